@@ -1,0 +1,103 @@
+import type { OrderGoods, OrderStatus } from '../src/api/order'
+import { dateText, daysAgo, refuse, seeded } from './core'
+import { findSku, priceOf } from './goods'
+import type { Member } from './member'
+
+/** One table for the orders of every area; an area adds fields of its own under `more`. */
+export interface Order {
+  order_id: number
+  order_no: string
+  member_id: number
+  /** What the payment calls it: "supply" for the shop's goods. */
+  trade_type: string
+  status: OrderStatus
+  goods: OrderGoods[]
+  goods_money: string
+  delivery_money: string
+  discount_money: string
+  order_money: string
+  create_time: string
+  pay?: { type: string; type_name: string; pay_time: string }
+  more: Record<string, any>
+}
+
+export const statusNames: Record<OrderStatus, string> = { 1: '待付款', 2: '待发货', 3: '待收货', 5: '已完成', '-1': '已关闭' }
+
+let count = 0
+export function orderGoods(sku_id: number, num: number): OrderGoods {
+  const { sku, goods } = findSku(sku_id) ?? refuse('商品不存在')
+  return {
+    order_goods_id: ++count,
+    goods_id: goods.goods_id,
+    sku_id,
+    sku_image: sku.sku_image,
+    goods_name: goods.goods_name,
+    sku_name: sku.sku_name,
+    price: priceOf(sku),
+    goods_money: (Number(priceOf(sku)) * num).toFixed(2),
+    num,
+    unit: goods.unit,
+    status: 1,
+    is_enable_refund: 0,
+  }
+}
+
+const address = {
+  delivery_type: 'express',
+  taker_name: '岚小栖',
+  taker_mobile: '13800138000',
+  taker_full_address: '浙江省杭州市西湖区文三路 100 号 2 幢 301',
+  taker_address: '文三路 100 号 2 幢 301',
+}
+function past(order_id: number, days: number, status: OrderStatus, lines: [sku: number, num: number][], more = {}): Order {
+  const goods = lines.map(([sku, num]) => orderGoods(sku, num))
+  const total = goods.reduce((sum, line) => sum + Number(line.goods_money), 0).toFixed(2)
+  const time = dateText(daysAgo(days))
+  return {
+    order_id,
+    order_no: `LX${20260000 + order_id}`,
+    member_id: 1001,
+    trade_type: 'supply',
+    status,
+    goods,
+    goods_money: total,
+    delivery_money: '0.00',
+    discount_money: '0.00',
+    order_money: total,
+    create_time: time,
+    pay: ['2', '3', '5'].includes(status) ? { type: 'balancepay', type_name: '余额支付', pay_time: time } : undefined,
+    more: { ...address, ...more },
+  }
+}
+
+export const orders = seeded(() => ({
+  list: [
+    past(5001, 1, '1', [[1010, 2]]),
+    past(5002, 2, '2', [[1040, 1], [1080, 1]]),
+    past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
+    past(5004, 20, '5', [[1030, 2]], { is_evaluate: 0 }),
+    past(5005, 30, '5', [[1110, 1]], { is_evaluate: 1 }),
+    past(5006, 31, '-1', [[1090, 1]]),
+    { ...past(5900, 3, '1', [[1010, 1]]), member_id: 1002 },
+  ] as Order[],
+}))
+
+/** The member's own order, by id or number; another member's does not exist for them. */
+export function ownOrder(member: Member, key: unknown): Order {
+  const found = orders.list.find(order => order.member_id === member.member_id && [String(order.order_id), order.order_no].includes(String(key)))
+  return found ?? refuse('订单不存在')
+}
+
+export function addOrder(order: Omit<Order, 'order_id' | 'order_no' | 'create_time' | 'status'>): Order {
+  const order_id = Math.max(...orders.list.map(one => one.order_id)) + 1
+  const added: Order = { ...order, order_id, order_no: `LX${20260000 + order_id}`, create_time: dateText(daysAgo(0)), status: '1' }
+  orders.list.unshift(added)
+  return added
+}
+
+/** Refuses an order that is paid already. */
+export function markPaid(order: Order, type: string, type_name: string) {
+  if (order.status !== '1') refuse(order.status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
+  order.status = '2'
+  order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
+}

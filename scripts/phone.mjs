@@ -1,0 +1,25 @@
+// Makes the native project of a phone: node scripts/phone.mjs android|ios [--no-build]
+// With --no-build it packs the web front that dist/phone already holds.
+import { execSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { loadEnv, runnerImport } from 'vite'
+import { writeAndroid } from './phone/android.mjs'
+import { writeIos } from './phone/ios.mjs'
+
+const write = { android: writeAndroid, ios: writeIos }
+const [platform, option] = process.argv.slice(2)
+if (!write[platform]) throw new Error('Which phone: android or ios?')
+
+const run = (command) => execSync(command, { stdio: 'inherit' })
+const load = async (file) => (await runnerImport(resolve(file))).module
+
+const env = loadEnv('phone', process.cwd())
+if (!env.VITE_API_HOST) console.warn('VITE_API_HOST is empty: this package will find no server.')
+
+if (option !== '--no-build') run('npx vite build --mode phone --outDir dist/phone')
+run(`npx cap ${existsSync(platform) ? 'sync' : 'add'} ${platform}`)
+
+const { packageManifest } = await load('src/config/phone.ts')
+const { default: config } = await load('capacitor.config.ts')
+write[platform](packageManifest, config.appId, env)

@@ -1,0 +1,114 @@
+// Draws the pictures that the app carries: node scripts/pictures.mjs
+// Sizes are in rpx. A file has 1.5 pixels for each, which is sharp on a 3x screen.
+import { accessSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { Resvg } from '@resvg/resvg-js'
+
+const red = '#FF4A2B'
+const dark = '#333333'
+const grey = '#999999'
+
+const pictures = {
+  // Fades out downwards, so that it lies on any page colour.
+  'background': svg(750, 500, `
+    <linearGradient id="fade" x2="0" y2="1">
+      <stop stop-color="#FFC2AD"/>
+      <stop offset="1" stop-color="#FFE0D6" stop-opacity="0"/>
+    </linearGradient>
+    <rect width="750" height="500" fill="url(#fade)"/>
+    ${circle(660, 40, 190, 'white', 0.2)}${circle(90, 150, 120, 'white', 0.15)}`),
+
+  'icon/system-shopping': icon(48, 'outline/home', dark),
+  'icon/system-shopping-selected': icon(48, 'filled/home', red),
+  'icon/system-nearby': icon(48, 'outline/map-pin', dark),
+  'icon/system-nearby-selected': icon(48, 'filled/map-pin', red),
+  'icon/system-AI': svg(120, 120, circle(60, 60, 60, 'url(#warm)') + glyph('filled/sparkles', 26, 26, 68, 'white')),
+  'icon/system-discover': icon(48, 'outline/compass', dark),
+  'icon/system-discover-selected': icon(48, 'filled/compass', red),
+  'icon/system-my': icon(48, 'outline/user', dark),
+  'icon/system-my-selected': icon(48, 'filled/user', red),
+
+  'auth/checked': icon(40, 'filled/circle-check', red),
+  'auth/no-checked': icon(40, 'outline/circle', '#C4C4C4'),
+  'little_demon_pusher/checked': icon(40, 'filled/circle-check', '#FF8A1F'),
+
+  'shop/member/member': icon(60, 'outline/wallet', dark, [2]),
+  'shop/member/member1': icon(60, 'outline/package', dark, [2, 3, 4]),
+  'shop/member/member3': icon(60, 'outline/truck-delivery', dark, [1, 2]),
+  'shop/member/member2': icon(60, 'outline/message-dots', dark, [1, 2, 3]),
+  'shop/member/member4': icon(60, 'outline/receipt-refund', dark, [2]),
+  'shop/member/member11': icon(48, 'outline/user-share', dark, [3, 4]),
+  'shop/member/member12': icon(48, 'outline/speakerphone', dark, [1]),
+  'shop/member/member13': icon(48, 'outline/headset', dark, [2]),
+  'shop/member/member14': icon(48, 'outline/settings', dark, [2]),
+  'saas_supply_chain/right666': icon(32, 'outline/chevron-right', grey),
+  'saas_supply_chain/couponMoney_icon': svg(48, 48,
+    circle(24, 24, 22, '#FFD14D') + circle(24, 24, 17, '#FFE9A8') + glyph('outline/currency-yuan', 10, 10, 28, red)),
+
+  'cart/iconfont-gouwuche': icon(48, 'outline/shopping-cart', dark),
+  'shop/cart/recommended_products_icon': title('filled/thumb-up', '为你推荐'),
+  'shop/cart/chaojipingpai': title('filled/crown', '超级品牌'),
+  'shop/cart/chaoji': title('filled/flame', '超级爆款'),
+  'shop/cart/lanqi': title('filled/rosette-discount-check', '岚栖优选'),
+  'shop/cart/guanfang': title('filled/coin-yuan', '官方补贴'),
+  'shop/cart/shangping': title('filled/trophy', '商品榜单'),
+  'shop/cart/e-right': icon(32, 'outline/chevron-right', grey),
+  'shop/cart/announcement-icon': icon(40, 'outline/speakerphone', red),
+  'shop/cart/Announcement_popup': svg(600, 220, `
+    <rect width="600" height="220" fill="url(#warm)"/>
+    ${circle(70, 40, 120, 'white', 0.1)}${circle(540, 150, 150, 'white', 0.1)}${circle(300, 96, 74, 'white', 0.2)}
+    ${glyph('outline/speakerphone', 250, 46, 100, 'white')}
+    <path d="M0 220V184Q300 232 600 184V220Z" fill="white"/>`),
+  'shop/cart/close': svg(64, 64, `<g fill="none" stroke="white" stroke-width="4" stroke-linecap="round">
+    <circle cx="32" cy="32" r="29"/>
+    <path d="M22 22L42 42M42 22L22 42"/>
+  </g>`),
+}
+
+const font = '/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc'
+accessSync(font) // without it the titles would silently come out empty
+
+for (const [path, source] of Object.entries(pictures)) {
+  const file = fileURLToPath(new URL(`../public/static/${path}.png`, import.meta.url))
+  mkdirSync(dirname(file), { recursive: true })
+  const picture = new Resvg(source, {
+    fitTo: { mode: 'zoom', value: 1.5 },
+    font: { loadSystemFonts: false, fontFiles: [font] },
+  })
+  writeFileSync(file, picture.render().asPng())
+}
+
+function svg(width, height, body) {
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
+    <linearGradient id="warm" x2="0" y2="1">
+      <stop stop-color="#FF9A3D"/>
+      <stop offset="1" stop-color="#FF3B30"/>
+    </linearGradient>
+    ${body}
+  </svg>`
+}
+
+// `accents` are the strokes, counted from 1, that are drawn in red.
+function glyph(name, x, y, size, colour, accents = []) {
+  const source = readFileSync(new URL(`../node_modules/@tabler/icons/icons/${name}.svg`, import.meta.url), 'utf8')
+  const paths = source.match(/<path[^>]*>/g)
+    .map((path, i) => accents.includes(i) ? path.replace('<path', `<path stroke="${red}"`) : path)
+  const paint = name.startsWith('filled') ? `fill="${colour}"` : `fill="none" stroke="${colour}" stroke-width="1.6"`
+  return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="1 1 22 22">
+    <g ${paint} stroke-linecap="round" stroke-linejoin="round">${paths.join('')}</g>
+  </svg>`
+}
+
+function icon(size, name, colour, accents) {
+  return svg(size, size, glyph(name, 0, 0, size, colour, accents))
+}
+
+function circle(x, y, radius, fill, opacity = 1) {
+  return `<circle cx="${x}" cy="${y}" r="${radius}" fill="${fill}" fill-opacity="${opacity}"/>`
+}
+
+function title(name, text) {
+  return svg(42 + 30 * text.length, 40, `${glyph(name, 0, 3, 34, 'url(#warm)')}
+    <text x="40" y="31" font-family="Noto Sans CJK SC" font-weight="700" font-size="30" fill="${dark}">${text}</text>`)
+}

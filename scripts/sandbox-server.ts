@@ -1,0 +1,40 @@
+import { getRequestListener } from '@hono/node-server'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { type Plugin, runnerImport } from 'vite'
+
+type Sandbox = { default: { fetch: (request: Request) => Response | Promise<Response> } }
+
+/**
+ * Serves app and API on one address: everything outside /wap/ is answered by the sandbox, or by the API server
+ * that .env names.
+ */
+export function sandboxServer(apiHost?: string): Plugin {
+  const answer = (load: () => Promise<Sandbox>) => {
+    const listener = getRequestListener(async request => (await load()).default.fetch(request), {
+      overrideGlobalObjects: false,
+    })
+    return (request: IncomingMessage, response: ServerResponse, next: () => void) =>
+      request.url!.startsWith('/wap/') ? next() : listener(request, response)
+  }
+  const proxy = apiHost ? { '/api': { target: apiHost, changeOrigin: true } } : undefined
+  return {
+    name: 'sandbox-server',
+    config: () => ({ server: { proxy }, preview: { proxy } }),
+    configureServer(server) {
+      if (!apiHost) server.middlewares.use(answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>))
+      server.printUrls = () => {
+        const who = apiHost ? `API server: ${apiHost}` : 'Demo sign-in: 13800138000, password 123456'
+        server.config.logger.info(`\n  岚栖优选  ${server.resolvedUrls?.local[0]}\n  ${who}\n`)
+      }
+    },
+    configurePreviewServer(server) {
+      let sandbox: Promise<Sandbox>
+      if (!apiHost) {
+        server.middlewares.use(answer(() => (sandbox ??= runnerImport<Sandbox>('./sandbox/index.ts', {
+          root: server.config.root,
+          resolve: { alias: server.config.resolve.alias },
+        }).then(result => result.module))))
+      }
+    },
+  }
+}

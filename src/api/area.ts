@@ -1,0 +1,14 @@
+import { requestClient } from '@/request/client'
+
+export interface Area {
+  id: number
+  name: string
+}
+export interface AreaChoice {
+  province?: Area
+  city?: Area
+  district?: Area
+}
+
+export const getAreaChildren = (pid: number | string = 0) => requestClient.get<Area[]>(`area/list_by_pid/${pid}`)
+export const getAreaByCode = (id: number | string) => requestClient.get<AreaChoice>(`area/code/${id}`)

@@ -1,0 +1,93 @@
+import { requestClient, type PagedData } from '@/request/client'
+
+/** A goods item as the catalogue lists it. */
+export interface SupplyGoods {
+  goods_id: number
+  goods_name: string
+  goods_cover: string
+  /** The zone's name, shown before the goods' own. */
+  area_name: string
+  price: string
+  old_price: string
+}
+export interface SupplyCategory {
+  id: number | string
+  category_name: string
+}
+
+/** One variant of a goods item. */
+export interface GoodsSku {
+  sku_id: number
+  goods_id: number
+  sku_name: string
+  sku_image: string
+  sku_spec_format: string
+  price: string
+  sale_price: string
+  member_price: string
+  market_price: string
+  stock: number
+}
+export interface GoodsLabel {
+  label_id?: number
+  label_name: string
+  /** "icon" is a picture, "diy" a text in its own colours. */
+  style_type?: string
+  icon?: string
+  color_json?: { text_color?: string; border_color?: string; bg_color?: string }
+}
+export interface GoodsInfo {
+  goods_id: number
+  goods_name: string
+  sub_title: string
+  /** Paths joined by ",". */
+  goods_image: string
+  goods_cover_thumb_mid: string
+  goods_type: 'real' | 'virtual'
+  virtual_receive_type?: string
+  /** 1 is on sale. */
+  status: number
+  sale_num: number
+  unit: string
+  is_discount: number
+  member_discount: string | number
+  supply_chain_goods: { tag: number }
+  goods_category: number | string
+  /** The first is the goods' zone; goods of two zones never share an order. */
+  label_ids: string[]
+  delivery_type_list?: Record<string, { name: string; desc: string }>
+  /** JSON text: `{ attr_value_name, attr_child_value_name }[]`. */
+  attr_format?: string
+  goods_desc: string
+  is_limit?: number
+  /** 1 counts per order, others per person. */
+  limit_type?: number
+  max_buy?: number
+  min_buy?: number
+}
+/** A goods item with the variant that is looked at. */
+export interface SupplyGoodsDetail extends GoodsSku {
+  goods: GoodsInfo
+  skuList: GoodsSku[]
+  goodsSpec: { spec_name: string; spec_values: string[] }[]
+  service: { service_name: string; desc: string; image?: string }[]
+  label_info: GoodsLabel[]
+  discount_info?: { active: { end_time: number } } | []
+}
+
+export interface GoodsQuery {
+  page: number
+  limit: number
+  /** 0 is all. */
+  goods_category?: number | string
+  order?: '' | 'sale_num' | 'price'
+  sort?: '' | 'asc' | 'desc'
+  price_type?: string
+  keyword?: string
+}
+export const getSupplyGoodsPage = (query: GoodsQuery | Record<string, any>) => requestClient.get<PagedData<SupplyGoods>>('saas_supply_chain/getpages', query)
+export const searchSupplyCategories = (query: { level: number; name: string; price_type?: string }) =>
+  requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query)
+export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }) =>
+  requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query)
+export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id })

@@ -1,0 +1,26 @@
+const env = import.meta.env
+const host: string = env.VITE_API_HOST || location.origin
+const trim = (address: string) => address.replace(/\/$/, '')
+
+/** What a deployment fixes when the app is packaged. Every value is text; the ones that differ come from .env. */
+export const buildSettings = {
+  // During development the app's own address passes requests on, since the server need not admit another origin.
+  APP_BASE_URL: `${trim(env.DEV ? location.origin : host)}/api`,
+  APP_H5_BASE: `${trim(host)}/wap`,
+  WAP_URL_DOMAIN: `${trim(host)}/wap`,
+  IMG_DOMAIN: trim(host),
+  AGREEMENT_URL: trim(env.VITE_AGREEMENT_URL || host),
+  AUTONAVI_URL: trim(env.VITE_MAP_URL || host),
+  AUTONAVI_KEY: (env.VITE_MAP_KEY as string) || '',
+  PRO_TYPE: '0',
+  SITE_ID: (env.VITE_SITE_ID as string) || '100000',
+  REQUEST_STORAGE_TOKEN_KEY: 'wapToken',
+  REQUEST_HEADER_TOKEN_KEY: 'token',
+  REQUEST_HEADER_SITEID_KEY: 'site-id',
+  REQUEST_HEADER_CHANNEL_KEY: 'channel',
+  APP_VERSION: '1.0.1',
+  PERF_LOG: (env.VITE_PERF_LOG as string) || '',
+}
+
+/** Keys of a page's query that let somebody in: never reported, shared or logged. */
+export const credentialKeys = ['token', 'access_token', 'saas_token', 'auth_code', 'password', 'pay_password', 'pwd']

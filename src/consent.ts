@@ -1,0 +1,23 @@
+import { createApp } from 'vue'
+import { privacyPrompt } from './config/phone'
+import ConsentPrompt from './consent-prompt.vue'
+import { getStorage, setStorage } from './platform/storage'
+import { exitApp } from './platform/system'
+
+const key = 'privacy_consent'
+
+/** Done once the member has agreed, now or at an earlier start. */
+export async function askConsent() {
+  if (getStorage(key) === privacyPrompt.version) return
+  await new Promise<void>(resolve => {
+    const prompt = createApp(ConsentPrompt, {
+      onAccept() {
+        prompt.unmount()
+        resolve()
+      },
+      onRefuse: exitApp,
+    })
+    prompt.mount('#app')
+  })
+  setStorage(key, privacyPrompt.version)
+}

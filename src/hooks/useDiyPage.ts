@@ -1,0 +1,91 @@
+import { computed, reactive, ref } from 'vue'
+import { getDiyInfo, type DiyItem, type DiyLayout, type DiyPage } from '@/api/diy'
+import * as page from '@/platform/page'
+import { useDiyStore } from '@/stores/diy'
+import { resolveImageUrl } from '@/utils/address'
+import { background, unit } from '@/utils/diy'
+
+function bandStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngle }: DiyItem) {
+  const ground = background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
+  const padding = margin && [margin.top, margin.both, margin.bottom, margin.both].map(size => (size > 0 ? unit(size) : '0')).join(' ')
+  return [ground && `background:${ground}`, padding && `padding:${padding}`].filter(Boolean).join(';')
+}
+
+/** Makes the server's page record ready to be drawn; undefined when it holds no design. */
+export function prepareLayout(record: DiyPage): DiyLayout | undefined {
+  if (!record.value) return
+  const { global = {}, value = [] } = JSON.parse(record.value) as Pick<DiyLayout, 'global' | 'value'>
+  if (global.popWindow?.show) global.popWindow.id = record.id
+  return {
+    pageMode: record.mode,
+    title: record.title,
+    global,
+    value: value.map(item => ({ ...item, componentIsShow: true, pageStyle: bandStyle(item) })),
+  }
+}
+
+/**
+ * The design of a page, loaded anew on every show. Without a `name` the page's query says which one.
+ * A page calls the handlers that it needs, once, while it is set up.
+ */
+export function useDiyPage({ name = '' } = {}) {
+  const diy = useDiyStore()
+  const layout = reactive<DiyLayout>({ pageMode: 'diy', title: '', global: {}, value: [] })
+  const loading = ref(true)
+  const pullDownRefreshCount = ref(0)
+  const query = page.usePage().query
+
+  const data = computed<DiyLayout>(() => (diy.mode === 'decorate' ? diy : layout))
+  const pageStyle = computed(() => {
+    const { global } = data.value
+    const scale = global.bgHeightScale ? `${global.bgHeightScale}%` : 'auto'
+    return {
+      backgroundColor: global.pageEndBgColor ? undefined : global.pageStartBgColor,
+      backgroundImage: [
+        global.bgUrl && `url("${resolveImageUrl(global.bgUrl)}")`,
+        global.pageEndBgColor && background(global.pageStartBgColor, global.pageEndBgColor, global.pageGradientAngle),
+      ].filter(Boolean).join(', '),
+      backgroundRepeat: 'no-repeat',
+      backgroundSize: global.bgUrl ? `100% ${scale}, 100% 100%` : '100% 100%',
+      minHeight: global.bottomTabBar?.isShow ? 'calc(100vh - 50px)' : '100vh',
+    }
+  })
+
+  async function load(): Promise<DiyPage | undefined> {
+    const id = query.id || ''
+    try {
+      const { data: record } = await getDiyInfo({ id, name: name || query.name || '' })
+      const prepared = record && prepareLayout(record)
+      if (prepared) Object.assign(layout, prepared)
+      return record
+    } catch (error) {
+      // A reply has been told already; a design that cannot be read leaves the page as it was.
+      if (error instanceof Error) console.error(error)
+    }
+  }
+
+  page.onPullDownRefresh(() => {
+    pullDownRefreshCount.value++
+  })
+
+  return {
+    data,
+    pageStyle,
+    pullDownRefreshCount,
+    getLoading: () => loading.value,
+    setLoading: (value: boolean) => (loading.value = value),
+    /** On every show, once the record is there. */
+    onShow(callback?: (record: DiyPage) => void) {
+      page.onShow(async () => {
+        const record = diy.mode === 'decorate' ? undefined : await load()
+        loading.value = false
+        if (record) callback?.(record)
+      })
+    },
+    onPageScroll() {
+      page.onPageScroll(({ scrollTop }) => {
+        if (scrollTop > 0) diy.scrollTop = scrollTop
+      })
+    },
+  }
+}

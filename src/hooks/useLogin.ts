@@ -1,0 +1,67 @@
+import { loginRequiredPages } from '@/config/routes'
+import { showToast } from '@/platform/messages'
+import { topPage, type Page } from '@/platform/pages'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { wechatAuthorize } from '@/platform/wechat'
+import { failureText, requestClient } from '@/request/client'
+import { useMemberStore } from '@/stores/member'
+import { openPage, setLoginBack } from '@/utils/navigation'
+import { isLoggedIn } from '@/utils/session'
+
+interface WechatReply {
+  token?: string
+  openid: string
+  unionid: string
+  nickname?: string
+  avatar?: string
+}
+interface WechatSignIn {
+  nickname?: string
+  headimg?: string
+  mobile?: string
+  mobile_code?: string
+  successCallback?: (reply: WechatReply) => void
+}
+
+/** Every sign-in ends on the member tab. */
+function handleLoginBack() {
+  removeStorage('autoLoginLock')
+  return openPage({ url: '/addon/shop/pages/member/index' })
+}
+
+async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {
+  const pid = getStorage('pid')
+  try {
+    const { data } = await requestClient.post<WechatReply>('wxapp/login', pid ? { ...form, pid } : form, { showErrorMessage: false })
+    if (data.token) useMemberStore().setToken(data.token, handleLoginBack)
+    else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
+    successCallback?.(data)
+  } catch (failure) {
+    showToast(failureText(failure))
+  }
+}
+
+async function getAuthCode(options: WechatSignIn = {}) {
+  try {
+    await authLogin({ nickname: '', headimg: '', mobile: '', mobile_code: '', ...options, code: await wechatAuthorize() })
+  } catch {
+    showToast('未检测到微信，请确认已安装微信')
+  }
+}
+
+async function updateWechatOpenidForH5(openid: string) {
+  if (!openid) return
+  await requestClient.put('wechat/update_openid_h5', { wx_openid: openid }, { showErrorMessage: false })
+  const known = useMemberStore().info?.wx_openid
+  if (known) setStorage('openid', known)
+}
+
+export const useLogin = () => ({ setLoginBack, handleLoginBack, authLogin, getAuthCode, updateWechatOpenidForH5 })
+
+/** A protected page that shows while nobody is signed in makes way for the sign-in. */
+export function applyLoginGate(page: Page) {
+  if (!loginRequiredPages.includes(`/${page.route}`) || isLoggedIn()) return
+  setTimeout(() => {
+    if (topPage() === page && !isLoggedIn()) setLoginBack({ url: `/${page.route}`, param: page.query }, 'redirectTo')
+  }, 100)
+}

@@ -1,0 +1,147 @@
+import { buildSettings } from '@/config/settings'
+import { showToast } from '@/platform/messages'
+import { getCurrentRoute, pageUrl, topPage } from '@/platform/pages'
+import { getStorage } from '@/platform/storage'
+import { wechatShare, type WechatShare } from '@/platform/wechat'
+import { requestClient } from '@/request/client'
+import { useSystemStore } from '@/stores/system'
+import { resolveImageUrl } from '@/utils/address'
+import { withoutCredentials } from '@/utils/session'
+
+interface ShareText {
+  title?: string
+  desc?: string
+  /** A picture: a path on the image host or a whole address. */
+  url?: string
+}
+export interface ShareOptions {
+  /** `link` is a whole address or a path on the wap site. */
+  wechat?: ShareText & { link?: string }
+  weapp?: ShareText & { path?: string; callback?: () => void }
+  /** These options stand as they are; the server's settings are not asked. */
+  isStop?: boolean
+}
+
+/** Pages that set their own share. */
+const ownSharePages = [
+  'addon/cms/pages/detail',
+  'addon/seckill/pages/goods/detail',
+  'addon/shop/pages/goods/detail',
+  'addon/shop/pages/point/detail',
+  'app/pages/index/diy',
+  'app/pages/index/diy_form',
+  'app/pages/friendspay/share',
+  'app/pages/friendspay/money',
+]
+const videoDetail = '/addon/sow_community/pages/video/detail'
+
+const wapAddress = () => useSystemStore().site?.wap_url || buildSettings.APP_H5_BASE
+const picture = (url?: string) => (url ? resolveImageUrl(url) : '')
+
+/** Decides what the page on top shares. */
+async function setShare(options: ShareOptions = {}) {
+  const page = topPage()
+  if (!page || /app\/pages\/index\/(close|nosite)/.test(page.route)) return
+  const system = useSystemStore()
+  if (!system.site?.wap_url) await system.getSiteInfoFn()
+
+  const path = `/${page.route}`
+  const query = withoutCredentials(page.query)
+  const mid = getStorage('wap_member_id')
+  const target = pageUrl(path, mid ? { ...query, mid } : query)
+  const { wechat, weapp } = options
+  const chat = {
+    link: wechat?.link || wapAddress() + target,
+    ...(wechat && { title: wechat.title ?? '', desc: wechat.desc ?? '', imgUrl: picture(wechat.url) }),
+  }
+  const card = {
+    path: weapp?.path || target,
+    query: target.split('?')[1] ?? '',
+    ...(weapp && { title: weapp.title ?? '', imageUrl: picture(weapp.url) }),
+  }
+  // Whatever arrives late belongs to the page that asked, not to the one on top by then.
+  if (topPage() !== page) return
+  if (weapp) system.shareCallback = weapp.callback ?? null
+  if (options.isStop) {
+    system.shareOptions = { wechatOptions: chat, weappOptions: card }
+    return
+  }
+  system.shareOptions = {
+    wechatOptions: { ...system.shareOptions.wechatOptions, ...chat },
+    weappOptions: { ...system.shareOptions.weappOptions, ...card },
+  }
+  const reply = await requestClient
+    .get<{ wechat?: ShareText; weapp?: ShareText }>('diy/share', { route: path, params: JSON.stringify(query) }, { silent: true })
+    .catch(() => undefined)
+  if (!reply || topPage() !== page) return
+  const set = reply.data ?? {}
+  system.shareOptions = {
+    wechatOptions: set.wechat
+      ? { ...chat, title: set.wechat.title || wechat?.title, desc: set.wechat.desc || wechat?.desc, imgUrl: picture(set.wechat.url) }
+      : { ...chat, title: '', desc: '' },
+    weappOptions: set.weapp ? { ...card, title: set.weapp.title, imageUrl: picture(set.weapp.url) } : card,
+  }
+}
+
+/** What to tell the member of a failed share; nothing when they gave it up themselves. */
+export function shareErrorText({ errMsg = '' }: { errMsg?: string } = {}): string {
+  if (!errMsg || errMsg.includes('cancel')) return ''
+  if (errMsg.includes('service not found')) return '未检测到微信或分享服务不可用，请确认已安装微信'
+  if (errMsg.includes('not installed') || errMsg.includes('未安装')) return '请先安装微信'
+  return errMsg.includes('fail') ? '分享失败，请稍后再试' : errMsg
+}
+
+async function share(message: WechatShare) {
+  if (!message.href) return showToast('分享链接未就绪，请稍后再试')
+  try {
+    await wechatShare(message)
+    useSystemStore().shareCallback?.()
+  } catch (error) {
+    showToast(shareErrorText(error as { errMsg?: string }))
+  }
+}
+
+async function onShareAppMessage() {
+  const { shareOptions, appConfig } = useSystemStore()
+  const { wechatOptions: chat, weappOptions: card } = shareOptions
+  const title = chat.title || card.title || '分享'
+  const imageUrl = chat.imgUrl || card.imageUrl || ''
+  const asCard = (card.title || chat.title) && appConfig.weapp_original
+  await share({
+    scene: 'chat',
+    title: (asCard && card.title) || title,
+    summary: chat.desc ?? '',
+    imageUrl: (asCard && card.imageUrl) || imageUrl,
+    href: chat.link || wapAddress() + `/${getCurrentRoute()}`,
+    miniProgram: asCard ? { id: appConfig.weapp_original, path: card.path || `/${getCurrentRoute()}` } : undefined,
+  })
+}
+
+async function onShareTimeline() {
+  const reply = await requestClient
+    .get<{ invite_code?: string }>('cloud/invite_code_info', { data: { page: 1, page_size: 10 } }, { silent: true })
+    .catch(() => undefined)
+  const chat = useSystemStore().shareOptions.wechatOptions
+  const page = topPage()
+  const query = withoutCredentials(page?.query ?? {})
+  // The full-screen player is shared as the page that a browser can show.
+  const here = wapAddress() + pageUrl(`/${page?.route ?? ''}`.replace(/video\/infoVideo$/, 'video/detail'), query)
+  const link = chat.link?.split('?')[0] === videoDetail ? buildSettings.APP_H5_BASE + chat.link : here
+  const invited = link.includes('inviteCode=') ? link : pageUrl(link, { inviteCode: reply?.data?.invite_code ?? '' })
+  await share({
+    scene: 'timeline',
+    title: chat.title || '分享',
+    summary: chat.desc ?? '',
+    imageUrl: chat.imgUrl || page?.query.content_cover || '',
+    // A site number in the path is no part of the page.
+    href: invited.replace(/\/\d+\/addon\//, '/addon/'),
+  })
+}
+
+export const useShare = () => ({ setShare, onShareAppMessage, onShareTimeline })
+
+/** What a page shares that says nothing itself. */
+export function applyDefaultShare() {
+  const route = getCurrentRoute()
+  if (route && !ownSharePages.includes(route)) setShare()
+}

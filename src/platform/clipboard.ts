@@ -1,0 +1,17 @@
+import { isPhone } from './system'
+
+export async function writeClipboard(text: string) {
+  if (isPhone) {
+    const { Clipboard } = await import('@capacitor/clipboard')
+    return Clipboard.write({ string: text })
+  }
+  if (navigator.clipboard) return navigator.clipboard.writeText(text)
+  // Browsers keep the clipboard from pages that came over plain http.
+  const field = document.createElement('textarea')
+  field.value = text
+  document.body.append(field)
+  field.select()
+  const done = document.execCommand('copy')
+  field.remove()
+  if (!done) throw new Error('复制失败')
+}

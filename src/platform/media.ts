@@ -1,0 +1,25 @@
+/** A picture, video or file that the member picked; `url` shows it until the app is left. */
+export interface PickedFile {
+  file: File
+  url: string
+}
+
+/** Opens the phone's own picker: album, camera or files. An empty list when the member gave up. */
+export function pickFiles({ accept = '', count = 1, camera = false } = {}): Promise<PickedFile[]> {
+  return new Promise(resolve => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: count > 1 })
+    if (camera) input.setAttribute('capture', 'environment')
+    input.onchange = () => resolve([...(input.files ?? [])].slice(0, count).map(file => ({ file, url: URL.createObjectURL(file) })))
+    input.oncancel = () => resolve([])
+    input.click()
+  })
+}
+export const chooseImage = (options: { count?: number; camera?: boolean } = {}) => pickFiles({ accept: 'image/*', ...options })
+export const chooseVideo = (options: { camera?: boolean } = {}) => pickFiles({ accept: 'video/*', ...options })
+
+/** Shows pictures full screen; they close with the back key. */
+export async function previewImage(urls: string[], current = 0) {
+  const [{ showImagePreview }, { interceptBack }] = await Promise.all([import('vant/es/image-preview'), import('./pages'), import('vant/es/image-preview/style/index')])
+  const preview = showImagePreview({ images: urls, startPosition: current, teleport: '#app', closeOnPopstate: false, onClose: () => release() })
+  const release = interceptBack(() => (preview?.close(), true))
+}

@@ -1,0 +1,11 @@
+import { isPhone } from './system'
+
+export async function onNetworkChange(handler: (online: boolean) => void) {
+  if (isPhone) {
+    const { Network } = await import('@capacitor/network')
+    await Network.addListener('networkStatusChange', status => handler(status.connected))
+  } else {
+    addEventListener('online', () => handler(true))
+    addEventListener('offline', () => handler(false))
+  }
+}

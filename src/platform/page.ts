@@ -1,0 +1,58 @@
+import { getCurrentInstance, inject, nextTick, onBeforeMount, onMounted, onUnmounted, type InjectionKey } from 'vue'
+import { topPage, type Page, type PageEvent, type Query } from './pages'
+
+export const pageKey: InjectionKey<Page> = Symbol('page')
+
+/** The page that this component stands on: its route, its query, its title. */
+export function usePage(): Page {
+  const page = inject(pageKey, undefined) ?? topPage()
+  if (!page) throw new Error('no page')
+  return page
+}
+
+const isOnTop = (page: Page) => topPage() === page
+
+function listen(event: PageEvent, handler: (argument?: any) => unknown) {
+  const page = usePage()
+  if (!page.handlers.has(event)) page.handlers.set(event, new Set())
+  page.handlers.get(event)!.add(handler)
+  onUnmounted(() => page.handlers.get(event)!.delete(handler))
+}
+
+// Load comes before show, in whatever order a component asks for them.
+const starts = new WeakMap<object, { load: (() => void)[]; show: (() => void)[] }>()
+function atStart(kind: 'load' | 'show', run: () => void) {
+  const instance = getCurrentInstance()!
+  if (!starts.has(instance)) {
+    const start = { load: [], show: [] } as { load: (() => void)[]; show: (() => void)[] }
+    starts.set(instance, start)
+    onBeforeMount(() => [...start.load, ...start.show].forEach(step => step()))
+  }
+  starts.get(instance)![kind].push(run)
+}
+
+/** Once, with the page's query, before the first drawing. */
+export function onLoad(handler: (query: Query) => unknown) {
+  const page = usePage()
+  atStart('load', () => handler(page.query))
+}
+
+/** Every time the page comes to the front, the first one and the app's return included. */
+export function onShow(handler: () => unknown) {
+  const page = usePage()
+  atStart('show', () => isOnTop(page) && handler())
+  listen('show', handler)
+}
+
+export function onReady(handler: () => unknown) {
+  onMounted(() => nextTick(handler))
+}
+
+export const onHide = (handler: () => unknown) => listen('hide', handler)
+export const onUnload = (handler: () => unknown) => listen('unload', handler)
+/** The mark ends when the promises that the handlers return are done. */
+export const onPullDownRefresh = (handler: () => unknown) => listen('pullDownRefresh', handler)
+export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
+export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
+/** Return true to keep the page open. */
+export const onBackPress = (handler: () => boolean | void) => listen('backPress', handler)

@@ -1,0 +1,43 @@
+import { Capacitor } from '@capacitor/core'
+
+/** The centred column that the app lives in: on a wide screen it is narrower than the window. */
+export const appColumn = () => Math.min(innerWidth, 480)
+
+export const isPhone = Capacitor.isNativePlatform()
+export const isAndroid = Capacitor.getPlatform() === 'android'
+
+export interface SystemInfo {
+  screenWidth: number
+  windowHeight: number
+  statusBarHeight: number
+  model: string
+  platform: string
+  appVersion: string
+}
+
+export function getSystemInfo(): SystemInfo {
+  const safeTop = getComputedStyle(document.documentElement).getPropertyValue('--safe-top')
+  return {
+    screenWidth: appColumn(),
+    windowHeight: innerHeight,
+    statusBarHeight: Number.parseFloat(safeTop) || 0,
+    model: /\(([^)]*)\)/.exec(navigator.userAgent)?.[1] ?? '',
+    platform: Capacitor.getPlatform(),
+    appVersion: '',
+  }
+}
+
+/** The installed package's version; empty in a browser. */
+export async function getAppVersion(): Promise<string> {
+  if (!isPhone) return ''
+  const { App } = await import('@capacitor/app')
+  return (await App.getInfo()).version
+}
+
+/** The store or site that the package came from, where the package says so. */
+export const getInstallChannel = () => ''
+
+export async function exitApp() {
+  const { App } = await import('@capacitor/app')
+  await App.exitApp()
+}

@@ -1,0 +1,31 @@
+import { Capacitor, registerPlugin } from '@capacitor/core'
+
+export interface WechatShare {
+  scene: 'chat' | 'timeline'
+  title: string
+  summary: string
+  imageUrl: string
+  href: string
+  /** Given for a mini-program card. */
+  miniProgram?: { id: string; path: string }
+}
+
+/** Our own native plug-in; a browser and a package without it have none. */
+interface WechatPlugin {
+  authorize(): Promise<{ code: string }>
+  share(message: WechatShare): Promise<void>
+}
+let plugin: WechatPlugin | undefined
+
+async function call<T>(run: (wechat: WechatPlugin) => Promise<T>): Promise<T> {
+  if (!Capacitor.isPluginAvailable('Wechat')) throw { errMsg: 'fail service not found' }
+  try {
+    return await run((plugin ??= registerPlugin<WechatPlugin>('Wechat')))
+  } catch (error) {
+    throw { errMsg: (error as Error).message || 'fail' }
+  }
+}
+
+/** A one-time authorisation code; no profile. */
+export const wechatAuthorize = () => call(async wechat => (await wechat.authorize()).code)
+export const wechatShare = (message: WechatShare) => call(wechat => wechat.share(message))

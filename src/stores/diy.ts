@@ -1,0 +1,36 @@
+import { defineStore } from 'pinia'
+import type { DiyGlobal, DiyItem } from '@/api/diy'
+import { topPage } from '@/platform/pages'
+
+/** While a design is previewed, `mode` is "decorate" and the store holds that design. */
+export const useDiyStore = defineStore('diy', {
+  state: () => ({
+    mode: '' as '' | 'decorate',
+    pageMode: 'diy',
+    title: '',
+    global: {
+      title: '',
+      pageStartBgColor: '',
+      pageEndBgColor: '',
+      bottomTabBar: { control: true, isShow: true, designNav: { title: '', key: '' } },
+      copyright: { control: true, isShow: false, textColor: '#ccc' },
+      bgUrl: '',
+    } as DiyGlobal,
+    value: [] as DiyItem[],
+    topFixedStatus: 'home' as 'home' | 'diy',
+    scrollTop: 0,
+    previewPage: '',
+  }),
+  actions: {
+    /** Shows a design on the page on top, until that page is left. */
+    preview(design: { global: DiyGlobal; value: DiyItem[] }) {
+      this.previewPage = topPage()?.key ?? ''
+      this.$patch({ mode: 'decorate' })
+      this.global = design.global
+      this.value = design.value
+    },
+    endPreview() {
+      this.mode = ''
+    },
+  },
+})

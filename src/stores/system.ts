@@ -1,0 +1,116 @@
+import { defineStore } from 'pinia'
+import { getInit, getSite, type Copyright, type InitInfo, type SiteInfo } from '@/api/site'
+import { buildSettings } from '@/config/settings'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { getSystemInfo, type SystemInfo } from '@/platform/system'
+import { deepClone } from '@/utils/text'
+import { useConfigStore } from './config'
+import { useMemberStore } from './member'
+
+export interface VersionInfo {
+  version_code: number | string
+  version_name: string
+  version_desc: string
+  is_forced_upgrade: number | boolean
+  upgrade_type: 'hot' | 'app' | 'market'
+  package_path: string
+}
+
+/** A place that the member chose; `valid_time` is its end in unix seconds. */
+export interface PlaceInfo {
+  latitude?: number | string
+  longitude?: number | string
+  valid_time?: number
+  [field: string]: any
+}
+
+export interface StoredShare {
+  wechatOptions: { title?: string; desc?: string; link?: string; imgUrl?: string }
+  weappOptions: { title?: string; path?: string; query?: string; imageUrl?: string }
+}
+
+export const useSystemStore = defineStore('system', {
+  state: () => ({
+    site: null as SiteInfo | null,
+    siteApps: [] as unknown[],
+    siteAddons: [] as string[],
+    currRoute: '',
+    mapConfig: { is_open: 1, valid_time: 0 },
+    initStatus: 'wait' as 'wait' | 'finish',
+    menuButtonInfo: { height: 0, top: 0, right: 0, width: 0 },
+    shareCallback: null as null | (() => void),
+    defaultPositionAddress: '定位中',
+    diyAddressInfo: null as PlaceInfo | null,
+    systemInfo: null as SystemInfo | null,
+    topTabbarInfo: { height: 0, fullHeight: '' as string | number },
+    appConfig: { wechat_app_id: '', weapp_original: '' },
+    shareOptions: { wechatOptions: {}, weappOptions: {} } as StoredShare,
+    versionInfo: null as VersionInfo | null,
+    updateVersionPopup: false,
+    copyright: null as Copyright | null,
+    aiAssistantEnabled: false,
+    proType: (getStorage('pro_type') || buildSettings.PRO_TYPE) as string | number,
+  }),
+  actions: {
+    setProType(value: string | number) {
+      this.proType = value
+      setStorage('pro_type', value)
+    },
+    setSite(site: SiteInfo) {
+      this.site = site
+      this.siteApps = site.app ?? []
+      this.siteAddons = (site.site_addons ?? []).map(({ key }) => key)
+    },
+    applyInit(init: InitInfo) {
+      const config = useConfigStore()
+      config.tabbarList = init.tabbar_list ?? []
+      if (init.map_config) {
+        this.mapConfig = { is_open: init.map_config.is_open, valid_time: init.map_config.valid_time }
+        setStorage('mapConfig', this.mapConfig)
+      }
+      if (init.theme_list) config.setTheme(init.theme_list)
+      if (init.site_info) this.setSite(init.site_info)
+      this.copyright = init.copyright ?? null
+      useMemberStore().levelList = init.member_level ?? null
+      if (init.login_config) config.setLogin(init.login_config)
+      setStorage('member_exist', init.member_exist)
+      if (init.app_config) this.appConfig = init.app_config
+      this.initStatus = 'finish'
+      this.fetchAiAssistantStatus()
+      removeStorage('isBindMobile')
+    },
+    /** Asks for the site's settings; `callback` runs once they have been applied. */
+    async getInitFn(callback?: () => void) {
+      const reply = await getInit({ url: '', openid: getStorage('openid') }).catch(() => undefined)
+      if (!reply?.data) return
+      this.applyInit(reply.data)
+      callback?.()
+    },
+    fetchAiAssistantStatus() {
+      this.aiAssistantEnabled = false
+    },
+    async getSiteInfoFn() {
+      const reply = await getSite().catch(() => undefined)
+      if (reply?.data) this.setSite(reply.data)
+    },
+    /** Keeps a chosen place for as long as the site says. */
+    setAddressInfo(address: PlaceInfo = {}) {
+      const end = new Date()
+      end.setSeconds(60 * this.mapConfig.valid_time)
+      const place = { ...deepClone(address), valid_time: end.getTime() / 1000 }
+      this.diyAddressInfo = { ...this.diyAddressInfo, ...place }
+      if (Object.keys(address).length) setStorage('location_address', place)
+      else removeStorage('location_address')
+    },
+    setTopTabbar(info: { height?: number }) {
+      const height = info.height || 0
+      this.topTabbarInfo = { ...this.topTabbarInfo, ...info, height, fullHeight: height && `${height}px` }
+    },
+    readSystemInfo() {
+      this.systemInfo = getSystemInfo()
+    },
+    showUpdateVersion() {
+      this.updateVersionPopup = true
+    },
+  },
+})

@@ -1,0 +1,30 @@
+import { defineStore } from 'pinia'
+
+/** The bottom bar that one `global-tabbar-wrapper` at a time claims. */
+export const useTabbarStore = defineStore('tabbar', {
+  state: () => ({
+    show: true,
+    addon: '',
+    border: true,
+    instanceId: null as string | null,
+    initialized: false,
+  }),
+  getters: {
+    shouldShow: state => state.initialized && state.show !== false,
+  },
+  actions: {
+    setShow(show: boolean) {
+      this.show = show
+    },
+    setAddon(addon: string) {
+      this.addon = addon
+    },
+    setBorder(border: boolean) {
+      this.border = border
+    },
+    setInstanceId(id: string) {
+      this.instanceId = id
+      if (id) this.initialized = true
+    },
+  },
+})

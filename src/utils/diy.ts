@@ -1,0 +1,46 @@
+import { computed } from 'vue'
+import type { DiyGlobal, DiyItem } from '@/api/diy'
+import { useDiyStore } from '@/stores/diy'
+import { resolveImageUrl } from './address'
+import { rpx } from './sizes'
+
+/** What every decorated block is given. */
+export interface DiyBlock {
+  component: DiyItem
+  index: number
+  global?: DiyGlobal
+  scrollBool?: boolean
+}
+
+/** A block's settings: in a design preview those of the design itself. */
+export function useBlockSettings(props: DiyBlock) {
+  const diy = useDiyStore()
+  return computed<DiyItem>(() => (diy.mode === 'decorate' && diy.value[props.index]) || props.component)
+}
+
+export function background(start?: string, end?: string, angle = 'to bottom') {
+  return start && end ? `linear-gradient(${angle}, ${start}, ${end})` : start || undefined
+}
+
+/** Sizes of a design are layout units of two rpx. */
+export const unit = (size?: number | string) => rpx(2 * (Number(size) || 0))
+
+export function corners(top?: number, bottom?: number) {
+  return top || bottom ? { borderRadius: `${unit(top)} ${unit(top)} ${unit(bottom)} ${unit(bottom)}` } : {}
+}
+
+/** The box of a block: its ground, its picture below a veil, its corners. */
+export function boxStyle(settings: DiyItem) {
+  const veil = `rgba(0,0,0,${(settings.componentBgAlpha || 0) / 10})`
+  return {
+    background: settings.componentBgUrl
+      ? `linear-gradient(${veil}, ${veil}), url("${resolveImageUrl(settings.componentBgUrl)}") center / cover no-repeat`
+      : background(settings.componentStartBgColor || settings.componentBgColor, settings.componentEndBgColor, settings.componentGradientAngle),
+    ...corners(settings.topRounded, settings.bottomRounded),
+  }
+}
+
+export const elementStyle = (settings: DiyItem) => ({
+  background: settings.elementBgColor || undefined,
+  ...corners(settings.topElementRounded, settings.bottomElementRounded),
+})

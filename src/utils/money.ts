@@ -1,0 +1,10 @@
+/** Yuan, as number or text, in whole fen. Amounts are only ever added and multiplied in fen. */
+export function toFen(yuan: number | string | null | undefined): number {
+  return Math.round(Number(yuan || 0) * 100) || 0
+}
+
+/** Yuan with two decimals. */
+export const fromFen = (fen: number) => (fen / 100).toFixed(2)
+
+/** For display after "￥"; what is no number shows as 0.00. */
+export const formatMoney = (yuan: number | string | null | undefined) => fromFen(toFen(yuan))

@@ -1,0 +1,20 @@
+import { showToast } from '@/platform/messages'
+import { writeClipboard } from '@/platform/clipboard'
+
+export const isMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)
+
+/** 138****8000 */
+export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
+
+/** Server data only: what JSON cannot hold is lost. */
+export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
+
+export async function copyToClipboard(text: string, callback?: () => void) {
+  try {
+    await writeClipboard(text)
+  } catch (error) {
+    return showToast((error as Error).message || '复制失败')
+  }
+  callback?.()
+  showToast('复制成功')
+}

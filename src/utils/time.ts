@@ -1,0 +1,19 @@
+/** The start of this minute plus n minutes, in unix seconds. */
+export const expiryAfterMinutes = (n = 1) => Math.floor(new Date().setSeconds(60 * n) / 1000)
+
+const day = String.raw`\d{4}[-/]\d{1,2}[-/]\d{1,2}`
+const plain = new RegExp(String.raw`^${day}(\s+\d{1,2}:\d{1,2}(:\d{1,2})?)?$`)
+
+/** Local time in unix seconds, from "2026年3月5日 8时30分", "2026/3/5 8:30" or what else a date can be read from. */
+export function parseDateToUnix(text: unknown): number | null {
+  if (typeof text !== 'string' || !text.trim()) return null
+  const date = text.trim()
+    .replace(/(\d{4})年(\d{1,2})月(\d{1,2})日\s+(\d{1,2})时(\d{1,2})分?/, '$1-$2-$3 $4:$5')
+    .replace(/(\d{4})年(\d{1,2})月(\d{1,2})日/, '$1-$2-$3')
+  if (plain.test(date)) {
+    const [year, month, dayOfMonth, hour = 0, minute = 0, second = 0] = date.split(/[-/:\s]+/).map(Number)
+    return Math.floor(new Date(year, month - 1, dayOfMonth, hour, minute, second).getTime() / 1000)
+  }
+  const time = Date.parse(date)
+  return Number.isNaN(time) ? null : Math.floor(time / 1000)
+}

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import { currentPage, onPage, openApp, see, tap, type } from './app'
+
+it('leads a visitor of a protected page to one sign-in, and back past that page', async () => {
+  await openApp('/addon/shop/pages/order/list?status=3', { signedIn: false })
+  await onPage('/app/pages/auth/verification')
+  await see('账号登录')
+  await tap(document.querySelector('[aria-label=返回]')!)
+  await onPage('/addon/shop/pages/goods/cart')
+})
+
+it('asks for the number, the agreement and then the password of a known member', async () => {
+  await openApp('/app/pages/auth/verification', { signedIn: false })
+  await type('请输入手机号', '138')
+  await tap('下一步')
+  await see('请输入正确的手机号')
+  await type('请输入手机号', '13800138000')
+  await tap('下一步')
+  await see('请先阅读并同意用户协议和隐私协议')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await onPage('/app/pages/auth/login-account')
+  expect(currentPage()).toContain('mobile=13800138000&country_code=86&cloud_exists=true&local_member=true&planet_id=91001')
+})

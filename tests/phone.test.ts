@@ -1,0 +1,65 @@
+// @vitest-environment node
+import { execFile } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { packageManifest } from '../src/config/phone'
+
+const root = mkdtempSync(join(tmpdir(), 'phone-'))
+const read = (file: string) => readFileSync(join(root, file), 'utf8')
+const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map((match) => match[1])
+
+async function make(platform: string, VITE_APP_ID: string) {
+  const env = { ...process.env, VITE_APP_ID, VITE_AGREEMENT_URL: 'https://www.shop.test/about' }
+  await promisify(execFile)('node', [resolve('scripts/phone.mjs'), platform, '--no-build'], { cwd: root, env })
+}
+
+beforeAll(async () => {
+  for (const file of ['package.json', 'capacitor.config.ts', 'src/config/phone.ts']) cpSync(file, join(root, file))
+  symlinkSync(resolve('node_modules'), join(root, 'node_modules'))
+  mkdirSync(join(root, 'dist/phone'), { recursive: true })
+  writeFileSync(join(root, 'dist/phone/index.html'), '<html><head></head></html>')
+  // a second deployment made in the folders of the first must leave nothing of it behind
+  for (const id of ['test.shop.first', 'test.shop.second']) await Promise.all([make('android', id), make('ios', id)])
+}, 60_000)
+
+afterAll(() => rmSync(root, { recursive: true }))
+
+test('Android asks for the listed permissions and no plug-in adds one', () => {
+  const permissions = /<uses-permission[^>]*android\.permission\.(\w+)/g
+  const own = all(read('android/app/src/main/AndroidManifest.xml'), permissions)
+  const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap((folder) =>
+    all(read(join('android', folder, 'src/main/AndroidManifest.xml')), permissions),
+  )
+  expect(plugins).toContain('ACCESS_NETWORK_STATE')
+  expect(new Set([...own, ...plugins])).toEqual(new Set(packageManifest.android.permissions))
+})
+
+test('Android opens vexa://open links, and no other host', () => {
+  const filters = all(read('android/app/src/main/AndroidManifest.xml'), /<intent-filter>(.+?)<\/intent-filter>/gs)
+  const links = filters.filter((filter) => filter.includes('android.intent.action.VIEW'))
+  expect(links).toHaveLength(1)
+  expect(all(links[0], /category\.(\w+)/g)).toEqual(['DEFAULT', 'BROWSABLE'])
+  expect(all(links[0], /<data (.+?) \/>/g)).toEqual(['android:scheme="vexa" android:host="open"'])
+})
+
+test('a project made again carries the newest deployment only', () => {
+  const gradle = read('android/app/phone.gradle')
+  expect(gradle).toContain("applicationId = 'test.shop.second'")
+  expect(gradle).toContain('versionCode = 113')
+  expect(all(read('android/app/build.gradle'), /apply from: '(phone.gradle)'/g)).toHaveLength(1)
+
+  const project = read('ios/App/App.xcodeproj/project.pbxproj')
+  expect(new Set(all(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g))).toEqual(new Set(['test.shop.second']))
+  expect(all(project, /(CODE_SIGN_ENTITLEMENTS)/g)).toHaveLength(2)
+  expect(all(read('ios/App/App/AppDelegate.swift'), /class (Swipe\w+)/g)).toHaveLength(1)
+})
+
+test('iOS gets the link scheme, the permission texts and the domain of the web site', () => {
+  const info = read('ios/App/App/Info.plist')
+  expect(info).toMatch(/<key>CFBundleURLSchemes<\/key><array><string>vexa<\/string>/)
+  expect(info).toContain('<key>NSMicrophoneUsageDescription</key><string>用于在线客服语音通话或发送语音消息</string>')
+  expect(read('ios/App/App/App.entitlements')).toContain('<string>applinks:www.shop.test</string>')
+})

@@ -1,0 +1,12 @@
+import { afterEach, beforeEach, vi } from 'vitest'
+import sandbox, { resetSandbox } from '../sandbox'
+
+// The API server's stand-in answers inside the test process.
+beforeEach(() => {
+  resetSandbox()
+  vi.stubGlobal('fetch', (input: string | Request, init?: RequestInit) => sandbox.request(input as string, init))
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  globalThis.localStorage?.clear()
+})
