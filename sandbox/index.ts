@@ -1,14 +1,15 @@
 import { Hono } from 'hono'
 import { api, Refusal } from './core'
 import { drawPicture } from './pictures'
-import './areas'
-import './diy'
-import './goods'
+import { map } from './map'
 import { uploads } from './member'
-import './site'
+
+// Every area's file adds its own answers.
+import.meta.glob(['./*.ts', '!./index.ts'], { eager: true })
 
 const app = new Hono()
 app.route('/api', api)
+app.route('/v3', map)
 api.onError((error, c) => {
   if (error instanceof Refusal) return c.json({ code: error.code, msg: error.message, data: null })
   console.error(error)

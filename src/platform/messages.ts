@@ -55,6 +55,10 @@ export function showModal(modal: Modal): Promise<ModalAnswer> {
   })
 }
 
+/** Whether the member agreed. */
+export const confirm = async (content: string, more: Partial<Modal> = {}) =>
+  (await showModal({ title: '提示', content, ...more })) === 'confirm'
+
 /** The chosen item's place, or -1. */
 export function showActionSheet(items: string[]): Promise<number> {
   layer.sheet?.answer(-1)
