@@ -5,16 +5,16 @@ import { map } from './map'
 import { uploads } from './member'
 
 // Every area's file adds its own answers.
-import.meta.glob(['./*.ts', '!./index.ts'], { eager: true })
+import.meta.glob(['./*.ts', './designs/*.ts', '!./index.ts'], { eager: true })
 
 const app = new Hono()
-app.route('/api', api)
-app.route('/v3', map)
 api.onError((error, c) => {
   if (error instanceof Refusal) return c.json({ code: error.code, msg: error.message, data: null })
   console.error(error)
   return c.text('Internal Server Error', 500)
 })
+app.route('/api', api)
+app.route('/v3', map)
 
 app.get('/', c => c.redirect('/wap/'))
 app.get('/wap', c => c.redirect('/wap/'))

@@ -284,7 +284,8 @@ function onPopState(event: PopStateEvent) {
   if (!state?.pages) return
   const steps = depth - state.depth
   if (steps > 0 && isTaken()) {
-    arrived = () => (arrived = undefined)
+    const ownStep = (arrived = () => (arrived = undefined))
+    setTimeout(() => arrived === ownStep && ownStep(), 1000)
     return history.go(steps)
   }
   depth = state.depth

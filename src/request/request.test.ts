@@ -1,0 +1,74 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { toQuery } from '@/platform/http'
+import { layer } from '@/platform/messages'
+import { setStorage } from '@/platform/storage'
+import { cacheGet, cacheKey, cacheSet, pruneLocalCache } from './cache'
+import { connectSession, requestClient } from './client'
+import { cpsGet } from './partner'
+
+const calls: { url: string; init: RequestInit }[] = []
+function answer(body: string | (() => never)) {
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    calls.push({ url, init })
+    return new Response(typeof body === 'string' ? body : body(), { status: 500 })
+  })
+}
+const onAuthError = vi.fn()
+
+beforeEach(() => {
+  calls.length = 0
+  layer.toast = null
+  onAuthError.mockClear()
+  connectSession({ token: () => 'T1', onAuthError })
+})
+
+it.each([
+  ['success', '{"code":1,"msg":"好"}', {}, true, undefined],
+  ['success told on request', '{"code":"1","msg":"好"}', { showSuccessMessage: true }, true, '好'],
+  ['refusal', '{"code":400,"msg":"不行"}', {}, false, '不行'],
+  ['refusal kept quiet', '{"code":0,"msg":"不行"}', { showErrorMessage: false }, false, undefined],
+  ['no JSON', '<html>', {}, false, '接口请求错误'],
+  ['no answer', () => { throw new TypeError('offline') }, {}, false, '请求失败'],
+  ['no answer to a silent call', () => { throw new TypeError('offline') }, { silent: true }, false, undefined],
+])('%s', async (_, body, options, succeeds, toast) => {
+  answer(body)
+  const done = await requestClient.get('x', {}, options).then(() => true, () => false)
+  expect(done).toBe(succeeds)
+  expect(layer.toast?.title).toEqual(toast && expect.stringContaining(toast))
+  expect(onAuthError).not.toHaveBeenCalled()
+})
+
+it('reports a reserved code with the token that the request carried', async () => {
+  answer('{"code":401}')
+  await requestClient.put('auth/logout', {}, { token: 'T0' }).catch(() => {})
+  expect(calls[0].init.headers).toMatchObject({ token: 'T0', 'site-id': '100000', channel: 'app' })
+  expect(onAuthError).toHaveBeenCalledWith(401, 'T0')
+})
+
+it('hands a partner reply back whatever its code, with the partner token', async () => {
+  answer('{"code":0,"msg":"余额不足"}')
+  setStorage('saas_token', 'P1')
+  expect(await cpsGet('/pay', { a: 1 }, { header: { channel: 'supply' } })).toMatchObject({ code: 0 })
+  expect(calls[0].url).toMatch(/\/api\/pay\?a=1$/)
+  expect(calls[0].init.headers).toMatchObject({ Authorization: 'P1', Token: 'P1', 'access-token': 'P1', channel: 'supply' })
+})
+
+it('writes lists and records in bracket form', () => {
+  expect(toQuery({ data: { page: 1 }, sku_ids: [{ num: 2 }], q: '茶&', none: undefined })).toBe('data[page]=1&sku_ids[0][num]=2&q=%E8%8C%B6%26')
+})
+
+it('keeps a cached value until its time is over and prunes what expires soonest', () => {
+  vi.useFakeTimers()
+  cacheSet('a', { x: 1 }, 1000)
+  cacheSet('b', 2, 5000)
+  cacheSet('forever', 3, 0)
+  setStorage('wapToken', 'T')
+  vi.advanceTimersByTime(1000)
+  expect(cacheGet('a')).toEqual({ x: 1 })
+  vi.advanceTimersByTime(1)
+  expect(cacheGet('a')).toBeNull()
+  localStorage.setItem(cacheKey('broken'), '{')
+  pruneLocalCache({ maxEntries: 1 })
+  expect(Object.keys(localStorage).sort()).toEqual(['app:wapToken', cacheKey('b')])
+  vi.useRealTimers()
+})

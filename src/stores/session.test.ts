@@ -1,0 +1,72 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import sandbox from '../../sandbox'
+import { accounts, signIn } from '../../sandbox/member'
+import { getStorage, setStorage } from '@/platform/storage'
+import { connectSession } from '@/request/client'
+import { adoptPageToken } from '@/utils/session'
+import { useAuthStore } from './auth'
+import { useMemberStore } from './member'
+import { useSystemStore } from './system'
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  const member = useMemberStore()
+  connectSession({ token: () => member.token, onAuthError: () => {} })
+})
+
+it('signs in for both roads, and leaves nothing behind before the server hears of the sign-out', async () => {
+  const member = useMemberStore()
+  const token = signIn(accounts.members[0])
+  await member.setToken(token)
+  useAuthStore().setPlanetId('91001')
+  expect(member.info?.mobile).toBe('13800138000')
+  expect([getStorage('wapToken'), getStorage('saas_token'), getStorage('mobile')]).toEqual([token, token, '13800138000'])
+
+  const ended = member.logout()
+  expect([member.token, member.info, useAuthStore().planet_id, getStorage('wapToken'), getStorage('saas_token'), getStorage('auth_planet_id')])
+    .toEqual(['', null, null, '', '', ''])
+  // Somebody signs in while the old session is still being ended.
+  const next = signIn(accounts.members[1])
+  await Promise.all([ended, member.setToken(next)])
+  expect(accounts.sessions).toEqual({ [next]: 1002 })
+  expect([member.info?.member_id, getStorage('wapToken')]).toEqual([1002, next])
+})
+
+it('drops a member record that answers an earlier sign-in', async () => {
+  const member = useMemberStore()
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const reply = await sandbox.request(url, init)
+    if ((init.headers as Record<string, string>).token === first) await held
+    return reply
+  })
+  const first = signIn(accounts.members[0])
+  const slow = member.setToken(first)
+  await member.setToken(signIn(accounts.members[1]))
+  release()
+  await slow
+  expect(member.info?.member_id).toBe(1002)
+})
+
+it('takes a page token for the partner road, or as a sign-in for both', async () => {
+  const member = useMemberStore()
+  adoptPageToken({ token: 'partner' })
+  expect([member.token, getStorage('saas_token')]).toEqual(['', 'partner'])
+  adoptPageToken({ token: 'own' }, { signIn: true })
+  expect([member.token, getStorage('wapToken'), getStorage('saas_token')]).toEqual(['own', 'own', 'own'])
+})
+
+it('applies the init reply and keeps a chosen place for as long as the site says', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
+  setStorage('isBindMobile', true)
+  const system = useSystemStore()
+  const done = vi.fn()
+  await system.getInitFn(done)
+  expect([system.initStatus, system.siteAddons.includes('shop'), getStorage('isBindMobile')]).toEqual(['finish', true, ''])
+  expect(done).toHaveBeenCalledOnce()
+  system.setAddressInfo({ latitude: 1 })
+  expect(getStorage('location_address')).toEqual({ latitude: 1, valid_time: new Date(2026, 0, 1, 11, 4).getTime() / 1000 })
+  vi.useRealTimers()
+})

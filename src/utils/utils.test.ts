@@ -1,0 +1,34 @@
+import { expect, it, vi } from 'vitest'
+import { resolveImageUrl } from './address'
+import { formatMoney, fromFen, toFen } from './money'
+import { maskMobile } from './text'
+import { expiryAfterMinutes, parseDateToUnix } from './time'
+
+const local = (...parts: [number, number, number, number?, number?, number?]) => new Date(...parts).getTime() / 1000
+
+it.each([
+  ['2026年3月5日 8时30分', local(2026, 2, 5, 8, 30)],
+  ['2026年3月5日', local(2026, 2, 5)],
+  ['2026/3/5 8:30', local(2026, 2, 5, 8, 30)],
+  ['2026-03-05 08:30:09', local(2026, 2, 5, 8, 30, 9)],
+  ['  ', null],
+  ['morgen', null],
+  [20260305, null],
+])('reads the date %s', (text, unix) => expect(parseDateToUnix(text)).toBe(unix))
+
+it('reckons in fen', () => {
+  expect(fromFen(toFen('0.1') + toFen(0.2))).toBe('0.30')
+  expect([formatMoney(undefined), formatMoney('x'), formatMoney('12.5')]).toEqual(['0.00', '0.00', '12.50'])
+})
+
+it('completes picture paths and leaves whole addresses alone', () => {
+  expect(resolveImageUrl('/upload/a.png')).toBe(resolveImageUrl('upload/a.png'))
+  expect(resolveImageUrl('https://x.cn/a.png')).toBe('https://x.cn/a.png')
+})
+
+it('hides the middle of a number and counts minutes from the start of this one', () => {
+  expect(maskMobile('13800138000')).toBe('138****8000')
+  vi.useFakeTimers({ now: new Date(2026, 0, 1, 8, 34, 56) })
+  expect(expiryAfterMinutes()).toBe(local(2026, 0, 1, 8, 35))
+  vi.useRealTimers()
+})
