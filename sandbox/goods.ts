@@ -28,7 +28,7 @@ const rows = `
   云南小粒咖啡豆|coffee|7|55|78|1|
   机械键盘 87键|keyboard|6|269|369|1|specs=青轴 红轴
   速干运动短裤|run|3|69|129|1|
-  家用多层晾衣架|hanger-off|5|36|58|1|
+  家用多层晾衣架|hanger-off|5|36|58|1|delivery=express
   草莓味软糖礼盒|candy|7|29.9|39.9|1|
   婴儿安抚小熊|horse-toy|4|79|119|1|
   轻薄羽绒服|snowflake|2|399|799|1|specs=S M L XL
@@ -55,6 +55,11 @@ export interface Goods {
   sold: number
 }
 
+const deliveries = {
+  express: { name: '物流配送', desc: '由快递公司送货上门。' },
+  store: { name: '门店自提', desc: '付款后到所选门店提货。' },
+  local_delivery: { name: '同城配送', desc: '由门店骑手当日送达。' },
+}
 const money = (yuan: string | number) => Number(yuan).toFixed(2)
 
 function makeGoods(row: string, place: number): Goods {
@@ -101,11 +106,7 @@ function makeGoods(row: string, place: number): Goods {
         supply_chain_goods: { tag: zone === '2' ? 4 : 1 },
         goods_category: Number(category),
         label_ids: [zone],
-        delivery_type_list: {
-          express: { name: '物流配送', desc: '由快递公司送货上门。' },
-          store: { name: '门店自提', desc: '付款后到所选门店提货。' },
-          local_delivery: { name: '同城配送', desc: '由门店骑手当日送达。' },
-        },
+        delivery_type_list: option('delivery') ? { express: deliveries.express } : deliveries,
         attr_format: JSON.stringify([
           { attr_value_name: '品牌', attr_child_value_name: '岚栖' },
           { attr_value_name: '产地', attr_child_value_name: ['浙江', '杭州'] },
@@ -133,14 +134,14 @@ export function findSku(sku_id: unknown) {
   }
 }
 /** What a member pays for one piece. */
-export const priceOf = (sku: GoodsSku) => sku.sale_price
+export const priceOf = ({ sale_price, member_price }: GoodsSku) => (Number(member_price) < Number(sale_price) ? member_price : sale_price)
 
 export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
   goods_id: goods.goods_id,
   goods_name: goods.goods_name,
   goods_cover: goods.goods_cover_thumb_mid,
   area_name: zones[goods.label_ids[0]],
-  price: priceOf(skuList[0]),
+  price: skuList[0].sale_price,
   old_price: skuList[0].market_price,
 })
 

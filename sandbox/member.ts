@@ -7,6 +7,11 @@ export interface Member extends MemberInfo {
   password: string
   pay_password: string
   planet_id: string
+  /** Vouchers and gold beans of the cloud account. */
+  voucher: string
+  gold_bean: number
+  /** The invitation code that the member is bound to. */
+  bind_code: string
 }
 
 const demoMember = (member_id: number, mobile: string, nickname: string, more: Partial<Member> = {}): Member => ({
@@ -24,6 +29,9 @@ const demoMember = (member_id: number, mobile: string, nickname: string, more: P
   password: '123456',
   pay_password: '123456',
   planet_id: `9${member_id}`,
+  voucher: '268.50',
+  gold_bean: 36,
+  bind_code: 'LX1000',
   ...more,
 })
 
@@ -31,7 +39,7 @@ export const accounts = seeded(() => ({
   members: [
     demoMember(1001, '13800138000', '岚小栖'),
     // A local account without a cloud one; 13700137000 below has only the cloud one.
-    demoMember(1002, '13900139000', '山间客', { planet_id: '' }),
+    demoMember(1002, '13900139000', '山间客', { planet_id: '', bind_code: '' }),
   ],
   /** Mobile numbers with a cloud account, and its id. */
   cloud: { '13800138000': '91001', '13700137000': '97001' } as Record<string, string>,
@@ -59,6 +67,15 @@ export function signedInMember(c: Context): Member {
 }
 export const findMember = (mobile: string) => accounts.members.find(member => member.mobile === mobile)
 
+/** A new member starts with nothing, and without a pay password. */
+export function addMember(mobile: string, more: Partial<Member> = {}): Member {
+  const nothing = { balance: '0.00', money: '0.00', point: 0, password: '', pay_password: '', planet_id: accounts.cloud[mobile] ?? '', voucher: '0.00', gold_bean: 0, bind_code: '' }
+  const member = demoMember(Math.max(...accounts.members.map(one => one.member_id)) + 1, mobile, `会员${mobile.slice(-4)}`, { ...nothing, ...more })
+  accounts.members.push(member)
+  return member
+}
+export const inviteCode = (member: Member) => `LX${member.member_id}`
+
 api.get('/cloud/query_by_phone', async c => {
   const { phone } = await params(c)
   const planet_id = accounts.cloud[phone] ?? ''
@@ -73,8 +90,9 @@ api.put('/auth/logout', c => {
   return ok(c)
 })
 api.get('/cloud/personal_info', c => {
-  const { mobile, planet_id } = signedInMember(c)
-  return ok(c, { mobile, planet_id, type: 1, bind_code: 'LX1000' })
+  const member = signedInMember(c)
+  const { mobile, planet_id, bind_code } = member
+  return ok(c, { mobile, planet_id, type: 1, bind_code, invite_code: inviteCode(member) })
 })
 
 const captcha = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="100" height="44"><rect width="100" height="44" fill="#eef"/><text x="14" y="32" font-size="28" font-family="monospace" fill="#446" transform="rotate(-4 50 22)">1234</text></svg>')}`

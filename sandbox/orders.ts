@@ -73,11 +73,20 @@ function past(order_id: number, days: number, status: OrderStatus, lines: [sku: 
 export const orders = seeded(() => ({
   list: [
     past(5001, 1, '1', [[1010, 2]]),
-    past(5002, 2, '2', [[1040, 1], [1080, 1]]),
+    past(5002, 2, '2', [[1040, 1], [1080, 1]], { send_points: 50 }),
     past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
     past(5004, 20, '5', [[1030, 2]], { is_evaluate: 0 }),
     past(5005, 30, '5', [[1110, 1]], { is_evaluate: 1 }),
     past(5006, 31, '-1', [[1090, 1]]),
+    past(5007, 40, '5', [[1080, 2]], {
+      is_evaluate: 1,
+      delivery_type: 'store',
+      store: { store_logo: '', store_name: '岚栖优选文三路店', trade_time: '每天 09:00-21:00', full_address: '浙江省杭州市西湖区文三路 88 号' },
+      lmk_detail: { deduct: '10', nickname: '岚小栖', username: '13800138000', rebate_amount: '1.80', pay_time: dateText(daysAgo(40)), settlement_time: dateText(daysAgo(33)), refund_time: '' },
+    }),
+    past(5008, 41, '5', [[1210, 1]], { is_evaluate: 1, delivery_type: 'local_delivery', taker_latitude: '30.275', taker_longitude: '120.130' }),
+    past(5009, 42, '5', [[1320, 3]], { is_evaluate: 1, delivery_type: 'virtual', line: { extend: { is_newcomer: 1, newcomer_price: '0.01' } } }),
+    { ...past(5010, 43, '5', [[1150, 1]], { is_evaluate: 1, activity_type: 'exchange', activity_type_name: '积分兑换', point: 300, line: { price: '0.00' } }), goods_money: '0.00', order_money: '0.00' },
     { ...past(5900, 3, '1', [[1010, 1]]), member_id: 1002 },
   ] as Order[],
 }))

@@ -1,6 +1,6 @@
-import type { InitInfo } from '../src/api/site'
+import type { Announcement, InitInfo } from '../src/api/site'
 import { endpoints } from '../src/config/endpoints'
-import { api, ok, paged, params, site } from './core'
+import { api, dateText, daysAgo, ok, paged, params, picture, seeded, site } from './core'
 import { signedInMember } from './member'
 
 const siteInfo = (address: string): InitInfo['site_info'] => ({
@@ -57,8 +57,26 @@ api.get('/diy/share', c => ok(c, {}))
 api.get('/saas_common/common_config/get_config', c => ok(c, site))
 api.get('/cloud/invite_code_info', c => ok(c, { invite_code: `LX${signedInMember(c).member_id}` }))
 
-const notices = [
-  { id: 1, title: '春节期间发货安排通知', is_modal: 1, create_time: '2026-12-20 10:00:00', content: '<p>春节期间仓库照常发货，偏远地区时效顺延两天。</p>' },
-  { id: 2, title: '会员积分兑换规则调整', is_modal: 0, create_time: '2026-12-18 09:30:00', content: '<p>自下月起，积分有效期延长至两年。</p>' },
-]
-api.get('/saas_common/content/getContentList', async c => ok(c, await paged(c, notices)))
+export const notices = seeded((): { list: Announcement[] } => ({
+  list: [
+    {
+      id: 1,
+      title: '春节期间发货安排通知',
+      description: '春节期间仓库照常发货，偏远地区时效顺延两天，祝您选购愉快',
+      is_modal: 1,
+      create_time: dateText(daysAgo(1)),
+      content: '<p>亲爱的会员：</p><p>春节期间仓库<strong>照常发货</strong>，偏远地区时效顺延两天。</p><p>客服在线时间调整为每日 9:00 至 18:00。</p>',
+    },
+    {
+      id: 2,
+      title: '会员积分兑换规则调整',
+      description: '自下月起，积分有效期延长至两年',
+      is_modal: 0,
+      create_time: dateText(daysAgo(9)),
+      content: '<p>自下月起，积分有效期延长至两年。</p>',
+    },
+  ],
+}))
+api.get('/saas_common/content/getContentList', async c => ok(c, await paged(c, notices.list)))
+
+api.get(`/${endpoints.poster}`, c => ok(c, { url: picture('poster', 'qrcode') }))

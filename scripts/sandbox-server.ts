@@ -22,6 +22,8 @@ export function sandboxServer(apiHost?: string): Plugin {
     config: () => ({ server: { proxy }, preview: { proxy } }),
     configureServer(server) {
       if (!apiHost) server.middlewares.use(answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>))
+      // All of the sandbox starts anew with a change: a file that is not loaded again would keep the old answers.
+      server.watcher.on('change', file => file.includes('/sandbox/') && server.environments.ssr.moduleGraph.invalidateAll())
       server.printUrls = () => {
         const who = apiHost ? `API server: ${apiHost}` : 'Demo sign-in: 13800138000, password 123456'
         server.config.logger.info(`\n  岚栖优选  ${server.resolvedUrls?.local[0]}\n  ${who}\n`)

@@ -2,11 +2,11 @@ import { watch } from 'vue'
 import { reportVisit } from '@/api/site'
 import { buildSettings } from '@/config/settings'
 import { applyLoginGate } from '@/hooks/useLogin'
-import { applyDefaultShare } from '@/hooks/useShare'
-import { loadMessages, messageStore, setRouteSource } from '@/locale'
+import { messageStore, setRouteSource } from '@/locale'
 import { onLaunchLink } from '@/platform/launch'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
+import { painted } from '@/platform/page'
 import { navigateTo, pageStack, pageUrl, parseQuery, switchTab, watchPages, type Page, type Query } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { pruneLocalCache } from '@/request/cache'
@@ -69,7 +69,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   last = path + params
   selectAddonByPath(path)
   applyLoginGate(page)
-  applyDefaultShare()
+  painted().then(async () => (await import('@/hooks/useShare')).applyDefaultShare())
   if (isLoggedIn()) reportVisit({ route: path, params, pre_route: pageStack.value[0].route })
 }
 
@@ -96,7 +96,6 @@ export function launch() {
     member.getMemberInfo()
   })
   init()
-  loadMessages()
   onNetworkChange(online => {
     if (!online) showToast('当前无网络连接', { icon: 'error' })
     else if (system.initStatus === 'wait') init()

@@ -3,7 +3,11 @@ import { isAndroid } from './platform/system'
 import { start } from './start'
 import './styles.css'
 
-// On Android nothing runs, asks or stores before the member has agreed.
-if (isAndroid) await (await import('./consent')).askConsent()
-await start()
-connectBackKey()
+// Not at the top level: the pages' files wait for this one to end.
+async function main() {
+  // On Android nothing runs, asks or stores before the member has agreed.
+  if (isAndroid) await (await import('./consent')).askConsent()
+  await start()
+  connectBackKey()
+}
+main()

@@ -19,6 +19,8 @@ export async function start(): Promise<App> {
     load: loadScreen,
     title: text => resolveTitle(text, messageStore.language),
   })
+  // Lets in what has arrived meanwhile, so that the home tab is drawn together with its first goods.
+  await new Promise(resolve => setTimeout(resolve))
   app.mount('#app')
   return app
 }

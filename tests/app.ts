@@ -3,10 +3,14 @@ import type { App } from 'vue'
 import { accounts, signIn } from '../sandbox/member'
 
 let running: App | undefined
+/** The first page of a run takes its time. */
+const patience = { timeout: 12000, interval: 20 }
 
 /** Opens the app at a page, as the demo member unless told otherwise. */
 export async function openApp(path: string, { signedIn = true } = {}) {
   running?.unmount()
+  // What the former app still wanted to do later finds its pages gone.
+  if (running) (await import('@/platform/pages')).pageStack.value = []
   vi.resetModules()
   if (signedIn) {
     const token = JSON.stringify(signIn(accounts.members[0]))
@@ -27,18 +31,19 @@ const shown = <T extends Element>(selector: string) => [...document.querySelecto
 const textOf = (element: Element) => (element.textContent ?? '').replace(/\s+/g, ' ').trim()
 
 /** The smallest shown element that holds this text, the last one drawn first. */
-function find(text: string) {
-  const holders = shown('#app *').filter(element => textOf(element).includes(text))
-  return holders.filter(element => !holders.some(other => other !== element && element.contains(other))).at(-1)
+function find(text: string, ...besides: string[]) {
+  const holders = [...document.querySelectorAll('#app *')].filter(element => textOf(element).includes(text) && !besides.some(part => element.closest(part)))
+  return holders.filter(element => isShown(element) && !holders.some(other => other !== element && element.contains(other))).at(-1)
 }
-export const see = (text: string) => vi.waitFor(() => find(text) ?? missing(text), { timeout: 4000, interval: 20 })
-export const seeNot = (text: string) => vi.waitFor(() => find(text) && missing(`the end of ${text}`), { timeout: 4000, interval: 20 })
+export const see = (text: string) => vi.waitFor(() => find(text) ?? missing(text), patience)
+export const seeNot = (text: string) => vi.waitFor(() => find(text) && missing(`the end of ${text}`), patience)
 function missing(text: string): never {
   throw new Error(`not on the screen: ${text}\n\n${shown('#app > div > *').map(textOf).join('\n').slice(0, 1500)}`)
 }
 
 export async function tap(target: string | Element) {
-  const element = typeof target === 'string' ? await see(target) : target
+  // A toast lets taps through.
+  const element = typeof target === 'string' ? await vi.waitFor(() => find(target, '[role=alert]') ?? missing(target), patience) : target
   element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   const submitter = element.closest('button')
   if (submitter?.type === 'submit') submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
@@ -49,7 +54,7 @@ export async function type(placeholder: string, text: string) {
   const field = await vi.waitFor(() => {
     const found = shown<HTMLInputElement>('input, textarea').find(one => one.placeholder.includes(placeholder) && !one.disabled)
     return found ?? missing(`a field "${placeholder}"`)
-  }, { timeout: 4000, interval: 20 })
+  }, patience)
   field.value = text
   field.dispatchEvent(new Event('input', { bubbles: true }))
   field.dispatchEvent(new Event('change', { bubbles: true }))
@@ -60,4 +65,4 @@ export const currentPage = () => decodeURIComponent(location.pathname + location
 export const onPage = (path: string) =>
   vi.waitFor(() => {
     if (!currentPage().startsWith(path)) throw new Error(`on ${currentPage()} instead of ${path}`)
-  }, { timeout: 4000, interval: 20 })
+  }, patience)

@@ -1,12 +1,9 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 
-// The API server's stand-in answers inside the test process.
+// The API server's stand-in answers inside the test process, late requests of an ended test too.
 beforeEach(() => {
   resetSandbox()
   vi.stubGlobal('fetch', (input: string | Request, init?: RequestInit) => sandbox.request(input as string, init))
 })
-afterEach(() => {
-  vi.unstubAllGlobals()
-  globalThis.localStorage?.clear()
-})
+afterEach(() => globalThis.localStorage?.clear())

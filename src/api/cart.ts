@@ -42,3 +42,14 @@ export const getSupplyCartList = () => requestClient.get<SupplyCartItem[]>('saas
 export const addCart = (line: { goods_id: number; sku_id: number; num: number }) => requestClient.post('shop/cart', line)
 export const editCart = (line: { id: number; goods_id: number; sku_id: number; num: number }) => requestClient.put('shop/cart', line)
 export const deleteCart = (ids: number | number[]) => requestClient.put('shop/cart/delete', { ids })
+
+/** What the chosen goods cost together. */
+export interface CartTotals {
+  goods_money: number | string
+  order_money: number | string
+  promotion_money: number | string
+  /** Goods that take part in a promotion, with the level that they reach. */
+  match_list: { goods_id: number; sku_id: number; level: number }[]
+}
+export const calculateCart = (sku_ids: { num: number; sku_id: number }[]) =>
+  requestClient.get<CartTotals>('shop/cart/calculate', { sku_ids })

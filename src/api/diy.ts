@@ -12,6 +12,28 @@ export interface DiyLink {
   action?: string
 }
 
+/** One entry of a block's list: a picture, a title or both, and where it leads. */
+export interface DiyEntry {
+  id?: string
+  title?: string
+  imageUrl?: string
+  imgWidth?: number
+  imgHeight?: number
+  link?: DiyLink
+  [setting: string]: any
+}
+
+/** How a block's slides follow each other, and the dots below them. */
+export interface DiySwiper {
+  /** Seconds; nothing moves by itself without it. */
+  interval?: number
+  indicatorColor?: string
+  indicatorActiveColor?: string
+  /** "style-2" draws bars. */
+  indicatorStyle?: string
+  indicatorAlign?: 'left' | 'center' | 'right'
+}
+
 /** One block of a decorated page; each kind adds settings of its own. */
 export interface DiyItem {
   id: string
@@ -27,6 +49,18 @@ export interface DiyItem {
   [setting: string]: any
 }
 
+/** "style-2" has its title on the left, "style-3" a picture and a search box, "style-4" the name of a nearby store. */
+export interface TopStatusBar {
+  isShow?: boolean
+  bgColor?: string
+  textColor?: string
+  style?: string
+  imageUrl?: string
+  placeholder?: string
+  /** Where the search box or the store leads. */
+  link?: DiyLink
+}
+
 export interface DiyGlobal {
   title?: string
   pageStartBgColor?: string
@@ -34,8 +68,9 @@ export interface DiyGlobal {
   pageGradientAngle?: string
   bgUrl?: string
   bgHeightScale?: number
-  topStatusBar?: { isShow?: boolean; bgColor?: string; textColor?: string; [setting: string]: any }
-  popWindow?: { show?: boolean | number; id?: number; [setting: string]: any }
+  topStatusBar?: TopStatusBar
+  /** Shows once for each picture, or with every opening of the page. */
+  popWindow?: { show?: boolean | number; id?: number; imageUrl?: string; link?: DiyLink; isAlways?: boolean }
   copyright?: { isShow?: boolean; textColor?: string }
   bottomTabBar?: { isShow?: boolean; designNav?: { title?: string; key?: string } }
   goodsParameter?: unknown

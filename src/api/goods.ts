@@ -65,6 +65,7 @@ export interface GoodsInfo {
   max_buy?: number
   min_buy?: number
 }
+export type PurchaseLimit = Pick<GoodsInfo, 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'>
 /** A goods item with the variant that is looked at. */
 export interface SupplyGoodsDetail extends GoodsSku {
   goods: GoodsInfo
@@ -91,3 +92,25 @@ export const searchSupplyCategories = (query: { level: number; name: string; pri
 export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }) =>
   requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query)
 export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id })
+export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
+export const cancelGoodsCollect = (goods_ids: number[]) => requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
+export const getGoodsCategoryTree = () => requestClient.get('shop/goods/category/tree')
+/** The newest evaluations and the number of all. */
+export const getGoodsEvaluateList = (goods_id: number | string) =>
+  requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', { goods_id })
+export const getGoodsComponents = (query: Record<string, any>) => requestClient.get('shop/goods/components', query)
+
+/** What a buyer says of a goods item. */
+export interface GoodsEvaluation {
+  member_head: string
+  member_name: string
+  create_time: string
+  /** 1 to 5. */
+  scores: number
+  content: string
+  /** Thumbnails, and the full pictures in the same order. */
+  image_mid: string[]
+  images: string[]
+  /** The merchant's reply. */
+  explain_first: string
+}

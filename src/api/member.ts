@@ -25,8 +25,13 @@ export interface MemberAddress {
   province_id: number
   city_id: number
   district_id: number
+  /** Street and number. */
   address: string
+  /** Area and address. */
   full_address: string
+  /** The names of province, city and district. */
+  area?: string
+  /** Where a place picked on the map lies. */
   address_name?: string
   lng?: string
   lat?: string
@@ -50,6 +55,8 @@ export const mobileLogin = (form: object) => requestClient.post<SignedIn>('login
 export const quickLogin = (form: object) => requestClient.post<SignedIn>('cloud/quick_login', withReferrer(form))
 export const mobileRegister = (form: object) => requestClient.post<SignedIn>('register/mobile', withReferrer(form))
 export const registerLocalAccount = (form: object) => requestClient.post<SignedIn>(endpoints.registerLocalAccount, withReferrer(form))
+export const resetLoginPassword = (form: object) => requestClient.post(endpoints.resetLoginPassword, form)
+export const resetPayPassword = (form: object) => requestClient.post('aggregate_payment/resetPwd', form)
 
 export const getMember = () => requestClient.get<MemberInfo>('member/member')
 export const updateMemberMobile = (form: object) => requestClient.put('member/mobile', withReferrer(form))
@@ -63,12 +70,18 @@ export const getRechargeConfig = () => requestClient.get('recharge/config')
 
 export const getAddressList = (params: object = {}) => requestClient.get<MemberAddress[]>('member/address', params)
 export const getAddress = (id: number | string) => requestClient.get<MemberAddress>(`member/address/${id}`)
+/** The reply names the new address. */
+export const addMemberAddress = (address: MemberAddress) => requestClient.post<{ id: number }>('member/address', address)
+export const updateMemberAddress = (address: MemberAddress) => requestClient.put<{ id?: number } | null>(`member/address/${address.id}`, address)
 export const deleteAddress = (id: number | string) => requestClient.delete(`member/address/${id}`)
 
 export interface PersonalInfo {
   mobile: string
   planet_id: string
   type: number
+  /** The invitation code that the member is bound to; empty when unbound. */
   bind_code: string
+  /** The member's own. */
+  invite_code: string
 }
 export const getPersonalInfo = () => cpsGet<PersonalInfo>('/cloud/personal_info')

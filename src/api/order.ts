@@ -1,4 +1,6 @@
-import { requestClient } from '@/request/client'
+import { requestClient, type PagedData } from '@/request/client'
+import { cpsGet, cpsPost } from '@/request/partner'
+import { getGoodsDetail } from './goods'
 
 /** "1" awaits payment, "2" shipment, "3" receipt; "5" is completed, "-1" closed. Orders and refunds send it as text. */
 export type OrderStatus = '1' | '2' | '3' | '5' | '-1'
@@ -34,12 +36,99 @@ export interface ParcelTracking {
   traces: { success: number; list: { remark: string; datetime: string }[] }
 }
 
+/** An order as the lists show it. */
+export interface ShopOrder {
+  order_id: number
+  order_no: string
+  /** What the payment calls it. */
+  order_type: string
+  status: OrderStatus
+  status_name: { name: string }
+  /** Why it was closed. */
+  close_type_name?: string
+  /** "exchange" marks an order that took points. */
+  activity_type: string
+  activity_type_name?: string
+  create_time: string
+  order_goods: OrderGoods[]
+  delivery_type: 'express' | 'store' | 'local_delivery' | 'virtual'
+  delivery_type_name: string
+  delivery_money: string
+  point: number
+  order_money: string
+  is_evaluate: number
+}
+
+/** Who receives an order, and where. */
+export interface OrderReceiver {
+  delivery_type: ShopOrder['delivery_type']
+  taker_name: string
+  taker_mobile: string
+  taker_full_address: string
+  /** The last part of the full address. */
+  taker_address: string
+  taker_latitude?: string
+  taker_longitude?: string
+  /** Where the order is picked up. */
+  store?: { store_logo: string; store_name: string; trade_time: string; full_address: string }
+}
+
+/** One order whole. */
+export interface OrderDetail extends ShopOrder, OrderReceiver {
+  order_delivery: OrderParcel[]
+  out_trade_no?: string
+  pay?: { type_name: string; pay_time: string }
+  goods_money: string
+}
+
+/** What one supplier sends of an order. */
+export interface SubOrder {
+  sub_order_no: string
+  order_id: number
+  status: OrderStatus
+  goods_list: OrderGoods[]
+  /** Points that come with the goods, and what became of them. */
+  send_points: number
+  send_status: number
+  send_type: number
+  send_time: string
+}
+export interface SupplyOrderDetail extends OrderDetail {
+  sub_orders: SubOrder[]
+  discount_money: string
+  /** An empty list unless a stored-value card took part. */
+  lmk_detail: [] | {
+    deduct: string
+    nickname: string
+    username: string
+    rebate_amount: string
+    pay_time: string
+    settlement_time: string
+    refund_time: string
+  }
+}
+
 export interface EvaluateConfig {
   evaluate_is_show: number
   is_evaluate: number
 }
 
 export const getEvaluateConfig = () => requestClient.get<EvaluateConfig>('shop/goods/evaluate/config')
+export const getShopOrderStatus = () => requestClient.get<Record<string, { name: string; status: OrderStatus }>>('shop/order/status')
+export const getShopOrderList = (query: Record<string, unknown>) => requestClient.get<PagedData<ShopOrder>>('shop/order', query)
 export const closeShopOrder = (id: number | string) => requestClient.put(`shop/order/close/${id}`)
 export const finishShopOrder = (id: number | string) => requestClient.put(`shop/order/finish/${id}`)
 export const getOrderLogistics = (parcel: { id: number; mobile?: string }) => requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
+
+/** `order_source` shows the order as another role sees it. */
+export const getSupplyOrderDetail = (query: { order_id: number | string; order_source?: string }) =>
+  cpsGet<SupplyOrderDetail>('/saas_supply_chain/order/detail', query)
+export const getSupplyOrderId = (order_no: string) => cpsGet<number>('/saas_supply_chain/order/getOrderId', { order_no })
+export const receiveSubOrder = (sub_order_no: string) => cpsPost('/saas_supply_chain/order/subOrderReceive', { sub_order_no })
+
+/** The zone of an order's first goods, which decides how it can be paid; empty when the goods are gone. */
+export async function getOrderZone({ order_goods: [first] }: ShopOrder): Promise<string> {
+  if (!first) return ''
+  const { data } = await getGoodsDetail({ goods_id: first.goods_id })
+  return data.goods?.label_ids?.[0] ?? ''
+}

@@ -82,9 +82,68 @@ export const getPageConfigInfo = <T = any>(page_id: number | string) => requestC
 export interface Announcement {
   id: number
   title: string
+  /** One line for the list and the notice bar. */
+  description: string
+  /** 1 pops up until it has been closed once, 2 every time. */
   is_modal: number
   content?: string
   create_time: string
 }
 
 export const getCommonContentList = () => cpsGet<PagedData<Announcement>>('/saas_common/content/getContentList')
+
+export interface PageLink {
+  /** 1 is a page of the app, 2 nothing, 3 an outside address. */
+  link_type: number
+  link_path: string
+}
+export interface FeatureLink extends PageLink {
+  id: number
+  name: string
+  icon: string
+  tag_text: string
+  is_open: number
+  not_open_tips: string
+  is_show?: number
+  sort?: number
+}
+export interface AdPicture {
+  pic_url: string
+  app_info: PageLink
+}
+
+export const getAdPictureList = (query: { page: number; limit: number; status: 1; space_id: number }) =>
+  requestClient.get<PagedData<AdPicture>>('saas_common/ad/picList', query)
+
+export interface VersionInfo {
+  version_code: number | string
+  version_name: string
+  version_desc: string
+  is_forced_upgrade: number | boolean
+  upgrade_type: 'hot' | 'app' | 'market'
+  package_path: string
+  /** Of the package, in base64; the build settings hold the key that it fits. */
+  signature?: string
+}
+
+/** An empty `version_name` says that this version is the newest. */
+export const getNewVersion = (version: { platform: string; version_name: string; version_code: string }) =>
+  cpsGet<Partial<VersionInfo>>('/saas_common/version/new_version', version)
+
+export interface TagGoods {
+  goods_cover: string
+  sale_price: string | number
+  /** What the goods list filters by. */
+  tag: string
+}
+/** What the sections of the shop's home show. */
+export interface ShopRecommend {
+  module1?: Partial<Record<'tag1' | 'tag2' | 'tag3', TagGoods[]>>
+  module2?: Partial<Record<'tag4' | 'tag5', TagGoods[]>>
+  /** These two switch their sections on when they are not empty. */
+  shop_tag_brand_best_selected?: string | string[]
+  shop_tag_official_subsidy_goods_list?: string | string[]
+  shop_tag_official_subsidy_text?: string
+  shop_tag_goods_list_text?: string
+}
+export const getShopRecommend = () => requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend')

@@ -7,5 +7,11 @@ export const endpoints = {
   captcha: 'captcha',
   sendSms: 'send_mobile_code',
   registerLocalAccount: 'register',
+  resetLoginPassword: 'reset_password',
   loginConfig: 'login/config',
+  poster: 'poster',
+  verifyConfirm: 'verify',
+  verifyRecords: 'verify/records',
+  friendsPay: 'pay/friend',
+  invoiceSettings: 'shop/invoice/config',
 }

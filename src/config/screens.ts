@@ -1,20 +1,7 @@
 import type { Component } from 'vue'
-import { messagesReady } from '@/locale'
-import building from '@/app/building.vue'
+import home from '@/addon/shop/pages/goods/cart.vue'
 
-/** A page path is its file. */
-const screens = import.meta.glob<{ default: Component }>([
-  '/src/app/pages/**/*.vue',
-  '/src/addon/*/pages/**/*.vue',
-  '/src/addon/*/components/side-menu/side-menu.vue',
-])
-
-export const isBuilt = (route: string) => `/src/${route}.vue` in screens
-
-/** The page's own code, with the texts of the member's language. */
+/** The home tab comes with the app's first script; every other page is loaded when it is first opened. */
 export async function loadScreen(route: string): Promise<Component> {
-  const load = screens[`/src/${route}.vue`]
-  if (!load) return building
-  const [screen] = await Promise.all([load(), messagesReady()])
-  return screen.default
+  return route === 'addon/shop/pages/goods/cart' ? home : (await import('./page-files')).loadPage(route)
 }

@@ -12,6 +12,8 @@ export const buildSettings = {
   AGREEMENT_URL: trim(env.VITE_AGREEMENT_URL || host),
   AUTONAVI_URL: trim(env.VITE_MAP_URL || host),
   AUTONAVI_KEY: (env.VITE_MAP_KEY as string) || '',
+  UNIONPAY_HELP_URL: (env.VITE_UNIONPAY_HELP_URL as string) || '',
+  UPDATE_KEY: (env.VITE_UPDATE_KEY as string) || '',
   PRO_TYPE: '0',
   SITE_ID: (env.VITE_SITE_ID as string) || '100000',
   REQUEST_STORAGE_TOKEN_KEY: 'wapToken',

@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
-import { getDiyInfo, type DiyItem, type DiyLayout, type DiyPage } from '@/api/diy'
+import { getDiyInfo, type DiyGlobal, type DiyItem, type DiyLayout, type DiyPage } from '@/api/diy'
 import * as page from '@/platform/page'
+import { topPage } from '@/platform/pages'
 import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from '@/utils/address'
 import { background, unit } from '@/utils/diy'
@@ -24,6 +25,21 @@ export function prepareLayout(record: DiyPage): DiyLayout | undefined {
   }
 }
 
+/** The ground of the page that holds a design. */
+export function pageGround(global: DiyGlobal) {
+  const scale = global.bgHeightScale ? `${global.bgHeightScale}%` : 'auto'
+  return {
+    backgroundColor: global.pageEndBgColor ? undefined : global.pageStartBgColor,
+    backgroundImage: [
+      global.bgUrl && `url("${resolveImageUrl(global.bgUrl)}")`,
+      global.pageEndBgColor && background(global.pageStartBgColor, global.pageEndBgColor, global.pageGradientAngle),
+    ].filter(Boolean).join(', '),
+    backgroundRepeat: 'no-repeat',
+    backgroundSize: global.bgUrl ? `100% ${scale}, 100% 100%` : '100% 100%',
+    minHeight: global.bottomTabBar?.isShow ? 'calc(100vh - 50px)' : '100vh',
+  }
+}
+
 /**
  * The design of a page, loaded anew on every show. Without a `name` the page's query says which one.
  * A page calls the handlers that it needs, once, while it is set up.
@@ -33,30 +49,20 @@ export function useDiyPage({ name = '' } = {}) {
   const layout = reactive<DiyLayout>({ pageMode: 'diy', title: '', global: {}, value: [] })
   const loading = ref(true)
   const pullDownRefreshCount = ref(0)
-  const query = page.usePage().query
+  const host = page.usePage()
+  let drawn = ''
 
   const data = computed<DiyLayout>(() => (diy.mode === 'decorate' ? diy : layout))
-  const pageStyle = computed(() => {
-    const { global } = data.value
-    const scale = global.bgHeightScale ? `${global.bgHeightScale}%` : 'auto'
-    return {
-      backgroundColor: global.pageEndBgColor ? undefined : global.pageStartBgColor,
-      backgroundImage: [
-        global.bgUrl && `url("${resolveImageUrl(global.bgUrl)}")`,
-        global.pageEndBgColor && background(global.pageStartBgColor, global.pageEndBgColor, global.pageGradientAngle),
-      ].filter(Boolean).join(', '),
-      backgroundRepeat: 'no-repeat',
-      backgroundSize: global.bgUrl ? `100% ${scale}, 100% 100%` : '100% 100%',
-      minHeight: global.bottomTabBar?.isShow ? 'calc(100vh - 50px)' : '100vh',
-    }
-  })
+  const pageStyle = computed(() => pageGround(data.value.global))
 
   async function load(): Promise<DiyPage | undefined> {
-    const id = query.id || ''
+    const id = host.query.id || ''
     try {
-      const { data: record } = await getDiyInfo({ id, name: name || query.name || '' })
-      const prepared = record && prepareLayout(record)
+      const { data: record } = await getDiyInfo({ id, name: name || host.query.name || '' })
+      // An unchanged design is not drawn anew, which would lose what the member entered on it.
+      const prepared = record && record.value !== drawn && prepareLayout(record)
       if (prepared) Object.assign(layout, prepared)
+      drawn = record?.value
       return record
     } catch (error) {
       // A reply has been told already; a design that cannot be read leaves the page as it was.
@@ -79,7 +85,8 @@ export function useDiyPage({ name = '' } = {}) {
       page.onShow(async () => {
         const record = diy.mode === 'decorate' ? undefined : await load()
         loading.value = false
-        if (record) callback?.(record)
+        // Somebody who has gone on by now is not to be led elsewhere, nor to share this page.
+        if (record && topPage() === host) callback?.(record)
       })
     },
     onPageScroll() {

@@ -22,6 +22,15 @@ export interface ShareOptions {
   isStop?: boolean
 }
 
+/** The share settings of a design, which come as JSON text; nothing when there are none. */
+export function readShare(text: string): ShareOptions | undefined {
+  try {
+    return JSON.parse(text) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
 /** Pages that set their own share. */
 const ownSharePages = [
   'addon/cms/pages/detail',
@@ -35,7 +44,7 @@ const ownSharePages = [
 ]
 const videoDetail = '/addon/sow_community/pages/video/detail'
 
-const wapAddress = () => useSystemStore().site?.wap_url || buildSettings.APP_H5_BASE
+export const wapAddress = () => useSystemStore().site?.wap_url || buildSettings.APP_H5_BASE
 const picture = (url?: string) => (url ? resolveImageUrl(url) : '')
 
 /** Decides what the page on top shares. */

@@ -1,9 +1,10 @@
 import { ref } from 'vue'
+import type { TopStatusBar } from '@/api/diy'
 import { onPageScroll } from '@/platform/page'
 
 export interface TopTabbarSettings {
   title?: string
-  topStatusBar?: { isShow?: boolean; bgColor?: string; textColor?: string; [setting: string]: any }
+  topStatusBar?: TopStatusBar
   /** False: the bar offers no way back. */
   isBack?: boolean
 }

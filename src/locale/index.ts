@@ -115,10 +115,9 @@ export function translate(key: string): string {
 }
 
 let ready: Promise<void> | undefined
-/** Starts loading every page's texts in the device's language. */
-export function loadMessages() {
+/** Every page's texts in the device's language; the first page that has any loads them. */
+export const messagesReady = () => {
   const { language } = messageStore
-  ready = languageLoader.loadAllLocaleMessages('app', language).then(() => languageLoader.loadAllLocaleMessages('addon', language))
+  ready ??= languageLoader.loadAllLocaleMessages('app', language).then(() => languageLoader.loadAllLocaleMessages('addon', language))
   return ready
 }
-export const messagesReady = () => ready ?? loadMessages()

@@ -1,3 +1,5 @@
+import { takeEarly } from './early'
+
 export interface HttpRequest {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   header?: Record<string, string>
@@ -31,13 +33,12 @@ export async function send(url: string, { method, header, data, form, timeout = 
   if (inQuery) url += (url.includes('?') ? '&' : '?') + toQuery(data)
   let text: string
   try {
-    const response = await fetch(url, {
+    text = await (takeEarly(url) ?? fetch(url, {
       method,
       headers: inQuery || form ? header : { 'Content-Type': 'application/json', ...header },
       body: inQuery ? undefined : (form ?? JSON.stringify(data ?? {})),
       signal: AbortSignal.any([AbortSignal.timeout(timeout), ...(signal ? [signal] : [])]),
-    })
-    text = await response.text()
+    }).then(response => response.text()))
   } catch (error) {
     throw { errMsg: (error as Error).name === 'TimeoutError' ? 'request:fail timeout' : 'request:fail' } satisfies HttpFailure
   }

@@ -1,3 +1,5 @@
+import { watch } from 'vue'
+
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
 export interface PickedFile {
   file: File
@@ -17,9 +19,10 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
 export const chooseImage = (options: { count?: number; camera?: boolean } = {}) => pickFiles({ accept: 'image/*', ...options })
 export const chooseVideo = (options: { camera?: boolean } = {}) => pickFiles({ accept: 'video/*', ...options })
 
-/** Shows pictures full screen; they close with the back key. */
+/** Shows pictures full screen; they close with the back key and with their page. */
 export async function previewImage(urls: string[], current = 0) {
-  const [{ showImagePreview }, { interceptBack }] = await Promise.all([import('vant/es/image-preview'), import('./pages'), import('vant/es/image-preview/style/index')])
-  const preview = showImagePreview({ images: urls, startPosition: current, teleport: '#app', closeOnPopstate: false, onClose: () => release() })
+  const [{ showImagePreview }, { interceptBack, pageStack }] = await Promise.all([import('vant/es/image-preview'), import('./pages'), import('vant/es/image-preview/style/index')])
+  const preview = showImagePreview({ images: urls, startPosition: current, teleport: '#app', closeOnPopstate: false, onClose: () => (release(), unwatch()) })
   const release = interceptBack(() => (preview?.close(), true))
+  const unwatch = watch(pageStack, () => preview?.close())
 }

@@ -48,6 +48,9 @@ export function onReady(handler: () => unknown) {
   onMounted(() => nextTick(handler))
 }
 
+/** Done once the screen shows what has just been drawn: what can wait until then does not slow it. */
+export const painted = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
+
 export const onHide = (handler: () => unknown) => listen('hide', handler)
 export const onUnload = (handler: () => unknown) => listen('unload', handler)
 /** The mark ends when the promises that the handlers return are done. */

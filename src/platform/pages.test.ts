@@ -98,3 +98,26 @@ it('gives the back key to what lies on top first', async () => {
   await vi.waitFor(() => expect(stack()).toBe('one'))
   expect(pages.pressBackKey()).toBe(false)
 })
+
+it('closes an open popup of the page on top before the page itself', async () => {
+  await pages.navigateTo('/page/a')
+  const { default: popup } = await import('./popup.vue')
+  const { pageKey } = await import('./page')
+  const onClose = vi.fn()
+  const mount = (more: object) => {
+    const host = createApp(popup, { show: true, 'onUpdate:show': onClose, ...more })
+    host.provide(pageKey, pages.topPage()!)
+    host.mount(document.createElement('div'))
+    return host
+  }
+  const closable = mount({})
+  expect(pages.pressBackKey()).toBe(true)
+  expect(onClose).toHaveBeenCalledWith(false)
+  closable.unmount()
+  const held = mount({ closeOnClickOverlay: false })
+  onClose.mockClear()
+  pages.pressBackKey()
+  expect(onClose).not.toHaveBeenCalled()
+  expect(stack()).toBe('one a')
+  held.unmount()
+})

@@ -147,7 +147,7 @@ function inTurn<T>(run: () => Promise<T>): Promise<T> {
 }
 
 let arrived: (() => void) | undefined
-/** Goes back in the browser's history. It may drop the call silently, so the entry is written anew in any case. */
+/** Follows in the browser's history. It may drop the call silently, so the entry is written anew in any case. */
 async function rewind(steps: number, pages: Page[]) {
   steps = Math.min(steps, depth)
   if (steps > 0) {
@@ -211,11 +211,11 @@ export function redirectTo(url: string): Promise<boolean> {
 /** Closes every page, tabs included, and opens this one. */
 export function reLaunch(url: string): Promise<boolean> {
   return inTurn(() => openOn(url, async page => {
-    await rewind(depth, [page])
     const old = tabs.value.filter(tab => !stack.value.includes(tab))
     tabs.value = []
     put([page])
     old.forEach(tab => emit(tab, 'unload'))
+    await rewind(depth, [page])
   }))
 }
 
@@ -227,8 +227,8 @@ export function switchTab(path: string): Promise<boolean> {
     const name = route.path.replace(/^\//, '')
     if (stack.value.length === 1 && topPage()?.route === name) return true
     const change = async (page: Page) => {
-      await rewind(depth, [page])
       put([page])
+      await rewind(depth, [page])
     }
     const open = tabs.value.find(tab => tab.route === name)
     if (!open) return openOn(path, change)
@@ -245,9 +245,9 @@ export function navigateBack(delta = 1): Promise<boolean> {
     if (topPage() !== from || stack.value.length < 2) return false
     const pages = stack.value.slice(0, Math.max(1, stack.value.length - delta))
     await load(pages.at(-1)!)
-    await rewind(stack.value.length - pages.length, pages)
+    const steps = stack.value.length - pages.length
     put(pages)
-    await nextTick()
+    await rewind(steps, pages)
     return true
   })
 }
@@ -306,7 +306,6 @@ function onPopState(event: PopStateEvent) {
 export async function startPages(options: PageService & { base: string }): Promise<Page> {
   service = options
   base = options.base
-  addEventListener('popstate', onPopState)
   document.addEventListener('visibilitychange', () => {
     const page = topPage()
     if (!page) return
@@ -316,12 +315,19 @@ export async function startPages(options: PageService & { base: string }): Promi
       emit(page, 'show')
     }
   })
-  const state = history.state as ReturnType<typeof entry> | null
-  const kept = state?.pages?.map(({ key, url }) => makePage(url, key)).filter(page => !!page)
-  const path = location.pathname.slice(base.length - 1)
-  const pages = kept?.length ? kept : [makePage(path + location.search) ?? makePage(service.home)!]
-  depth = kept?.length ? state!.depth : 0
-  await load(pages.at(-1)!)
+  let pages: Page[]
+  let opened: string
+  // The member may press the back key while the first page is still on its way.
+  do {
+    opened = location.href
+    const state = history.state as ReturnType<typeof entry> | null
+    const kept = state?.pages?.map(({ key, url }) => makePage(url, key)).filter(page => !!page)
+    const path = location.pathname.slice(base.length - 1)
+    pages = kept?.length ? kept : [makePage(path + location.search) ?? makePage(service.home)!]
+    depth = kept?.length ? state!.depth : 0
+    await load(pages.at(-1)!)
+  } while (location.href !== opened)
+  addEventListener('popstate', onPopState)
   write('replaceState', pages)
   put(pages)
   return pages.at(-1)!

@@ -17,3 +17,28 @@ export async function getLocation(): Promise<Position> {
     else navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, { timeout: 10000 })
   })
 }
+
+/** Chinese maps shift every point by some hundred metres: WGS-84, as satellites give it, becomes GCJ-02. */
+export function toMapPosition({ latitude, longitude }: Position): Position {
+  const isInChina = longitude > 73.66 && longitude < 135.05 && latitude > 3.86 && latitude < 53.55
+  if (!isInChina) return { latitude, longitude }
+  const x = longitude - 105
+  const y = latitude - 35
+  const wave = (value: number, ...parts: [size: number, length: number][]) =>
+    parts.reduce((sum, [size, length]) => sum + (size * Math.sin((value * Math.PI) / length) * 2) / 3, 0)
+  const ripple = wave(x, [20, 1 / 6], [20, 1 / 2])
+  const north = -100 + 2 * x + 3 * y + 0.2 * y * y + 0.1 * x * y + 0.2 * Math.sqrt(Math.abs(x)) + ripple + wave(y, [20, 1], [40, 3], [160, 12], [320, 30])
+  const east = 300 + x + 2 * y + 0.1 * x * x + 0.1 * x * y + 0.1 * Math.sqrt(Math.abs(x)) + ripple + wave(x, [20, 1], [40, 3], [150, 12], [300, 30])
+  // Metres to degrees on the ellipsoid that the shift is defined on.
+  const axis = 6378245
+  const eccentricity = 0.006693421622965943
+  const angle = (latitude * Math.PI) / 180
+  const bend = 1 - eccentricity * Math.sin(angle) ** 2
+  return {
+    latitude: latitude + (north * 180) / (((axis * (1 - eccentricity)) / bend ** 1.5) * Math.PI),
+    longitude: longitude + (east * 180) / ((axis / Math.sqrt(bend)) * Math.cos(angle) * Math.PI),
+  }
+}
+
+/** Where the phone is on a Chinese map. */
+export const getMapLocation = async () => toMapPosition(await getLocation())

@@ -1,10 +1,12 @@
-import { Capacitor } from '@capacitor/core'
+import type { CapacitorGlobal } from '@capacitor/core'
 
 /** The centred column that the app lives in: on a wide screen it is narrower than the window. */
 export const appColumn = () => Math.min(innerWidth, 480)
 
-export const isPhone = Capacitor.isNativePlatform()
-export const isAndroid = Capacitor.getPlatform() === 'android'
+/** "android", "ios" or "web". The phone's shell names itself before the app's own code runs. */
+export const platform = (globalThis as { Capacitor?: CapacitorGlobal }).Capacitor?.getPlatform() ?? 'web'
+export const isPhone = platform !== 'web'
+export const isAndroid = platform === 'android'
 
 export interface SystemInfo {
   screenWidth: number
@@ -22,7 +24,7 @@ export function getSystemInfo(): SystemInfo {
     windowHeight: innerHeight,
     statusBarHeight: Number.parseFloat(safeTop) || 0,
     model: /\(([^)]*)\)/.exec(navigator.userAgent)?.[1] ?? '',
-    platform: Capacitor.getPlatform(),
+    platform,
     appVersion: '',
   }
 }
@@ -34,6 +36,13 @@ export async function getAppVersion(): Promise<string> {
   return (await App.getInfo()).version
 }
 
+/** The installed package's build number; empty in a browser. */
+export async function getAppBuild(): Promise<string> {
+  if (!isPhone) return ''
+  const { App } = await import('@capacitor/app')
+  return (await App.getInfo()).build
+}
+
 /** The store or site that the package came from, where the package says so. */
 export const getInstallChannel = () => ''
 
@@ -41,3 +50,6 @@ export async function exitApp() {
   const { App } = await import('@capacitor/app')
   await App.exitApp()
 }
+
+/** Loads the app anew, on this page. */
+export const restartApp = (path = '') => location.assign(import.meta.env.BASE_URL + path)

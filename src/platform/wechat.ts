@@ -1,5 +1,3 @@
-import { Capacitor, registerPlugin } from '@capacitor/core'
-
 export interface WechatShare {
   scene: 'chat' | 'timeline'
   title: string
@@ -14,10 +12,13 @@ export interface WechatShare {
 interface WechatPlugin {
   authorize(): Promise<{ code: string }>
   share(message: WechatShare): Promise<void>
+  /** Takes the parameters as the API server signed them. */
+  pay(parameters: Record<string, unknown>): Promise<void>
 }
 let plugin: WechatPlugin | undefined
 
 async function call<T>(run: (wechat: WechatPlugin) => Promise<T>): Promise<T> {
+  const { Capacitor, registerPlugin } = await import('@capacitor/core')
   if (!Capacitor.isPluginAvailable('Wechat')) throw { errMsg: 'fail service not found' }
   try {
     return await run((plugin ??= registerPlugin<WechatPlugin>('Wechat')))
@@ -29,3 +30,4 @@ async function call<T>(run: (wechat: WechatPlugin) => Promise<T>): Promise<T> {
 /** A one-time authorisation code; no profile. */
 export const wechatAuthorize = () => call(async wechat => (await wechat.authorize()).code)
 export const wechatShare = (message: WechatShare) => call(wechat => wechat.share(message))
+export const wechatPay = (parameters: Record<string, unknown>) => call(wechat => wechat.pay(parameters))

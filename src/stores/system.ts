@@ -1,20 +1,11 @@
 import { defineStore } from 'pinia'
-import { getInit, getSite, type Copyright, type InitInfo, type SiteInfo } from '@/api/site'
+import { getInit, getSite, type Copyright, type InitInfo, type SiteInfo, type VersionInfo } from '@/api/site'
 import { buildSettings } from '@/config/settings'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { getSystemInfo, type SystemInfo } from '@/platform/system'
 import { deepClone } from '@/utils/text'
 import { useConfigStore } from './config'
 import { useMemberStore } from './member'
-
-export interface VersionInfo {
-  version_code: number | string
-  version_name: string
-  version_desc: string
-  is_forced_upgrade: number | boolean
-  upgrade_type: 'hot' | 'app' | 'market'
-  package_path: string
-}
 
 /** A place that the member chose; `valid_time` is its end in unix seconds. */
 export interface PlaceInfo {

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import type { DiyGlobal, DiyItem } from '@/api/diy'
+import type { DiyEntry, DiyGlobal, DiyItem } from '@/api/diy'
 import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from './address'
 import { rpx } from './sizes'
@@ -16,6 +16,16 @@ export interface DiyBlock {
 export function useBlockSettings(props: DiyBlock) {
   const diy = useDiyStore()
   return computed<DiyItem>(() => (diy.mode === 'decorate' && diy.value[props.index]) || props.component)
+}
+
+/** The entries of a block; an empty design shows samples while it is previewed. */
+export function useEntries(props: DiyBlock, samples = 4) {
+  const diy = useDiyStore()
+  const settings = useBlockSettings(props)
+  return computed<DiyEntry[]>(() => {
+    const list: DiyEntry[] = settings.value.list ?? []
+    return list.length || diy.mode !== 'decorate' ? list : Array.from({ length: samples }, (_, at) => ({ id: `sample-${at}`, title: `示例${at + 1}` }))
+  })
 }
 
 export function background(start?: string, end?: string, angle = 'to bottom') {
@@ -43,4 +53,10 @@ export function boxStyle(settings: DiyItem) {
 export const elementStyle = (settings: DiyItem) => ({
   background: settings.elementBgColor || undefined,
   ...corners(settings.topElementRounded, settings.bottomElementRounded),
+})
+
+export const fontStyle = ({ size, weight, color }: { size?: number; weight?: string; color?: string } = {}) => ({
+  fontSize: size ? unit(size) : undefined,
+  fontWeight: weight,
+  color,
 })

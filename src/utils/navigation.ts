@@ -1,7 +1,8 @@
 import type { DiyLink } from '@/api/diy'
+import type { PageLink } from '@/api/site'
 import { pageTable } from '@/config/pages'
 import { showToast } from '@/platform/messages'
-import { makePhoneCall } from '@/platform/outside'
+import { makePhoneCall, openBrowser } from '@/platform/outside'
 import { getCurrentRoute, navigateTo, pageUrl, redirectTo, reLaunch, switchTab } from '@/platform/pages'
 import { setStorage } from '@/platform/storage'
 import { useConfigStore } from '@/stores/config'
@@ -64,4 +65,12 @@ export function toRedirect(link?: DiyLink) {
   if (!link?.name) return
   if (getCurrentRoute() === 'app/pages/member/index' && !isLoggedIn()) setLoginBack({ url: link.url ?? '' })
   else openDiyLink(link)
+}
+
+/** Follows a link of the operator's page settings, which no tab page can be. */
+export function openPageLink({ link_type, link_path }: PageLink) {
+  const type = Number(link_type)
+  if (type === 1) navigateTo(link_path)
+  else if (type === 3) openBrowser(link_path)
+  else if (type !== 2) showToast('链接类型错误')
 }

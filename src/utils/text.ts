@@ -3,6 +3,13 @@ import { writeClipboard } from '@/platform/clipboard'
 
 export const isMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)
 
+/** 18 places, the last of them a check digit. */
+export function isIdentityNumber(text: string): boolean {
+  if (!/^\d{17}[\dX]$/i.test(text)) return false
+  const sum = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2].reduce((total, weight, at) => total + weight * Number(text[at]), 0)
+  return '10X98765432'[sum % 11] === text[17].toUpperCase()
+}
+
 /** 138****8000 */
 export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 

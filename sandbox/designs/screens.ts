@@ -1,0 +1,300 @@
+import type { DiyLink } from '../../src/api/diy'
+import { pageTable } from '../../src/config/pages'
+import { resolveTitle } from '../../src/config/routes'
+
+/** Area key (or folder below app/pages) and what the area is about. */
+const areas = `
+  app 系统页面
+  app/pages/auth 登录注册
+  app/pages/member 会员中心
+  shop 商城
+  saas_supply_chain 供应链
+  seckill 限时秒杀
+  pay 收银台
+  merchant 附近商家
+  merchantEnter 商家入驻
+  agency 代理商
+  little_demon_pusher 岚栖分发
+  sow_community 种草社区
+  cms 资讯
+  zv_sora AI视频
+  ai_image AI生图
+  cjszr 数字人
+  turntable 幸运转盘
+  phone_credit 话费充值
+  live 生活缴费
+  cheer 加油
+  movie 电影票
+  performance 演出票
+  scenic_area 景点门票
+  cake 蛋糕
+  freshFlower 鲜花
+  dryCleaningShop 干洗
+  housewifery 家政
+  teethClean 洗牙
+  doctor 问诊
+  express_delivery 寄快递
+  factory 工厂专区
+  cps 权益服务
+  address 收货地址
+  agreement 协议
+  authorization 授权登录
+  components 公共组件
+  saas_common 示例
+`
+
+/** Names for pages without a title of their own, and the queries without which a page has nothing to show. */
+const details = `
+  app/pages/auth/index 登录首页
+  app/pages/auth/verification 手机号登录
+  app/pages/auth/login 旧版登录
+  app/pages/member/personal_form 资料表单
+  addon/shop/pages/goods/cart 商城首页
+  addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
+  addon/shop/pages/meiqia/chat 网页客服
+  addon/shop/pages/point/payment 积分兑换下单
+  addon/pay/pages/create_order/old_cps 旧版收银台
+  addon/cjszr/pages/hello_world/index 数字人示例
+  addon/cjszr/pages/clone/video 形象克隆
+  addon/cjszr/pages/clone/voice_submit 提交声音
+  addon/cjszr/pages/member/balance 我的余额
+  addon/little_demon_pusher/pages/entryPage/index 分发入口
+  addon/shop/pages/region/index 选择地区
+  addon/shop/pages/ai/home/index AI助手
+  addon/shop/pages/ai/conversation/index AI对话
+  addon/shop/pages/nearby/details 商家详情
+  addon/shop/pages/nearby/search 附近搜索
+  app/pages/index/index 装修首页
+  app/pages/index/diy?id=101 装修页面
+  app/pages/index/diy_form?id=102 装修表单
+  app/pages/index/diy_form_result 表单结果
+  app/pages/pay/result 支付结果
+  app/pages/setting/index 设置
+  app/pages/about_us/index 关于我们
+  app/pages/webview/index?src=%68ttp://{host}/xieyi/consumer.html 网页
+  app/pages/weapp/order_shipping?merchant_trade_no=LX20265003 发货消息
+  app/pages/friendspay/money 帮好友付款
+  addon/shop/pages/member/components/invite-bind-popup 绑定邀请人
+  addon/shop/pages/recommend/recommend 全民推广
+  addon/shop/pages/recommend/invite-list 邀请列表
+  addon/shop/pages/affiche/list 消息中心
+  addon/shop/pages/affiche/detail?id=1 公告详情
+  addon/cps/pages/cps/index 权益网页
+  addon/sow_community/pages/create 发布
+  addon/sow_community/pages/follow 关注与粉丝
+  addon/sow_community/pages/member 个人主页
+  addon/sow_community/pages/video/min_detail 视频嵌入页
+  addon/sow_community/pages/video/infoVideo 全屏视频
+  addon/sow_community/components/side-menu/side-menu 侧边菜单
+  addon/sow_community/pages/scan_result 扫码结果
+  app/pages/member/index 会员主页
+  app/pages/member/account_edit 编辑提现账户
+  addon/merchant/pages/index/index 商家菜单
+  addon/merchant/pages/yswechatRealname/yswechatRealname 微信实名二维码
+  addon/merchant/pages/hjwechatRablname/hjwechatRablname 汇聚实名二维码
+  addon/merchant/pages/shoukuanma/shoukuanma 收款码
+  addon/merchant/pages/fukuan/fukuan 付款
+  addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details 本地商家详情
+  addon/merchant/pages/LocalLife/LocalLife_region/LocalLife_region 本地选择位置
+  addon/merchant/pages/LocalLife/LocalLife_search/LocalLife_search 本地搜索
+  addon/merchant/pages/merchant/merchant_enter/merchant_enter 商家入驻
+  addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter 快速入驻
+  addon/merchant/pages/merchant/merchant_examine/merchant_examine 审核结果
+  addon/merchant/pages/zhifudingdan/zhifudingdan 支付订单
+  addon/merchant/pages/caiwudingdan/caiwudingdan 财务订单
+  addon/merchant/pages/shenqingtikuan/shenqingtikuan 申请提款
+  addon/merchant/pages/tikuanjilu/tikuanjilu 提款记录
+  addon/merchant/pages/tikuanxiangqing/tikuanxiangqing 提款详情
+  addon/merchant/pages/yinhangka/yinhangka_list/yinhangka_list 银行卡
+  addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index 绑定银行卡
+  addon/merchant/pages/result/result 支付成功
+  addon/merchant/pages/aaa/aaa 微信授权测试
+  addon/merchant/pages/merchant_rule/merchant_rule 入驻规则
+  addon/merchant/pages/merchant_image/merchant_image 商家图片
+  addon/saas_supply_chain/pages/enter/enter 供应商入驻
+  addon/saas_supply_chain/pages/shop/enter/enter 门店入驻
+  addon/saas_supply_chain/pages/newEnter/newEnter 简易入驻
+  addon/saas_supply_chain/pages/agreement/agreement?id=2 入驻协议
+  addon/saas_supply_chain/pages/payment/payment 确认订单
+  addon/saas_supply_chain/pages/payment/address_edit 编辑收货地址
+  addon/saas_supply_chain/pages/payment/detail?order_id=5003 订单详情
+  addon/saas_supply_chain/pages/payment/result 支付结果
+  addon/saas_supply_chain/pages/refund/apply 申请退款
+  addon/saas_supply_chain/pages/refund/detail 退款详情
+  addon/saas_supply_chain/pages/refund/edit_apply 编辑退款
+  addon/saas_supply_chain/pages/aptitude/aptitude 资质认证
+  addon/saas_supply_chain/pages/manage/manage 供应商管理
+  addon/saas_supply_chain/pages/shop/shop_manage/shop_manage 门店管理
+  addon/saas_supply_chain/pages/shop/shop_details/shop_details 我的门店
+  addon/saas_supply_chain/pages/shop/shop_certification/shop_certification 资质信息
+  addon/saas_supply_chain/pages/message/message 信息管理
+  addon/saas_supply_chain/pages/message/messagedata 账号资料
+  addon/saas_supply_chain/pages/realname/realname 实名认证
+  addon/saas_supply_chain/pages/forewarning/forewarning 抵扣预警
+  addon/saas_supply_chain/pages/bacdetail/bacdetail BAC明细
+  addon/saas_supply_chain/pages/dcpdetail/dcpdetail 余额明细
+  addon/saas_supply_chain/pages/topup/topup 充值
+  addon/saas_supply_chain/pages/category/category 类目查询
+  addon/saas_supply_chain/pages/pursesign/pursesign 企业钱包注册
+  addon/saas_supply_chain/pages/pursesign/result 钱包注册失败
+  addon/saas_supply_chain/pages/pursesign/resultbk 绑卡失败
+  addon/saas_supply_chain/pages/pursesign/bindingcard 对公绑卡
+  addon/saas_supply_chain/pages/pursesign/succeed 绑定结果
+  addon/saas_supply_chain/pages/goods/detail?goods_id=108 商品详情
+  addon/saas_supply_chain/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
+  addon/saas_supply_chain/pages/evaluate/order_evaluate?order_id=5004 评价订单
+  addon/saas_supply_chain/pages/evaluate/list?goods_id=108 全部评价
+  addon/saas_supply_chain/pages/audit/audit 供应商审核
+  addon/saas_supply_chain/pages/shop/audit/audit 门店审核
+  addon/saas_supply_chain/pages/entryPage/index 供应商入口
+  addon/saas_supply_chain/pages/shop/entryPage/index 门店入口
+  addon/merchantEnter/pages/customerService/customerService 专属客服
+  addon/merchantEnter/pages/enter/enter 入驻资料
+  addon/merchantEnter/pages/examine/examine 入驻审核
+  addon/merchantEnter/pages/settlement/settlement 绑定结算卡
+  addon/merchantEnter/pages/settlementCard/settlementCard 结算卡管理
+  addon/dryCleaningShop/pages/dryCleaningShop/index 干洗首页
+  addon/dryCleaningShop/pages/notice/notice 干洗须知
+  addon/dryCleaningShop/pages/goods/category 干洗下单
+  addon/freshFlower/pages/freshFlower/index 鲜花首页
+  addon/freshFlower/pages/goods/category?type=1 鲜花下单
+  addon/cps/pages/order/index 我的订单
+  addon/cps/pages/order_detail/index 订单详情
+  addon/cps/pages/create_order/create_order 确认订单
+  addon/cps/pages/logisticsDetails/logisticsDetails 物流结果
+  addon/cps/pages/living_payment/living_payment/index 按省缴费
+  addon/cps/pages/living_payment/placeOrder/index 缴费下单
+  addon/cps/pages/living_payment/order/index 缴费订单
+  addon/cps/pages/living_payment/order_detail/index 缴费订单详情
+  addon/doctor/pages/diagnose/index 在线问诊
+  addon/express_delivery/pages/express_delivery/index 寄快递
+  addon/express_delivery/pages/place_order/index 寄件下单
+  addon/express_delivery/pages/my_order/index 寄件订单
+  addon/express_delivery/pages/order_detail/index 寄件详情
+  addon/express_delivery/pages/logistics/index 查看物流
+  addon/scenic_area/pages/buyTicket/index 门票首页
+  addon/scenic_area/pages/reserve/index?is_type=1 门票预订
+  addon/scenic_area/pages/LocalLife_region/index 选择位置
+  addon/scenic_area/pages/LocalLife_search/index?is_type=1 景点搜索
+  addon/scenic_area/pages/reserveDetail/index 景点详情
+  addon/scenic_area/pages/explain/index 门票说明
+  addon/scenic_area/pages/reserveFund/index 预订
+  addon/scenic_area/pages/myOrder/index 门票订单
+  addon/scenic_area/pages/orderDetail/index 门票订单详情
+  addon/address/pages/shipping_address/index 收货地址
+  addon/address/pages/payment/address_edit 编辑地址
+  addon/factory/pages/factory/index 工厂专区
+  addon/factory/pages/search/index 工厂搜索
+  addon/factory/pages/details/index 工厂详情
+  addon/performance/pages/performance/index 演出首页
+  addon/performance/pages/list/index 演出列表
+  addon/performance/pages/order/index 演出订单
+  addon/performance/pages/order_detail/index 演出订单详情
+  addon/performance/pages/search/index 演出位置搜索
+  addon/performance/pages/list_detail/index 演出详情
+  addon/performance/pages/create_order/index 演出下单
+  addon/performance/pages/bill/index 取票信息
+  addon/performance/pages/search_detail/index 演出搜索
+  addon/performance/pages/region/index 选择位置
+  addon/phone_credit/pages/phone_credit/index 话费充值
+  addon/phone_credit/pages/order/index 充值订单
+  addon/phone_credit/pages/order_detail/index 充值订单详情
+  addon/cake/pages/cake/index 蛋糕首页
+  addon/cake/pages/home/index 蛋糕列表
+  addon/cake/pages/details/index 蛋糕详情
+  addon/cake/pages/place_order/index 蛋糕下单
+  addon/cake/pages/order/index 蛋糕订单
+  addon/cake/pages/order_detail/index 蛋糕订单详情
+  addon/cake/pages/search/index 蛋糕搜索
+  addon/housewifery/pages/entrance/index 家政首页
+  addon/housewifery/pages/list/index 家政服务
+  addon/housewifery/pages/category/index 服务分类
+  addon/housewifery/pages/LocalLife_region/index 选择位置
+  addon/housewifery/pages/LocalLife_search/index 服务搜索
+  addon/housewifery/pages/details/index 服务详情
+  addon/housewifery/pages/create_order/index 预约下单
+  addon/housewifery/pages/orderList/index 家政订单
+  addon/housewifery/pages/orderDetails/index 家政订单详情
+  addon/cheer/pages/entrance/index 加油首页
+  addon/cheer/pages/cheer/index 加油站
+  addon/cheer/pages/LocalLife_region/index 选择位置
+  addon/cheer/pages/LocalLife_search/index 油站搜索
+  addon/cheer/pages/details/index 油站详情
+  addon/cheer/pages/place_order/index 立即加油
+  addon/cheer/pages/open_pay_code/index 开通支付码
+  addon/cheer/pages/payment_code/index 支付码
+  addon/cheer/pages/order_info/index 订单信息
+  addon/cheer/pages/result/index 支付结果
+  addon/cheer/pages/orderList/index 加油订单
+  addon/cheer/pages/orderDetails/index 加油订单详情
+  addon/movie/pages/movieHot/index 电影首页
+  addon/movie/pages/movieSeach/index?currentTab=hot 影片搜索
+  addon/movie/pages/movieSchedule/index 影片排期
+  addon/movie/pages/movieDetail/index 电影详情
+  addon/movie/pages/cinemaSchedule/index 影院排期
+  addon/movie/pages/chooseSeat/index 选座
+  addon/movie/pages/submitOrder/index 提交订单
+  addon/movie/pages/order/index 电影订单
+  addon/movie/pages/orderDerail/index 电影订单详情
+  addon/agency/pages/myAgency/index 商家管理
+  addon/agency/pages/agencyTier/index 代理层级
+  addon/agency/pages/agencyDeal/index 入驻协议
+  addon/agency/pages/agencyDetails/index 代理详情
+  addon/teethClean/pages/teethClean/index 洗牙门店
+  addon/teethClean/pages/details/index 门店详情
+  addon/teethClean/pages/credentialsList/index 预约人
+  addon/teethClean/pages/createOrder/index 预约下单
+  addon/teethClean/pages/order/index 洗牙订单
+  addon/teethClean/pages/orderDerail/index 洗牙订单详情
+  addon/teethClean/pages/search/index 门店搜索
+  addon/little_demon_pusher/pages/little_demon_pusher/index 开通分发
+  addon/little_demon_pusher/pages/activity_code/index 激活码
+  addon/little_demon_pusher/pages/audit/index 分发审核
+  addon/little_demon_pusher/pages/account/index 分发账户
+  addon/little_demon_pusher/pages/authorization/index 授权管理
+  addon/authorization/pages/authorization/index 授权登录
+  addon/live/pages/live/index 生活缴费
+  addon/live/pages/unit/index 缴费单位
+  addon/live/pages/access_account/index 缴费账户
+  addon/live/pages/cons_no/index 缴费户号
+  addon/live/pages/placeOrder/index 缴费下单
+  addon/live/pages/order/index 缴费订单
+  addon/live/pages/order_detail/index 缴费订单详情
+  addon/components/city-locate/index?type=live_city 选择城市
+  addon/agreement/pages/agreement/index?title=用户协议&url=%68ttp://{host}/xieyi/consumer.html 协议网页
+  addon/turntable/pages/game/index 幸运转盘
+  addon/turntable/pages/game/record 中奖记录
+  addon/seckill/pages/index 秒杀首页
+  addon/seckill/pages/goods/detail 秒杀商品
+  addon/seckill/pages/goods/list 秒杀场次
+  addon/seckill/pages/member/index 秒杀会员中心
+  addon/seckill/pages/order/card_record 核销记录
+  addon/seckill/pages/order/detail 秒杀订单详情
+  addon/seckill/pages/order/list 秒杀订单
+  addon/seckill/pages/order/payment 秒杀下单
+  addon/seckill/pages/refund/apply 申请退款
+  addon/seckill/pages/refund/detail 退款详情
+  addon/seckill/pages/refund/edit_apply 编辑退款
+  addon/seckill/pages/refund/list 退款列表
+  addon/seckill/pages/refund/log 协商记录
+`
+const rows = (text: string) => text.trim().split('\n').map(row => row.trim().split(' ') as [string, string])
+const known = new Map(rows(details).map(([url, name]) => [url.split('?')[0], { url, name }]))
+
+const { pages, subPackages } = pageTable
+const screens = [...pages, ...subPackages.flatMap(({ root, pages: below }) => below.map(page => ({ ...page, path: `${root}/${page.path}` })))]
+
+const areaNames = rows(areas)
+const areaOf = (path: string) => {
+  const area = path.startsWith('addon/') ? path.split('/')[1] : path.split('/').slice(0, 3).join('/')
+  return areaNames.some(([key]) => key === area) ? area : 'app'
+}
+
+/** Every page of the app as a link, area by area. */
+export const screenGroups = areaNames.map(([area, title]) => ({
+  title,
+  links: screens.filter(({ path }) => areaOf(path) === area).map(({ path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
+    const { url = path, name = '' } = known.get(path) ?? {}
+    return { name: 'DIY_LINK', title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path, url: `/${url}` }
+  }),
+}))

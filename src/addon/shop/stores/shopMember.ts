@@ -1,0 +1,13 @@
+import { defineStore } from 'pinia'
+import { getPageConfigInfo, PERSONAL_CENTER } from '@/api/site'
+
+/** The picture behind the member tab's head, which a visitor sees too. */
+export const useShopMemberStore = defineStore('shopMember', {
+  state: () => ({ person_bk_image: null as string | null }),
+  actions: {
+    async getPageConfigInfoLifeCycle() {
+      const reply = await getPageConfigInfo(PERSONAL_CENTER).catch(() => undefined)
+      if (reply?.data) this.person_bk_image = reply.data.person_bk_image
+    },
+  },
+})

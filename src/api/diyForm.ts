@@ -1,0 +1,38 @@
+import { requestClient } from '@/request/client'
+import { getDiyInfo, type DiyPage } from './diy'
+
+/** One entry of a filled form. `field_key` is the id of its block, `field_value` what was entered, as text. */
+export interface FormEntry {
+  field_key: string
+  field_value: string
+}
+/** A stored entry also knows the name and the kind that its block had. */
+export interface StoredFormEntry extends FormEntry {
+  field_name: string
+  field_type: string
+}
+export interface DiyFormRecord {
+  record_id: number
+  form_id: number
+  recordsFieldList: StoredFormEntry[]
+}
+
+export interface FormProblem {
+  title: string
+  type: string
+  desc: string
+}
+/** The design of a form. `status` 1 lets the member fill it, which is also what a design without one means. */
+export interface DiyForm extends DiyPage {
+  status?: number
+  error?: FormProblem[]
+}
+export const getDiyForm = async (id: number | string): Promise<DiyForm> => (await getDiyInfo({ id })).data
+
+export interface FilledForm {
+  form_id: number | string
+  recordsFieldList: FormEntry[]
+}
+export const addDiyFormRecord = (form: FilledForm) => requestClient.post<{ record_id: number }>('diy/form/record', form)
+export const updateDiyFormRecord = (form: FilledForm & { record_id: number }) => requestClient.put<{ record_id: number }>('diy/form/record', form)
+export const getDiyFormRecord = (record_id: number | string) => requestClient.get<DiyFormRecord>('diy/form/record', { record_id })

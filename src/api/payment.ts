@@ -1,0 +1,78 @@
+import { endpoints } from '@/config/endpoints'
+import { getStorage } from '@/platform/storage'
+import { isAndroid, isPhone } from '@/platform/system'
+import { requestClient } from '@/request/client'
+import { cpsGet, cpsPost } from '@/request/partner'
+
+/** A trade to pay. */
+export interface PayInfo {
+  trade_type: string
+  trade_id: number | string
+  /** Yuan due before a pay way is chosen. */
+  money: string
+  /** The order in words. */
+  body: string
+  /** 1 awaits the payment's confirmation, 2 is paid. */
+  status: number
+  /** The ways of `createPay`. */
+  pay_type_list?: { key: string; name: string; icon: string }[]
+}
+
+/** A way to pay that the server offers for an order. */
+export interface PayTypeItem {
+  /** The code of the way in every later call. */
+  type: string
+  name: string
+  img: string
+  balance?: string
+  /** 0: the card that the way needs has not been bound yet. */
+  is_bind?: number
+  /** 1 asks for the pay password first, 3 for a voucher code; 2 answers with an address to open outside. */
+  pwdpay?: number
+  /** "mix_pay" can be combined with another way. */
+  pay_type: 'pay' | 'mix_pay'
+}
+
+type Id = number | string
+
+export const getPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
+  requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, { scene })
+export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
+  cpsGet<PayInfo | null>(`/pay/info/${trade_type}/${trade_id}`, { scene }, { header: { channel: 'supply' } })
+/** Pays with one of the trade's `pay_type_list`. The reply may name a page that goes on with the payment. */
+export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: { trade_type: string; trade_id: Id; type: string; openid: string }) =>
+  requestClient.post<T>('pay', form, { showErrorMessage: true })
+
+const payChannel = () => getStorage<string>('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
+export const getPayType = (form: { trade_type: Id; order_no: string }) =>
+  cpsPost<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form })
+/** Yuan due with one of the ways. */
+export const getOrderPayMoney = (query: { order_no: string; pay_type: string }) => cpsGet<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
+export const aggregatePay = (form: { trade_type: string; type: string; order_no: string; pay_password: string; authCode?: string }) =>
+  cpsPost('/aggregate_payment/pay', form)
+/** The code goes to the member's planet account. */
+export const sendVoucherCode = () => cpsPost('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id') })
+
+export const resendProtocolPaySms = (form: { paygateBizSn: string }) => cpsPost('/voskshop/protocol/resendpaySms', form)
+export const confirmProtocolPay = (form: { paygateBizSn: string; smsCode: string }) => cpsPost('/voskshop/protocol/protocolpayconfirm', form)
+
+/** What a quick bank payment is confirmed by. */
+export interface QuickPayKeys {
+  req_date: string
+  req_seq_id: string
+}
+export const confirmQuickPay = (form: QuickPayKeys & { sms_code: string }) => cpsPost('/aggregate_payment/quickPay', form)
+export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; type: string }) => cpsPost('/aggregate_payment/common/quickPay', form)
+
+/** An order that a member asks a friend to pay. */
+export interface FriendsPay {
+  /** The share's own id: with the trade type "friendspay" it is a trade that anybody may pay. */
+  id: string
+  money: string
+  /** 1 awaits payment, 2 is paid, -1 closed. */
+  status: number
+  member: { nickname: string; headimg: string }
+  goods: { goods_name: string; sku_name: string; sku_image: string; price: string; num: number }[]
+}
+export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) => requestClient.post<FriendsPay>(endpoints.friendsPay, trade)
+export const getFriendsPay = (id: string) => requestClient.get<FriendsPay>(`${endpoints.friendsPay}/${id}`)

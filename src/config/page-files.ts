@@ -1,0 +1,19 @@
+import type { Component } from 'vue'
+import building from '@/app/building.vue'
+import { messagesReady } from '@/locale'
+
+/** A page path is its file. */
+const files = import.meta.glob<{ default: Component }>([
+  '/src/app/pages/**/*.vue',
+  '/src/addon/*/pages/**/*.vue',
+  '/src/addon/*/components/side-menu/side-menu.vue',
+  '!/src/addon/shop/pages/goods/cart.vue',
+])
+
+/** The page's own code, with the texts of the member's language. */
+export async function loadPage(route: string): Promise<Component> {
+  const load = files[`/src/${route}.vue`]
+  if (!load) return building
+  const [page] = await Promise.all([load(), messagesReady()])
+  return page.default
+}

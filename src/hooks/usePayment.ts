@@ -1,0 +1,228 @@
+import { promiseTimeout } from '@vueuse/core'
+import { computed, onUnmounted, reactive, ref, toRefs } from 'vue'
+import {
+  aggregatePay, confirmCommonQuickPay, confirmProtocolPay, confirmQuickPay, getOrderPayMoney, getPayType, resendProtocolPaySms,
+  sendVoucherCode, type PayTypeItem, type QuickPayKeys,
+} from '@/api/payment'
+import { translate } from '@/locale'
+import { showToast } from '@/platform/messages'
+import { openAppLink, openBrowser } from '@/platform/outside'
+import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
+import { failureText, type ApiReply } from '@/request/client'
+import { check } from '@/utils/rules'
+import { useCountdown } from './useCountdown'
+import { useLatest } from './useLatest'
+import { useOutsidePayment } from './useOutsidePayment'
+import { useSubmit } from './useSubmit'
+
+/** What is paid. */
+export interface PaymentOrder {
+  order_no: string
+  /** Decides which ways are offered: the zone of the goods, or the order's channel. */
+  zone: number | string
+  /** Goes with the pay request. */
+  trade_type: string
+  /** Yuan due before a way is chosen. */
+  money: number | string
+}
+
+/** What the member is asked for on the way. */
+export type PaymentStep = 'password' | 'voucher' | 'sms'
+
+const emptyMessages = { password: '请输入支付密码', voucher: '请输入授权码', sms: '请输入验证码' }
+const protocolWays = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
+const quickWays = ['PAY_WAY_HUIPAY_BANK', 'PAY_WAY_KUAIPAY_BANK']
+
+const succeeded = (reply: ApiReply) => Number(reply.code) === 1
+
+const schemeCode = (json: string): string => {
+  try {
+    return JSON.parse(json).scheme_code ?? ''
+  } catch {
+    return ''
+  }
+}
+
+interface PaymentEnd {
+  onPaid(byUnionPay: boolean): unknown
+  /** Back from an outside address or app, which does not tell how it went. */
+  onReturn(): unknown
+}
+
+/** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
+export function usePayment({ onPaid, onReturn }: PaymentEnd) {
+  const fresh = () => ({
+    ways: [] as PayTypeItem[],
+    isLoading: false,
+    /** The chosen way's code; empty when none. */
+    chosen: '',
+    money: '' as number | string,
+    step: '' as PaymentStep | '',
+    /** What the member types for the step. */
+    typed: '',
+  })
+  const state = reactive(fresh())
+  const isUnionPayInstalled = ref(false)
+  const countdown = useCountdown()
+  const latestAmount = useLatest()
+  const outside = useOutsidePayment(onReturn)
+
+  let order: PaymentOrder | undefined
+  /** The way that is being paid with, whatever row is tapped meanwhile. */
+  let way: PayTypeItem
+  let password = ''
+  let keys: Partial<QuickPayKeys> & { paygateBizSn?: string } = {}
+
+  hasUnionPay().then(isInstalled => (isUnionPayInstalled.value = isInstalled))
+
+  /** Nothing of the order follows after this. */
+  function stop() {
+    order = undefined
+    closeStep()
+    countdown.stop()
+    outside.forget()
+  }
+  onUnmounted(stop)
+
+  async function start(given: PaymentOrder) {
+    stop()
+    order = given
+    Object.assign(state, fresh(), { money: given.money, isLoading: true })
+    const { zone, order_no } = given
+    const reply = await getPayType({ trade_type: zone, order_no }).catch(() => undefined)
+    if (order !== given) return
+    state.isLoading = false
+    if (!reply || !succeeded(reply)) return
+    state.ways = reply.data ?? []
+    if (state.ways.length) await choose(state.ways[0].type)
+  }
+
+  async function choose(type: string) {
+    const asked = order
+    if (!asked) return
+    state.chosen = type
+    const reply = await latestAmount(getOrderPayMoney({ order_no: asked.order_no, pay_type: type })).catch(() => undefined)
+    if (reply && succeeded(reply) && order === asked) state.money = reply.data
+  }
+
+  /** A refusal is told and ends the step; so does an order that has been left meanwhile. */
+  async function accepted<T>(request: Promise<ApiReply<T>>, message?: string): Promise<ApiReply<T>> {
+    const asked = order
+    const reply = await request
+    if (order !== asked) throw reply
+    if (succeeded(reply)) return reply
+    showToast(message ?? failureText(reply))
+    throw reply
+  }
+
+  function ask(step: PaymentStep) {
+    state.step = step
+    state.typed = ''
+  }
+  function closeStep() {
+    state.step = ''
+    state.typed = ''
+    password = ''
+  }
+
+  const pay = (more: { authCode?: string } = {}) =>
+    accepted(aggregatePay({ trade_type: order!.trade_type, type: way.type, order_no: order!.order_no, pay_password: password, ...more }))
+
+  async function finish(message: string) {
+    const asked = order
+    closeStep()
+    // What follows shows the outcome as well: the toast makes way for it.
+    showToast(message, { duration: 1000 })
+    await promiseTimeout(1000)
+    if (order === asked) await onPaid(false)
+  }
+
+  async function askVoucher() {
+    await accepted(sendVoucherCode())
+    ask('voucher')
+  }
+  function askSms(given: typeof keys) {
+    keys = given
+    ask('sms')
+    countdown.start(60)
+  }
+
+  /** The UnionPay app may take its time: nothing waits for it. */
+  function startUnionPay(tn: string) {
+    const asked = order
+    payByUnionPay(tn).then(isPaid => {
+      if (order !== asked) return
+      if (isPaid) onPaid(true)
+      else showToast('银联支付失败')
+    })
+  }
+
+  async function begin() {
+    const chosen = state.ways.find(({ type }) => type === state.chosen)
+    if (!chosen) return showToast(translate('pay.notHavePayType'))
+    way = chosen
+    const pwdpay = Number(way.pwdpay)
+    if (pwdpay === 1) return ask('password')
+    if (pwdpay === 3) return askVoucher()
+    const { data } = await pay()
+    if (pwdpay === 2) outside.leave(openBrowser(String(data)))
+    else if (way.type === 'huijubankpay') startUnionPay(data)
+    else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') outside.leave(openAppLink(schemeCode(data)))
+    else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
+    else if (quickWays.includes(way.type)) askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
+  }
+
+  const steps: Record<PaymentStep, () => Promise<unknown>> = {
+    async password() {
+      password = state.typed
+      if (way.type === 'propmoneypay') return askVoucher()
+      const { msg } = await pay()
+      return finish(msg)
+    },
+    async voucher() {
+      const { data, msg } = await pay({ authCode: state.typed })
+      if (protocolWays.includes(way.type)) return askSms({ paygateBizSn: data })
+      return finish(msg)
+    },
+    async sms() {
+      const { paygateBizSn = '', req_date = '', req_seq_id = '' } = keys
+      const quick = { req_date, req_seq_id, sms_code: state.typed }
+      const confirmation = {
+        PAY_WAY_HUIPAY_BANK: () => confirmQuickPay(quick),
+        PAY_WAY_KUAIPAY_BANK: () => confirmCommonQuickPay({ ...quick, type: way.type }),
+      }[way.type] ?? (() => confirmProtocolPay({ paygateBizSn, smsCode: state.typed }))
+      // Right or wrong, a code is good for one answer.
+      const { msg } = await accepted(confirmation().then(reply => (closeStep(), reply)))
+      return finish(msg)
+    },
+  }
+
+  async function resend() {
+    if (countdown.seconds.value) return
+    if (quickWays.includes(way.type)) return begin()
+    const { msg } = await accepted(resendProtocolPaySms({ paygateBizSn: keys.paygateBizSn! }), '发送失败')
+    showToast(msg)
+    countdown.start(60)
+  }
+
+  // One lock for every step: a payment on its way is never sent twice.
+  const { submit, busy } = useSubmit((run: () => unknown) => run())
+
+  return reactive({
+    ...toRefs(state),
+    isUnionPayInstalled,
+    busy,
+    /** Until another SMS may be asked for. */
+    seconds: computed(() => countdown.seconds.value),
+    start,
+    stop,
+    choose,
+    /** "确认支付" */
+    confirm: () => submit(begin),
+    /** The member has typed what the step asks for. */
+    give: () => submit(() => state.step && check([state.typed, emptyMessages[state.step]]) && steps[state.step]()),
+    resend: () => submit(resend),
+    closeStep: () => busy.value || closeStep(),
+  })
+}
+export type Payment = ReturnType<typeof usePayment>

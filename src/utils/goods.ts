@@ -1,0 +1,20 @@
+import type { SupplyGoodsDetail } from '@/api/goods'
+import { toFen } from './money'
+import { isLoggedIn } from './session'
+
+export interface ShownPrice {
+  kind: '' | 'discount_price' | 'member_price'
+  price: string
+}
+
+/** What one piece of the chosen variant costs this member, and what kind of price that is. */
+export function priceOf({ goods, price, sale_price, member_price }: SupplyGoodsDetail): ShownPrice {
+  const differs = (other: string) => toFen(other) !== toFen(price)
+  if (goods.is_discount && differs(sale_price)) return { kind: 'discount_price', price: sale_price || price }
+  if (goods.member_discount && isLoggedIn() && differs(member_price)) return { kind: 'member_price', price: member_price || price }
+  return { kind: '', price }
+}
+
+/** Makes another variant the one that is looked at. */
+export const chooseSku = (detail: SupplyGoodsDetail, sku_id: number) =>
+  Object.assign(detail, detail.skuList.find(sku => sku.sku_id === sku_id))

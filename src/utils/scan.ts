@@ -1,0 +1,16 @@
+import { showToast } from '@/platform/messages'
+import { openBrowser } from '@/platform/outside'
+import { scanCode } from '@/platform/scan'
+import { openPage } from './navigation'
+
+/** Scans a code and follows it: a web address in the phone's browser, any other text on a page. Answers whether there was a code. */
+export async function scanAndOpen(): Promise<boolean> {
+  try {
+    const text = await scanCode()
+    if (text && !openBrowser(text)) await openPage({ url: '/addon/sow_community/pages/scan_result', param: { content: text } })
+    return !!text
+  } catch {
+    showToast('扫码失败')
+    return false
+  }
+}

@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest'
+import { designs } from '../sandbox/diy'
+import { onPage, openApp, see, seeNot, tap } from './app'
+
+/** Opens a page with these blocks. */
+async function openDesign(blocks: object[], signedIn = true) {
+  designs.sample = { value: JSON.stringify({ global: {}, value: blocks.map((block, id) => ({ id: `${id}`, ...block })) }) }
+  localStorage.clear()
+  await openApp('/app/pages/index/diy?name=sample', { signedIn })
+}
+const link = { name: 'DIY_LINK', url: '/app/pages/index/develop' }
+
+it('opens a notice in full, and follows one that leads somewhere', async () => {
+  await openDesign([
+    { componentName: 'Notice', list: [{ title: '春季上新', content: '满三件包邮' }] },
+    { componentName: 'Notice', scrollWay: 'marquee', list: [{ title: '领取优惠券', link }] },
+  ])
+  await tap('春季上新')
+  await see('满三件包邮')
+  await tap('我知道了')
+  await seeNot('满三件包邮')
+  await tap('领取优惠券')
+  await onPage(link.url)
+})
+
+it.each([
+  [{ showStyle: 'fixed' }, []],
+  [{ showStyle: 'singleSlide' }, ['ab', 'cd', 'ef', 'g']],
+  [{ showStyle: 'pageSlide', pageCount: 3 }, ['abcdef', 'g']],
+  [{ showStyle: 'pageSlide', pageCount: 3, layout: 'vertical' }, []],
+])('lays out navigation entries as %o', async (settings, slides) => {
+  await openDesign([{ componentName: 'GraphicNav', mode: 'text', rowCount: 2, list: [...'abcdefg'].map(title => ({ id: title, title })), ...settings }])
+  await see('g')
+  expect([...document.querySelectorAll('.van-swipe-item')].map(slide => slide.textContent!.replace(/\s/g, ''))).toEqual(slides)
+})
+
+it('asks a visitor to sign in before the member block leads on', async () => {
+  await openDesign([{ componentName: 'MemberInfo' }], false)
+  await tap('余额')
+  await onPage('/app/pages/auth/verification')
+})
+
+it('shows samples of an empty block only while its design is previewed', async () => {
+  const blocks = [{ id: 'a', componentName: 'GraphicNav' }, { id: 'b', componentName: 'Text', text: '标题' }]
+  await openDesign(blocks)
+  await see('标题')
+  await seeNot('示例')
+  const { useDiyStore } = await import('@/stores/diy')
+  useDiyStore().preview({ global: {}, value: blocks })
+  await see('示例8')
+})

@@ -1,0 +1,61 @@
+import type { Page } from 'playwright-core'
+import { it } from 'vitest'
+import { fill, openPhone, see, tap } from './phone'
+
+async function signIn(phone: Page) {
+  await tap(phone, '我的')
+  await tap(phone, '登录/注册')
+  await fill(phone, '请输入手机号', '13800138000')
+  await tap(phone, '我已阅读并同意')
+  await tap(phone, '下一步')
+  await fill(phone, '请输入密码', '000000')
+  await tap(phone, '立即登录')
+  await see(phone, '账号或密码错误')
+  await fill(phone, '请输入密码', '123456')
+  await tap(phone, '立即登录')
+  await see(phone, '我的订单')
+}
+
+/** From the home tab to a checkout that can be paid. */
+async function buy(phone: Page, goods: string) {
+  await tap(phone, '首页')
+  await tap(phone, goods)
+  await tap(phone, '立即购买')
+  await phone.locator('.van-popup').getByText('立即购买').tap()
+  await phone.getByRole('button', { name: '提交订单', disabled: false }).tap()
+  await see(phone, '确认付款')
+}
+
+/** The payment's result, then the order as the list leads to it. */
+async function findPaidOrder(phone: Page, goods: string) {
+  await see(phone, '支付成功')
+  await tap(phone, /^完成$/)
+  await phone.locator('article:visible').filter({ hasText: goods }).first().getByText(goods).tap()
+  await phone.waitForURL('**/payment/detail?order_id=*')
+  await see(phone, '待发货')
+  await see(phone, goods)
+}
+
+it('leads from the sign-in to a paid order, by password and by SMS', async () => {
+  const phone = await openPhone()
+  await phone.getByLabel('关闭').tap()
+  await signIn(phone)
+
+  await buy(phone, '山泉纯牛奶')
+  await tap(phone, '余额支付')
+  await tap(phone, '确认支付')
+  await fill(phone, '请输入支付密码', '111111')
+  await tap(phone, /^确认$/)
+  await see(phone, '支付密码错误')
+  await fill(phone, '请输入支付密码', '123456')
+  await tap(phone, /^确认$/)
+  await findPaidOrder(phone, '山泉纯牛奶')
+
+  await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
+  await buy(phone, '无线降噪头戴耳机')
+  await tap(phone, '银行卡快捷支付二')
+  await tap(phone, '确认支付')
+  await fill(phone, '请输入验证码', '1234')
+  await tap(phone, /^确认$/)
+  await findPaidOrder(phone, '无线降噪头戴耳机')
+})

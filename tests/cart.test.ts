@@ -1,0 +1,153 @@
+import { expect, it, vi } from 'vitest'
+import { cart } from '../sandbox/cart'
+import { findSku } from '../sandbox/goods'
+import { currentPage, onPage, openApp, see, seeNot, tap } from './app'
+
+const page = '/addon/shop/pages/goods/shopping'
+const checkout = '/addon/saas_supply_chain/pages/payment/payment'
+const all = (selector: string) => [...document.querySelectorAll(`[data-page="${page.slice(1)}"] ${selector}`)]
+/** The lines that can be bought come first: tea, milk, then the tablet of another zone. */
+const choose = (...lines: number[]) => lines.forEach(line => tap(all('.van-checkbox')[line]))
+const numberIn = (line: number) => cart.lines.find(({ id }) => id === line)?.num
+const shownNumber = (line: number) => (all('.van-stepper__input')[line] as HTMLInputElement).value
+const ordered = () => JSON.parse(localStorage.getItem('app:orderCreateData') ?? 'null')
+
+/** Holds back or fails the next request whose method and path fit. */
+function next(pattern: RegExp, answer: (go: () => Promise<Response>) => Promise<Response>) {
+  const server = fetch
+  let isDone = false
+  vi.stubGlobal('fetch', (input: string, init: RequestInit) => {
+    const go = () => server(input, init)
+    if (isDone || !pattern.test(`${init.method} ${input}`)) return go()
+    isDone = true
+    return answer(go)
+  })
+}
+const later = (ms: number) => async (go: () => Promise<Response>) => {
+  const reply = await go()
+  await new Promise(resolve => setTimeout(resolve, ms))
+  return reply
+}
+const offline = () => Promise.reject(new TypeError('Failed to fetch'))
+const refused = async () => Response.json({ code: 0, msg: '系统繁忙', data: null })
+
+async function open() {
+  await openApp(page)
+  await see('结算')
+}
+
+it('orders the chosen lines of one zone only', async () => {
+  await open()
+  await tap('结算')
+  await see('还没有选择商品')
+  choose(0, 2)
+  await see('￥1667.00')
+  await tap('结算')
+  await see('不同专区不能同时下单')
+  expect(ordered()).toBeNull()
+  choose(2, 1)
+  await tap('结算')
+  await onPage(checkout)
+  expect(ordered()).toEqual({ cart_ids: [1, 2] })
+})
+
+it('orders the numbers on the screen: the checkout waits until the server has them all', async () => {
+  cart.lines[1].num = 500
+  await open()
+  expect([shownNumber(1), numberIn(2)]).toEqual(['200', 500])
+  choose(0, 1)
+  next(/PUT .*shop\/cart$/, later(200))
+  await tap(all('.van-stepper__plus')[0])
+  await new Promise(resolve => setTimeout(resolve, 550))
+  await tap(all('.van-stepper__plus')[0])
+  await tap('结算')
+  await onPage(checkout)
+  expect([numberIn(1), numberIn(2)]).toEqual([3, 200])
+})
+
+it('stays and shows the server\'s numbers when it refuses one', async () => {
+  await open()
+  choose(0)
+  findSku(1010)!.sku.stock = 1
+  await tap(all('.van-stepper__plus')[0])
+  await tap('结算')
+  await see('商品库存不足')
+  await vi.waitFor(() => expect(shownNumber(0)).toBe('1'))
+  expect(currentPage()).toBe(page)
+})
+
+it('keeps a number that could not be sent for the next try', async () => {
+  await open()
+  choose(0)
+  next(/PUT/, offline)
+  next(/cart\/list/, offline)
+  await tap(all('.van-stepper__plus')[0])
+  await tap('结算')
+  await see('请求失败')
+  await tap('结算')
+  await onPage(checkout)
+  expect(numberIn(1)).toBe(2)
+})
+
+it('sends a waiting number when the page is left', async () => {
+  await open()
+  await tap(all('.van-stepper__plus')[0])
+  await tap(document.querySelector('[aria-label=返回]')!)
+  await vi.waitFor(() => expect(numberIn(1)).toBe(2), { timeout: 400 })
+})
+
+it('shows the sum of what was chosen last, whichever reply comes last', async () => {
+  await open()
+  next(/calculate/, later(150))
+  choose(0, 1)
+  await see('￥157.80')
+  await new Promise(resolve => setTimeout(resolve, 200))
+  await see('￥157.80')
+  await tap('优惠明细')
+  await see('￥167.80')
+  await see('-￥10.00')
+})
+
+it('deletes lines, also after a delete that failed', async () => {
+  await open()
+  await see('已售罄')
+  await see('已失效')
+  next(/delete/, refused)
+  await tap('清空')
+  await see('系统繁忙')
+  await tap('清空')
+  await seeNot('件失效商品')
+  choose(2)
+  await tap(all('.van-swipe-cell__right button')[0])
+  await see('共2种商品')
+  await see('￥1599.00')
+  await tap('管理')
+  await tap('全选')
+  await tap(all('.fixed .van-button')[0])
+  await see('赶紧去逛逛, 购买心仪的商品吧')
+  expect(cart.lines).toEqual([])
+})
+
+it('takes goods from the recommendations into the cart above', async () => {
+  await open()
+  await see('猜你喜欢')
+  await tap(all('[aria-label=加入购物车]')[1])
+  await tap('月光白')
+  await tap(all('.van-popup .van-button').at(-1)!)
+  await see('共4种商品')
+})
+
+it('explains a full-reduction promotion without choosing the line', async () => {
+  await open()
+  await tap(all('.van-tag')[0])
+  for (const text of ['门槛满300.00元', '订单金额减40.00元', '商品包邮', '送50积分', '送5.00余额', '1张满200减20优惠券']) await see(text)
+  expect(all('[aria-checked=true]')).toEqual([])
+})
+
+it('asks a visitor to sign in', async () => {
+  await openApp(page, { signedIn: false })
+  await see('暂未登录')
+  await tap('去登录')
+  await onPage('/app/pages/auth/verification')
+  expect(localStorage.getItem('app:loginBack')).toBe('{"url":"/addon/shop/pages/goods/cart"}')
+})

@@ -1,0 +1,164 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { addresses } from '../sandbox/addresses'
+import { cart } from '../sandbox/cart'
+import { findGoods, findSku } from '../sandbox/goods'
+import { accounts, signIn } from '../sandbox/member'
+import { orders } from '../sandbox/orders'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+
+const checkout = '/addon/saas_supply_chain/pages/payment/payment'
+const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
+const editor = '/addon/saas_supply_chain/pages/payment/address_edit'
+const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+const newest = () => orders.list[0]
+let before: number
+beforeEach(() => (before = orders.list.length))
+const isNew = () => vi.waitFor(() => expect(orders.list).toHaveLength(before + 1))
+
+/** Answers requests whose address holds this text in another way. */
+function answer(part: string, reply: (request: () => Promise<Response>) => Promise<Response>) {
+  const server = fetch
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
+    const request = () => server(url, init)
+    return decodeURIComponent(url).includes(part) ? reply(request) : request()
+  })
+}
+
+it('buys lines of the cart: the first coupon counts by itself, and the order costs what the page says', async () => {
+  await openApp(`${checkout}?cartIds=1,2&sku_id=1320&num=1`)
+  await see('满100减10元')
+  const total = (await see('合计：')).parentElement!.textContent!.match(/[\d.]+/)![0]
+  await type('请输入留言信息给卖家', '请尽快发货')
+  await tap('提交订单')
+  await see('确认付款')
+  expect(newest()).toMatchObject({ order_money: total, more: { member_remark: '请尽快发货', delivery_type: 'express', taker_name: '岚小栖' } })
+  expect(newest().goods.map(({ sku_id }) => sku_id)).toEqual([1010, 1040])
+  expect(cart.lines.map(({ id }) => id)).toEqual([3, 4, 5])
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  await onPage(`${orderPage}?order_id=${newest().order_id}`)
+})
+
+it('orders for the member of the token that the page was opened with, and asks nobody to pay 0 yuan', async () => {
+  addresses.list[0].member_id = 1002
+  await openApp(`${checkout}?sku_id=1320&num=1&token=${signIn(accounts.members[1])}`)
+  await see('0.00')
+  await tap('提交订单')
+  await isNew()
+  await onPage(`${orderPage}?order_id=${newest().order_id}`)
+  expect(newest()).toMatchObject({ member_id: 1002, order_money: '0.00', status: '2' })
+})
+
+it('leaves an order for a channel to the channel, once', async () => {
+  await openApp(`${checkout}?sku_id=1030&num=1&channel_id=7`)
+  await see('新人立减5元')
+  await tap('提交订单')
+  await tap('订单已提交')
+  expect(currentPage()).toContain(checkout)
+  await isNew()
+})
+
+it('never orders at an older price: replies that come late are dropped, and a failed choice is taken back', async () => {
+  await openApp(`${checkout}?sku_id=1010&num=2`)
+  await see('111.00')
+  let release = () => {}
+  answer('discount[coupon_id]=2', request => new Promise(resolve => (release = () => resolve(request()))))
+  answer('discount[coupon_id]=0', async () => Response.json({ code: 0, msg: '网络繁忙', data: null }))
+  const choose = async (coupon: string) => {
+    await tap('优惠券')
+    await tap(coupon)
+    await tap('确认')
+    await seeNot('请选择优惠券')
+  }
+  await choose('新人立减5元')
+  await tap('提交订单')
+  expect(orders.list).toHaveLength(before)
+  await choose('新人立减5元')
+  await see('网络繁忙')
+  release()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await see('111.00')
+  await tap('提交订单')
+  await isNew()
+  expect(newest().order_money).toBe('111.00')
+})
+
+it('picks up at a store, whose list is asked for again after a failure', async () => {
+  stored('distributionType', '门店自提')
+  let isDown = true
+  await openApp(`${checkout}?sku_id=1030&num=1`)
+  answer('order_create/store', request => (isDown ? Promise.reject(new Error('offline')) : request()))
+  await tap('请选择自提点')
+  await see('没有可选择的自提点')
+  await tap('确认')
+  await seeNot('没有可选择的自提点')
+  isDown = false
+  await tap('请选择自提点')
+  await tap('城西银泰店')
+  await tap('确认')
+  await see('联系电话：0571-88005678')
+  await tap('提交订单')
+  await isNew()
+  expect(newest().more).toMatchObject({ delivery_type: 'store', store: { store_id: 2 } })
+  expect(localStorage.getItem('app:distributionType')).toBeNull()
+})
+
+it('takes a local delivery to a place on the map, and comes back to the one checkout', async () => {
+  stored('distributionType', '同城配送')
+  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await tap('文三路')
+  await tap('林爷爷')
+  await onPage(`${editor}?source=shop_order_payment&id=2&isSelectMap=1`)
+  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>('[placeholder=请输入收货人姓名]')!.value).toBe('林爷爷'))
+  await tap('保存')
+  await see('缺少经纬度，请在地图上重新选点')
+  await tap(document.querySelector('[placeholder=请选择地址]')!)
+  await type('搜索小区', '龙井')
+  await tap('龙井山庄')
+  await tap('保存')
+  await onPage(checkout)
+  await see('龙井山庄')
+  expect(addresses.list.find(({ id }) => id === 2)).toMatchObject({ lat: '30.224', lng: '120.112', district_id: 330106, full_address: '浙江省杭州市西湖区龙井山庄' })
+  const { pageStack } = await import('@/platform/pages')
+  expect(pageStack.value).toHaveLength(1)
+  await tap('提交订单')
+  await isNew()
+  expect(newest().more).toMatchObject({ delivery_type: 'local_delivery', taker_name: '林爷爷' })
+})
+
+it('adds the first address in an area, keeps the map point of a changed one, and says what is missing', async () => {
+  await openApp(`${editor}?id=1`)
+  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>('[placeholder=请选择地区]')!.value).toBe('浙江省杭州市西湖区'))
+  await type('请填写详细地址', '文二路 1 号')
+  await tap('保存')
+  await see('保存成功')
+  expect(addresses.list.find(({ id }) => id === 1)).toMatchObject({ lat: '30.275', full_address: '浙江省杭州市西湖区文二路 1 号' })
+
+  await openApp(editor)
+  for (const [placeholder, text, message] of [
+    ['请输入收货人姓名', '', '请输入收货人姓名'],
+    ['请输入收货人姓名', '张三', '请输入手机号码'],
+    ['请输入手机号码', '12900139000', '请输入正确的手机号'],
+    ['请输入手机号码', '13900139000', '请选择地区'],
+  ]) {
+    await type(placeholder, text)
+    await tap('保存')
+    await see(message)
+  }
+  await tap(document.querySelector('[placeholder=请选择地区]')!)
+  for (const area of ['浙江省', '杭州市', '西湖区']) await tap(area)
+  await type('请填写详细地址', '西溪路 1 号')
+  await tap('保存')
+  await onPage('/app/pages/member/address')
+  expect(addresses.list.at(-1)).toMatchObject({ id: 3, name: '张三', district_id: 330106, full_address: '浙江省杭州市西湖区西溪路 1 号' })
+})
+
+it('warns of goods that cannot go the chosen way, and of a merchant without any', async () => {
+  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }, { sku_id: 1140, num: 1 }] })
+  stored('distributionType', '门店自提')
+  await openApp(checkout)
+  await see('该商品不支持当前所选配送方式')
+  findGoods(103)!.detail.goods.delivery_type_list = {}
+  await openApp(`${checkout}?sku_id=${findSku(1030)!.sku.sku_id}&num=1`)
+  await see('商家尚未配置配送方式')
+  await seeNot('添加收货地址')
+})

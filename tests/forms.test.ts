@@ -1,0 +1,77 @@
+import { expect, it, vi } from 'vitest'
+import { formRecords } from '../sandbox/forms'
+import { accounts, signIn } from '../sandbox/member'
+import { onPage, openApp, see, seeNot, tap, type } from './app'
+
+const valueOf = (placeholder: string) => document.querySelector<HTMLInputElement>(`input[placeholder*="${placeholder}"]`)?.value
+
+it('sends a form once it is complete, and shows what was entered', async () => {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    Object.defineProperty(this, 'files', { value: [new File(['picture'], '作品.png', { type: 'image/png' })] })
+    this.onchange?.(new Event('change'))
+  })
+  await openApp('/app/pages/index/diy_form?id=102')
+  await type('请输入姓名', '[张三]')
+  await type('请输入手机号码', '13800')
+  await type('请输入监护人身份证号', '330106196503041532')
+  await tap('提交报名')
+  await see('请输入正确的手机号码')
+  await see('请输入正确的身份证号')
+  await see('请选择参加场次')
+  expect(formRecords.list).toHaveLength(2)
+
+  await type('请输入手机号码', '13800138000')
+  await seeNot('请输入正确的手机号码')
+  await type('请输入监护人身份证号', '330106196503041523')
+  await tap('下午场')
+  await tap('现场音乐')
+  await tap('手作')
+  await tap('请上传图片')
+  await vi.waitFor(() => expect(document.querySelector('img[alt="作品.png"]')).toBeTruthy())
+  await tap('请选择可到场日期')
+  await tap('下一步')
+  await tap('确认')
+  await see(' 至 ')
+  await tap('提交报名')
+  await onPage('/app/pages/index/diy_form_result?record_id=703')
+  await tap('查看填写详情')
+  await see('[张三]')
+  await see('手作、现场音乐')
+  expect(document.querySelector('[data-page$=diy_form_detail] img[alt="作品.png"]')).toBeTruthy()
+  await tap('查看')
+  await see('仅限本人和管理员能查看完整号码：330106196503041523')
+})
+
+it('changes a stored record in its place', async () => {
+  await openApp('/app/pages/index/diy_form?form_record_id=701')
+  await vi.waitFor(() => expect(valueOf('请输入姓名')).toBe('岚小栖'))
+  expect(valueOf('请输入监护人身份证号')).toBe('330106199001011248')
+  await type('请输入姓名', '岚大栖')
+  await tap('提交报名')
+  await onPage('/app/pages/index/diy_form_result?record_id=701')
+  expect(formRecords.list).toHaveLength(2)
+  expect(formRecords.list[0].recordsFieldList[0].field_value).toBe('"岚大栖"')
+})
+
+it('keeps what a visitor entered until they have signed in', async () => {
+  await openApp('/app/pages/index/diy_form?id=102', { signedIn: false })
+  await type('请输入姓名', '访客')
+  await type('请输入手机号码', '13800138000')
+  await tap('上午场')
+  await tap('提交报名')
+  await onPage('/app/pages/auth/verification')
+  const { useMemberStore } = await import('@/stores/member')
+  const { reLaunch } = await import('@/platform/pages')
+  await useMemberStore().setToken(signIn(accounts.members[0]))
+  await reLaunch('/app/pages/index/diy_form?id=102')
+  await vi.waitFor(() => expect(valueOf('请输入姓名')).toBe('访客'))
+})
+
+it.each([
+  ['a closed form', '/app/pages/index/diy_form?id=103', '报名已结束'],
+  ['an unknown form', '/app/pages/index/diy_form?id=999', '表单不存在'],
+  ["another member's record", '/app/pages/index/diy_form_detail?record_id=702', '表单记录不存在'],
+])('tells why there is nothing to see: %s', async (_, page, message) => {
+  await openApp(page)
+  await see(message)
+})

@@ -1,0 +1,107 @@
+import { expect, it, vi } from 'vitest'
+import { cart } from '../sandbox/cart'
+import { findGoods, findSku } from '../sandbox/goods'
+import { accounts, signIn } from '../sandbox/member'
+import { onPage, openApp, see, seeNot, tap } from './app'
+
+const page = '/addon/saas_supply_chain/pages/goods/detail'
+const open = async (query: string, options = {}) => {
+  await openApp(`${page}?${query}`, options)
+  await see('首页')
+}
+/** The buttons of the popup that is open lie above those of the page. */
+const popupButton = (text: string) => [...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === text)!
+const stepper = (part: string) => document.querySelector(`.van-stepper__${part}`)!
+
+it.each([
+  ['a timed discount', 'goods_id=102', {}, ['折扣价', '￥349.00', '￥599.00', '距结束 1天23时59分'], []],
+  ['a member price', 'goods_id=109', {}, ['￥469.00', '￥699.00'], ['折扣价']],
+  ['a member price, seen by a visitor', 'goods_id=109', { signedIn: false }, ['￥499.00'], ['￥469.00']],
+  ['a subsidised zone', 'sku_id=1270', {}, ['官方补贴￥49.1', '即将恢复￥129.00', '立即购买'], ['《退款、退货规则协议》']],
+  ['goods without stock', 'goods_id=123', {}, ['已售罄', '加入购物车'], ['立即购买']],
+  ['goods off sale', 'goods_id=124', {}, ['该商品已下架'], ['立即购买', '加入购物车']],
+  ['goods from a post', 'goods_id=101&sow_content_member_id=7', {}, ['立即购买'], ['加入购物车']],
+])('shows %s', async (_, query, options, there, missing) => {
+  await open(query, options)
+  for (const text of there) await see(text)
+  for (const text of missing) await seeNot(text)
+})
+
+it('buys the chosen variant and number with the chosen delivery', async () => {
+  await open('goods_id=101')
+  await tap('配送方式')
+  await tap('由门店骑手当日送达')
+  expect(localStorage.getItem('app:distributionType')).toBe('"同城配送"')
+  await tap('立即购买')
+  await tap('浓香')
+  await see('￥78.00')
+  await tap(stepper('plus'))
+  await tap(popupButton('立即购买'))
+  await onPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=2')
+})
+
+it('adds to the cart line that exists, within the purchase limit', async () => {
+  Object.assign(findGoods(101)!.detail.goods, { is_limit: 1, limit_type: 1, max_buy: 3, min_buy: 2 })
+  await open('goods_id=101')
+  await tap('加入购物车')
+  await tap(stepper('minus'))
+  await see('该商品起购2件')
+  await tap(stepper('plus'))
+  await tap(stepper('plus'))
+  await see('该商品单次限购3件')
+  await tap(stepper('minus'))
+  await tap(popupButton('加入购物车'))
+  await see('已加入购物车')
+  expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num: 3 }])
+})
+
+it('leads past a variant that is sold out to the others', async () => {
+  findSku(1010)!.sku.stock = 0
+  await open('goods_id=101')
+  await see('已售罄')
+  await tap('已选')
+  await tap('浓香')
+  await tap(popupButton('立即购买'))
+  await onPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=1')
+})
+
+it('finds the variant that fits the choice best where several specifications meet', async () => {
+  const { detail } = findGoods(103)!
+  detail.goodsSpec = [{ spec_name: '颜色', spec_values: ['白', '黑'] }, { spec_name: '尺码', spec_values: ['M', 'L'] }]
+  detail.skuList = ['白,M', '白,L', '黑,M', '黑,L'].map((sku_spec_format, at) => ({ ...detail.skuList[0], sku_id: 1030 + at, sku_spec_format, stock: at === 3 ? 0 : 9 }))
+  await open('sku_id=1031')
+  await tap('已选')
+  await tap('黑')
+  await see('已选：黑,M')
+})
+
+it('takes a coupon up to the member\'s limit', async () => {
+  await open('goods_id=101')
+  await tap('领券')
+  await see('满100元可用')
+  await see('已领完')
+  await tap(popupButton('领取'))
+  await see('领取成功')
+  await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
+})
+
+it('signs in the member whose token a host app hands over', async () => {
+  const token = signIn(accounts.members[1])
+  await open(`goods_id=101&access_token=${token}`)
+  const { useMemberStore } = await import('@/stores/member')
+  await vi.waitFor(() => expect(useMemberStore().info?.member_id).toBe(1002))
+  expect(['wapToken', 'saas_token'].map(key => localStorage.getItem(`app:${key}`))).toEqual([`"${token}"`, `"${token}"`])
+})
+
+it('asks a visitor who wants to buy to sign in, and comes back to the variant', async () => {
+  await open('goods_id=101', { signedIn: false })
+  await tap('加入购物车')
+  await onPage('/app/pages/auth/verification')
+  expect(JSON.parse(localStorage.getItem('app:loginBack')!)).toEqual({ url: page, param: { sku_id: '1010' } })
+})
+
+it('goes home when the goods do not exist', async () => {
+  await openApp(`${page}?goods_id=999`)
+  await see('找不到该商品')
+  await onPage('/addon/shop/pages/goods/cart')
+})

@@ -1,0 +1,59 @@
+import { expect, it, vi } from 'vitest'
+import { site } from '../sandbox/core'
+import { onPage, openApp, see, seeNot } from './app'
+
+const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+/** The running app's own modules, which every `openApp` makes anew. */
+const system = async () => (await import('@/stores/system')).useSystemStore()
+
+it.each([
+  ['another account', 'vexa://open?path=/app/pages/index/develop&planet_id=7&x=1%202', '/app/pages/index/develop?planet_id=7&x=1 2'],
+  ['the same account', 'vexa://open?path=/app/pages/index/develop&planet_id=3', '/addon/shop/pages/goods/cart'],
+  ['no account', 'vexa://open?path=/app/pages/index/develop', '/addon/shop/pages/goods/cart'],
+])('opens a deep link only for a member of another account: %s', async (_, link, page) => {
+  stored('auth_planet_id', '3')
+  await openApp('/')
+  const { handleDeepLink } = await import('@/launch')
+  handleDeepLink(link)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await onPage(page)
+})
+
+it('hands the query of a sign-in return over once, and only to a page opened without one', async () => {
+  stored('loginBack', { url: '/app/pages/index/develop', param: { order_id: '7' } })
+  await openApp('/app/pages/index/develop')
+  const { topPage, navigateTo } = await import('@/platform/pages')
+  expect(topPage()!.query).toEqual({ order_id: '7' })
+  await navigateTo('/app/pages/index/develop?other=1')
+  expect(topPage()!.query).toEqual({ other: '1' })
+})
+
+it('keeps the referrer, and leaves credentials out of visit reports and share links', async () => {
+  const sent: string[] = []
+  const answer = fetch
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
+    sent.push(`${url} ${init.body ?? ''}`)
+    return answer(url, init)
+  })
+  await openApp('/app/pages/index/develop?mid=15&token=SECRET&name=a%26b')
+  const { shareOptions } = await system()
+  await vi.waitFor(async () => expect((await system()).shareOptions.wechatOptions.link).toBeTruthy())
+  expect((await system()).shareOptions.wechatOptions.link).toMatch(/\/wap\/app\/pages\/index\/develop\?mid=\d+&name=a%26b$/)
+  expect(shareOptions).toBeDefined()
+  expect(localStorage.getItem('app:pid')).toBe('"15"')
+  await vi.waitFor(() => expect(sent.join('\n')).toContain('site/visit'))
+  expect(sent.join('\n')).not.toContain('SECRET')
+})
+
+it.each([
+  ['0', {}, false],
+  ['1', {}, true],
+  ['1', { is_reviewing: 1 }, false],
+  ['1', { is_pro_global: 0 }, false],
+])('shows the professional tabs where member and server allow them (%s, %o)', async (pro, server, isShown) => {
+  Object.assign(site, server)
+  stored('pro_type', pro)
+  await openApp('/')
+  await see('我的')
+  await (isShown ? see('AI助手') : seeNot('AI助手'))
+})

@@ -1,0 +1,77 @@
+import { expect, it, vi } from 'vitest'
+import { pageConfigs } from '../sandbox/home'
+import { accounts, findMember, signIn } from '../sandbox/member'
+import { orders } from '../sandbox/orders'
+import { onPage, openApp, see, seeNot, tap, type } from './app'
+
+const tab = '/addon/shop/pages/member/index'
+const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+async function openAs(mobile: string) {
+  const member = findMember(mobile)!
+  keep('wapToken', signIn(member))
+  keep('auth_planet_id', member.planet_id)
+  await openApp(tab, { signedIn: false })
+}
+
+it('shows a member their balances and what their orders wait for', async () => {
+  pageConfigs[3] = { person_bk_image: 'upload/banner/sun.png' }
+  orders.list.push(...Array.from({ length: 99 }, () => ({ ...orders.list[0] })))
+  await openAs('13800138000')
+  await see('星球号：91001')
+  await see('268.50')
+  await see('36.00')
+  await see('99+')
+  await vi.waitFor(() => expect(document.querySelector('[style*="upload/banner/sun.png"]')).toBeTruthy())
+  await tap('待收货')
+  await onPage('/addon/shop/pages/order/list?status=3')
+})
+
+it('sends a visitor to the sign-in, whatever brought them', async () => {
+  keep('is_invitation_code', 1)
+  await openApp(tab, { signedIn: false })
+  await onPage('/app/pages/auth/verification')
+  expect(localStorage.getItem('app:is_invitation_code')).toBeNull()
+  await tap(document.querySelector('[data-page="app/pages/auth/verification"] [aria-label=返回]')!)
+  await tap('登录/注册')
+  await onPage('/app/pages/auth/verification')
+})
+
+it('lets a member without a pay password go on only with one', async () => {
+  accounts.members[0].pay_password = ''
+  await openAs('13800138000')
+  await see('支付密码')
+  await tap('确定')
+  await see('支付密码不能为空')
+  await type('请输入支付密码', '123')
+  await tap('确定')
+  await see('支付密码必须是6位数字')
+  await type('请输入支付密码', '246810')
+  await tap('确定')
+  await see('操作成功')
+  await seeNot('请输入支付密码')
+  expect(accounts.members[0].pay_password).toBe('246810')
+})
+
+it('asks for an invitation code before the promotion page', async () => {
+  await openAs('13900139000')
+  await tap('全民推广')
+  await see('绑定邀请码')
+  for (const [code, message] of [[' ', '请输入邀请码'], ['LX1002', '不能绑定自己'], ['LX1000', '邀请码已被使用'], ['LX1001', '绑定成功']]) {
+    await type('请输入邀请码', code)
+    await tap('确定')
+    await see(message)
+  }
+  await onPage('/addon/shop/pages/recommend/recommend')
+  expect(findMember('13900139000')!.bind_code).toBe('LX1001')
+})
+
+it('leaves the scanner with the back key', async () => {
+  await openAs('13800138000')
+  await see('我的订单')
+  await tap(document.querySelector('[aria-label=扫一扫]')!)
+  await see('从相册选择')
+  const { pressBackKey } = await import('@/platform/pages')
+  expect(pressBackKey()).toBe(true)
+  await seeNot('从相册选择')
+  await see('我的订单')
+})

@@ -1,0 +1,121 @@
+import { expect, it, vi } from 'vitest'
+import { openAppLink } from '@/platform/outside'
+import { accounts, signIn } from '../sandbox/member'
+import { addOrder, orders } from '../sandbox/orders'
+import { onPage, openApp, see, seeNot, tap, type } from './app'
+
+const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
+const result = '/addon/saas_supply_chain/pages/payment/result'
+
+async function startPaying(way: string) {
+  await openApp('/addon/shop/pages/order/list')
+  await tap('支付')
+  await tap(way)
+  await tap('确认支付')
+}
+async function give(placeholder: string, text: string) {
+  await type(placeholder, text)
+  await tap('确认')
+}
+
+it.each([
+  ['余额支付', 'balancepay', [['支付密码', '123456']]],
+  ['通证支付', 'propmoneypay', [['支付密码', '123456'], ['授权码', '1234']]],
+  ['DCP+银行卡支付', 'PAY_WAY_DCP_AND_BANK', [['授权码', '1234'], ['验证码', '1234']]],
+  ['银行卡快捷支付二', 'PAY_WAY_KUAIPAY_BANK', [['验证码', '123456']]],
+])('pays with %s', async (way, code, steps) => {
+  await startPaying(way)
+  for (const [asked, text] of steps) await give(`请输入${asked}`, text)
+  await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
+  expect(order()).toMatchObject({ status: '2', pay: { type: code } })
+})
+
+it('tells why a payment fails and lets the member try again', async () => {
+  await startPaying('余额支付')
+  await give('请输入支付密码', '000000')
+  await see('支付密码错误')
+  accounts.members[0].balance = '1.00'
+  await give('请输入支付密码', '123456')
+  await see('余额不足')
+
+  await startPaying('银行卡快捷支付二')
+  await give('请输入验证码', '1')
+  await see('验证码错误')
+  await seeNot('60秒')
+
+  await startPaying('云闪付')
+  await see('银联支付失败')
+  expect(order().status).toBe('1')
+})
+
+it('pays the order that was opened last, whatever the former one still answers', async () => {
+  const { goods, ...former } = order()
+  const next = addOrder({ ...former, goods: goods.slice(0, 1), order_money: '20.00' })
+  await openApp('/addon/shop/pages/order/list')
+  const answer = fetch
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (url.includes('getOrderPayMoney') && url.includes(former.order_no)) await held
+    return answer(url, init)
+  })
+  await tap('支付')
+  await tap('通证支付')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  await tap([...document.querySelectorAll('button')].find(button => button.textContent?.trim() === '支付')!)
+  await see('20.00')
+  await see('余额支付')
+  release()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await see('￥20.00')
+  await tap('确认支付')
+  await give('请输入支付密码', '123456')
+  await onPage(`${result}?trade_type=supply&trade_id=${next.order_id}`)
+  expect([order().status, next.pay?.type]).toEqual(['1', 'balancepay'])
+})
+
+it('asks for the result once the member is back from a payment outside', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  await startPaying('支付宝')
+  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await onPage(`${result}?trade_type=supply&trade_id=5001`)
+  await see('获取支付结果中')
+  await see('支付成功')
+  open.mockRestore()
+})
+
+it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', link => {
+  expect(openAppLink(link)).toBe(false)
+})
+
+it('shows how a payment went although the server tells nothing about it', async () => {
+  await openApp(`${result}?trade_type=supply&trade_id=5900&status=2`)
+  await see('支付成功')
+  await seeNot('￥')
+  await tap('完成')
+  await onPage('/addon/shop/pages/order/list')
+})
+
+it('lets a friend pay', async () => {
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  await startPaying('找朋友帮忙付')
+  await onPage('/app/pages/friendspay/share?id=5001&type=supply')
+  await see('共1种商品')
+  await tap('找朋友帮忙付')
+  await tap('复制链接')
+  await vi.waitFor(() => expect(copy).toHaveBeenCalled())
+
+  const friend = accounts.members[1]
+  localStorage.setItem('app:wapToken', JSON.stringify(signIn(friend)))
+  await openApp(copy.mock.lastCall![0].split('/wap')[1], { signedIn: false })
+  await see('帮 岚小栖 付款')
+  await tap(document.querySelector('[data-page="app/pages/friendspay/money"] .van-button')!)
+  await tap('确认支付')
+  await onPage('/app/pages/pay/result?trade_type=friendspay')
+  await see('支付成功')
+  await tap('完成')
+  await see('该订单已完成')
+  expect([order().status, friend.balance]).toEqual(['2', '752.00'])
+})

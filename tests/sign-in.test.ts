@@ -1,0 +1,137 @@
+import { expect, it, vi } from 'vitest'
+import { accounts, findMember } from '../sandbox/member'
+import { currentPage, onPage, openApp, see, tap, type } from './app'
+
+const visit = (path: string) => openApp(path, { signedIn: false })
+const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+const back = () => tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
+
+/** Asks for an SMS: its captcha stands in a popup of its own. */
+async function sendCode() {
+  await tap('获取验证码')
+  await see('请完成验证')
+  const captcha = document.querySelector<HTMLInputElement>('.van-popup input')!
+  captcha.value = '1234'
+  captcha.dispatchEvent(new Event('input'))
+  await tap('确认')
+  await see('秒后重新获取')
+}
+
+/** Lets the server refuse one call, once. */
+function refuseOnce(path: string, msg: string) {
+  const answer = fetch
+  let isRefused = false
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (isRefused || !url.includes(path)) return answer(url, init)
+    isRefused = true
+    return Promise.resolve(Response.json({ code: 0, msg, data: null }))
+  })
+}
+
+it('signs in with the password, opens a missing cloud account and lands on the member tab', async () => {
+  await visit('/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=')
+  await type('请输入密码', 'wrong')
+  await tap('立即登录')
+  await see('账号或密码错误')
+  expect(kept('wapToken')).toBeNull()
+  await type('请输入密码', '123456')
+  await tap('立即登录')
+  await onPage('/addon/shop/pages/member/index')
+  expect(accounts.cloud['13900139000']).toBe('91002')
+  expect(accounts.sessions[kept('wapToken')]).toBe(1002)
+  expect([kept('saas_token'), kept('mobile'), kept('auth_info'), kept('auth_planet_id')]).toEqual([
+    kept('wapToken'), '13900139000', { mobile: '13900139000', country_code: '86' }, '91002',
+  ])
+})
+
+it('keeps a password sign-in whose cloud account could not be opened', async () => {
+  refuseOnce('cloud/register', '繁忙')
+  await visit('/app/pages/auth/login-account?mobile=13900139000')
+  await type('请输入密码', '123456')
+  await tap('立即登录')
+  await see('云商账号同步失败，可稍后在个人中心重试')
+  await onPage('/addon/shop/pages/member/index')
+})
+
+it('registers a new number once, and tries only the cloud account again', async () => {
+  refuseOnce('cloud/register', '云商服务繁忙')
+  await visit('/app/pages/auth/verification')
+  await type('请输入手机号', '13500135000')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await see('激活账号')
+  await sendCode()
+  await type('验证码', '1234')
+  await type('请设置密码', 'abc12')
+  await type('请确认密码', 'abc123')
+  await tap('立即激活')
+  await see('密码长度应为6-16位')
+  await type('请设置密码', 'abc123')
+  await tap('立即激活')
+  await see('云商服务繁忙')
+  expect(findMember('13500135000')).toMatchObject({ username: 'sub_13500135000', password: 'abc123', planet_id: '' })
+  await tap('立即激活')
+  await see('激活成功')
+  await onPage('/addon/shop/pages/member/index')
+  expect(kept('auth_planet_id')).toBe(findMember('13500135000')!.planet_id)
+})
+
+it('signs in with an SMS code, and offers a number without any account to register', async () => {
+  await visit('/app/pages/auth/login-sms?mobile=13511112222')
+  await type('请输入验证码', '1234')
+  await tap('立即登录')
+  await see('该账号未注册，是否前往注册页面？')
+  await tap('前往注册')
+  await onPage('/app/pages/auth/register?mobile=13511112222&country_code=86')
+
+  await visit('/app/pages/auth/login-sms?mobile=13700137000')
+  await type('请输入验证码', '1234')
+  await tap('立即登录')
+  await see('手机验证码错误')
+  await sendCode()
+  await tap('立即登录')
+  await onPage('/addon/sow_community/pages/index')
+  expect(findMember('13700137000')!.planet_id).toBe('97001')
+  expect(accounts.sessions[kept('wapToken')]).toBe(findMember('13700137000')!.member_id)
+})
+
+it('leads from a forgotten password to the password sign-in, unless the member has left meanwhile', async () => {
+  const reset = async (password: string) => {
+    await tap('忘记密码?')
+    await see('重置登录密码')
+    await type('请输入验证码', '1234')
+    await sendCode()
+    await type('请设置密码', password)
+    await type('请确认重置密码', password)
+    await tap('立即重置')
+    await see('重置成功')
+    expect(findMember('13800138000')!.password).toBe(password)
+  }
+  await visit('/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true&local_member=true&planet_id=91001')
+  await reset('first-one')
+  await back()
+  await onPage('/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true')
+  await new Promise(resolve => setTimeout(resolve, 2100))
+  expect(currentPage()).toContain('cloud_exists=true')
+  await reset('second-one')
+  await onPage('/app/pages/auth/login-account?mobile=13800138000&country_code=86')
+})
+
+it('sets a new pay password of six digits', async () => {
+  await openApp('/addon/shop/pages/member/index')
+  const { openPage } = await import('@/utils/navigation')
+  await openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
+  await type('请输入6位数字密码', '65432')
+  await tap('立即重置')
+  await see('密码必须是6位数字')
+  await type('请输入6位数字密码', '654321')
+  await type('请再次输入6位数字密码', '654320')
+  await type('请输入验证码', '1234')
+  await sendCode()
+  await tap('立即重置')
+  await see('两次输入的密码不一致')
+  await type('请再次输入6位数字密码', '654321')
+  await tap('立即重置')
+  await onPage('/addon/shop/pages/member/index')
+  expect(findMember('13800138000')!.pay_password).toBe('654321')
+})
