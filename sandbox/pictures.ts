@@ -29,6 +29,7 @@ export function drawPicture(path: string): Uint8Array<ArrayBuffer> {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
     <defs><linearGradient id="g" x2="1" y2="1"><stop stop-color="${colours[0]}"/><stop offset="1" stop-color="${colours[1]}"/></linearGradient></defs>
     <rect width="100%" height="100%" fill="url(#g)"/>
+    <g fill="white" opacity=".3"><circle cx="${width}" r="${height * 0.6}"/><circle cy="${height}" r="${height * 0.45}"/></g>
     <g transform="translate(${width / 2 - 12 * scale},${height / 2 - 12 * scale}) scale(${scale})" fill="none" stroke="hsl(${hue},45%,38%)" stroke-width="1.4" stroke-linecap="round" stroke-linejoin="round">${icon}</g></svg>`
   const png = new Uint8Array(new Resvg(svg).render().asPng())
   drawn.set(path, png)

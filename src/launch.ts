@@ -1,13 +1,13 @@
 import { watch } from 'vue'
 import { reportVisit } from '@/api/site'
+import { loginRequiredPages } from '@/config/routes'
 import { buildSettings } from '@/config/settings'
-import { applyLoginGate } from '@/hooks/useLogin'
 import { messageStore, setRouteSource } from '@/locale'
 import { onLaunchLink } from '@/platform/launch'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { painted } from '@/platform/page'
-import { navigateTo, pageStack, pageUrl, parseQuery, switchTab, watchPages, type Page, type Query } from '@/platform/pages'
+import { navigateTo, pageStack, pageUrl, parseQuery, switchTab, topPage, watchPages, type Page, type Query } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
@@ -15,7 +15,7 @@ import { useDiyStore } from '@/stores/diy'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
 import { selectAddonByPath } from '@/utils/area'
-import { openPage } from '@/utils/navigation'
+import { openPage, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn, withoutCredentials } from '@/utils/session'
 
 /** What the main request road needs to know, and what its reserved codes do to the app. */
@@ -44,6 +44,14 @@ export function handleDeepLink(link = '', launchQuery: Query = {}) {
   if (!param.planet_id || String(getStorage('auth_planet_id')) === param.planet_id) return
   const url = pageUrl(path, param)
   navigateTo(url).then(done => done || switchTab(path))
+}
+
+/** A protected page that shows while nobody is signed in makes way for the sign-in. */
+function applyLoginGate(page: Page) {
+  if (!loginRequiredPages.includes(`/${page.route}`) || isLoggedIn()) return
+  setTimeout(() => {
+    if (topPage() === page && !isLoggedIn()) setLoginBack({ url: `/${page.route}`, param: page.query }, 'redirectTo')
+  }, 100)
 }
 
 /** The last page and query that the route effects ran for. */

@@ -6,6 +6,7 @@ import { findRoute, resolveTitle } from './config/routes'
 import { loadScreen } from './config/screens'
 import { launch } from './launch'
 import { messageStore } from './locale'
+import { painted } from './platform/page'
 import { startPages } from './platform/pages'
 
 /** Creates the app, opens the page that the address names, and draws it. */
@@ -19,8 +20,8 @@ export async function start(): Promise<App> {
     load: loadScreen,
     title: text => resolveTitle(text, messageStore.language),
   })
-  // Lets in what has arrived meanwhile, so that the home tab is drawn together with its first goods.
-  await new Promise(resolve => setTimeout(resolve))
   app.mount('#app')
+  // The first tap finds the list of pages there.
+  painted().then(() => import('./config/page-files'))
   return app
 }

@@ -1,10 +1,13 @@
-import { vi } from 'vitest'
+import { afterAll, vi } from 'vitest'
 import type { App } from 'vue'
 import { accounts, signIn } from '../sandbox/member'
 
 let running: App | undefined
 /** The first page of a run takes its time. */
 const patience = { timeout: 12000, interval: 20 }
+
+// Vant measures its bars a moment after they are drawn: the document must still be there.
+afterAll(() => new Promise(done => setTimeout(done, 150)))
 
 /** Opens the app at a page, as the demo member unless told otherwise. */
 export async function openApp(path: string, { signedIn = true } = {}) {

@@ -1,4 +1,5 @@
-import { computed, getCurrentInstance, inject, onUnmounted, provide, reactive, ref, watch, type InjectionKey, type Ref } from 'vue'
+import { until } from '@vueuse/core'
+import { computed, getCurrentInstance, inject, onUnmounted, provide, reactive, ref, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
 import type { DiyItem, DiyLayout } from '@/api/diy'
 import { addDiyFormRecord, getDiyForm, getDiyFormRecord, updateDiyFormRecord, type DiyForm, type FilledForm, type FormEntry, type FormProblem } from '@/api/diyForm'
 import { onShow, usePage } from '@/platform/page'
@@ -80,11 +81,14 @@ export function fillForm(items: DiyItem[], entries: FormEntry[]) {
 
 /** Makes one form of all form blocks that are drawn below the calling component. */
 export function provideForm(items: () => DiyItem[], submission?: Submission) {
-  const blocks = new Set<FormBlock>()
+  const blocks = shallowReactive(new Set<FormBlock>())
   provide(formKey, { blocks, submission })
+  // Each kind of block is loaded by itself: a form is complete only once all of them can be asked.
+  const isDrawn = () => blocks.size >= items().filter(({ field }) => field).length
   return {
     /** Whether the form can be sent; else the member is told and led to the first wrong field. */
-    verify(): boolean {
+    async verify(): Promise<boolean> {
+      await until(isDrawn).toBe(true, { timeout: 5000 })
       const wrong = [...blocks].sort((a, b) => a.index - b.index).map(block => ({ block, message: block.verify() })).filter(({ message }) => message)
       wrong[0]?.block.reveal()
       return check([!wrong.length, wrong[0]?.message])
@@ -111,7 +115,7 @@ export function useDiyForm({ needLogin = false } = {}) {
   let record_id = 0
 
   const submission = useSubmit(async () => {
-    if (!form.verify()) return
+    if (!(await form.verify())) return
     const filled: FilledForm = { form_id, recordsFieldList: form.entries() }
     if (!isLoggedIn()) {
       draft = filled

@@ -1,12 +1,9 @@
-import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
-import { topPage, type Page } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { wechatAuthorize } from '@/platform/wechat'
 import { failureText, requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
 import { openPage, setLoginBack } from '@/utils/navigation'
-import { isLoggedIn } from '@/utils/session'
 
 interface WechatReply {
   token?: string
@@ -57,11 +54,3 @@ async function updateWechatOpenidForH5(openid: string) {
 }
 
 export const useLogin = () => ({ setLoginBack, handleLoginBack, authLogin, getAuthCode, updateWechatOpenidForH5 })
-
-/** A protected page that shows while nobody is signed in makes way for the sign-in. */
-export function applyLoginGate(page: Page) {
-  if (!loginRequiredPages.includes(`/${page.route}`) || isLoggedIn()) return
-  setTimeout(() => {
-    if (topPage() === page && !isLoggedIn()) setLoginBack({ url: `/${page.route}`, param: page.query }, 'redirectTo')
-  }, 100)
-}

@@ -3,7 +3,6 @@ import { getInit, getSite, type Copyright, type InitInfo, type SiteInfo, type Ve
 import { buildSettings } from '@/config/settings'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { getSystemInfo, type SystemInfo } from '@/platform/system'
-import { deepClone } from '@/utils/text'
 import { useConfigStore } from './config'
 import { useMemberStore } from './member'
 
@@ -88,7 +87,7 @@ export const useSystemStore = defineStore('system', {
     setAddressInfo(address: PlaceInfo = {}) {
       const end = new Date()
       end.setSeconds(60 * this.mapConfig.valid_time)
-      const place = { ...deepClone(address), valid_time: end.getTime() / 1000 }
+      const place = { ...address, valid_time: end.getTime() / 1000 }
       this.diyAddressInfo = { ...this.diyAddressInfo, ...place }
       if (Object.keys(address).length) setStorage('location_address', place)
       else removeStorage('location_address')

@@ -17,7 +17,7 @@ it('keeps a deep page over a reload and follows the back and forward keys', asyn
 
 it('comes back to where the page was scrolled to, and closes a popup with the back key first', async () => {
   const phone = await openPhone()
-  await phone.getByLabel('关闭').tap()
+  await phone.locator('.van-popup__close-icon').tap()
   const goods = phone.getByText('手工牛皮钱包')
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
   await goods.scrollIntoViewIfNeeded()

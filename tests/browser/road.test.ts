@@ -38,7 +38,7 @@ async function findPaidOrder(phone: Page, goods: string) {
 
 it('leads from the sign-in to a paid order, by password and by SMS', async () => {
   const phone = await openPhone()
-  await phone.getByLabel('关闭').tap()
+  await phone.locator('.van-popup__close-icon').tap()
   await signIn(phone)
 
   await buy(phone, '山泉纯牛奶')

@@ -1,0 +1,117 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { newestVersion, pageConfigs } from '../sandbox/home'
+import { notices } from '../sandbox/site'
+import type { FeatureLink } from '@/api/site'
+import { askEarly } from '@/platform/early'
+import { onPage, openApp, see, seeNot, tap } from './app'
+
+let asked: string[]
+/** Answers of the server that a test holds back or breaks, by a part of their address. */
+let answers: Record<string, (reply: Promise<Response>) => Promise<Response>>
+beforeEach(() => {
+  asked = []
+  answers = {}
+  const server = fetch
+  vi.stubGlobal('fetch', (input: string, init?: RequestInit) => {
+    asked.push(`${init?.method ?? 'GET'} ${input}`)
+    const answer = Object.entries(answers).find(([part]) => input.includes(part))?.[1] ?? (reply => reply)
+    return answer(Promise.resolve(server(input, init)))
+  })
+})
+const offline = () => Promise.reject(new TypeError('Failed to fetch'))
+const goodsAsked = () => asked.filter(call => call.includes('getpages')).map(call => call.split('?')[1])
+
+it('uses the goods that were asked for before its own code was there', async () => {
+  history.replaceState(null, '', '/wap/')
+  askEarly('/wap/', '', '100000')
+  await openApp('/')
+  await see('岚山高山云雾绿茶 250g')
+  expect(goodsAsked()).toHaveLength(1)
+  document.querySelector('.page-scroller')!.dispatchEvent(new Event('scroll'))
+  await see('云南小粒咖啡豆')
+  expect(goodsAsked()[1]).toContain('page=2')
+})
+
+it('shows the goods of the newest choice, whatever arrives late', async () => {
+  await openApp('/')
+  await see('食品')
+  let release = () => {}
+  answers['goods_category=2&'] = async reply => (await new Promise<void>(resolve => (release = resolve)), reply)
+  await tap('女装')
+  await seeNot('岚山高山云雾绿茶 250g')
+  await tap('数码')
+  await see('智能运动手表')
+  release()
+  await tap('价格')
+  await tap('价格')
+  await tap('销量')
+  await vi.waitFor(() => expect(goodsAsked().slice(-3)).toEqual([
+    'page=1&limit=10&goods_category=6&order=price&sort=desc',
+    'page=1&limit=10&goods_category=6&order=price&sort=asc',
+    'page=1&limit=10&goods_category=6&order=sale_num&sort=desc',
+  ]))
+  await seeNot('法式碎花连衣裙')
+  const { startPullDownRefresh } = await import('@/platform/pages')
+  await startPullDownRefresh()
+  expect(goodsAsked().at(-1)).toBe('page=1&limit=10&goods_category=6&order=&sort=')
+})
+
+it.each([
+  { mode: 1, closed: '', pops: true },
+  { mode: 1, closed: 1, pops: false },
+  { mode: 2, closed: 1, pops: true },
+  { mode: 0, closed: '', pops: false },
+])('announcement of mode $mode, last closed "$closed": pops up $pops', async ({ mode, closed, pops }) => {
+  notices.list[0].is_modal = mode
+  localStorage.setItem('app:announcementId', JSON.stringify(closed))
+  answers.new_version = offline
+  await openApp('/')
+  await see('祝您选购愉快')
+  if (!pops) {
+    await new Promise(resolve => setTimeout(resolve, 200))
+    return expect(document.querySelector('.announcement')).toBeNull()
+  }
+  await see('查看更多')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  expect(localStorage.getItem('app:announcementId')).toBe('1')
+})
+
+it('tells of a newer version instead of the announcement', async () => {
+  newestVersion.version = { version_name: '9.9.9', version_desc: '更快更稳', upgrade_type: 'app', package_path: '' }
+  await openApp('/')
+  await see('更快更稳')
+  expect(asked.join()).not.toContain('getContentList')
+})
+
+it('orders the features and follows their links', async () => {
+  const feature = (id: number, name: string, more: Partial<FeatureLink>) => ({ id, name, icon: '', tag_text: '', link_type: 2, link_path: '', is_open: 1, not_open_tips: '', ...more })
+  const list = [
+    feature(9, '第二', { sort: 3, link_type: 3, link_path: 'javascript:alert(1)' }),
+    feature(4, '第四', { sort: 0, link_type: 5 }),
+    feature(7, '第一', { sort: 1, is_open: 0, link_type: 1, not_open_tips: '敬请期待' }),
+    feature(2, '第三', { tag_text: '兑好礼品', link_type: 1, link_path: '/addon/shop/pages/affiche/list' }),
+    feature(1, '不见', { is_show: 0 }),
+  ]
+  pageConfigs[1] = { shop_popular_features_app: list }
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  await openApp('/')
+  const features = (await see('第一')).closest('section')!
+  expect(features.textContent).toMatch(/第\s*第一\s*第\s*第二\s*第\s*兑好\s*第三\s*第\s*第四/)
+  await tap('第一')
+  await see('敬请期待')
+  await tap('第四')
+  await see('链接类型错误')
+  await tap('第二')
+  expect(opened).not.toHaveBeenCalled()
+  await tap('第三')
+  await onPage('/addon/shop/pages/affiche/list')
+})
+
+it('opens goods and records the look at them, even when that fails', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  answers['goods/browse'] = offline
+  await openApp('/')
+  await tap('岚山高山云雾绿茶 250g')
+  await onPage('/addon/saas_supply_chain/pages/goods/detail?goods_id=101')
+  expect(asked.filter(call => call.startsWith('POST') && call.includes('shop/goods/browse'))).toHaveLength(1)
+})
