@@ -7,7 +7,7 @@ let running: App | undefined
 const patience = { timeout: 12000, interval: 20 }
 
 // Vant measures its bars a moment after they are drawn: the document must still be there.
-afterAll(() => new Promise(done => setTimeout(done, 150)))
+afterAll(() => new Promise(done => setTimeout(done, 350)))
 
 /** Opens the app at a page, as the demo member unless told otherwise. */
 export async function openApp(path: string, { signedIn = true } = {}) {
