@@ -1,4 +1,4 @@
-import { requestClient, type PagedData } from '@/request/client'
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** A goods item as the catalogue lists it. */
 export interface SupplyGoods {
@@ -87,8 +87,8 @@ export interface GoodsQuery {
   keyword?: string
 }
 export const getSupplyGoodsPage = (query: GoodsQuery | Record<string, any>) => requestClient.get<PagedData<SupplyGoods>>('saas_supply_chain/getpages', query)
-export const searchSupplyCategories = (query: { level: number; name: string; price_type?: string }) =>
-  requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query)
+export const searchSupplyCategories = (query: { level: number; name: string; price_type?: string }, options?: RequestOptions) =>
+  requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query, options)
 export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }) =>
   requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query)
 export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id })

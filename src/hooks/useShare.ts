@@ -1,6 +1,6 @@
 import { buildSettings } from '@/config/settings'
 import { showToast } from '@/platform/messages'
-import { getCurrentRoute, pageUrl, topPage } from '@/platform/pages'
+import { getCurrentRoute, pageUrl, topPage, type Page } from '@/platform/pages'
 import { getStorage } from '@/platform/storage'
 import { wechatShare, type WechatShare } from '@/platform/wechat'
 import { requestClient } from '@/request/client'
@@ -47,9 +47,14 @@ const videoDetail = '/addon/sow_community/pages/video/detail'
 export const wapAddress = () => useSystemStore().site?.wap_url || buildSettings.APP_H5_BASE
 const picture = (url?: string) => (url ? resolveImageUrl(url) : '')
 
+/** The page that spoke last: the default, which comes after the first drawing, must not take its words away. */
+let speaker: Page | undefined
+/** Counts the calls: only the newest decides, whichever reply comes last. */
+let newest = 0
 /** Decides what the page on top shares. */
 async function setShare(options: ShareOptions = {}) {
-  const page = topPage()
+  const turn = ++newest
+  const page = (speaker = topPage())
   if (!page || /app\/pages\/index\/(close|nosite)/.test(page.route)) return
   const system = useSystemStore()
   if (!system.site?.wap_url) await system.getSiteInfoFn()
@@ -69,7 +74,7 @@ async function setShare(options: ShareOptions = {}) {
     ...(weapp && { title: weapp.title ?? '', imageUrl: picture(weapp.url) }),
   }
   // Whatever arrives late belongs to the page that asked, not to the one on top by then.
-  if (topPage() !== page) return
+  if (turn !== newest || topPage() !== page) return
   if (weapp) system.shareCallback = weapp.callback ?? null
   if (options.isStop) {
     system.shareOptions = { wechatOptions: chat, weappOptions: card }
@@ -82,7 +87,7 @@ async function setShare(options: ShareOptions = {}) {
   const reply = await requestClient
     .get<{ wechat?: ShareText; weapp?: ShareText }>('diy/share', { route: path, params: JSON.stringify(query) }, { silent: true })
     .catch(() => undefined)
-  if (!reply || topPage() !== page) return
+  if (!reply || turn !== newest || topPage() !== page) return
   const set = reply.data ?? {}
   system.shareOptions = {
     wechatOptions: set.wechat
@@ -151,6 +156,6 @@ export const useShare = () => ({ setShare, onShareAppMessage, onShareTimeline })
 
 /** What a page shares that says nothing itself. */
 export function applyDefaultShare() {
-  const route = getCurrentRoute()
-  if (route && !ownSharePages.includes(route)) setShare()
+  const page = topPage()
+  if (page && page !== speaker && !ownSharePages.includes(page.route)) setShare()
 }
