@@ -17,7 +17,6 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
   })
 }
 export const chooseImage = (options: { count?: number; camera?: boolean } = {}) => pickFiles({ accept: 'image/*', ...options })
-export const chooseVideo = (options: { camera?: boolean } = {}) => pickFiles({ accept: 'video/*', ...options })
 
 /** Shows pictures full screen; they close with the back key and with their page. */
 export async function previewImage(urls: string[], current = 0) {

@@ -1,4 +1,4 @@
-import { getCurrentInstance, inject, nextTick, onBeforeMount, onMounted, onUnmounted, type InjectionKey } from 'vue'
+import { getCurrentInstance, inject, onBeforeMount, onUnmounted, type InjectionKey } from 'vue'
 import { topPage, type Page, type PageEvent, type Query } from './pages'
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
@@ -42,10 +42,6 @@ export function onShow(handler: () => unknown) {
   const page = usePage()
   atStart('show', () => isOnTop(page) && handler())
   listen('show', handler)
-}
-
-export function onReady(handler: () => unknown) {
-  onMounted(() => nextTick(handler))
 }
 
 /** Done once the screen shows what has just been drawn: what can wait until then does not slow it. */
