@@ -1,6 +1,7 @@
 import type { DiyEntry, DiyItem } from '../../src/api/diy'
 import { picture } from '../core'
 import { designs } from '../diy'
+import { formItems } from './form'
 
 const box = { margin: { top: 0, bottom: 10, both: 12 }, componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
 const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) => ({ componentName, ...box, ...settings })
@@ -120,6 +121,6 @@ designs.blocks = {
       topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' },
       copyright: { isShow: true, textColor: '#999' },
     },
-    value,
+    value: [...value, ...formItems],
   }),
 }

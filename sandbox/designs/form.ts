@@ -13,38 +13,40 @@ const field = (kind: string, name: string, { style = 'style-1', ...more }: Recor
   item(`Form${kind}`, { style, field: { name, required: false, remark: '', placeholder: '', value: '', ...more } })
 const row = { style: 'style-2' }
 
-/** A form with a field of every kind. */
+/** A field of every kind. */
+export const formItems = [
+  field('Input', '姓名', { ...row, required: true }),
+  field('Mobile', '手机号码', { ...row, required: true, remark: '用于接收报名结果' }),
+  field('WechatName', '微信昵称', row),
+  field('Radio', '参加场次', { required: true, options: ['上午场', '下午场', '晚间场'] }),
+  field('Checkbox', '感兴趣的内容', { options: ['手作', '美食', '二手好物', '现场音乐'] }),
+  field('Number', '同行人数', row),
+  field('Email', '邮箱', row),
+  field('Identity', '身份证号'),
+  field('IdentityPrivacy', '监护人身份证号', { remark: '提交后号码将被隐藏' }),
+  field('Privacy', '紧急联系电话', row),
+  field('PrivacyPop', '家庭电话', row),
+  field('Date', '出生日期', row),
+  field('DateScope', '可到场日期'),
+  field('Time', '到场时间', row),
+  field('TimeScope', '摆摊时段'),
+  field('Address', '收货地址'),
+  field('Location', '出发地点'),
+  field('Image', '作品照片', { limit: 3, remark: '最多三张' }),
+  field('Video', '作品视频'),
+  field('File', '报名材料'),
+  field('Table', '同行人', { columns: ['姓名', '年龄'] }),
+  field('Textarea', '想说的话', { placeholder: '对活动的期待或建议' }),
+  item('FormSubmit', { text: '提交报名', margin: { top: 16, bottom: 24, both: 12 } }),
+]
+
 const signUp: Partial<DiyForm> = {
   id: 102,
   title: '活动报名',
   share: JSON.stringify({ wechat: { title: '岚栖市集报名', desc: '填写报名信息，锁定你的摊位', url: 'upload/banner/confetti.png' } }),
   value: JSON.stringify({
     global: { title: '岚栖市集报名', pageStartBgColor: '#f6f6f6', topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' } },
-    value: [
-      field('Input', '姓名', { ...row, required: true }),
-      field('Mobile', '手机号码', { ...row, required: true, remark: '用于接收报名结果' }),
-      field('WechatName', '微信昵称', row),
-      field('Radio', '参加场次', { required: true, options: ['上午场', '下午场', '晚间场'] }),
-      field('Checkbox', '感兴趣的内容', { options: ['手作', '美食', '二手好物', '现场音乐'] }),
-      field('Number', '同行人数', row),
-      field('Email', '邮箱', row),
-      field('Identity', '身份证号'),
-      field('IdentityPrivacy', '监护人身份证号', { remark: '提交后号码将被隐藏' }),
-      field('Privacy', '紧急联系电话', row),
-      field('PrivacyPop', '家庭电话', row),
-      field('Date', '出生日期', row),
-      field('DateScope', '可到场日期'),
-      field('Time', '到场时间', row),
-      field('TimeScope', '摆摊时段'),
-      field('Address', '收货地址'),
-      field('Location', '出发地点'),
-      field('Image', '作品照片', { limit: 3, remark: '最多三张' }),
-      field('Video', '作品视频'),
-      field('File', '报名材料'),
-      field('Table', '同行人', { columns: ['姓名', '年龄'] }),
-      field('Textarea', '想说的话', { placeholder: '对活动的期待或建议' }),
-      item('FormSubmit', { text: '提交报名', margin: { top: 16, bottom: 24, both: 12 } }),
-    ],
+    value: formItems,
   }),
 }
 const closed: Partial<DiyForm> = {

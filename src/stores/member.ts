@@ -11,7 +11,7 @@ import { useAuthStore } from './auth'
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY
 const sessionKeys = [
   tokenKey, 'wap_member_info', 'saas_token', 'mobile', 'auth_planet_id', 'unionid', 'isBindMobile', 'nickname',
-  'avatar', 'wap_member_mobile', 'wap_member_id', 'auth_info',
+  'avatar', 'wap_member_mobile', 'wap_member_id', 'auth_info', 'access_token',
 ]
 
 /** An entry of the member centre's tool list. */
