@@ -3,6 +3,7 @@ import { markRaw, nextTick, shallowReactive, shallowRef, type Component } from '
 /** What the page service needs to know of a page; the route table has more. */
 export interface PageMeta {
   isTabBar?: boolean
+  tabBarIndex?: number
   enablePullDownRefresh?: boolean
   onReachBottomDistance?: number
   backgroundColor?: string
