@@ -1,16 +1,11 @@
 import { translate } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onShow } from '@/platform/page'
-import { removeStorage } from '@/platform/storage'
 
 /** For a screen that sends the member elsewhere to pay: it alone acts on the return, and once. */
 export function useOutsidePayment(onReturn: () => unknown) {
   let isAway = false
-  function forget() {
-    isAway = false
-    // The pay-in-browser page leaves its trade there.
-    removeStorage('paymenting')
-  }
+  const forget = () => (isAway = false)
   onShow(() => {
     if (!isAway) return
     forget()
