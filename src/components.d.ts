@@ -34,6 +34,8 @@ declare module 'vue' {
     InviteBindPopup: typeof import('./components/invite-bind-popup.vue')['default']
     InvoicePopup: typeof import('./components/invoice-popup.vue')['default']
     LoadingPage: typeof import('./components/loading-page.vue')['default']
+    LoadSkeleton: typeof import('./components/load-skeleton.vue')['default']
+    LoadState: typeof import('./components/load-state.vue')['default']
     LogisticsTracking: typeof import('./components/logistics-tracking.vue')['default']
     MobileInput: typeof import('./components/mobile-input.vue')['default']
     NsGoodsManjian: typeof import('./components/ns-goods-manjian.vue')['default']

@@ -6,12 +6,28 @@ import { findRoute, resolveTitle } from './config/routes'
 import { loadScreen } from './config/screens'
 import { launch } from './launch'
 import { messageStore } from './locale'
+import { showToast } from './platform/messages'
 import { painted } from './platform/page'
-import { startPages } from './platform/pages'
+import { pageUrl, parseQuery, startPages } from './platform/pages'
+import { isBarred, signInFor } from './utils/navigation'
+import { withoutCredentials } from './utils/session'
+
+/** A bug is logged, and the member who has just tapped something learns that it did not work. */
+function onUnexpected(error: unknown) {
+  // A refused request has been told already.
+  if (!(error instanceof Error)) return
+  console.error(error)
+  if (navigator.userActivation?.isActive) showToast('操作失败，请稍后重试')
+}
 
 /** Creates the app, opens the page that the address names, and draws it. */
 export async function start(): Promise<App> {
   const app = createApp(AppRoot).use(createPinia())
+  app.config.errorHandler = onUnexpected
+  addEventListener('unhandledrejection', event => {
+    event.preventDefault()
+    onUnexpected(event.reason)
+  })
   launch()
   await startPages({
     base: import.meta.env.BASE_URL,
@@ -19,6 +35,15 @@ export async function start(): Promise<App> {
     find: findRoute,
     load: loadScreen,
     title: text => resolveTitle(text, messageStore.language),
+    isBarred,
+    insteadOf(url) {
+      const [path, query = ''] = url.split('?')
+      return signInFor({ url: path, param: parseQuery(query) })
+    },
+    shownUrl(url) {
+      const [path, query = ''] = url.split('?')
+      return pageUrl(path, withoutCredentials(parseQuery(query)))
+    },
   })
   app.mount('#app')
   // The first tap finds the list of pages there.

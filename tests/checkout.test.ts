@@ -41,6 +41,7 @@ it('buys lines of the cart: the first coupon counts by itself, and the order cos
 it('orders for the member of the token that the page was opened with, and asks nobody to pay 0 yuan', async () => {
   addresses.list[0].member_id = 1002
   await openApp(`${checkout}?sku_id=1320&num=1&token=${signIn(accounts.members[1])}`)
+  await tap('确定')
   await see('0.00')
   await tap('提交订单')
   await isNew()
@@ -88,11 +89,9 @@ it('picks up at a store, whose list is asked for again after a failure', async (
   await openApp(`${checkout}?sku_id=1030&num=1`)
   answer('order_create/store', request => (isDown ? Promise.reject(new Error('offline')) : request()))
   await tap('请选择自提点')
-  await see('没有可选择的自提点')
-  await tap('确认')
-  await seeNot('没有可选择的自提点')
+  await see('加载失败')
   isDown = false
-  await tap('请选择自提点')
+  await tap('加载失败')
   await tap('城西银泰店')
   await tap('确认')
   await see('联系电话：0571-88005678')

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { cart } from '../sandbox/cart'
 import { findGoods, findSku } from '../sandbox/goods'
 import { accounts, signIn } from '../sandbox/member'
-import { onPage, openApp, see, seeNot, tap } from './app'
+import { onPage, openApp, see, seeNot, tap, type } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
 const open = async (query: string, options = {}) => {
@@ -85,19 +85,28 @@ it('takes a coupon up to the member\'s limit', async () => {
   await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
 })
 
-it('signs in the member whose token a host app hands over', async () => {
+it('signs in the member whose token a link hands over, once the present one has agreed', async () => {
   const token = signIn(accounts.members[1])
-  await open(`goods_id=101&access_token=${token}`)
+  await openApp(`${page}?goods_id=101&access_token=${token}`)
+  await tap('确定')
   const { useMemberStore } = await import('@/stores/member')
   await vi.waitFor(() => expect(useMemberStore().info?.member_id).toBe(1002))
   expect(['wapToken', 'saas_token'].map(key => localStorage.getItem(`app:${key}`))).toEqual([`"${token}"`, `"${token}"`])
 })
 
-it('asks a visitor who wants to buy to sign in, and comes back to the variant', async () => {
+it('asks a visitor who wants to buy to sign in, and comes back to the goods as they were left', async () => {
   await open('goods_id=101', { signedIn: false })
+  const { pageStack, topPage } = await import('@/platform/pages')
+  const left = topPage()
   await tap('加入购物车')
-  await onPage('/app/pages/auth/verification')
-  expect(JSON.parse(localStorage.getItem('app:loginBack')!)).toEqual({ url: page, param: { sku_id: '1010' } })
+  await type('请输入手机号', '13800138000')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await type('请输入密码', '123456')
+  await tap('立即登录')
+  await onPage(`${page}?goods_id=101`)
+  expect(topPage()).toBe(left)
+  expect(pageStack.value.map(({ route }) => route)).toEqual(['addon/shop/pages/member/index', page.slice(1)])
 })
 
 it('goes home when the goods do not exist', async () => {

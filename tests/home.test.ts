@@ -76,11 +76,11 @@ it.each([
   expect(localStorage.getItem('app:announcementId')).toBe('1')
 })
 
-it('tells of a newer version instead of the announcement', async () => {
-  newestVersion.version = { version_name: '9.9.9', version_desc: '更快更稳', upgrade_type: 'app', package_path: '' }
+it('never locks the web shop with an update: a browser has nothing to install', async () => {
+  newestVersion.version = { version_name: '9.9.9', version_desc: '更快更稳', is_forced_upgrade: 1, upgrade_type: 'app', package_path: '' }
   await openApp('/')
-  await see('更快更稳')
-  expect(asked.join()).not.toContain('getContentList')
+  await see('查看更多')
+  await seeNot('更快更稳')
 })
 
 it('orders the features and follows their links', async () => {

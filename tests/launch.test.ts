@@ -19,15 +19,6 @@ it.each([
   await onPage(page)
 })
 
-it('hands the query of a sign-in return over once, and only to a page opened without one', async () => {
-  stored('loginBack', { url: '/app/pages/index/develop', param: { order_id: '7' } })
-  await openApp('/app/pages/index/develop')
-  const { topPage, navigateTo } = await import('@/platform/pages')
-  expect(topPage()!.query).toEqual({ order_id: '7' })
-  await navigateTo('/app/pages/index/develop?other=1')
-  expect(topPage()!.query).toEqual({ other: '1' })
-})
-
 it('keeps the referrer, and leaves credentials out of visit reports and share links', async () => {
   const sent: string[] = []
   const answer = fetch

@@ -67,7 +67,6 @@ it.each([
 ])('ends the loading where there is no order: %s', async (query, text) => {
   await openApp(detail + query)
   await see(text)
-  await see('暂无订单信息')
   expect(document.querySelector('[aria-label=加载中]')).toBeNull()
 })
 

@@ -1,6 +1,6 @@
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
-import { cpsGet, cpsPost } from '@/request/partner'
+import { partnerClient } from '@/request/partner'
 import type { MemberAddress } from './member'
 
 type Id = number | string
@@ -95,9 +95,9 @@ export interface SupplyGoodsCoupon {
   coupon_id: number
   money: string
 }
-export const getSupplyGoodsCoupon = (goods_id: Id) => cpsGet<PagedData<SupplyGoodsCoupon>>('/saas_supply_chain/getSupplyGoodsCoupon', { goods_id })
+export const getSupplyGoodsCoupon = (goods_id: Id) => partnerClient.get<PagedData<SupplyGoodsCoupon>>('/saas_supply_chain/getSupplyGoodsCoupon', { goods_id })
 /** How a goods item is shipped, as HTML. */
-export const getDeliveryNote = (goods_id: Id) => cpsGet<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id })
+export const getDeliveryNote = (goods_id: Id) => partnerClient.get<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id })
 
 export interface CreatedSupplyOrder {
   order_id: number
@@ -106,4 +106,4 @@ export interface CreatedSupplyOrder {
 }
 /** `sow_content_member_id` is the author of the post that led to the goods. */
 export const createSupplyOrder = (order: OrderRequest & { sow_content_member_id: Id }) =>
-  cpsPost<CreatedSupplyOrder>('/saas_supply_chain/order/detail', order, { header: { channel: 'supply' } })
+  partnerClient.post<CreatedSupplyOrder>('/saas_supply_chain/order/detail', order, { header: { channel: 'supply' } })

@@ -1,4 +1,4 @@
-import { requestClient, type PagedData } from '@/request/client'
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** A coupon that members may take. */
 export interface Coupon {
@@ -20,7 +20,7 @@ export interface Coupon {
   is_receive: boolean | number
 }
 
-export const getCouponList = (query: Record<string, any>) => requestClient.get<PagedData<Coupon>>('shop/coupon', query)
+export const getCouponList = (query: Record<string, any>, options?: RequestOptions) => requestClient.get<PagedData<Coupon>>('shop/coupon', query, options)
 export const receiveCoupon = (coupon: { coupon_id: number; number: number; type?: string }) =>
   requestClient.post('shop/coupon', coupon, { showSuccessMessage: true })
 

@@ -1,7 +1,7 @@
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
-import { requestClient } from '@/request/client'
-import { cpsGet } from '@/request/partner'
+import { requestClient, type RequestOptions } from '@/request/client'
+import { partnerClient } from '@/request/partner'
 
 export interface MemberInfo {
   member_id: number
@@ -58,7 +58,7 @@ export const registerLocalAccount = (form: object) => requestClient.post<SignedI
 export const resetLoginPassword = (form: object) => requestClient.post(endpoints.resetLoginPassword, form)
 export const resetPayPassword = (form: object) => requestClient.post('aggregate_payment/resetPwd', form)
 
-export const getMember = () => requestClient.get<MemberInfo>('member/member')
+export const getMember = (options?: RequestOptions) => requestClient.get<MemberInfo>('member/member', {}, options)
 export const updateMemberMobile = (form: object) => requestClient.put('member/mobile', withReferrer(form))
 export const getAccountByType = (type: string) => requestClient.get(`member/account/fromtype/${type}`)
 export const getBalanceAccount = (params: object) => requestClient.get('member/account/balance', params)
@@ -84,4 +84,4 @@ export interface PersonalInfo {
   /** The member's own. */
   invite_code: string
 }
-export const getPersonalInfo = () => cpsGet<PersonalInfo>('/cloud/personal_info')
+export const getPersonalInfo = () => partnerClient.get<PersonalInfo>('/cloud/personal_info')

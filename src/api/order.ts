@@ -1,5 +1,5 @@
 import { requestClient, type PagedData } from '@/request/client'
-import { cpsGet, cpsPost } from '@/request/partner'
+import { partnerClient } from '@/request/partner'
 import { getGoodsDetail } from './goods'
 
 /** "1" awaits payment, "2" shipment, "3" receipt; "5" is completed, "-1" closed. Orders and refunds send it as text. */
@@ -122,9 +122,9 @@ export const getOrderLogistics = (parcel: { id: number; mobile?: string }) => re
 
 /** `order_source` shows the order as another role sees it. */
 export const getSupplyOrderDetail = (query: { order_id: number | string; order_source?: string }) =>
-  cpsGet<SupplyOrderDetail>('/saas_supply_chain/order/detail', query)
-export const getSupplyOrderId = (order_no: string) => cpsGet<number>('/saas_supply_chain/order/getOrderId', { order_no })
-export const receiveSubOrder = (sub_order_no: string) => cpsPost('/saas_supply_chain/order/subOrderReceive', { sub_order_no })
+  partnerClient.get<SupplyOrderDetail>('/saas_supply_chain/order/detail', query)
+export const getSupplyOrderId = (order_no: string) => partnerClient.get<number>('/saas_supply_chain/order/getOrderId', { order_no })
+export const receiveSubOrder = (sub_order_no: string) => partnerClient.post('/saas_supply_chain/order/subOrderReceive', { sub_order_no })
 
 /** The zone of an order's first goods, which decides how it can be paid; empty when the goods are gone. */
 export async function getOrderZone({ order_goods: [first] }: ShopOrder): Promise<string> {

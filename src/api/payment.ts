@@ -1,8 +1,8 @@
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
 import { isAndroid, isPhone } from '@/platform/system'
-import { requestClient } from '@/request/client'
-import { cpsGet, cpsPost } from '@/request/partner'
+import { requestClient, type RequestOptions } from '@/request/client'
+import { partnerClient } from '@/request/partner'
 
 /** A trade to pay. */
 export interface PayInfo {
@@ -35,34 +35,38 @@ export interface PayTypeItem {
 
 type Id = number | string
 
-export const getPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
-  requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, { scene })
+export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOptions) =>
+  requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, {}, options)
+/** Whether the server counts a trade as paid: asked when the answer to a payment was lost, or refuses to take it again. */
+export const isTradePaid = (trade_type: string, trade_id: Id) =>
+  getPayInfo(trade_type, trade_id, { silent: true }).then(({ data }) => Number(data?.status) === 2, () => false)
 export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
-  cpsGet<PayInfo | null>(`/pay/info/${trade_type}/${trade_id}`, { scene }, { header: { channel: 'supply' } })
+  partnerClient.get<PayInfo | null>(`/pay/info/${trade_type}/${trade_id}`, { scene }, { header: { channel: 'supply' } })
 /** Pays with one of the trade's `pay_type_list`. The reply may name a page that goes on with the payment. */
 export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: { trade_type: string; trade_id: Id; type: string; openid: string }) =>
   requestClient.post<T>('pay', form, { showErrorMessage: true })
 
 const payChannel = () => getStorage<string>('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
-export const getPayType = (form: { trade_type: Id; order_no: string }) =>
-  cpsPost<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form })
+/** `form` says what is paid: its trade type, and what else an order's kind needs. */
+export const getPayType = (form: { order_no: string; trade_type: Id } & Record<string, unknown>, options?: RequestOptions) =>
+  partnerClient.post<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
 /** Yuan due with one of the ways. */
-export const getOrderPayMoney = (query: { order_no: string; pay_type: string }) => cpsGet<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
-export const aggregatePay = (form: { trade_type: string; type: string; order_no: string; pay_password: string; authCode?: string }) =>
-  cpsPost('/aggregate_payment/pay', form)
+export const getOrderPayMoney = (query: { order_no: string; pay_type: string }) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
+export const aggregatePay = (form: { trade_type: string; type: string; order_no: string; pay_password: string; authCode?: string } & Record<string, unknown>) =>
+  partnerClient.post('/aggregate_payment/pay', form)
 /** The code goes to the member's planet account. */
-export const sendVoucherCode = () => cpsPost('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id') })
+export const sendVoucherCode = () => partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id') })
 
-export const resendProtocolPaySms = (form: { paygateBizSn: string }) => cpsPost('/voskshop/protocol/resendpaySms', form)
-export const confirmProtocolPay = (form: { paygateBizSn: string; smsCode: string }) => cpsPost('/voskshop/protocol/protocolpayconfirm', form)
+export const resendProtocolPaySms = (form: { paygateBizSn: string }) => partnerClient.post('/voskshop/protocol/resendpaySms', form, { showErrorMessage: false })
+export const confirmProtocolPay = (form: { paygateBizSn: string; smsCode: string }) => partnerClient.post('/voskshop/protocol/protocolpayconfirm', form)
 
 /** What a quick bank payment is confirmed by. */
 export interface QuickPayKeys {
   req_date: string
   req_seq_id: string
 }
-export const confirmQuickPay = (form: QuickPayKeys & { sms_code: string }) => cpsPost('/aggregate_payment/quickPay', form)
-export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; type: string }) => cpsPost('/aggregate_payment/common/quickPay', form)
+export const confirmQuickPay = (form: QuickPayKeys & { sms_code: string }) => partnerClient.post('/aggregate_payment/quickPay', form)
+export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; type: string }) => partnerClient.post('/aggregate_payment/common/quickPay', form)
 
 /** An order that a member asks a friend to pay. */
 export interface FriendsPay {

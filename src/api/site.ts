@@ -1,7 +1,7 @@
 import { endpoints } from '@/config/endpoints'
 import { cached } from '@/request/cache'
 import { requestClient, type PagedData } from '@/request/client'
-import { cpsGet } from '@/request/partner'
+import { partnerClient } from '@/request/partner'
 
 export interface SiteInfo {
   /** 1 is open. */
@@ -65,7 +65,7 @@ export interface TabbarDesign {
 }
 
 export const getInit = (params: { url: string; openid: string }) =>
-  cached(`initInfo:${JSON.stringify(params)}`, () => requestClient.get<InitInfo>('init', params))
+  cached(`initInfo:${JSON.stringify(params)}`, () => requestClient.get<InitInfo>('init', params, { silent: true }))
 
 export const getSite = () => requestClient.get<SiteInfo>('site', {}, { silent: true })
 
@@ -77,7 +77,7 @@ export const reportVisit = (visit: { route: string; params: string; pre_route: s
 export const SHOP_HOME = 1
 export const PERSONAL_CENTER = 3
 
-export const getPageConfigInfo = <T = any>(page_id: number | string) => requestClient.get<T>('saas_common/page/get_config_info', { page_id })
+export const getPageConfigInfo = <T = any>(page_id: number | string) => requestClient.get<T>('saas_common/page/get_config_info', { page_id }, { silent: true })
 
 export interface Announcement {
   id: number
@@ -90,7 +90,7 @@ export interface Announcement {
   create_time: string
 }
 
-export const getCommonContentList = () => cpsGet<PagedData<Announcement>>('/saas_common/content/getContentList')
+export const getCommonContentList = () => partnerClient.get<PagedData<Announcement>>('/saas_common/content/getContentList', {}, { silent: true })
 
 export interface PageLink {
   /** 1 is a page of the app, 2 nothing, 3 an outside address. */
@@ -113,7 +113,7 @@ export interface AdPicture {
 }
 
 export const getAdPictureList = (query: { page: number; limit: number; status: 1; space_id: number }) =>
-  requestClient.get<PagedData<AdPicture>>('saas_common/ad/picList', query)
+  requestClient.get<PagedData<AdPicture>>('saas_common/ad/picList', query, { silent: true })
 
 export interface VersionInfo {
   version_code: number | string
@@ -128,7 +128,7 @@ export interface VersionInfo {
 
 /** An empty `version_name` says that this version is the newest. */
 export const getNewVersion = (version: { platform: string; version_name: string; version_code: string }) =>
-  cpsGet<Partial<VersionInfo>>('/saas_common/version/new_version', version)
+  partnerClient.get<Partial<VersionInfo>>('/saas_common/version/new_version', version, { silent: true })
 
 export interface TagGoods {
   goods_cover: string
@@ -146,4 +146,4 @@ export interface ShopRecommend {
   shop_tag_official_subsidy_text?: string
   shop_tag_goods_list_text?: string
 }
-export const getShopRecommend = () => requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend')
+export const getShopRecommend = () => requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend', {}, { silent: true })

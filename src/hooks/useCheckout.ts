@@ -7,6 +7,7 @@ import { toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { useLatest } from './useLatest'
+import { logBug, phaseOf } from './useLoad'
 import { useSubmit } from './useSubmit'
 
 /** What differs between the checkouts. */
@@ -32,7 +33,8 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     extend_data: {},
   })
   const calculation = shallowRef<Calculation>()
-  const isCalculating = ref(false)
+  const isCalculating = ref(true)
+  const failure = shallowRef<unknown>()
   const created = shallowRef<Created>()
   const latest = useLatest()
 
@@ -47,6 +49,7 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   async function calculate(choice: Partial<OrderRequest> = {}) {
     Object.assign(order, choice)
     isCalculating.value = true
+    failure.value = undefined
     try {
       const result = await latest(steps.calculate(order))
       if (!result) return
@@ -54,8 +57,9 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
       order.order_key = result.order_key
       order.delivery.delivery_type ||= result.delivery.delivery_type
       calculated = choices()
-    } catch (failure) {
-      if (failure instanceof Error) console.error(failure)
+    } catch (problem) {
+      logBug(problem)
+      failure.value = problem ?? true
       if (calculation.value) Object.assign(order, calculated)
     }
     isCalculating.value = false
@@ -87,7 +91,8 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   }
   onShow(() => {
     const choice = takeSavedAddress()
-    if (choice) calculate(choice)
+    // What failed is tried again: the member may have signed in meanwhile.
+    if (choice || failure.value) calculate(choice)
   })
 
   const openOrder = () => openPage({ url: steps.orderPage, mode: 'redirectTo', param: { order_id: created.value?.order_id } })
@@ -110,8 +115,10 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
 
   return reactive({
     order,
-    calculation,
+    data: calculation,
     isCalculating,
+    phase: computed(() => phaseOf(calculation.value, isCalculating.value, failure.value)),
+    retry: () => calculate(),
     goods,
     isReal,
     deliveryTypes,

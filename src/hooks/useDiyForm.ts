@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core'
-import { computed, getCurrentInstance, inject, onUnmounted, provide, reactive, ref, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, getCurrentInstance, inject, onUnmounted, provide, reactive, ref, shallowReactive, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
 import type { DiyItem, DiyLayout } from '@/api/diy'
-import { addDiyFormRecord, getDiyForm, getDiyFormRecord, updateDiyFormRecord, type DiyForm, type FilledForm, type FormEntry, type FormProblem } from '@/api/diyForm'
+import { addDiyFormRecord, getDiyForm, getDiyFormRecord, updateDiyFormRecord, type FilledForm, type FormEntry, type FormProblem } from '@/api/diyForm'
 import { onShow, usePage } from '@/platform/page'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 import { fromStored, isBlank, toStored } from '@/utils/formEntry'
@@ -9,6 +9,7 @@ import { openPage, setLoginBack } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
 import { pageGround, prepareLayout } from './useDiyPage'
+import { logBug, phaseOf, type Loaded } from './useLoad'
 import { useSubmit } from './useSubmit'
 
 /** One field on the screen: the settings of its block, what was entered, and what is wrong with it. */
@@ -110,6 +111,7 @@ export function useDiyForm({ needLogin = false } = {}) {
   const data = reactive<DiyLayout>({ pageMode: 'diy', title: '', global: {}, value: [] })
   const requestData = reactive({ status: 0, error: [] as FormProblem[] })
   const loading = ref(true)
+  const failure = shallowRef<unknown>()
   let share = ''
   let form_id: number | string = ''
   let record_id = 0
@@ -126,24 +128,16 @@ export function useDiyForm({ needLogin = false } = {}) {
   })
   const form = provideForm(() => data.value, submission)
 
-  /** Answers whether the server has been heard; what it said stands in `requestData`. */
-  async function load(): Promise<boolean> {
+  /** A stored record that did not load is not an empty form: sending that would store a second one. */
+  async function load() {
     const key = page.query.form_record_id
-    const record = key ? (await getDiyFormRecord(key).catch(() => undefined))?.data : undefined
+    const record = key ? (await getDiyFormRecord(key)).data : undefined
     form_id = page.query.id || record?.form_id || ''
-    let design: DiyForm
-    let layout: DiyLayout | undefined
-    try {
-      design = await getDiyForm(form_id)
-      layout = prepareLayout(design)
-    } catch (failure) {
-      if (failure instanceof Error) console.error(failure)
-      requestData.error = [{ title: '加载失败', type: '', desc: '网络异常，请稍后重试' }]
-      return false
-    }
+    const design = await getDiyForm(form_id)
+    const layout = prepareLayout(design)
     if (!layout) {
       requestData.error = [{ title: '表单不存在', type: '', desc: '请检查链接是否正确' }]
-      return true
+      return
     }
     if (record) {
       record_id = record.record_id
@@ -155,23 +149,29 @@ export function useDiyForm({ needLogin = false } = {}) {
     Object.assign(data, layout)
     Object.assign(requestData, { status: Number(design.status ?? 1), error: design.error ?? [] })
     share = design.share
-    return true
   }
-  let loaded: Promise<boolean> | undefined
+
+  /** Loaded once, so that a show never takes away what was entered. */
+  let isLoaded = false
+  async function show() {
+    if (isLoaded) return
+    loading.value = true
+    failure.value = await load().then(() => void (isLoaded = true), problem => (logBug(problem), problem ?? true))
+    loading.value = false
+  }
 
   return {
     data,
     requestData,
-    getLoading: () => loading.value,
+    /** For `load-state`. */
+    state: reactive({ phase: computed(() => phaseOf((!loading.value && !failure.value) || undefined, loading.value, failure.value)), retry: show }) as Loaded,
     pageStyle: () => pageGround(data.global),
-    /** On every show, once the form is there. It is loaded once, so that a show never takes away what was entered. */
+    /** On every show, once the form is there. */
     onShow(callback?: (form: { share: string }) => void) {
       onShow(async () => {
         if (needLogin && !isLoggedIn()) return
-        loaded ??= load()
-        if (!(await loaded)) loaded = undefined
-        loading.value = false
-        callback?.({ share })
+        await show()
+        if (isLoaded) callback?.({ share })
       })
     },
   }

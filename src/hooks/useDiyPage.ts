@@ -1,10 +1,11 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { getDiyInfo, type DiyGlobal, type DiyItem, type DiyLayout, type DiyPage } from '@/api/diy'
 import * as page from '@/platform/page'
 import { topPage } from '@/platform/pages'
 import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from '@/utils/address'
 import { background, unit } from '@/utils/diy'
+import { logBug, phaseOf, type Loaded } from './useLoad'
 
 function bandStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngle }: DiyItem) {
   const ground = background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
@@ -48,6 +49,7 @@ export function useDiyPage({ name = '' } = {}) {
   const diy = useDiyStore()
   const layout = reactive<DiyLayout>({ pageMode: 'diy', title: '', global: {}, value: [] })
   const loading = ref(true)
+  const failure = shallowRef<unknown>()
   const pullDownRefreshCount = ref(0)
   const host = page.usePage()
   let drawn = ''
@@ -63,11 +65,19 @@ export function useDiyPage({ name = '' } = {}) {
       const prepared = record && record.value !== drawn && prepareLayout(record)
       if (prepared) Object.assign(layout, prepared)
       drawn = record?.value
+      failure.value = undefined
       return record
-    } catch (error) {
-      // A reply has been told already; a design that cannot be read leaves the page as it was.
-      if (error instanceof Error) console.error(error)
+    } catch (problem) {
+      logBug(problem)
+      failure.value = problem ?? true
     }
+  }
+
+  const hasDesign = () => data.value.value.length > 0 || Object.keys(data.value.global).length > 0
+  async function retry() {
+    loading.value = true
+    await load()
+    loading.value = false
   }
 
   page.onPullDownRefresh(() => {
@@ -77,6 +87,8 @@ export function useDiyPage({ name = '' } = {}) {
   return {
     data,
     pageStyle,
+    /** For `load-state`. */
+    state: reactive({ phase: computed(() => phaseOf(hasDesign() || undefined, loading.value, failure.value)), retry }) as Loaded,
     pullDownRefreshCount,
     getLoading: () => loading.value,
     setLoading: (value: boolean) => (loading.value = value),

@@ -1,9 +1,9 @@
 import { showToast } from '@/platform/messages'
-import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { getStorage, setStorage } from '@/platform/storage'
 import { wechatAuthorize } from '@/platform/wechat'
 import { failureText, requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
-import { openPage, setLoginBack } from '@/utils/navigation'
+import { leaveSignIn, setLoginBack } from '@/utils/navigation'
 
 interface WechatReply {
   token?: string
@@ -20,17 +20,11 @@ interface WechatSignIn {
   successCallback?: (reply: WechatReply) => void
 }
 
-/** Every sign-in ends on the member tab. */
-function handleLoginBack() {
-  removeStorage('autoLoginLock')
-  return openPage({ url: '/addon/shop/pages/member/index' })
-}
-
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {
   const pid = getStorage('pid')
   try {
     const { data } = await requestClient.post<WechatReply>('wxapp/login', pid ? { ...form, pid } : form, { showErrorMessage: false })
-    if (data.token) useMemberStore().setToken(data.token, handleLoginBack)
+    if (data.token) useMemberStore().setToken(data.token, leaveSignIn)
     else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
     successCallback?.(data)
   } catch (failure) {
@@ -53,4 +47,4 @@ async function updateWechatOpenidForH5(openid: string) {
   if (known) setStorage('openid', known)
 }
 
-export const useLogin = () => ({ setLoginBack, handleLoginBack, authLogin, getAuthCode, updateWechatOpenidForH5 })
+export const useLogin = () => ({ setLoginBack, handleLoginBack: () => leaveSignIn(), authLogin, getAuthCode, updateWechatOpenidForH5 })

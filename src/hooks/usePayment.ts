@@ -4,11 +4,10 @@ import {
   aggregatePay, confirmCommonQuickPay, confirmProtocolPay, confirmQuickPay, getOrderPayMoney, getPayType, resendProtocolPaySms,
   sendVoucherCode, type PayTypeItem, type QuickPayKeys,
 } from '@/api/payment'
-import { translate } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { openAppLink, openBrowser } from '@/platform/outside'
 import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
-import { failureText, type ApiReply } from '@/request/client'
+import type { ApiReply } from '@/request/client'
 import { check } from '@/utils/rules'
 import { useCountdown } from './useCountdown'
 import { useLatest } from './useLatest'
@@ -18,12 +17,12 @@ import { useSubmit } from './useSubmit'
 /** What is paid. */
 export interface PaymentOrder {
   order_no: string
-  /** Decides which ways are offered: the zone of the goods, or the order's channel. */
-  zone: number | string
-  /** Goes with the pay request. */
-  trade_type: string
   /** Yuan due before a way is chosen. */
   money: number | string
+  /** What the ways are asked for with; `trade_type` decides which are offered. */
+  offer: { trade_type: number | string } & Record<string, unknown>
+  /** What goes along with the payment. */
+  trade: { trade_type: string } & Record<string, unknown>
 }
 
 /** What the member is asked for on the way. */
@@ -33,8 +32,6 @@ const emptyMessages = { password: '请输入支付密码', voucher: '请输入�
 const protocolWays = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
 const quickWays = ['PAY_WAY_HUIPAY_BANK', 'PAY_WAY_KUAIPAY_BANK']
 
-const succeeded = (reply: ApiReply) => Number(reply.code) === 1
-
 const schemeCode = (json: string): string => {
   try {
     return JSON.parse(json).scheme_code ?? ''
@@ -43,17 +40,25 @@ const schemeCode = (json: string): string => {
   }
 }
 
-interface PaymentEnd {
+interface PaymentHost {
   onPaid(byUnionPay: boolean): unknown
+  /** Whether the server counts the order as paid; asked when a payment failed or its answer was lost. */
+  isPaid(): Promise<boolean>
   /** Back from an outside address or app, which does not tell how it went. */
   onReturn(): unknown
+  /** The first way is chosen at the start. */
+  choosesFirst?: boolean
+  /** What the member reads who has chosen none. */
+  noWay: string
 }
 
 /** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
-export function usePayment({ onPaid, onReturn }: PaymentEnd) {
+export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noWay }: PaymentHost) {
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
+    /** The ways could not be had: `start` asks for them again. */
+    hasFailed: false,
     /** The chosen way's code; empty when none. */
     chosen: '',
     money: '' as number | string,
@@ -88,13 +93,10 @@ export function usePayment({ onPaid, onReturn }: PaymentEnd) {
     stop()
     order = given
     Object.assign(state, fresh(), { money: given.money, isLoading: true })
-    const { zone, order_no } = given
-    const reply = await getPayType({ trade_type: zone, order_no }).catch(() => undefined)
+    const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(() => undefined)
     if (order !== given) return
-    state.isLoading = false
-    if (!reply || !succeeded(reply)) return
-    state.ways = reply.data ?? []
-    if (state.ways.length) await choose(state.ways[0].type)
+    Object.assign(state, { isLoading: false, hasFailed: !reply, ways: reply?.data ?? [] })
+    if (choosesFirst && state.ways.length) await choose(state.ways[0].type)
   }
 
   async function choose(type: string) {
@@ -102,17 +104,25 @@ export function usePayment({ onPaid, onReturn }: PaymentEnd) {
     if (!asked) return
     state.chosen = type
     const reply = await latestAmount(getOrderPayMoney({ order_no: asked.order_no, pay_type: type })).catch(() => undefined)
-    if (reply && succeeded(reply) && order === asked) state.money = reply.data
+    if (reply && order === asked) state.money = reply.data
   }
 
-  /** A refusal is told and ends the step; so does an order that has been left meanwhile. */
-  async function accepted<T>(request: Promise<ApiReply<T>>, message?: string): Promise<ApiReply<T>> {
+  /** A refusal ends the run, and so does an order that has been left meanwhile. */
+  async function accepted<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
     const asked = order
     const reply = await request
     if (order !== asked) throw reply
-    if (succeeded(reply)) return reply
-    showToast(message ?? failureText(reply))
-    throw reply
+    return reply
+  }
+  /** A payment whose answer was lost may have been taken: then the order is paid, and nothing is left to do. */
+  async function taken<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
+    const asked = order
+    try {
+      return await accepted(request)
+    } catch (failure) {
+      if (order && order === asked && (await isPaid())) await onPaid(false)
+      throw failure
+    }
   }
 
   function ask(step: PaymentStep) {
@@ -126,7 +136,7 @@ export function usePayment({ onPaid, onReturn }: PaymentEnd) {
   }
 
   const pay = (more: { authCode?: string } = {}) =>
-    accepted(aggregatePay({ trade_type: order!.trade_type, type: way.type, order_no: order!.order_no, pay_password: password, ...more }))
+    taken(aggregatePay({ ...order!.trade, type: way.type, order_no: order!.order_no, pay_password: password, ...more }))
 
   async function finish(message: string) {
     const asked = order
@@ -159,7 +169,7 @@ export function usePayment({ onPaid, onReturn }: PaymentEnd) {
 
   async function begin() {
     const chosen = state.ways.find(({ type }) => type === state.chosen)
-    if (!chosen) return showToast(translate('pay.notHavePayType'))
+    if (!chosen) return showToast(noWay)
     way = chosen
     const pwdpay = Number(way.pwdpay)
     if (pwdpay === 1) return ask('password')
@@ -192,15 +202,19 @@ export function usePayment({ onPaid, onReturn }: PaymentEnd) {
         PAY_WAY_KUAIPAY_BANK: () => confirmCommonQuickPay({ ...quick, type: way.type }),
       }[way.type] ?? (() => confirmProtocolPay({ paygateBizSn, smsCode: state.typed }))
       // Right or wrong, a code is good for one answer.
-      const { msg } = await accepted(confirmation().then(reply => (closeStep(), reply)))
+      const { msg } = await taken(confirmation().finally(closeStep))
       return finish(msg)
     },
   }
 
+  function refuseResend(failure: unknown): never {
+    showToast('发送失败')
+    throw failure
+  }
   async function resend() {
     if (countdown.seconds.value) return
     if (quickWays.includes(way.type)) return begin()
-    const { msg } = await accepted(resendProtocolPaySms({ paygateBizSn: keys.paygateBizSn! }), '发送失败')
+    const { msg } = await accepted(resendProtocolPaySms({ paygateBizSn: keys.paygateBizSn! }).catch(refuseResend))
     showToast(msg)
     countdown.start(60)
   }

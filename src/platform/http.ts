@@ -1,4 +1,5 @@
 import { takeEarly } from './early'
+import { answerTo, askingPage } from './pages'
 
 export interface HttpRequest {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -7,7 +8,6 @@ export interface HttpRequest {
   /** Goes out as a form instead of JSON. */
   form?: FormData
   timeout?: number
-  signal?: AbortSignal
 }
 
 /** No answer arrived. */
@@ -27,24 +27,37 @@ export function toQuery(data: Record<string, any> = {}): string {
   return pairs.join('&')
 }
 
+/** Ends when the time is over, also where the phone's own network service does not know how to give up a request. */
+function within<T>(timeout: number, stop: AbortController, request: Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      reject({ errMsg: 'request:fail timeout' } satisfies HttpFailure)
+      stop.abort()
+    }, timeout)
+    request.then(resolve, () => reject({ errMsg: 'request:fail' } satisfies HttpFailure)).finally(() => clearTimeout(timer))
+  })
+}
+
 /** The body as it came, whatever the status: JSON parsed, anything else as text. */
-export async function send(url: string, { method, header, data, form, timeout = 60000, signal }: HttpRequest): Promise<any> {
+export async function send(url: string, { method, header, data, form, timeout = 60000 }: HttpRequest): Promise<any> {
+  const asker = askingPage()
   const inQuery = method === 'GET' || method === 'DELETE'
   if (inQuery) url += (url.includes('?') ? '&' : '?') + toQuery(data)
-  let text: string
+  const stop = new AbortController()
+  const answer = takeEarly(url) ?? fetch(url, {
+    method,
+    headers: inQuery || form ? header : { 'Content-Type': 'application/json', ...header },
+    body: inQuery ? undefined : (form ?? JSON.stringify(data ?? {})),
+    signal: stop.signal,
+  }).then(response => response.text())
   try {
-    text = await (takeEarly(url) ?? fetch(url, {
-      method,
-      headers: inQuery || form ? header : { 'Content-Type': 'application/json', ...header },
-      body: inQuery ? undefined : (form ?? JSON.stringify(data ?? {})),
-      signal: AbortSignal.any([AbortSignal.timeout(timeout), ...(signal ? [signal] : [])]),
-    }).then(response => response.text()))
-  } catch (error) {
-    throw { errMsg: (error as Error).name === 'TimeoutError' ? 'request:fail timeout' : 'request:fail' } satisfies HttpFailure
-  }
-  try {
-    return JSON.parse(text)
-  } catch {
-    return text
+    const text = await within(timeout, stop, answer)
+    try {
+      return JSON.parse(text)
+    } catch {
+      return text
+    }
+  } finally {
+    answerTo(asker)
   }
 }

@@ -53,3 +53,5 @@ export async function exitApp() {
 
 /** Loads the app anew, on this page. */
 export const restartApp = (path = '') => location.assign(import.meta.env.BASE_URL + path)
+/** Loads the app anew on the page that is shown. */
+export const reloadApp = () => location.reload()

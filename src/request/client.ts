@@ -3,7 +3,7 @@ import { translate } from '@/locale'
 import { send, type HttpFailure, type HttpRequest } from '@/platform/http'
 import { showToast } from '@/platform/messages'
 
-/** The body of every reply: code 1 is success, 0 and 400 carry a message for the member. */
+/** The body of every reply: code 1 is success, any other refuses with a message for the member. */
 export interface ApiReply<T = any> {
   code: number | string
   msg: string
@@ -19,77 +19,109 @@ export interface PagedData<Row> {
 }
 
 export interface RequestOptions {
-  /** The server's message on code 0 and 400; on unless `false`. */
+  /** The server's message when it refuses; on unless `false`. */
   showErrorMessage?: boolean
-  /** The server's message on code 1; off unless `true`. */
+  /** The server's message on success; off unless `true`. */
   showSuccessMessage?: boolean
   /** No message at all: for what the member did not ask for. */
   silent?: boolean
   /** Goes out in place of the member's present token. */
   token?: string
+  /** Headers of this call alone. */
+  header?: Record<string, string>
   timeout?: number
 }
 
-/** What the road needs from above; `main.ts` hands it in. */
+/** What the roads need from above; `launch.ts` hands it in. */
 export interface Session {
   token(): string
-  /** A reply refused the token that its request carried, or found the site closed. */
-  onAuthError(code: number, token: string): void
+  partnerToken(): string
+  /** The token is not valid any more: the present session has ended. */
+  onEnd(token: string): void
+  /** 402: the site is closed. 403: it does not exist. */
+  onSiteGone(code: number): void
 }
-let session: Session = { token: () => '', onAuthError: () => {} }
+export let session: Session = { token: () => '', partnerToken: () => '', onEnd: () => {}, onSiteGone: () => {} }
 export const connectSession = (given: Session) => (session = given)
 
-function explain(failure: HttpFailure | string) {
-  const text = typeof failure === 'string' ? 'baseUrlError' : { 'request:fail': 'requestFail', 'request:fail url not in domain list': 'notInDomainList' }[failure.errMsg]
-  if (text) showToast(settings.APP_BASE_URL + translate(text))
-}
-
-async function request<T>(path: string, call: HttpRequest, options: RequestOptions): Promise<ApiReply<T>> {
-  const token = options.token ?? session.token()
-  const header: Record<string, string> = {
-    [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID,
-    [settings.REQUEST_HEADER_CHANNEL_KEY]: 'app',
-  }
-  if (token) header[settings.REQUEST_HEADER_TOKEN_KEY] = token
-
-  let reply: ApiReply<T> | string
-  try {
-    reply = await send(`${settings.APP_BASE_URL}/${path}`, { ...call, header, timeout: options.timeout })
-  } catch (failure) {
-    if (!call.form && !options.silent) explain(failure as HttpFailure)
-    throw failure
-  }
-  if (typeof reply === 'string' || !reply) {
-    if (!options.silent) explain(String(reply))
-    throw reply
-  }
-  const code = Number(reply.code)
-  if (code === 1) {
-    if (options.showSuccessMessage) showToast(reply.msg)
-    return reply
-  }
-  if (code === 0 || code === 400) {
-    if (options.showErrorMessage !== false && !options.silent) showToast(reply.msg)
-  } else session.onAuthError(code, token)
-  throw reply
+/** What differs between the roads to our servers. */
+interface Road {
+  base: string
+  token(): string
+  /** Headers of every call; `token` may be empty. */
+  header(token: string): Record<string, string>
+  /** What the member reads when no answer came, or one that is no reply. */
+  explain(failure: HttpFailure | string): { text: string; icon?: 'error' }
+  timeout?: number
 }
 
 type Params = Record<string, any>
 
-/** The main road to the API server. A call succeeds only when the reply's `code` is 1; else it rejects with the reply. */
-export const requestClient = {
-  get: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'GET', data }, options),
-  post: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'POST', data }, options),
-  put: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'PUT', data }, options),
-  delete: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'DELETE', data }, options),
-  upload<T = any>(path: string, { file, name = 'file', ...fields }: { file: Blob; name?: string } & Params, options: RequestOptions = {}) {
-    const form = new FormData()
-    for (const [key, value] of Object.entries(fields)) form.append(key, String(value))
-    form.append(name, file)
-    return request<T>(path, { method: 'POST', form }, options)
-  },
+/** A road to a server. Its calls succeed with code 1 only; else they reject with the reply, and the member has been told why. */
+export function createRoad(road: Road) {
+  const fail = (failure: HttpFailure | string, silent?: boolean): never => {
+    const { text, icon } = (failure as HttpFailure).errMsg === 'request:fail timeout' ? { text: '请求超时，请稍后重试' } : road.explain(failure)
+    if (!silent) showToast(text, { icon })
+    throw failure
+  }
+
+  /** The reply as the server sent it, whatever its code. */
+  async function ask<T>(path: string, call: HttpRequest, { token = road.token(), header, silent, timeout = road.timeout }: RequestOptions): Promise<ApiReply<T>> {
+    const url = road.base + (path.startsWith('/') ? path : `/${path}`)
+    const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout }).catch(failure => fail(failure, silent))
+    if (typeof reply === 'string' || !reply) fail(String(reply), silent)
+    const code = Number(reply.code)
+    if (code === 401) session.onEnd(token)
+    if (code === 402 || code === 403) session.onSiteGone(code)
+    return reply
+  }
+
+  async function request<T>(path: string, call: HttpRequest, options: RequestOptions): Promise<ApiReply<T>> {
+    const reply = await ask<T>(path, call, options)
+    const code = Number(reply.code)
+    if (code === 1) {
+      if (options.showSuccessMessage) showToast(reply.msg)
+      return reply
+    }
+    // What 401 to 403 mean is told by what they do to the app.
+    if (options.showErrorMessage !== false && !options.silent && ![401, 402, 403].includes(code)) showToast(reply.msg)
+    throw reply
+  }
+
+  return {
+    ask,
+    get: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'GET', data }, options),
+    post: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'POST', data }, options),
+    put: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'PUT', data }, options),
+    delete: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'DELETE', data }, options),
+    upload<T = any>(path: string, { file, name = 'file', ...fields }: { file: Blob; name?: string } & Params, options: RequestOptions = {}) {
+      const form = new FormData()
+      for (const [key, value] of Object.entries(fields)) form.append(key, String(value))
+      form.append(name, file)
+      return request<T>(path, { method: 'POST', form }, options)
+    },
+  }
 }
+
+const causes: Record<string, string> = { 'request:fail': 'requestFail', 'request:fail url not in domain list': 'notInDomainList' }
+
+/** The main road to the API server. */
+export const requestClient = createRoad({
+  base: settings.APP_BASE_URL,
+  token: () => session.token(),
+  header: token => ({
+    [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID,
+    [settings.REQUEST_HEADER_CHANNEL_KEY]: 'app',
+    ...(token && { [settings.REQUEST_HEADER_TOKEN_KEY]: token }),
+  }),
+  explain: failure => ({
+    text: settings.APP_BASE_URL + translate(typeof failure === 'string' ? 'baseUrlError' : (causes[failure.errMsg] ?? 'requestFail')),
+  }),
+})
 
 /** The message of a failed call, whatever kind of failure it was. */
 export const failureText = (failure: unknown, otherwise = '网络异常，请重试') =>
   (failure as ApiReply | undefined)?.msg || otherwise
+
+/** No answer arrived: nobody knows whether the server has done what it was asked for. */
+export const isUnanswered = (failure: unknown) => !!(failure as HttpFailure | undefined)?.errMsg

@@ -13,13 +13,13 @@ function answer(body: string | (() => never)) {
     return new Response(typeof body === 'string' ? body : body(), { status: 500 })
   })
 }
-const onAuthError = vi.fn()
+const onEnd = vi.fn()
 
 beforeEach(() => {
   calls.length = 0
   layer.toast = null
-  onAuthError.mockClear()
-  connectSession({ token: () => 'T1', onAuthError })
+  onEnd.mockClear()
+  connectSession({ token: () => 'T1', partnerToken: () => 'P1', onEnd, onSiteGone: () => {} })
 })
 
 it.each([
@@ -35,19 +35,18 @@ it.each([
   const done = await requestClient.get('x', {}, options).then(() => true, () => false)
   expect(done).toBe(succeeds)
   expect(layer.toast?.title).toEqual(toast && expect.stringContaining(toast))
-  expect(onAuthError).not.toHaveBeenCalled()
+  expect(onEnd).not.toHaveBeenCalled()
 })
 
-it('reports a reserved code with the token that the request carried', async () => {
+it('reports an ended session with the token that the request carried', async () => {
   answer('{"code":401}')
   await requestClient.put('auth/logout', {}, { token: 'T0' }).catch(() => {})
   expect(calls[0].init.headers).toMatchObject({ token: 'T0', 'site-id': '100000', channel: 'app' })
-  expect(onAuthError).toHaveBeenCalledWith(401, 'T0')
+  expect(onEnd).toHaveBeenCalledWith('T0')
 })
 
 it('hands a partner reply back whatever its code, with the partner token', async () => {
   answer('{"code":0,"msg":"余额不足"}')
-  setStorage('saas_token', 'P1')
   expect(await cpsGet('/pay', { a: 1 }, { header: { channel: 'supply' } })).toMatchObject({ code: 0 })
   expect(calls[0].url).toMatch(/\/api\/pay\?a=1$/)
   expect(calls[0].init.headers).toMatchObject({ Authorization: 'P1', Token: 'P1', 'access-token': 'P1', channel: 'supply' })

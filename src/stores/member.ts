@@ -14,6 +14,10 @@ const sessionKeys = [
   'avatar', 'wap_member_mobile', 'wap_member_id', 'auth_info', 'access_token',
 ]
 
+const forgetters = new Set<() => void>()
+/** What else of a member goes when the session ends. */
+export const onSessionEnd = (forget: () => void) => forgetters.add(forget)
+
 /** An entry of the member centre's tool list. */
 export interface MemberTool {
   name: string
@@ -23,17 +27,23 @@ export interface MemberTool {
 
 export const useMemberStore = defineStore('member', {
   state: () => ({
+    // Both tokens are read once, at the start: another window of the app may sign in somebody else.
     /** Not empty: somebody is signed in. */
     token: getStorage<string>(tokenKey),
+    /** What the partner road sends: the member's own, or that of a page which a partner opened. */
+    partnerToken: getStorage<string>(tokenKey) || getStorage<string>('saas_token'),
     info: null as MemberInfo | null,
     levelList: null as MemberLevel[] | null,
     toolsList: null as MemberTool[] | null,
     person_bk_image: null as string | null,
+    /** Whose session ended while they used the app. */
+    formerMobile: '',
   }),
   actions: {
     /** Signs in; the promise is done when the member's record is in, or could not be had. */
     setToken(token: string, callback?: () => void): Promise<void> {
       this.token = token
+      this.partnerToken = token
       setStorage('saas_token', token)
       setStorage(tokenKey, token)
       return this.getMemberInfo(callback)
@@ -42,7 +52,7 @@ export const useMemberStore = defineStore('member', {
     async getMemberInfo(callback?: () => void) {
       const { token } = this
       if (!token) return
-      const reply = await getMember().catch(() => undefined)
+      const reply = await getMember({ silent: true }).catch(() => undefined)
       // Signed out or somebody else by now: the record is not theirs.
       if (!reply || token !== this.token) return
       this.info = reply.data
@@ -55,16 +65,33 @@ export const useMemberStore = defineStore('member', {
       }
       callback?.()
     },
-    /** Nothing of the session is left before the server hears of it; its request carries the token that it ends. */
+    /** Leaves nothing of the session behind. */
+    forget() {
+      this.$patch({ token: '', partnerToken: '', info: null, formerMobile: '' })
+      useAuthStore().$patch({ cloud_exists: false, planet_id: null, local_member: null, phone: '', country_code: '', cloud_member_cloud_list: [] })
+      forgetters.forEach(forget => forget())
+      removeStorage(...sessionKeys)
+      setStorage('autoLoginLock', true)
+    },
+    /** The server has refused a token; an answer to an earlier session says nothing about the present one. */
+    expire(token: string) {
+      if (!token || ![this.token, this.partnerToken].includes(token)) return
+      if (this.token && token !== this.token) {
+        // Only the token of a partner's page is over.
+        this.partnerToken = this.token
+        return
+      }
+      const formerMobile = this.info?.mobile ?? ''
+      this.forget()
+      this.formerMobile = formerMobile
+      showToast('登录已过期，请重新登录')
+    },
+    /** The server hears of it last; its request carries the token that it ends. */
     async logout(relaunch = false) {
       const { token } = this
       if (!token) return
       showLoading('退出中...')
-      this.token = ''
-      this.info = null
-      useAuthStore().planet_id = null
-      removeStorage(...sessionKeys)
-      setStorage('autoLoginLock', true)
+      this.forget()
       await requestClient.put('auth/logout', {}, { token, silent: true, timeout: 10000 }).catch(() => {})
       hideLoading()
       if (relaunch) await reLaunch('/app/pages/auth/verification')

@@ -2,6 +2,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../../sandbox'
 import { accounts, signIn } from '../../sandbox/member'
+import { getPersonalInfo } from '@/api/member'
+import { layer } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { connectSession } from '@/request/client'
 import { adoptPageToken } from '@/utils/session'
@@ -12,7 +14,7 @@ import { useSystemStore } from './system'
 beforeEach(() => {
   setActivePinia(createPinia())
   const member = useMemberStore()
-  connectSession({ token: () => member.token, onAuthError: () => {} })
+  connectSession({ token: () => member.token, partnerToken: () => member.partnerToken, onEnd: member.expire, onSiteGone: () => {} })
 })
 
 it('signs in for both roads, and leaves nothing behind before the server hears of the sign-out', async () => {
@@ -50,12 +52,25 @@ it('drops a member record that answers an earlier sign-in', async () => {
   expect(member.info?.member_id).toBe(1002)
 })
 
-it('takes a page token for the partner road, or as a sign-in for both', async () => {
+it('takes a page token for the partner road, or as a sign-in for both; a worthless one changes nothing', async () => {
   const member = useMemberStore()
-  adoptPageToken({ token: 'partner' })
-  expect([member.token, getStorage('saas_token')]).toEqual(['', 'partner'])
-  adoptPageToken({ token: 'own' }, { signIn: true })
-  expect([member.token, getStorage('wapToken'), getStorage('saas_token')]).toEqual(['own', 'own', 'own'])
+  const token = signIn(accounts.members[0])
+  expect(await adoptPageToken({ token: 'worthless' }, { signIn: true })).toBe(false)
+  await adoptPageToken({ token })
+  expect([member.token, member.partnerToken, getStorage('saas_token')]).toEqual(['', token, token])
+  await adoptPageToken({ token }, { signIn: true })
+  expect([member.token, getStorage('wapToken'), getStorage('saas_token')]).toEqual([token, token, token])
+})
+
+it('ends the session whose token the server refuses, and no later one', async () => {
+  const member = useMemberStore()
+  const token = signIn(accounts.members[0])
+  await member.setToken(token)
+  member.expire('earlier')
+  expect(member.token).toBe(token)
+  accounts.sessions = {}
+  await getPersonalInfo().catch(() => {})
+  expect([member.token, member.partnerToken, getStorage('wapToken'), layer.toast?.title]).toEqual(['', '', '', '登录已过期，请重新登录'])
 })
 
 it('applies the init reply and keeps a chosen place for as long as the site says', async () => {

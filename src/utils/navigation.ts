@@ -1,12 +1,14 @@
 import type { DiyLink } from '@/api/diy'
 import type { PageLink } from '@/api/site'
 import { pageTable } from '@/config/pages'
+import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
 import { makePhoneCall, openBrowser } from '@/platform/outside'
-import { getCurrentRoute, navigateTo, pageUrl, redirectTo, reLaunch, switchTab } from '@/platform/pages'
-import { setStorage } from '@/platform/storage'
+import { getCurrentRoute, navigateTo, pageStack, pageUrl, redirectTo, reLaunch, resume, switchTab, topPage, type Page } from '@/platform/pages'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { useConfigStore } from '@/stores/config'
 import { useDiyStore } from '@/stores/diy'
+import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
 import { isLoggedIn } from './session'
 
@@ -28,27 +30,52 @@ export async function openPage({ url, mode = 'navigateTo', param }: OpenPage): P
   return { navigateTo, redirectTo, reLaunch }[mode](pageUrl(url, param))
 }
 
-/** The page that asked for a sign-in. */
+/** The page that a sign-in returns to. */
 export interface LoginBack {
   url: string
-  param?: Record<string, string>
+  param?: Record<string, unknown>
 }
+const isSignIn = ({ route }: Page) => route.startsWith('app/pages/auth/')
 
-/**
- * Remembers the page that asks and opens the sign-in entry: on top of it, or in its place where that page must not be
- * seen signed out.
- */
-export function setLoginBack(back: LoginBack, mode: 'navigateTo' | 'redirectTo' = 'navigateTo') {
-  setStorage('loginBack', back)
+/** Whether a page is for members only while nobody is signed in. */
+export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isLoggedIn()
+
+/** Remembers where a sign-in returns to, and gives its address; empty where the shop lets nobody sign in. */
+export function signInFor(back: LoginBack): string {
   const { is_username, is_mobile } = useConfigStore().login
   const isOn = (value: unknown) => Number(value) > 0
-  if (useSystemStore().initStatus === 'finish' && !isOn(is_username) && !isOn(is_mobile)) return showToast('商家未开启登录注册')
-  if (getCurrentRoute().startsWith('app/pages/auth/')) return
-  openPage({ url: signInPage, mode, param: isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined })
+  if (useSystemStore().initStatus === 'finish' && !isOn(is_username) && !isOn(is_mobile)) {
+    showToast('商家未开启登录注册')
+    return ''
+  }
+  setStorage('loginBack', back)
+  return pageUrl(signInPage, isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined)
 }
 
-export const navigateWithLogin = (request: OpenPage) =>
-  isLoggedIn() ? openPage(request) : openPage({ url: signInPage, param: { redirect: request.url } })
+/** Opens the sign-in; afterwards the member is back on the page that asked, or on another one that is named. */
+export function setLoginBack(back: LoginBack = { url: `/${getCurrentRoute()}`, param: topPage()?.query }) {
+  if (useDiyStore().mode === 'decorate' || pageStack.value.some(isSignIn)) return
+  const url = signInFor(back)
+  if (url) navigateTo(url)
+}
+
+/** Every sign-in ends here: on the tab that its screen names and, on top of it, the page that asked, as it was left. */
+export async function leaveSignIn(tab = '/addon/shop/pages/member/index') {
+  const member = useMemberStore()
+  const back = getStorage<LoginBack | ''>('loginBack')
+  removeStorage('autoLoginLock', 'loginBack')
+  // What is open belongs to the member whose session ended.
+  if (member.formerMobile && member.formerMobile !== getStorage('mobile')) await reLaunch(tab)
+  member.formerMobile = ''
+  return back ? resume(tab, pageUrl(back.url, back.param)) : switchTab(tab)
+}
+
+/** A sign-in that was given up returns nowhere. */
+export function forgetLoginBack() {
+  if (!pageStack.value.some(isSignIn)) removeStorage('loginBack')
+}
+
+export const navigateWithLogin = (request: OpenPage) => (isLoggedIn() ? openPage(request) : setLoginBack(request))
 
 export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages/clink/chat' })
 

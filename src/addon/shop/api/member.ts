@@ -1,5 +1,5 @@
 import { requestClient } from '@/request/client'
-import { cpsGet, cpsPost } from '@/request/partner'
+import { partnerClient } from '@/request/partner'
 
 /** The balances of a cloud account. */
 export const getVoucherBalance = (planet_id: string) =>
@@ -14,5 +14,5 @@ export const getShopOrderNum = () => requestClient.get<Partial<OrderCounts>>('sh
 export const bindInviteCode = (bind_code: string) => requestClient.post('cloud/bind_invite_code', { bind_code }, { showErrorMessage: false })
 
 /** 1 in `data`: the member has a pay password. */
-export const checkPayPassword = () => cpsGet<number>('/aggregate_payment/validatePwd')
-export const setPayPassword = (password: string) => cpsPost('/aggregate_payment/setPwd', { password })
+export const checkPayPassword = () => partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
+export const setPayPassword = (password: string) => partnerClient.post('/aggregate_payment/setPwd', { password })

@@ -1,0 +1,79 @@
+import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
+import { onShow } from '@/platform/page'
+import { useLatest } from './useLatest'
+
+/** What a screen or a part of it shows of something that is loaded; `load-state` draws the first four. */
+export type Phase = 'loading' | 'signedOut' | 'failed' | 'empty' | 'content'
+
+export interface Loaded {
+  phase: Phase
+  /** Why the server refused, in its own words. */
+  problem?: string
+  /** Asks again. */
+  retry(): unknown
+}
+
+const isMissing = (data: unknown) => data === undefined || data === null || data === '' || (Array.isArray(data) && !data.length)
+
+/** What stood on the screen stays there while it is loaded again, and when that fails. */
+export function phaseOf(content: unknown, isLoading: boolean, failure: unknown): Phase {
+  if (!isMissing(content)) return 'content'
+  if (isLoading) return 'loading'
+  if (!failure) return 'empty'
+  return Number((failure as { code?: number }).code) === 401 ? 'signedOut' : 'failed'
+}
+
+export const problemOf = (failure: unknown) => (failure as { msg?: string } | undefined)?.msg ?? ''
+
+/** A bug is told in the log; a refused request has been told to the member. */
+export const logBug = (failure: unknown) => void (failure instanceof Error && console.error(failure))
+
+export interface Load<Data> extends Loaded {
+  data: Data | undefined
+  loading: boolean
+  /** Loads anew; the data stay until the new ones are there. Answers whether that worked. */
+  reload(): Promise<boolean>
+}
+
+interface LoadOptions {
+  /** Loads anew each time the page shows, so that the screen follows what happened elsewhere. */
+  onShow?: boolean
+  /** A change loads anew. */
+  reloadOn?: WatchSource | WatchSource[]
+  /** False: nothing is loaded until `reload` is called, for a popup that is seldom opened. */
+  immediate?: boolean
+}
+
+/** One record, or whatever a screen needs before it can show itself: `useLoad(() => getOrder(id))`. */
+export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: LoadOptions = {}): Load<Data> {
+  const data = shallowRef() as Ref<Data | undefined>
+  const loading = ref(true)
+  const failure = shallowRef<unknown>()
+  const latest = useLatest()
+
+  async function reload() {
+    loading.value = true
+    try {
+      const reply = await latest(load())
+      if (!reply) return false
+      data.value = reply.data
+      failure.value = undefined
+    } catch (problem) {
+      logBug(problem)
+      failure.value = problem ?? true
+    }
+    loading.value = false
+    return !failure.value
+  }
+  if (options.reloadOn) watch(options.reloadOn, reload)
+  let isDue = options.immediate !== false
+  onShow(() => {
+    // What failed is asked for again: the member may have signed in meanwhile, or be online again.
+    if (isDue || failure.value) reload()
+    isDue = !!options.onShow
+  })
+
+  const phase = computed(() => phaseOf(data.value, loading.value, failure.value))
+  const problem = computed(() => problemOf(failure.value))
+  return reactive({ data, loading, phase, problem, reload, retry: reload }) as Load<Data>
+}
