@@ -13,7 +13,7 @@ import { connectSession } from '@/request/client'
 import { useDiyStore } from '@/stores/diy'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
-import { selectAddonByPath } from '@/utils/area'
+import { selectAddonByPath } from '@/utils/addon'
 import { forgetLoginBack, isBarred, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn, withoutCredentials } from '@/utils/session'
 

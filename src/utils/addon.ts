@@ -1,12 +1,12 @@
 import { useConfigStore } from '@/stores/config'
 
-/** The business area of a page path: the folder below "addon", else "app". */
-export function areaOf(path: string): string {
+/** The business area (addon) of a page path: the folder below "addon", else "app". */
+export function addonOf(path: string): string {
   const [first, second] = path.replace(/^\//, '').split('/')
   return first === 'addon' && second ? second : 'app'
 }
 
 export function selectAddonByPath(path: string) {
   const config = useConfigStore()
-  if (config.addon !== areaOf(path)) config.addon = areaOf(path)
+  if (config.addon !== addonOf(path)) config.addon = addonOf(path)
 }
