@@ -11,11 +11,20 @@ import { askEarly } from './src/platform/early.ts'
 
 const src = fileURLToPath(new URL('src', import.meta.url))
 
-/** Vant's styles go into a layer of their own, below the utilities, so that a class on a tag always wins. */
+/**
+ * Vant's styles go into a layer of their own, below the utilities, so that a class on a tag always wins. They are drawn for
+ * a phone of 375 px: here they follow the app's width like everything else (hairlines stay), and the theme.
+ */
 const vantLayer: Plugin = {
   name: 'vant-layer',
   enforce: 'pre',
-  transform: (code, id) => (/\/vant\/.*\.css$/.test(id) ? `@layer vant {${code}}` : undefined),
+  transform(code, id) {
+    if (!/\/vant\/.*\.css$/.test(id)) return
+    const scaled = code
+      .replace(/@media[^{]*|(?<![\w+/])-?[\d.]+px\b/g, found => (Math.abs(parseFloat(found)) > 1 ? `calc(var(--rpx) * ${parseFloat(found) * 2})` : found))
+      .replaceAll(':root,:host', ':root,#app>div')
+    return `@layer vant {${scaled}}`
+  },
 }
 
 /** Vite prepares these at the start; one found later would load the page anew under the developer's hands. */
