@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../../sandbox'
-import { accounts, signIn } from '../../sandbox/member'
+import { accounts, signIn } from '../../sandbox/state/members'
 import { getStorage, setStorage } from '@/platform/storage'
 import { connectSession } from '@/request/client'
 import { adoptPageToken } from '@/utils/session'
