@@ -1,6 +1,6 @@
 import { afterAll, vi } from 'vitest'
 import type { App } from 'vue'
-import { accounts, signIn } from '../sandbox/member'
+import { accounts, signIn } from '../sandbox/state/members'
 
 let running: App | undefined
 /** The first page of a run takes its time. */

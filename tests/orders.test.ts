@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { accounts, signIn } from '../sandbox/member'
-import { orders } from '../sandbox/orders'
+import { accounts, signIn } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
 import { onPage, openApp, see, seeNot, tap } from './app'
 
 const list = '/addon/shop/pages/order/list'

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { openAppLink } from '@/platform/outside'
-import { accounts, signIn } from '../sandbox/member'
-import { addOrder, orders } from '../sandbox/orders'
+import { accounts, signIn } from '../sandbox/state/members'
+import { addOrder, orders } from '../sandbox/state/orders'
 import { onPage, openApp, see, seeNot, tap, type } from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
