@@ -86,8 +86,8 @@ it('asks for the result once the member is back from a payment outside', async (
   open.mockRestore()
 })
 
-it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', link => {
-  expect(openAppLink(link)).toBe(false)
+it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', async link => {
+  expect(await openAppLink(link)).toBe(false)
 })
 
 it('shows how a payment went although the server tells nothing about it', async () => {
