@@ -2,7 +2,7 @@ import type { CapacitorConfig } from '@capacitor/cli'
 import { loadEnv } from 'vite'
 import { packageManifest } from './src/config/phone'
 
-const { name, versionName, background, statusBar } = packageManifest
+const { name, versionName, oldest, background, statusBar } = packageManifest
 
 const config: CapacitorConfig = {
   appId: loadEnv('phone', process.cwd()).VITE_APP_ID || 'com.example.lanxi',
@@ -10,6 +10,9 @@ const config: CapacitorConfig = {
   webDir: 'dist/phone',
   backgroundColor: background,
   appendUserAgent: `lanxi/${versionName}`,
+  android: { minWebViewVersion: oldest.chrome },
+  // what an older web view shows
+  server: { errorPath: 'static/old-phone.html' },
   plugins: {
     // the server need not admit the web view's origin
     CapacitorHttp: { enabled: true },

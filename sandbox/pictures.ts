@@ -1,37 +1,130 @@
-import { Resvg } from '@resvg/resvg-js'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
+import sharp from 'sharp'
 
-const icons = join(dirname(createRequire(import.meta.url).resolve('@tabler/icons/package.json')), 'icons/outline')
-const drawn = new Map<string, Uint8Array<ArrayBuffer>>()
-const sizes: Record<string, [number, number]> = { poster: [560, 800], banner: [710, 300], cover: [340, 450], tile: [330, 405], avatar: [120, 120], icon: [96, 96] }
-/** Pictures whose names the screens fix, and the icon that stands for each. */
-const named: Record<string, string> = {
-  payment: 'wallet', deliver_goods: 'package', receive: 'truck-delivery', complete: 'circle-check', close: 'circle-x',
-  newcomer: 'gift', store_default: 'building-store', invite_friends_share: 'corner-right-up',
+/** Width and height, and the pixels for each unit. */
+const kinds = {
+  goods: [600, 600, 1],
+  icon: [88, 88, 2],
+  avatar: [120, 120, 1.5],
+  banner: [710, 300, 1.5],
+  tile: [330, 405, 1.5],
+  cover: [600, 800, 1],
+  poster: [600, 960, 1],
+} as const
+type Kind = keyof typeof kinds
+
+const codePoints = (emoji: string) => [...emoji].map(sign => sign.codePointAt(0)!.toString(16)).join('-')
+
+/**
+ * A picture of the image host, by what it shows: `picture('goods', '🎧')`, the same from another side with 2 or 3 behind
+ * it; `picture('banner', '🎁🌷', '春日焕新', '满三件包邮')` with a headline and a line. It is drawn when it is asked for.
+ */
+export function picture(kind: Kind, emoji: string, ...words: (string | number)[]): string {
+  const objects = [...new Intl.Segmenter().segment(emoji)].map(({ segment }) => codePoints(segment)).join('+')
+  return `upload/${[kind, objects, ...words.map(encodeURIComponent)].join('/')}.webp`
 }
 
-/** Draws a picture of the image host: `upload/goods/headphones.png` shows headphones on a soft ground. */
-export function drawPicture(path: string): Uint8Array<ArrayBuffer> {
-  const known = drawn.get(path)
-  if (known) return known
-  const [, kind = '', name = ''] = /([^/]*)\/([^/]*)\.\w+$/.exec(path) ?? []
-  const [width, height] = sizes[kind] ?? [340, 340]
-  const hue = [...path].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 360, 7)
-  const file = join(icons, `${named[name] ?? name.replace(/-\d+$/, '')}.svg`)
-  const source = readFileSync(existsSync(file) ? file : join(icons, 'photo.svg'), 'utf8')
-  // A ground lies below texts.
-  const icon = name.endsWith('_bg') ? '' : source.replace(/<svg[^>]*>|<\/svg>|<!--[\s\S]*?-->/g, '')
-  const scale = (Math.min(width, height) * 0.5) / 24
-  // This one lies below white text.
-  const colours = name === 'discount_price_bg' ? ['#ff2e2e', '#ff7a45'] : [`hsl(${hue},75%,92%)`, `hsl(${(hue + 40) % 360},70%,82%)`]
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
-    <defs><linearGradient id="g" x2="1" y2="1"><stop stop-color="${colours[0]}"/><stop offset="1" stop-color="${colours[1]}"/></linearGradient></defs>
-    <rect width="100%" height="100%" fill="url(#g)"/>
-    <g fill="white" opacity=".3"><circle cx="${width}" r="${height * 0.6}"/><circle cy="${height}" r="${height * 0.45}"/></g>
-    <g transform="translate(${width / 2 - 12 * scale},${height / 2 - 12 * scale}) scale(${scale})" fill="none" stroke="hsl(${hue},45%,38%)" stroke-width="1.4" stroke-linecap="round" stroke-linejoin="round">${icon}</g></svg>`
-  const png = new Uint8Array(new Resvg(svg).render().asPng())
-  drawn.set(path, png)
-  return png
+/** Pictures whose names the screens fix: an emoji, or the words of a label. */
+const named: Record<string, string> = {
+  payment: '💳', deliver_goods: '📦', receive: '🚚', complete: '🎉', close: '📪',
+  VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣',
+  store_default: '🏪', shop_default: '🛍️', 'cart-empty': '🛒', icon_service: '🛡️', invite_friends_share: '↗️', title_left: '✨', title_right: '✨',
+}
+/** Grounds that lie below texts. */
+const grounds: Record<string, [string, string]> = { discount_price_bg: ['#ff2e2e', '#ff7a45'], version_update_bg: ['#ffd2c2', '#ffffff'] }
+
+// ---- drawing ----
+
+const emojis = join(dirname(createRequire(import.meta.url).resolve('@lobehub/fluent-emoji-3d/package.json')), 'assets')
+const fileOf = (codes: string) => join(emojis, `${codes}.webp`)
+
+interface Thing {
+  href: string
+  /** Width by height. */
+  shape: number
+  /** Of its colour, in degrees. */
+  hue: number
+}
+async function load(codes: string): Promise<Thing> {
+  const file = existsSync(fileOf(codes)) ? fileOf(codes) : fileOf(codePoints('🖼️'))
+  const { data, info } = await sharp(file).trim().png().toBuffer({ resolveWithObject: true })
+  const [red, green, blue] = await sharp(file).resize(1, 1).raw().toBuffer()
+  const hue = (Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) * 180) / Math.PI
+  return { href: `data:image/png;base64,${data.toString('base64')}`, shape: info.width / info.height, hue: Math.round(hue) }
+}
+
+const gradient = (from: string, to: string, way = 'x2="0" y2="1"') =>
+  `<linearGradient id="ground" ${way}><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient>`
+const text = (x: number, y: number, size: number, words: string, more = '') =>
+  `<text x="${x}" y="${y}" font-size="${size}" ${more}>${words.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)}</text>`
+
+/** A thing of this size around a point, with its shadow below it. */
+function place({ href, shape }: Thing, x: number, y: number, size: number, turn = 0, shadow = 0.28) {
+  const [width, height] = shape > 1 ? [size, size / shape] : [size * shape, size]
+  return `<ellipse cx="${x}" cy="${y + height / 2 + size * 0.02}" rx="${width * 0.46}" ry="${size * 0.07}" fill="url(#shadow)" opacity="${shadow}"/>
+    <image href="${href}" x="${x - width / 2}" y="${y - height / 2}" width="${width}" height="${height}" transform="rotate(${turn} ${x} ${y})"/>`
+}
+
+const richGrounds = [
+  ['#ff4f3d', '#ff9d5c'], ['#7857ff', '#b98aff'], ['#0a9e94', '#5cd6b0'], ['#ff4d85', '#ff9bb0'],
+  ['#2474ff', '#5cc4ff'], ['#ff7a12', '#ffbe4d'], ['#c535a8', '#ff86c3'], ['#4350d0', '#8b96ff'],
+]
+/** Things on a rich ground with a headline and a line: beside them, or above them where the picture stands upright. */
+function advert([first, second]: Thing[], [title = '', line = '']: string[], seed: number, width: number, height: number) {
+  const [from, to] = richGrounds[seed % richGrounds.length]
+  const isWide = width > height
+  const size = isWide ? height * 0.72 : width * 0.62
+  const [x, y] = isWide ? [width - height * 0.55, height * 0.5] : [width / 2, height * 0.64]
+  const fit = Math.min(isWide ? 54 : width * 0.12, (width * 0.88) / title.length)
+  return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="${width}" height="${height}" fill="url(#ground)"/>
+    <circle cx="${x}" cy="${y}" r="${size * 0.68}" opacity=".22"/><circle cx="${width}" r="${size * 0.5}" opacity=".12"/><circle cx="${width * 0.1}" cy="${height}" r="${size * 0.45}" opacity=".1"/>
+    ${second ? place(second, x - size * 0.62, y + size * 0.22, size * 0.56, -10) : ''}${place(first, x, y, size, 6)}
+    ${isWide
+      ? `${text(44, 122, fit, title, 'font-weight="700"')}${text(46, 170, 27, line)}<rect x="44" y="204" width="132" height="46" rx="23"/>${text(74, 236, 24, '去看看', `font-weight="700" style="fill:${from}"`)}`
+      : `<g text-anchor="middle">${text(width / 2, height * 0.15, fit, title, 'font-weight="700"')}${text(width / 2, height * 0.22, width * 0.06, line)}</g>`}`
+}
+
+const views: Record<string, [ground: number, turn: number, size: number]> = { 1: [98, 0, 400], 2: [96, -14, 430], 3: [94, 10, 490] }
+function body(kind: Kind, things: Thing[], words: string[], seed: number) {
+  const [width, height] = kinds[kind]
+  const [thing] = things
+  if (kind === 'goods') {
+    const [light, turn, size] = views[words[0] ?? 1]
+    return `${gradient(`hsl(${thing.hue},50%,${light + 1}%)`, `hsl(${thing.hue},50%,${light - 3}%)`)}<rect width="600" height="600" fill="url(#ground)"/>${place(thing, 300, 300, size, turn)}`
+  }
+  if (kind === 'icon') return `${gradient(`hsl(${thing.hue},90%,96%)`, `hsl(${thing.hue},90%,89%)`)}<rect width="88" height="88" rx="28" fill="url(#ground)"/>${place(thing, 44, 43, 56)}`
+  if (kind === 'avatar') return `<rect width="120" height="120" fill="hsl(${(seed * 47) % 360},80%,84%)"/>${place(thing, 60, 64, 88)}`
+  return advert(things, words, seed, width, height)
+}
+
+const svg = (width: number, height: number, pixels: number, content: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="${width * pixels}" height="${height * pixels}" viewBox="0 0 ${width} ${height}">
+  <radialGradient id="shadow"><stop/><stop offset="1" stop-opacity="0"/></radialGradient>
+  <g fill="white" font-family="Noto Sans CJK SC, PingFang SC, Microsoft YaHei, sans-serif">${content}</g></svg>`
+
+async function compose(path: string): Promise<string> {
+  const parts = path.replace(/^\/|\.\w+$/g, '').split('/').map(decodeURIComponent)
+  const [, kind, codes = '', ...words] = parts
+  if (kind in kinds) {
+    const [width, height, pixels] = kinds[kind as Kind]
+    const seed = [...parts.join('')].reduce((sum, sign) => sum + sign.codePointAt(0)!, 0)
+    return svg(width, height, pixels, body(kind as Kind, await Promise.all(codes.split('+').map(load)), words, seed))
+  }
+  const name = parts.at(-1)!
+  if (name in grounds) return svg(750, 300, 1, `${gradient(...grounds[name])}<rect width="750" height="300" fill="url(#ground)"/>`)
+  const shown = named[name] ?? '🖼️'
+  if (/^\p{Script=Han}/u.test(shown)) {
+    const width = 16 + 22 * shown.length
+    return svg(width, 28, 3, `<rect width="${width}" height="28" rx="6" style="fill:#ff4a2b"/>${text(8, 22, 22, shown)}`)
+  }
+  return svg(240, 240, 1, place(await load(codePoints(shown)), 120, 120, 216, 0, 0))
+}
+
+const drawn = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
+const draw = async (path: string) => new Uint8Array(await sharp(Buffer.from(await compose(path))).webp({ quality: 84 }).toBuffer())
+/** The picture that a path of the image host stands for, as webp; each is drawn once. */
+export function drawPicture(path: string) {
+  if (!drawn.has(path)) drawn.set(path, draw(path))
+  return drawn.get(path)!
 }

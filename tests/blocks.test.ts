@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { designs } from '../sandbox/diy'
+import { designs } from '../sandbox/designs'
 import { onPage, openApp, see, seeNot, tap } from './app'
 
 /** Opens a page with these blocks. */

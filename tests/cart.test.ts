@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { cart } from '../sandbox/cart'
-import { findSku } from '../sandbox/goods'
+import { cart } from '../sandbox/state/cart'
+import { findSku } from '../sandbox/state/goods'
 import { currentPage, onPage, openApp, see, seeNot, tap } from './app'
 
 const page = '/addon/shop/pages/goods/shopping'

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { formRecords } from '../sandbox/forms'
-import { accounts, signIn } from '../sandbox/member'
+import { formRecords } from '../sandbox/app/diy'
+import { accounts, signIn } from '../sandbox/state/members'
 import { onPage, openApp, see, seeNot, tap, type } from './app'
 
 const valueOf = (placeholder: string) => document.querySelector<HTMLInputElement>(`input[placeholder*="${placeholder}"]`)?.value

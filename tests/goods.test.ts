@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
-import { cart } from '../sandbox/cart'
-import { findGoods, findSku } from '../sandbox/goods'
-import { accounts, signIn } from '../sandbox/member'
+import { cart } from '../sandbox/state/cart'
+import { findGoods, findSku } from '../sandbox/state/goods'
+import { accounts, signIn } from '../sandbox/state/members'
 import { onPage, openApp, see, seeNot, tap, type } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'

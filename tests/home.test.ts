@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { newestVersion, pageConfigs } from '../sandbox/home'
-import { notices } from '../sandbox/site'
+import { pageConfigs } from '../sandbox/app/pages'
+import { newestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
 import { askEarly } from '@/platform/early'
 import { onPage, openApp, see, seeNot, tap } from './app'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { site } from '../sandbox/core'
+import { site } from '../sandbox/state/site'
 import { onPage, openApp, see, seeNot } from './app'
 
 const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
-import { pageConfigs } from '../sandbox/home'
-import { accounts, findMember, signIn } from '../sandbox/member'
-import { orders } from '../sandbox/orders'
+import { pageConfigs } from '../sandbox/app/pages'
+import { accounts, findMember, signIn } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
 import { onPage, openApp, see, seeNot, tap, type } from './app'
 
 const tab = '/addon/shop/pages/member/index'

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { accounts, signIn } from '../sandbox/member'
-import { addOrder, orders } from '../sandbox/orders'
+import { accounts, signIn } from '../sandbox/state/members'
+import { addOrder, orders } from '../sandbox/state/orders'
 import { onPage, openApp, scrollToEnd, see, seeNot, tap } from './app'
 
 const list = '/addon/shop/pages/order/list'

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { openAppLink } from '@/platform/outside'
-import { accounts, signIn } from '../sandbox/member'
-import { addOrder, orders } from '../sandbox/orders'
+import { accounts, signIn } from '../sandbox/state/members'
+import { addOrder, orders } from '../sandbox/state/orders'
 import { onPage, openApp, see, seeNot, tap, type } from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
@@ -104,8 +104,8 @@ it('asks for the result once the member is back from a payment outside', async (
   open.mockRestore()
 })
 
-it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', link => {
-  expect(openAppLink(link)).toBe(false)
+it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', async link => {
+  expect(await openAppLink(link)).toBe(false)
 })
 
 it('shows how a payment went although the server tells nothing about it', async () => {

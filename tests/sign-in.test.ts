@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { accounts, findMember } from '../sandbox/member'
+import { accounts, findMember } from '../sandbox/state/members'
 import { currentPage, onPage, openApp, see, tap, type } from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })

@@ -54,12 +54,19 @@ it('installs a package only when our key signed it', async () => {
   const base64 = (bytes: ArrayBuffer) => Buffer.from(bytes).toString('base64')
   const signature = base64(await crypto.subtle.sign(algorithm.name, privateKey, Buffer.from('package')))
   const sandbox = fetch
-  let body = 'forged'
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) => (url === version.package_path ? new Response(body) : sandbox(url, init)))
+  let body = ''
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (url !== version.package_path) return sandbox(url, init)
+    if (!body) throw new TypeError('Failed to fetch')
+    return new Response(body)
+  })
 
   await offer({ signature })
   const { buildSettings } = await import('@/config/settings')
   buildSettings.UPDATE_KEY = base64(await crypto.subtle.exportKey('spki', publicKey))
+  await tap('下载更新')
+  await see('下载失败，请检查网络后重试')
+  body = 'forged'
   await tap('下载更新')
   await see('安装包校验失败')
   expect(install).not.toHaveBeenCalled()

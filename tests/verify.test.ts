@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { verify } from '../sandbox/verify'
+import { verify } from '../sandbox/app/verify'
 import { onPage, openApp, see, tap, type } from './app'
 
 it('finds a code, uses it once and keeps it in the record', async () => {

@@ -1,5 +1,6 @@
 import type { DiyForm } from '../../src/api/diyForm'
-import { designs } from '../diy'
+import { picture } from '../pictures'
+import { designs } from './index'
 
 const item = (componentName: string, more: object) => ({
   id: componentName,
@@ -43,7 +44,7 @@ export const formItems = [
 const signUp: Partial<DiyForm> = {
   id: 102,
   title: '活动报名',
-  share: JSON.stringify({ wechat: { title: '岚栖市集报名', desc: '填写报名信息，锁定你的摊位', url: 'upload/banner/confetti.png' } }),
+  share: JSON.stringify({ wechat: { title: '岚栖市集报名', desc: '填写报名信息，锁定你的摊位', url: picture('banner', '🎪🎈', '岚栖市集', '填写报名信息，锁定你的摊位') } }),
   value: JSON.stringify({
     global: { title: '岚栖市集报名', pageStartBgColor: '#f6f6f6', topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' } },
     value: formItems,

@@ -1,6 +1,6 @@
 import type { DiyGlobal, DiyItem } from '../../src/api/diy'
-import { picture } from '../core'
-import { designs } from '../diy'
+import { picture } from '../pictures'
+import { designs } from './index'
 import { screenGroups } from './screens'
 
 let count = 0
@@ -9,17 +9,17 @@ const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentN
 const link = (title: string, url: string) => ({ name: 'DIY_LINK', title, url })
 const box = { componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
 
-const entry = (title: string, icon: string, url: string, label = '') => ({
+const entry = (title: string, emoji: string, url: string, label = '') => ({
   id: url,
   title,
-  imageUrl: picture('icon', icon),
+  imageUrl: picture('icon', emoji),
   imgWidth: 96,
   imgHeight: 96,
   label: { control: !!label, text: label, textColor: '#fff', bgColorStart: '#ff7a45', bgColorEnd: '#ff2e2e' },
   link: link(title, url),
 })
 
-const slide = (icon: string, url: string) => ({ id: url, imageUrl: picture('banner', icon), link: link('活动', url) })
+const slide = (imageUrl: string, url: string) => ({ id: url, imageUrl, link: link('活动', url) })
 const notice = (title: string, url: string) => ({ id: url, title, link: link(title, url) })
 
 const value: DiyItem[] = [
@@ -28,7 +28,10 @@ const value: DiyItem[] = [
     topRounded: 9,
     bottomRounded: 9,
     imageHeight: 148,
-    list: [slide('shopping-bag', '/addon/shop/pages/discount/list'), slide('gift', '/addon/shop/pages/newcomer/list')],
+    list: [
+      slide(picture('banner', '👗👠', '夏日衣橱', '当季新款，低至五折'), '/addon/shop/pages/discount/list'),
+      slide(picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'), '/addon/shop/pages/newcomer/list'),
+    ],
   }),
   block('Notice', {
     ...box,
@@ -41,14 +44,14 @@ const value: DiyItem[] = [
     imageSize: 44,
     aroundRadius: 14,
     list: [
-      entry('商城', 'shopping-bag', '/addon/shop/pages/goods/cart', '热门'),
-      entry('限时秒杀', 'clock-bolt', '/addon/seckill/pages/index'),
-      entry('领优惠券', 'ticket', '/addon/shop/pages/coupon/list'),
-      entry('积分商城', 'coin', '/addon/shop/pages/point/index'),
-      entry('电影票', 'movie', '/addon/movie/pages/movieHot/index'),
-      entry('寄快递', 'truck-delivery', '/addon/express_delivery/pages/express_delivery/index'),
-      entry('我的订单', 'receipt', '/addon/shop/pages/order/list'),
-      entry('门店活动', 'building-store', '/app/pages/index/diy?id=110'),
+      entry('商城', '🛍️', '/addon/shop/pages/goods/cart', '热门'),
+      entry('限时秒杀', '⏰', '/addon/seckill/pages/index'),
+      entry('领优惠券', '🎟️', '/addon/shop/pages/coupon/list'),
+      entry('积分商城', '🪙', '/addon/shop/pages/point/index'),
+      entry('电影票', '🎬', '/addon/movie/pages/movieHot/index'),
+      entry('寄快递', '🚚', '/addon/express_delivery/pages/express_delivery/index'),
+      entry('我的订单', '🧾', '/addon/shop/pages/order/list'),
+      entry('门店活动', '🏪', '/app/pages/index/diy?id=110'),
     ],
   }),
   block('Text', { text: '全部页面', subTitle: '这里可以打开应用的每一个页面', font: { size: 18, weight: 'bold' }, margin: { top: 6, bottom: 0, both: 0 } }),
@@ -88,11 +91,11 @@ designs.offer = {
     global: {
       title: '门店活动',
       topStatusBar: { isShow: true, style: 'style-4', bgColor: '#fff', textColor: '#333' },
-      popWindow: { show: true, isAlways: true, imageUrl: picture('cover', 'gift'), link: link('领优惠券', '/addon/shop/pages/coupon/list') },
+      popWindow: { show: true, isAlways: true, imageUrl: picture('cover', '🎁', '到店有礼', '领一张券，满百减二十'), link: link('领优惠券', '/addon/shop/pages/coupon/list') },
     },
     value: [
       block('Notice', { position: 'top_fixed', componentStartBgColor: '#fff7e6', margin: { top: 0, bottom: 0, both: 0 }, list: [notice('活动期间每人限领一次', '/addon/shop/pages/coupon/list')] }),
-      block('ImageAds', { imageHeight: 148, list: [slide('building-store', '/addon/shop/pages/nearby/index')] }),
+      block('ImageAds', { imageHeight: 148, list: [slide(picture('banner', '🏪🎈', '门店欢乐周', '每天 10 点到 22 点'), '/addon/shop/pages/nearby/index')] }),
       block('RichText', { ...box, html: rules.map(([title, text]) => `<h3>${title}</h3><p>${text}</p>`).join('') }),
     ],
   }),

@@ -73,6 +73,7 @@ export function writeIos(table, appId, env) {
     PRODUCT_BUNDLE_IDENTIFIER: appId,
     MARKETING_VERSION: table.versionName,
     CURRENT_PROJECT_VERSION: table.versionCode,
+    IPHONEOS_DEPLOYMENT_TARGET: table.oldest.ios,
     TARGETED_DEVICE_FAMILY: `"${table.ios.deviceFamily}"`,
   }
   edit('ios/App/App.xcodeproj/project.pbxproj', (text) =>

@@ -3,6 +3,8 @@ export const packageManifest = {
   name: '岚栖优选',
   versionName: '1.1.2',
   versionCode: 113,
+  /** The oldest web views that the app runs on. The styles need these, and an older Chrome never says that the choice of a file was given up. */
+  oldest: { chrome: 113, ios: '16.4' },
   language: 'zh-Hans',
   deepLink: { scheme: 'vexa', host: 'open' },
   /** The package opens in the first. */

@@ -1,6 +1,8 @@
 const env = import.meta.env
 const host: string = env.VITE_API_HOST || location.origin
 const trim = (address: string) => address.replace(/\/$/, '')
+const hosts = (text = '') => text.split(/[\s,]+/).filter(Boolean)
+const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(/[:/].*/, '')
 
 /** What a deployment fixes when the app is packaged. Every value is text; the ones that differ come from .env. */
 export const buildSettings = {
@@ -23,6 +25,11 @@ export const buildSettings = {
   APP_VERSION: '1.0.1',
   PERF_LOG: (env.VITE_PERF_LOG as string) || '',
 }
+
+/** Hosts whose payment pages the app leaves for without asking. */
+export const paymentHosts = hosts(env.VITE_PAYMENT_HOSTS)
+/** Hosts whose pages may use camera, microphone, position and the like inside the app: the operator's own and those that are named. */
+export const deviceHosts = [hostOf(buildSettings.IMG_DOMAIN), hostOf(buildSettings.AGREEMENT_URL), ...hosts(env.VITE_DEVICE_HOSTS)]
 
 /** Keys of a page's query that let somebody in: never reported, shared or logged. */
 export const credentialKeys = ['token', 'access_token', 'saas_token', 'auth_code', 'password', 'pay_password', 'pwd']

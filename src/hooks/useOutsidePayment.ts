@@ -12,10 +12,10 @@ export function useOutsidePayment(onReturn: () => unknown) {
     onReturn()
   })
   return {
-    /** Told whether the place to pay at could be opened. */
-    leave(isOpened: boolean) {
-      isAway = isOpened
-      if (!isOpened) showToast(translate('pay.payFail'))
+    /** Told whether the place to pay at could be opened; undefined where the member declined. */
+    leave(isOpened: boolean | undefined) {
+      isAway = !!isOpened
+      if (isOpened === false) showToast(translate('pay.payFail'))
     },
     forget,
   }

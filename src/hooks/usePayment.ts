@@ -175,9 +175,9 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
     if (pwdpay === 1) return ask('password')
     if (pwdpay === 3) return askVoucher()
     const { data } = await pay()
-    if (pwdpay === 2) outside.leave(openBrowser(String(data)))
+    if (pwdpay === 2) outside.leave(await openBrowser(String(data)))
     else if (way.type === 'huijubankpay') startUnionPay(data)
-    else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') outside.leave(openAppLink(schemeCode(data)))
+    else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') outside.leave(await openAppLink(schemeCode(data)))
     else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
     else if (quickWays.includes(way.type)) askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
   }

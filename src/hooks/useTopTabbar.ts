@@ -17,7 +17,7 @@ export function useTopTabbar() {
     setTopTabbarParam: (settings: TopTabbarSettings = {}): TopTabbarSettings => ({
       isBack: true,
       ...settings,
-      topStatusBar: { bgColor: '#fff', textColor: '#333', ...settings.topStatusBar },
+      topStatusBar: { bgColor: 'var(--color-page)', textColor: '#333', ...settings.topStatusBar },
     }),
     getScrollBool: () => scrolled.value,
   }

@@ -8,6 +8,7 @@ export interface HttpRequest {
   /** Goes out as a form instead of JSON. */
   form?: FormData
   timeout?: number
+  onProgress?: (percent: number) => void
 }
 
 /** No answer arrived. */
@@ -38,18 +39,32 @@ function within<T>(timeout: number, stop: AbortController, request: Promise<T>):
   })
 }
 
+/** Only the older kind of request tells how much of an upload is through. */
+const upload = (url: string, { header = {}, form, onProgress }: HttpRequest, { signal }: AbortController) =>
+  new Promise<string>((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    request.open('POST', url)
+    for (const [name, value] of Object.entries(header)) request.setRequestHeader(name, value)
+    request.upload.onprogress = ({ loaded, total }) => total && onProgress!(Math.floor((loaded / total) * 100))
+    request.onload = () => resolve(request.responseText)
+    request.onerror = reject
+    signal.addEventListener('abort', () => request.abort())
+    request.send(form)
+  })
+
 /** The body as it came, whatever the status: JSON parsed, anything else as text. */
-export async function send(url: string, { method, header, data, form, timeout = 60000 }: HttpRequest): Promise<any> {
+export async function send(url: string, call: HttpRequest): Promise<any> {
+  const { method, header, data, form, timeout = 60000 } = call
   const asker = askingPage()
   const inQuery = method === 'GET' || method === 'DELETE'
   if (inQuery) url += (url.includes('?') ? '&' : '?') + toQuery(data)
   const stop = new AbortController()
-  const answer = takeEarly(url) ?? fetch(url, {
+  const answer = takeEarly(url) ?? (call.onProgress ? upload(url, call, stop) : fetch(url, {
     method,
     headers: inQuery || form ? header : { 'Content-Type': 'application/json', ...header },
     body: inQuery ? undefined : (form ?? JSON.stringify(data ?? {})),
     signal: stop.signal,
-  }).then(response => response.text())
+  }).then(response => response.text()))
   try {
     const text = await within(timeout, stop, answer)
     try {

@@ -1,28 +1,42 @@
 import { confirm } from './messages'
 import { isAndroid, isPhone } from './system'
 
-/** Only web addresses leave the app: `javascript:`, `data:` and the like are refused. */
-export const isWebAddress = (url: string) => /^https?:\/\//i.test(url.trim())
+/** Only web addresses leave the app: `javascript:`, `data:` and the like are none. */
+export function webAddress(url: string): URL | undefined {
+  try {
+    const address = new URL(url)
+    return /^https?:$/.test(address.protocol) ? address : undefined
+  } catch {
+    return undefined
+  }
+}
+export const isWebAddress = (url: string) => !!webAddress(url)
 
-/** Opens an address in the phone's browser; false when it is none that may be opened. */
-export function openBrowser(url: string): boolean {
+/** Whether an address belongs to one of these hosts or to a part of one. */
+export const isOfHost = (url: string, hosts: string[]) => hosts.some(host => `.${webAddress(url)?.hostname}`.endsWith(`.${host}`))
+
+/** Whether an address has been opened; undefined where the member declined. */
+type Opening = Promise<boolean | undefined>
+
+/** Opens an address in the phone's browser. */
+export async function openBrowser(url: string): Opening {
   if (!isWebAddress(url)) return false
-  if (isPhone) import('@capacitor/browser').then(({ Browser }) => Browser.open({ url }))
+  if (isPhone) return import('@capacitor/browser').then(({ Browser }) => Browser.open({ url })).then(() => true, () => false)
   // A browser opens no window long after the last tap: the member is asked for another one.
-  else if (navigator.userActivation?.isActive === false) confirm(`打开 ${url}`).then(yes => yes && open(url, '_blank', 'noopener'))
-  else open(url, '_blank', 'noopener')
+  if (navigator.userActivation?.isActive === false && !(await confirm(`打开 ${url}`))) return
+  open(url, '_blank', 'noopener')
   return true
 }
 
 /** Gives the app's own place in the browser to an outside page; a phone opens it beside the app. */
-export function leaveFor(url: string): boolean {
+export async function leaveFor(url: string): Opening {
   if (isPhone || !isWebAddress(url)) return openBrowser(url)
   location.assign(url)
   return true
 }
 
 /** Hands a link such as `weixin://…` to the app that it belongs to; false for what would run or load in this one. */
-export function openAppLink(link: string): boolean {
+export async function openAppLink(link: string): Opening {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link.trim())?.[1].toLowerCase()
   if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file', 'about'].includes(scheme)) return false
   if (isWebAddress(link)) return openBrowser(link)

@@ -7,7 +7,13 @@ interface UpdatePlugin {
 }
 let plugin: UpdatePlugin | undefined
 
-export async function downloadPackage(url: string, onProgress?: (percent: number) => void) {
+/** A download that breaks off says so in words for the member. */
+export const downloadPackage = (url: string, onProgress?: (percent: number) => void) =>
+  download(url, onProgress).catch(cause => {
+    throw new Error('下载失败，请检查网络后重试', { cause })
+  })
+
+async function download(url: string, onProgress?: (percent: number) => void) {
   const response = await fetch(url)
   const size = Number(response.headers.get('content-length'))
   const parts: Uint8Array<ArrayBuffer>[] = []

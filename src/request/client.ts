@@ -30,6 +30,8 @@ export interface RequestOptions {
   /** Headers of this call alone. */
   header?: Record<string, string>
   timeout?: number
+  /** How much of an upload is through, in percent. */
+  onProgress?: (percent: number) => void
 }
 
 /** What the roads need from above; `launch.ts` hands it in. */
@@ -66,9 +68,9 @@ export function createRoad(road: Road) {
   }
 
   /** The reply as the server sent it, whatever its code. */
-  async function ask<T>(path: string, call: HttpRequest, { token = road.token(), header, silent, timeout = road.timeout }: RequestOptions): Promise<ApiReply<T>> {
+  async function ask<T>(path: string, call: HttpRequest, { token = road.token(), header, silent, timeout = road.timeout, onProgress }: RequestOptions): Promise<ApiReply<T>> {
     const url = road.base + (path.startsWith('/') ? path : `/${path}`)
-    const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout }).catch(failure => fail(failure, silent))
+    const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress }).catch(failure => fail(failure, silent))
     if (typeof reply === 'string' || !reply) fail(String(reply), silent)
     const code = Number(reply.code)
     if (code === 401) session.onEnd(token)

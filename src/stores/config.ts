@@ -24,7 +24,7 @@ export const useConfigStore = defineStore('config', {
     addon: '',
     themeColor: {
       '--primary-color': '#ff4a2b',
-      '--price-text-color': '#ff2e2e',
+      '--price-text-color': '#e6211b',
       ...getStorage('theme_color_list'),
     } as Record<string, string>,
   }),

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../../sandbox'
-import { accounts, signIn } from '../../sandbox/member'
+import { accounts, signIn } from '../../sandbox/state/members'
 import { getPersonalInfo } from '@/api/member'
 import { layer } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'

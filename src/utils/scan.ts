@@ -1,5 +1,5 @@
 import { showToast } from '@/platform/messages'
-import { openBrowser } from '@/platform/outside'
+import { isWebAddress, openBrowser } from '@/platform/outside'
 import { scanCode } from '@/platform/scan'
 import { openPage } from './navigation'
 
@@ -7,7 +7,8 @@ import { openPage } from './navigation'
 export async function scanAndOpen(): Promise<boolean> {
   try {
     const text = await scanCode()
-    if (text && !openBrowser(text)) await openPage({ url: '/addon/sow_community/pages/scan_result', param: { content: text } })
+    if (text && isWebAddress(text)) await openBrowser(text)
+    else if (text) await openPage({ url: '/addon/sow_community/pages/scan_result', param: { content: text } })
     return !!text
   } catch {
     showToast('扫码失败')

@@ -1,6 +1,6 @@
-import type { MemberAddress } from '../src/api/member'
-import { api, demand, ok, params, refuse, seeded } from './core'
-import { signedInMember, type Member } from './member'
+import type { MemberAddress } from '../../src/api/member'
+import { demand, refuse, seeded } from '../basics'
+import type { Member } from './members'
 
 type Address = MemberAddress & { member_id: number }
 
@@ -34,17 +34,9 @@ export const addressesOf = ({ member_id }: Member) =>
 export const ownAddress = (member: Member, id: unknown): Address =>
   addressesOf(member).find(address => address.id === Number(id)) ?? refuse('收货地址不存在')
 
-function save(member: Member, id: number, { name, mobile, address, ...form }: Record<string, any>) {
+export function saveAddress(member: Member, { name, mobile, address, ...form }: Record<string, any>, id = Math.max(0, ...addresses.list.map(one => one.id)) + 1) {
   demand(name && address && /^1[3-9]\d{9}$/.test(mobile), '请填写完整的收货地址')
   if (Number(form.is_default)) for (const other of addressesOf(member)) other.is_default = 0
   addresses.list = [...addresses.list.filter(one => one.id !== id), { ...form, name, mobile, address, id, member_id: member.member_id } as Address]
   return { id }
 }
-
-api.get('/member/address', c => ok(c, addressesOf(signedInMember(c))))
-api.get('/member/address/:id', c => ok(c, ownAddress(signedInMember(c), c.req.param('id'))))
-api.post('/member/address', async c => ok(c, save(signedInMember(c), Math.max(0, ...addresses.list.map(({ id }) => id)) + 1, await params(c))))
-api.put('/member/address/:id', async c => {
-  const member = signedInMember(c)
-  return ok(c, save(member, ownAddress(member, c.req.param('id')).id, await params(c)))
-})

@@ -1,7 +1,7 @@
-import type { OrderGoods, OrderStatus } from '../src/api/order'
-import { dateText, daysAgo, refuse, seeded } from './core'
+import type { OrderGoods, OrderParcel, OrderStatus, ShopOrder } from '../../src/api/order'
+import { dateText, daysAgo, refuse, seeded } from '../basics'
 import { findSku, priceOf } from './goods'
-import type { Member } from './member'
+import type { Member } from './members'
 
 /** One table for the orders of every area; an area adds fields of its own under `more`. */
 export interface Order {
@@ -104,9 +104,45 @@ export function addOrder(order: Omit<Order, 'order_id' | 'order_no' | 'create_ti
   return added
 }
 
-/** Refuses an order that is paid already. */
+/** Refuses an order that nobody can pay any more. */
+export function demandUnpaid({ status }: Order) {
+  if (status !== '1') refuse(status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
+}
 export function markPaid(order: Order, type: string, type_name: string) {
-  if (order.status !== '1') refuse(order.status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
+  demandUnpaid(order)
   order.status = '2'
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
+}
+
+const deliveryNames = { express: '物流配送', store: '门店自提', local_delivery: '同城配送', virtual: '无需配送' }
+/** An order as lists show it. */
+export function listedOrder(order: Order): ShopOrder {
+  const delivery_type: ShopOrder['delivery_type'] = order.more.delivery_type ?? 'express'
+  return {
+    order_id: order.order_id,
+    order_no: order.order_no,
+    order_type: order.trade_type,
+    status: order.status,
+    status_name: { name: statusNames[order.status] },
+    close_type_name: order.status === '-1' ? '买家关闭' : '',
+    activity_type: order.more.activity_type ?? '',
+    activity_type_name: order.more.activity_type_name ?? '',
+    create_time: order.create_time,
+    order_goods: order.goods.map(line => ({ ...line, ...order.more.line })),
+    delivery_type,
+    delivery_type_name: deliveryNames[delivery_type],
+    delivery_money: order.delivery_money,
+    point: order.more.point ?? 0,
+    order_money: order.order_money,
+    is_evaluate: order.more.is_evaluate ?? 0,
+  }
+}
+/** Shipped orders come in one parcel unless told otherwise; the second needs no courier. */
+export function parcelsOf(order: Order): OrderParcel[] {
+  if (!['3', '5'].includes(order.status) || listedOrder(order).delivery_type !== 'express') return []
+  return Array.from({ length: order.more.parcels ?? 1 }, (_, index) => ({
+    id: order.order_id * 10 + index,
+    mobile: order.more.taker_mobile,
+    sub_delivery_type: index === 1 ? 'none_express' : 'express',
+  }))
 }

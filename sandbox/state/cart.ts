@@ -1,8 +1,8 @@
-import type { ManjianRule, SupplyCartItem } from '../src/api/cart'
-import { fromFen, toFen } from '../src/utils/money'
-import { api, demand, ok, params, picture, refuse, seeded } from './core'
-import { findSku, priceOf, zones } from './goods'
-import { signedInMember } from './member'
+import type { ManjianRule } from '../../src/api/cart'
+import { fromFen, toFen } from '../../src/utils/money'
+import { demand, refuse, seeded } from '../basics'
+import { picture } from '../pictures'
+import { findSku, priceOf } from './goods'
 
 export interface CartLine {
   id: number
@@ -27,7 +27,7 @@ export function removeCartLines(member_id: number, ids: unknown) {
   cart.lines = cart.lines.filter(one => !gone.includes(one))
 }
 
-const promotion = {
+export const promotion = {
   goods: [101, 104],
   manjian_name: '满100元减10元，满300元减40元',
   condition_type: 'over_n_yuan',
@@ -36,7 +36,7 @@ const promotion = {
     {
       limit: 300, is_discount: 1, discount_type: 1, discount_money: 40, is_free_shipping: 1,
       is_give_point: 1, point: 50, is_give_balance: 1, balance: 5, is_give_goods: 1,
-      goods: [{ goods_id: 108, sku_image: picture('goods', 'mug'), goods_name: '不锈钢保温杯 500ml', sku_name: '银色', num: 1 }],
+      goods: [{ goods_id: 108, sku_image: picture('goods', '☕'), goods_name: '不锈钢保温杯 500ml', sku_name: '银色', num: 1 }],
       is_give_coupon: 1, coupon: [{ num: 1, coupon_name: '满200减20' }],
     },
   ] as ManjianRule[],
@@ -61,21 +61,6 @@ export function totalOf(lines: { sku_id: number; num: number }[]) {
   }
 }
 
-function toItem({ id, goods_id, sku_id, num }: CartLine): SupplyCartItem {
-  const { sku, goods, skuList, label_info } = findSku(sku_id)!
-  return {
-    id,
-    goods_id,
-    sku_id,
-    num,
-    label_ids: goods.label_ids,
-    label_ids_text: zones[goods.label_ids[0]],
-    goods: { ...goods, delete_time: 0, stock: skuList.reduce((sum, { stock }) => sum + stock, 0), goods_label_name: label_info },
-    goodsSku: { ...sku, sku_image_thumb_mid: sku.sku_image, show_price: priceOf(sku) },
-    manjian_info: promotion.goods.includes(goods_id) ? { ...promotion, is_join: 1 } : [],
-  }
-}
-
 export function checkNumber(sku_id: number, num: number) {
   const { sku, goods } = findSku(sku_id) ?? refuse('商品不存在')
   demand(goods.status === 1, '商品已下架')
@@ -83,34 +68,10 @@ export function checkNumber(sku_id: number, num: number) {
   demand(!goods.is_limit || !goods.max_buy || num <= goods.max_buy, `该商品限购${goods.max_buy}件`)
 }
 
-api.get('/saas_supply_chain/cart/list', c => {
-  const { member_id } = signedInMember(c)
-  return ok(c, cart.lines.filter(one => one.member_id === member_id).map(toItem))
-})
-api.post('/shop/cart', async c => {
-  const { member_id } = signedInMember(c)
-  const { sku_id, num } = await params(c)
-  const known = cart.lines.find(one => one.member_id === member_id && one.sku_id === Number(sku_id))
-  const total = Number(num) + (known?.num ?? 0)
+export function addToCart(member_id: number, sku_id: number, num: number) {
+  const known = cart.lines.find(one => one.member_id === member_id && one.sku_id === sku_id)
+  const total = num + (known?.num ?? 0)
   checkNumber(sku_id, total)
   if (known) known.num = total
-  else cart.lines.unshift({ ...line(Math.max(0, ...cart.lines.map(({ id }) => id)) + 1, Number(sku_id), total), member_id })
-  return ok(c)
-})
-api.put('/shop/cart', async c => {
-  const { id, num } = await params(c)
-  const [found] = cartLines(signedInMember(c).member_id, id)
-  demand(found, '购物车中没有该商品')
-  checkNumber(found.sku_id, Number(num))
-  found.num = Number(num)
-  return ok(c)
-})
-api.put('/shop/cart/delete', async c => {
-  removeCartLines(signedInMember(c).member_id, (await params(c)).ids)
-  return ok(c)
-})
-api.get('/shop/cart/calculate', async c => {
-  signedInMember(c)
-  const lines = Object.values((await params(c)).sku_ids ?? {}) as { sku_id: string; num: string }[]
-  return ok(c, totalOf(lines.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) }))))
-})
+  else cart.lines.unshift({ ...line(Math.max(0, ...cart.lines.map(({ id }) => id)) + 1, sku_id, total), member_id })
+}

@@ -1,0 +1,101 @@
+/**
+ * How an area is added: one file named as in src/addon, which is found by itself. For `sandbox/movie.ts`:
+ *
+ *   import type * as api from '../src/addon/movie/api'
+ *   import { answer } from './answer'
+ *
+ *   answer<typeof api.getFilms>('GET /movie/films', ({ params, page }) => page(films.filter(one => one.city === params.city)), { visitor: true })
+ *   answer<typeof api.buySeats>('POST /movie/order', ({ member, params }) => {
+ *     demand(params.seats, '请选择座位')
+ *     return addOrder({ member_id: member.member_id, trade_type: 'movie', … })
+ *   })
+ *
+ * What several areas read and change stands in state/, pictures come from `picture('goods', '🍿')`, and a picture that a
+ * screen names itself gets its emoji in pictures.ts.
+ */
+import { type Context, Hono } from 'hono'
+import type { ApiReply, PagedData } from '../src/request/client'
+import { demand, Refusal, refuse } from './basics'
+import { memberOf, type Member } from './state/members'
+import { site } from './state/site'
+
+/** Pages of other services are added to it directly. */
+export const server = new Hono()
+
+server.onError((error, c) => {
+  if (error instanceof Refusal) return c.json({ code: error.code, msg: error.message, data: null })
+  console.error(error)
+  return c.text('Internal Server Error', 500)
+})
+// A closed site answers nothing but its own record.
+server.use('/api/*', async (c, next) => {
+  const isOpen = site.status === 1 || /\/(site|sandbox|init)$/.test(c.req.path)
+  demand(isOpen, site.status === 2 ? '站点不存在' : '站点已关闭', site.status === 2 ? 403 : 402)
+  await next()
+})
+const unknown = new Set<string>()
+server.notFound(c => {
+  const call = `${c.req.method} ${c.req.path}`
+  if (c.req.path.startsWith('/api/') && !unknown.has(call) && !process.env.VITEST) console.warn(`The sandbox has no answer for ${call}`)
+  unknown.add(call)
+  return c.html('<h1>404 Not Found</h1>', 404)
+})
+
+/** Query, body and the parts of the path as one record; `data[page]=1` becomes `{ data: { page: '1' } }`. */
+export async function readParams(c: Context): Promise<Record<string, any>> {
+  const all: Record<string, any> = {}
+  for (const [name, value] of Object.entries(c.req.query())) {
+    const path = name.split(/\[|\]\[|\]/).filter(Boolean)
+    const last = path.pop()!
+    const inner = path.reduce((record, key) => (record[key] ??= {}), all)
+    inner[last] = value
+  }
+  const isJson = c.req.header('content-type')?.includes('json')
+  return { ...all, ...(isJson ? await c.req.json().catch(() => ({})) : await c.req.parseBody()), ...c.req.param() }
+}
+
+/** One page of a list, by whatever names the page was asked for. */
+function paged<Row>(rows: Row[], params: Record<string, any>): PagedData<Row> {
+  const { page = 1, limit, size, page_size } = { ...params, ...params.data }
+  const length = Number(limit ?? size ?? page_size ?? 10)
+  const start = (Number(page) - 1) * length
+  return { data: rows.slice(start, start + length), total: rows.length, current_page: Number(page), last_page: Math.max(1, Math.ceil(rows.length / length)) }
+}
+
+type ApiCall = (...given: any[]) => Promise<unknown>
+/** What the app's function brings; null or an empty list where there is nothing. */
+type Data<Call extends ApiCall> = Extract<Awaited<ReturnType<Call>>, ApiReply>['data'] | null | []
+interface Asked<Who> {
+  member: Who
+  params: Record<string, any>
+  page<Row>(rows: Row[]): PagedData<Row>
+  /** The address that the app was opened at. */
+  origin: string
+  token: string
+}
+type Handler<Call extends ApiCall, Who> = (asked: Asked<Who>) => Data<Call> | Promise<Data<Call>>
+interface Options {
+  /** Nobody need be signed in. */
+  visitor?: boolean
+  /** For calls whose message the member sees. */
+  msg?: string
+}
+
+const answered = new Set<string>()
+/** Answers a call of the app: `Call` is the function that makes it, and the handler returns the reply's data. */
+export function answer<Call extends ApiCall = () => Promise<ApiReply>>(route: string, handle: Handler<Call, Member>, options?: Options & { visitor?: false }): void
+export function answer<Call extends ApiCall = () => Promise<ApiReply>>(route: string, handle: Handler<Call, Member | undefined>, options: Options & { visitor: true }): void
+export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, msg = '操作成功' }: Options = {}) {
+  const shape = route.replace(/:\w+/g, ':')
+  if (answered.has(shape)) throw new Error(`The sandbox answers ${route} twice`)
+  answered.add(shape)
+  const [method, path] = route.split(' ')
+  server.on(method, `/api${path}`, async c => {
+    const token = c.req.header('token') || c.req.header('access-token') || ''
+    const member = memberOf(token)
+    if (!member && !visitor) refuse('请先登录', 401)
+    const params = await readParams(c)
+    const data = await handle({ member, params, page: rows => paged(rows, params), origin: new URL(c.req.url).origin, token })
+    return c.json({ code: 1, msg, data: data ?? null })
+  })
+}

@@ -1,0 +1,30 @@
+import { areaList } from '@vant/area-data'
+import type * as api from '../../src/api/area'
+import type { getAreaByLatlng } from '../../src/api/map'
+import { answer } from '../answer'
+
+const lists: Record<string, string>[] = [areaList.province_list, areaList.city_list, areaList.county_list]
+const parent = (id: string) => (id.endsWith('0000') ? '0' : id.endsWith('00') ? `${id.slice(0, 2)}0000` : `${id.slice(0, 4)}00`)
+
+// These cities have towns instead of districts.
+const isTown = (id: string) => /^(4419|4420|4604)(?!00)/.test(id)
+
+const children = new Map<string, api.Area[]>()
+const byId = new Map<string, api.Area>()
+for (const list of lists) {
+  for (const [id, name] of Object.entries(list)) {
+    if (isTown(id)) continue
+    const area = { id: Number(id), name }
+    byId.set(id, area)
+    children.set(parent(id), [...(children.get(parent(id)) ?? []), area])
+  }
+}
+
+answer<typeof api.getAreaChildren>('GET /area/list_by_pid/:id', ({ params }) => children.get(params.id) ?? [], { visitor: true })
+answer<typeof api.getAreaByCode>('GET /area/code/:id', ({ params: { id } }) => ({
+  province: byId.get(`${id.slice(0, 2)}0000`),
+  city: byId.get(`${id.slice(0, 4)}00`),
+  district: id.endsWith('00') ? undefined : byId.get(id),
+}), { visitor: true })
+answer<typeof getAreaByLatlng>('GET /area/address_by_latlng', () =>
+  ({ province: '浙江省', city: '杭州市', district: '西湖区', province_id: 330000, city_id: 330100, district_id: 330106, full_address: '浙江省杭州市西湖区' }), { visitor: true })

@@ -1,0 +1,71 @@
+import type * as pages from '../../src/api/diy'
+import type * as api from '../../src/api/diyForm'
+import { answer } from '../answer'
+import { demand, refuse, seeded } from '../basics'
+import { designs } from '../designs'
+import '../designs/form'
+import { picture } from '../pictures'
+import type { Member } from '../state/members'
+import { orders } from '../state/orders'
+
+answer<typeof pages.getDiyInfo>('GET /diy/diy', ({ params: { name, id }, origin }) => {
+  const design = designs[name] ?? Object.values(designs).find(one => String(one.id) === id)
+  const { value = '', ...page } = design ?? {}
+  return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: value.replaceAll('{host}', new URL(origin).host) }
+}, { visitor: true })
+answer('GET /diy/share', () => [], { visitor: true })
+answer('GET /weapp/getMsgJumpPath', ({ params }) => {
+  const order = orders.list.find(({ order_no }) => order_no === params.out_trade_no) ?? refuse('订单不存在')
+  return { path: `addon/saas_supply_chain/pages/payment/detail?order_id=${order.order_id}` }
+}, { visitor: true })
+
+// ---- forms ----
+
+const stored: Record<string, unknown> = {
+  FormInput: '岚小栖',
+  FormMobile: '13800138000',
+  FormRadio: '下午场',
+  FormCheckbox: ['手作', '美食'],
+  FormPrivacyPop: '0571-88001234',
+  FormIdentityPrivacy: '330106199001011248',
+  FormImage: [{ name: '陶杯.png', url: picture('goods', '☕') }, { name: '绿植.png', url: picture('goods', '🪴') }],
+}
+/** Filled forms; the orders of other areas may name one by its `record_id`. */
+export const formRecords = seeded(() => ({
+  list: [701, 702].map((record_id, at): api.DiyFormRecord & { member_id: number } => ({
+    record_id,
+    member_id: 1001 + at,
+    form_id: 102,
+    recordsFieldList: keep({ form_id: 102, recordsFieldList: Object.entries(stored).map(([field_key, value]) => ({ field_key, field_value: JSON.stringify(value) })) }),
+  })),
+}))
+
+/** The entries as they are stored: only what the form asks for, and all that it demands. */
+function keep({ form_id, recordsFieldList }: api.FilledForm): api.DiyFormRecord['recordsFieldList'] {
+  const design = Object.values(designs).find(({ id }) => id === Number(form_id)) as { value: string; status?: number } | undefined
+  demand(design && design.value.includes('"Form'), '表单不存在')
+  demand(design.status !== 0, '表单已关闭')
+  const items: pages.DiyItem[] = JSON.parse(design.value).value.filter((item: pages.DiyItem) => item.field)
+  return items.map(({ id, componentName, field }) => {
+    const field_value = recordsFieldList.find(({ field_key }) => field_key === id)?.field_value ?? ''
+    demand(field_value || !field.required, `请填写${field.name}`)
+    return { field_key: id, field_name: field.name, field_type: componentName, field_value }
+  })
+}
+const ownRecord = (member: Member, id: unknown) =>
+  formRecords.list.find(({ record_id, member_id }) => record_id === Number(id) && member_id === member.member_id) ?? refuse('表单记录不存在')
+
+answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member: { member_id }, params }) => {
+  const record_id = Math.max(...formRecords.list.map(one => one.record_id)) + 1
+  formRecords.list.push({ record_id, member_id, form_id: Number(params.form_id), recordsFieldList: keep(params as api.FilledForm) })
+  return { record_id }
+})
+answer<typeof api.updateDiyFormRecord>('PUT /diy/form/record', ({ member, params }) => {
+  const record = ownRecord(member, params.record_id)
+  record.recordsFieldList = keep({ form_id: record.form_id, recordsFieldList: params.recordsFieldList })
+  return { record_id: record.record_id }
+})
+answer<typeof api.getDiyFormRecord>('GET /diy/form/record', ({ member, params }) => {
+  const { member_id: _, ...record } = ownRecord(member, params.record_id)
+  return record
+})

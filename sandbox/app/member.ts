@@ -1,0 +1,104 @@
+import type * as shop from '../../src/addon/shop/api/member'
+import type * as api from '../../src/api/member'
+import type * as sms from '../../src/api/sms'
+import { endpoints } from '../../src/config/endpoints'
+import { answer } from '../answer'
+import { demand, randomKey } from '../basics'
+import { addressesOf, ownAddress, saveAddress } from '../state/addresses'
+import { accounts, addMember, checkSmsCode, findMember, inviteCode, signIn, type Member } from '../state/members'
+
+// ---- codes ----
+
+const captcha = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="100" height="44"><rect width="100" height="44" fill="#eef"/><text x="14" y="32" font-size="28" font-family="monospace" fill="#446" transform="rotate(-4 50 22)">1234</text></svg>')}`
+answer<typeof sms.getCaptcha>(`GET /${endpoints.captcha}`, () => ({ captcha_key: randomKey(), img: captcha }), { visitor: true })
+answer<typeof sms.sendSmsCode>(`POST /${endpoints.sendSms}`, ({ params: { mobile, captcha_code, captcha_key } }) => {
+  demand(captcha_key && captcha_code === '1234', '图形验证码错误')
+  const key = randomKey()
+  accounts.sms[key] = mobile
+  return { key }
+}, { visitor: true })
+
+// ---- signing in and out ----
+
+const signedIn = (member: Member) => ({ token: signIn(member), mobile: member.mobile, planet_id: member.planet_id })
+
+answer('GET /cloud/query_by_phone', ({ params: { phone } }) => {
+  const planet_id = accounts.cloud[phone] ?? ''
+  return { cloud_exists: !!planet_id, local_member: !!findMember(phone), planet_id }
+}, { visitor: true })
+answer<typeof api.accountLogin>('GET /login', ({ params: { username, mobile = username, password } }) => {
+  const member = findMember(mobile)
+  demand(member && member.password === password, '账号或密码错误')
+  return signedIn(member)
+}, { visitor: true })
+// A number that only has a cloud account becomes a member with its first code.
+answer<typeof api.mobileLogin>('POST /login/mobile', ({ params }) => {
+  checkSmsCode(params)
+  demand(findMember(params.mobile) || accounts.cloud[params.mobile], '账号不存在')
+  return signedIn(findMember(params.mobile) ?? addMember(params.mobile))
+}, { visitor: true })
+answer<typeof api.registerLocalAccount>(`POST /${endpoints.registerLocalAccount}`, ({ params }) => {
+  checkSmsCode(params)
+  demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
+  const { username, password, country_code } = params
+  return signedIn(addMember(params.mobile, { username, password, country_code }))
+}, { visitor: true })
+/** Opens the number's cloud account, or hands the member the one that it has. */
+answer('POST /cloud/register', ({ params: { phone } }) => {
+  const member = findMember(phone)
+  demand(member, '请先注册账号')
+  member.planet_id = accounts.cloud[phone] ??= `9${member.member_id}`
+  return { planet_id: member.planet_id }
+}, { visitor: true })
+answer('PUT /auth/logout', ({ token }) => {
+  accounts.sessions[token] = undefined
+}, { visitor: true })
+
+// ---- passwords ----
+
+function memberOfCode(form: Record<string, any>): Member {
+  checkSmsCode(form)
+  const member = findMember(form.mobile)
+  demand(member, '账号不存在')
+  return member
+}
+answer<typeof api.resetLoginPassword>(`POST /${endpoints.resetLoginPassword}`, ({ params }) => {
+  demand(/^.{6,16}$/.test(params.password) && params.password === params.confirm_password, '两次输入的密码不一致')
+  memberOfCode(params).password = params.password
+}, { visitor: true })
+answer<typeof api.resetPayPassword>('POST /aggregate_payment/resetPwd', ({ params }) => {
+  demand(/^\d{6}$/.test(params.new_password) && params.new_password === params.reset_new_password, '两次输入的密码不一致')
+  memberOfCode(params).pay_password = params.new_password
+}, { visitor: true })
+answer<typeof shop.checkPayPassword>('GET /aggregate_payment/validatePwd', ({ member }) => (member.pay_password ? 1 : 0))
+answer<typeof shop.setPayPassword>('POST /aggregate_payment/setPwd', ({ member, params: { password } }) => {
+  demand(/^\d{6}$/.test(password), '支付密码必须是6位数字')
+  demand(!member.pay_password, '已设置支付密码')
+  member.pay_password = password
+})
+
+// ---- the member ----
+
+answer<typeof api.getMember>('GET /member/member', ({ member }) => {
+  const { password: _, pay_password: __, ...info } = member
+  return info
+})
+answer<typeof shop.getVoucherBalance>('POST /saas_common/agent_money/getVoucherBalance', ({ member }) => ({ total_balance: member.voucher }))
+answer<typeof shop.getGoldBeanBalance>('POST /saas_common/agent_money/getGoldBeanBalance', ({ member }) => ({ gold_bean: member.gold_bean }))
+answer<typeof api.getPersonalInfo>('GET /cloud/personal_info', ({ member }) => {
+  const { mobile, planet_id, bind_code } = member
+  return { mobile, planet_id, type: 1, bind_code, invite_code: inviteCode(member) }
+})
+answer('GET /cloud/invite_code_info', ({ member }) => ({ invite_code: inviteCode(member) }))
+/** A code counts once: LX1000 brought the demo member, whose own is LX1001. */
+answer<typeof shop.bindInviteCode>('POST /cloud/bind_invite_code', ({ member, params: { bind_code } }) => {
+  demand(!member.bind_code, '您已绑定过邀请码')
+  demand(bind_code === 'LX1000' || accounts.members.some(one => inviteCode(one) === bind_code), '邀请码不存在')
+  demand(!accounts.members.some(one => one.bind_code === bind_code), '邀请码已被使用')
+  member.bind_code = bind_code
+})
+
+answer<typeof api.getAddressList>('GET /member/address', ({ member }) => addressesOf(member))
+answer<typeof api.getAddress>('GET /member/address/:id', ({ member, params }) => ownAddress(member, params.id))
+answer<typeof api.addMemberAddress>('POST /member/address', ({ member, params }) => saveAddress(member, params))
+answer<typeof api.updateMemberAddress>('PUT /member/address/:id', ({ member, params }) => saveAddress(member, params, ownAddress(member, params.id).id))

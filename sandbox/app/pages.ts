@@ -1,0 +1,86 @@
+import type * as api from '../../src/api/site'
+import { answer } from '../answer'
+import { seeded } from '../basics'
+import { picture } from '../pictures'
+import { findGoods, listed } from '../state/goods'
+
+// Picture, name, page and, where there is one, the badge.
+const features = `
+  🪙|积分商城|/addon/shop/pages/point/index|兑好礼
+  🎟️|领优惠券|/addon/shop/pages/coupon/list|
+  ⏰|限时秒杀|/addon/seckill/pages/index|热卖
+  🧧|新人专享|/addon/shop/pages/newcomer/list|
+  📱|话费充值|/addon/phone_credit/pages/phone_credit/index|
+  🎬|电影票|/addon/movie/pages/movieHot/index|
+  💡|生活缴费|/addon/live/pages/live/index|
+  ⛽|加油优惠|/addon/cheer/pages/cheer/index|省钱
+  🏞️|景点门票|/addon/scenic_area/pages/buyTicket/index|
+  🌷|鲜花速递|/addon/freshFlower/pages/freshFlower/index|
+  🎂|生日蛋糕|/addon/cake/pages/cake/index|
+  🚚|寄快递|/addon/express_delivery/pages/express_delivery/index|
+  🧹|家政保洁|/addon/housewifery/pages/entrance/index|
+  🦷|洗牙护齿|/addon/teethClean/pages/teethClean/index|
+  👔|衣物干洗|/addon/dryCleaningShop/pages/dryCleaningShop/index|
+  🎭|演出票务|/addon/performance/pages/performance/index|
+  🏭|工厂直供|/addon/factory/pages/factory/index|
+  🎡|幸运转盘|/addon/turntable/pages/game/index|
+  🎓|商学院|/addon/shop/pages/academy/index|
+`
+const feature = (row: string, place: number): api.FeatureLink => {
+  const [emoji, name, link_path, tag_text] = row.trim().split('|')
+  return { id: place + 1, name, icon: picture('icon', emoji), tag_text, link_type: 1, link_path, is_open: 1, not_open_tips: '', is_show: 1, sort: place + 1 }
+}
+
+const link = (pic_url: string, link_path: string): api.AdPicture => ({ pic_url, app_info: { link_type: 1, link_path } })
+const goodsPage = '/addon/saas_supply_chain/pages/goods/detail'
+
+/** What the operator sets for single pages, by page id. */
+export const pageConfigs = seeded((): Record<string, object> => ({
+  1: {
+    shop_popular_features_app: [
+      ...features.trim().split('\n').map(feature),
+      { ...feature('🩺|在线问诊||', 30), is_open: 0, not_open_tips: '敬请期待' },
+    ],
+    shop_hot_layout: {
+      12: {
+        1: link(picture('tile', '🍵', '春茶上新', '高山云雾'), `${goodsPage}?goods_id=101`),
+        2: link(picture('tile', '🎧', '静享音乐', '直降 250 元'), `${goodsPage}?goods_id=102`),
+        3: link(picture('tile', '👟', '轻快出发', '缓震跑鞋'), `${goodsPage}?goods_id=137`),
+        4: link(picture('tile', '🏆', '人气榜单', '大家都在买'), '/addon/shop/pages/goods/rank'),
+      },
+    },
+  },
+}))
+answer<typeof api.getPageConfigInfo>('GET /saas_common/page/get_config_info', ({ params }) => pageConfigs[params.page_id] ?? [], { visitor: true })
+
+/** The pictures of each advertising space; 3 is the shop's home. */
+const adSpaces: Record<string, api.AdPicture[]> = {
+  3: [
+    link(picture('banner', '🛍️🎈', '年中好物节', '满三件包邮，低至五折'), '/addon/shop/pages/discount/list'),
+    link(picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'), '/addon/shop/pages/newcomer/list'),
+    link(picture('banner', '⌚🎧', '数码人气榜', '大家都在买的好装备'), '/addon/shop/pages/goods/rank'),
+  ],
+}
+answer<typeof api.getAdPictureList>('GET /saas_common/ad/picList', ({ params, page }) => page(adSpaces[params.space_id] ?? []), { visitor: true })
+
+/** Goods that the home's sections show; the goods list filters by the same tags. */
+export const tags: Record<string, number[]> = {
+  brand: [102, 109, 117, 119],
+  hot: [101, 108],
+  select: [106, 111],
+  subsidy: [125, 126],
+  rank: [112, 107],
+}
+const tagged = (tag: string) =>
+  tags[tag].map(id => {
+    const goods = listed(findGoods(id)!)
+    return { goods_cover: goods.goods_cover, sale_price: goods.price, tag }
+  })
+answer<typeof api.getShopRecommend>('GET /saas_common/page/getShopRecommend', () => ({
+  module1: { tag1: tagged('brand'), tag2: tagged('hot'), tag3: tagged('select') },
+  module2: { tag4: tagged('subsidy'), tag5: tagged('rank') },
+  shop_tag_brand_best_selected: ['brand'],
+  shop_tag_official_subsidy_goods_list: ['subsidy'],
+  shop_tag_official_subsidy_text: '官方立减 放心买',
+  shop_tag_goods_list_text: '大家都在买',
+}), { visitor: true })

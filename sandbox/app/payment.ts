@@ -1,0 +1,109 @@
+import type * as api from '../../src/api/payment'
+import { endpoints } from '../../src/config/endpoints'
+import { fromFen, toFen } from '../../src/utils/money'
+import { answer } from '../answer'
+import { demand, randomKey, refuse } from '../basics'
+import { picture } from '../pictures'
+import { accounts, isCode } from '../state/members'
+import { demandUnpaid, type Order, ownOrder } from '../state/orders'
+import { findTrade, findWay, payments, payWays, settle } from '../state/payment'
+
+/** A page outside the app, where the member pays the order by a tap. */
+const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
+
+// ---- the aggregate payment, on the partner road ----
+
+answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ member, params }) => {
+  ownOrder(member, params.order_no)
+  return payWays.map(({ emoji, ...way }) => ({ ...way, img: picture('icon', emoji), pay_type: 'pay', balance: way.type === 'balancepay' ? member.balance : undefined }))
+})
+/** One way takes a fee of 5 %. */
+answer<typeof api.getOrderPayMoney>('GET /saas_supply_chain/order/getOrderPayMoney', ({ member, params: { order_no, pay_type } }) =>
+  fromFen(toFen(ownOrder(member, order_no).order_money) * (pay_type === 'propmoneypay' ? 1.05 : 1)))
+
+const asksVoucher = (type: string) => type === 'propmoneypay' || findWay(type).pwdpay === 3
+
+answer<typeof api.aggregatePay>('POST /aggregate_payment/pay', ({ member, params: { type, order_no, pay_password, authCode }, origin }) => {
+  const order = ownOrder(member, order_no)
+  const way = findWay(type)
+  demandUnpaid(order)
+  demand(way.is_bind !== 0, '请先绑定银行卡')
+  demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
+  demand(!asksVoucher(type) || isCode(authCode), '授权码错误')
+
+  const key = randomKey()
+  if (type.endsWith('BANK')) payments.pending[key] = { order, type }
+  switch (type) {
+    case 'PAY_WAY_BANK':
+    case 'PAY_WAY_DCP_AND_BANK':
+    case 'huijubankpay':
+      return key
+    case 'PAY_WAY_HUIPAY_BANK':
+    case 'PAY_WAY_KUAIPAY_BANK':
+      return { req_date: order.create_time.slice(0, 10).replaceAll('-', ''), req_seq_id: key }
+    case 'PAY_WAY_HUIPAY_WECHAT':
+      return JSON.stringify({ scheme_code: cashier(origin, order) })
+    case 'alipay':
+      return cashier(origin, order)
+    default:
+      return settle(order, type, member)
+  }
+}, { msg: '支付成功' })
+answer<typeof api.sendVoucherCode>('POST /aggregate_payment/voucher/sendVerificationCode', () => null, { msg: '授权码已发送' })
+
+for (const path of ['/voskshop/protocol/protocolpayconfirm', '/aggregate_payment/quickPay', '/aggregate_payment/common/quickPay']) {
+  answer(`POST ${path}`, ({ member, params: { paygateBizSn, req_seq_id, smsCode, sms_code } }) => {
+    const { order, type } = payments.pending[paygateBizSn ?? req_seq_id] ?? refuse('支付单不存在')
+    ownOrder(member, order.order_no)
+    demand(isCode(smsCode ?? sms_code), '验证码错误')
+    settle(order, type)
+  }, { msg: '支付成功' })
+}
+answer<typeof api.resendProtocolPaySms>('POST /voskshop/protocol/resendpaySms', ({ params }) => {
+  demand(payments.pending[params.paygateBizSn], '支付单不存在')
+}, { msg: '验证码已发送' })
+
+// ---- the trade itself, asked on both roads ----
+
+answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { type, id } }) => {
+  const order = findTrade(member, type, id)
+  if (order.status === '-1') return null
+  const isLate = payments.late.includes(order.order_id)
+  payments.late = payments.late.filter(one => one !== order.order_id)
+  return {
+    trade_type: type,
+    trade_id: id,
+    money: order.order_money,
+    body: order.goods.map(line => line.goods_name).join('、') || '订单支付',
+    status: order.status === '1' || isLate ? 1 : 2,
+    pay_type_list: [
+      { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
+      { key: 'wechatpay', name: '微信支付', icon: picture('icon', '💬') },
+      { key: 'alipay', name: '支付宝', icon: picture('icon', '💠') },
+      { key: 'friendspay', name: '找朋友帮忙付', icon: picture('icon', '🤝') },
+    ],
+  }
+})
+answer<typeof api.createPay>('POST /pay', ({ member, params: { trade_type, trade_id, type }, origin }) => {
+  const order = findTrade(member, trade_type, String(trade_id))
+  demandUnpaid(order)
+  if (type === 'wechatpay') return { prepayid: randomKey(), package: 'Sign=WXPay' }
+  if (type === 'alipay') return { url: '/app/pages/pay/browser', param: { alipay: cashier(origin, order), trade_type, trade_id } }
+  demand(type === 'balancepay', '支付方式不可用')
+  settle(order, type, member)
+  return null
+})
+
+// ---- a friend pays ----
+
+function shareOf(id: string, order: Order): api.FriendsPay {
+  const { nickname, headimg } = accounts.members.find(({ member_id }) => member_id === order.member_id)!
+  return { id, money: order.order_money, status: order.status === '1' ? 1 : order.status === '-1' ? -1 : 2, member: { nickname, headimg }, goods: order.goods }
+}
+answer<typeof api.shareForFriendsPay>(`POST /${endpoints.friendsPay}`, ({ member, params }) => {
+  const order = ownOrder(member, params.trade_id)
+  const id = Object.keys(payments.shares).find(key => payments.shares[key] === order) ?? randomKey()
+  payments.shares[id] = order
+  return shareOf(id, order)
+})
+answer<typeof api.getFriendsPay>(`GET /${endpoints.friendsPay}/:id`, ({ params: { id } }) => shareOf(id, payments.shares[id] ?? refuse('订单不存在')), { visitor: true })

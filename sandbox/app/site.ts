@@ -1,0 +1,104 @@
+import type * as files from '../../src/api/file'
+import type * as posters from '../../src/api/poster'
+import type * as api from '../../src/api/site'
+import { endpoints } from '../../src/config/endpoints'
+import { answer } from '../answer'
+import { dateText, daysAgo, demand, randomKey, seeded } from '../basics'
+import { picture } from '../pictures'
+import { findGoods, listed } from '../state/goods'
+import { site } from '../state/site'
+
+const siteInfo = (origin: string): api.SiteInfo => ({
+  status: site.status,
+  site_name: '岚栖优选',
+  wap_url: `${origin}/wap`,
+  phone: '400-800-1234',
+  app: [],
+  site_addons: ['shop', 'recharge', 'shop_impulse_buy'].map(key => ({ key })),
+})
+const loginConfig = (): api.LoginConfig => ({
+  is_username: '1',
+  is_mobile: '1',
+  is_auth_register: 1,
+  is_force_access_user_info: 0,
+  is_bind_mobile: 0,
+  agreement_show: site.agreement_show,
+  wechat_error: '',
+  bg_url: '',
+  logo: '',
+  desc: '',
+})
+// The web front carries these.
+const tabIcon = (name: string) => `wap/static/icon/system-${name}.png`
+
+answer<typeof api.getInit>('GET /init', ({ origin }) => ({
+  tabbar_list: [{
+    key: 'app',
+    value: {
+      textColor: '#606266',
+      textHoverColor: '#ff4a2b',
+      list: [
+        { text: '首页', link: { url: '/app/pages/index/index' }, iconPath: tabIcon('shopping'), iconSelectPath: tabIcon('shopping-selected') },
+        { text: '我的', link: { url: '/app/pages/member/index' }, iconPath: tabIcon('my'), iconSelectPath: tabIcon('my-selected') },
+      ],
+    },
+  }],
+  map_config: { is_open: 1, valid_time: 30 },
+  theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#ff2e2e' },
+  site_info: siteInfo(origin),
+  copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
+  member_level: [{ level_id: 1, level_name: '普通会员' }, { level_id: 2, level_name: '黄金会员' }],
+  login_config: loginConfig(),
+  member_exist: 1,
+  app_config: { wechat_app_id: '', weapp_original: '' },
+}), { visitor: true })
+answer<typeof api.getSite>('GET /site', ({ origin }) => siteInfo(origin), { visitor: true })
+answer<typeof api.getLoginSwitches>(`GET /${endpoints.loginConfig}`, loginConfig, { visitor: true })
+answer<typeof api.reportVisit>(`POST /${endpoints.visitReport}`, () => null, { visitor: true })
+answer('GET /saas_common/common_config/get_config', () => site, { visitor: true })
+answer('PUT /sandbox', ({ params }) => Object.assign(site, params), { visitor: true })
+
+export const notices = seeded((): { list: api.Announcement[] } => ({
+  list: [
+    {
+      id: 1,
+      title: '春节期间发货安排通知',
+      description: '春节期间仓库照常发货，偏远地区时效顺延两天，祝您选购愉快',
+      is_modal: 1,
+      create_time: dateText(daysAgo(1)),
+      content: '<p>亲爱的会员：</p><p>春节期间仓库<strong>照常发货</strong>，偏远地区时效顺延两天。</p><p>客服在线时间调整为每日 9:00 至 18:00。</p>',
+    },
+    {
+      id: 2,
+      title: '会员积分兑换规则调整',
+      description: '自下月起，积分有效期延长至两年',
+      is_modal: 0,
+      create_time: dateText(daysAgo(9)),
+      content: '<p>自下月起，积分有效期延长至两年。</p>',
+    },
+  ],
+}))
+answer<typeof api.getCommonContentList>('GET /saas_common/content/getContentList', ({ page }) => page(notices.list), { visitor: true })
+
+/** The newest package; empty while every phone has it. PUT /api/sandbox/version sets it. */
+export const newestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
+answer('PUT /sandbox/version', ({ params }) => (newestVersion.version = params), { visitor: true })
+answer<typeof api.getNewVersion>('GET /saas_common/version/new_version', ({ params }) => {
+  demand(params.platform, '缺少平台')
+  return newestVersion.version
+}, { visitor: true })
+
+answer<typeof posters.getPoster>(`GET /${endpoints.poster}`, ({ params }) => {
+  const goods = findGoods(params.param?.goods_id)
+  const url = goods ? picture('poster', goods.emoji, goods.detail.goods.goods_name, `￥${listed(goods).price}`) : picture('poster', '🎁', '岚栖优选', '好物不必贵')
+  return { url }
+}, { visitor: true })
+
+/** Keeps what was uploaded for as long as the sandbox runs. */
+export const uploads = seeded((): Record<string, File> => ({}))
+answer<typeof files.uploadFile>('POST /file/:kind', ({ params: { file } }) => {
+  demand(file instanceof File && file.size, '请选择文件')
+  const url = `upload/file/${randomKey()}/${encodeURIComponent(file.name)}`
+  uploads[url] = file
+  return { url }
+}, { visitor: true })

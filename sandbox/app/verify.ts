@@ -1,0 +1,44 @@
+import type * as api from '../../src/api/verify'
+import { endpoints } from '../../src/config/endpoints'
+import { answer } from '../answer'
+import { dateText, daysAgo, demand, seeded } from '../basics'
+import { findSku } from '../state/goods'
+import type { Member } from '../state/members'
+
+const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicket => {
+  const { goods, sku } = findSku(sku_id)!
+  return {
+    code,
+    type_name: '门店自提',
+    is_used: verify_time ? 1 : 0,
+    order_no: `LX${code}`,
+    create_time: dateText(daysAgo(3)),
+    pay_time: dateText(daysAgo(3)),
+    verify_time,
+    member_name: '山间客',
+    goods: [{ goods_name: goods.goods_name, sku_name: sku.sku_name, sku_image: sku.sku_image, num: 1 }],
+  }
+}
+
+/** Codes that customers show: 10086001 can be used, 10086002 has been. */
+export const verify = seeded(() => ({ tickets: [ticket('10086001', 1010), ticket('10086002', 1080, dateText(daysAgo(1)))] }))
+
+/** The demo member works in the shop. */
+const isStaff = ({ member_id }: Member) => member_id === 1001
+
+answer<typeof api.checkVerifier>('GET /check_verifier', ({ member }) => isStaff(member))
+answer<typeof api.getVerifyByCode>('GET /get_verify_by_code', ({ member, params }) => {
+  demand(isStaff(member), '不是核销员')
+  return verify.tickets.find(one => one.code === params.code) ?? null
+})
+answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, params }) => {
+  demand(isStaff(member), '不是核销员')
+  const found = verify.tickets.find(one => one.code === params.code)
+  demand(found, '未查询到核销码信息')
+  demand(!found.is_used, '该券码已核销')
+  Object.assign(found, { is_used: 1, verify_time: dateText(daysAgo(0)) })
+})
+answer<typeof api.getVerifyRecords>(`GET /${endpoints.verifyRecords}`, ({ member, params: { code = '' }, page }) => {
+  demand(isStaff(member), '不是核销员')
+  return page(verify.tickets.filter(one => one.is_used && one.code.includes(code)))
+})

@@ -1,0 +1,31 @@
+/** State that lives in memory; `resetSandbox` puts it back to its seed. */
+const seeds: (() => void)[] = []
+export function seeded<T extends object>(seed: () => T): T {
+  const state = seed()
+  seeds.push(() => {
+    for (const key of Object.keys(state)) delete state[key as keyof T]
+    Object.assign(state, seed())
+  })
+  return state
+}
+export const resetSandbox = () => seeds.forEach(seed => seed())
+
+/** Ends a request with a message for the member. */
+export class Refusal extends Error {
+  constructor(message: string, readonly code = 0) {
+    super(message)
+  }
+}
+export function refuse(message: string, code = 0): never {
+  throw new Refusal(message, code)
+}
+export function demand(condition: unknown, message: string, code = 0): asserts condition {
+  if (!condition) refuse(message, code)
+}
+
+/** Times of the seeds are relative to now. */
+export const daysAgo = (days: number) => Math.floor(Date.now() / 1000) - days * 86400
+export const dateText = (unix: number) => new Date((unix + 8 * 3600) * 1000).toISOString().slice(0, 19).replace('T', ' ')
+
+let count = 0
+export const randomKey = () => `${Date.now().toString(36)}${(++count).toString(36)}${Math.random().toString(36).slice(2, 10)}`

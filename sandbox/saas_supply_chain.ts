@@ -1,0 +1,133 @@
+import type * as carts from '../src/api/cart'
+import type * as checkouts from '../src/api/checkout'
+import type * as goodsApi from '../src/api/goods'
+import type * as api from '../src/api/order'
+import { fromFen, toFen } from '../src/utils/money'
+import { answer } from './answer'
+import { demand } from './basics'
+import { picture } from './pictures'
+import { cart, promotion, removeCartLines } from './state/cart'
+import { calculate, freight } from './state/checkout'
+import { catalogue, categories, findSku, type Goods, listed, priceOf, zones } from './state/goods'
+import { addOrder, listedOrder, markPaid, type Order, orderGoods, orders, ownOrder, parcelsOf } from './state/orders'
+
+// ---- goods ----
+
+answer<typeof goodsApi.getSupplyGoodsPage>('GET /saas_supply_chain/getpages', ({ params: { goods_category, order, sort, keyword = '' }, page }) => {
+  let found = catalogue.goods.filter(({ detail: { goods } }) => goods.status === 1 && goods.goods_name.includes(keyword))
+  if (Number(goods_category)) found = found.filter(({ detail }) => detail.goods.goods_category === Number(goods_category))
+  const value = (goods: Goods) => (order === 'price' ? Number(listed(goods).price) : goods.sold)
+  if (order) found = found.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
+  return page(found.map(listed))
+}, { visitor: true })
+answer<typeof goodsApi.searchSupplyCategories>('GET /saas_supply_chain/categorySearch', ({ params: { name = '' } }) =>
+  categories.filter(({ category_name }) => category_name.includes(name)), { visitor: true })
+
+/** Goods whose price drops by itself: the washing liquid to nothing. */
+const goodsCoupons: Record<string, string> = { 101: '5.00', 132: '0.01' }
+answer<typeof checkouts.getSupplyGoodsCoupon>('GET /saas_supply_chain/getSupplyGoodsCoupon', ({ params: { goods_id }, page }) =>
+  page(goodsCoupons[goods_id] ? [{ coupon_id: Number(goods_id), money: goodsCoupons[goods_id] }] : []), { visitor: true })
+
+// ---- the cart ----
+
+answer<typeof carts.getSupplyCartList>('GET /saas_supply_chain/cart/list', ({ member }) =>
+  cart.lines.filter(one => one.member_id === member.member_id).map(({ id, goods_id, sku_id, num }) => {
+    const { sku, goods, skuList, label_info } = findSku(sku_id)!
+    return {
+      id,
+      goods_id,
+      sku_id,
+      num,
+      label_ids: goods.label_ids,
+      label_ids_text: zones[goods.label_ids[0]],
+      goods: { ...goods, delete_time: 0, stock: skuList.reduce((sum, { stock }) => sum + stock, 0), goods_label_name: label_info },
+      goodsSku: { ...sku, sku_image_thumb_mid: sku.sku_image, show_price: priceOf(sku) },
+      manjian_info: promotion.goods.includes(goods_id) ? { ...promotion, is_join: 1 } : [],
+    }
+  }))
+answer<typeof checkouts.getDeliveryNote>('GET /saas_supply_chain/cart/getGoodsdDelivery', ({ params }) => {
+  const fee = freight[params.goods_id]
+  return fee ? [{ text: `<p>本商品较重，每单加收 <strong>${fee} 元</strong>物流费用。</p><p>新疆、西藏等地区暂不发货。</p>` }] : []
+})
+
+// ---- orders ----
+
+answer<typeof checkouts.createSupplyOrder>('POST /saas_supply_chain/order/detail', ({ member, params: order }) => {
+  const reply = ({ order_id, trade_type, order_no }: Order) => ({ order_id, trade_type, supply_info: { order_no, dcp_money: '', token_money: '' } })
+  // Asked again because the reply was lost: the order is never made twice.
+  const known = orders.list.find(one => one.member_id === member.member_id && order.order_key && one.more.order_key === order.order_key)
+  if (known) return reply(known)
+
+  const { calculation: { basic, delivery, goods_data }, lines, coupon, address, store } = calculate(member, order)
+  demand(delivery.delivery_type, '商家尚未配置配送方式')
+  demand(!Object.values(goods_data).some(one => one.not_support_delivery), '部分商品不支持当前所选配送方式')
+  demand(delivery.delivery_type === 'store' ? store : address, delivery.delivery_type === 'store' ? '请选择自提点' : '请选择收货地址')
+  const off = Object.values(goods_data).reduce((sum, { goods_id }) => sum + toFen(goodsCoupons[goods_id]), 0)
+  const order_money = fromFen(Math.max(0, toFen(basic.order_money) - off))
+
+  const created = addOrder({
+    member_id: member.member_id,
+    trade_type: 'supply',
+    goods: lines.map(({ sku_id, num }) => orderGoods(sku_id, num)),
+    goods_money: basic.goods_money,
+    delivery_money: basic.delivery_money,
+    discount_money: fromFen(toFen(basic.goods_money) + toFen(basic.delivery_money) - toFen(order_money)),
+    order_money,
+    more: {
+      order_key: order.order_key,
+      delivery_type: delivery.delivery_type,
+      taker_name: store ? member.nickname : address?.name,
+      taker_mobile: store ? member.mobile : address?.mobile,
+      taker_full_address: address?.full_address ?? '',
+      taker_address: address?.address ?? '',
+      taker_latitude: address?.lat,
+      taker_longitude: address?.lng,
+      store: store && { ...store, store_logo: picture('icon', '🏪') },
+      member_remark: order.member_remark,
+      invoice: order.invoice,
+    },
+  })
+  for (const { sku_id, num } of lines) findSku(sku_id)!.sku.stock -= num
+  if (order.cart_ids) removeCartLines(member.member_id, order.cart_ids)
+  if (coupon) coupon.own.is_used = true
+  if (!toFen(order_money)) markPaid(created, 'free', '无需支付')
+  return reply(created)
+})
+answer<typeof api.getSupplyOrderId>('GET /saas_supply_chain/order/getOrderId', ({ member, params }) => ownOrder(member, params.order_no).order_id)
+
+/** Every goods item comes from a supplier of its own. */
+function subOrders(order: Order): api.SubOrder[] {
+  return listedOrder(order).order_goods.map((line, index) => {
+    const sub_order_no = `${order.order_no}-${index + 1}`
+    return {
+      sub_order_no,
+      order_id: order.order_id,
+      status: order.more.received?.includes(sub_order_no) ? '5' : order.status,
+      goods_list: [line],
+      send_points: index ? 0 : (order.more.send_points ?? 0),
+      send_status: 1,
+      send_type: 2,
+      send_time: order.create_time,
+    }
+  })
+}
+answer<typeof api.getSupplyOrderDetail>('GET /saas_supply_chain/order/detail', ({ member, params }) => {
+  const order = ownOrder(member, params.order_id)
+  return {
+    ...(order.more as api.OrderReceiver),
+    ...listedOrder(order),
+    lmk_detail: order.more.lmk_detail ?? [],
+    sub_orders: subOrders(order),
+    order_delivery: parcelsOf(order),
+    out_trade_no: order.pay && `PAY${order.order_no}`,
+    pay: order.pay,
+    goods_money: order.goods_money,
+    discount_money: order.discount_money,
+  }
+})
+answer<typeof api.receiveSubOrder>('POST /saas_supply_chain/order/subOrderReceive', ({ member, params: { sub_order_no = '' } }) => {
+  const order = ownOrder(member, sub_order_no.split('-')[0])
+  demand(subOrders(order).some(sub => sub.sub_order_no === sub_order_no && sub.status === '3'), '订单尚未发货')
+  order.more.received = [...(order.more.received ?? []), sub_order_no]
+  if (subOrders(order).every(sub => sub.status === '5')) order.status = '5'
+})

@@ -1,0 +1,184 @@
+import type { GoodsSku, SupplyGoods, SupplyGoodsDetail } from '../../src/api/goods'
+import { daysAgo, seeded } from '../basics'
+import { picture } from '../pictures'
+
+/** The last part stands below the name of each goods item. */
+const departments: [id: number, category_name: string, sub_title: string][] = [
+  [2, '女装', '轻盈面料，随心搭配'],
+  [3, '男装', '舒适版型，耐穿耐洗'],
+  [4, '童装', '柔软安心，陪伴成长'],
+  [5, '百货', '居家好物，用心选材'],
+  [6, '数码', '全国联保，七天试用'],
+  [7, '食品', '产地直供，新鲜到家'],
+]
+export const categories = departments.map(([id, category_name]) => ({ id, category_name }))
+export const zones: Record<string, string> = { 1: '优选专区', 2: '补贴专区' }
+
+// Picture, name, category, price, list price, zone; then, with "=", what is particular about it.
+const rows = `
+  🍵|岚山高山云雾绿茶 250g|7|68|98|1|specs=清香 浓香
+  🎧|无线降噪头戴耳机|6|399|599|1|specs=曜石黑 月光白 discount=349
+  👕|纯棉圆领短袖T恤|3|59|99|1|specs=白色 黑色 灰色
+  🥛|山泉纯牛奶 250ml×12盒|7|49.9|69|1|
+  🎒|儿童轻便护脊书包|4|89|159|1|specs=小号 中号 大号
+  👗|法式碎花连衣裙|2|169|299|1|specs=S M L
+  📻|便携蓝牙音箱|6|129|199|1|
+  ☕|不锈钢保温杯 500ml|5|45|79|1|specs=银色 藏青
+  ⌚|智能运动手表|6|499|699|1|member=469
+  🛏️|天然乳胶床垫|5|139|259|1|
+  🫘|云南小粒咖啡豆|7|55|78|1|
+  ⌨️|机械键盘 87键|6|269|369|1|specs=青轴 红轴
+  🩳|速干运动短裤|3|69|129|1|
+  🪜|加厚折叠人字梯|5|36|58|1|delivery=express
+  🍬|草莓味软糖礼盒|7|29.9|39.9|1|
+  🧸|婴儿安抚小熊|4|79|119|1|
+  🧥|经典羊毛大衣|2|399|799|1|specs=S M L XL
+  🪭|手绘真丝折扇|5|39|69|1|
+  📽️|4K高清投影仪|6|1299|1899|1|
+  👝|手工牛皮钱包|3|159|239|1|
+  🍚|有机五常大米 5kg|7|75|99|1|
+  🧻|家庭装卷纸 24卷|5|39.9|59.9|1|stock=3
+  👜|限量联名手提包|2|99|149|1|stock=0
+  📷|复古胶片相机|6|899|1099|1|status=0
+  📱|补贴款平板电脑|6|1599|1999|2|
+  🍳|补贴款不粘煎锅|5|199|329|2|
+  🪥|补贴款电动牙刷|5|79.9|129|2|specs=白色 粉色
+  🧣|补贴款羊毛围巾|2|89|149|2|
+  🛴|补贴款儿童滑板车|4|129|219|2|
+  🥜|补贴款坚果大礼包|7|69.9|99|2|
+  🪒|补贴款男士剃须刀|5|149|239|2|
+  🧴|新人体验装洗衣液|5|0.01|9.9|1|max=2
+  🍓|丹东草莓 2斤装|7|59.9|89|1|
+  👠|漆皮细跟高跟鞋|2|259|399|1|specs=36 37 38 39
+  🎮|无线游戏手柄|6|189|269|1|specs=暗夜紫 冰川白
+  🪴|桌面绿植盆栽|5|25.9||1|
+  👟|透气缓震跑步鞋|3|299|459|1|specs=40 41 42 43
+  🪁|手绘沙燕风筝|4|45|68|1|
+  🍯|百花蜂蜜 500g|7|48|66|1|
+  👒|手编宽檐草帽|2|79|129|1|
+  💻|轻薄笔记本电脑 14英寸|6|4599|5299|1|specs=16G 32G
+  🧳|静音万向轮登机箱|5|219|359|1|specs=湖蓝 砂金
+  👔|免烫条纹商务衬衫|3|139|259|1|specs=M L XL
+  🧦|儿童纯棉中筒袜 5双|4|29.9||1|
+  🍫|黑巧克力 72%|7|35|49|1|
+  💄|丝绒哑光口红|2|119|169|1|specs=正红 豆沙 砖红
+  🎙️|电容直播麦克风|6|239|329|1|
+  🕯️|雪松香薰蜡烛|5|68|98|1|
+  👖|直筒水洗牛仔裤|3|159|269|1|specs=30 31 32 33
+  🧩|木质拼图 200片|4|39|59|1|
+  🥭|海南贵妃芒果 5斤|7|45.8|69|1|
+  👢|侧拉链短靴|2|329|499|1|specs=36 37 38
+  🔋|快充移动电源 20000mAh|6|99|149|1|
+  🧺|藤编野餐篮|5|85|129|1|
+  🧢|刺绣棒球帽|3|49|79|1|specs=天蓝 米白
+  🪀|发光溜溜球|4|19.9||1|
+  🍜|手工面线 8人份|7|32.8|45|1|
+  🕶️|偏光太阳镜|2|129|229|1|
+  🖱️|静音无线鼠标|6|59|89|1|
+  ☂️|晴雨两用自动伞|5|55|89|1|
+  🥾|防水徒步登山鞋|3|369|569|1|specs=40 41 42
+  🚲|儿童自行车 16寸|4|399|559|1|
+  🍪|黄油曲奇礼盒|7|42|58|1|
+  💐|鲜花花束 混搭款|5|88|128|1|
+`
+
+export interface Goods {
+  emoji: string
+  detail: Omit<SupplyGoodsDetail, keyof GoodsSku>
+  /** Times sold: what "销量" sorts by. */
+  sold: number
+}
+
+const deliveries = {
+  express: { name: '物流配送', desc: '由快递公司送货上门。' },
+  store: { name: '门店自提', desc: '付款后到所选门店提货。' },
+  local_delivery: { name: '同城配送', desc: '由门店骑手当日送达。' },
+}
+const money = (yuan: string | number) => Number(yuan).toFixed(2)
+
+function makeGoods(row: string, place: number): Goods {
+  const [emoji, goods_name, category, price, market, zone, particular = ''] = row.trim().split('|')
+  const option = (name: string) => new RegExp(`${name}=([^=]*?)(?= \\w+=|$)`).exec(particular)?.[1]
+  const [, , sub_title] = departments.find(([id]) => id === Number(category))!
+  const goods_id = 101 + place
+  const cover = picture('goods', emoji)
+  const specs = option('specs')?.split(' ') ?? []
+  const sku = (spec: string, at: number): GoodsSku => ({
+    sku_id: goods_id * 10 + at,
+    goods_id,
+    sku_name: spec,
+    sku_image: cover,
+    sku_spec_format: spec,
+    price: money(Number(price) + at * 10),
+    sale_price: money(option('discount') ?? Number(price) + at * 10),
+    member_price: money(option('member') ?? Number(price) + at * 10),
+    market_price: market && money(market),
+    stock: Number(option('stock') ?? 200 - at * 10),
+  })
+  const sold = (goods_id * 37) % 900
+  return {
+    emoji,
+    sold,
+    detail: {
+      skuList: (specs.length ? specs : ['']).map(sku),
+      goodsSpec: specs.length ? [{ spec_name: '规格', spec_values: specs }] : [],
+      service: [
+        { service_name: '七天无理由退货', desc: '签收后七天内，商品完好可无理由退货。' },
+        { service_name: '48小时发货', desc: '付款后 48 小时内从仓库发出。' },
+      ],
+      label_info: [{ label_id: 1, label_name: '包邮' }, { label_id: 2, label_name: '正品保障' }],
+      discount_info: option('discount') ? { active: { end_time: daysAgo(-2) } } : [],
+      goods: {
+        goods_id,
+        goods_name,
+        sub_title,
+        goods_image: [cover, picture('goods', emoji, 2), picture('goods', emoji, 3)].join(','),
+        goods_cover_thumb_mid: cover,
+        goods_type: 'real',
+        status: Number(option('status') ?? 1),
+        sale_num: sold,
+        unit: '件',
+        is_discount: option('discount') ? 1 : 0,
+        member_discount: option('member') ? 1 : '',
+        supply_chain_goods: { tag: zone === '2' ? 4 : 1 },
+        goods_category: Number(category),
+        label_ids: [zone],
+        delivery_type_list: option('delivery') ? { express: deliveries.express } : deliveries,
+        attr_format: JSON.stringify([
+          { attr_value_name: '品牌', attr_child_value_name: '岚栖' },
+          { attr_value_name: '发货地', attr_child_value_name: ['浙江', '杭州'] },
+          { attr_value_name: '包装', attr_child_value_name: '礼盒' },
+          { attr_value_name: '售后', attr_child_value_name: '七天无理由退货' },
+          { attr_value_name: '适用人群', attr_child_value_name: '通用' },
+        ]),
+        goods_desc: `<p><strong>${goods_name}</strong></p><p>${sub_title}。严格品控，品质生活从岚栖开始。</p><p><img src="${picture('banner', emoji, '岚栖优选', sub_title)}"></p>`,
+        is_limit: option('max') ? 1 : 0,
+        limit_type: 1,
+        max_buy: Number(option('max') ?? 0),
+        min_buy: 0,
+      },
+    },
+  }
+}
+
+export const catalogue = seeded(() => ({ goods: rows.trim().split('\n').map(makeGoods) }))
+
+export const findGoods = (goods_id: unknown) => catalogue.goods.find(({ detail }) => detail.goods.goods_id === Number(goods_id))
+export function findSku(sku_id: unknown) {
+  for (const goods of catalogue.goods) {
+    const sku = goods.detail.skuList.find(one => one.sku_id === Number(sku_id))
+    if (sku) return { ...goods.detail, sku }
+  }
+}
+/** What a member pays for one piece. */
+export const priceOf = ({ sale_price, member_price }: GoodsSku) => (Number(member_price) < Number(sale_price) ? member_price : sale_price)
+
+/** A goods item as lists show it. */
+export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
+  goods_id: goods.goods_id,
+  goods_name: goods.goods_name,
+  goods_cover: goods.goods_cover_thumb_mid,
+  area_name: zones[goods.label_ids[0]],
+  price: skuList[0].sale_price,
+  old_price: skuList[0].market_price,
+})

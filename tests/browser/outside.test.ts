@@ -1,0 +1,33 @@
+import { expect, inject, it } from 'vitest'
+import { openPhone, pathOf, see, tap } from './phone'
+
+it('keeps a text of the server on its own ground and follows its links', async () => {
+  const phone = await openPhone('/app/pages/index/develop')
+  const html = `<style>#app { display: none }</style>
+    <div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
+    <div class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
+    <p style="position: relative; z-index: 99999"><a href="javascript:location='/'">脚本</a> <a href="/app/pages/index/nosite?from=text">页面</a></p>`
+  await phone.route('**/shop/goods/detail*', async route => {
+    const json = await (await route.fetch()).json()
+    json.data.goods.goods_desc = html
+    await route.fulfill({ json })
+  })
+  await phone.goto(`${inject('address')}/addon/saas_supply_chain/pages/goods/detail?goods_id=102`)
+  await tap(phone, '脚本')
+  expect(await phone.locator('.rich-text :is([class], map, area)').count()).toBe(0)
+  await tap(phone, '已选')
+  await phone.goBack()
+  await tap(phone, '页面')
+  await phone.waitForURL('**/index/nosite?from=text')
+})
+
+it('shows a page from outside that cannot take the place of the app', async () => {
+  const phone = await openPhone('/app/pages/index/develop')
+  const body = '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
+  await phone.route('http://outside.test/', route => route.fulfill({ contentType: 'text/html', body }))
+  await phone.goto(`${inject('address')}/app/pages/webview/index?src=http://outside.test/`)
+  await phone.frameLocator('iframe').getByText('outside').tap()
+  await phone.frameLocator('iframe').getByText('held').waitFor()
+  await see(phone, '用浏览器打开')
+  expect(pathOf(phone)).toContain('/app/pages/webview/index')
+})
