@@ -44,6 +44,23 @@ function missing(text: string): never {
   throw new Error(`not on the screen: ${text}\n\n${shown('#app > div > *').map(textOf).join('\n').slice(0, 1500)}`)
 }
 
+/** The ends of the lists, and how each learns that it is on the screen: nothing has a place here, so a test tells them. */
+const ends = new Map<Element, () => void>()
+vi.stubGlobal('IntersectionObserver', class {
+  constructor(private tell: (entries: object[]) => void) {}
+  observe(target: Element) {
+    ends.set(target, () => this.tell([{ target, isIntersecting: true }]))
+  }
+  unobserve() {}
+  disconnect() {}
+})
+/** Reads the list on the page on top, page after page, until there is no more. */
+export const scrollToEnd = () => vi.waitFor(() => {
+  const reached = [...ends].filter(([end]) => end.isConnected && isShown(end))
+  if (!reached.length) missing('a list')
+  reached.forEach(([, arrive]) => arrive())
+}, patience)
+
 export async function tap(target: string | Element) {
   // A toast lets taps through.
   const element = typeof target === 'string' ? await vi.waitFor(() => find(target, '[role=alert]') ?? missing(target), patience) : target

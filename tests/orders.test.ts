@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
-import { orders } from '../sandbox/state/orders'
-import { onPage, openApp, see, seeNot, tap } from './app'
+import { addOrder, orders } from '../sandbox/state/orders'
+import { onPage, openApp, scrollToEnd, see, seeNot, tap } from './app'
 
 const list = '/addon/shop/pages/order/list'
 const detail = '/addon/saas_supply_chain/pages/payment/detail'
@@ -16,6 +16,15 @@ it('lists the orders of one status and takes what was received out of them', asy
   await tap('确定')
   await see('暂无订单')
   expect(order(5003).status).toBe('5')
+})
+
+it('lists every order to the end', async () => {
+  for (let count = 0; count < 21; count++) addOrder(order(5003))
+  await openApp(list)
+  await scrollToEnd()
+  await see('没有更多了')
+  const own = orders.list.filter(({ member_id }) => member_id === order(5003).member_id)
+  expect(document.querySelectorAll('article')).toHaveLength(own.length)
 })
 
 it('shows in the list what was done on the order page', async () => {

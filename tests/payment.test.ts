@@ -48,6 +48,21 @@ it('tells why a payment fails and lets the member try again', async () => {
   expect(order().status).toBe('1')
 })
 
+it('leads to the result although the answer to the payment was lost', async () => {
+  const server = fetch
+  let isLost = false
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const reply = await server(url, init)
+    if (isLost || !url.endsWith('aggregate_payment/pay')) return reply
+    isLost = true
+    throw new TypeError('Failed to fetch')
+  })
+  await startPaying('余额支付')
+  await give('请输入支付密码', '123456')
+  await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
+  expect(accounts.members[0].balance).toBe('752.00')
+})
+
 it('pays the order that was opened last, whatever the former one still answers', async () => {
   const { goods, ...former } = order()
   const next = addOrder({ ...former, goods: goods.slice(0, 1), order_money: '20.00' })

@@ -14,7 +14,7 @@ export const isLoggedIn = () => useMemberStore().token
  * counts for the partner road only, unless the page signs the member in. A worthless token changes nothing, and nobody
  * acts for somebody else without being asked. Answers whether the token counts now.
  */
-export async function adoptPageToken({ token }: Partial<Query>, { signIn = false } = {}): Promise<boolean> {
+export async function adoptPageToken({ token }: Query, { signIn = false } = {}): Promise<boolean> {
   const member = useMemberStore()
   if (!token) return false
   if (token === (signIn ? member.token : member.partnerToken)) return true
@@ -35,5 +35,5 @@ export async function adoptPageToken({ token }: Partial<Query>, { signIn = false
 }
 
 /** A query without what lets somebody in: for reports, links and logs. */
-export const withoutCredentials = (query: Partial<Query>): Query =>
-  Object.fromEntries(Object.entries(query).filter(([key, value]) => value !== undefined && !credentialKeys.includes(key.toLowerCase()))) as Query
+export const withoutCredentials = (query: Query): Query =>
+  Object.fromEntries(Object.entries(query).filter(([key]) => !credentialKeys.includes(key.toLowerCase())))

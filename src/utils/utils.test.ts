@@ -16,9 +16,16 @@ it.each([
   [20260305, null],
 ])('reads the date %s', (text, unix) => expect(parseDateToUnix(text)).toBe(unix))
 
-it('reckons in fen', () => {
-  expect(fromFen(toFen('0.1') + toFen(0.2))).toBe('0.30')
-  expect([formatMoney(undefined), formatMoney('x'), formatMoney('12.5')]).toEqual(['0.00', '0.00', '12.50'])
+it.each([
+  ['19.99', 1999],
+  [0.29, 29],
+  ['-8.2', -820],
+  ['12.5', 1250],
+  [undefined, 0],
+  ['', 0],
+  ['x', 0],
+])('reads %s yuan as %i fen', (yuan, fen) => {
+  expect([toFen(yuan), formatMoney(yuan)]).toEqual([fen, fromFen(fen)])
 })
 
 it('completes picture paths and leaves whole addresses alone', () => {

@@ -18,7 +18,8 @@ it('keeps a deep page over a reload and follows the back and forward keys', asyn
 it('comes back to where the page was scrolled to, and closes a popup with the back key first', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
-  const goods = phone.getByText('手工牛皮钱包')
+  // The page that is left shows the same words while it slides away.
+  const goods = phone.locator('[data-page$="goods/cart"]').getByText('手工牛皮钱包')
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
   await goods.scrollIntoViewIfNeeded()
   const place = await goods.boundingBox()

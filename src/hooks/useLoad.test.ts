@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { answeredByHand, onScreen } from '../../tests/hook'
+import { emit, topPage } from '@/platform/pages'
+import { useLoad } from './useLoad'
+
+const showAgain = () => emit(topPage()!, 'show')
+
+it.each([
+  ['a record', 'answer', { data: { id: 1 } }, 'content', ''],
+  ['no record', 'answer', { data: null }, 'empty', ''],
+  ['no rows', 'answer', { data: [] }, 'empty', ''],
+  ['a refusal', 'refuse', { code: 0, msg: '已下架' }, 'failed', '已下架'],
+  ['an ended session', 'refuse', { code: '401' }, 'signedOut', ''],
+  ['a failure without words', 'refuse', undefined, 'failed', ''],
+] as const)('tells %s from the others', async (_, end, reply, phase, problem) => {
+  const { asked, ask } = answeredByHand()
+  const record = onScreen(() => useLoad(ask))
+  expect(record.phase).toBe('loading')
+  await asked[0][end](reply)
+  expect([record.phase, record.problem]).toEqual([phase, problem])
+})
+
+it('shows what was chosen last, whichever reply comes last', async () => {
+  const tab = ref('a')
+  const { asked, ask } = answeredByHand()
+  const record = onScreen(() => useLoad(() => ask(tab.value), { reloadOn: tab }))
+  tab.value = 'b'
+  await nextTick()
+  tab.value = 'c'
+  await nextTick()
+  expect(asked.map(request => request.with)).toEqual([['a'], ['b'], ['c']])
+  await asked[1].refuse()
+  expect(record.phase).toBe('loading')
+  await asked[2].answer({ data: 'c' })
+  await asked[0].answer({ data: 'a' })
+  expect([record.data, record.phase, record.loading]).toEqual(['c', 'content', false])
+})
+
+it('asks again for what failed once the page shows, and keeps what it has when that fails', async () => {
+  const { asked, ask } = answeredByHand()
+  const record = onScreen(() => useLoad(ask))
+  await asked[0].refuse()
+  showAgain()
+  await asked[1].answer({ data: 'x' })
+  showAgain()
+  expect(asked).toHaveLength(2)
+  const reloaded = record.reload()
+  expect(record.phase).toBe('content')
+  await asked[2].refuse()
+  expect([await reloaded, record.data, record.phase]).toEqual([false, 'x', 'content'])
+})
+
+it.each([
+  [{ onShow: true }, [1, 2]],
+  [{ immediate: false }, [0, 0]],
+])('loads with %o when it is due', (options, times) => {
+  const { asked, ask } = answeredByHand()
+  onScreen(() => useLoad(ask, options))
+  const first = asked.length
+  showAgain()
+  expect([first, asked.length]).toEqual(times)
+})

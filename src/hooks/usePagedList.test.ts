@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest'
+import { h, nextTick, ref } from 'vue'
+import { scrollToEnd, see, tap } from '../../tests/app'
+import { answeredByHand, onScreen, settle } from '../../tests/hook'
+import PagedList from '@/components/page/paged-list.vue'
+import { usePagedList, type PagedListOptions } from './usePagedList'
+
+interface Row {
+  id: number
+  name?: string
+}
+interface Reply {
+  data: { data: Row[]; total?: number }
+}
+const rows = (from: number, to: number): Row[] => Array.from({ length: to - from + 1 }, (_, index) => ({ id: from + index }))
+const page = (from: number, to: number, total?: number): Reply => ({ data: { data: rows(from, to), total } })
+
+const open = (load: (page: any) => Promise<Reply>, options: Partial<PagedListOptions<Reply, Row>> = {}) =>
+  onScreen(
+    () => usePagedList<Reply, Row>(load, { key: 'id', ...options }),
+    list => h(PagedList, { list: list as any }, { default: ({ row }: any) => h('li', row.name ?? row.id) }),
+  )
+const shown = () => [...document.querySelectorAll('li')].map(row => row.textContent).join(' ')
+const numbers = (from: number, to: number) => rows(from, to).map(({ id }) => id).join(' ')
+
+it('reads page after page to the end, the one that failed again, and shows no row twice', async () => {
+  const { asked, ask } = answeredByHand<Reply>()
+  open(ask)
+  await asked[0].answer(page(1, 10, 25))
+  await scrollToEnd()
+  await nextTick()
+  await asked[1].refuse()
+  await tap('加载失败，点击重试')
+  // A new row has pushed the others on by one.
+  await asked[2].answer(page(10, 19, 26))
+  await asked[3].answer(page(20, 25, 26))
+  await see('没有更多了')
+  expect(asked.map(request => request.with[0])).toEqual([1, 2, 2, 3].map(page => ({ page, limit: 10 })))
+  expect(shown()).toBe(numbers(1, 25))
+})
+
+it.each([
+  ['a short page', [page(1, 10), page(11, 13)]],
+  ['an empty page', [page(1, 10), page(11, 10)]],
+  ['the total', [page(1, 10, 20), page(11, 20, 20)]],
+])('ends with %s', async (_, replies) => {
+  let asked = 0
+  open(async () => replies[asked++])
+  await scrollToEnd()
+  await see('没有更多了')
+  expect(asked).toBe(2)
+})
+
+it('starts anew at once, whatever is still on its way', async () => {
+  const tab = ref('a')
+  const { asked, ask } = answeredByHand<Reply>()
+  const list = open(given => ask(tab.value, given.page), { restartOn: tab })
+  await asked[0].answer(page(1, 10, 30))
+  list.more()
+  tab.value = 'b'
+  await nextTick()
+  expect([shown(), list.phase]).toEqual(['', 'loading'])
+  await asked[1].answer(page(11, 20, 30))
+  expect(list.phase).toBe('loading')
+  await asked[2].answer(page(41, 50, 30))
+  list.more()
+  expect([shown(), asked.map(request => request.with)]).toEqual([numbers(41, 50), [['a', 1], ['a', 2], ['b', 1], ['b', 2]]])
+})
+
+it('brings the shown rows up to date in place, and skips none once one has been removed', async () => {
+  let stored = rows(1, 25)
+  const list = open(async ({ page, limit }) => ({ data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length } }))
+  await settle()
+  await list.more()
+  stored = stored.map(row => (row.id === 15 ? { ...row, name: 'new' } : row))
+  await list.refresh()
+  expect(shown()).toBe(numbers(1, 20).replace('15', 'new'))
+  list.remove(list.rows[2])
+  stored.splice(2, 1)
+  await scrollToEnd()
+  await see('没有更多了')
+  expect(shown()).toBe(numbers(1, 25).replace('15', 'new').replace('3 ', ''))
+})

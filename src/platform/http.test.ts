@@ -1,0 +1,42 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { send } from './http'
+
+afterEach(() => void vi.useRealTimers())
+
+it('gives up when the time is over, also where the phone cannot stop a request', async () => {
+  vi.useFakeTimers()
+  // Older phones have neither.
+  Object.assign(AbortSignal, { timeout: undefined, any: undefined })
+  const request = vi.fn<typeof fetch>(() => new Promise(() => {}))
+  vi.stubGlobal('fetch', request)
+  const onEnd = vi.fn()
+  send('/x', { method: 'GET', timeout: 3000 }).catch(onEnd)
+  await vi.advanceTimersByTimeAsync(2999)
+  expect(onEnd).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(onEnd).toHaveBeenCalledWith({ errMsg: 'request:fail timeout' })
+  expect(request.mock.lastCall![1]!.signal!.aborted).toBe(true)
+})
+
+it.each([
+  ['JSON', '{"code":0}', { code: 0 }],
+  ['text', '<h1>Bad Gateway</h1>', '<h1>Bad Gateway</h1>'],
+])('hands back %s, whatever the status', async (_, body, result) => {
+  vi.stubGlobal('fetch', async () => new Response(body, { status: 502 }))
+  expect(await send('/x', { method: 'GET' })).toEqual(result)
+})
+
+const form = new FormData()
+it.each([
+  [{ method: 'GET', data: { a: 1 } }, '/x?y=1&a=1', undefined, undefined],
+  [{ method: 'DELETE', data: { ids: [7] } }, '/x?y=1&ids[0]=7', undefined, undefined],
+  [{ method: 'PUT', data: { a: 1 } }, '/x?y=1', '{"a":1}', 'application/json'],
+  // The browser names the type itself, with the boundary between the parts.
+  [{ method: 'POST', form }, '/x?y=1', form, undefined],
+] as const)('sends %o where the server looks for it', async (request, url, body, type) => {
+  const sent = vi.fn<typeof fetch>(async () => new Response('1'))
+  vi.stubGlobal('fetch', sent)
+  await send('/x?y=1', { ...request, header: { token: 'T' } })
+  const [address, { body: sentBody, headers } = {}] = sent.mock.lastCall!
+  expect([address, sentBody, headers]).toEqual([url, body, { token: 'T', ...(type && { 'Content-Type': type }) }])
+})

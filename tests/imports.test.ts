@@ -1,0 +1,33 @@
+// @vitest-environment node
+import { readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, it } from 'vitest'
+
+/** From the ground up. What starts the app stands above them all. */
+const floors = [
+  /^platform\b/,
+  /^locale\b/,
+  /^request\b/,
+  /^(api|components|hooks|stores|utils)\b/,
+  /^(app|addon\/[^/]+)\/(?!pages\/)/,
+  /^(app|addon\/[^/]+)\/pages\//,
+]
+const floorOf = (file: string) => floors.findIndex(rooms => rooms.test(file)) + 1 || Infinity
+const areaOf = (file: string) => /^(app|addon\/[^/]+)\//.exec(file)?.[1]
+/** The tables know every floor, and every floor may read them. */
+const isTable = (file: string) => file.startsWith('config/')
+
+function importsOf(file: string): string[] {
+  const paths = [...readFileSync(`src/${file}`, 'utf8').matchAll(/\b(?:from|import)[ (]+'(@\/|\.)([^']+)'/g)]
+  return paths.map(([, start, rest]) => (start === '@/' ? rest : join(dirname(file), start + rest)))
+}
+
+it('reads only from its own floor and those below, and never from another area', () => {
+  const files = (readdirSync('src', { recursive: true }) as string[]).filter(file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file))
+  const wrong = files.filter(file => !isTable(file)).flatMap(file =>
+    importsOf(file)
+      .filter(target => !isTable(target))
+      .filter(target => floorOf(target) > floorOf(file) || (areaOf(file) && areaOf(target) && areaOf(target) !== areaOf(file)))
+      .map(target => `${file} reads ${target}`))
+  expect(wrong).toEqual([])
+})

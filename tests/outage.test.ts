@@ -1,0 +1,36 @@
+import { existsSync } from 'node:fs'
+import { expect, it, vi } from 'vitest'
+import sandbox from '../sandbox'
+import { routeTable } from '@/config/routes'
+import { openApp } from './app'
+
+// The decorated home links to the pages with the queries that they need.
+const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
+const links = [...home.replaceAll('\\', '').matchAll(/"url":"([^"]+)"/g)].map(([, url]) => url)
+const addresses = routeTable
+  .filter(({ path }) => existsSync(`src${path}.vue`))
+  .map(({ path }) => links.find(url => url.split('?')[0] === path) ?? path)
+
+// An outside page in a frame comes from elsewhere.
+const { settings } = (window as any).happyDOM
+settings.enableIframePageLoading = true
+settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
+
+let pages: typeof import('@/platform/pages') | undefined
+it.each(addresses)('says that it failed, and offers a way on, while the server is down: %s', async address => {
+  vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
+  const errors = vi.spyOn(console, 'error').mockReset()
+  // One run of the app for all pages: starting it takes longer than they do.
+  if (!pages) await openApp('/')
+  pages ??= await import('@/platform/pages')
+  await pages.reLaunch(address)
+  await vi.waitFor(() => {
+    expect(document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'), 'still loading').toBeNull()
+    const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
+    const content = [...page.querySelectorAll('.page-scroller *')].filter(element => !element.closest('header'))
+    expect(content.some(element => element.matches('img, iframe') || element.textContent!.trim()), 'something below the header').toBe(true)
+    expect(page.textContent, 'a failure is not an empty list').not.toContain('暂无')
+    expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
+  }, { timeout: 3000, interval: 10 })
+  expect(errors.mock.calls).toEqual([])
+})
