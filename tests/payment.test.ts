@@ -1,8 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { openAppLink } from '@/platform/outside'
+<<<<<<< HEAD
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
 import { onPage, openApp, see, seeNot, tap, type } from './app'
+=======
+import { accounts, signIn } from '../sandbox/member'
+import { addOrder, orders } from '../sandbox/orders'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+>>>>>>> safety
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
 const result = '/addon/saas_supply_chain/pages/payment/result'
@@ -99,6 +105,17 @@ it('asks for the result once the member is back from a payment outside', async (
   await see('获取支付结果中')
   await see('支付成功')
   open.mockRestore()
+})
+
+it('asks for no result of a payment that the member declined to open', async () => {
+  Object.assign(navigator, { userActivation: { isActive: false } })
+  await startPaying('支付宝')
+  await see('打开 http')
+  await tap('取消')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(currentPage()).toBe('/addon/shop/pages/order/list')
+  Reflect.deleteProperty(navigator, 'userActivation')
 })
 
 it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', async link => {
