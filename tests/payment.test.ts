@@ -1,14 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { openAppLink } from '@/platform/outside'
-<<<<<<< HEAD
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
-import { onPage, openApp, see, seeNot, tap, type } from './app'
-=======
-import { accounts, signIn } from '../sandbox/member'
-import { addOrder, orders } from '../sandbox/orders'
 import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
->>>>>>> safety
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
 const result = '/addon/saas_supply_chain/pages/payment/result'
