@@ -96,6 +96,8 @@ export default defineConfig(({ mode }) => ({
         test: {
           name: 'app',
           environment: 'happy-dom',
+          // pages take each other's place at once
+          environmentOptions: { happyDOM: { settings: { device: { prefersReducedMotion: 'reduce' } } } },
           include: ['src/**/*.test.ts', 'tests/*.test.ts'],
           setupFiles: ['tests/setup.ts'],
           css: false,

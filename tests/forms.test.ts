@@ -32,6 +32,12 @@ it('sends a form once it is complete, and shows what was entered', async () => {
   await tap('下一步')
   await tap('确认')
   await see(' 至 ')
+  // an address that need not be given can be taken back
+  await tap('请选择省市区')
+  for (const area of ['浙江省', '杭州市', '西湖区']) await tap(area)
+  await tap('提交报名')
+  await see('请输入详细地址')
+  await tap([...document.querySelectorAll('[aria-label=清除]')].at(-1)!)
   await tap('提交报名')
   await onPage('/app/pages/index/diy_form_result?record_id=703')
   await tap('查看填写详情')

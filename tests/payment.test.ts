@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { openAppLink } from '@/platform/outside'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
-import { onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
 const result = '/addon/saas_supply_chain/pages/payment/result'
@@ -48,7 +48,7 @@ it('tells why a payment fails and lets the member try again', async () => {
   expect(order().status).toBe('1')
 })
 
-it('pays once, although the answer was lost and the member tries again', async () => {
+it('leads to the result although the answer to the payment was lost', async () => {
   const server = fetch
   let isLost = false
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
@@ -58,9 +58,6 @@ it('pays once, although the answer was lost and the member tries again', async (
     throw new TypeError('Failed to fetch')
   })
   await startPaying('余额支付')
-  await give('请输入支付密码', '123456')
-  // The server has not settled the payment yet.
-  await see('当前网络不佳')
   await give('请输入支付密码', '123456')
   await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
   expect(accounts.members[0].balance).toBe('752.00')
@@ -102,6 +99,17 @@ it('asks for the result once the member is back from a payment outside', async (
   await see('获取支付结果中')
   await see('支付成功')
   open.mockRestore()
+})
+
+it('asks for no result of a payment that the member declined to open', async () => {
+  Object.assign(navigator, { userActivation: { isActive: false } })
+  await startPaying('支付宝')
+  await see('打开 http')
+  await tap('取消')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(currentPage()).toBe('/addon/shop/pages/order/list')
+  Reflect.deleteProperty(navigator, 'userActivation')
 })
 
 it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', async link => {

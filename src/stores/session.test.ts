@@ -68,7 +68,7 @@ it('ends the session whose token the server refuses, and no later one', async ()
   await member.setToken(token)
   member.expire('earlier')
   expect(member.token).toBe(token)
-  accounts.sessions = {}
+  accounts.sessions[token] = undefined
   await getPersonalInfo().catch(() => {})
   expect([member.token, member.partnerToken, getStorage('wapToken'), layer.toast?.title]).toEqual(['', '', '', '登录已过期，请重新登录'])
 })
