@@ -6,9 +6,6 @@ let running: App | undefined
 /** The first page of a run takes its time. */
 const patience = { timeout: 12000, interval: 20 }
 
-// A page that slides away would still be seen.
-;(window as any).happyDOM.settings.device.prefersReducedMotion = 'reduce'
-
 // Vant measures its bars a moment after they are drawn: the document must still be there.
 afterAll(() => new Promise(done => setTimeout(done, 350)))
 

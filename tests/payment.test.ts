@@ -50,12 +50,10 @@ it('tells why a payment fails and lets the member try again', async () => {
 
 it('leads to the result although the answer to the payment was lost', async () => {
   const server = fetch
-  let isLost = false
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const reply = await server(url, init)
-    if (isLost || !url.endsWith('aggregate_payment/pay')) return reply
-    isLost = true
-    throw new TypeError('Failed to fetch')
+    if (url.endsWith('aggregate_payment/pay')) throw new TypeError('Failed to fetch')
+    return reply
   })
   await startPaying('余额支付')
   await give('请输入支付密码', '123456')
