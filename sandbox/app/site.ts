@@ -44,7 +44,7 @@ answer<typeof api.getInit>('GET /init', ({ origin }) => ({
     },
   }],
   map_config: { is_open: 1, valid_time: 30 },
-  theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#ff2e2e' },
+  theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#e6211b' },
   site_info: siteInfo(origin),
   copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
   member_level: [{ level_id: 1, level_name: '普通会员' }, { level_id: 2, level_name: '黄金会员' }],

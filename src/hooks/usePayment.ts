@@ -234,7 +234,11 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
     /** "确认支付" */
     confirm: () => submit(begin),
     /** The member has typed what the step asks for. */
-    give: () => submit(() => state.step && check([state.typed, emptyMessages[state.step]]) && steps[state.step]()),
+    give: () => submit(() => {
+      const { step, typed } = state
+      const isGiven = step && check([typed, emptyMessages[step]], [step !== 'password' || /^\d{6}$/.test(typed), '支付密码必须是6位数字'])
+      return isGiven && steps[step]()
+    }),
     resend: () => submit(resend),
     closeStep: () => busy.value || closeStep(),
   })
