@@ -381,7 +381,7 @@ function onPopState(event: PopStateEvent) {
 
 // ---- start ----
 
-/** Opens what the address bar names, or the home tab. Done when the page's code is there. */
+/** Opens what the address bar names, or the home tab. */
 export async function startPages(options: PageService & { base: string }): Promise<Page> {
   service = options
   base = options.base
@@ -403,7 +403,8 @@ export async function startPages(options: PageService & { base: string }): Promi
   addEventListener('popstate', onPopState)
   addEventListener('keydown', event => event.key === 'Escape' && !event.isComposing && pressBackKey())
   write('replaceState', pages)
-  await put(pages)
+  // The home tab's code is here already; any other page shows its bar until its own has come.
+  await Promise.race([put(pages), new Promise(resolve => setTimeout(resolve))])
   return top
 }
 
