@@ -1,7 +1,6 @@
 import type * as api from '../../src/api/member'
 import { endpoints } from '../../src/config/endpoints'
 import { fromFen, toFen } from '../../src/utils/money'
-import { payoutKinds } from '../../src/utils/payout'
 import { answer } from '../answer'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
@@ -36,6 +35,7 @@ const seedChanges = () => habits.flatMap(([purse, times, ...changes]) => Array.f
 const payoutAccount = (account_id: number, account_type: api.PayoutKind, account_no: string, bank_name = ''): api.PayoutAccount & { member_id: number } =>
   ({ member_id: 1001, account_id, account_type, account_no, bank_name, realname: '岚小栖', transfer_payment_code: bank_name ? '' : picture('goods', '📱') })
 
+const ways = { bank: '银行卡', alipay: '支付宝', wechat_code: '微信' }
 function cashOut(member_id: number, id: number, days: number, account_type: api.CashOutSource, money: number, account: api.PayoutAccount, more: Partial<api.CashOut> = {}): api.CashOut & { member_id: number } {
   const time = dateText(daysAgo(days))
   return {
@@ -51,7 +51,7 @@ function cashOut(member_id: number, id: number, days: number, account_type: api.
     audit_time: '',
     refuse_reason: '',
     transfer_type: account.account_type,
-    transfer_type_name: `提现至${payoutKinds[account.account_type].name}`,
+    transfer_type_name: ways[account.account_type],
     transfer_realname: account.realname,
     transfer_bank: account.bank_name,
     transfer_account: account.account_no,
