@@ -59,6 +59,8 @@ declare module 'vue' {
     PlacePicker: typeof import('./components/address/place-picker.vue')['default']
     PriceBadge: typeof import('./components/goods/price-badge.vue')['default']
     QuantityStepper: typeof import('./components/goods/quantity-stepper.vue')['default']
+    RecordLine: typeof import('./components/record/record-line.vue')['default']
+    RecordList: typeof import('./components/record/record-list.vue')['default']
     RichText: typeof import('./components/page/rich-text.vue')['default']
     SelectCoupon: typeof import('./components/order/select-coupon.vue')['default']
     SelectDate: typeof import('./components/form/select-date.vue')['default']

@@ -14,4 +14,8 @@ export const endpoints = {
   verifyRecords: 'verify/records',
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
+
+  // withdrawals
+  payoutAccounts: 'member/cashout_account',
+  cashOuts: 'member/cash_out',
 }
