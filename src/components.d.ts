@@ -11,6 +11,7 @@ export {}
 /* prettier-ignore */
 declare module 'vue' {
   export interface GlobalComponents {
+    AddressBook: typeof import('./components/address/address-book.vue')['default']
     AddressForm: typeof import('./components/address/address-form.vue')['default']
     AddressList: typeof import('./components/address/address-list.vue')['default']
     AgreementCheckbox: typeof import('./components/form/agreement-checkbox.vue')['default']
