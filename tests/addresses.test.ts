@@ -12,7 +12,7 @@ const pages = () => import('@/platform/pages')
 /** Refuses the next requests whose address holds this text. */
 function refuse(part: string) {
   const server = fetch
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) => (url.includes(part) ? Response.json({ code: 0, msg: '网络繁忙', data: null }) : server(url, init)))
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => (url.includes(part) ? Response.json({ code: 0, msg: '网络繁忙', data: null }) : server(url, init)))
   return () => vi.stubGlobal('fetch', server)
 }
 
