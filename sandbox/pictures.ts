@@ -31,6 +31,7 @@ const named: Record<string, string> = {
   payment: '💳', deliver_goods: '📦', receive: '🚚', complete: '🎉', close: '📪',
   VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣',
   store_default: '🏪', shop_default: '🛍️', 'cart-empty': '🛒', icon_service: '🛡️', invite_friends_share: '↗️', title_left: '✨', title_right: '✨',
+  contact_service: '👩‍💻',
 }
 /** Grounds that lie below texts. */
 const grounds: Record<string, [string, string]> = { discount_price_bg: ['#ff2e2e', '#ff7a45'], version_update_bg: ['#ffd2c2', '#ffffff'] }
