@@ -9,4 +9,6 @@ answer<typeof api.updateMemberAddress>('PUT /member/address/:id', ({ member, par
 answer<typeof api.deleteAddress>('DELETE /member/address/:id', ({ member, params }) => {
   const unwanted = ownAddress(member, params.id)
   addresses.list = addresses.list.filter(address => address !== unwanted)
+  const [next] = addressesOf(member)
+  if (next) next.is_default = 1
 })
