@@ -32,6 +32,7 @@ const named: Record<string, string> = {
   VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣',
   store_default: '🏪', shop_default: '🛍️', 'cart-empty': '🛒', icon_service: '🛡️', invite_friends_share: '↗️', title_left: '✨', title_right: '✨',
   point_add: '💰', point_min: '🛍️', 'no-data': '📭',
+  contact_service: '👩‍💻',
 }
 /** Grounds that lie below texts. */
 const grounds: Record<string, [string, string]> = { discount_price_bg: ['#ff2e2e', '#ff7a45'], version_update_bg: ['#ffd2c2', '#ffffff'], balance_bg: ['#ff4a2b', '#ff8a5c'], point_bg: ['#ff7a12', '#ffb03d'] }
