@@ -92,4 +92,4 @@ export interface PersonalInfo {
   /** The member's own. */
   invite_code: string
 }
-export const getPersonalInfo = () => partnerClient.get<PersonalInfo>('/cloud/personal_info')
+export const getPersonalInfo = (options?: RequestOptions) => partnerClient.get<PersonalInfo>('/cloud/personal_info', {}, options)
