@@ -14,4 +14,8 @@ export const endpoints = {
   verifyRecords: 'verify/records',
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
+
+  // what membership brings
+  memberLevels: 'member/level',
+  dailySign: 'member/sign',
 }
