@@ -50,6 +50,7 @@ const details = `
   app/pages/auth/login 旧版登录
   app/pages/auth/agreement?key=service 用户协议
   app/pages/member/personal_form 资料表单
+  app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/shop/pages/meiqia/chat 网页客服

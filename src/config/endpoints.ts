@@ -20,4 +20,7 @@ export const endpoints = {
   // withdrawals
   payoutAccounts: 'member/cashout_account',
   cashOuts: 'member/cash_out',
+  // what membership brings
+  memberLevels: 'member/level',
+  dailySign: 'member/sign',
 }
