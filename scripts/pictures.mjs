@@ -33,6 +33,10 @@ const pictures = {
   'auth/no-checked': icon(40, 'outline/circle', '#C4C4C4'),
   'little_demon_pusher/checked': icon(40, 'filled/circle-check', '#FF8A1F'),
 
+  'shop/member/affiche': icon(48, 'outline/speakerphone', grey),
+  'shop/member/affiche-select': icon(48, 'outline/speakerphone', red),
+  'shop/member/news': icon(48, 'outline/message-dots', grey),
+  'shop/member/news-select': icon(48, 'outline/message-dots', red),
   'shop/member/member': icon(60, 'outline/wallet', dark, [2]),
   'shop/member/member1': icon(60, 'outline/package', dark, [2, 3, 4]),
   'shop/member/member3': icon(60, 'outline/truck-delivery', dark, [1, 2]),
