@@ -11,6 +11,7 @@ export {}
 /* prettier-ignore */
 declare module 'vue' {
   export interface GlobalComponents {
+    AddressBook: typeof import('./components/address/address-book.vue')['default']
     AddressForm: typeof import('./components/address/address-form.vue')['default']
     AddressList: typeof import('./components/address/address-list.vue')['default']
     AgreementCheckbox: typeof import('./components/form/agreement-checkbox.vue')['default']
@@ -38,6 +39,7 @@ declare module 'vue' {
     InfoLine: typeof import('./components/page/info-line.vue')['default']
     InviteBindPopup: typeof import('./components/form/invite-bind-popup.vue')['default']
     InvoicePopup: typeof import('./components/order/invoice-popup.vue')['default']
+    KxContact: typeof import('./components/page/kx-contact.vue')['default']
     LoadSkeleton: typeof import('./components/page/load-skeleton.vue')['default']
     LoadState: typeof import('./components/page/load-state.vue')['default']
     LogisticsTracking: typeof import('./components/order/logistics-tracking.vue')['default']

@@ -40,6 +40,8 @@ export interface MemberAddress {
   lng?: string
   lat?: string
   is_default: number
+  /** Only in lists: "address" can be reached by express, any other kind by local delivery. */
+  type?: string
 }
 
 /** The member who brought this one here goes along with every sign-in and registration. */
