@@ -10,7 +10,7 @@ import { dateText, daysAgo, demand, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { addToCart, cartLines, checkNumber, removeCartLines, totalOf } from './state/cart'
 import { calculate, calculations, couponRefusal, stores } from './state/checkout'
-import { copiesOf, coupons, takeCoupon, usableCoupons } from './state/coupons'
+import { copiesOf, coupons, factsOf, takeCoupon, usableCoupons } from './state/coupons'
 import { findGoods, findSku } from './state/goods'
 import { listedOrder, orders, ownOrder, parcelsOf, statusNames } from './state/orders'
 
@@ -50,7 +50,7 @@ answer<typeof api.getEvaluateConfig>('GET /shop/goods/evaluate/config', () => ({
 answer<typeof couponApi.getCouponList>('GET /shop/coupon', ({ member, page }) =>
   page(coupons.kinds.filter(one => !one.is_given).map(one => {
     const member_receive_count = copiesOf(member?.member_id, one.id)
-    return { ...one, member_receive_count, is_receive: member_receive_count > 0 }
+    return { ...one, ...factsOf(one), member_receive_count, is_receive: member_receive_count > 0 }
   })), { visitor: true })
 answer<typeof couponApi.receiveCoupon>('POST /shop/coupon', ({ member, params }) => takeCoupon(member.member_id, Number(params.coupon_id)), { msg: '领取成功' })
 

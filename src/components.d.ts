@@ -22,6 +22,7 @@ declare module 'vue' {
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']
     CopyRight: typeof import('./components/page/copy-right.vue')['default']
     CountryCodeSelector: typeof import('./components/form/country-code-selector.vue')['default']
+    CouponCard: typeof import('./components/goods/coupon-card.vue')['default']
     DecoratedPage: typeof import('./components/page/decorated-page.vue')['default']
     DeliveryTarget: typeof import('./components/order/delivery-target.vue')['default']
     DialogBox: typeof import('./components/page/dialog-box.vue')['default']

@@ -6,6 +6,7 @@ import { answer } from '../answer'
 import { dateText, daysAgo, demand, randomKey, seeded } from '../basics'
 import { picture } from '../pictures'
 import { findGoods, listed } from '../state/goods'
+import { levels } from '../state/levels'
 import { site } from '../state/site'
 
 const siteInfo = (origin: string): api.SiteInfo => ({
@@ -47,7 +48,7 @@ answer<typeof api.getInit>('GET /init', ({ origin }) => ({
   theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#e6211b' },
   site_info: siteInfo(origin),
   copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
-  member_level: [{ level_id: 1, level_name: '普通会员' }, { level_id: 2, level_name: '黄金会员' }],
+  member_level: levels.map(({ level_id, level_name }) => ({ level_id, level_name })),
   login_config: loginConfig(),
   member_exist: 1,
   app_config: { wechat_app_id: '', weapp_original: '' },

@@ -48,7 +48,7 @@ const details = `
   app/pages/auth/index 登录首页
   app/pages/auth/verification 手机号登录
   app/pages/auth/login 旧版登录
-  app/pages/member/personal_form 资料表单
+  app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/shop/pages/meiqia/chat 网页客服

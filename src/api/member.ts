@@ -20,6 +20,13 @@ export interface MemberInfo {
   member_level?: number
   member_level_name?: string
   wx_openid?: string
+  planet_id?: string
+  /** 1 male, 2 female. */
+  sex?: number
+  birthday?: string
+  /** What the community shows of a member. */
+  intro?: string
+  back_img?: string
 }
 
 export interface MemberAddress {
