@@ -14,4 +14,5 @@ export const endpoints = {
   verifyRecords: 'verify/records',
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
+  shopGoods: 'shop/goods',
 }
