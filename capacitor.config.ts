@@ -4,13 +4,16 @@ import { packageManifest } from './src/config/phone'
 
 const { name, versionName, oldest, background, statusBar } = packageManifest
 
+const env = loadEnv('phone', process.cwd())
+const userAgent = `lanxi/${versionName} ${env.VITE_WEB_VIEW_MARKER}`
+
 const config: CapacitorConfig = {
-  appId: loadEnv('phone', process.cwd()).VITE_APP_ID || 'com.example.lanxi',
+  appId: env.VITE_APP_ID || 'com.example.lanxi',
   appName: name,
   webDir: 'dist/phone',
   backgroundColor: background,
-  appendUserAgent: `lanxi/${versionName}`,
-  android: { minWebViewVersion: oldest.chrome },
+  android: { minWebViewVersion: oldest.chrome, appendUserAgent: `${userAgent} native_android` },
+  ios: { appendUserAgent: `${userAgent} native_ios_wkweb` },
   // what an older web view shows
   server: { errorPath: 'static/old-phone.html' },
   plugins: {

@@ -85,8 +85,18 @@ export default defineConfig(({ mode }) => ({
     target: [`chrome${packageManifest.oldest.chrome}`, `ios${packageManifest.oldest.ios}`],
     chunkSizeWarningLimit: 800,
     modulePreload: { polyfill: false },
-    // All that the app needs to start stands in one file; the rest is cut by page.
-    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } } },
+    // All that the app needs to start stands in one file, and so do the controls and what many pages share; the rest is cut by page.
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 2 },
+            { name: 'vant', test: /node_modules.@?vant/, priority: 1 },
+            { name: 'shared', test: /src.(api|components|hooks|platform|request|stores|utils)./, minShareCount: 5 },
+          ],
+        },
+      },
+    },
   },
   test: {
     testTimeout: 20000,

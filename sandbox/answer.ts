@@ -81,6 +81,14 @@ interface Options {
   msg?: string
 }
 
+const asText = ['status', 'total', 'count', 'point', 'sale_num', 'scores', 'sort', 'is_show', 'is_open', 'is_modal', 'is_receive', 'is_evaluate', 'pwdpay']
+/** Replies are as untidy as a real server's: what is missing is null, an empty record a list, and some numbers are text. */
+function untidy(key: string, value: unknown) {
+  if (value === undefined) return null
+  if (typeof value === 'number' && asText.includes(key)) return String(value)
+  return value && typeof value === 'object' && !Object.keys(value).length ? [] : value
+}
+
 const answered = new Set<string>()
 /** Answers a call of the app: `Call` is the function that makes it, and the handler returns the reply's data. */
 export function answer<Call extends ApiCall = () => Promise<ApiReply>>(route: string, handle: Handler<Call, Member>, options?: Options & { visitor?: false }): void
@@ -96,6 +104,6 @@ export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, 
     if (!member && !visitor) refuse('请先登录', 401)
     const params = await readParams(c)
     const data = await handle({ member, params, page: rows => paged(rows, params), origin: new URL(c.req.url).origin, token })
-    return c.json({ code: 1, msg, data: data ?? null })
+    return c.body(JSON.stringify({ code: 1, msg, data }, untidy), 200, { 'content-type': 'application/json' })
   })
 }

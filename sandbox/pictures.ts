@@ -26,14 +26,25 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
   return `upload/${[kind, objects, ...words.map(encodeURIComponent)].join('/')}.webp`
 }
 
-/** Pictures whose names the screens fix: an emoji, or the words of a label. */
+/**
+ * Pictures whose names the screens fix, by the end of their path: an emoji, the words of a label, the two colours of a
+ * ground below texts, or a picture of the above kinds.
+ */
 const named: Record<string, string> = {
   payment: '💳', deliver_goods: '📦', receive: '🚚', complete: '🎉', close: '📪',
   VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣',
   store_default: '🏪', shop_default: '🛍️', 'cart-empty': '🛒', icon_service: '🛡️', invite_friends_share: '↗️', title_left: '✨', title_right: '✨',
+  point_add: '💰', point_min: '🛍️', 'no-data': '📭',
+  contact_service: '👩‍💻',
 }
 /** Grounds that lie below texts. */
-const grounds: Record<string, [string, string]> = { discount_price_bg: ['#ff2e2e', '#ff7a45'], version_update_bg: ['#ffd2c2', '#ffffff'] }
+const grounds: Record<string, [string, string]> = { discount_price_bg: ['#ff2e2e', '#ff7a45'], version_update_bg: ['#ffd2c2', '#ffffff'], balance_bg: ['#ff4a2b', '#ff8a5c'], point_bg: ['#ff7a12', '#ffb03d'] }
+  'detail/payment': '💳', 'detail/deliver_goods': '📦', 'detail/receive': '🚚', 'detail/complete': '🎉', 'detail/close': '📪',
+  VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣', discount_price_bg: '#ff2e2e #ff7a45',
+  shop_default: picture('goods', '🛍️'), default_headimg: picture('avatar', '👤'), store_default: picture('icon', '🏪'),
+  'cart-empty': '🛒', icon_service: '🛡️', title_left: '✨', title_right: '✨',
+  'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
+}
 
 // ---- drawing ----
 
@@ -49,7 +60,7 @@ interface Thing {
 }
 async function load(codes: string): Promise<Thing> {
   const file = existsSync(fileOf(codes)) ? fileOf(codes) : fileOf(codePoints('🖼️'))
-  const { data, info } = await sharp(file).trim().png().toBuffer({ resolveWithObject: true })
+  const { data, info } = await sharp(file).trim().png({ compressionLevel: 1 }).toBuffer({ resolveWithObject: true })
   const [red, green, blue] = await sharp(file).resize(1, 1).raw().toBuffer()
   const hue = (Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) * 180) / Math.PI
   return { href: `data:image/png;base64,${data.toString('base64')}`, shape: info.width / info.height, hue: Math.round(hue) }
@@ -91,7 +102,7 @@ function body(kind: Kind, things: Thing[], words: string[], seed: number) {
   const [width, height] = kinds[kind]
   const [thing] = things
   if (kind === 'goods') {
-    const [light, turn, size] = views[words[0] ?? 1]
+    const [light, turn, size] = views[words[0]] ?? views[1]
     return `${gradient(`hsl(${thing.hue},50%,${light + 1}%)`, `hsl(${thing.hue},50%,${light - 3}%)`)}<rect width="600" height="600" fill="url(#ground)"/>${place(thing, 300, 300, size, turn)}`
   }
   if (kind === 'icon') return `${gradient(`hsl(${thing.hue},90%,96%)`, `hsl(${thing.hue},90%,89%)`)}<rect width="88" height="88" rx="28" fill="url(#ground)"/>${place(thing, 44, 43, 56)}`
@@ -104,16 +115,19 @@ const svg = (width: number, height: number, pixels: number, content: string) => 
   <g fill="white" font-family="Noto Sans CJK SC, PingFang SC, Microsoft YaHei, sans-serif">${content}</g></svg>`
 
 async function compose(path: string): Promise<string> {
-  const parts = path.replace(/^\/|\.\w+$/g, '').split('/').map(decodeURIComponent)
-  const [, kind, codes = '', ...words] = parts
+  const [, kind, codes = '', ...words] = path.replace(/^\/|\.\w+$/g, '').split('/')
   if (kind in kinds) {
     const [width, height, pixels] = kinds[kind as Kind]
-    const seed = [...parts.join('')].reduce((sum, sign) => sum + sign.codePointAt(0)!, 0)
-    return svg(width, height, pixels, body(kind as Kind, await Promise.all(codes.split('+').map(load)), words, seed))
+    const seed = [...decodeURIComponent(path)].reduce((sum, sign) => sum + sign.codePointAt(0)!, 0)
+    return svg(width, height, pixels, body(kind as Kind, await Promise.all(codes.split('+').map(load)), words.map(decodeURIComponent), seed))
   }
-  const name = parts.at(-1)!
-  if (name in grounds) return svg(750, 300, 1, `${gradient(...grounds[name])}<rect width="750" height="300" fill="url(#ground)"/>`)
-  const shown = named[name] ?? '🖼️'
+  const name = path.replace(/\.\w+$/, '')
+  const shown = named[Object.keys(named).find(end => name.endsWith(`/${end}`)) ?? ''] ?? (name.endsWith('bg') ? '#ffe9e2 #ffffff' : '🖼️')
+  if (shown.startsWith('upload/')) return compose(`/${shown}`)
+  if (shown.startsWith('#')) {
+    const [from, to] = shown.split(' ')
+    return svg(750, 300, 1, `${gradient(from, to)}<rect width="750" height="300" fill="url(#ground)"/>`)
+  }
   if (/^\p{Script=Han}/u.test(shown)) {
     const width = 16 + 22 * shown.length
     return svg(width, 28, 3, `<rect width="${width}" height="28" rx="6" style="fill:#ff4a2b"/>${text(8, 22, 22, shown)}`)
@@ -122,7 +136,7 @@ async function compose(path: string): Promise<string> {
 }
 
 const drawn = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
-const draw = async (path: string) => new Uint8Array(await sharp(Buffer.from(await compose(path))).webp({ quality: 84 }).toBuffer())
+const draw = async (path: string) => new Uint8Array(await sharp(Buffer.from(await compose(path))).webp({ quality: 84, effort: 1 }).toBuffer())
 /** The picture that a path of the image host stands for, as webp; each is drawn once. */
 export function drawPicture(path: string) {
   if (!drawn.has(path)) drawn.set(path, draw(path))

@@ -31,7 +31,7 @@ const answers = new Map()
 const server = createServer(async (request, response) => {
   if (!answers.has(request.url)) {
     const [type, body] = await answer(request.url)
-    const header = { 'content-type': type }
+    const header = { 'content-type': type, ...(/image|javascript|css/.test(type) && { 'cache-control': 'max-age=3600' }) }
     answers.set(request.url, /text|json/.test(type) ? [{ ...header, 'content-encoding': 'br' }, brotliCompressSync(body)] : [header, body])
   }
   const [header, body] = answers.get(request.url)
@@ -41,10 +41,11 @@ await new Promise(done => server.listen(0, done))
 const address = `http://localhost:${server.address().port}/wap`
 
 const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu', '--disable-background-networking'] })
-async function openPhone() {
+/** Nothing stored but that the announcement has been read. */
+async function newPhone() {
   const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true, locale: 'zh-CN' })
-  const page = await context.newPage()
-  return { page, devtools: await context.newCDPSession(page), close: () => context.close() }
+  await context.addInitScript(() => localStorage.setItem('app:announcementId', '1'))
+  return context
 }
 
 // ---- what 150 pages leave behind ----
@@ -70,9 +71,10 @@ function watchTimers() {
 }
 
 async function countLeft() {
-  const { page, devtools, close } = await openPhone()
+  const context = await newPhone()
+  const page = await context.newPage()
+  const devtools = await context.newCDPSession(page)
   await page.addInitScript(watchTimers)
-  await page.addInitScript(() => localStorage.setItem('app:announcementId', '1'))
   await page.goto(`${address}/`, { waitUntil: 'networkidle' })
   const home = page.url()
   const visit = async count => {
@@ -91,41 +93,72 @@ async function countLeft() {
   // What the first visits load stays for good.
   const before = await visit(10)
   const after = await visit(150)
-  await close()
+  await context.close()
   return Object.entries(after).map(([name, count]) => `${count - before[name]} ${name}`).join(', ')
 }
 console.log(`Opening and leaving 150 pages leaves behind: ${await countLeft()}`)
 
-// ---- the first goods ----
+// ---- the home tab's first screen ----
 
-/** When the first picture of a goods item had been painted, and how much script had come by then. */
-async function measure(path) {
-  const { page, devtools, close } = await openPhone()
+/** Lets the browser tell when each part of the screen has been painted. */
+function watchPaints() {
+  new MutationObserver(changes => {
+    for (const { addedNodes } of changes) {
+      for (const node of addedNodes) for (const element of node.querySelectorAll?.('*') ?? []) element.setAttribute('elementtiming', '')
+    }
+  }).observe(document, { childList: true, subtree: true })
+}
+
+/** When the last part of the first screen had been painted, how far parts of it moved, and how much script came before. */
+async function readFigures() {
+  const read = type => new Promise(done => {
+    new PerformanceObserver(list => done(list.getEntries())).observe({ type, buffered: true })
+    setTimeout(done, 200, [])
+  })
+  const parts = new Map()
+  for (const { intersectionRect, url, element, renderTime } of await read('element')) {
+    // A picture that is drawn anew in its place has been there since its first time.
+    if (intersectionRect.width && !parts.has(url || element)) parts.set(url || element, renderTime)
+  }
+  const time = Math.max(...parts.values())
+  const scripts = performance.getEntriesByType('resource').filter(({ name, responseStart }) => name.endsWith('.js') && responseStart < time)
+  return {
+    time,
+    shift: (await read('layout-shift')).reduce((sum, { value }) => sum + value, 0),
+    script: scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
+  }
+}
+
+async function visit(context, path) {
+  const page = await context.newPage()
+  const devtools = await context.newCDPSession(page)
   await devtools.send('Network.enable')
   await devtools.send('Network.emulateNetworkConditions', { offline: false, latency: 60, downloadThroughput: 9e6 / 8, uploadThroughput: 9e6 / 8 })
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   // Nothing is asked of the page before it is done: that would slow it.
   await page.goto(address + path, { waitUntil: 'networkidle' })
-  const figures = await page.evaluate(async () => {
-    const paints = await new Promise(done => new PerformanceObserver(list => done(list.getEntries())).observe({ type: 'largest-contentful-paint', buffered: true }))
-    const time = paints.find(({ url }) => url.includes('/goods/')).startTime
-    const scripts = performance.getEntriesByType('resource').filter(({ name, responseStart }) => name.endsWith('.js') && responseStart < time)
-    return { time, script: scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) }
-  })
-  await close()
+  const figures = await page.evaluate(readFigures)
+  await page.close()
   return figures
 }
 
-const app = []
-const bare = []
-for (let run = 0; run < 15; run++) {
-  bare.push(await measure('/bare'))
-  app.push(await measure('/'))
+const runs = 15
+const visits = { first: { app: [], bare: [] }, repeated: { app: [], bare: [] } }
+for (let run = 0; run < runs; run++) {
+  for (const [name, path] of [['bare', '/bare'], ['app', '/']]) {
+    const context = await newPhone()
+    await context.addInitScript(watchPaints)
+    visits.first[name].push(await visit(context, path))
+    visits.repeated[name].push(await visit(context, path))
+    await context.close()
+  }
 }
-const median = (all, figure) => all.map(one => one[figure]).sort((a, b) => a - b)[7]
-const [appTime, bareTime] = [app, bare].map(all => median(all, 'time'))
-console.log(`First goods on the home tab: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms)`)
-console.log(`Script that comes before them: ${(median(app, 'script') / 1000).toFixed(1)} KB compressed`)
+const median = (all, figure) => all.map(one => one[figure]).sort((a, b) => a - b)[(runs - 1) / 2]
+for (const [kind, { app, bare }] of Object.entries(visits)) {
+  const [appTime, bareTime] = [app, bare].map(all => median(all, 'time'))
+  console.log(`The home tab's first screen, ${kind} visit: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms), layout shift ${median(app, 'shift').toFixed(3)}`)
+}
+console.log(`Script that comes before it: ${(median(visits.first.app, 'script') / 1000).toFixed(1)} KB compressed`)
 
 await browser.close()
 server.close()

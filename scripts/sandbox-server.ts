@@ -22,8 +22,9 @@ export function sandboxServer(apiHost?: string): Plugin {
     config: () => ({ server: { proxy }, preview: { proxy } }),
     configureServer(server) {
       if (!apiHost) server.middlewares.use(answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>))
-      // All of the sandbox starts anew with a change: a file that is not loaded again would keep the old answers.
-      server.watcher.on('change', file => file.includes('/sandbox/') && server.environments.ssr.moduleGraph.invalidateAll())
+      // All of the sandbox starts anew when one of its files changes, comes or goes: the others would keep the old answers.
+      const { moduleGraph } = server.environments.ssr
+      server.watcher.on('all', (_, file) => (file.startsWith(`${server.config.root}/sandbox/`) || moduleGraph.getModulesByFile(file)) && moduleGraph.invalidateAll())
       server.printUrls = () => {
         const who = apiHost ? `API server: ${apiHost}` : 'Demo sign-in: 13800138000, password 123456'
         server.config.logger.info(`\n  岚栖优选  ${server.resolvedUrls?.local[0]}\n  ${who}\n`)

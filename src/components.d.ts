@@ -11,6 +11,7 @@ export {}
 /* prettier-ignore */
 declare module 'vue' {
   export interface GlobalComponents {
+    AddressBook: typeof import('./components/address/address-book.vue')['default']
     AddressForm: typeof import('./components/address/address-form.vue')['default']
     AddressList: typeof import('./components/address/address-list.vue')['default']
     AgreementCheckbox: typeof import('./components/form/agreement-checkbox.vue')['default']
@@ -38,6 +39,7 @@ declare module 'vue' {
     InfoLine: typeof import('./components/page/info-line.vue')['default']
     InviteBindPopup: typeof import('./components/form/invite-bind-popup.vue')['default']
     InvoicePopup: typeof import('./components/order/invoice-popup.vue')['default']
+    KxContact: typeof import('./components/page/kx-contact.vue')['default']
     LoadSkeleton: typeof import('./components/page/load-skeleton.vue')['default']
     LoadState: typeof import('./components/page/load-state.vue')['default']
     LogisticsTracking: typeof import('./components/order/logistics-tracking.vue')['default']
@@ -59,6 +61,8 @@ declare module 'vue' {
     PlacePicker: typeof import('./components/address/place-picker.vue')['default']
     PriceBadge: typeof import('./components/goods/price-badge.vue')['default']
     QuantityStepper: typeof import('./components/goods/quantity-stepper.vue')['default']
+    RecordLine: typeof import('./components/record/record-line.vue')['default']
+    RecordList: typeof import('./components/record/record-list.vue')['default']
     RichText: typeof import('./components/page/rich-text.vue')['default']
     SelectCoupon: typeof import('./components/order/select-coupon.vue')['default']
     SelectDate: typeof import('./components/form/select-date.vue')['default']

@@ -6,7 +6,7 @@ import { onLaunchLink } from '@/platform/launch'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { painted } from '@/platform/page'
-import { getCurrentRoute, navigateTo, pageStack, pageUrl, parseQuery, reLaunch, switchTab, watchPages, type Page, type Query } from '@/platform/pages'
+import { getCurrentRoute, navigateTo, pageStack, pageUrl, parseQuery, reLaunch, sliding, switchTab, watchPages, type Page, type Query } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
@@ -72,7 +72,7 @@ export function launch() {
   const system = useSystemStore()
   const member = useMemberStore()
   connectRoads()
-  setRouteSource(() => system.currRoute)
+  setRouteSource(() => [system.currRoute, sliding.value?.page.route ?? ''])
   watch(() => messageStore.language, language => (document.documentElement.lang = language), { immediate: true })
   watchPages(globalPageMixin)
   system.readSystemInfo()

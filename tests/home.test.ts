@@ -21,15 +21,29 @@ beforeEach(() => {
 const offline = () => Promise.reject(new TypeError('Failed to fetch'))
 const goodsAsked = () => asked.filter(call => call.includes('getpages')).map(call => call.split('?')[1])
 
-it('uses the goods that were asked for before its own code was there', async () => {
+it('uses what was asked for before its own code was there', async () => {
   history.replaceState(null, '', '/wap/')
   askEarly('/wap/', '', '100000')
   await openApp('/')
   await see('岚山高山云雾绿茶 250g')
-  expect(goodsAsked()).toHaveLength(1)
+  const early = asked.slice(0, 6)
+  expect(asked.filter(call => early.includes(call))).toEqual(early)
   document.querySelector('.page-scroller')!.dispatchEvent(new Event('scroll'))
   await see('云南小粒咖啡豆')
   expect(goodsAsked()[1]).toContain('page=2')
+})
+
+it('begins with the sections of the last visit, and keeps them while the server fails', async () => {
+  await openApp('/')
+  await see('积分商城')
+  answers['/api/'] = async () => new Response('Internal Server Error', { status: 500 })
+  await openApp('/')
+  await see('积分商城')
+  await see('祝您选购愉快')
+  await see('加载失败，点击重试')
+  answers = {}
+  await tap('加载失败，点击重试')
+  await see('岚山高山云雾绿茶 250g')
 })
 
 it('shows the goods of the newest choice, whatever arrives late', async () => {

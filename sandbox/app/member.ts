@@ -4,7 +4,6 @@ import type * as sms from '../../src/api/sms'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand, randomKey } from '../basics'
-import { addressesOf, ownAddress, saveAddress } from '../state/addresses'
 import { accounts, addMember, checkSmsCode, findMember, inviteCode, signIn, type Member } from '../state/members'
 
 // ---- codes ----
@@ -97,8 +96,3 @@ answer<typeof shop.bindInviteCode>('POST /cloud/bind_invite_code', ({ member, pa
   demand(!accounts.members.some(one => one.bind_code === bind_code), '邀请码已被使用')
   member.bind_code = bind_code
 })
-
-answer<typeof api.getAddressList>('GET /member/address', ({ member }) => addressesOf(member))
-answer<typeof api.getAddress>('GET /member/address/:id', ({ member, params }) => ownAddress(member, params.id))
-answer<typeof api.addMemberAddress>('POST /member/address', ({ member, params }) => saveAddress(member, params))
-answer<typeof api.updateMemberAddress>('PUT /member/address/:id', ({ member, params }) => saveAddress(member, params, ownAddress(member, params.id).id))

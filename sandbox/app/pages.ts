@@ -46,7 +46,7 @@ export const pageConfigs = seeded((): Record<string, object> => ({
         1: link(picture('tile', '🍵', '春茶上新', '高山云雾'), `${goodsPage}?goods_id=101`),
         2: link(picture('tile', '🎧', '静享音乐', '直降 250 元'), `${goodsPage}?goods_id=102`),
         3: link(picture('tile', '👟', '轻快出发', '缓震跑鞋'), `${goodsPage}?goods_id=137`),
-        4: link(picture('tile', '🏆', '人气榜单', '大家都在买'), '/addon/shop/pages/goods/rank'),
+        4: link(picture('tile', '🏆', '人气榜单', '口碑之选'), '/addon/shop/pages/goods/rank'),
       },
     },
   },
@@ -56,9 +56,9 @@ answer<typeof api.getPageConfigInfo>('GET /saas_common/page/get_config_info', ({
 /** The pictures of each advertising space; 3 is the shop's home. */
 const adSpaces: Record<string, api.AdPicture[]> = {
   3: [
-    link(picture('banner', '🛍️🎈', '年中好物节', '满三件包邮，低至五折'), '/addon/shop/pages/discount/list'),
+    link(picture('banner', '🛍️🎈', '年中好物节', '满三件包邮'), '/addon/shop/pages/discount/list'),
     link(picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'), '/addon/shop/pages/newcomer/list'),
-    link(picture('banner', '⌚🎧', '数码人气榜', '大家都在买的好装备'), '/addon/shop/pages/goods/rank'),
+    link(picture('banner', '⌚🎧', '数码人气榜', '好装备，低价带走'), '/addon/shop/pages/goods/rank'),
   ],
 }
 answer<typeof api.getAdPictureList>('GET /saas_common/ad/picList', ({ params, page }) => page(adSpaces[params.space_id] ?? []), { visitor: true })

@@ -43,7 +43,7 @@ const value = [
     search: { text: '搜一搜想要的好物' },
     tabs: [{ title: '推荐' }, { title: '首页', link: link('/app/pages/index/index') }, { title: '报名', link: link('/app/pages/index/diy_form?id=102') }],
     swiper: { indicatorStyle: 'style-2', indicatorAlign: 'right' },
-    list: [banner('🎁🌷', '春日焕新', '全场满三件包邮'), banner('🎪🎈', '周末市集', '一起来逛，好物不停', cart)],
+    list: [banner('🎁🌷', '春日焕新', '全场满三件包邮'), banner('🎪🎈', '周末市集', '好物不停', cart)],
   }),
   block('Notice', {
     text: '公告',

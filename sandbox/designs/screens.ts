@@ -89,6 +89,9 @@ const details = `
   addon/sow_community/pages/scan_result 扫码结果
   app/pages/member/index 会员主页
   app/pages/member/account_edit 编辑提现账户
+  app/pages/member/detailed_account?type=commission 流水明细
+  app/pages/member/cash_out?type=commission 提现记录
+  app/pages/member/cash_out_detail?id=9003 提现详情
   addon/merchant/pages/index/index 商家菜单
   addon/merchant/pages/yswechatRealname/yswechatRealname 微信实名二维码
   addon/merchant/pages/hjwechatRablname/hjwechatRablname 汇聚实名二维码

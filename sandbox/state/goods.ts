@@ -139,6 +139,8 @@ function makeGoods(row: string, place: number): Goods {
   const [, , sub_title] = departments.find(([id]) => id === Number(category))!
   const goods_id = 101 + place
   const cover = picture('goods', emoji)
+  /** Nobody has entered more of it than name and price. */
+  const isBare = !market
   const specs = option('specs')?.split(' ') ?? []
   const sku = (spec: string, at: number): GoodsSku => ({
     sku_id: goods_id * 10 + at,
@@ -160,16 +162,16 @@ function makeGoods(row: string, place: number): Goods {
     detail: {
       skuList: (specs.length ? specs : ['']).map(sku),
       goodsSpec: specs.length ? [{ spec_name: '规格', spec_values: specs }] : [],
-      service: [
+      service: isBare ? [] : [
         { service_name: '七天无理由退货', desc: '签收后七天内，商品完好可无理由退货。' },
         { service_name: '48小时发货', desc: '付款后 48 小时内从仓库发出。' },
       ],
-      label_info: [{ label_id: 1, label_name: '包邮' }, { label_id: 2, label_name: '正品保障' }],
+      label_info: isBare ? [] : [{ label_id: 1, label_name: '包邮' }, { label_id: 2, label_name: '正品保障' }],
       discount_info: option('discount') ? { active: { end_time: daysAgo(-2) } } : [],
       goods: {
         goods_id,
         goods_name,
-        sub_title,
+        sub_title: isBare ? '' : sub_title,
         goods_image: [cover, picture('goods', emoji, 2), picture('goods', emoji, 3)].join(','),
         goods_cover_thumb_mid: cover,
         goods_type: 'real',
@@ -182,14 +184,14 @@ function makeGoods(row: string, place: number): Goods {
         goods_category: Number(category),
         label_ids: [zone],
         delivery_type_list: option('delivery') ? { express: deliveries.express } : deliveries,
-        attr_format: JSON.stringify([
+        attr_format: isBare ? undefined : JSON.stringify([
           { attr_value_name: '品牌', attr_child_value_name: '岚栖' },
           { attr_value_name: '发货地', attr_child_value_name: ['浙江', '杭州'] },
           { attr_value_name: '包装', attr_child_value_name: '礼盒' },
           { attr_value_name: '售后', attr_child_value_name: '七天无理由退货' },
           { attr_value_name: '适用人群', attr_child_value_name: '通用' },
         ]),
-        goods_desc: `<p><strong>${goods_name}</strong></p><p>${sub_title}。严格品控，品质生活从岚栖开始。</p><p><img src="${picture('banner', emoji, '岚栖优选', sub_title)}"></p>`,
+        goods_desc: `<p><strong>${goods_name}</strong></p><p>${sub_title}。严格品控，品质生活从岚栖开始。</p><p><img src="${picture('goods', emoji, 3)}"></p>`,
         is_limit: option('max') ? 1 : 0,
         limit_type: 1,
         max_buy: Number(option('max') ?? 0),

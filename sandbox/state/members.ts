@@ -23,6 +23,9 @@ const demoMember = (member_id: number, mobile: string, nickname: string, more: P
   balance: '888.00',
   money: '120.50',
   point: 1260,
+  commission: '356.80',
+  commission_get: '1280.00',
+  commission_cash_outing: '50.00',
   member_level: 1,
   member_level_name: '普通会员',
   password: '123456',
@@ -61,7 +64,7 @@ export const findMember = (mobile: string) => accounts.members.find(member => me
 
 /** A new member starts with nothing, and without a pay password. */
 export function addMember(mobile: string, more: Partial<Member> = {}): Member {
-  const nothing = { balance: '0.00', money: '0.00', point: 0, password: '', pay_password: '', planet_id: accounts.cloud[mobile] ?? '', voucher: '0.00', gold_bean: 0, bind_code: '' }
+  const nothing = { balance: '0.00', money: '0.00', point: 0, commission: '0.00', commission_get: '0.00', commission_cash_outing: '0.00', password: '', pay_password: '', planet_id: accounts.cloud[mobile] ?? '', voucher: '0.00', gold_bean: 0, bind_code: '' }
   const member = demoMember(Math.max(...accounts.members.map(one => one.member_id)) + 1, mobile, `会员${mobile.slice(-4)}`, { ...nothing, ...more })
   accounts.members.push(member)
   return member

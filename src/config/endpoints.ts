@@ -15,4 +15,8 @@ export const endpoints = {
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
   shopGoods: 'shop/goods',
+
+  // withdrawals
+  payoutAccounts: 'member/cashout_account',
+  cashOuts: 'member/cash_out',
 }

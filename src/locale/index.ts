@@ -96,19 +96,19 @@ export class LanguageLoader {
 
 export const languageLoader = new LanguageLoader(messageStore)
 
-let currentRoute = () => ''
+let shownRoutes = () => ['']
 
-/** The route of the page on screen, without a leading "/", is known further up. */
-export function setRouteSource(source: () => string) {
-  currentRoute = source
+/** The routes of the pages on screen, without a leading "/", are known further up: two while one page takes another's place. */
+export function setRouteSource(source: () => string[]) {
+  shownRoutes = source
 }
 
 /** The app-wide text of a key, else that of the page on screen, else the key itself. */
 export function translate(key: string): string {
-  const { fileKey } = languageLoader.getFileKey(`/${currentRoute()}`)
+  const fileKeys = shownRoutes().map(route => languageLoader.getFileKey(`/${route}`).fileKey)
   // A page's English text goes before an app-wide one that exists in Chinese only.
   for (const language of [messageStore.language, fallbackLanguage]) {
-    const text = find(language, key) ?? find(language, `${fileKey}.${key}`)
+    const text = [key, ...fileKeys.map(fileKey => `${fileKey}.${key}`)].map(one => find(language, one)).find(Boolean)
     if (text) return text
   }
   return key

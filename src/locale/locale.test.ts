@@ -28,7 +28,7 @@ it.each([
   ['fr', 'addon/sow_community/pages/index', 'follow', '关注'],
 ])('in %s on page "%s", %s reads %s', async (language, route, key, text) => {
   await languageLoader.loadAllLocaleMessages('addon', language)
-  setRouteSource(() => route)
+  setRouteSource(() => [route])
   expect(messageStore.language).toBe(language)
   expect(translate(key)).toBe(text)
 })

@@ -1,28 +1,41 @@
 declare global {
   interface Window {
-    early?: { url: string; text: Promise<string> }
+    /** Replies that are on their way, by their address. */
+    early?: Record<string, Promise<string>>
   }
 }
 
 /**
- * Asks for the home tab's first goods while the app's own code still loads. It is written into the page's HTML as it
+ * Asks for what the home tab shows while the app's own code still loads. It is written into the page's HTML as it
  * stands, so that it may use nothing from outside itself.
  */
 export function askEarly(base: string, api: string, siteId: string) {
   if (!['', 'addon/shop/pages/goods/cart'].some(path => location.pathname === base + path)) return
-  const url = `${api || location.origin}/api/saas_supply_chain/getpages?page=1&limit=10&goods_category=0&order=&sort=`
-  const token = JSON.parse(localStorage.getItem('app:wapToken') || '""')
-  const text = fetch(url, { headers: { 'site-id': siteId, channel: 'app', ...(token && { token }) } }).then(reply => reply.text())
-  window.early = { url, text }
-  // The pictures that are seen first come with them. What goes wrong here shows when the app asks.
-  const drawn = (cover: string) => (new Image().src = new URL(cover, api || location.origin).href)
-  text.then(reply => JSON.parse(reply).data.data.slice(0, 4).forEach((goods: { goods_cover: string }) => drawn(goods.goods_cover))).catch(() => {})
+  const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) || '""')
+  const token = stored('wapToken')
+  const partnerToken = token || stored('saas_token')
+  const main = { 'site-id': siteId, channel: 'app', ...(token && { token }) }
+  const partner = { Authorization: partnerToken, Token: partnerToken, 'access-token': partnerToken, 'site-id': siteId }
+  const early: Record<string, Promise<string>> = (window.early = {})
+  const host = api || location.origin
+  function ask(path: string, headers: Record<string, string>, picturesOf: (data: any) => string[] = () => []) {
+    const url = `${host}/api/saas_${path}`
+    early[url] = fetch(url, { headers }).then(reply => reply.text())
+    // The pictures that are seen first come with them. What goes wrong here shows when the app asks.
+    early[url].then(reply => picturesOf(JSON.parse(reply).data).forEach(path => (new Image().src = new URL(path, host).href))).catch(() => {})
+  }
+  const covers = (goods: { goods_cover: string }[]) => goods.map(({ goods_cover }) => goods_cover)
+  ask('common/page/get_config_info?page_id=1', main, data => data.shop_popular_features_app.slice(0, 5).map((feature: { icon: string }) => feature.icon))
+  ask('common/ad/picList?page=1&limit=999&status=1&space_id=3', main, ({ data }) => [data[0].pic_url])
+  ask('common/page/getShopRecommend?', main, ({ module1: { tag1, tag2, tag3 } }) => covers([tag1[0], ...tag2.slice(0, 2), ...tag3.slice(0, 2)]))
+  ask('common/content/getContentList?', partner)
+  ask('supply_chain/categorySearch?level=1&name=', main)
+  ask('supply_chain/getpages?page=1&limit=10&goods_category=0&order=&sort=', main)
 }
 
 /** The reply that is on its way already, for whoever asks for the same thing first. */
 export function takeEarly(url: string): Promise<string> | undefined {
-  const { early } = window
-  if (early?.url !== url) return
-  window.early = undefined
-  return early.text
+  const reply = window.early?.[url]
+  delete window.early?.[url]
+  return reply
 }

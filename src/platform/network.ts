@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { isPhone } from './system'
 
 export async function onNetworkChange(handler: (online: boolean) => void) {
@@ -9,3 +10,7 @@ export async function onNetworkChange(handler: (online: boolean) => void) {
     addEventListener('offline', () => handler(false))
   }
 }
+
+/** Whether there is a network; where nobody can tell, there is. */
+export const online = ref(navigator.onLine)
+onNetworkChange(isOnline => (online.value = isOnline))

@@ -15,11 +15,25 @@ it('keeps a deep page over a reload and follows the back and forward keys', asyn
   await phone.waitForURL('**/login-account?*')
 })
 
+it('draws the home tab where it stays, on the first visit and on the next', async () => {
+  const phone = await openPhone()
+  await phone.locator('.van-popup__close-icon').tap()
+  for (const visit of ['first', 'next']) {
+    await phone.locator('.van-swipe').first().waitFor()
+    const moved = await phone.evaluate(() => new Promise<number>(done => {
+      new PerformanceObserver(list => done((list.getEntries() as any[]).reduce((sum, { value }) => sum + value, 0))).observe({ type: 'layout-shift', buffered: true })
+      setTimeout(done, 500, 0)
+    }))
+    expect(moved, visit).toBeLessThan(0.05)
+    await phone.reload()
+  }
+})
+
 it('comes back to where the page was scrolled to, and closes a popup with the back key first', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
   // The page that is left shows the same words while it slides away.
-  const goods = phone.locator('[data-page$="goods/cart"]').getByText('手工牛皮钱包')
+  const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
   await goods.scrollIntoViewIfNeeded()
   const place = await goods.boundingBox()

@@ -1,0 +1,172 @@
+import type * as api from '../../src/api/member'
+import { endpoints } from '../../src/config/endpoints'
+import { fromFen, toFen } from '../../src/utils/money'
+import { answer } from '../answer'
+import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
+import { picture } from '../pictures'
+import { type Member } from '../state/members'
+
+// ---- what came in and went out ----
+
+type Purse = 'balance' | 'money' | 'commission' | 'voucher' | 'gold_bean'
+interface Change {
+  id: number
+  member_id: number
+  purse: Purse
+  name: string
+  amount: number
+  time: string
+  note?: string
+}
+
+/** What happens again and again; the seeds spread it over three months. */
+const habits: [purse: Purse, times: number, ...changes: [name: string, amount: number, note?: string][]][] = [
+  ['balance', 34, ['余额支付', -39.9], ['充值', 200], ['订单退款', 19.8], ['话费充值', -50], ['活动奖励', 8.88], ['余额支付', -126]],
+  ['money', 3, ['余额提现', -100]],
+  ['commission', 26, ['一级推广佣金', 12.5], ['二级推广佣金', 3.6], ['佣金提现', -50], ['一级推广佣金', 28]],
+  ['voucher', 42, ['订单返券', 6.5], ['下单抵扣', -12], ['活动赠送', 20], ['退款返还', 5]],
+  ['gold_bean', 33, ['每日任务', 5, '完成浏览任务'], ['订单抵扣', -3.5], ['下单返豆', 2.4, '订单完成后到账'], ['邀请好友', 10]],
+]
+const seedChanges = () => habits.flatMap(([purse, times, ...changes]) => Array.from({ length: times }, (_, at): Omit<Change, 'id'> => {
+  const [name, amount, note] = changes[at % changes.length]
+  return { member_id: 1001, purse, name, amount, note, time: dateText(daysAgo((at * 92) / times) - 3600) }
+})).map((change, at) => ({ id: at + 1, ...change }))
+
+const payoutAccount = (account_id: number, account_type: api.PayoutKind, account_no: string, bank_name = ''): api.PayoutAccount & { member_id: number } =>
+  ({ member_id: 1001, account_id, account_type, account_no, bank_name, realname: '岚小栖', transfer_payment_code: bank_name ? '' : picture('goods', '📱') })
+
+const ways = { bank: '银行卡', alipay: '支付宝', wechat_code: '微信' }
+function cashOut(member_id: number, id: number, days: number, account_type: api.CashOutSource, money: number, account: api.PayoutAccount, more: Partial<api.CashOut> = {}): api.CashOut & { member_id: number } {
+  const time = dateText(daysAgo(days))
+  return {
+    member_id,
+    id,
+    cash_out_no: `TX${20260000 + id}`,
+    account_type,
+    status: 1,
+    status_name: '待审核',
+    apply_money: fromFen(money),
+    service_money: fromFen(Math.round((money * config.rate) / 100)),
+    create_time: time,
+    audit_time: '',
+    refuse_reason: '',
+    transfer_type: account.account_type,
+    transfer_type_name: ways[account.account_type],
+    transfer_realname: account.realname,
+    transfer_bank: account.bank_name,
+    transfer_account: account.account_no,
+    transfer_payment_code: account.transfer_payment_code,
+    transfer_time: '',
+    transfer_no: '',
+    transfer_remark: '',
+    transfer_voucher: '',
+    ...more,
+  }
+}
+
+const config = { is_open: 1, min: '10.00', rate: 0.6, transfer_type: ['bank', 'alipay', 'wechat_code'] }
+export const purses = seeded(() => {
+  const card = payoutAccount(1, 'bank', '6222021202026688', '招商银行')
+  const alipay = payoutAccount(2, 'alipay', '13800138000')
+  const paid = { status: 3, status_name: '已转账', audit_time: dateText(daysAgo(11)), transfer_time: dateText(daysAgo(10)), transfer_no: '2026071200318', transfer_voucher: picture('goods', '🧾') } as const
+  const refused = { status: -1, status_name: '已拒绝', audit_time: dateText(daysAgo(27)), refuse_reason: '收款人姓名与账户不符，请核对后重新申请' } as const
+  return {
+    changes: seedChanges(),
+    payoutAccounts: [card, alipay],
+    cashOuts: [
+      cashOut(1001, 9004, 1, 'commission', 5000, card),
+      cashOut(1001, 9003, 12, 'commission', 5000, card, paid),
+      cashOut(1001, 9002, 28, 'commission', 5000, alipay, refused),
+      cashOut(1001, 9001, 12, 'money', 10000, card, paid),
+    ],
+  }
+})
+
+/** The member's own, newest first, of the days that were asked for. */
+function within<Row extends { member_id: number }>(rows: Row[], { member_id }: Member, timeOf: (row: Row) => string, first = '', last = '9999') {
+  const isAsked = (day: string) => day >= first && day <= last
+  return rows.filter(row => row.member_id === member_id && isAsked(timeOf(row).slice(0, 10))).sort((a, b) => timeOf(b).localeCompare(timeOf(a)))
+}
+const isKind = (amount: number, kind = '') => !kind || amount > 0 === ['1', 'income'].includes(kind)
+
+const lists: [path: string, ...purses: Purse[]][] = [['balance_list', 'balance', 'money'], ['balance', 'balance'], ['money', 'money'], ['commission', 'commission']]
+for (const [path, ...asked] of lists) {
+  answer<typeof api.getBalanceRecords>(`GET /member/account/${path}`, ({ member, params: { trade_type, create_time = {} }, page }) =>
+    page(within(purses.changes, member, ({ time }) => time, create_time[0], create_time[1])
+      .filter(({ purse, amount }) => asked.includes(purse) && isKind(amount, trade_type))
+      .map(({ id, purse, name, amount, time }) => ({ id, account_type: purse, account_data: fromFen(toFen(amount)), from_type_name: name, create_time: time }))))
+}
+
+function wallet(purse: Purse) {
+  return ({ member, params, page }: { member: Member; params: Record<string, any>; page<Row>(rows: Row[]): { data: Row[] } }) =>
+    page(within(purses.changes, member, ({ time }) => time, params.start_time || undefined, params.end_time || undefined)
+      .filter(change => change.purse === purse && isKind(change.amount, params.business_type))).data
+}
+const [vouchers, goldBeans] = [wallet('voucher'), wallet('gold_bean')]
+answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', asked => ({
+  records: vouchers(asked).map(({ id, name, amount, time }) => ({ id, business_name: name, created_at: time, amount: Math.abs(amount), event: amount < 0 ? 1 : 2 })),
+}))
+answer<typeof api.getGoldBeanRecords>('GET /saas_common/agent_money/getGoldBeanRecords', asked => ({
+  records: goldBeans(asked).map(({ id, name, amount, time, note }) => ({ id, event_name: name, created_at: time, remark: note, change_type: amount > 0 ? 1 : 2, change_amount: Math.abs(amount) })),
+}))
+
+// ---- points ----
+
+answer<typeof api.getPointCounts>('GET /member/account/pointcount', ({ member: { point } }) => ({ point, point_get: point + 840, use: 840 }))
+answer<typeof api.getPointTasks>('GET /task/point', () => [
+  { icon: picture('icon', '📝'), title: '完善个人资料', desc: '首次完善可得 50 积分', button: { text: '去完善', wap_redirect: '/app/pages/member/personal' } },
+  { icon: picture('icon', '⭐'), title: '评价订单', desc: '每评价一件商品得 10 积分', button: { text: '去评价', wap_redirect: '/addon/shop/pages/order/list' } },
+  { icon: picture('icon', '🎂'), title: '生日礼', desc: '生日当天自动到账 100 积分' },
+])
+
+// ---- withdrawals ----
+
+const ownAccounts = ({ member_id }: Member) => purses.payoutAccounts.filter(one => one.member_id === member_id)
+const ownAccount = (member: Member, id: unknown) => ownAccounts(member).find(({ account_id }) => account_id === Number(id)) ?? refuse('账户不存在')
+const ownCashOut = ({ member_id }: Member, id: unknown) => purses.cashOuts.find(one => one.member_id === member_id && one.id === Number(id)) ?? refuse('提现记录不存在')
+
+answer<typeof api.getCashOutConfig>('GET /member/cash_out/config', () => config)
+answer<typeof api.getFirstCashOutAccount>('GET /member/cashout_account/firstinfo', ({ member, params: { account_type } }) =>
+  ownAccounts(member).find(one => !account_type || one.account_type === account_type) ?? null)
+
+answer<typeof api.getPayoutAccounts>(`GET /${endpoints.payoutAccounts}`, ({ member }) => ownAccounts(member))
+answer<typeof api.getPayoutAccount>(`GET /${endpoints.payoutAccounts}/:id`, ({ member, params }) => ownAccount(member, params.id))
+function keep(account: api.PayoutAccount, { realname, bank_name, account_no, transfer_payment_code }: Record<string, any>) {
+  demand(realname && account_no && (account.account_type === 'bank' ? bank_name : transfer_payment_code), '请填写完整的账户信息')
+  Object.assign(account, { realname, bank_name, account_no, transfer_payment_code })
+}
+answer<typeof api.savePayoutAccount>(`POST /${endpoints.payoutAccounts}`, ({ member: { member_id }, params }) => {
+  const account = { ...payoutAccount(Math.max(0, ...purses.payoutAccounts.map(one => one.account_id)) + 1, params.account_type, ''), member_id }
+  keep(account, params)
+  purses.payoutAccounts.push(account)
+})
+answer<typeof api.savePayoutAccount>(`PUT /${endpoints.payoutAccounts}/:id`, ({ member, params }) => keep(ownAccount(member, params.id), params))
+answer<typeof api.deletePayoutAccount>(`DELETE /${endpoints.payoutAccounts}/:id`, ({ member, params }) => {
+  purses.payoutAccounts.splice(purses.payoutAccounts.indexOf(ownAccount(member, params.id)), 1)
+})
+
+/** Moves money out of the member's account, or back into it. */
+function move(member: Member, source: api.CashOutSource, name: string, fen: number) {
+  member[source] = fromFen(toFen(member[source]) + fen)
+  if (source === 'commission') member.commission_cash_outing = fromFen(toFen(member.commission_cash_outing) - fen)
+  purses.changes.push({ id: purses.changes.length + 1, member_id: member.member_id, purse: source, name, amount: fen / 100, time: dateText(daysAgo(0)) })
+}
+answer<typeof api.getCashOuts>(`GET /${endpoints.cashOuts}`, ({ member, params: { account_type, create_time = {} }, page }) =>
+  page(within(purses.cashOuts, member, one => one.create_time, create_time[0], create_time[1]).filter(one => one.account_type === account_type)))
+answer<typeof api.getCashOut>(`GET /${endpoints.cashOuts}/:id`, ({ member, params }) => ownCashOut(member, params.id))
+answer<typeof api.applyCashOut>(`POST /${endpoints.cashOuts}`, ({ member, params }) => {
+  const source: api.CashOutSource = params.account_type === 'commission' ? 'commission' : 'money'
+  const fen = toFen(params.apply_money)
+  demand(fen >= toFen(config.min), '提现金额小于最低提现金额')
+  demand(fen <= toFen(member[source]), '提现金额超出可提现金额')
+  const id = Math.max(...purses.cashOuts.map(one => one.id)) + 1
+  purses.cashOuts.push(cashOut(member.member_id, id, 0, source, fen, ownAccount(member, params.account_id)))
+  move(member, source, source === 'money' ? '余额提现' : '佣金提现', -fen)
+  return { id }
+})
+answer<typeof api.cancelCashOut>(`PUT /${endpoints.cashOuts}/:id/cancel`, ({ member, params }) => {
+  const found = ownCashOut(member, params.id)
+  demand(found.status === 1, '该提现已处理，无法取消')
+  Object.assign(found, { status: -2, status_name: '已取消' })
+  move(member, found.account_type, '提现取消返还', toFen(found.apply_money))
+})

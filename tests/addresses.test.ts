@@ -1,0 +1,111 @@
+import { expect, it, vi } from 'vitest'
+import { addresses } from '../sandbox/state/addresses'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+
+const book = '/app/pages/member/address'
+const formBook = '/addon/address/pages/shipping_address/index'
+const buttons = (text: string) => [...document.querySelectorAll('article button')].filter(button => button.textContent!.trim() === text)
+const find = (id: number) => addresses.list.find(address => address.id === id)
+const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+const pages = () => import('@/platform/pages')
+
+/** Refuses the next requests whose address holds this text. */
+function refuse(part: string) {
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => (url.includes(part) ? Response.json({ code: 0, msg: '网络繁忙', data: null }) : server(url, init)))
+  return () => vi.stubGlobal('fetch', server)
+}
+
+it('keeps the address book: a new address, another default, one less', async () => {
+  await openApp(book)
+  await tap('新建收货地址')
+  await type('请输入收货人姓名', ' 王小明 ')
+  await type('请输入手机号码', '13700137000')
+  await tap(document.querySelector('[placeholder=请选择地区]')!)
+  for (const area of ['浙江省', '杭州市', '上城区']) await tap(area)
+  await type('请填写详细地址', '解放路 8 号')
+  await tap('保存')
+  await see('浙江省杭州市上城区解放路 8 号')
+  expect((await pages()).pageStack.value).toHaveLength(1)
+
+  await tap(buttons('设为默认')[2])
+  await vi.waitFor(() => expect([...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))).toEqual(['false', 'false', 'true']))
+  expect(addresses.list.filter(address => address.is_default).map(({ name }) => name)).toEqual(['王小明'])
+
+  await tap(buttons('删除')[0])
+  const recover = refuse('member/address')
+  await tap('确定')
+  await see('网络繁忙')
+  await see('确定要删除该地址吗？')
+  recover()
+  await tap('确定')
+  await seeNot('文三路')
+  expect(addresses.list.map(({ name }) => name)).toEqual(['林爷爷', '王小明'])
+})
+
+// 林爷爷 has no point on the map: without a kind his address is one for the express.
+it.each([
+  ['', [undefined, 'address'], ['岚小栖', '林爷爷']],
+  ['?source=x', [undefined, undefined], ['林爷爷']],
+  ['?source=x&type=location', [undefined, undefined], ['岚小栖']],
+  ['?source=x&type=location', ['address', undefined], []],
+  ['?source=x', ['address', 'location'], ['岚小栖']],
+])('shows the addresses that a source can use: %s %o', async (query, kinds, names) => {
+  kinds.forEach((kind, index) => (addresses.list[index].type = kind))
+  await openApp(book + query)
+  await vi.waitFor(() => expect(document.querySelector('article, .van-empty')).toBeTruthy())
+  expect([...document.querySelectorAll('article .truncate')].map(name => name.textContent)).toEqual(names)
+})
+
+it('hides no address of a server that knows no kinds', async () => {
+  addresses.list[1].lat = addresses.list[1].lng = '30'
+  await openApp(`${book}?source=x`)
+  await see('林爷爷')
+})
+
+it('hands the chosen address to the order form, once', async () => {
+  await openApp('/app/pages/index/develop')
+  await (await pages()).navigateTo(`${formBook}?type=2`)
+  await tap('新增收货地址')
+  await type('请输入收货人姓名', '王 明')
+  await tap('保存')
+  await see('收货人只能输入中文')
+  await tap(document.querySelector('[data-page$="payment/address_edit"] [aria-label=返回]')!)
+
+  await tap(buttons('编辑')[1])
+  await type('请填写详细地址', '鲁迅中路 20 号')
+  await tap('保存')
+  await onPage(`${formBook}?type=2`)
+  expect(stored('selectAddressCallback')).toMatchObject({ address_id: 2 })
+  await tap('鲁迅中路 20 号')
+  await onPage('/app/pages/index/develop')
+  const { takeAddress } = await import('@/utils/addressHandOff')
+  expect(takeAddress('1')).toBeUndefined()
+  expect(takeAddress('2')).toMatchObject({ id: 2, address: '鲁迅中路 20 号' })
+  expect(takeAddress('2')).toBeUndefined()
+})
+
+it('moves an address on the map with its area, and never leaves the former one beside the new text', async () => {
+  await openApp(`${book}_edit?id=1`)
+  const area = await vi.waitFor(() => document.querySelector<HTMLInputElement>('[placeholder=请选择地区]') ?? Promise.reject())
+  // The area that the address already has keeps its point.
+  await tap(area)
+  await tap('西湖区')
+  await tap('定位')
+  refuse('address_by_latlng')
+  await type('搜索小区', '龙井')
+  await tap('龙井山庄')
+  await tap('保存')
+  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '30.224', district_id: 0, full_address: '浙江省杭州市西湖区龙井路 9 号龙井山庄' }))
+})
+
+it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {
+  localStorage.setItem('app:selectAddressCallback', JSON.stringify({ back: '/addon/saas_supply_chain/pages/payment/payment', delivery: 'express' }))
+  await openApp(`${book}_edit?id=1&source=shop_order_payment`)
+  await tap('保存')
+  await see('保存成功')
+  await (await pages()).navigateTo('/app/pages/index/develop')
+  await new Promise(resolve => setTimeout(resolve, 1100))
+  expect(currentPage()).toBe('/app/pages/index/develop')
+  expect(stored('selectAddressCallback')).toMatchObject({ address_id: 1 })
+})

@@ -1,0 +1,72 @@
+import { expect, it, vi } from 'vitest'
+import { openApp, see, seeNot, tap } from './app'
+
+// An outside page in a frame comes from elsewhere.
+const { settings } = (window as any).happyDOM
+settings.enableIframePageLoading = settings.handleDisabledFileLoadingAsSuccess = true
+settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
+
+const keep = (key: string, value: string) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+const frame = () => vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
+/** What the chat service is told. */
+const told = async () => Object.fromEntries(new URL((await frame()).src).searchParams)
+
+it.each([
+  ['keeps to the agent of last time', 'xiaolan', { result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] }, 'xiaolan', 'xiaolan'],
+  ['finds another one for an agent who has left', 'gone', [{ id: 7 }], '7', '7'],
+  ['asks the first desk when nobody is there', 'gone', { result: [] }, 'admin', 'gone'],
+  ['and when nobody knows who is', 'gone', 'Internal Server Error', 'admin', 'gone'],
+])('%s', async (_, last, list, agent, remembered) => {
+  keep('auth_planet_id', '91001')
+  keep('gofly_last_agent_91001', last)
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => (url.includes('online_kefu_list') ? Response.json(list) : server(url, init)))
+  await openApp('/addon/shop/pages/gofly/chat')
+  expect(await told()).toEqual({ user_id: agent, visitor_id: '91001' })
+  expect(kept('gofly_last_agent_91001')).toBe(remembered)
+})
+
+it('tells the chat who asks, unless the page that opened it knows better', async () => {
+  keep('wap_member_mobile', '13800138000')
+  await openApp('/addon/shop/pages/clink/chat?visitorName=%E5%B2%9A%E5%B0%8F%E6%A0%96&order=5005&empty=')
+  expect(await told()).toEqual({ language: 'zh_CN', webView: '1', visitorName: '岚小栖', order: '5005' })
+})
+
+it('comes back with the network', async () => {
+  await openApp('/addon/shop/pages/clink/chat')
+  await frame()
+  dispatchEvent(new Event('offline'))
+  await tap('重新检测网络')
+  await see('请检查网络连接后重试')
+  dispatchEvent(new Event('online'))
+  await frame()
+  await seeNot('请检查网络连接后重试')
+})
+
+it.each([
+  ['eid=&fallback=x&clientid=12345', { entId: '0'.repeat(32), fallback: 3 }],
+  ['entId=e&fallback=0&clientId=123456&agent=a', { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } }],
+  [`eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`, { entId: 'e', fallback: 3, metadata: { name: '100%' } }],
+])('opens the chat page of %s', async (query, commands) => {
+  history.replaceState(null, '', `/static/chatlink.html?${query}`)
+  document.body.innerHTML = '<link rel="preload" href="about:blank">'
+  vi.resetModules()
+  // @ts-expect-error The page's own script has no types.
+  const { startChat } = await import('../public/static/chat.js')
+  startChat(() => {})
+  const given = [...(window as any)._MEIQIA.a].map(([name, value]) => [name, value])
+  expect(given.at(-1)).toEqual(['init', undefined])
+  expect(Object.fromEntries(given.filter(([, value]) => value !== undefined && typeof value !== 'function'))).toEqual(commands)
+})
+
+it('shows the number of the customer service', async () => {
+  await openApp('/app/pages/member/contact', { signedIn: false })
+  await tap('联系客服')
+  await see('400-800-1234')
+  const { useSystemStore } = await import('@/stores/system')
+  useSystemStore().site!.phone = ''
+  await see('抱歉，商家暂无客服，请线下联系')
+  await tap('我知道了')
+  await seeNot('抱歉，商家暂无客服，请线下联系')
+})

@@ -1,0 +1,89 @@
+import { expect, it, vi } from 'vitest'
+import { purses } from '../sandbox/app/money'
+import { accounts } from '../sandbox/state/members'
+import { onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
+
+const commission = () => accounts.members[0].commission
+/** The lines of the records on the page, as one text each. */
+const records = () => [...document.querySelectorAll('.divide-y > div')].map(line => line.textContent!.replace(/\s+/g, ' ').trim())
+const change = (id: number, amount: number, time: string, more = {}) => ({ id, member_id: 1001, purse: 'balance' as const, name: `记录${id}`, amount, time, ...more })
+
+it('withdraws commission to a new account, within the limits, and takes it back', async () => {
+  await openApp('/app/pages/member/commission')
+  await see('356.80')
+  await tap(document.querySelector('.card .van-button')!)
+  await see('招商银行 尾号 6688')
+  for (const [money, problem] of [['', '请输入提现金额'], ['1.234', '提现金额格式错误'], ['0', '提现金额格式错误'], ['9.99', '提现金额小于最低提现金额'], ['356.81', '提现金额超出可提现金额']]) {
+    await type('请输入提现金额', money)
+    await tap('立即提现')
+    await see(problem)
+  }
+  await tap('添加银行卡')
+  await type('请输入持卡人姓名', '岚小栖')
+  await type('请输入银行名称', '杭州银行')
+  await type('请输入银行卡号', '6222000011112345')
+  await tap('保存')
+  await see('杭州银行 尾号 2345')
+  await tap('全部提现')
+  await see('手续费为￥2.14')
+  await tap('立即提现')
+  await onPage('/app/pages/member/cash_out_detail')
+  await see('6222000011112345')
+  expect(purses.cashOuts.at(-1)).toMatchObject({ account_type: 'commission', apply_money: '356.80', status: 1 })
+  expect(commission()).toBe('0.00')
+  await tap('取消提现')
+  await tap('确定')
+  await see('已取消')
+  expect(commission()).toBe('356.80')
+  await tap(document.querySelector('[data-page$=cash_out_detail] [aria-label=返回]')!)
+  await see('提现取消返还')
+})
+
+it('withdraws from the balance unless the page before says otherwise', async () => {
+  await openApp('/app/pages/member/apply_cash_out')
+  await see('可提现余额 ￥120.50')
+})
+
+it('tells what came in, went out and was withdrawn', async () => {
+  purses.changes = [change(1, 8, '2024-05-03 10:00:00'), change(2, 0, '2024-05-02 10:00:00'), change(3, -100, '2024-05-01 10:00:00', { purse: 'money' })]
+  await openApp('/app/pages/member/balance')
+  await see('￥1008.50')
+  await see('记录3')
+  expect(records()).toEqual(['收记录12024-05-03 10:00:00+8.00', '支记录22024-05-02 10:00:000.00', '提记录32024-05-01 10:00:00-100.00'])
+  await seeNot('没有更多数据了')
+  await tap('收入')
+  await vi.waitFor(() => expect(records()).toHaveLength(1))
+  await tap('日期')
+  await tap('下一步')
+  await tap('确认')
+  await see('暂无数据')
+  await tap('日期')
+  await tap('清除日期')
+  await see('记录1')
+})
+
+it('puts vouchers into months, also those of a later page', async () => {
+  const vouchers = Array.from({ length: 16 }, (_, at) => change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', { purse: 'voucher' }))
+  purses.changes = vouchers
+  await openApp('/app/pages/member/point_detail')
+  await see('记录15')
+  await scrollToEnd()
+  await see('记录16')
+  const months = [...document.querySelectorAll('details')].map(month => [month.querySelector('summary')!.textContent!.trim(), month.querySelectorAll('img').length])
+  expect(months).toEqual([['2024年6月', 10], ['2024年5月', 6]])
+})
+
+it.each([[1, 5, '+5.00'], [2, 3.5, '3.50']])('shows gold beans of kind %i', async (kind, amount, text) => {
+  purses.changes = [change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' })]
+  await openApp('/app/pages/member/gold_beans')
+  await see('备注')
+  expect(records()[0].endsWith(`备注${text}`)).toBe(true)
+})
+
+it('leads from the member centre to the points and on', async () => {
+  await openApp('/app/pages/member/index')
+  await tap('我的积分')
+  await see('做任务领积分')
+  await tap('去完善')
+  await onPage('/app/pages/member/personal')
+})

@@ -1,0 +1,39 @@
+// @vitest-environment node
+import { expect, it } from 'vitest'
+import sandbox, { resetSandbox } from '../sandbox'
+import { answer } from '../sandbox/answer'
+import { accounts, signIn } from '../sandbox/state/members'
+
+const ask = async (token: string, route: string, body?: object) => {
+  const [method, path] = route.split(' ')
+  const reply = await sandbox.request(`/api${path}`, { method, headers: { token, 'content-type': 'application/json' }, body: body && JSON.stringify(body) })
+  return reply.json()
+}
+
+it('uses a coupon that was just taken for one order, and makes that order once', async () => {
+  const token = signIn(accounts.members[0])
+  const goods = 'sku_data[0][sku_id]=1030&sku_data[0][num]=2'
+  await ask(token, 'POST /shop/coupon', { coupon_id: 5 })
+  const { data: { order_key } } = await ask(token, `GET /shop/order_create/calculate?${goods}`)
+  const coupons = async () => (await ask(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
+  const taken = (await coupons()).find(({ title }: { title: string }) => title === '满百优惠券')
+  expect(taken).toMatchObject({ price: '12.50', is_normal: true })
+
+  const order = { order_key, sku_data: [{ sku_id: 1030, num: 2 }], discount: { coupon_id: taken.id } }
+  const [first, again] = [await ask(token, 'POST /saas_supply_chain/order/detail', order), await ask(token, 'POST /saas_supply_chain/order/detail', order)]
+  expect(first).toMatchObject({ code: 1, data: { trade_type: 'supply' } })
+  expect(again).toEqual(first)
+  expect(await coupons()).not.toContainEqual(taken)
+})
+
+it('keeps a member signed in over a restart, until the sign-out', async () => {
+  const token = signIn(accounts.members[1])
+  resetSandbox()
+  expect((await ask(token, 'GET /member/member')).data.member_id).toBe(1002)
+  await ask(token, 'PUT /auth/logout')
+  expect(await ask(token, 'GET /member/member')).toMatchObject({ code: 401, msg: '请先登录' })
+})
+
+it('refuses a second answer to one call', () => {
+  expect(() => answer('GET /member/address/:other', () => null)).toThrow('twice')
+})
