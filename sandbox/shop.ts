@@ -22,7 +22,6 @@ answer<typeof goodsApi.getGoodsDetail>('GET /shop/goods/detail', ({ params: { go
   const { goods, skuList, goodsSpec, service, label_info, discount_info } = found
   return { ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]), goods, skuList, goodsSpec, service, label_info, discount_info }
 }, { visitor: true })
-answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', () => null, { visitor: true })
 
 type Told = [goods_id: number, days: number, scores: number, member_name: string, face: string, content: string, pictures?: string[], explain_first?: string]
 const evaluation = (...[goods_id, days, scores, member_name, face, content, pictures = [], explain_first = '']: Told) => ({

@@ -11,6 +11,10 @@ export interface SupplyGoods {
   area_name: string
   price: string
   old_price: string
+  /** What follows only the shop's own lists say. */
+  show_type?: string
+  sale_num?: number
+  goods_label_name?: GoodsLabel[]
 }
 export interface SupplyCategory {
   id: number | string
@@ -115,11 +119,19 @@ export const addGoodsBrowse = (goods_id: number | string) => requestClient.post(
 export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
 export const collectGoods = (goods_id: number) => requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
 export const cancelGoodsCollect = (goods_ids: number[]) => requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
-export const getGoodsCategoryTree = () => requestClient.get('shop/goods/category/tree')
+export interface GoodsCategory {
+  category_id: number
+  category_name: string
+  image?: string
+  child_list?: GoodsCategory[]
+}
+export const getGoodsCategoryTree = () => requestClient.get<GoodsCategory[]>('shop/goods/category/tree')
 /** The newest evaluations and the number of all. */
 export const getGoodsEvaluateList = (goods_id: number | string) =>
   requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', { goods_id })
-export const getGoodsComponents = (query: Record<string, any>) => requestClient.get('shop/goods/components', query)
+/** The goods of a decorated block: so many of all, those of a category, or chosen ones. */
+export const getGoodsComponents = (query: { num?: number; goods_category?: number | string; goods_ids?: number[] | string }) =>
+  requestClient.get<SupplyGoods[]>('shop/goods/components', query, { silent: true })
 
 /** What a buyer says of a goods item. */
 export interface GoodsEvaluation {

@@ -14,6 +14,7 @@ export const endpoints = {
   verifyRecords: 'verify/records',
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
+  shopGoods: 'shop/goods',
 
   // withdrawals
   payoutAccounts: 'member/cashout_account',
