@@ -17,7 +17,8 @@ export function useCoupon(given: () => ShopCoupon | undefined) {
   const state = computed(() => {
     const { receive_type, sum_count, receive_count, limit_count, member_receive_count } = coupon()
     if (Number(receive_type) === 2) return 'collected'
-    const wasLast = member_receive_count + taken.value === limit_count || (sum_count !== -1 && receive_count + taken.value === sum_count)
+    const reached = (count: number, limit: number) => Number(count) + taken.value === Number(limit)
+    const wasLast = reached(member_receive_count, limit_count) || reached(receive_count, sum_count)
     return taken.value && wasLast ? 'using' : couponState(coupon(), !!isLoggedIn())
   })
 
