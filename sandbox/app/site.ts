@@ -5,7 +5,7 @@ import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { dateText, daysAgo, demand, randomKey, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
-import { findGoods, listed } from '../state/goods'
+import { findGoods, findSku, listed } from '../state/goods'
 import { levels } from '../state/levels'
 import { site } from '../state/site'
 
@@ -108,7 +108,8 @@ answer<typeof api.getNewVersion>('GET /saas_common/version/new_version', ({ para
 }, { visitor: true })
 
 answer<typeof posters.getPoster>(`GET /${endpoints.poster}`, ({ params }) => {
-  const goods = findGoods(params.param?.goods_id)
+  const { goods_id, sku_id } = params.param ?? {}
+  const goods = findGoods(goods_id ?? findSku(sku_id)?.goods.goods_id)
   const url = goods ? picture('poster', goods.emoji, goods.detail.goods.goods_name, `￥${listed(goods).price}`) : picture('poster', '🎁', '岚栖优选', '好物不必贵')
   return { url }
 }, { visitor: true })
