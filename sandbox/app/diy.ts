@@ -39,9 +39,9 @@ const filled = (record_id: number, member_id: number, form_id: number, entries: 
 /** Filled forms; the orders of other areas may name one by its `record_id`. */
 export const formRecords = seeded(() => ({
   list: [
-    filled(700, 1001, 104, { FormInput: '林小栖', FormDate: '1995-05-20', FormRadio: '教育', FormCheckbox: ['手作', '旅行'], FormTextarea: '工作日请放快递柜' }),
     filled(701, 1001, 102, stored),
     filled(702, 1002, 102, stored),
+    filled(700, 1001, 104, { FormInput: '林小栖', FormDate: '1995-05-20', FormRadio: '教育', FormCheckbox: ['手作', '旅行'], FormTextarea: '工作日请放快递柜' }),
   ],
 }))
 
