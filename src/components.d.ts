@@ -18,6 +18,7 @@ declare module 'vue' {
     AreaSelect: typeof import('./components/address/area-select.vue')['default']
     BottomBar: typeof import('./components/page/bottom-bar.vue')['default']
     BottomSheet: typeof import('./components/page/bottom-sheet.vue')['default']
+    CartButton: typeof import('./components/goods/cart-button.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']
     CopyRight: typeof import('./components/page/copy-right.vue')['default']
@@ -89,7 +90,6 @@ declare module 'vue' {
     VanField: typeof import('vant/es')['Field']
     VanIcon: typeof import('vant/es')['Icon']
     VanLoading: typeof import('vant/es')['Loading']
-    VanNoticeBar: typeof import('vant/es')['NoticeBar']
     VanPickerGroup: typeof import('vant/es')['PickerGroup']
     VanPopup: typeof import('./platform/popup.vue')['default']
     VanProgress: typeof import('vant/es')['Progress']
@@ -100,10 +100,7 @@ declare module 'vue' {
     VanSwipeCell: typeof import('vant/es')['SwipeCell']
     VanSwipeItem: typeof import('vant/es')['SwipeItem']
     VanSwitch: typeof import('vant/es')['Switch']
-    VanTabbar: typeof import('vant/es')['Tabbar']
-    VanTabbarItem: typeof import('vant/es')['TabbarItem']
     VanTag: typeof import('vant/es')['Tag']
-    VanTimePicker: typeof import('vant/es')['TimePicker']
     VerifyTicket: typeof import('./components/order/verify-ticket.vue')['default']
   }
 }

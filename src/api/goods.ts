@@ -80,13 +80,15 @@ export interface SupplyGoodsDetail extends GoodsSku {
   discount_info?: { active: { end_time: number } } | []
 }
 
-export interface GoodsQuery {
+export interface Sorting {
+  order: '' | 'sale_num' | 'price'
+  sort: '' | 'asc' | 'desc'
+}
+export interface GoodsQuery extends Partial<Sorting> {
   page: number
   limit: number
   /** 0 is all. */
   goods_category?: number | string
-  order?: '' | 'sale_num' | 'price'
-  sort?: '' | 'asc' | 'desc'
   price_type?: string
   keyword?: string
 }
