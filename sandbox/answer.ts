@@ -81,7 +81,7 @@ interface Options {
   msg?: string
 }
 
-const asText = ['status', 'total', 'count', 'point', 'sale_num', 'scores', 'sort', 'is_show', 'is_open', 'is_modal', 'is_receive', 'is_evaluate', 'pwdpay']
+const asText = ['stock', 'num', 'min_buy', 'is_limit', 'is_used', 'is_default', 'is_free_shipping', 'limit_count', 'status', 'total', 'count', 'point', 'sale_num', 'scores', 'sort', 'is_show', 'is_open', 'is_modal', 'is_receive', 'is_evaluate', 'pwdpay']
 /** Replies are as untidy as a real server's: what is missing is null, an empty record a list, and some numbers are text. */
 function untidy(key: string, value: unknown) {
   if (value === undefined) return null

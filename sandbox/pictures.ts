@@ -31,19 +31,13 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
  * ground below texts, or a picture of the above kinds.
  */
 const named: Record<string, string> = {
-  payment: '💳', deliver_goods: '📦', receive: '🚚', complete: '🎉', close: '📪',
-  VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣',
-  store_default: '🏪', shop_default: '🛍️', 'cart-empty': '🛒', icon_service: '🛡️', invite_friends_share: '↗️', title_left: '✨', title_right: '✨',
-  point_add: '💰', point_min: '🛍️', 'no-data': '📭',
-  contact_service: '👩‍💻',
-}
-/** Grounds that lie below texts. */
-const grounds: Record<string, [string, string]> = { discount_price_bg: ['#ff2e2e', '#ff7a45'], version_update_bg: ['#ffd2c2', '#ffffff'], balance_bg: ['#ff4a2b', '#ff8a5c'], point_bg: ['#ff7a12', '#ffb03d'] }
   'detail/payment': '💳', 'detail/deliver_goods': '📦', 'detail/receive': '🚚', 'detail/complete': '🎉', 'detail/close': '📪',
   VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣', discount_price_bg: '#ff2e2e #ff7a45',
   shop_default: picture('goods', '🛍️'), default_headimg: picture('avatar', '👤'), store_default: picture('icon', '🏪'),
   'cart-empty': '🛒', icon_service: '🛡️', title_left: '✨', title_right: '✨',
   'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
+  point_add: '💰', point_min: '🛍️', 'no-data': '📭', balance_bg: '#ff4a2b #ff8a5c', point_bg: '#ff7a12 #ffb03d',
+  contact_service: '👩‍💻',
 }
 
 // ---- drawing ----

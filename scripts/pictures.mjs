@@ -33,6 +33,18 @@ const pictures = {
   'auth/no-checked': icon(40, 'outline/circle', '#C4C4C4'),
   'little_demon_pusher/checked': icon(40, 'filled/circle-check', '#FF8A1F'),
 
+  'authorization/logo': svg(160, 160, `<rect width="160" height="160" rx="36" fill="url(#warm)"/>${glyph('outline/shopping-bag-heart', 32, 30, 96, 'white')}`),
+  // A planet with its ring, and stars around it.
+  'authorization/bg': svg(600, 440, `
+    ${circle(300, 220, 200, '#FFC2AD', 0.25)}${circle(300, 220, 150, '#FFC2AD', 0.35)}
+    <g transform="rotate(-20 300 220)" fill="none" stroke="#FFD14D" stroke-width="12" stroke-linecap="round">
+      <ellipse cx="300" cy="220" rx="168" ry="40"/>
+      ${circle(300, 220, 96, 'url(#warm)').replace('/>', ' stroke="none"/>')}
+      <path d="M132 220A168 40 0 0 0 468 220"/>
+    </g>
+    ${circle(264, 176, 20, 'white', 0.25)}
+    ${glyph('filled/star', 96, 90, 40, '#FFD14D')}${glyph('filled/star', 478, 300, 32, '#FFD14D')}${glyph('filled/sparkles', 452, 60, 52, red)}`),
+
   'shop/member/member': icon(60, 'outline/wallet', dark, [2]),
   'shop/member/member1': icon(60, 'outline/package', dark, [2, 3, 4]),
   'shop/member/member3': icon(60, 'outline/truck-delivery', dark, [1, 2]),

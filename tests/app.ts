@@ -87,3 +87,25 @@ export const onPage = (path: string) =>
   vi.waitFor(() => {
     if (!currentPage().startsWith(path)) throw new Error(`on ${currentPage()} instead of ${path}`)
   }, patience)
+
+/** Asks for an SMS: its captcha stands in a popup of its own. */
+export async function sendCode() {
+  await tap('获取验证码')
+  await see('请完成验证')
+  const captcha = document.querySelector<HTMLInputElement>('.van-popup input')!
+  captcha.value = '1234'
+  captcha.dispatchEvent(new Event('input'))
+  await tap('确认')
+  await see('秒后重新获取')
+}
+
+/** Lets the server refuse one call, once. */
+export function refuseOnce(path: string, msg: string) {
+  const answer = fetch
+  let isRefused = false
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (isRefused || !url.includes(path)) return answer(url, init)
+    isRefused = true
+    return Promise.resolve(Response.json({ code: 0, msg, data: null }))
+  })
+}

@@ -1,32 +1,10 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { accounts, findMember } from '../sandbox/state/members'
-import { currentPage, onPage, openApp, see, tap, type } from './app'
+import { currentPage, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const back = () => tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
-
-/** Asks for an SMS: its captcha stands in a popup of its own. */
-async function sendCode() {
-  await tap('获取验证码')
-  await see('请完成验证')
-  const captcha = document.querySelector<HTMLInputElement>('.van-popup input')!
-  captcha.value = '1234'
-  captcha.dispatchEvent(new Event('input'))
-  await tap('确认')
-  await see('秒后重新获取')
-}
-
-/** Lets the server refuse one call, once. */
-function refuseOnce(path: string, msg: string) {
-  const answer = fetch
-  let isRefused = false
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-    if (isRefused || !url.includes(path)) return answer(url, init)
-    isRefused = true
-    return Promise.resolve(Response.json({ code: 0, msg, data: null }))
-  })
-}
 
 it('signs in with the password, opens a missing cloud account and lands on the member tab', async () => {
   await visit('/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=')

@@ -4,7 +4,7 @@ import type * as sms from '../../src/api/sms'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand, randomKey } from '../basics'
-import { accounts, addMember, checkSmsCode, findMember, inviteCode, signIn, type Member } from '../state/members'
+import { accounts, addMember, checkSmsCode, findMember, inviteCode, signedIn, type Member } from '../state/members'
 
 // ---- codes ----
 
@@ -19,14 +19,12 @@ answer<typeof sms.sendSmsCode>(`POST /${endpoints.sendSms}`, ({ params: { mobile
 
 // ---- signing in and out ----
 
-const signedIn = (member: Member) => ({ token: signIn(member), mobile: member.mobile, planet_id: member.planet_id })
-
 answer('GET /cloud/query_by_phone', ({ params: { phone } }) => {
   const planet_id = accounts.cloud[phone] ?? ''
   return { cloud_exists: !!planet_id, local_member: !!findMember(phone), planet_id }
 }, { visitor: true })
-answer<typeof api.accountLogin>('GET /login', ({ params: { username, mobile = username, password } }) => {
-  const member = findMember(mobile)
+answer<typeof api.accountLogin>('GET /login', ({ params: { username, password } }) => {
+  const member = findMember(username) ?? accounts.members.find(one => one.username === username)
   demand(member && member.password === password, '账号或密码错误')
   return signedIn(member)
 }, { visitor: true })
@@ -86,7 +84,7 @@ answer<typeof shop.getVoucherBalance>('POST /saas_common/agent_money/getVoucherB
 answer<typeof shop.getGoldBeanBalance>('POST /saas_common/agent_money/getGoldBeanBalance', ({ member }) => ({ gold_bean: member.gold_bean }))
 answer<typeof api.getPersonalInfo>('GET /cloud/personal_info', ({ member }) => {
   const { mobile, planet_id, bind_code } = member
-  return { mobile, planet_id, type: 1, bind_code, invite_code: inviteCode(member) }
+  return { mobile, planet_id, type: member === findMember(mobile) ? 0 : 1, bind_code, invite_code: inviteCode(member) }
 })
 answer('GET /cloud/invite_code_info', ({ member }) => ({ invite_code: inviteCode(member) }))
 /** A code counts once: LX1000 brought the demo member, whose own is LX1001. */

@@ -48,6 +48,7 @@ const details = `
   app/pages/auth/index 登录首页
   app/pages/auth/verification 手机号登录
   app/pages/auth/login 旧版登录
+  app/pages/auth/agreement?key=service 用户协议
   app/pages/member/personal_form 资料表单
   addon/shop/pages/goods/cart 商城首页
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
@@ -255,7 +256,7 @@ const details = `
   addon/little_demon_pusher/pages/audit/index 分发审核
   addon/little_demon_pusher/pages/account/index 分发账户
   addon/little_demon_pusher/pages/authorization/index 授权管理
-  addon/authorization/pages/authorization/index 授权登录
+  addon/authorization/pages/authorization/index?planet_id=91003&auth_code=20260601 授权登录
   addon/live/pages/live/index 生活缴费
   addon/live/pages/unit/index 缴费单位
   addon/live/pages/access_account/index 缴费账户

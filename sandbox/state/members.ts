@@ -42,6 +42,9 @@ export const accounts = seeded(() => ({
     demoMember(1001, '13800138000', '岚小栖'),
     // A local account without a cloud one; 13700137000 below has only the cloud one.
     demoMember(1002, '13900139000', '山间客', { headimg: '', planet_id: '', bind_code: '' }),
+    // Two more accounts of the demo member's number.
+    demoMember(1003, '13800138000', '岚小栖的小店', { headimg: picture('avatar', '🏪'), username: 'lanxi_shop', balance: '36.80', point: 80, bind_code: '' }),
+    demoMember(1004, '13800138000', '周末摄影师', { headimg: '', username: 'lanxi_photo', balance: '0.00', point: 0, bind_code: '' }),
   ],
   /** Mobile numbers with a cloud account, and its id. */
   cloud: { '13800138000': '91001', '13700137000': '97001' } as Record<string, string>,
@@ -55,11 +58,15 @@ export function signIn({ member_id }: Member): string {
   accounts.sessions[token] = member_id
   return token
 }
+/** What the app learns of whoever has signed in. */
+export const signedIn = (member: Member) => ({ token: signIn(member), mobile: member.mobile, planet_id: member.planet_id })
+
 /** A token names its member, so that a restart signs nobody out. */
 export function memberOf(token: string): Member | undefined {
   const id = token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
   return accounts.members.find(({ member_id }) => member_id === id)
 }
+/** The main account of a number. */
 export const findMember = (mobile: string) => accounts.members.find(member => member.mobile === mobile)
 
 /** A new member starts with nothing, and without a pay password. */

@@ -20,6 +20,7 @@ export interface MemberInfo {
   member_level?: number
   member_level_name?: string
   wx_openid?: string
+  planet_id?: string
 }
 
 export interface MemberAddress {
@@ -60,12 +61,19 @@ export const accountLogin = (form: object) => requestClient.get<SignedIn>('login
 export const mobileLogin = (form: object) => requestClient.post<SignedIn>('login/mobile', withReferrer(form))
 export const quickLogin = (form: object) => requestClient.post<SignedIn>('cloud/quick_login', withReferrer(form))
 export const mobileRegister = (form: object) => requestClient.post<SignedIn>('register/mobile', withReferrer(form))
+export const usernameRegister = (form: object) => requestClient.post<SignedIn>(endpoints.usernameRegister, withReferrer(form))
 export const registerLocalAccount = (form: object) => requestClient.post<SignedIn>(endpoints.registerLocalAccount, withReferrer(form))
 export const resetLoginPassword = (form: object) => requestClient.post(endpoints.resetLoginPassword, form)
 export const resetPayPassword = (form: object) => requestClient.post('aggregate_payment/resetPwd', form)
 
 export const getMember = (options?: RequestOptions) => requestClient.get<MemberInfo>('member/member', {}, options)
 export const updateMemberMobile = (form: object) => requestClient.put('member/mobile', withReferrer(form))
+/** Binds a number to a visitor whom WeChat has named, and signs them in. */
+export const bindAccount = (form: object) => requestClient.post<SignedIn>(endpoints.bindAccount, form)
+/** Ends the member's account for good. */
+export const lockAccount = () => requestClient.post('cloud/lock_account', {}, { silent: true })
+export const getAgreement = (key: string) => requestClient.get<{ agreement_key_name: string; content: string } | null>(`agreement/${key}`)
+
 
 // ---- money and points ----
 
@@ -221,4 +229,4 @@ export interface PersonalInfo {
   /** The member's own. */
   invite_code: string
 }
-export const getPersonalInfo = () => partnerClient.get<PersonalInfo>('/cloud/personal_info')
+export const getPersonalInfo = (options?: RequestOptions) => partnerClient.get<PersonalInfo>('/cloud/personal_info', {}, options)

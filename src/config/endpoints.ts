@@ -7,6 +7,8 @@ export const endpoints = {
   captcha: 'captcha',
   sendSms: 'send_mobile_code',
   registerLocalAccount: 'register',
+  usernameRegister: 'register/username',
+  bindAccount: 'bind',
   resetLoginPassword: 'reset_password',
   loginConfig: 'login/config',
   poster: 'poster',

@@ -33,6 +33,13 @@ export const buildSettings = {
   PERF_LOG: (env.VITE_PERF_LOG as string) || '',
 }
 
+/** Whom the authorities know as the app's operator and developer. */
+export const filing = {
+  operator: (env.VITE_FILING_OPERATOR as string) || '',
+  service: (env.VITE_FILING_SERVICE as string) || '',
+  developer: (env.VITE_DEVELOPER as string) || '',
+}
+
 /** Hosts whose payment pages the app leaves for without asking. */
 export const paymentHosts = hosts(env.VITE_PAYMENT_HOSTS)
 /** Hosts whose pages may use camera, microphone, position and the like inside the app: the operator's own and those that are named. */

@@ -1,12 +1,14 @@
+import type { SignedIn } from '@/api/member'
 import { showToast } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { wechatAuthorize } from '@/platform/wechat'
 import { failureText, requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
-import { leaveSignIn, setLoginBack } from '@/utils/navigation'
+import { leaveSignIn, openPage, setLoginBack } from '@/utils/navigation'
+import { isLoggedIn } from '@/utils/session'
+import { keepSignIn } from './useSignIn'
 
-interface WechatReply {
-  token?: string
+interface WechatReply extends Partial<SignedIn> {
   openid: string
   unionid: string
   nickname?: string
@@ -17,15 +19,17 @@ interface WechatSignIn {
   headimg?: string
   mobile?: string
   mobile_code?: string
-  successCallback?: (reply: WechatReply) => void
+  successCallback?: (reply: WechatReply) => unknown
 }
 
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {
   const pid = getStorage('pid')
   try {
     const { data } = await requestClient.post<WechatReply>('wxapp/login', pid ? { ...form, pid } : form, { showErrorMessage: false })
-    if (data.token) useMemberStore().setToken(data.token, leaveSignIn)
-    else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
+    if (data.token) {
+      keepSignIn(data as SignedIn)
+      await leaveSignIn()
+    } else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
     successCallback?.(data)
   } catch (failure) {
     showToast(failureText(failure))
@@ -39,6 +43,12 @@ async function getAuthCode(options: WechatSignIn = {}) {
     showToast('未检测到微信，请确认已安装微信')
   }
 }
+
+/** Whom the server does not know yet binds a number first. */
+export const signInByWechat = () =>
+  getAuthCode({
+    successCallback: () => isLoggedIn() || openPage({ url: '/app/pages/auth/bind', mode: 'redirectTo', param: { register_type: 'wechat' } }),
+  })
 
 async function updateWechatOpenidForH5(openid: string) {
   if (!openid) return

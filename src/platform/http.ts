@@ -9,6 +9,8 @@ export interface HttpRequest {
   form?: FormData
   timeout?: number
   onProgress?: (percent: number) => void
+  /** For `JSON.parse`. */
+  revive?: (key: string, value: unknown) => unknown
 }
 
 /** No answer arrived. */
@@ -68,7 +70,7 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
   try {
     const text = await within(timeout, stop, answer)
     try {
-      return JSON.parse(text)
+      return JSON.parse(text, call.revive)
     } catch {
       return text
     }

@@ -27,3 +27,9 @@ export function setStorage(key: string, value: unknown): boolean {
 export function removeStorage(...keys: string[]) {
   for (const key of keys) localStorage.removeItem(rewriteStorageKey(key))
 }
+
+/** Takes away all that the app has stored, caches included, but for the named keys. */
+export function clearStorage({ except = [] as string[] } = {}) {
+  const kept = except.map(rewriteStorageKey)
+  for (const key of Object.keys(localStorage)) if (/^(app:|lc\.)/.test(key) && !kept.includes(key)) localStorage.removeItem(key)
+}

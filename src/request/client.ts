@@ -57,6 +57,10 @@ interface Road {
   timeout?: number
 }
 
+/** Flags and numbers of pieces, which servers send as text now and then: "0" must not count as yes. */
+const counts = /^(is_\w+|num|stock|(min|max)_buy|(limit|sum|\w*receive)_count)$/
+const revive = (key: string, value: unknown) => (typeof value === 'string' && counts.test(key) && /^-?\d+$/.test(value) ? Number(value) : value)
+
 type Params = Record<string, any>
 
 /** A road to a server. Its calls succeed with code 1 only; else they reject with the reply, and the member has been told why. */
@@ -70,7 +74,7 @@ export function createRoad(road: Road) {
   /** The reply as the server sent it, whatever its code. */
   async function ask<T>(path: string, call: HttpRequest, { token = road.token(), header, silent, timeout = road.timeout, onProgress }: RequestOptions): Promise<ApiReply<T>> {
     const url = road.base + (path.startsWith('/') ? path : `/${path}`)
-    const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress }).catch(failure => fail(failure, silent))
+    const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress, revive }).catch(failure => fail(failure, silent))
     if (typeof reply === 'string' || !reply) fail(String(reply), silent)
     const code = Number(reply.code)
     if (code === 401) session.onEnd(token)

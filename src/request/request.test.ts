@@ -52,6 +52,11 @@ it('hands a partner reply back whatever its code, with the partner token', async
   expect(calls[0].init.headers).toMatchObject({ Authorization: 'P1', Token: 'P1', 'access-token': 'P1', channel: 'supply' })
 })
 
+it('reads flags and numbers of pieces as numbers, and leaves every other text alone', async () => {
+  answer('{"code":1,"data":[{"is_used":"0","stock":"12","limit_count":"-1","order_no":"007","is_name":"x"}]}')
+  expect((await requestClient.get('x')).data).toEqual([{ is_used: 0, stock: 12, limit_count: -1, order_no: '007', is_name: 'x' }])
+})
+
 it('writes lists and records in bracket form', () => {
   expect(toQuery({ data: { page: 1 }, sku_ids: [{ num: 2 }], q: '茶&', none: undefined })).toBe('data[page]=1&sku_ids[0][num]=2&q=%E8%8C%B6%26')
 })

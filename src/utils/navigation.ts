@@ -30,6 +30,12 @@ export async function openPage({ url, mode = 'navigateTo', param }: OpenPage): P
   return { navigateTo, redirectTo, reLaunch }[mode](pageUrl(url, param))
 }
 
+/** Says why this page cannot stay, and opens another one. */
+export function redirectWithMessage({ title, ...request }: OpenPage & { title?: string }) {
+  showToast(title)
+  return openPage(request)
+}
+
 /** The page that a sign-in returns to. */
 export interface LoginBack {
   url: string

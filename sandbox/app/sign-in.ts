@@ -1,0 +1,95 @@
+import type * as authorization from '../../src/addon/authorization/api'
+import type * as api from '../../src/api/member'
+import { endpoints } from '../../src/config/endpoints'
+import { answer } from '../answer'
+import { demand, refuse, seeded } from '../basics'
+import { accounts, addMember, checkSmsCode, findMember, signedIn, type Member } from '../state/members'
+
+// ---- registration ----
+
+answer<typeof api.mobileRegister>('POST /register/mobile', ({ params }) => {
+  checkSmsCode(params)
+  demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
+  return signedIn(addMember(params.mobile, { country_code: params.country_code }))
+}, { visitor: true })
+answer<typeof api.usernameRegister>(`POST /${endpoints.usernameRegister}`, ({ params: { username, password } }) => {
+  demand(username && !/^\d+$/.test(username) && /^.{6,16}$/.test(password), '账号或密码格式错误')
+  demand(!accounts.members.some(one => one.username === username), '该账号已存在')
+  return signedIn(addMember('', { username, password, nickname: username }))
+}, { visitor: true })
+
+// ---- the accounts of one number ----
+
+const siblings = (member: Member) => accounts.members.filter(one => one.mobile === member.mobile && one.planet_id)
+answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
+  demand(phone === member.mobile, '手机号与当前账号不符')
+  const list = siblings(member).map(({ planet_id, nickname, headimg }, place) => ({ planet_id, nickname, avatar: headimg, account_type: place ? 2 : 1 }))
+  return { accounts: list }
+})
+answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone } }) => {
+  demand(phone === member.mobile, '手机号与当前账号不符')
+  return signedIn(siblings(member).find(one => one.planet_id === planet_id) ?? refuse('账号不存在'))
+})
+
+/** Codes that a host app has got for a planet id; each counts once. */
+export const planetCodes = seeded((): Record<string, string> => ({ 91003: '20260601' }))
+answer<typeof authorization.authorize>('POST /cloud/authorized', ({ params: { planet_id, auth_code } }) => {
+  const member = accounts.members.find(one => one.planet_id === planet_id)
+  demand(member && auth_code && planetCodes[planet_id] === auth_code, '授权码无效或已使用')
+  delete planetCodes[planet_id]
+  return signedIn(member)
+}, { visitor: true })
+
+answer<typeof api.lockAccount>('POST /cloud/lock_account', ({ member }) => {
+  accounts.members = accounts.members.filter(one => one !== member)
+  if (accounts.cloud[member.mobile] === member.planet_id) delete accounts.cloud[member.mobile]
+})
+
+// ---- WeChat, and the number that goes with it ----
+
+/** The member behind each WeChat account; the demo phone has one that nobody has bound yet. */
+export const wechatMembers = seeded((): Record<string, number> => ({}))
+const visitor = { openid: 'demo-openid', unionid: 'demo-unionid', nickname: '微信用户' }
+answer('POST /wxapp/login', ({ params: { code } }) => {
+  demand(code, '微信授权失败')
+  const member = accounts.members.find(({ member_id }) => member_id === wechatMembers[visitor.openid])
+  return member ? { ...visitor, ...signedIn(member) } : visitor
+}, { visitor: true })
+answer<typeof api.bindAccount>(`POST /${endpoints.bindAccount}`, ({ params }) => {
+  checkSmsCode(params)
+  demand(params.openid, '请先微信授权')
+  const member = findMember(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
+  wechatMembers[params.openid] = member.member_id
+  return signedIn(member)
+}, { visitor: true })
+answer<typeof api.updateMemberMobile>('PUT /member/mobile', ({ member, params }) => {
+  checkSmsCode(params)
+  demand([undefined, member].includes(findMember(params.mobile)), '该手机号已被其他账号绑定')
+  member.mobile = params.mobile
+})
+
+// ---- agreements ----
+
+const texts: Record<string, { name: string; parts: [string, string][] }> = {
+  service: {
+    name: '用户协议',
+    parts: [
+      ['一、账号的使用', '您可以使用手机号注册岚栖优选账号。请妥善保管密码和验证码，账号仅限本人使用。'],
+      ['二、下单与支付', '提交订单前请核对商品、价格和收货信息。订单支付成功后，我们会尽快为您安排发货。'],
+      ['三、售后服务', '收到商品后如有问题，可以在订单详情中申请退款或退货，客服会在一个工作日内处理。'],
+      ['四、协议的变更', '协议更新后会在应用内公布。继续使用服务，即表示您接受更新后的内容。'],
+    ],
+  },
+  privacy: {
+    name: '隐私协议',
+    parts: [
+      ['一、我们收集的信息', '注册时收集您的手机号；下单时收集收货人、电话和地址，仅用于完成配送。'],
+      ['二、信息的使用', '我们不会向无关的第三方提供您的个人信息。'],
+      ['三、您的权利', '您可以随时查看、更正个人资料，也可以在“设置”中注销账户。'],
+    ],
+  },
+}
+answer<typeof api.getAgreement>('GET /agreement/:key', ({ params: { key } }) => {
+  const text = texts[key]
+  return text && { agreement_key_name: text.name, content: text.parts.map(([title, words]) => `<h3>${title}</h3><p>${words}</p>`).join('') }
+}, { visitor: true })

@@ -1,0 +1,143 @@
+import { expect, it, vi } from 'vitest'
+import { accounts, findMember, signIn } from '../sandbox/state/members'
+import { onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+
+const memberTab = '/addon/shop/pages/member/index'
+const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+const whoIsIn = () => accounts.sessions[kept('wapToken')]
+const visit = (path: string) => openApp(path, { signedIn: false })
+/** The form's button: its word stands elsewhere on the page too. */
+const submit = (word: string) => tap([...document.querySelectorAll('[type=submit]')].findLast(button => button.textContent?.trim() === word)!)
+
+it('switches to another account of the same number, and leaves everything as it was when that fails', async () => {
+  await openApp('/addon/shop/pages/switch/index')
+  refuseOnce('switch_sub_account', '繁忙')
+  await tap('岚小栖的小店')
+  await see('切换失败')
+  expect(whoIsIn()).toBe(1001)
+  await tap('岚小栖的小店')
+  await see('切换成功')
+  await onPage(memberTab)
+  expect([whoIsIn(), kept('saas_token'), kept('auth_planet_id'), kept('auth_info')]).toEqual([
+    1003, kept('wapToken'), '91003', { mobile: '13800138000', country_code: '86' },
+  ])
+  await see('星球号：91003')
+})
+
+it('signs in by name once the agreements are accepted, and keeps nothing of the member before', async () => {
+  keep('auth_planet_id', '91001')
+  await openApp('/app/pages/auth/login')
+  await type('请输入账号', '13900139000')
+  await type('请输入密码', '123456')
+  await submit('登录')
+  await see('用户协议及隐私保护')
+  await tap('同意并登录')
+  await onPage(memberTab)
+  expect([whoIsIn(), kept('auth_planet_id'), kept('auth_info').mobile]).toEqual([1002, null, '13900139000'])
+})
+
+it('offers an unknown number to register, and signs the new member in', async () => {
+  await visit('/app/pages/auth/login?type=mobile')
+  await type('请输入手机验证码', '1234')
+  await submit('登录')
+  await see('请输入手机号码')
+  await type('请输入手机号码', '13511112222')
+  await submit('登录')
+  await tap('前往注册')
+  await onPage('/app/pages/auth/register?type=mobile&mobile=13511112222')
+  await type('请输入手机验证码', '1234')
+  await tap('获取验证码')
+  await see('请先阅读并同意协议')
+  await tap('我已阅读并同意')
+  await sendCode()
+  await submit('注册')
+  await onPage(memberTab)
+  const member = findMember('13511112222')!
+  expect([whoIsIn(), kept('auth_planet_id')]).toEqual([member.member_id, member.planet_id])
+})
+
+it('registers by name and password', async () => {
+  await visit('/app/pages/auth/register?type=username')
+  await type('请输入密码', 'abc123')
+  await type('请再次确认密码', 'abc123')
+  await tap('我已阅读并同意')
+  for (const [name, message] of [['123456', '账号不能是纯数字'], ['lanxi_shop', '该账号已存在']]) {
+    await type('请输入账号', name)
+    await submit('注册')
+    await see(message)
+  }
+  await type('请输入账号', 'shanjian')
+  await submit('注册')
+  await onPage(memberTab)
+  expect(accounts.members.find(one => one.member_id === whoIsIn())?.username).toBe('shanjian')
+})
+
+it('lets WeChat sign in a visitor, who binds a number the first time', async () => {
+  vi.doMock('@/platform/wechat', () => ({ wechatAuthorize: async () => 'code' }))
+  for (const isKnown of [false, true]) {
+    localStorage.clear()
+    await visit('/app/pages/auth/index')
+    const { useSystemStore } = await import('@/stores/system')
+    await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
+    useSystemStore().appConfig.wechat_app_id = 'wx1'
+    await tap('微信登录')
+    if (!isKnown) {
+      await onPage('/app/pages/auth/bind?register_type=wechat')
+      await type('请输入手机号码', '13900139000')
+      await type('请输入手机验证码', '1234')
+      await tap('我已阅读并同意')
+      await sendCode()
+      await submit('绑定')
+    }
+    await onPage(memberTab)
+    expect(whoIsIn()).toBe(1002)
+  }
+  vi.doUnmock('@/platform/wechat')
+})
+
+it('gives the phone to the member whom a host app has authorised, once', async () => {
+  const page = '/addon/authorization/pages/authorization/index?planet_id=91003&auth_code=20260601'
+  keep('pid', 88)
+  keep('privacy_consent', '1')
+  await openApp(page)
+  await tap('星球授权登录')
+  await see('请阅读并同意协议')
+  await tap('我已仔细阅读并同意')
+  await tap('星球授权登录')
+  await onPage('/addon/shop/pages/goods/cart')
+  expect([whoIsIn(), kept('auth_planet_id'), kept('auth_info').mobile, kept('pid'), kept('privacy_consent')]).toEqual([1003, '91003', '13800138000', null, '1'])
+  keep('pid', 99)
+  await openApp(page)
+  await tap('我已仔细阅读并同意')
+  await tap('星球授权登录')
+  await see('授权码无效或已使用')
+  expect([whoIsIn(), kept('pid')]).toEqual([1001, 99])
+})
+
+it('signs out, also when the account could not be cancelled', async () => {
+  await openApp('/app/pages/setting/index?isReturn=true')
+  await tap('退出登录')
+  await onPage('/app/pages/auth/verification')
+  expect(kept('wapToken')).toBeNull()
+
+  await openApp('/app/pages/setting/index')
+  refuseOnce('lock_account', '还有未完成的订单')
+  await tap('注销账户')
+  await tap('确认删除')
+  await onPage('/app/pages/auth/verification')
+  await see('还有未完成的订单')
+  expect(findMember('13800138000')?.member_id).toBe(1001)
+})
+
+it('offers a new login password to main accounts only, and turns the professional mode off', async () => {
+  keep('pro_type', 1)
+  keep('wapToken', signIn(accounts.members[2]))
+  await openApp('/app/pages/setting/index?isReturn=true', { signedIn: false })
+  await see('重置支付密码')
+  await seeNot('重置登录密码')
+  await tap(document.querySelector('[aria-label=岚栖Pro][aria-checked=true]')!)
+  expect(kept('pro_type')).toBe(0)
+  await tap(document.querySelector('[aria-label=返回]')!)
+  await onPage(memberTab)
+})
