@@ -79,7 +79,7 @@ answer<typeof api.getNewcomerComponents>('GET /shop/newcomer/goods/components', 
 }, { visitor: true })
 answer<typeof api.getNewcomerConfig>('GET /shop/newcomer/config', () => ({
   active_status: newcomers.active_status,
-  banner_list: [{ imageUrl: picture('cover', '🧧🎁', '新人见面礼', '首单专享，低至一分钱'), toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' } }],
+  banner_list: [{ imageUrl: picture('banner', '🧧🎁', '新人专享', '首单低至一分钱'), toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' } }],
   active_desc: '注册后三天内，每件商品可按新人价购买一件。\n超出一件的部分按平时的价格计算。\n新人价不与限时折扣叠加，可使用优惠券。\n取消订单后，新人资格在有效期内恢复。',
 }), { visitor: true })
 answer<typeof api.getNewcomerGoods>('GET /shop/newcomer/goods', ({ member, page }) => ({
