@@ -3,8 +3,8 @@ import { getGoodsCategoryTree, type GoodsCategory } from '@/api/goods'
 import { useLoad } from '@/hooks/useLoad'
 
 /** From the tree's root to a category. */
-function pathTo(id: string | number, categories: GoodsCategory[] = []): number[] | undefined {
-  for (const { category_id, child_list } of categories) {
+function pathTo(id: string | number, categories?: GoodsCategory[] | null): number[] | undefined {
+  for (const { category_id, child_list } of categories ?? []) {
     if (String(category_id) === String(id)) return [category_id]
     const below = pathTo(id, child_list)
     if (below) return [category_id, ...below]
