@@ -30,7 +30,7 @@ it.each([
 it('tells the chat who asks, unless the page that opened it knows better', async () => {
   keep('wap_member_mobile', '13800138000')
   await openApp('/addon/shop/pages/clink/chat?visitorName=%E5%B2%9A%E5%B0%8F%E6%A0%96&order=5005&empty=')
-  expect(await told()).toEqual({ language: 'zh_CN', webView: '1', visitorName: '岚小栖', order: '5005' })
+  expect(await told()).toEqual({ language: 'zh_CN', webView: '1', visitorId: '91001', visitorName: '岚小栖', order: '5005' })
 })
 
 it('comes back with the network', async () => {

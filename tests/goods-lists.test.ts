@@ -58,6 +58,12 @@ it('opens the list without a word where the shop has no default one', async () =
   expect(localStorage.getItem('app:goodsSearchHistory')).toBeNull()
 })
 
+it('narrows the list to the goods of a coupon', async () => {
+  await openApp('/addon/shop/pages/goods/list?coupon_id=10')
+  await see('无线降噪头戴耳机')
+  await seeNot('岚山高山云雾绿茶')
+})
+
 it.each([
   [{ level: 1, template: 'style-1' }, 'category_id=', ['女装', '法式碎花连衣裙'], ['鞋包']],
   [{ level: 2, template: 'style-1' }, 'category_id=511', ['厨房', '床垫', '天然乳胶床垫'], ['香薰蜡烛']],

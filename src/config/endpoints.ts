@@ -21,4 +21,11 @@ export const endpoints = {
   // withdrawals
   payoutAccounts: 'member/cashout_account',
   cashOuts: 'member/cash_out',
+
+  // what a goods page asks for
+  collectGoods: 'shop/goods/collect',
+  couponDetail: 'shop/coupon/info',
+  // what membership brings
+  memberLevels: 'member/level',
+  dailySign: 'member/sign',
 }
