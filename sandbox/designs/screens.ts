@@ -81,6 +81,9 @@ const details = `
   addon/shop/pages/recommend/invite-list 邀请列表
   addon/shop/pages/affiche/list 消息中心
   addon/shop/pages/affiche/detail?id=1 公告详情
+  addon/shop/pages/goods/detail?goods_id=101 商城商品详情
+  addon/shop/pages/coupon/detail?coupon_id=5 优惠券详情
+  addon/cms/pages/detail?id=1 文章详情
   addon/cps/pages/cps/index 权益网页
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
