@@ -57,6 +57,8 @@ declare module 'vue' {
     PayResult: typeof import('./components/pay/pay-result.vue')['default']
     PaySheet: typeof import('./components/pay/pay-sheet.vue')['default']
     PaySteps: typeof import('./components/pay/pay-steps.vue')['default']
+    PayWay: typeof import('./components/pay/pay-way.vue')['default']
+    PayWayNeed: typeof import('./components/pay/pay-way-need.vue')['default']
     PictureField: typeof import('./components/form/picture-field.vue')['default']
     PlacePicker: typeof import('./components/address/place-picker.vue')['default']
     PriceBadge: typeof import('./components/goods/price-badge.vue')['default']

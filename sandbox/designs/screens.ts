@@ -54,7 +54,8 @@ const details = `
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/shop/pages/meiqia/chat 网页客服
   addon/shop/pages/point/payment 积分兑换下单
-  addon/pay/pages/create_order/old_cps 旧版收银台
+  addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower 收银台
+  addon/pay/pages/create_order/old_cps?biz=mall&bizNo=HDZ1001&totalGoodsAmount=36.8 联盟订单支付
   addon/cjszr/pages/hello_world/index 数字人示例
   addon/cjszr/pages/clone/video 形象克隆
   addon/cjszr/pages/clone/voice_submit 提交声音
