@@ -38,6 +38,9 @@ const named: Record<string, string> = {
   'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
   point_add: '💰', point_min: '🛍️', 'no-data': '📭', balance_bg: '#ff4a2b #ff8a5c', point_bg: '#ff7a12 #ffb03d',
   contact_service: '👩‍💻',
+  'merchant/banks': picture('poster', '🏦', '支持的银行', '招商 工商 建设 农业 中国银行'),
+  'merchant/banks_joinpay': picture('poster', '🏦', '支持的银行', '招商 建设 交通 浦发 中信'),
+  'merchant/banks_kuaipay': picture('poster', '🏦', '支持的银行', '招商 平安 广发 邮储 杭州银行'),
 }
 
 // ---- drawing ----

@@ -282,3 +282,5 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
   })
 }
 export type Payment = ReturnType<typeof usePayment>
+/** What `pay-steps` needs of a payment. */
+export type PaymentSteps = Pick<Payment, 'step' | 'typed' | 'busy' | 'seconds' | 'give' | 'resend' | 'closeStep'>
