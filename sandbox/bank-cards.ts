@@ -67,7 +67,7 @@ for (const [firm, send, confirm] of calls) {
     demand(/^\d{16,19}$/.test(number), '银行卡号有误')
     const key = randomKey()
     signing.cards[key] = { number, bank_name: params.bankName ?? params.bank_name ?? '信用卡' }
-    return { request_no: key, mch_order_no: key, req_seq_id: key, req_date: dateText(daysAgo(0)).slice(0, 10).replaceAll('-', '') }
+    return { ...(params.bankName ? { mch_order_no: key } : { request_no: key }), req_seq_id: key, req_date: dateText(daysAgo(0)).slice(0, 10).replaceAll('-', '') }
   })
   answer(`POST ${confirm}`, ({ member, params }) => {
     const card = signing.cards[params.request_no ?? params.org_req_seq_id]

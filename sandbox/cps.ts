@@ -1,6 +1,7 @@
+import type * as pages from '../src/addon/cps/api'
 import type * as api from '../src/api/cps'
 import { answer, readParams, server } from './answer'
-import { demand, refuse, seeded } from './basics'
+import { demand, randomKey, refuse, seeded } from './basics'
 import { page } from './outside'
 import { picture } from './pictures'
 import { type Member, memberOf } from './state/members'
@@ -93,18 +94,37 @@ answer<typeof api.unionPayAuth>('POST /cps/union_pay/pay_auth', ({ member, param
 })
 answer<typeof api.getConsultationUrl>('POST /cps/cy/xAccess', ({ origin }) => ({ code: 1, data: `${origin}/partner/doctor` }))
 answer<typeof api.notifyChargingPilePay>('POST /cps/charging_station/order_pay_notify', () => null)
-// An older service, with a reply of its own.
+// An older service, with replies of its own.
 server.post('/api/cps/hdz/create_order', async c => {
   const member = memberOf(c.req.header('token') ?? '')
   if (!member) return c.json({ code: 401, msg: '请先登录', data: null })
   const { bizNo, totalGoodsAmount } = await readParams(c)
   if (!bizNo || !Number(totalGoodsAmount)) return c.json({ status: 1, message: '订单信息有误', data: null })
-  const known = orders.list.find(one => one.more.bizNo === bizNo)
-  const { order_no } = known ?? addPartnerOrder(member, Number(totalGoodsAmount).toFixed(2), { channelId: 0, tradeNo: bizNo, bizNo, items: [item(10, '联盟商城商品', totalGoodsAmount, '🛍️', '联盟')] })
-  return c.json({ status: 0, message: '', data: { orderNo: order_no, tradeNo: bizNo } })
+  return c.json({ status: 0, message: '', data: allianceOrder(member, bizNo, Number(totalGoodsAmount).toFixed(2)) })
 })
+server.get('/api/cps/hdz/get_login_url', c => {
+  const member = memberOf(c.req.header('token') ?? '')
+  if (!member) return c.json({ code: 401, msg: '请先登录', data: null })
+  return c.json({ status: 0, message: '', data: { url: `${new URL(c.req.url).origin}/partner/shop/${member.member_id}`, jutuike_pub_id: '1001' } })
+})
+answer<typeof pages.getTravelUrl>('POST /cps/sl/xAccess', ({ member, origin }) => `${origin}/partner/shop/${member.member_id}`)
+answer<typeof pages.getChannelUrl>('GET /cps/ht/channelUrl', ({ member, origin }) => `${origin}/partner/shop/${member.member_id}`)
 
 // ---- the partners' own pages ----
+
+/** A partner hands an order over once. */
+function allianceOrder(member: Pick<Member, 'member_id'>, bizNo: string, money: string) {
+  const known = orders.list.find(one => one.more.bizNo === bizNo)
+  const { order_no } = known ?? addPartnerOrder(member, money, { channelId: 0, tradeNo: bizNo, bizNo, items: [item(10, '联盟商城商品', money, '🛍️', '联盟')] })
+  return { orderNo: order_no, tradeNo: bizNo }
+}
+server.post('/partner/shop/:member_id', c => {
+  const order = allianceOrder({ member_id: Number(c.req.param('member_id')) }, `HDZ${randomKey()}`, '26.80')
+  const message = JSON.stringify({ type: 'pay', queryString: String(new URLSearchParams(order)) })
+  return c.html(page('联盟商城', `<h2>订单已提交</h2><script>const message = ${message}
+    if (window.mobileApp) mobileApp.postMessage({ detail: message }); else parent.postMessage(message, '*')</script>`))
+})
+server.get('/partner/shop/:member_id', c => c.html(page('联盟商城', '<h2>联盟商城</h2><p>芝士葡萄一杯</p><form method="post"><button style="font:inherit;padding:12px 48px">￥26.80 立即购买</button></form>')))
 
 server.get('/partner/order/:order_no', c => {
   const { order_no, order_money, status, more } = orders.list.find(one => one.order_no === c.req.param('order_no')) ?? refuse('订单不存在')

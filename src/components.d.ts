@@ -22,6 +22,7 @@ declare module 'vue' {
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']
     CopyRight: typeof import('./components/page/copy-right.vue')['default']
     CountryCodeSelector: typeof import('./components/form/country-code-selector.vue')['default']
+    CpsHome: typeof import('./components/order/cps-home.vue')['default']
     DateField: typeof import('./components/form/date-field.vue')['default']
     DecoratedPage: typeof import('./components/page/decorated-page.vue')['default']
     DeliveryTarget: typeof import('./components/order/delivery-target.vue')['default']

@@ -81,7 +81,7 @@ const details = `
   addon/shop/pages/recommend/invite-list 邀请列表
   addon/shop/pages/affiche/list 消息中心
   addon/shop/pages/affiche/detail?id=1 公告详情
-  addon/cps/pages/cps/index 权益网页
+  addon/cps/pages/cps/index?type=mall 权益网页
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
   addon/sow_community/pages/member 个人主页
