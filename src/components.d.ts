@@ -20,6 +20,7 @@ declare module 'vue' {
     BottomSheet: typeof import('./components/page/bottom-sheet.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']
+    CodeButton: typeof import('./components/form/code-button.vue')['default']
     CopyRight: typeof import('./components/page/copy-right.vue')['default']
     CountryCodeSelector: typeof import('./components/form/country-code-selector.vue')['default']
     CpsHome: typeof import('./components/order/cps-home.vue')['default']

@@ -63,6 +63,22 @@ it('pays once, and lets the member go back past a paid checkstand', async () => 
   expect(sentTo('aggregate_payment/pay')).toHaveLength(2)
 })
 
+it('leads to the order when the answer to a payment was lost', async () => {
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const reply = await server(url, init)
+    if (url.endsWith('aggregate_payment/pay')) throw new TypeError('Failed to fetch')
+    return reply
+  })
+  await openApp(flowers)
+  await tap('余额支付')
+  await tap('确认支付')
+  await give('支付密码', '123456')
+  await tap('查看订单')
+  await onPage('/addon/cps/pages/order/index')
+  expect(order('CPS6001').status).toBe('2')
+})
+
 it('pays the amount of the chosen way, however late it comes', async () => {
   await openApp(flowers)
   await see('余额支付')

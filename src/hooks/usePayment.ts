@@ -8,7 +8,7 @@ import { showToast } from '@/platform/messages'
 import { onShow } from '@/platform/page'
 import { openAppLink, openBrowser } from '@/platform/outside'
 import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
-import type { ApiReply } from '@/request/client'
+import { isUnanswered, type ApiReply } from '@/request/client'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { useCountdown } from './useCountdown'
@@ -56,9 +56,9 @@ const schemeCode = (json: string): string => {
 
 interface PaymentHost {
   onPaid(by: PaidBy): unknown
-  /** Whether the server counts the order as paid; asked when a payment failed or its answer was lost. */
+  /** Whether the server counts the order as paid, where it tells; asked when a payment failed or its answer was lost. */
   isPaid?(): Promise<boolean>
-  /** Back from an outside address or app, which does not tell how it went. */
+  /** Nobody knows how it went: the member is back from an outside address or app, or the answer was lost and `isPaid` cannot tell. */
   onReturn(): unknown
   /** The first way is chosen at the start. */
   choosesFirst?: boolean
@@ -156,7 +156,9 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
     } catch (failure) {
       // That of an SMS is closed by now.
       const by = state.step || 'sms'
-      if (order && order === asked && (await isPaid?.())) await onPaid(by)
+      const isPresent = order && order === asked
+      if (isPresent && (await isPaid?.())) await onPaid(by)
+      if (isPresent && !isPaid && isUnanswered(failure)) await onReturn()
       throw failure
     }
   }
