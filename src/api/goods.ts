@@ -96,7 +96,7 @@ export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('
 export const cancelGoodsCollect = (goods_ids: number[]) => requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
 export const getGoodsCategoryTree = () => requestClient.get('shop/goods/category/tree')
 /** The newest evaluations and the number of all. */
-export const getGoodsEvaluateList = (goods_id: number | string) =>
+export const getGoodsEvaluateSummary = (goods_id: number | string) =>
   requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', { goods_id })
 export const getGoodsComponents = (query: Record<string, any>) => requestClient.get('shop/goods/components', query)
 

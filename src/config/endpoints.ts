@@ -20,4 +20,10 @@ export const endpoints = {
   // withdrawals
   payoutAccounts: 'member/cashout_account',
   cashOuts: 'member/cash_out',
+
+  // shop orders
+  verifyCodes: 'verify/codes',
+  orderEvaluations: 'shop/order/evaluate',
+  goodsEvaluations: 'shop/goods/evaluate',
+  exchangeGoods: 'shop/exchange/detail',
 }
