@@ -52,7 +52,7 @@ const address = {
   taker_address: '文三路 100 号 2 幢 301',
 }
 type Line = [sku: number, num: number, extras?: Partial<ShopOrderGoods>]
-function past(order_id: number, days: number, status: OrderStatus, lines: Line[], more = {}): Order {
+function past(order_id: number, days: number, status: OrderStatus, lines: Line[], more: Order['more'] = {}): Order {
   const goods = lines.map(([sku, num, extras]) => ({ ...orderGoods(sku, num), ...extras }))
   const total = goods.reduce((sum, line) => sum + Number(line.goods_money), 0).toFixed(2)
   const time = dateText(daysAgo(days))
@@ -66,7 +66,7 @@ function past(order_id: number, days: number, status: OrderStatus, lines: Line[]
     goods_money: total,
     delivery_money: '0.00',
     discount_money: '0.00',
-    order_money: total,
+    order_money: (Number(total) - Number(more.coupon_money ?? 0) - Number(more.manjian_discount_money ?? 0)).toFixed(2),
     create_time: time,
     pay: ['2', '3', '5'].includes(status) ? { type: 'balancepay', type_name: '余额支付', pay_time: time } : undefined,
     more: { ...address, ...more },
@@ -97,7 +97,7 @@ export const orders = seeded(() => ({
     shop(5023, 3, '3', [[1020, 1], [1400, 1]], { parcels: 3 }),
     past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
     shop(5024, 4, '3', [[1640, 1]], { ...here, buyer_ask_delivery_time: `${dateText(daysAgo(0)).slice(0, 10)} 14:00-15:00` }),
-    shop(5025, 5, '3', [[1320, 3, { goods_name: '上门洗鞋 3 次卡', sku_image: picture('goods', '👟'), goods_image_thumb_small: picture('goods', '👟'), goods_type: 'virtual', is_verify: 1, delivery_status: 'delivery_finish', verify_count: 1, verify_expire_time: '' }]], { delivery_type: 'virtual' }),
+    shop(5025, 5, '3', [[1320, 3, { goods_name: '上门洗鞋 3 次卡', price: '29.00', goods_money: '87.00', sku_image: picture('goods', '👟'), goods_image_thumb_small: picture('goods', '👟'), goods_type: 'virtual', is_verify: 1, delivery_status: 'delivery_finish', verify_count: 1, verify_expire_time: '' }]], { delivery_type: 'virtual' }),
     shop(5026, 9, '5', [
       [1090, 1],
       [1390, 3, { extend: { is_newcomer: 1, newcomer_price: '9.90' } }],
