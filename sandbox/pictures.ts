@@ -37,7 +37,7 @@ const named: Record<string, string> = {
   'cart-empty': '🛒', icon_service: '🛡️', title_left: '✨', title_right: '✨',
   'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
   point_add: '💰', point_min: '🛍️', 'no-data': '📭', balance_bg: '#ff4a2b #ff8a5c', point_bg: '#ff7a12 #ffb03d',
-  contact_service: '👩‍💻',
+  contact_service: '👩‍💻', coupn_loot: '已抢光', coupon_head: '#ff2e2e #ff8a5c',
 }
 
 // ---- drawing ----

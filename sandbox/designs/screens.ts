@@ -50,6 +50,7 @@ const details = `
   app/pages/auth/login 旧版登录
   app/pages/auth/agreement?key=service 用户协议
   app/pages/member/personal_form 资料表单
+  app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
   addon/shop/pages/order/detail?order_id=5026 订单详情
   addon/shop/pages/evaluate/order_evaluate?order_id=5026 商品评价
@@ -84,6 +85,9 @@ const details = `
   addon/shop/pages/recommend/invite-list 邀请列表
   addon/shop/pages/affiche/list 消息中心
   addon/shop/pages/affiche/detail?id=1 公告详情
+  addon/shop/pages/goods/detail?goods_id=101 商城商品详情
+  addon/shop/pages/coupon/detail?coupon_id=5 优惠券详情
+  addon/cms/pages/detail?id=1 文章详情
   addon/cps/pages/cps/index 权益网页
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝

@@ -16,6 +16,7 @@ export const endpoints = {
   verifyRecords: 'verify/records',
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
+  shopGoods: 'shop/goods',
 
   // withdrawals
   payoutAccounts: 'member/cashout_account',
@@ -26,4 +27,10 @@ export const endpoints = {
   orderEvaluations: 'shop/order/evaluate',
   goodsEvaluations: 'shop/goods/evaluate',
   exchangeGoods: 'shop/exchange/detail',
+  // what a goods page asks for
+  collectGoods: 'shop/goods/collect',
+  couponDetail: 'shop/coupon/info',
+  // what membership brings
+  memberLevels: 'member/level',
+  dailySign: 'member/sign',
 }
