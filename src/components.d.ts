@@ -19,6 +19,7 @@ declare module 'vue' {
     AttributeCard: typeof import('./components/goods/attribute-card.vue')['default']
     BottomBar: typeof import('./components/page/bottom-bar.vue')['default']
     BottomSheet: typeof import('./components/page/bottom-sheet.vue')['default']
+    CartButton: typeof import('./components/goods/cart-button.vue')['default']
     BuyBar: typeof import('./components/goods/buy-bar.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']

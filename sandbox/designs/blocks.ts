@@ -1,6 +1,7 @@
 import type { DiyEntry, DiyItem } from '../../src/api/diy'
 import { picture } from '../pictures'
 import { formItems } from './form'
+import { goodsBlocks } from './goods'
 import { designs } from './index'
 
 const box = { margin: { top: 0, bottom: 10, both: 12 }, componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
@@ -135,6 +136,6 @@ designs.blocks = {
       topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' },
       copyright: { isShow: true, textColor: '#999' },
     },
-    value: [...value, ...formItems],
+    value: [...value, ...goodsBlocks, ...formItems],
   }),
 }

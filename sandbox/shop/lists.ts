@@ -5,6 +5,7 @@ import { answer } from '../answer'
 import { tags } from '../app/pages'
 import { refuse, seeded } from '../basics'
 import { picture } from '../pictures'
+import { coupons, holdsFor } from '../state/coupons'
 import { browsed, favourites, lookAt } from '../state/favourites'
 import { categoryTree, findGoods, isIn, onSale, priceOf, shelved, sorted } from '../state/goods'
 import { discountOf, discounts, newcomerEnd, newcomerPrices, newcomers, ranked, rankings } from '../state/offers'
@@ -13,9 +14,10 @@ const asIds = (ids: unknown) => (ids ? Object.values(ids as object) : []).map(Nu
 
 // ---- goods ----
 
-answer<typeof api.getShopGoodsPage>(`GET /${endpoints.shopGoods}`, ({ member, params: { tag, goods_name = '', order, sort }, page }) => {
+answer<typeof api.getShopGoodsPage>(`GET /${endpoints.shopGoods}`, ({ member, params: { tag, coupon_id, goods_name = '', order, sort }, page }) => {
+  const coupon = coupons.kinds.find(({ id }) => id === Number(coupon_id))
   const chosen = tag ? (tags[tag] ?? []).map(id => findGoods(id)!) : onSale()
-  const found = chosen.filter(({ detail }) => detail.goods.goods_name.includes(goods_name.trim()))
+  const found = chosen.filter(({ detail: { goods } }) => goods.goods_name.includes(goods_name.trim()) && (!coupon || holdsFor(coupon, goods.goods_id)))
   return page(sorted(found, order, sort).map(goods => shelved(goods, !!member)))
 }, { visitor: true })
 answer<typeof goodsApi.getGoodsComponents>('GET /shop/goods/components', ({ member, params: { num, goods_category, goods_ids } }) => {
@@ -79,7 +81,7 @@ answer<typeof api.getNewcomerComponents>('GET /shop/newcomer/goods/components', 
 }, { visitor: true })
 answer<typeof api.getNewcomerConfig>('GET /shop/newcomer/config', () => ({
   active_status: newcomers.active_status,
-  banner_list: [{ imageUrl: picture('cover', '🧧🎁', '新人见面礼', '首单专享，低至一分钱'), toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' } }],
+  banner_list: [{ imageUrl: picture('banner', '🧧🎁', '新人专享', '首单低至一分钱'), toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' } }],
   active_desc: '注册后三天内，每件商品可按新人价购买一件。\n超出一件的部分按平时的价格计算。\n新人价不与限时折扣叠加，可使用优惠券。\n取消订单后，新人资格在有效期内恢复。',
 }), { visitor: true })
 answer<typeof api.getNewcomerGoods>('GET /shop/newcomer/goods', ({ member, page }) => ({

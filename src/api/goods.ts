@@ -100,13 +100,15 @@ export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends Good
 }
 export type SupplyGoodsDetail = GoodsDetail<GoodsInfo>
 
-export interface GoodsQuery {
+export interface Sorting {
+  order: '' | 'sale_num' | 'price'
+  sort: '' | 'asc' | 'desc'
+}
+export interface GoodsQuery extends Partial<Sorting> {
   page: number
   limit: number
   /** 0 is all. */
   goods_category?: number | string
-  order?: '' | 'sale_num' | 'price'
-  sort?: '' | 'asc' | 'desc'
   price_type?: string
   keyword?: string
 }

@@ -1,15 +1,11 @@
 import type { DiyLink } from '@/api/diy'
-import type { GoodsLabel, SupplyGoods } from '@/api/goods'
+import type { GoodsLabel, Sorting, SupplyGoods } from '@/api/goods'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
 interface Page {
   page: number
   limit: number
-}
-export interface Sorting {
-  order: '' | 'sale_num' | 'price'
-  sort: '' | 'asc' | 'desc'
 }
 
 /** All goods, or those of a tag, of a coupon or of a name. */
@@ -25,6 +21,8 @@ export interface CategoryConfig {
   /** How many levels of categories the page shows, and its look. */
   level: number
   template: string
+  /** The words in the search box. */
+  search?: { title?: string }
 }
 export const getCategoryConfig = () => requestClient.get<CategoryConfig>('shop/goods/category/config')
 
