@@ -13,7 +13,6 @@ import { verify } from '../app/verify'
 import { dateText, daysAgo, demand } from '../basics'
 import { evaluations } from '../state/evaluations'
 import { exchange, findExchange, listedExchange } from '../state/exchange'
-import { findGoods } from '../state/goods'
 import { listedOrder, ordersOf, ownOrder, parcelsOf, statusNames, wholeOrder } from '../state/orders'
 
 // ---- orders ----
@@ -136,6 +135,6 @@ answer<typeof exchanges.getExchangeGoodsList>('GET /shop/exchange', ({ params: {
 }, { visitor: true })
 answer<typeof exchanges.getExchangeGoods>(`GET /${endpoints.exchangeGoods}`, ({ params }) => {
   const found = findExchange(params.id)
-  const { goods, skuList: [{ sku_id, sku_name, stock }] } = findGoods(found.goods_id)!.detail
+  const { goods, skuList: [{ sku_id, sku_name, stock }] } = found.goods.detail
   return { ...listedExchange(found), sku_id, sku_name, stock, goods_image: goods.goods_image, goods_desc: goods.goods_desc }
 }, { visitor: true })

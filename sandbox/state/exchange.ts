@@ -13,7 +13,10 @@ const offers: [goods_id: number, point: number, price?: string][] = [
 export const exchange = seeded(() => ({
   goods: offers.map(([goods_id, point, price = '0.00'], at) => ({ id: at + 1, goods_id, point, price, total_exchange_num: (goods_id * 29) % 90 })),
 }))
-export const findExchange = (id: unknown) => exchange.goods.find(one => one.id === Number(id)) ?? refuse('积分商品不存在')
+export function findExchange(id: unknown) {
+  const found = exchange.goods.find(one => one.id === Number(id)) ?? refuse('积分商品不存在')
+  return { ...found, goods: findGoods(found.goods_id)! }
+}
 
 /** One of them as lists show it. */
 export function listedExchange({ goods_id, ...offer }: (typeof exchange.goods)[number]): ExchangeGoodsItem {

@@ -167,7 +167,7 @@ export function listedOrder(order: Order): ShopOrder {
     activity_type: order.more.activity_type ?? '',
     activity_type_name: order.more.activity_type_name ?? '',
     create_time: order.create_time,
-    order_goods: order.goods.map(line => ({ ...line, is_enable_refund: order.pay && line.status === 1 && !line.is_gift ? 1 : 0 })),
+    order_goods: order.goods.map(line => ({ ...line, ...order.more.line, is_enable_refund: order.pay && line.status === 1 && !line.is_gift ? 1 : 0 })),
     delivery_type,
     delivery_type_name: deliveryNames[delivery_type],
     delivery_money: order.delivery_money,

@@ -100,8 +100,8 @@ export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends Good
 }
 export type SupplyGoodsDetail = GoodsDetail<GoodsInfo>
 
-export interface Sorting {
-  order: '' | 'sale_num' | 'price'
+export interface Sorting<Order extends string = '' | 'sale_num' | 'price'> {
+  order: Order
   sort: '' | 'asc' | 'desc'
 }
 export interface GoodsQuery extends Partial<Sorting> {
