@@ -30,6 +30,7 @@ export const endpoints = {
   // what a goods page asks for
   collectGoods: 'shop/goods/collect',
   couponDetail: 'shop/coupon/info',
+
   // what membership brings
   memberLevels: 'member/level',
   dailySign: 'member/sign',

@@ -5,12 +5,19 @@ import { useDiyStore } from '@/stores/diy'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 
 const sample: SupplyGoods = { goods_id: 0, goods_name: '商品名称', goods_cover: '', area_name: '', price: '99.00', old_price: '199.00' }
+/** Which goods a block shows: so many of "all" or of a "category", or the "custom" ones that are named. */
+interface Choice {
+  source?: 'all' | 'category' | 'custom'
+  num?: number
+  goods_ids?: number[]
+  goods_category?: number | string
+}
 type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
 
-/** The goods that a block's settings ask for: the first of all or of a category, or chosen ones. Without any there is no block. */
-export function useShelf(props: DiyBlock, tell: Tell, most = 10) {
+/** The goods that a block's settings ask for. Without any there is no block. */
+export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
   const isPreview = useDiyStore().mode === 'decorate'
-  const settings = useBlockSettings(props)
+  const settings = useBlockSettings<Own & Choice>(props)
   const load = useLoad(async () => {
     const { source = 'all', num = most, goods_ids, goods_category } = settings.value
     if (isPreview) return { data: Array.from({ length: Math.min(num, 4) }, (_, goods_id) => ({ ...sample, goods_id })) }
