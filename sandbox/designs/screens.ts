@@ -50,12 +50,18 @@ const details = `
   app/pages/auth/login 旧版登录
   app/pages/auth/agreement?key=service 用户协议
   app/pages/member/personal_form 资料表单
+  app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/shop/pages/refund/apply?order_id=5003 申请退款
   addon/shop/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款信息
   addon/shop/pages/refund/detail?order_refund_no=TK20260003 退款详情
   addon/shop/pages/refund/log?order_refund_no=TK20260004 协商记录
+  addon/shop/pages/order/detail?order_id=5026 订单详情
+  addon/shop/pages/evaluate/order_evaluate?order_id=5026 商品评价
+  addon/shop/pages/evaluate/order_evaluate_view?order_id=5027 查看评价
+  addon/shop/pages/evaluate/list?goods_id=101 评价列表
+  addon/shop/pages/point/detail?id=2 积分商品详情
   addon/shop/pages/meiqia/chat 网页客服
   addon/shop/pages/point/payment 积分兑换下单
   addon/pay/pages/create_order/old_cps 旧版收银台
@@ -84,6 +90,9 @@ const details = `
   addon/shop/pages/recommend/invite-list 邀请列表
   addon/shop/pages/affiche/list 消息中心
   addon/shop/pages/affiche/detail?id=1 公告详情
+  addon/shop/pages/goods/detail?goods_id=101 商城商品详情
+  addon/shop/pages/coupon/detail?coupon_id=5 优惠券详情
+  addon/cms/pages/detail?id=1 文章详情
   addon/cps/pages/cps/index 权益网页
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
@@ -151,7 +160,7 @@ const details = `
   addon/saas_supply_chain/pages/goods/detail?goods_id=108 商品详情
   addon/saas_supply_chain/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/saas_supply_chain/pages/evaluate/order_evaluate?order_id=5004 评价订单
-  addon/saas_supply_chain/pages/evaluate/list?goods_id=108 全部评价
+  addon/saas_supply_chain/pages/evaluate/list?goods_id=101 全部评价
   addon/saas_supply_chain/pages/audit/audit 供应商审核
   addon/saas_supply_chain/pages/shop/audit/audit 门店审核
   addon/saas_supply_chain/pages/entryPage/index 供应商入口
