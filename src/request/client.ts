@@ -90,17 +90,11 @@ export function createRoad(road: Road) {
     const url = road.base + (path.startsWith('/') ? path : `/${path}`)
     const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress, revive }).catch(failure => fail(failure, silent))
     if (typeof reply === 'string' || !reply) fail(String(reply), silent)
-<<<<<<< HEAD
     if (success !== undefined && !('code' in reply)) {
       const { status, message: msg, data } = reply
       return { code: Number(status) === success ? 1 : 0, msg, data, status }
     }
-    const code = Number(reply.code)
-    if (code === 401) session.onEnd(token)
-    if (code === 402 || code === 403) session.onSiteGone(code)
-=======
     heed(reply, token)
->>>>>>> i12-chat
     return reply
   }
 
