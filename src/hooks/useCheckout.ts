@@ -1,20 +1,15 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import {
-  getOrderCreateLocal, type DeliveryType, type LocalDeliverySettings, type OrderCalculation, type OrderCoupon, type OrderRequest, type PickupStore,
-  type TimePickerRules,
-} from '@/api/checkout'
+import type { DeliveryType, OrderCalculation, OrderCoupon, OrderRequest, PickupStore } from '@/api/checkout'
 import { onShow, usePage } from '@/platform/page'
 import { getStorage, removeStorage } from '@/platform/storage'
 import { isUnanswered } from '@/request/client'
-import { useMemberStore } from '@/stores/member'
 import { readAddressHandOff, removeAddressHandOff } from '@/utils/addressHandOff'
-import { atOnce, localRules } from '@/utils/deliveryTime'
 import { toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
-import { isMobile } from '@/utils/text'
+import { useHandover } from './useHandover'
 import { useLatest } from './useLatest'
-import { logBug, phaseOf } from './useLoad'
+import { logBug, phaseOf, problemOf } from './useLoad'
 import { useSubmit } from './useSubmit'
 
 /** What differs between the checkouts. */
@@ -22,10 +17,10 @@ interface CheckoutSteps<Calculation, Created> {
   /** Where a created order is shown. */
   orderPage: string
   /**
-   * The member says who picks the goods up and when they are wanted: for every order, or for one with real goods. Both
-   * hang on the hour, so every show calculates anew. Left out: nothing of that is asked.
+   * The member says who takes the goods and when: of every order, or only of one with real goods. As the hours change,
+   * every show calculates anew. Left out: nobody asks.
    */
-  asksTime?: 'always' | 'real'
+  handover?: 'always' | 'real'
   calculate(order: OrderRequest): Promise<Calculation>
   /** Undefined when nothing follows: the order was refused, or this is the end of it. */
   create(order: OrderRequest): Promise<Created | undefined>
@@ -36,7 +31,6 @@ interface CheckoutSteps<Calculation, Created> {
 /** A checkout: what the member orders, what the server makes of it, and the order that comes out of it. */
 export function useCheckout<Calculation extends OrderCalculation, Created extends { order_id: number }>(steps: CheckoutSteps<Calculation, Created>) {
   const here = `/${usePage().route}`
-  const member = useMemberStore()
   const order = reactive<OrderRequest>({
     order_key: '',
     member_remark: '',
@@ -55,39 +49,9 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   const goods = computed(() => Object.values(calculation.value?.goods_data ?? {}) as Calculation['goods_data'][string][])
   const isReal = computed(() => !!calculation.value?.basic.has_goods_types.includes('real'))
 
-  /** The hours of local delivery; each show asks for them once. */
-  let local: ReturnType<typeof getOrderCreateLocal> | undefined
-  const localSettings = shallowRef<LocalDeliverySettings>()
-  const timeRules = computed((): TimePickerRules | undefined => {
-    const { delivery_type } = order.delivery
-    const { take_store } = calculation.value?.delivery ?? {}
-    if (delivery_type === 'store') return take_store?.store_id ? (take_store as PickupStore) : undefined
-    if (delivery_type === 'local_delivery' && Number(localSettings.value?.time_is_open)) return localRules(localSettings.value!)
-  })
-
-  /** What the member typed in place of their own name and number. */
-  const typedTaker = reactive<{ taker_name?: string; taker_mobile?: string }>({})
-  const taker = computed(() => {
-    if (order.delivery.delivery_type === 'store') return { taker_name: member.info?.nickname ?? '', taker_mobile: member.info?.mobile ?? '', ...typedTaker }
-    const { name = '', mobile = '' } = calculation.value?.delivery.take_address ?? {}
-    return { taker_name: name, taker_mobile: mobile }
-  })
-
+  const handover = useHandover(order, () => calculation.value?.delivery)
   /** The order as the server gets it. */
-  function request(): OrderRequest {
-    if (!steps.asksTime) return order
-    const { buyer_ask_delivery_time: time = '', delivery_type } = order.delivery
-    const isBooked = time !== '' && time !== atOnce
-    return {
-      ...order,
-      delivery: {
-        ...order.delivery,
-        ...taker.value,
-        buyer_ask_delivery_time: isBooked ? time : '',
-        local_delivery_type: isBooked && delivery_type === 'local_delivery' ? 'subscribe' : 'now',
-      },
-    }
-  }
+  const request = (): OrderRequest => (steps.handover ? { ...order, delivery: handover.sent() } : order)
 
   const choices = () => ({ order_key: order.order_key, discount: order.discount, delivery: order.delivery, impulse_buy_goods: order.impulse_buy_goods })
   let calculated = choices()
@@ -100,19 +64,16 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     Object.assign(order, choice)
     isCalculating.value = true
     failure.value = undefined
-    if (steps.asksTime) local ??= getOrderCreateLocal()
     try {
-      const replies = await latest(Promise.all([steps.calculate({ ...request(), ...more }), local]))
+      const replies = await latest(Promise.all([steps.calculate({ ...request(), ...more }), steps.handover && handover.loadHours()]))
       if (!replies) return
-      const [result, settings] = replies
-      localSettings.value = settings?.data
+      const [result] = replies
       calculation.value = result
       order.order_key = result.order_key
       order.delivery.delivery_type ||= result.delivery.delivery_type
       calculated = choices()
     } catch (problem) {
       logBug(problem)
-      local = undefined
       failure.value = problem ?? true
       if (calculation.value) Object.assign(order, calculated)
     }
@@ -147,21 +108,14 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     if (back === here && delivery && address_id) return addressChoice({ address_id, delivery })
   }
 
-  function chooseStore(store?: PickupStore) {
-    const take_store_id = store?.store_id ?? 0
-    // Another store has other hours.
-    const isOther = take_store_id !== order.delivery.take_store_id
-    return calculate({ delivery: { ...order.delivery, take_store_id, ...(isOther && { buyer_ask_delivery_time: '' }) } })
-  }
-
   /** An order is on its way, or may exist although no answer came: its key must stay. */
   let isSent = false
   onShow(() => {
     // Before the first answer there is nothing to renew, and nothing afterwards once the order exists.
     if (created.value || (!calculation.value && !failure.value)) return
     const choice = takeSavedAddress()
-    const isDue = !!steps.asksTime && !isSent
-    if (isDue) local = undefined
+    const isDue = !!steps.handover && !isSent
+    if (isDue) handover.forgetHours()
     // What failed is tried again: the member may have signed in meanwhile.
     if (choice || failure.value || isDue) calculate(choice)
   })
@@ -169,19 +123,13 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   const openOrder = () => openPage({ url: steps.orderPage, mode: 'redirectTo', param: { order_id: created.value?.order_id } })
 
   function isComplete({ delivery }: Calculation) {
-    const { delivery_type, take_store_id, buyer_ask_delivery_time: time } = order.delivery
-    const { taker_name, taker_mobile } = taker.value
+    const { delivery_type, take_store_id } = order.delivery
     const isStore = delivery_type === 'store'
-    const asksTime = steps.asksTime === 'always' || (steps.asksTime && isReal.value)
-    const asksTaker = asksTime && isStore
+    const asksHandover = steps.handover === 'always' || (steps.handover && isReal.value)
     return check(
       [!isReal.value || isStore || !delivery_type || delivery.take_address?.id, '请选择收货地址'],
       [!isReal.value || !isStore || take_store_id, '请选择自提点'],
-      [!asksTaker || taker_name.trim(), '请输入姓名'],
-      [!asksTaker || taker_mobile, '请输入手机号'],
-      [!asksTaker || isMobile(taker_mobile), '请输入正确的手机号'],
-      [!asksTaker || time, '请选择自提时间'],
-      [!asksTime || isStore || !timeRules.value || time, '当前时间不支持配送'],
+      ...(asksHandover ? handover.rules() : []),
     )
   }
 
@@ -207,19 +155,21 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     data: calculation,
     isCalculating,
     phase: computed(() => phaseOf(calculation.value, isCalculating.value, failure.value)),
+    problem: computed(() => problemOf(failure.value)),
     retry: () => calculate(),
     goods,
     isReal,
     deliveryTypes,
-    timeRules,
-    taker,
-    typedTaker,
+    timeRules: handover.timeRules,
+    taker: handover.taker,
+    typedTaker: handover.typedTaker,
     /** Begins with the goods that the member chose on the page before. */
     start: () => calculate({ ...getStorage('orderCreateData'), ...takeSavedAddress() }),
     calculate,
     chooseDelivery,
     chooseAddress: (address: { address_id: number; delivery: string }) => calculate(addressChoice(address)),
-    chooseStore,
+    chooseStore: (store?: PickupStore) =>
+      calculate({ delivery: { ...order.delivery, take_store_id: store?.store_id ?? 0, ...(!store && { buyer_ask_delivery_time: '' }) } }),
     chooseCoupon: (coupon?: OrderCoupon) => calculate({ discount: { coupon_id: coupon?.id ?? 0 } }),
     submit,
     busy,
