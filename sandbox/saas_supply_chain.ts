@@ -7,17 +7,14 @@ import { answer } from './answer'
 import { demand } from './basics'
 import { cart, promotion } from './state/cart'
 import { freight, makeOrder } from './state/checkout'
-import { catalogue, categories, findSku, type Goods, listed, priceOf, zones } from './state/goods'
+import { categories, findSku, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
 import { listedOrder, type Order, ownOrder, parcelsOf } from './state/orders'
 
 // ---- goods ----
 
 answer<typeof goodsApi.getSupplyGoodsPage>('GET /saas_supply_chain/getpages', ({ params: { goods_category, order, sort, keyword = '' }, page }) => {
-  let found = catalogue.goods.filter(({ detail: { goods } }) => goods.status === 1 && goods.goods_name.includes(keyword))
-  if (Number(goods_category)) found = found.filter(({ detail }) => detail.goods.goods_category === Number(goods_category))
-  const value = (goods: Goods) => (order === 'price' ? Number(listed(goods).price) : goods.sold)
-  if (order) found = found.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-  return page(found.map(listed))
+  const found = onSale().filter(isIn(goods_category)).filter(({ detail }) => detail.goods.goods_name.includes(keyword))
+  return page(sorted(found, order, sort).map(listed))
 }, { visitor: true })
 answer<typeof goodsApi.searchSupplyCategories>('GET /saas_supply_chain/categorySearch', ({ params: { name = '' } }) =>
   categories.filter(({ category_name }) => category_name.includes(name)), { visitor: true })

@@ -1,3 +1,4 @@
+import type * as shopCoupons from '../src/addon/shop/api/coupon'
 import type * as members from '../src/addon/shop/api/member'
 import type * as carts from '../src/api/cart'
 import type * as checkouts from '../src/api/checkout'
@@ -10,19 +11,10 @@ import { dateText, daysAgo, demand, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { addToCart, cartLines, checkNumber, removeCartLines, totalOf } from './state/cart'
 import { calculate, calculations, couponRefusal, stores } from './state/checkout'
-import { copiesOf, coupons, takeCoupon, usableCoupons } from './state/coupons'
-import { findGoods, findSku } from './state/goods'
+import { copiesOf, type CouponKind, coupons, factsOf, holdsFor, rangeOf, takeCoupon, usableCoupons } from './state/coupons'
 import { listedOrder, orders, ownOrder, parcelsOf, statusNames } from './state/orders'
 
 // ---- goods ----
-
-answer<typeof goodsApi.getGoodsDetail>('GET /shop/goods/detail', ({ params: { goods_id, sku_id } }) => {
-  const found = goods_id ? findGoods(goods_id)?.detail : findSku(sku_id)
-  if (!found) return []
-  const { goods, skuList, goodsSpec, service, label_info, discount_info } = found
-  return { ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]), goods, skuList, goodsSpec, service, label_info, discount_info }
-}, { visitor: true })
-answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', () => null, { visitor: true })
 
 type Told = [goods_id: number, days: number, scores: number, member_name: string, face: string, content: string, pictures?: string[], explain_first?: string]
 const evaluation = (...[goods_id, days, scores, member_name, face, content, pictures = [], explain_first = '']: Told) => ({
@@ -47,11 +39,20 @@ answer<typeof api.getEvaluateConfig>('GET /shop/goods/evaluate/config', () => ({
 
 // ---- coupons ----
 
-answer<typeof couponApi.getCouponList>('GET /shop/coupon', ({ member, page }) =>
-  page(coupons.kinds.filter(one => !one.is_given).map(one => {
-    const member_receive_count = copiesOf(member?.member_id, one.id)
-    return { ...one, member_receive_count, is_receive: member_receive_count > 0 }
-  })), { visitor: true })
+const offer = (kind: CouponKind, member_id?: number) => {
+  const member_receive_count = copiesOf(member_id, kind.id)
+  return { ...kind, ...factsOf(kind), member_receive_count, is_receive: member_receive_count > 0 }
+}
+answer<typeof couponApi.getCouponList>('GET /shop/coupon', ({ member, params: { goods_id, type, order, sort }, page }) => {
+  const found = coupons.kinds.filter(one => !one.is_given && (!goods_id || holdsFor(one, goods_id)) && (!type || one.type === Number(type)))
+  const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
+  if (sort) found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
+  return page(found.map(one => offer(one, member?.member_id)))
+}, { visitor: true })
+answer<typeof shopCoupons.getCouponDetail>(`GET /${endpoints.couponDetail}`, ({ member, params }) => {
+  const found = coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
+  return { ...offer(found, member?.member_id), range_text: rangeOf(found) }
+}, { visitor: true })
 answer<typeof couponApi.receiveCoupon>('POST /shop/coupon', ({ member, params }) => takeCoupon(member.member_id, Number(params.coupon_id)), { msg: '领取成功' })
 
 // ---- the cart ----

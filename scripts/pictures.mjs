@@ -45,6 +45,10 @@ const pictures = {
     ${circle(264, 176, 20, 'white', 0.25)}
     ${glyph('filled/star', 96, 90, 40, '#FFD14D')}${glyph('filled/star', 478, 300, 32, '#FFD14D')}${glyph('filled/sparkles', 452, 60, 52, red)}`),
 
+  'shop/member/affiche': icon(48, 'outline/speakerphone', grey),
+  'shop/member/affiche-select': icon(48, 'outline/speakerphone', red),
+  'shop/member/news': icon(48, 'outline/message-dots', grey),
+  'shop/member/news-select': icon(48, 'outline/message-dots', red),
   'shop/member/member': icon(60, 'outline/wallet', dark, [2]),
   'shop/member/member1': icon(60, 'outline/package', dark, [2, 3, 4]),
   'shop/member/member3': icon(60, 'outline/truck-delivery', dark, [1, 2]),
@@ -54,6 +58,18 @@ const pictures = {
   'shop/member/member12': icon(48, 'outline/speakerphone', dark, [1]),
   'shop/member/member13': icon(48, 'outline/headset', dark, [2]),
   'shop/member/member14': icon(48, 'outline/settings', dark, [2]),
+
+  'shop/recommend/promo_img': svg(750, 460, `
+    <rect width="750" height="460" fill="url(#warm)"/>
+    ${circle(620, 230, 190, 'white', 0.12)}${circle(620, 230, 130, 'white', 0.16)}${circle(60, 420, 110, 'white', 0.08)}
+    ${glyph('filled/gift', 530, 140, 180, '#FFE9A8')}${glyph('filled/star', 470, 130, 36, '#FFD14D')}${glyph('filled/star', 700, 300, 28, '#FFD14D')}
+    ${words(48, 232, 60, '邀好友 享好礼', 'white')}${words(50, 284, 28, '好友越多，福利越多', '#FFE9E0')}`),
+  'shop/recommend/star_icon': icon(40, 'filled/star', 'url(#warm)'),
+  // Two rings that hold one card to the other.
+  'shop/recommend/link': svg(702, 64, [76, 626].map(x => `${circle(x, 10, 10, '#F0D3CB')}${circle(x, 54, 10, '#F0D3CB')}
+    <rect x="${x - 5}" y="8" width="10" height="48" rx="5" fill="url(#warm)"/>`).join('')),
+  'shop/recommend/down': icon(32, 'outline/chevron-down', grey),
+
   'saas_supply_chain/right666': icon(32, 'outline/chevron-right', grey),
   'saas_supply_chain/couponMoney_icon': svg(48, 48,
     circle(24, 24, 22, '#FFD14D') + circle(24, 24, 17, '#FFE9A8') + glyph('outline/currency-yuan', 10, 10, 28, red)),
@@ -120,7 +136,10 @@ function circle(x, y, radius, fill, opacity = 1) {
   return `<circle cx="${x}" cy="${y}" r="${radius}" fill="${fill}" fill-opacity="${opacity}"/>`
 }
 
+function words(x, y, size, text, colour) {
+  return `<text x="${x}" y="${y}" font-family="Noto Sans CJK SC" font-weight="700" font-size="${size}" fill="${colour}">${text}</text>`
+}
+
 function title(name, text) {
-  return svg(42 + 30 * text.length, 40, `${glyph(name, 0, 3, 34, 'url(#warm)')}
-    <text x="40" y="31" font-family="Noto Sans CJK SC" font-weight="700" font-size="30" fill="${dark}">${text}</text>`)
+  return svg(42 + 30 * text.length, 40, glyph(name, 0, 3, 34, 'url(#warm)') + words(40, 31, 30, text, dark))
 }

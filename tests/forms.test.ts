@@ -18,7 +18,7 @@ it('sends a form once it is complete, and shows what was entered', async () => {
   await see('请输入正确的手机号码')
   await see('请输入正确的身份证号')
   await see('请选择参加场次')
-  expect(formRecords.list).toHaveLength(2)
+  expect(formRecords.list).toHaveLength(3)
 
   await type('请输入手机号码', '13800138000')
   await seeNot('请输入正确的手机号码')
@@ -55,7 +55,7 @@ it('changes a stored record in its place', async () => {
   await type('请输入姓名', '岚大栖')
   await tap('提交报名')
   await onPage('/app/pages/index/diy_form_result?record_id=701')
-  expect(formRecords.list).toHaveLength(2)
+  expect(formRecords.list).toHaveLength(3)
   expect(formRecords.list[0].recordsFieldList[0].field_value).toBe('"岚大栖"')
 })
 

@@ -23,7 +23,7 @@ it('lists every order to the end', async () => {
   await openApp(list)
   await scrollToEnd()
   await see('没有更多了')
-  const own = orders.list.filter(({ member_id }) => member_id === order(5003).member_id)
+  const own = orders.list.filter(({ member_id, trade_type }) => member_id === order(5003).member_id && trade_type === 'supply')
   expect(document.querySelectorAll('article')).toHaveLength(own.length)
 })
 

@@ -30,14 +30,19 @@ const stored: Record<string, unknown> = {
   FormIdentityPrivacy: '330106199001011248',
   FormImage: [{ name: '陶杯.png', url: picture('goods', '☕') }, { name: '绿植.png', url: picture('goods', '🪴') }],
 }
+const filled = (record_id: number, member_id: number, form_id: number, entries: Record<string, unknown>): api.DiyFormRecord & { member_id: number } => ({
+  record_id,
+  member_id,
+  form_id,
+  recordsFieldList: keep({ form_id, recordsFieldList: Object.entries(entries).map(([field_key, value]) => ({ field_key, field_value: JSON.stringify(value) })) }),
+})
 /** Filled forms; the orders of other areas may name one by its `record_id`. */
 export const formRecords = seeded(() => ({
-  list: [701, 702].map((record_id, at): api.DiyFormRecord & { member_id: number } => ({
-    record_id,
-    member_id: 1001 + at,
-    form_id: 102,
-    recordsFieldList: keep({ form_id: 102, recordsFieldList: Object.entries(stored).map(([field_key, value]) => ({ field_key, field_value: JSON.stringify(value) })) }),
-  })),
+  list: [
+    filled(701, 1001, 102, stored),
+    filled(702, 1002, 102, stored),
+    filled(700, 1001, 104, { FormInput: '林小栖', FormDate: '1995-05-20', FormRadio: '教育', FormCheckbox: ['手作', '旅行'], FormTextarea: '工作日请放快递柜' }),
+  ],
 }))
 
 /** The entries as they are stored: only what the form asks for, and all that it demands. */

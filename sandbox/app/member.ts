@@ -86,7 +86,6 @@ answer<typeof api.getPersonalInfo>('GET /cloud/personal_info', ({ member }) => {
   const { mobile, planet_id, bind_code } = member
   return { mobile, planet_id, type: member === findMember(mobile) ? 0 : 1, bind_code, invite_code: inviteCode(member) }
 })
-answer('GET /cloud/invite_code_info', ({ member }) => ({ invite_code: inviteCode(member) }))
 /** A code counts once: LX1000 brought the demo member, whose own is LX1001. */
 answer<typeof shop.bindInviteCode>('POST /cloud/bind_invite_code', ({ member, params: { bind_code } }) => {
   demand(!member.bind_code, '您已绑定过邀请码')

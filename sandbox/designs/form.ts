@@ -57,5 +57,20 @@ const closed: Partial<DiyForm> = {
   status: 0,
   error: [{ title: '报名已结束', type: '活动时间', desc: '活动已于上周结束，感谢关注' }],
 }
+const profile: Partial<DiyForm> = {
+  id: 104,
+  title: '个人资料',
+  value: JSON.stringify({
+    global: { title: '个人资料', pageStartBgColor: '#f6f6f6', topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' } },
+    value: [
+      field('Input', '真实姓名', { ...row, required: true }),
+      field('Date', '出生日期', row),
+      field('Radio', '所在行业', { options: ['教育', '互联网', '制造业', '其他'] }),
+      field('Checkbox', '兴趣爱好', { options: ['手作', '美食', '旅行', '摄影'] }),
+      field('Textarea', '收货备注', { placeholder: '例如：工作日请放快递柜' }),
+      item('FormSubmit', { text: '保存资料', margin: { top: 16, bottom: 24, both: 12 } }),
+    ],
+  }),
+}
 
-Object.assign(designs, { FORM_SIGN_UP: signUp, FORM_CLOSED: closed })
+Object.assign(designs, { FORM_SIGN_UP: signUp, FORM_CLOSED: closed, FORM_PROFILE: profile })

@@ -1,13 +1,32 @@
-import type { Coupon } from '../../src/api/coupon'
+import type { Coupon, CouponFacts, CouponStatus } from '../../src/api/coupon'
 import { dateText, daysAgo, demand, seeded } from '../basics'
+import { categories, findGoods } from './goods'
 
-interface CouponKind extends Omit<Coupon, 'member_receive_count' | 'is_receive'> {
+export const couponTypes = [{ label: '通用券', value: 1 }, { label: '品类券', value: 2 }, { label: '新人券', value: 3 }]
+
+export interface CouponKind extends Required<Omit<Coupon, 'coupon_price' | 'coupon_min_price' | 'type_name' | 'expire_time' | 'member_receive_count' | 'is_receive'>> {
+  type: number
   /** The shop hands it out itself: it stands in no list to take it from. */
   is_given?: boolean
+  /** 2: it is offered, but nobody can take it in the app. */
+  receive_type?: number
+  /** It holds for a category or for chosen goods; else for all. */
+  category?: number
+  goods?: number[]
 }
 const kind = (id: number, title: string, price: string, min_condition_money: string, more: Partial<CouponKind> = {}): CouponKind => ({
-  id, title, price, min_condition_money, valid_type: 1, length: 7, valid_end_time: '', sum_count: -1, receive_count: 0, limit_count: 1, ...more,
+  id, title, price, min_condition_money, type: 1, valid_type: 1, length: 7, valid_end_time: '', sum_count: -1, receive_count: 0, limit_count: 1, ...more,
 })
+
+export const factsOf = ({ title, price, min_condition_money, type }: CouponKind): CouponFacts =>
+  ({ title, type_name: couponTypes[type - 1].label, coupon_price: price, min_condition_money, coupon_min_price: min_condition_money })
+
+export function holdsFor({ category, goods }: CouponKind, goods_id: unknown) {
+  if (goods) return goods.includes(Number(goods_id))
+  return !category || findGoods(goods_id)?.detail.goods.goods_category === category
+}
+export const rangeOf = ({ category, goods }: CouponKind) =>
+  goods ? goods.map(id => findGoods(id)!.detail.goods.goods_name).join('、') : category ? `${categories.find(({ id }) => id === category)!.category_name}类商品` : '全场通用'
 
 /** A copy that a member holds. */
 export interface OwnCoupon {
@@ -17,20 +36,40 @@ export interface OwnCoupon {
   create_time: string
   expire_time: string
   is_used?: boolean
+  /** The shop has taken it back. */
+  is_void?: boolean
 }
-const given = (id: number): OwnCoupon => ({ id, coupon_id: id, member_id: 1001, create_time: dateText(daysAgo(3)), expire_time: dateText(daysAgo(-27)) })
+const given = (id: number, coupon_id = id, days = 3, more: Partial<OwnCoupon> = {}): OwnCoupon =>
+  ({ id, coupon_id, member_id: 1001, create_time: dateText(daysAgo(days)), expire_time: dateText(daysAgo(days - 30)), ...more })
 
 export const coupons = seeded(() => ({
   kinds: [
     kind(1, '满100减10元', '10.00', '100.00', { is_given: true }),
-    kind(2, '新人立减5元', '5.00', '0.00', { is_given: true }),
+    kind(2, '新人立减5元', '5.00', '0.00', { type: 3, is_given: true }),
     kind(3, '大额满减券', '80.00', '800.00', { is_given: true }),
-    kind(4, '新人立减券', '5.00', '0.00'),
+    kind(4, '新人立减券', '5.00', '0.00', { type: 3 }),
     kind(5, '满百优惠券', '12.50', '100.00', { limit_count: 2 }),
-    kind(6, '周末专享券', '20.00', '200.00', { valid_type: 2, valid_end_time: dateText(daysAgo(-10)) }),
+    kind(6, '周末专享券', '20.00', '200.00', { type: 2, valid_type: 2, valid_end_time: dateText(daysAgo(-10)) }),
     kind(7, '早鸟券', '30.00', '300.00', { sum_count: 50, receive_count: 50 }),
+    kind(8, '茶饮品类券', '15.00', '99.00', { type: 2, is_given: true }),
+    kind(9, '每周回馈券', '8.00', '88.00', { is_given: true }),
+    kind(10, '数码满减券', '50.00', '500.00', { type: 2, category: 6 }),
+    kind(11, '美食尝鲜券', '6.00', '39.00', { type: 2, category: 7, sum_count: 200, receive_count: 199 }),
+    kind(12, '耳机音箱专用券', '30.00', '199.00', { type: 2, goods: [102, 107] }),
+    kind(13, '女装换季券', '40.00', '299.00', { type: 2, category: 2 }),
+    kind(14, '门店专发券', '25.00', '150.00', { receive_type: 2 }),
+    kind(15, '新人大礼券', '30.00', '199.00', { type: 3 }),
+    kind(16, '百货日用券', '10.00', '79.00', { type: 2, category: 5 }),
+    kind(17, '童装童趣券', '15.00', '99.00', { type: 2, category: 4 }),
+    kind(18, '会员日通用券', '18.00', '188.00', { valid_type: 2, valid_end_time: dateText(daysAgo(-20)) }),
   ],
-  own: [given(1), given(2), given(3)],
+  own: [
+    given(1), given(2), given(3),
+    given(4, 8, 12, { is_used: true }),
+    given(5, 2, 25, { is_used: true }),
+    given(6, 3, 8, { is_void: true }),
+    ...Array.from({ length: 13 }, (_, week) => given(7 + week, 9, 35 + 7 * week)),
+  ],
 }))
 
 export const copiesOf = (member_id: number | undefined, coupon_id: number) => coupons.own.filter(one => one.member_id === member_id && one.coupon_id === coupon_id).length
@@ -45,9 +84,11 @@ export function takeCoupon(member_id: number, coupon_id: number) {
   found.receive_count++
 }
 
+const statusOf = ({ is_used, is_void, expire_time }: OwnCoupon): CouponStatus => (is_used ? 2 : is_void ? 4 : expire_time > dateText(daysAgo(0)) ? 1 : 3)
+/** The copies that a member holds in a state, with the coupon that each is of. */
+export const couponsOf = (member_id: number, status: CouponStatus) =>
+  coupons.own.filter(one => one.member_id === member_id && statusOf(one) === status).map(own => ({ own, kind: coupons.kinds.find(({ id }) => id === own.coupon_id)! }))
+
 /** The copies that a member can still use, with what they are worth. */
 export const usableCoupons = (member_id: number) =>
-  coupons.own.filter(one => one.member_id === member_id && !one.is_used && one.expire_time > dateText(daysAgo(0))).map(own => {
-    const { title, price, min_condition_money } = coupons.kinds.find(({ id }) => id === own.coupon_id)!
-    return { own, title, price, min_condition_money }
-  })
+  couponsOf(member_id, 1).map(({ own, kind: { title, price, min_condition_money } }) => ({ own, title, price, min_condition_money }))

@@ -21,6 +21,12 @@ export interface MemberInfo {
   member_level_name?: string
   wx_openid?: string
   planet_id?: string
+  /** 1 male, 2 female. */
+  sex?: number
+  birthday?: string
+  /** What the community shows of a member. */
+  intro?: string
+  back_img?: string
 }
 
 export interface MemberAddress {

@@ -16,8 +16,17 @@ export const endpoints = {
   verifyRecords: 'verify/records',
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
+  shopGoods: 'shop/goods',
 
   // withdrawals
   payoutAccounts: 'member/cashout_account',
   cashOuts: 'member/cash_out',
+
+  // what a goods page asks for
+  collectGoods: 'shop/goods/collect',
+  couponDetail: 'shop/coupon/info',
+
+  // what membership brings
+  memberLevels: 'member/level',
+  dailySign: 'member/sign',
 }

@@ -16,6 +16,8 @@ export const buildSettings = {
   AUTONAVI_KEY: (env.VITE_MAP_KEY as string) || '',
   UNIONPAY_HELP_URL: (env.VITE_UNIONPAY_HELP_URL as string) || '',
   UPDATE_KEY: (env.VITE_UPDATE_KEY as string) || '',
+  APP_PELOR_URL: trim(env.VITE_LEGACY_PAY_URL || ''),
+  WECHAT_OFFICIAL_ID: (env.VITE_WECHAT_OFFICIAL_ID as string) || '',
   APP_GOFLY_URL: trim(env.VITE_GOFLY_URL || host),
   APP_GOFLY_API_URL: trim(env.VITE_GOFLY_URL || host),
   APP_MEIQIA_ENT_ID: (env.VITE_MEIQIA_ENT_ID as string) || '0'.repeat(32),
@@ -30,6 +32,7 @@ export const buildSettings = {
   REQUEST_HEADER_SITEID_KEY: 'site-id',
   REQUEST_HEADER_CHANNEL_KEY: 'channel',
   APP_VERSION: '1.0.1',
+  COUPON_HEAD_PICTURE: 'addon/shop/coupon/coupon_head.png',
   PERF_LOG: (env.VITE_PERF_LOG as string) || '',
 }
 

@@ -1,3 +1,4 @@
+import { getInviteInfo } from '@/api/invite'
 import { buildSettings } from '@/config/settings'
 import { showToast } from '@/platform/messages'
 import { getCurrentRoute, pageUrl, topPage, type Page } from '@/platform/pages'
@@ -132,9 +133,7 @@ async function onShareAppMessage() {
 }
 
 async function onShareTimeline() {
-  const reply = await requestClient
-    .get<{ invite_code?: string }>('cloud/invite_code_info', { data: { page: 1, page_size: 10 } }, { silent: true })
-    .catch(() => undefined)
+  const reply = await getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true }).catch(() => undefined)
   const chat = useSystemStore().shareOptions.wechatOptions
   const page = topPage()
   const query = withoutCredentials(page?.query ?? {})

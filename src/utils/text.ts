@@ -16,12 +16,12 @@ export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\
 /** Server data only: what JSON cannot hold is lost. */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
-export async function copyToClipboard(text: string, callback?: () => void) {
+export async function copyToClipboard(text: string, callback?: () => void, done = '复制成功') {
   try {
     await writeClipboard(text)
   } catch (error) {
     return showToast((error as Error).message || '复制失败')
   }
   callback?.()
-  showToast('复制成功')
+  showToast(done)
 }

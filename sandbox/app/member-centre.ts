@@ -1,0 +1,78 @@
+import type * as coupon from '../../src/api/coupon'
+import type * as invite from '../../src/api/invite'
+import type * as api from '../../src/api/membership'
+import type * as profile from '../../src/api/profile'
+import { endpoints } from '../../src/config/endpoints'
+import { answer } from '../answer'
+import { dateText, daysAgo, demand, seeded } from '../basics'
+import { couponsOf, couponTypes, factsOf } from '../state/coupons'
+import { levels } from '../state/levels'
+import { accounts, inviteCode, type Member } from '../state/members'
+
+// ---- profile ----
+
+const change = (member: Member, field: string, value: unknown) => void Object.assign(member, { [field]: value })
+answer<typeof profile.modifyMemberField>('PUT /member/modify/:field', ({ member, params: { field, value } }) => {
+  demand(['headimg', 'nickname', 'sex', 'birthday'].includes(field), '不支持修改该资料')
+  demand(field !== 'nickname' || value, '名字不能为空')
+  change(member, field, value)
+})
+answer<typeof profile.updateCommunityBackImage>('POST /sow_community/upBackImg', ({ member, params }) => change(member, 'back_img', params.back_img))
+answer<typeof profile.updateCommunityIntro>('POST /sow_community/upIntro', ({ member, params }) => change(member, 'intro', params.intro))
+
+// ---- who was invited ----
+
+export const invitees = seeded((): { list: invite.Invitee[] } => ({
+  list: Array.from({ length: 34 }, (_, at) => ({ phone: String(13512340007 + at * 7654321), bind_code_time: dateText(daysAgo(2 + at * 1.7)) })),
+}))
+answer<typeof invite.getInviteInfo>('GET /cloud/invite_code_info', ({ member, page }) => {
+  const invite_code = inviteCode(member)
+  const bound = accounts.members.filter(one => one.bind_code === invite_code).map(({ mobile }) => ({ phone: mobile, bind_code_time: dateText(daysAgo(0)) }))
+  const { total, data } = page([...bound, ...(member.member_id === 1001 ? invitees.list : [])])
+  return { invite_code, total, list: data }
+})
+
+// ---- coupons ----
+
+const statuses = { 1: '可使用', 2: '已使用', 3: '已过期', 4: '已失效' }
+answer<typeof coupon.getCouponTypes>('GET /shop/coupon_type', () => couponTypes, { visitor: true })
+answer<typeof coupon.getMemberCouponCounts>('GET /shop/member/coupon/status_count', ({ member: { member_id } }) =>
+  Object.entries(statuses).map(([key, status_name]) => {
+    const status = Number(key) as coupon.CouponStatus
+    return { status, status_name, count: couponsOf(member_id, status).length }
+  }))
+answer<typeof coupon.getMemberCoupons>('GET /shop/member/coupon', ({ member: { member_id }, params: { status, type }, page }) =>
+  page(couponsOf(member_id, Number(status) as coupon.CouponStatus)
+    .filter(({ kind }) => type === 'all' || kind.type === Number(type))
+    .map(({ own: { coupon_id, expire_time }, kind }) => ({ ...factsOf(kind), coupon_id, expire_time }))))
+
+// ---- levels and the daily sign-in ----
+
+answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => ({ growth: member.member_id === 1001 ? 640 : 0, levels }))
+
+const rewards = [5, 5, 10, 10, 15, 15, 50]
+const dayOf = (ago: number) => dateText(daysAgo(ago)).slice(0, 10)
+/** The last day that each member signed in, and how many in a row that made. */
+export const signs = seeded((): { of: Record<number, { day: string; streak: number }> } => ({ of: { 1001: { day: dayOf(1), streak: 3 } } }))
+const signOf = ({ member_id }: Member) => {
+  const { day = '', streak = 0 } = signs.of[member_id] ?? {}
+  return { is_signed_today: day === dayOf(0), streak: day >= dayOf(1) ? streak : 0 }
+}
+answer<typeof api.getDailySign>(`GET /${endpoints.dailySign}`, ({ member }) => {
+  const { is_signed_today, streak } = signOf(member)
+  const signed = is_signed_today ? ((streak - 1) % 7) + 1 : streak % 7
+  return {
+    is_signed_today,
+    streak,
+    days: rewards.map((point, at) => ({ point, is_signed: at < signed })),
+    rules: ['每天可签到一次，签到后积分立即到账。', '连续签到7天为一轮，第7天奖励最多。', '中断后从第1天重新开始。'],
+  }
+})
+answer<typeof api.signToday>(`POST /${endpoints.dailySign}`, ({ member }) => {
+  const { is_signed_today, streak } = signOf(member)
+  demand(!is_signed_today, '今天已签到，明天再来吧')
+  const point = rewards[streak % 7]
+  signs.of[member.member_id] = { day: dayOf(0), streak: streak + 1 }
+  member.point += point
+  return { point }
+})

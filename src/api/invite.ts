@@ -1,0 +1,16 @@
+import { requestClient, type RequestOptions } from '@/request/client'
+
+/** Somebody whom the member has invited. */
+export interface Invitee {
+  phone?: string
+  bind_code_time: string
+}
+export interface InviteInfo {
+  /** The member's own code. */
+  invite_code: string
+  total?: number | string
+  list?: Invitee[]
+}
+/** The whole list takes its page as it is; for the first few it stands in `data`. */
+export const getInviteInfo = (page: { page: number; page_size: number } | { data: { page: number; page_size: number } }, options?: RequestOptions) =>
+  requestClient.get<InviteInfo>('cloud/invite_code_info', page, options)
