@@ -8,7 +8,7 @@ import { demand } from './basics'
 import { cart, promotion } from './state/cart'
 import { freight, makeOrder } from './state/checkout'
 import { categories, findSku, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
-import { listedOrder, type Order, ownOrder, parcelsOf } from './state/orders'
+import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
 // ---- goods ----
 
@@ -73,14 +73,9 @@ function subOrders(order: Order): api.SubOrder[] {
 answer<typeof api.getSupplyOrderDetail>('GET /saas_supply_chain/order/detail', ({ member, params }) => {
   const order = ownOrder(member, params.order_id)
   return {
-    ...(order.more as api.OrderReceiver),
-    ...listedOrder(order),
+    ...wholeOrder(order),
     lmk_detail: order.more.lmk_detail ?? [],
     sub_orders: subOrders(order),
-    order_delivery: parcelsOf(order),
-    out_trade_no: order.pay && `PAY${order.order_no}`,
-    pay: order.pay,
-    goods_money: order.goods_money,
     discount_money: order.discount_money,
   }
 })

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
@@ -64,7 +65,7 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
     more: { delivery_type: 'store', store: { store_id: 1 }, taker_name: '林小栖', taker_mobile: '13700137000', buyer_ask_delivery_time: expect.stringMatching(/^\d{4}-\d\d-\d\d 10:00-11:00$/) },
   })
   expect(newest().goods.map(({ sku_id, num }) => [sku_id, num])).toEqual([[1200, 1], [1450, 2]])
-  expect(newest().more.form_data.goods['1200'].recordsFieldList).toHaveLength(1)
+  expect(formRecords.list.at(-1)).toMatchObject({ record_id: newest().goods[0].form_record_id, recordsFieldList: [{ field_value: '"平安"' }] })
 })
 
 it('brings goods at a booked time while nobody can bring them at once, and forgets the time with the way', async () => {
@@ -132,8 +133,8 @@ it('makes one order when the answer was lost and the member came back to the app
 })
 
 it.each([
-  { what: 'points alone', id: 3, cost: '550积分', left: 710 },
-  { what: 'points and money', id: 8, cost: '260积分+9.90元', left: 1000 },
+  { what: 'points alone', id: 3, cost: '390积分', left: 870 },
+  { what: 'points and money', id: 2, cost: '300积分+38.00元', left: 960 },
 ])('exchanges goods for $what', async ({ id, cost, left }) => {
   stored('orderCreateData', { sku_data: [{ id, num: 1 }] })
   await openApp(exchange)
@@ -151,7 +152,7 @@ it.each([
 })
 
 it('refuses an exchange without enough points', async () => {
-  stored('orderCreateData', { sku_data: [{ id: 2, num: 1 }] })
+  stored('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
   await openApp(exchange)
   await tap('提交订单')
   await see('积分不足')

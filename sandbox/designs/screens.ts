@@ -52,7 +52,11 @@ const details = `
   app/pages/member/personal_form 资料表单
   app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
-  addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
+  addon/shop/pages/order/detail?order_id=5026 订单详情
+  addon/shop/pages/evaluate/order_evaluate?order_id=5026 商品评价
+  addon/shop/pages/evaluate/order_evaluate_view?order_id=5027 查看评价
+  addon/shop/pages/evaluate/list?goods_id=101 评价列表
+  addon/shop/pages/point/detail?id=2 积分商品详情
   addon/shop/pages/meiqia/chat 网页客服
   addon/shop/pages/point/payment 积分兑换下单
   addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower 收银台
@@ -153,7 +157,7 @@ const details = `
   addon/saas_supply_chain/pages/goods/detail?goods_id=108 商品详情
   addon/saas_supply_chain/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/saas_supply_chain/pages/evaluate/order_evaluate?order_id=5004 评价订单
-  addon/saas_supply_chain/pages/evaluate/list?goods_id=108 全部评价
+  addon/saas_supply_chain/pages/evaluate/list?goods_id=101 全部评价
   addon/saas_supply_chain/pages/audit/audit 供应商审核
   addon/saas_supply_chain/pages/shop/audit/audit 门店审核
   addon/saas_supply_chain/pages/entryPage/index 供应商入口

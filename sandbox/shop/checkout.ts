@@ -1,7 +1,9 @@
 import type * as api from '../../src/addon/shop/api/checkout'
 import type { OrderRequest, getOrderCreateLocal } from '../../src/api/checkout'
+import type { FilledForm } from '../../src/api/diyForm'
 import { fromFen, toFen } from '../../src/utils/money'
 import { answer } from '../answer'
+import { storeForm } from '../app/diy'
 import { demand, randomKey } from '../basics'
 import { addOns, findAddOn } from '../state/add-ons'
 import { deliver, localDelivery, madeOrder, makeOrder, receiverOf } from '../state/checkout'
@@ -14,8 +16,12 @@ const reply = ({ order_id, trade_type }: Order) => ({ order_id, trade_type })
 
 answer<typeof getOrderCreateLocal>('GET /shop/order_create/local', () => localDelivery)
 answer<typeof api.createShopOrder>('POST /shop/order_create/create', ({ member, params }) => {
+  const made = madeOrder(member, params as OrderRequest)
+  if (made) return reply(made)
   const order = makeOrder(member, 'shop', params as OrderRequest)
-  order.more.form_data = params.form_data
+  const { form_id, order: ownForm, goods = {} } = params.form_data as api.OrderForms
+  if (form_id) order.more.form_record_id = storeForm(member, ownForm as FilledForm)
+  for (const line of order.goods) if (goods[line.sku_id]) line.form_record_id = storeForm(member, goods[line.sku_id])
   return reply(order)
 })
 
@@ -98,12 +104,12 @@ answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ me
   const order = addOrder({
     member_id: member.member_id,
     trade_type: 'shop',
-    goods: lines.map(one => ({ ...orderGoods(one.sku.sku_id, one.num), price: one.price, goods_money: fromFen(toFen(one.price) * one.num) })),
+    goods: lines.map(one => ({ ...orderGoods(one.sku.sku_id, one.num), price: one.price, goods_money: fromFen(toFen(one.price) * one.num), extend: { point: one.point } })),
     goods_money: basic.goods_money,
     delivery_money: basic.delivery_money,
     discount_money: basic.discount_money,
     order_money: basic.order_money,
-    more: { ...receiverOf(member, calculation, params), activity_type: 'exchange', activity_type_name: '积分兑换', relate_id: lines[0].id, point, line: { extend: { point: lines[0].point } } },
+    more: { ...receiverOf(member, calculation, params), activity_type: 'exchange', activity_type_name: '积分兑换', relate_id: lines[0].id, point },
   })
   member.point -= point
   for (const { sku, num } of lines) sku.stock -= num

@@ -9,6 +9,7 @@ import { cartLines, checkNumber, promotion, removeCartLines, totalOf } from './c
 import { usableCoupons } from './coupons'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
+import { newcomerPrices } from './offers'
 import { addOrder, markPaid, type Order, orderGoods, orders } from './orders'
 
 /** What the goods of each calculation cost, in fen. */
@@ -33,8 +34,8 @@ export const localDelivery = seeded((): LocalDeliverySettings => ({
 }))
 
 /** Forms that a design asks for with some goods, and with some orders. */
-const goodsForms: Record<number, number> = { 120: 104 }
-const orderForms: Record<number, number> = { 164: 105 }
+const goodsForms: Record<number, number> = { 120: 140 }
+const orderForms: Record<number, number> = { 164: 141 }
 
 /** Why an order of these goods may not use a coupon; empty when it may. */
 export const couponRefusal = (coupon: { min_condition_money: string }, goods: number) =>
@@ -61,62 +62,67 @@ export function calculate(member: Member, order: Record<string, any>) {
   const lines = chosen.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) }))
   demand(lines.length, '请选择要购买的商品')
   lines.forEach(({ sku_id, num }) => checkNumber(sku_id, num))
-  const goods = lines.map(({ sku_id, num }) => ({ ...findSku(sku_id)!, num }))
-  demand(new Set(goods.map(one => one.goods.label_ids[0])).size === 1, '不同专区不能同时下单')
-  const addOns = (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(({ impulse_buy_goods_id, num }) => {
+  const isNewcomer = order.extend_data?.activity_type === 'newcomer_discount'
+  const bought = lines.map(({ sku_id, num }) => {
+    const found = findSku(sku_id)!
+    const price = priceOf(found.sku)
+    const newcomer_price = isNewcomer ? newcomerPrices[found.goods.goods_id] : undefined
+    const off = newcomer_price ? toFen(price) - toFen(newcomer_price) : 0
+    return { ...found, num, price, fen: toFen(price) * num - off, extend: newcomer_price ? { is_newcomer: 1, newcomer_price } : undefined }
+  })
+  demand(new Set(bought.map(one => one.goods.label_ids[0])).size === 1, '不同专区不能同时下单')
+  const added = (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(({ impulse_buy_goods_id, num }) => {
     const offer = findAddOn(impulse_buy_goods_id)
     demand(Number(num) <= offer.stock, '商品库存不足')
-    return { ...findSku(offer.sku_id)!, num: Number(num), fen: addOnCost(offer, Number(num)) }
+    return { ...findSku(offer.sku_id)!, num: Number(num), price: offer.impulse_buy_price, fen: addOnCost(offer, Number(num)), extend: { is_impulse_buy: 1 } }
   })
 
-  const delivery = deliver(member, order, Object.assign({}, ...goods.map(one => one.goods.delivery_type_list)))
+  const delivery = deliver(member, order, Object.assign({}, ...bought.map(one => one.goods.delivery_type_list)))
   const { delivery_type } = delivery
-  const ways: Record<string, number> = { local_delivery: 6, store: 0, express: goods.reduce((sum, one) => sum + (freight[one.goods.goods_id] ?? 0), 0) }
-  const delivery_money = ways[delivery_type] ?? 0
+  const ways: Record<string, number> = { local_delivery: 6, store: 0, express: bought.reduce((sum, one) => sum + (freight[one.goods.goods_id] ?? 0), 0) }
+  const delivery_money = toFen(ways[delivery_type])
 
   const total = totalOf(lines)
-  const fen = toFen(total.order_money)
-  const added = addOns.reduce((sum, one) => sum + one.fen, 0)
+  const goods_money = [...bought, ...added].reduce((sum, { fen }) => sum + fen, 0)
+  /** What a coupon comes off. */
+  const due = bought.reduce((sum, { fen }) => sum + fen, 0) - toFen(total.promotion_money)
   const coupon_id = Number(order.discount?.coupon_id)
   const coupon = usableCoupons(member.member_id).find(({ own }) => own.id === coupon_id)
-  demand(!coupon_id || (coupon && !couponRefusal(coupon, fen)), '优惠券不可用')
-  const off = Math.min(fen, toFen(coupon?.price))
+  demand(!coupon_id || (coupon && !couponRefusal(coupon, due)), '优惠券不可用')
+  const coupon_money = Math.min(due, toFen(coupon?.price))
 
-  const level = total.match_list[0]?.level
-  const rule = promotion.rule_json[level]
-  const entry = ({ sku, goods: info, num }: (typeof goods)[number]): ShopCheckoutGoods => ({
-    goods_id: info.goods_id,
+  const rule = promotion.rule_json[total.match_list[0]?.level]
+  const entry = ({ sku, goods, num, price, extend }: (typeof bought | typeof added)[number]): ShopCheckoutGoods => ({
+    goods_id: goods.goods_id,
     sku_id: sku.sku_id,
-    goods: { goods_name: info.goods_name, label_ids: info.label_ids, unit: info.unit, form_id: goodsForms[info.goods_id] },
+    goods: { goods_name: goods.goods_name, label_ids: goods.label_ids, unit: goods.unit, form_id: goodsForms[goods.goods_id] },
     sku_image: sku.sku_image,
     sku_name: sku.sku_name,
-    price: priceOf(sku),
+    price,
     num,
-    not_support_delivery: !!delivery_type && !(delivery_type in (info.delivery_type_list ?? {})),
-    manjian_info: rule && promotion.goods.includes(info.goods_id) ? { condition_type: promotion.condition_type, rule, manjian_name: promotion.manjian_name } : {},
+    not_support_delivery: !!delivery_type && !(delivery_type in (goods.delivery_type_list ?? {})),
+    manjian_info: rule && promotion.goods.includes(goods.goods_id) ? { condition_type: promotion.condition_type, rule, manjian_name: promotion.manjian_name } : {},
+    ...extend,
   })
   const order_key = randomKey()
-  calculations[order_key] = fen
+  calculations[order_key] = due
   const calculation: ShopOrderCalculation = {
     order_key,
-    goods_data: Object.fromEntries([
-      ...goods.map(one => [one.sku.sku_id, entry(one)]),
-      ...addOns.map(one => [`add-on ${one.sku.sku_id}`, { ...entry(one), price: fromFen(one.fen / one.num), is_impulse_buy: 1 }]),
-    ]),
+    goods_data: Object.fromEntries([...bought.map(one => [one.sku.sku_id, entry(one)]), ...added.map(one => [`add-on ${one.sku.sku_id}`, entry(one)])]),
     gift_goods: Object.fromEntries((rule?.goods ?? []).map(({ goods_name, ...gift }) => [gift.goods_id, { ...gift, sku_id: gift.goods_id * 10, goods: { goods_name } }])),
     basic: {
-      goods_money: fromFen(toFen(total.goods_money) + added),
-      delivery_money: fromFen(toFen(delivery_money)),
-      coupon_money: fromFen(off),
+      goods_money: fromFen(goods_money),
+      delivery_money: fromFen(delivery_money),
+      coupon_money: fromFen(coupon_money),
       manjian_discount_money: total.promotion_money,
-      order_money: fromFen(fen - off + added + toFen(delivery_money)),
-      has_goods_types: [...new Set(goods.map(one => one.goods.goods_type))],
+      order_money: fromFen(goods_money - toFen(total.promotion_money) - coupon_money + delivery_money),
+      has_goods_types: [...new Set(bought.map(one => one.goods.goods_type))],
     },
     delivery,
     discount: { coupon: coupon && { title: coupon.title } },
-    form_id: goods.map(one => orderForms[one.goods.goods_id]).find(Boolean),
+    form_id: bought.map(one => orderForms[one.goods.goods_id]).find(Boolean),
   }
-  return { calculation, lines, addOns, coupon }
+  return { calculation, lines: [...bought, ...added], coupon }
 }
 
 /** Where an order goes and when, as orders keep it. */
@@ -149,18 +155,18 @@ export const madeOrder = ({ member_id }: Member, { order_key }: OrderRequest) =>
 export function makeOrder(member: Member, trade_type: string, order: OrderRequest, off: (goods_id: number) => number = () => 0): Order {
   const made = madeOrder(member, order)
   if (made) return made
-  const { calculation, lines, addOns, coupon } = calculate(member, order)
-  const { basic, goods_data } = calculation
+  const { calculation, lines, coupon } = calculate(member, order)
+  const { basic, goods_data, gift_goods = {} } = calculation
   demand(!Object.values(goods_data).some(one => one.not_support_delivery), '部分商品不支持当前所选配送方式')
-  const price = toFen(basic.order_money) - Object.values(goods_data).reduce((sum, { goods_id }) => sum + off(goods_id), 0)
+  const price = toFen(basic.order_money) - lines.reduce((sum, { goods }) => sum + off(goods.goods_id), 0)
   const order_money = fromFen(Math.max(0, price))
 
   const created = addOrder({
     member_id: member.member_id,
     trade_type,
     goods: [
-      ...lines.map(({ sku_id, num }) => orderGoods(sku_id, num)),
-      ...addOns.map(({ sku, num, fen }) => ({ ...orderGoods(sku.sku_id, num), price: fromFen(fen / num), goods_money: fromFen(fen), extend: { is_impulse_buy: 1 } })),
+      ...lines.map(({ sku, num, fen, extend, ...line }) => ({ ...orderGoods(sku.sku_id, num), price: line.price, goods_money: fromFen(fen), extend })),
+      ...Object.values(gift_goods).map(({ sku_id, num }) => ({ ...orderGoods(sku_id, num), price: '0.00', goods_money: '0.00', is_gift: 1 })),
     ],
     goods_money: basic.goods_money,
     delivery_money: basic.delivery_money,
@@ -168,7 +174,7 @@ export function makeOrder(member: Member, trade_type: string, order: OrderReques
     order_money,
     more: { ...receiverOf(member, calculation, order), coupon_money: basic.coupon_money, manjian_discount_money: basic.manjian_discount_money },
   })
-  for (const { sku_id, num } of lines) findSku(sku_id)!.sku.stock -= num
+  for (const { sku, num } of lines) sku.stock -= num
   if (order.cart_ids) removeCartLines(member.member_id, order.cart_ids)
   if (coupon) coupon.own.is_used = true
   if (!toFen(order_money)) markPaid(created, 'free', '无需支付')
