@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
-import { addOrder, orders } from '../sandbox/state/orders'
+import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
 import { onPage, openApp, scrollToEnd, see, seeNot, tap } from './app'
 
 const list = '/addon/shop/pages/order/list'
@@ -27,8 +27,7 @@ it('lists every order to the end', async () => {
   await openApp(list)
   await scrollToEnd()
   await see('没有更多了')
-  const own = orders.list.filter(({ member_id, trade_type }) => member_id === order(5003).member_id && trade_type === 'supply')
-  expect(document.querySelectorAll('article')).toHaveLength(own.length)
+  expect(document.querySelectorAll('article')).toHaveLength(ordersOf(accounts.members[0]).length)
 })
 
 it('shows in the list what was done on the order page', async () => {
