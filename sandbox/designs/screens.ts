@@ -52,6 +52,11 @@ const details = `
   app/pages/member/personal_form 资料表单
   app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
+  addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
+  addon/shop/pages/refund/apply?order_id=5003 申请退款
+  addon/shop/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款信息
+  addon/shop/pages/refund/detail?order_refund_no=TK20260003 退款详情
+  addon/shop/pages/refund/log?order_refund_no=TK20260004 协商记录
   addon/shop/pages/order/detail?order_id=5026 订单详情
   addon/shop/pages/evaluate/order_evaluate?order_id=5026 商品评价
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5027 查看评价
@@ -133,9 +138,9 @@ const details = `
   addon/saas_supply_chain/pages/payment/address_edit 编辑收货地址
   addon/saas_supply_chain/pages/payment/detail?order_id=5003 订单详情
   addon/saas_supply_chain/pages/payment/result 支付结果
-  addon/saas_supply_chain/pages/refund/apply 申请退款
-  addon/saas_supply_chain/pages/refund/detail 退款详情
-  addon/saas_supply_chain/pages/refund/edit_apply 编辑退款
+  addon/saas_supply_chain/pages/refund/apply?order_id=5003 申请退款
+  addon/saas_supply_chain/pages/refund/detail?order_refund_no=TK20260004 退款详情
+  addon/saas_supply_chain/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款
   addon/saas_supply_chain/pages/aptitude/aptitude 资质认证
   addon/saas_supply_chain/pages/manage/manage 供应商管理
   addon/saas_supply_chain/pages/shop/shop_manage/shop_manage 门店管理

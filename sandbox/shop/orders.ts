@@ -30,7 +30,7 @@ answer<typeof members.getShopOrderNum>('GET /shop/order/num', ({ member }) => {
     wait_shipping: count('2'),
     wait_take: count('3'),
     evaluate: own.filter(order => order.status === '5' && !order.more.is_evaluate).length,
-    refund: own.flatMap(order => order.goods).filter(line => line.status !== 1).length,
+    refund: own.flatMap(order => order.goods).filter(line => line.status === 2).length,
   }
 })
 answer<typeof api.getShopOrderDetail>('GET /shop/order/:id{[0-9]+}', ({ member, params }) => {
