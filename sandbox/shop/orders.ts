@@ -42,6 +42,7 @@ answer<typeof api.closeShopOrder>('PUT /shop/order/close/:id', ({ member, params
   const order = ownOrder(member, params.id)
   demand(order.status === '1', '只有待付款的订单可以关闭')
   order.status = '-1'
+  member.point += order.more.point ?? 0
 })
 answer<typeof api.finishShopOrder>('PUT /shop/order/finish/:id', ({ member, params }) => {
   const order = ownOrder(member, params.id)
