@@ -15,9 +15,10 @@ export const findPosition = () => getLocation().catch(() => Promise.reject({ msg
 
 export const lnglatOf = ({ longitude, latitude }: Position) => `${longitude},${latitude}`
 
-/** The words for a position; rejects when the map service does not answer. */
-export async function describePosition({ longitude, latitude }: Position): Promise<{ city: string; address: string }> {
-  const { regeocode } = await amapReverseGeocode(longitude, latitude)
+/** The words for "longitude,latitude"; rejects when the map service does not answer. */
+export async function describePlace(lnglat: string): Promise<{ city: string; address: string }> {
+  const [lng, lat] = lnglat.split(',')
+  const { regeocode } = await amapReverseGeocode(lng, lat)
   const { addressComponent: area, formatted_address: address = '' } = regeocode ?? {}
   // The four great cities are provinces of their own.
   const city = (typeof area?.city === 'string' && area.city) || area?.province || ''
@@ -27,7 +28,7 @@ export async function describePosition({ longitude, latitude }: Position): Promi
 /** Rejects when the phone tells no position; a map service that does not answer leaves the words empty. */
 export async function whereAmI(): Promise<Whereabouts> {
   const { longitude, latitude } = await getLocation()
-  const position = { longitude, latitude }
-  const words = await describePosition(position).catch(() => ({ city: '', address: '' }))
-  return { ...position, lnglat: lnglatOf(position), ...words }
+  const lnglat = lnglatOf({ longitude, latitude })
+  const words = await describePlace(lnglat).catch(() => ({ city: '', address: '' }))
+  return { longitude, latitude, lnglat, ...words }
 }

@@ -4,7 +4,7 @@ import { usePagedList, type PagedList } from '@/hooks/usePagedList'
 import { setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
 
-/** 0 the newest; by points 1 up, 2 down; by distance 3 up, 4 down. */
+/** First come with 0 the newest, 1 those with the most points, 2 with the fewest, 3 the nearest, 4 the farthest. */
 export type LocalLifeSort = 0 | 1 | 2 | 3 | 4
 export interface LocalLife {
   sort: LocalLifeSort
