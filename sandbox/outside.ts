@@ -5,7 +5,7 @@ import { payments, settle } from './state/payment'
 
 // Services and pages that are not the API server's.
 
-const page = (title: string, body: string) => `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
+export const page = (title: string, body: string) => `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
 <body style="font:16px/1.6 sans-serif;padding:24px">${body}`
 
 for (const [path, title] of [['consumer', '用户协议'], ['privcy-tovn', '隐私政策']]) {

@@ -8,17 +8,14 @@ import { demand } from './basics'
 import { picture } from './pictures'
 import { cart, promotion, removeCartLines } from './state/cart'
 import { calculate, freight } from './state/checkout'
-import { catalogue, categories, findSku, type Goods, listed, priceOf, zones } from './state/goods'
-import { addOrder, listedOrder, markPaid, type Order, orderGoods, orders, ownOrder, parcelsOf } from './state/orders'
+import { categories, findSku, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
+import { addOrder, listedOrder, markPaid, type Order, orderGoods, orders, ownOrder, wholeOrder } from './state/orders'
 
 // ---- goods ----
 
 answer<typeof goodsApi.getSupplyGoodsPage>('GET /saas_supply_chain/getpages', ({ params: { goods_category, order, sort, keyword = '' }, page }) => {
-  let found = catalogue.goods.filter(({ detail: { goods } }) => goods.status === 1 && goods.goods_name.includes(keyword))
-  if (Number(goods_category)) found = found.filter(({ detail }) => detail.goods.goods_category === Number(goods_category))
-  const value = (goods: Goods) => (order === 'price' ? Number(listed(goods).price) : goods.sold)
-  if (order) found = found.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-  return page(found.map(listed))
+  const found = onSale().filter(isIn(goods_category)).filter(({ detail }) => detail.goods.goods_name.includes(keyword))
+  return page(sorted(found, order, sort).map(listed))
 }, { visitor: true })
 answer<typeof goodsApi.searchSupplyCategories>('GET /saas_supply_chain/categorySearch', ({ params: { name = '' } }) =>
   categories.filter(({ category_name }) => category_name.includes(name)), { visitor: true })
@@ -114,14 +111,9 @@ function subOrders(order: Order): api.SubOrder[] {
 answer<typeof api.getSupplyOrderDetail>('GET /saas_supply_chain/order/detail', ({ member, params }) => {
   const order = ownOrder(member, params.order_id)
   return {
-    ...(order.more as api.OrderReceiver),
-    ...listedOrder(order),
+    ...wholeOrder(order),
     lmk_detail: order.more.lmk_detail ?? [],
     sub_orders: subOrders(order),
-    order_delivery: parcelsOf(order),
-    out_trade_no: order.pay && `PAY${order.order_no}`,
-    pay: order.pay,
-    goods_money: order.goods_money,
     discount_money: order.discount_money,
   }
 })

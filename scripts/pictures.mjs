@@ -45,6 +45,10 @@ const pictures = {
     ${circle(264, 176, 20, 'white', 0.25)}
     ${glyph('filled/star', 96, 90, 40, '#FFD14D')}${glyph('filled/star', 478, 300, 32, '#FFD14D')}${glyph('filled/sparkles', 452, 60, 52, red)}`),
 
+  'shop/member/affiche': icon(48, 'outline/speakerphone', grey),
+  'shop/member/affiche-select': icon(48, 'outline/speakerphone', red),
+  'shop/member/news': icon(48, 'outline/message-dots', grey),
+  'shop/member/news-select': icon(48, 'outline/message-dots', red),
   'shop/member/member': icon(60, 'outline/wallet', dark, [2]),
   'shop/member/member1': icon(60, 'outline/package', dark, [2, 3, 4]),
   'shop/member/member3': icon(60, 'outline/truck-delivery', dark, [1, 2]),

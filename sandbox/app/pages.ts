@@ -84,19 +84,19 @@ answer<typeof api.getAdPictureList>('GET /saas_common/ad/picList', ({ params, pa
 
 /** Goods that the home's sections show; the goods list filters by the same tags. */
 export const tags: Record<string, number[]> = {
-  brand: [102, 109, 117, 119],
-  hot: [101, 108],
-  select: [106, 111],
-  subsidy: [125, 126],
-  rank: [112, 107],
+  brand: [102, 109, 117, 119, 141, 135, 161, 106, 142, 147, 134, 112],
+  hot: [101, 108, 133, 103, 121, 145, 155, 160, 136, 164, 151],
+  select: [106, 111, 148, 154, 139, 118, 146, 163],
+  subsidy: [125, 126, 127, 128, 129, 130, 131],
+  rank: [112, 107, 137, 153, 159, 110, 115, 149, 105, 116, 157, 143],
 }
-const tagged = (tag: string) =>
-  tags[tag].map(id => {
+const tagged = (tag: string, count = 2) =>
+  tags[tag].slice(0, count).map(id => {
     const goods = listed(findGoods(id)!)
     return { goods_cover: goods.goods_cover, sale_price: goods.price, tag }
   })
 answer<typeof api.getShopRecommend>('GET /saas_common/page/getShopRecommend', () => ({
-  module1: { tag1: tagged('brand'), tag2: tagged('hot'), tag3: tagged('select') },
+  module1: { tag1: tagged('brand', 4), tag2: tagged('hot'), tag3: tagged('select') },
   module2: { tag4: tagged('subsidy'), tag5: tagged('rank') },
   shop_tag_brand_best_selected: ['brand'],
   shop_tag_official_subsidy_goods_list: ['subsidy'],

@@ -3,9 +3,9 @@ import type * as posters from '../../src/api/poster'
 import type * as api from '../../src/api/site'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
-import { dateText, daysAgo, demand, randomKey, seeded } from '../basics'
+import { dateText, daysAgo, demand, randomKey, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
-import { findGoods, listed } from '../state/goods'
+import { findGoods, findSku, listed } from '../state/goods'
 import { levels } from '../state/levels'
 import { site } from '../state/site'
 
@@ -77,9 +77,27 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
       create_time: dateText(daysAgo(9)),
       content: '<p>自下月起，积分有效期延长至两年。</p>',
     },
+    {
+      id: 3,
+      title: '系统维护：周四凌晨两点至四点',
+      description: '维护期间暂停支付与退款，已付款订单不受影响',
+      is_modal: 0,
+      create_time: dateText(daysAgo(21)),
+      content: '<p>维护期间：</p><ul><li>暂停支付与退款</li><li>已付款订单正常发货</li></ul><p>给您带来不便，敬请谅解。</p>',
+    },
+    {
+      id: 4,
+      title: '谨防冒充客服的诈骗电话',
+      description: '岚栖客服不会索要验证码，也不会要求您转账',
+      is_modal: 0,
+      create_time: dateText(daysAgo(45)),
+      content: '<p>岚栖客服<strong>不会索要验证码</strong>，也不会要求您转账。如接到可疑来电，请挂断后拨打应用内的客服电话核实。</p>',
+    },
   ],
 }))
 answer<typeof api.getCommonContentList>('GET /saas_common/content/getContentList', ({ page }) => page(notices.list), { visitor: true })
+
+answer<typeof api.getAnnouncement>('GET /saas_common/content/getContentInfo', ({ params }) => notices.list.find(({ id }) => id === Number(params.id)) ?? refuse('公告不存在'), { visitor: true })
 
 /** The newest package; empty while every phone has it. PUT /api/sandbox/version sets it. */
 export const newestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
@@ -90,7 +108,8 @@ answer<typeof api.getNewVersion>('GET /saas_common/version/new_version', ({ para
 }, { visitor: true })
 
 answer<typeof posters.getPoster>(`GET /${endpoints.poster}`, ({ params }) => {
-  const goods = findGoods(params.param?.goods_id)
+  const { goods_id, sku_id } = params.param ?? {}
+  const goods = findGoods(goods_id ?? findSku(sku_id)?.goods.goods_id)
   const url = goods ? picture('poster', goods.emoji, goods.detail.goods.goods_name, `￥${listed(goods).price}`) : picture('poster', '🎁', '岚栖优选', '好物不必贵')
   return { url }
 }, { visitor: true })

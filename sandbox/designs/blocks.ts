@@ -1,6 +1,7 @@
 import type { DiyEntry, DiyItem } from '../../src/api/diy'
 import { picture } from '../pictures'
 import { formItems } from './form'
+import { goodsBlocks } from './goods'
 import { designs } from './index'
 
 const box = { margin: { top: 0, bottom: 10, both: 12 }, componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
@@ -54,6 +55,20 @@ const value = [
   heading('会员'),
   block('MemberInfo', { componentStartBgColor: '#ff7a45', componentEndBgColor: '#ff4a2b', componentGradientAngle: 'to right', textColor: '#fff' }),
   ...['style-1', 'style-4', 'style-5'].map(style => block('MemberLevel', { style, componentStartBgColor: '' })),
+  block('ShopMemberInfo', { componentStartBgColor: '#ffe0d6', componentEndBgColor: '#fff5f1' }),
+  block('ShopOrderInfo'),
+  block('UserCard'),
+
+  heading('优惠券'),
+  ...['style-1', 'style-2', 'style-3', 'style-4'].map(style => block('GoodsCoupon', { style, num: 6 })),
+  heading('商品与资讯'),
+  ...['style-2', 'style-3', 'style-4'].map(headStyle => block('ManyGoodsList', {
+    headStyle,
+    num: 2,
+    componentStartBgColor: '',
+    list: [{ title: '数码', desc: '新品到店', goods_category: 6 }, { title: '食品', desc: '产地直供', goods_category: 7 }, { title: '童装', desc: '柔软安心', goods_category: 4 }],
+  })),
+  block('Article', { num: 3 }),
 
   heading('图文导航'),
   block('GraphicNav', { layout: 'horizontal', mode: 'graphic', showStyle: 'fixed', rowCount: 5, list: services }),
@@ -121,6 +136,6 @@ designs.blocks = {
       topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' },
       copyright: { isShow: true, textColor: '#999' },
     },
-    value: [...value, ...formItems],
+    value: [...value, ...goodsBlocks, ...formItems],
   }),
 }

@@ -53,9 +53,19 @@ const details = `
   app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
+  addon/shop/pages/refund/apply?order_id=5003 申请退款
+  addon/shop/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款信息
+  addon/shop/pages/refund/detail?order_refund_no=TK20260003 退款详情
+  addon/shop/pages/refund/log?order_refund_no=TK20260004 协商记录
+  addon/shop/pages/order/detail?order_id=5026 订单详情
+  addon/shop/pages/evaluate/order_evaluate?order_id=5026 商品评价
+  addon/shop/pages/evaluate/order_evaluate_view?order_id=5027 查看评价
+  addon/shop/pages/evaluate/list?goods_id=101 评价列表
+  addon/shop/pages/point/detail?id=2 积分商品详情
   addon/shop/pages/meiqia/chat 网页客服
   addon/shop/pages/point/payment 积分兑换下单
-  addon/pay/pages/create_order/old_cps 旧版收银台
+  addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower 收银台
+  addon/pay/pages/create_order/old_cps?biz=mall&bizNo=HDZ1001&totalGoodsAmount=36.8 联盟订单支付
   addon/cjszr/pages/hello_world/index 数字人示例
   addon/cjszr/pages/clone/video 形象克隆
   addon/cjszr/pages/clone/voice_submit 提交声音
@@ -81,7 +91,11 @@ const details = `
   addon/shop/pages/recommend/invite-list 邀请列表
   addon/shop/pages/affiche/list 消息中心
   addon/shop/pages/affiche/detail?id=1 公告详情
+  addon/shop/pages/goods/detail?goods_id=101 商城商品详情
+  addon/shop/pages/coupon/detail?coupon_id=5 优惠券详情
+  addon/cms/pages/detail?id=1 文章详情
   addon/cps/pages/cps/index 权益网页
+  addon/cps/pages/cps/index?type=mall 权益网页
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
   addon/sow_community/pages/member 个人主页
@@ -106,7 +120,7 @@ const details = `
   addon/merchant/pages/merchant/merchant_enter/merchant_enter 商家入驻
   addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter 快速入驻
   addon/merchant/pages/merchant/merchant_examine/merchant_examine 审核结果
-  addon/merchant/pages/zhifudingdan/zhifudingdan 支付订单
+  addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=7&merchantName=茶馆 支付订单
   addon/merchant/pages/caiwudingdan/caiwudingdan 财务订单
   addon/merchant/pages/shenqingtikuan/shenqingtikuan 申请提款
   addon/merchant/pages/tikuanjilu/tikuanjilu 提款记录
@@ -125,9 +139,9 @@ const details = `
   addon/saas_supply_chain/pages/payment/address_edit 编辑收货地址
   addon/saas_supply_chain/pages/payment/detail?order_id=5003 订单详情
   addon/saas_supply_chain/pages/payment/result 支付结果
-  addon/saas_supply_chain/pages/refund/apply 申请退款
-  addon/saas_supply_chain/pages/refund/detail 退款详情
-  addon/saas_supply_chain/pages/refund/edit_apply 编辑退款
+  addon/saas_supply_chain/pages/refund/apply?order_id=5003 申请退款
+  addon/saas_supply_chain/pages/refund/detail?order_refund_no=TK20260004 退款详情
+  addon/saas_supply_chain/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款
   addon/saas_supply_chain/pages/aptitude/aptitude 资质认证
   addon/saas_supply_chain/pages/manage/manage 供应商管理
   addon/saas_supply_chain/pages/shop/shop_manage/shop_manage 门店管理
@@ -149,7 +163,7 @@ const details = `
   addon/saas_supply_chain/pages/goods/detail?goods_id=108 商品详情
   addon/saas_supply_chain/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/saas_supply_chain/pages/evaluate/order_evaluate?order_id=5004 评价订单
-  addon/saas_supply_chain/pages/evaluate/list?goods_id=108 全部评价
+  addon/saas_supply_chain/pages/evaluate/list?goods_id=101 全部评价
   addon/saas_supply_chain/pages/audit/audit 供应商审核
   addon/saas_supply_chain/pages/shop/audit/audit 门店审核
   addon/saas_supply_chain/pages/entryPage/index 供应商入口

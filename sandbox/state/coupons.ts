@@ -1,5 +1,6 @@
 import type { Coupon, CouponFacts, CouponStatus } from '../../src/api/coupon'
 import { dateText, daysAgo, demand, seeded } from '../basics'
+import { categories, findGoods } from './goods'
 
 export const couponTypes = [{ label: '通用券', value: 1 }, { label: '品类券', value: 2 }, { label: '新人券', value: 3 }]
 
@@ -7,6 +8,11 @@ export interface CouponKind extends Required<Omit<Coupon, 'coupon_price' | 'coup
   type: number
   /** The shop hands it out itself: it stands in no list to take it from. */
   is_given?: boolean
+  /** 2: it is offered, but nobody can take it in the app. */
+  receive_type?: number
+  /** It holds for a category or for chosen goods; else for all. */
+  category?: number
+  goods?: number[]
 }
 const kind = (id: number, title: string, price: string, min_condition_money: string, more: Partial<CouponKind> = {}): CouponKind => ({
   id, title, price, min_condition_money, type: 1, valid_type: 1, length: 7, valid_end_time: '', sum_count: -1, receive_count: 0, limit_count: 1, ...more,
@@ -14,6 +20,13 @@ const kind = (id: number, title: string, price: string, min_condition_money: str
 
 export const factsOf = ({ title, price, min_condition_money, type }: CouponKind): CouponFacts =>
   ({ title, type_name: couponTypes[type - 1].label, coupon_price: price, min_condition_money, coupon_min_price: min_condition_money })
+
+export function holdsFor({ category, goods }: CouponKind, goods_id: unknown) {
+  if (goods) return goods.includes(Number(goods_id))
+  return !category || findGoods(goods_id)?.detail.goods.goods_category === category
+}
+export const rangeOf = ({ category, goods }: CouponKind) =>
+  goods ? goods.map(id => findGoods(id)!.detail.goods.goods_name).join('、') : category ? `${categories.find(({ id }) => id === category)!.category_name}类商品` : '全场通用'
 
 /** A copy that a member holds. */
 export interface OwnCoupon {
@@ -40,6 +53,15 @@ export const coupons = seeded(() => ({
     kind(7, '早鸟券', '30.00', '300.00', { sum_count: 50, receive_count: 50 }),
     kind(8, '茶饮品类券', '15.00', '99.00', { type: 2, is_given: true }),
     kind(9, '每周回馈券', '8.00', '88.00', { is_given: true }),
+    kind(10, '数码满减券', '50.00', '500.00', { type: 2, category: 6 }),
+    kind(11, '美食尝鲜券', '6.00', '39.00', { type: 2, category: 7, sum_count: 200, receive_count: 199 }),
+    kind(12, '耳机音箱专用券', '30.00', '199.00', { type: 2, goods: [102, 107] }),
+    kind(13, '女装换季券', '40.00', '299.00', { type: 2, category: 2 }),
+    kind(14, '门店专发券', '25.00', '150.00', { receive_type: 2 }),
+    kind(15, '新人大礼券', '30.00', '199.00', { type: 3 }),
+    kind(16, '百货日用券', '10.00', '79.00', { type: 2, category: 5 }),
+    kind(17, '童装童趣券', '15.00', '99.00', { type: 2, category: 4 }),
+    kind(18, '会员日通用券', '18.00', '188.00', { valid_type: 2, valid_end_time: dateText(daysAgo(-20)) }),
   ],
   own: [
     given(1), given(2), given(3),

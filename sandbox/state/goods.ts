@@ -1,4 +1,4 @@
-import type { GoodsSku, SupplyGoods, SupplyGoodsDetail } from '../../src/api/goods'
+import type { GoodsCategory, GoodsSku, SupplyGoods, SupplyGoodsDetail } from '../../src/api/goods'
 import { daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 
@@ -12,6 +12,31 @@ const departments: [id: number, category_name: string, sub_title: string][] = [
   [7, '食品', '产地直供，新鲜到家'],
 ]
 export const categories = departments.map(([id, category_name]) => ({ id, category_name }))
+
+/** What stands below a department, and in each group the categories: a word that the names of their goods have. */
+const groups = `
+  2|衣裙|连衣裙 大衣
+  2|鞋包|高跟鞋 短靴 手提包
+  2|美妆配饰|口红 太阳镜 草帽 围巾
+  3|上装|T恤 衬衫
+  3|裤装|短裤 牛仔裤
+  3|鞋帽皮具|跑步鞋 登山鞋 棒球帽 钱包
+  4|玩具|小熊 拼图 风筝 溜溜球
+  4|骑行|滑板车 自行车
+  4|上学|书包 中筒袜
+  5|居家|床垫 人字梯 香薰 绿植 花束
+  5|厨房|保温杯 煎锅
+  5|洗护|牙刷 剃须刀 洗衣液 卷纸
+  5|出门|登机箱 野餐篮 自动伞 折扇
+  6|影音|耳机 音箱 投影仪 麦克风 相机
+  6|电脑|笔记本 平板 键盘 鼠标
+  6|随身|手表 移动电源 手柄
+  7|茶饮|绿茶 牛奶 咖啡豆
+  7|零食|软糖 巧克力 曲奇 坚果
+  7|生鲜|草莓 芒果
+  7|粮油|大米 面线 蜂蜜
+`.trim().split('\n').map(row => row.trim().split('|'))
+
 export const zones: Record<string, string> = { 1: '优选专区', 2: '补贴专区' }
 
 // Picture, name, category, price, list price, zone; then, with "=", what is particular about it.
@@ -22,7 +47,7 @@ const rows = `
   🥛|山泉纯牛奶 250ml×12盒|7|49.9|69|1|
   🎒|儿童轻便护脊书包|4|89|159|1|specs=小号 中号 大号
   👗|法式碎花连衣裙|2|169|299|1|specs=S M L
-  📻|便携蓝牙音箱|6|129|199|1|
+  📻|便携蓝牙音箱|6|129|199|1|discount=99
   ☕|不锈钢保温杯 500ml|5|45|79|1|specs=银色 藏青
   ⌚|智能运动手表|6|499|699|1|member=469
   🛏️|天然乳胶床垫|5|139|259|1|
@@ -49,35 +74,35 @@ const rows = `
   🪒|补贴款男士剃须刀|5|149|239|2|
   🧴|新人体验装洗衣液|5|0.01|9.9|1|max=2
   🍓|丹东草莓 2斤装|7|59.9|89|1|
-  👠|漆皮细跟高跟鞋|2|259|399|1|specs=36 37 38 39
-  🎮|无线游戏手柄|6|189|269|1|specs=暗夜紫 冰川白
+  👠|漆皮细跟高跟鞋|2|259|399|1|specs=36 37 38 39 discount=199
+  🎮|无线游戏手柄|6|189|269|1|specs=暗夜紫 冰川白 discount=149
   🪴|桌面绿植盆栽|5|25.9||1|
-  👟|透气缓震跑步鞋|3|299|459|1|specs=40 41 42 43
+  👟|透气缓震跑步鞋|3|299|459|1|specs=40 41 42 43 discount=239
   🪁|手绘沙燕风筝|4|45|68|1|
   🍯|百花蜂蜜 500g|7|48|66|1|
   👒|手编宽檐草帽|2|79|129|1|
-  💻|轻薄笔记本电脑 14英寸|6|4599|5299|1|specs=16G 32G
+  💻|轻薄笔记本电脑 14英寸|6|4599|5299|1|specs=16G 32G discount=4299
   🧳|静音万向轮登机箱|5|219|359|1|specs=湖蓝 砂金
   👔|免烫条纹商务衬衫|3|139|259|1|specs=M L XL
   🧦|儿童纯棉中筒袜 5双|4|29.9||1|
   🍫|黑巧克力 72%|7|35|49|1|
   💄|丝绒哑光口红|2|119|169|1|specs=正红 豆沙 砖红
-  🎙️|电容直播麦克风|6|239|329|1|
-  🕯️|雪松香薰蜡烛|5|68|98|1|
+  🎙️|电容直播麦克风|6|239|329|1|discount=199
+  🕯️|雪松香薰蜡烛|5|68|98|1|discount=49.9
   👖|直筒水洗牛仔裤|3|159|269|1|specs=30 31 32 33
   🧩|木质拼图 200片|4|39|59|1|
   🥭|海南贵妃芒果 5斤|7|45.8|69|1|
-  👢|侧拉链短靴|2|329|499|1|specs=36 37 38
+  👢|侧拉链短靴|2|329|499|1|specs=36 37 38 discount=259
   🔋|快充移动电源 20000mAh|6|99|149|1|
   🧺|藤编野餐篮|5|85|129|1|
-  🧢|刺绣棒球帽|3|49|79|1|specs=天蓝 米白
+  🧢|刺绣棒球帽|3|49|79|1|specs=天蓝 米白 discount=35.5
   🪀|发光溜溜球|4|19.9||1|
   🍜|手工面线 8人份|7|32.8|45|1|
-  🕶️|偏光太阳镜|2|129|229|1|
+  🕶️|偏光太阳镜|2|129|229|1|discount=99
   🖱️|静音无线鼠标|6|59|89|1|
   ☂️|晴雨两用自动伞|5|55|89|1|
-  🥾|防水徒步登山鞋|3|369|569|1|specs=40 41 42
-  🚲|儿童自行车 16寸|4|399|559|1|
+  🥾|防水徒步登山鞋|3|369|569|1|specs=40 41 42 discount=299
+  🚲|儿童自行车 16寸|4|399|559|1|discount=339
   🍪|黄油曲奇礼盒|7|42|58|1|
   💐|鲜花花束 混搭款|5|88|128|1|
 `
@@ -87,6 +112,8 @@ export interface Goods {
   detail: Omit<SupplyGoodsDetail, keyof GoodsSku>
   /** Times sold: what "销量" sorts by. */
   sold: number
+  /** Department, group and category. */
+  categories: number[]
 }
 
 const deliveries = {
@@ -95,6 +122,16 @@ const deliveries = {
   local_delivery: { name: '同城配送', desc: '由门店骑手当日送达。' },
 }
 const money = (yuan: string | number) => Number(yuan).toFixed(2)
+
+/** The groups of a department are numbered 21, 22 …, the categories of a group 211, 212 … */
+const groupsOf = (department: number) => groups.filter(([id]) => Number(id) === department).map(([, name, words], at) => ({ id: department * 10 + at + 1, name, words: words.split(' ') }))
+function placeOf(department: number, goods_name: string) {
+  for (const { id, words } of groupsOf(department)) {
+    const at = words.findIndex(word => goods_name.includes(word))
+    if (at >= 0) return [department, id, id * 10 + at + 1]
+  }
+  return [department]
+}
 
 function makeGoods(row: string, place: number): Goods {
   const [emoji, goods_name, category, price, market, zone, particular = ''] = row.trim().split('|')
@@ -121,6 +158,7 @@ function makeGoods(row: string, place: number): Goods {
   return {
     emoji,
     sold,
+    categories: placeOf(Number(category), goods_name),
     detail: {
       skuList: (specs.length ? specs : ['']).map(sku),
       goodsSpec: specs.length ? [{ spec_name: '规格', spec_values: specs }] : [],
@@ -184,3 +222,27 @@ export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
   price: skuList[0].sale_price,
   old_price: skuList[0].market_price,
 })
+
+export const onSale = () => catalogue.goods.filter(({ detail }) => detail.goods.status === 1)
+export function sorted(goods: Goods[], order?: string, sort?: string): Goods[] {
+  const value = (one: Goods) => (order === 'price' ? Number(listed(one).price) : one.sold)
+  return order ? goods.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : goods
+}
+export const isIn = (category: unknown) => ({ categories }: Goods) => !Number(category) || categories.includes(Number(category))
+const entry = (category_id: number, category_name: string, child_list: GoodsCategory[] = []): GoodsCategory =>
+  ({ category_id, category_name, image: picture('icon', catalogue.goods.find(isIn(category_id))!.emoji), child_list })
+export const categoryTree = () => departments.map(([id, name]) =>
+  entry(id, name, groupsOf(id).map(group => entry(group.id, group.name, group.words.map((word, at) => entry(group.id * 10 + at + 1, word))))))
+
+/** The same with what the shop's own lists say besides. */
+export const shelved = (goods: Goods, isMember = false): SupplyGoods => {
+  const { goods: { is_discount, member_discount, sale_num }, skuList: [sku], label_info } = goods.detail
+  const isCheaper = isMember && !!member_discount
+  return {
+    ...listed(goods),
+    price: isCheaper ? sku.member_price : sku.sale_price,
+    show_type: is_discount ? 'discount_price' : isCheaper ? 'member_price' : '',
+    sale_num,
+    goods_label_name: label_info,
+  }
+}

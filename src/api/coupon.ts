@@ -58,6 +58,6 @@ export function couponTexts({ price, coupon_price = price, min_condition_money, 
 /** Whether a member can take it, can only use it, or comes too late. */
 export function couponState(coupon: Coupon, isSignedIn: boolean): 'collecting' | 'using' | 'collected' {
   const { sum_count, receive_count, limit_count, member_receive_count, is_receive } = coupon
-  if (sum_count !== -1 && receive_count === sum_count) return 'collected'
-  return isSignedIn && is_receive && limit_count === member_receive_count ? 'using' : 'collecting'
+  if (Number(sum_count) !== -1 && Number(receive_count) === Number(sum_count)) return 'collected'
+  return isSignedIn && Number(is_receive) && Number(limit_count) === Number(member_receive_count) ? 'using' : 'collecting'
 }

@@ -34,8 +34,14 @@ export interface DiySwiper {
   indicatorAlign?: 'left' | 'center' | 'right'
 }
 
-/** One block of a decorated page; each kind adds settings of its own. */
-export interface DiyItem {
+export interface DiyFont {
+  size?: number
+  weight?: string
+  color?: string
+}
+
+/** What every block of a decorated page may say of itself. Sizes are layout units of two rpx. */
+export interface DiyBlockBase {
   id: string
   componentName: string
   componentTitle?: string
@@ -46,6 +52,22 @@ export interface DiyItem {
   position?: string
   pageStyle?: string
   componentIsShow?: boolean
+  /** The block's own box, and the boxes inside it. */
+  componentStartBgColor?: string
+  componentEndBgColor?: string
+  componentGradientAngle?: string
+  componentBgColor?: string
+  componentBgUrl?: string
+  componentBgAlpha?: number
+  topRounded?: number
+  bottomRounded?: number
+  elementBgColor?: string
+  topElementRounded?: number
+  bottomElementRounded?: number
+  list?: DiyEntry[]
+}
+/** One block of a decorated page; each kind types its own settings beside its template. */
+export interface DiyItem extends DiyBlockBase {
   [setting: string]: any
 }
 

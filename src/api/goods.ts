@@ -1,4 +1,6 @@
+import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
+import type { DiyPage } from './diy'
 
 /** A goods item as the catalogue lists it. */
 export interface SupplyGoods {
@@ -9,6 +11,10 @@ export interface SupplyGoods {
   area_name: string
   price: string
   old_price: string
+  /** What follows only the shop's own lists say. */
+  show_type?: string
+  sale_num?: number
+  goods_label_name?: GoodsLabel[]
 }
 export interface SupplyCategory {
   id: number | string
@@ -36,12 +42,10 @@ export interface GoodsLabel {
   icon?: string
   color_json?: { text_color?: string; border_color?: string; bg_color?: string }
 }
-export interface GoodsInfo {
+export interface GoodsFacts {
   goods_id: number
   goods_name: string
   sub_title: string
-  /** Paths joined by ",". */
-  goods_image: string
   goods_cover_thumb_mid: string
   goods_type: 'real' | 'virtual'
   virtual_receive_type?: string
@@ -55,34 +59,56 @@ export interface GoodsInfo {
   goods_category: number | string
   /** The first is the goods' zone; goods of two zones never share an order. */
   label_ids: string[]
-  delivery_type_list?: Record<string, { name: string; desc: string }>
   /** JSON text: `{ attr_value_name, attr_child_value_name }[]`. */
   attr_format?: string
   goods_desc: string
+  goods_video?: string
+  goods_brand?: Pick<GoodsLabel, 'color_json'> & { brand_name: string }
+  /** The template of its share poster. */
+  poster_id?: number
   is_limit?: number
   /** 1 counts per order, others per person. */
   limit_type?: number
   max_buy?: number
   min_buy?: number
 }
-export type PurchaseLimit = Pick<GoodsInfo, 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'>
+export interface DeliveryWay {
+  name: string
+  desc: string
+}
+export interface GoodsInfo extends GoodsFacts {
+  /** Paths joined by ",". */
+  goods_image: string
+  delivery_type_list?: Record<string, DeliveryWay>
+}
+export type PurchaseLimit = Pick<GoodsFacts, 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'>
 /** A goods item with the variant that is looked at. */
-export interface SupplyGoodsDetail extends GoodsSku {
-  goods: GoodsInfo
+export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends GoodsSku {
+  goods: Goods
   skuList: GoodsSku[]
   goodsSpec: { spec_name: string; spec_values: string[] }[]
   service: { service_name: string; desc: string; image?: string }[]
   label_info: GoodsLabel[]
   discount_info?: { active: { end_time: number } } | []
+  /** The offer that led here: "newcomer_discount" has a price of its own. */
+  type?: string
+  newcomer_price?: string
+  /** Whether it is among the member's favourites. */
+  is_collect?: boolean | number
+  /** The design of the shop's detail page. */
+  diy_detail_info?: DiyPage
 }
+export type SupplyGoodsDetail = GoodsDetail<GoodsInfo>
 
-export interface GoodsQuery {
+export interface Sorting<Order extends string = '' | 'sale_num' | 'price'> {
+  order: Order
+  sort: '' | 'asc' | 'desc'
+}
+export interface GoodsQuery extends Partial<Sorting> {
   page: number
   limit: number
   /** 0 is all. */
   goods_category?: number | string
-  order?: '' | 'sale_num' | 'price'
-  sort?: '' | 'asc' | 'desc'
   price_type?: string
   keyword?: string
 }
@@ -93,12 +119,21 @@ export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: str
   requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query)
 export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id })
 export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
+export const collectGoods = (goods_id: number) => requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
 export const cancelGoodsCollect = (goods_ids: number[]) => requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
-export const getGoodsCategoryTree = () => requestClient.get('shop/goods/category/tree')
+export interface GoodsCategory {
+  category_id: number
+  category_name: string
+  image?: string
+  child_list?: GoodsCategory[]
+}
+export const getGoodsCategoryTree = () => requestClient.get<GoodsCategory[]>('shop/goods/category/tree')
 /** The newest evaluations and the number of all. */
-export const getGoodsEvaluateList = (goods_id: number | string) =>
+export const getGoodsEvaluateSummary = (goods_id: number | string) =>
   requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', { goods_id })
-export const getGoodsComponents = (query: Record<string, any>) => requestClient.get('shop/goods/components', query)
+/** The goods of a decorated block: so many of all, those of a category, or chosen ones. */
+export const getGoodsComponents = (query: { num?: number; goods_category?: number | string; goods_ids?: number[] | string }) =>
+  requestClient.get<SupplyGoods[]>('shop/goods/components', query, { silent: true })
 
 /** What a buyer says of a goods item. */
 export interface GoodsEvaluation {

@@ -92,6 +92,8 @@ export interface Announcement {
 
 export const getCommonContentList = () => partnerClient.get<PagedData<Announcement>>('/saas_common/content/getContentList', {}, { silent: true })
 
+export const getAnnouncement = (id: number | string) => partnerClient.get<Announcement>('/saas_common/content/getContentInfo', { id }, { silent: true })
+
 export interface PageLink {
   /** 1 is a page of the app, 2 nothing, 3 an outside address. */
   link_type: number

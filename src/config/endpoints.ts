@@ -16,10 +16,21 @@ export const endpoints = {
   verifyRecords: 'verify/records',
   friendsPay: 'pay/friend',
   invoiceSettings: 'shop/invoice/config',
+  shopGoods: 'shop/goods',
 
   // withdrawals
   payoutAccounts: 'member/cashout_account',
   cashOuts: 'member/cash_out',
+
+  // shop orders
+  verifyCodes: 'verify/codes',
+  orderEvaluations: 'shop/order/evaluate',
+  goodsEvaluations: 'shop/goods/evaluate',
+  exchangeGoods: 'shop/exchange/detail',
+  // what a goods page asks for
+  collectGoods: 'shop/goods/collect',
+  couponDetail: 'shop/coupon/info',
+
   // what membership brings
   memberLevels: 'member/level',
   dailySign: 'member/sign',

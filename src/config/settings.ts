@@ -32,6 +32,7 @@ export const buildSettings = {
   REQUEST_HEADER_SITEID_KEY: 'site-id',
   REQUEST_HEADER_CHANNEL_KEY: 'channel',
   APP_VERSION: '1.0.1',
+  COUPON_HEAD_PICTURE: 'addon/shop/coupon/coupon_head.png',
   PERF_LOG: (env.VITE_PERF_LOG as string) || '',
 }
 

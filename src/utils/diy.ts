@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import type { DiyEntry, DiyGlobal, DiyItem } from '@/api/diy'
+import type { DiyBlockBase, DiyEntry, DiyFont, DiyGlobal, DiyItem } from '@/api/diy'
 import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from './address'
 import { rpx } from './sizes'
@@ -12,10 +12,10 @@ export interface DiyBlock {
   scrollBool?: boolean
 }
 
-/** A block's settings: in a design preview those of the design itself. */
-export function useBlockSettings(props: DiyBlock) {
+/** A block's settings, with those of its own kind: in a design preview those of the design itself. */
+export function useBlockSettings<Own = Record<string, any>>(props: DiyBlock) {
   const diy = useDiyStore()
-  return computed<DiyItem>(() => (diy.mode === 'decorate' && diy.value[props.index]) || props.component)
+  return computed(() => ((diy.mode === 'decorate' && diy.value[props.index]) || props.component) as DiyBlockBase & Own)
 }
 
 /** The entries of a block; an empty design shows samples while it is previewed. */
@@ -40,7 +40,7 @@ export function corners(top?: number, bottom?: number) {
 }
 
 /** The box of a block: its ground, its picture below a veil, its corners. */
-export function boxStyle(settings: DiyItem) {
+export function boxStyle(settings: DiyBlockBase) {
   const veil = `rgba(0,0,0,${(settings.componentBgAlpha || 0) / 10})`
   return {
     background: settings.componentBgUrl
@@ -50,12 +50,12 @@ export function boxStyle(settings: DiyItem) {
   }
 }
 
-export const elementStyle = (settings: DiyItem) => ({
+export const elementStyle = (settings: DiyBlockBase) => ({
   background: settings.elementBgColor || undefined,
   ...corners(settings.topElementRounded, settings.bottomElementRounded),
 })
 
-export const fontStyle = ({ size, weight, color }: { size?: number; weight?: string; color?: string } = {}) => ({
+export const fontStyle = ({ size, weight, color }: DiyFont = {}) => ({
   fontSize: size ? unit(size) : undefined,
   fontWeight: weight,
   color,

@@ -1,14 +1,15 @@
-import type { SupplyGoodsDetail } from '@/api/goods'
+import type { GoodsDetail, GoodsFacts } from '@/api/goods'
 import { toFen } from './money'
 import { isLoggedIn } from './session'
 
 export interface ShownPrice {
-  kind: '' | 'discount_price' | 'member_price'
+  kind: '' | 'newcomer_price' | 'discount_price' | 'member_price'
   price: string
 }
 
 /** What one piece of the chosen variant costs this member, and what kind of price that is. */
-export function priceOf({ goods, price, sale_price, member_price }: SupplyGoodsDetail): ShownPrice {
+export function priceOf({ goods, price, sale_price, member_price, type, newcomer_price }: GoodsDetail): ShownPrice {
+  if (type === 'newcomer_discount' && newcomer_price) return { kind: 'newcomer_price', price: newcomer_price }
   const differs = (other: string) => toFen(other) !== toFen(price)
   if (goods.is_discount && differs(sale_price)) return { kind: 'discount_price', price: sale_price || price }
   if (goods.member_discount && isLoggedIn() && differs(member_price)) return { kind: 'member_price', price: member_price || price }
@@ -16,5 +17,8 @@ export function priceOf({ goods, price, sale_price, member_price }: SupplyGoodsD
 }
 
 /** Makes another variant the one that is looked at. */
-export const chooseSku = (detail: SupplyGoodsDetail, sku_id: number) =>
+export const chooseSku = (detail: GoodsDetail, sku_id: number) =>
   Object.assign(detail, detail.skuList.find(sku => sku.sku_id === sku_id))
+
+/** What is handed over against a code is bought at once. */
+export const canJoinCart = ({ goods_type, virtual_receive_type }: GoodsFacts) => goods_type === 'real' || virtual_receive_type !== 'verify'

@@ -17,3 +17,15 @@ export function parseDateToUnix(text: unknown): number | null {
   const time = Date.parse(date)
   return Number.isNaN(time) ? null : Math.floor(time / 1000)
 }
+
+/** What is left of a time: whole days, and the rest in two digits. `allHours` has the days in it. */
+export function timeLeft(seconds: number) {
+  const two = (value: number) => String(Math.floor(value)).padStart(2, '0')
+  return {
+    days: Math.floor(seconds / 86400),
+    hours: two((seconds / 3600) % 24),
+    allHours: two(seconds / 3600),
+    minutes: two((seconds / 60) % 60),
+    seconds: two(seconds % 60),
+  }
+}

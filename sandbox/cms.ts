@@ -1,0 +1,61 @@
+import type * as api from '../src/api/article'
+import { answer } from './answer'
+import { dateText, daysAgo, refuse, seeded } from './basics'
+import { picture } from './pictures'
+import { video } from './video'
+
+const categories = [{ category_id: 1, name: '好物指南' }, { category_id: 2, name: '生活方式' }, { category_id: 3, name: '平台动态' }]
+
+// Category, picture, title, summary.
+const rows = `
+  1|🍵🫖|一杯好茶的三个细节：水温、时间与器皿|好茶不难泡，记住八十度、三分钟和一把白瓷壶。
+  1|🎧🎶|降噪耳机怎么选？通勤、办公、运动各有答案|
+  2|🪴☀️|阳台不大，也能有一片绿|从三盆不怕忘浇水的植物开始。
+  1|🥾⛰️|第一次徒步，这些装备够用了|鞋、水、外套，其余都是锦上添花。
+  3|🚚📦|偏远地区包邮范围扩大到三十个城市|
+  2|🍳🥗|十五分钟晚餐：一口锅做三道菜|
+  1|☂️🌧️|一把好伞要看骨架，不只看伞面|
+  3|🎁🧧|新人礼包升级：首单最高减三十元|注册后三天内有效。
+  2|🛏️🌙|睡得好一点：床垫、枕头和一盏暖灯|
+  1|👟🏃|跑步鞋穿多久该换？看鞋底就知道|
+  2|🧺🌳|周末野餐清单，照着装就行|
+  3|🛡️✅|七天无理由退货，这样申请最快|
+  1|⌨️💻|机械键盘的青轴、红轴到底差在哪|
+`.trim().split('\n').map(row => row.trim().split('|'))
+
+const table = `<table><tbody>
+  <tr><th>茶类</th><th>水温</th><th>时间</th></tr>
+  <tr><td>绿茶</td><td>80℃</td><td>2～3 分钟</td></tr>
+  <tr><td>乌龙茶</td><td>95℃</td><td>1 分钟，可续水</td></tr>
+  <tr><td>红茶</td><td>90℃</td><td>3 分钟</td></tr>
+</tbody></table>`
+const bodyOf = (emoji: string, title: string, at: number) => `
+  <p>很多人问过我们这个问题。编辑部用了两周时间，把手边的东西都试了一遍，得到的答案比想象中简单。</p>
+  <p><img src="${picture('banner', emoji, title.slice(0, 7), '岚栖编辑部')}"></p>
+  <h2>先看最常用的场景</h2>
+  <p>每天都会用到的东西，值得多花一点时间挑选。<strong>用得顺手</strong>比参数好看更重要。</p>
+  ${at ? '' : `<h2>水温与时间</h2>${table}<h2>看一遍就会</h2><p><video src="${video}" controls></video></p><p><img src="${picture('goods', '🍵', 2)}"></p>`}
+  <h2>写在最后</h2>
+  <p>好物不必贵，合适就好。想看看实物？<a href="/addon/shop/pages/goods/detail?goods_id=101">到商城逛逛</a>。</p>`
+
+export const articles = seeded(() => ({
+  list: rows.map(([category, emoji, title, summary], at) => ({
+    id: at + 1,
+    category_id: Number(category),
+    title,
+    intro: summary || '岚栖编辑部',
+    summary,
+    image: picture('goods', [...new Intl.Segmenter().segment(emoji)][0].segment),
+    content: bodyOf(emoji, title, at),
+    create_time: dateText(daysAgo(at * 3 + 1)),
+    visit: 12 + at,
+    visit_virtual: 600 - at * 37,
+  })),
+}))
+const find = (id: unknown) => articles.list.find(one => one.id === Number(id)) ?? refuse('文章不存在')
+
+answer<typeof api.getArticleCategoryList>('GET /cms/category', () => ({ data: categories }), { visitor: true })
+answer<typeof api.getArticleList>('GET /cms/article', ({ params: { category_id, title = '' }, page }) =>
+  page(articles.list.filter(one => (!Number(category_id) || one.category_id === Number(category_id)) && one.title.includes(title.trim()))), { visitor: true })
+answer<typeof api.getArticleDetail>('GET /cms/article/:id', ({ params }) => find(params.id), { visitor: true })
+answer<typeof api.addArticleVisit>('PUT /cms/article/visit/:id', ({ params }) => void find(params.id).visit++, { visitor: true })

@@ -1,0 +1,60 @@
+import type * as community from '../../src/api/community'
+import type * as goodsApi from '../../src/api/goods'
+import { endpoints } from '../../src/config/endpoints'
+import { answer } from '../answer'
+import { demand } from '../basics'
+import { designs } from '../designs'
+import { picture } from '../pictures'
+import { favourites } from '../state/favourites'
+import { findGoods, findSku } from '../state/goods'
+import { newcomerPrices } from '../state/offers'
+import { video } from '../video'
+
+// ---- a goods item ----
+
+const isKept = (member_id: number | undefined, goods_id: number) => favourites.list.some(one => one.member_id === member_id && one.goods_id === goods_id)
+
+answer<typeof goodsApi.getGoodsDetail>('GET /shop/goods/detail', ({ member, params: { goods_id, sku_id, type } }) => {
+  const found = goods_id ? findGoods(goods_id)?.detail : findSku(sku_id)
+  if (!found) return []
+  const { goods, skuList, goodsSpec, service, label_info, discount_info } = found
+  const newcomer_price = type === 'newcomer_discount' ? newcomerPrices[goods.goods_id] : undefined
+  return {
+    ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]),
+    goods: goods.goods_id === 101 ? { ...goods, goods_video: video, goods_brand: { brand_name: '岚山', color_json: { text_color: '#fff', bg_color: '#0a9e94' } } } : goods,
+    skuList,
+    goodsSpec,
+    service,
+    label_info,
+    discount_info,
+    type: type === 'newcomer_discount' && !newcomer_price ? '' : type,
+    newcomer_price,
+    is_collect: isKept(member?.member_id, goods.goods_id),
+    diy_detail_info: designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
+  }
+}, { visitor: true })
+answer<typeof goodsApi.collectGoods>(`POST /${endpoints.collectGoods}`, ({ member: { member_id }, params }) => {
+  const goods_id = Number(params.goods_id)
+  demand(findGoods(goods_id), '商品不存在')
+  if (!isKept(member_id, goods_id)) favourites.list.unshift({ member_id, goods_id })
+}, { msg: '收藏成功' })
+
+// ---- what the community says of it ----
+
+const posts: [title: string, author: string, face: string, scene: string][] = [
+  ['周末的下午茶，从一壶绿茶开始', '青禾', '👩', '🫖🍃'],
+  ['出门也带着它，一整天都安心', '阿远', '🧔', '🎒☀️'],
+  ['开箱：比图片还好看', '小满', '👧', '📦🎀'],
+  ['用了一个月，说说真实感受', '林间', '👨', '📝🌿'],
+]
+answer<typeof community.getTreasureContentList>('GET /sow_community/treasure/content', ({ params: { treasure_id }, page }) => {
+  const goods = findGoods(treasure_id)
+  // Nobody has posted about every third one.
+  const found = !goods || Number(treasure_id) % 3 === 0 ? [] : posts
+  return {
+    treasure_info: goods && { treasure_image: goods.detail.goods.goods_cover_thumb_mid, treasure_name: goods.detail.goods.goods_name, count: found.length },
+    list: page(found.map(([content_title, nickname, face, scene], at) => ({
+      content_id: at + 1, content_type: at === 1 ? 2 : 1, content_title, content_cover: picture('cover', scene), like_num: 36 - at * 7, member: { nickname, headimg: picture('avatar', face) },
+    }))),
+  }
+}, { visitor: true })

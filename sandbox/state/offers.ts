@@ -1,0 +1,49 @@
+import { fromFen, toFen } from '../../src/utils/money'
+import { daysAgo, seeded } from '../basics'
+import { findGoods, type Goods, isIn, onSale, sorted } from './goods'
+
+/** What a new member pays, by goods. */
+export const newcomerPrices: Record<string, string> = {
+  132: '0.01', 104: '19.90', 108: '19.90', 115: '9.90', 122: '15.90', 127: '39.90', 136: '9.90', 139: '25.00', 144: '12.50', 145: '16.80', 150: '19.90', 157: '14.90', 159: '29.90', 163: '19.90',
+}
+/** When a member's newcomer offer ends; it runs for three days. */
+export const newcomers = seeded(() => ({ active_status: 'active', ends: {} as Record<string, number> }))
+export const newcomerEnd = (member_id = 0) => (newcomers.ends[member_id] ??= daysAgo(-3) + 1234)
+
+interface Discount {
+  discount_id: number
+  remark: string
+  status: 'not_active' | 'active' | 'end'
+  status_name: string
+  goods: number[]
+}
+/** Goods of those that run have their price in the table above. */
+export const discounts = seeded((): { list: Discount[] } => ({
+  list: [
+    { discount_id: 1, remark: '今日疯抢', status: 'active', status_name: '抢购中', goods: [102, 107, 137, 135, 148, 155, 141, 161, 134, 152, 147, 162] },
+    { discount_id: 2, remark: '数码周末', status: 'active', status_name: '抢购中', goods: [102, 107, 135, 141, 147] },
+    { discount_id: 3, remark: '零食节', status: 'not_active', status_name: '未开始', goods: [115, 130, 145, 163, 139] },
+    { discount_id: 4, remark: '换季清仓', status: 'end', status_name: '已结束', goods: [117, 128, 140] },
+    { discount_id: 5, remark: '居家焕新', status: 'not_active', status_name: '未开始', goods: [110, 126, 148, 154] },
+  ],
+}))
+/** One that has not begun, or is over, takes a fifth off. */
+export function discountOf(goods: Goods) {
+  const { goods: { is_discount }, skuList: [{ sku_id, price, sale_price }] } = goods.detail
+  const off = is_discount ? toFen(price) - toFen(sale_price) : Math.round(toFen(price) / 5)
+  return { sku_id, discount_price: fromFen(toFen(price) - off), discount_rate: Math.round((1 - off / toFen(price)) * 100) / 10, reduce_money: fromFen(off) }
+}
+
+/** A ranking of chosen goods, or of the goods of a category as they sell. */
+export const rankings = seeded(() => ({
+  list: [
+    { rank_id: 5, name: '热销榜', goods_source: 'category', category: 0, goods: [] },
+    { rank_id: 7, name: '数码榜', goods_source: 'category', category: 6, goods: [] },
+    { rank_id: 9, name: '美食榜', goods_source: 'category', category: 7, goods: [] },
+    { rank_id: 11, name: '小编精选', goods_source: 'goods', category: 0, goods: [106, 101, 148, 111, 119, 164] },
+    { rank_id: 12, name: '居家榜', goods_source: 'category', category: 5, goods: [] },
+    { rank_id: 13, name: '女装榜', goods_source: 'category', category: 2, goods: [] },
+  ] as { rank_id: number; name: string; goods_source: string; category: number; goods: number[] }[],
+}))
+export const ranked = ({ category, goods }: (typeof rankings.list)[number]) =>
+  goods.length ? goods.map(id => findGoods(id)!) : sorted(onSale().filter(isIn(category)), 'sale_num')

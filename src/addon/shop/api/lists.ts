@@ -1,0 +1,134 @@
+import type { DiyLink } from '@/api/diy'
+import type { GoodsLabel, Sorting, SupplyGoods } from '@/api/goods'
+import { endpoints } from '@/config/endpoints'
+import { requestClient, type PagedData } from '@/request/client'
+
+interface Page {
+  page: number
+  limit: number
+}
+
+/** All goods, or those of a tag, of a coupon or of a name. */
+export const getShopGoodsPage = (query: Page & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string }) =>
+  requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
+
+export const getSearchConfig = () => requestClient.get<{ default_word: string; search_words: string[] }>('shop/goods/config/search')
+
+// ---- categories ----
+
+export interface CategoryConfig {
+  page_title: string
+  /** How many levels of categories the page shows, and its look. */
+  level: number
+  template: string
+  /** The words in the search box. */
+  search?: { title?: string }
+}
+export const getCategoryConfig = () => requestClient.get<CategoryConfig>('shop/goods/category/config')
+
+// ---- favourites and what was looked at ----
+
+interface KeptGoods {
+  goods_id: number
+  goods_cover_thumb_mid: string
+  show_price: string
+  show_type: string
+  /** 0 cannot be bought any more. */
+  status: number
+}
+export interface CollectedGoods extends KeptGoods {
+  goods_name: string
+  sku_name: string
+}
+export interface BrowsedGoods extends KeptGoods {
+  browse_time: string
+}
+export const getGoodsCollect = (page: Page) => requestClient.get<PagedData<CollectedGoods>>('shop/goods/collect', page)
+/** `date` is a first and a last day, or empty. */
+export const getGoodsBrowse = (query: Page & { date: string[] }) => requestClient.get<PagedData<BrowsedGoods>>('shop/goods/browse', query)
+
+// ---- newcomers ----
+
+/** `validity_time`: when the member's offer ends, in unix seconds. */
+export interface NewcomerBlockGoods {
+  sku_id: number
+  sku_image: string
+  newcomer_price: string
+  goods: { goods_name: string; goods_cover: string }
+}
+export const getNewcomerComponents = (query: { limit: number | ''; sku_ids: number[] | '' }) =>
+  requestClient.get<{ validity_time: number; goods_list: NewcomerBlockGoods[] }>('shop/newcomer/goods/components', query)
+
+export interface Banner {
+  imageUrl: string
+  toLink?: DiyLink
+}
+export interface NewcomerConfig {
+  /** "active" while the offer runs. */
+  active_status: string
+  banner_list: Banner[]
+  active_desc: string
+}
+export const getNewcomerConfig = () => requestClient.get<NewcomerConfig>('shop/newcomer/config')
+
+export interface NewcomerGoods {
+  goods_name: string
+  goods_cover: string
+  goods_cover_thumb_mid: string
+  goodsSku: { sku_id: number; newcomer_price: string }
+}
+export const getNewcomerGoods = (page: Page) => requestClient.get<PagedData<NewcomerGoods> & { validity_time: number }>('shop/newcomer/goods', page)
+
+// ---- rankings ----
+
+export interface RankConfig {
+  rank_images: string
+  select_color: string
+  no_color: string
+  select_bg_color_start: string
+  select_bg_color_end: string
+  rank_remark: string
+}
+export interface Ranking {
+  rank_id: number
+  name: string
+  /** "goods": chosen ones, all of them on one page. */
+  goods_source: string
+}
+export interface RankedGoods {
+  goods_id: number
+  goods_name: string
+  goods_cover_thumb_mid: string
+  rank_num: number
+  goods_brand?: Pick<GoodsLabel, 'color_json'> & { brand_name: string }
+  goods_label_name?: GoodsLabel[]
+  goodsSku?: { price: string; show_type: string }
+}
+export const getRankConfig = () => requestClient.get<RankConfig>('shop/rank/getRankConfig')
+export const getRankings = () => requestClient.get<Ranking[]>('shop/rank')
+export const getRankedGoods = (query: Page & { rank_id: number }) => requestClient.get<PagedData<RankedGoods>>('shop/rank/goods', query)
+
+// ---- discounts ----
+
+export interface DiscountActivity {
+  discount_id: number
+  remark: string
+  /** "not_active" has not begun. */
+  status: string
+  status_name: string
+}
+export interface DiscountGoods {
+  goods_name: string
+  sub_title: string
+  goods_cover: string
+  goods_cover_thumb_mid: string
+  goods_label_name?: GoodsLabel[]
+  /** "active" while it can be bought at the discount. */
+  discount_status: string
+  discount_status_name: string
+  /** The rate is in tenths: 8.5 is 85 % of the price. */
+  goodsSku: { sku_id: number; discount_price: string; discount_rate: number; reduce_money: string }
+}
+export const getDiscountBanners = () => requestClient.get<Banner[]>('shop/discount/config')
+export const getDiscounts = () => requestClient.get<DiscountActivity[]>('shop/discount')
+export const getDiscountGoods = (query: Page & { discount_id: number }) => requestClient.get<PagedData<DiscountGoods>>('shop/discount/goods', query)

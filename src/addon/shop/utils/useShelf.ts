@@ -1,0 +1,29 @@
+import { computed, watchEffect } from 'vue'
+import { getGoodsComponents, type SupplyGoods } from '@/api/goods'
+import { useLoad } from '@/hooks/useLoad'
+import { useDiyStore } from '@/stores/diy'
+import { useBlockSettings, type DiyBlock } from '@/utils/diy'
+
+const sample: SupplyGoods = { goods_id: 0, goods_name: '商品名称', goods_cover: '', area_name: '', price: '99.00', old_price: '199.00' }
+/** Which goods a block shows: so many of "all" or of a "category", or the "custom" ones that are named. */
+interface Choice {
+  source?: 'all' | 'category' | 'custom'
+  num?: number
+  goods_ids?: number[]
+  goods_category?: number | string
+}
+type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
+
+/** The goods that a block's settings ask for. Without any there is no block. */
+export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
+  const isPreview = useDiyStore().mode === 'decorate'
+  const settings = useBlockSettings<Own & Choice>(props)
+  const load = useLoad(async () => {
+    const { source = 'all', num = most, goods_ids, goods_category } = settings.value
+    if (isPreview) return { data: Array.from({ length: Math.min(num, 4) }, (_, goods_id) => ({ ...sample, goods_id })) }
+    return getGoodsComponents({ num, ...(source === 'custom' && { goods_ids }), ...(source === 'category' && { goods_category }) })
+  })
+  const goods = computed(() => load.data ?? [])
+  watchEffect(() => tell('update:componentIsShow', goods.value.length > 0))
+  return { settings, goods }
+}

@@ -1,0 +1,34 @@
+import { requestClient, type PagedData } from '@/request/client'
+
+export interface Article {
+  id: number
+  title: string
+  /** What a shared article says of itself. */
+  intro: string
+  /** Stands above the content. */
+  summary: string
+  image: string
+  content: string
+  create_time: string
+  /** Visits counted, and those that the operator adds. */
+  visit: number | string
+  visit_virtual: number | string
+  author?: string
+  release_time?: string
+  date?: string
+  video_url?: string
+}
+export interface ArticleQuery {
+  page: number
+  limit: number
+  category_id?: number | string
+  title?: string
+  type?: number
+  recommend_type?: number
+  article_id?: number | string
+}
+
+export const getArticleList = (query: ArticleQuery) => requestClient.get<PagedData<Article>>('cms/article', query)
+export const getArticleDetail = (id: number | string) => requestClient.get<Article>(`cms/article/${id}`)
+export const getArticleCategoryList = () => requestClient.get<{ data: { category_id: number; name: string }[] }>('cms/category')
+export const addArticleVisit = (id: number | string) => requestClient.put(`cms/article/visit/${id}`, {}, { silent: true })

@@ -1,0 +1,17 @@
+import { onHide, onShow, usePage } from '@/platform/page'
+import { getStorage, setStorage } from '@/platform/storage'
+import { useDiyStore } from '@/stores/diy'
+
+const key = 'diyPageBlank'
+
+/** A decorated page finds its top bar in the state in which it was left. */
+export function useTopBarState() {
+  const diy = useDiyStore()
+  const { route } = usePage()
+  const stored = () => getStorage<string[]>(key) || []
+  onShow(() => (diy.topFixedStatus = stored().includes(route) ? 'diy' : 'home'))
+  onHide(() => {
+    const others = [...new Set(stored())].filter(one => one !== route)
+    setStorage(key, diy.topFixedStatus === 'diy' ? [...others, route] : others)
+  })
+}
