@@ -103,7 +103,7 @@ declare module 'vue' {
     SignInForm: typeof import('./components/form/sign-in-form.vue')['default']
     SmsCode: typeof import('./components/form/sms-code.vue')['default']
     SmsField: typeof import('./components/form/sms-field.vue')['default']
-    SortArrows: typeof import('./components/place/sort-arrows.vue')['default']
+    SortArrows: typeof import('./components/page/sort-arrows.vue')['default']
     SplitPrice: typeof import('./components/goods/split-price.vue')['default']
     StarRating: typeof import('./components/evaluation/star-rating.vue')['default']
     StatusHead: typeof import('./components/page/status-head.vue')['default']
