@@ -60,6 +60,9 @@ const pictures = {
   'shop/member/member13': icon(48, 'outline/headset', dark, [2]),
   'shop/member/member14': icon(48, 'outline/settings', dark, [2]),
 
+  'shop/nearby/all': svg(88, 88, `<rect width="88" height="88" rx="28" fill="#FFEDE7"/>${glyph('filled/category', 20, 20, 48, 'url(#warm)')}`),
+  'default-category': svg(88, 88, `<rect width="88" height="88" rx="28" fill="#F3F3F3"/>${glyph('outline/building-store', 20, 20, 48, grey)}`),
+
   'shop/recommend/promo_img': svg(750, 460, `
     <rect width="750" height="460" fill="url(#warm)"/>
     ${circle(620, 230, 190, 'white', 0.12)}${circle(620, 230, 130, 'white', 0.16)}${circle(60, 420, 110, 'white', 0.08)}
@@ -100,6 +103,7 @@ const pictures = {
   // A line that grows towards the words, and a star.
   'sow_community/index/title_left': svg(96, 28, `<path d="M4 14L64 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 68, 2, 24, 'url(#warm)')}`),
   'sow_community/index/title_right': svg(96, 28, `<path d="M92 14L32 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 4, 2, 24, 'url(#warm)')}`),
+  ...Object.fromEntries(['#FF8A5C', '#5CB8FF', '#4CC9A0'].map((colour, at) => [`sow_community/sell/${at + 1}`, svg(40, 40, circle(20, 20, 20, colour) + glyph('filled/user', 9, 8, 22, 'white'))])),
   'community/delete': svg(56, 56, circle(28, 28, 28, 'black', 0.45) + glyph('outline/trash', 12, 12, 32, 'white')),
   'shop/member/female': icon(28, 'outline/gender-female', '#FF5C8A'),
   'shop/member/male': icon(28, 'outline/gender-male', '#2E86FF'),
