@@ -52,6 +52,7 @@ it('follows one of the recommended members, and nobody when the server refuses',
   const target = 2002
   community.follows = community.follows.filter(one => one.follow_member_id !== target)
   await openApp(`${home}?is_follow=1`)
+  await scrollToEnd()
   await see('为你推荐')
   const button = async () => [...document.querySelectorAll('article')].find(card => /阿远内容/.test(card.textContent!))!.querySelector('[aria-pressed]')!
   refuseOnce('sow_community/follow', '关注人数已达上限')
