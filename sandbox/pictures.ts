@@ -29,20 +29,24 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
 
 /**
  * Pictures whose names the screens fix, by the end of their path: an emoji, the words of a label, the two colours of a
- * ground below texts, or a picture of the above kinds.
+ * ground below texts, or a picture of the above kinds. An area adds its own: `Object.assign(named, { 'cake/head': '🎂' })`.
  */
-const named: Record<string, string> = {
+export const named: Record<string, string> = {
   'detail/payment': '💳', 'detail/deliver_goods': '📦', 'detail/receive': '🚚', 'detail/complete': '🎉', 'detail/close': '📪',
-  VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣', discount_price_bg: '#ff2e2e #ff7a45',
+  VIP: '会员价', newcomer: '新人价', impulse_buy: '加购价', discount: '折扣价', discount_price: '限时折扣', discount_price_bg: '#ff2e2e #ff7a45',
   shop_default: picture('goods', '🛍️'), default_headimg: picture('avatar', '👤'), store_default: picture('icon', '🏪'),
+  local_life: '#ff5a36 #f6f6f6',
   'cart-empty': '🛒', icon_service: '🛡️', title_left: '✨', title_right: '✨',
   'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
   point_add: '💰', point_min: '🛍️', 'no-data': '📭', balance_bg: '#ff4a2b #ff8a5c', point_bg: '#ff7a12 #ffb03d',
-  contact_service: '👩‍💻', coupn_loot: '已抢光', coupon_head: '#ff2e2e #ff8a5c',
+  contact_service: '👩‍💻', coupn_loot: '已抢光', coupon_head: picture('banner', '🎟️🧧', '领券中心', '每天都有新优惠'),
   rank_first: '#ffb300 #ffd54f', rank_second: '#90a4ae #cfd8dc', rank_third: '#b8713a #e0a878', 'shop/rank/rank': '#ff7a45 #ffb08a',
   'discount/nav-left': '#fff #fff', 'discount/nav-center': '#fff #fff', 'discount/nav-right': '#fff #fff', discount_banner: picture('banner', '🏷️', '限时折扣', '好物低至五折'),
   'newcomer/title': '新人专享', 'newcomer/time_bg': '#ff4a2b #ff8a5c', 'newcomer/subsidy': '新人补贴', 'newcomer/btn_02': '#ffd3c9 #ff4a2b', 'newcomer/btn_03': '马上抢',
   style_2_img: '#ff4a2b #ff8a5c', style_3_img: '#ffe9e2 #fff5f1', style_4_head: '#ffb8a0 #ffe9e2',
+  'merchant/banks': picture('poster', '🏦', '支持的银行', '招商 工商 建设 农业 中国银行'),
+  'merchant/banks_joinpay': picture('poster', '🏦', '支持的银行', '招商 建设 交通 浦发 中信'),
+  'merchant/banks_kuaipay': picture('poster', '🏦', '支持的银行', '招商 平安 广发 邮储 杭州银行'),
 }
 
 // ---- drawing ----

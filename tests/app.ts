@@ -9,6 +9,11 @@ const patience = { timeout: 12000, interval: 20 }
 // Vant measures its bars a moment after they are drawn: the document must still be there.
 afterAll(() => new Promise(done => setTimeout(done, 350)))
 
+// An outside page in a frame comes from elsewhere.
+const { settings } = (window as any).happyDOM
+settings.enableIframePageLoading = true
+settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
+
 /** Opens the app at a page, as the demo member unless told otherwise. */
 export async function openApp(path: string, { signedIn = true } = {}) {
   running?.unmount()

@@ -11,11 +11,6 @@ const addresses = routeTable
   .filter(({ path }) => existsSync(`src${path}.vue`))
   .map(({ path }) => links.find(url => url.split('?')[0] === path) ?? path)
 
-// An outside page in a frame comes from elsewhere.
-const { settings } = (window as any).happyDOM
-settings.enableIframePageLoading = true
-settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
-
 let pages: typeof import('@/platform/pages') | undefined
 it.each(addresses)('says that it failed, and offers a way on, while the server is down: %s', async address => {
   vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))

@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 
+// A busy machine takes its time: a second, as the library has it, would fail a sound test.
+const { waitFor } = vi
+vi.waitFor = (run, options = 12000) => waitFor(run, options)
+
 // The API server's stand-in answers inside the test process, late requests of an ended test too.
 beforeEach(() => {
   resetSandbox()

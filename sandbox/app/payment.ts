@@ -6,7 +6,7 @@ import { demand, randomKey, refuse } from '../basics'
 import { picture } from '../pictures'
 import { accounts, isCode } from '../state/members'
 import { demandUnpaid, type Order, ownOrder } from '../state/orders'
-import { findTrade, findWay, payments, payWays, settle } from '../state/payment'
+import { findTrade, findWay, hasCard, payments, payWays, settle } from '../state/payment'
 
 /** A page outside the app, where the member pays the order by a tap. */
 const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
@@ -14,20 +14,26 @@ const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.ord
 // ---- the aggregate payment, on the partner road ----
 
 answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ member, params }) => {
-  ownOrder(member, params.order_no)
-  return payWays.map(({ emoji, ...way }) => ({ ...way, img: picture('icon', emoji), pay_type: 'pay', balance: way.type === 'balancepay' ? member.balance : undefined }))
+  const isForGoods = ownOrder(member, params.order_no).trade_type === 'supply'
+  const ways = payWays.filter(way => isForGoods || !way.isForGoods).map((way): api.PayTypeItem => {
+    const { type, name, pwdpay, emoji } = way
+    return { type, name, pwdpay, img: picture('icon', emoji), pay_type: 'pay', is_bind: Number(hasCard(member, way)), balance: type === 'balancepay' ? member.balance : undefined }
+  })
+  const card: api.PayTypeItem = { type: 'PAY_WAY_LOMIRA_PAY', name: '沐禾卡', img: picture('icon', '🎫'), pay_type: 'mix_pay', balance: payments.storedValue[member.member_id] ?? '0.00' }
+  return isForGoods ? ways : [...ways, card]
 })
 /** One way takes a fee of 5 %. */
-answer<typeof api.getOrderPayMoney>('GET /saas_supply_chain/order/getOrderPayMoney', ({ member, params: { order_no, pay_type } }) =>
-  fromFen(toFen(ownOrder(member, order_no).order_money) * (pay_type === 'propmoneypay' ? 1.05 : 1)))
+const amountDue = (order: Order, type: string) => fromFen(toFen(order.order_money) * (type === 'propmoneypay' ? 1.05 : 1))
+answer<typeof api.getOrderPayMoney>('GET /saas_supply_chain/order/getOrderPayMoney', ({ member, params: { order_no, pay_type } }) => amountDue(ownOrder(member, order_no), pay_type))
 
 const asksVoucher = (type: string) => type === 'propmoneypay' || findWay(type).pwdpay === 3
 
-answer<typeof api.aggregatePay>('POST /aggregate_payment/pay', ({ member, params: { type, order_no, pay_password, authCode }, origin }) => {
+answer<typeof api.aggregatePay>('POST /aggregate_payment/pay', ({ member, params: { type, order_no, pay_password, authCode, money, mix_type }, origin }) => {
   const order = ownOrder(member, order_no)
   const way = findWay(type)
   demandUnpaid(order)
-  demand(way.is_bind !== 0, '请先绑定银行卡')
+  demand(hasCard(member, way), '请先绑定银行卡')
+  demand(money === undefined || toFen(money) === toFen(amountDue(order, type)), '支付金额已变化，请重新支付')
   demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
   demand(!asksVoucher(type) || isCode(authCode), '授权码错误')
 
@@ -46,7 +52,7 @@ answer<typeof api.aggregatePay>('POST /aggregate_payment/pay', ({ member, params
     case 'alipay':
       return cashier(origin, order)
     default:
-      return settle(order, type, member)
+      return settle(order, type, member, mix_type)
   }
 }, { msg: '支付成功' })
 answer<typeof api.sendVoucherCode>('POST /aggregate_payment/voucher/sendVerificationCode', () => null, { msg: '授权码已发送' })

@@ -1,8 +1,21 @@
 import type { PayTypeItem } from '../../src/api/payment'
 import { fromFen, toFen } from '../../src/utils/money'
-import { demand, refuse, seeded } from '../basics'
+import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
 import type { Member } from './members'
 import { demandUnpaid, markPaid, type Order, ownOrder } from './orders'
+
+export interface BankCard {
+  id: number
+  member_id: number
+  /** The payment firm's key. */
+  firm: string
+  payer_bank_account_no: string
+  bank_name: string
+  created_at: string
+  is_default: number
+}
+const card = (id: number, firm: string, end: string, bank_name: string, is_default: number): BankCard =>
+  ({ id, member_id: 1001, firm, payer_bank_account_no: `6222 **** **** ${end}`, bank_name, created_at: dateText(daysAgo(id * 9)), is_default })
 
 export const payments = seeded(() => ({
   /** Payments that an SMS code confirms, by the number that the app sends back. */
@@ -11,34 +24,49 @@ export const payments = seeded(() => ({
   late: [] as number[],
   /** Orders that a friend may pay, by the share's own id. */
   shares: {} as Record<string, Order>,
+  cards: [card(1, 'yinsheng', '6688', '招商银行', 1), card(2, 'yinsheng', '1024', '中国工商银行', 0), card(3, 'joinpay', '7319', '中国建设银行', 1)],
+  /** What is left on the members' stored-value cards. */
+  storedValue: { 1001: '20.00' } as Record<number, string>,
 }))
 
 // One way for each course that a payment can take.
-export const payWays: (Pick<PayTypeItem, 'type' | 'name' | 'pwdpay' | 'is_bind'> & { emoji: string })[] = [
+interface PayWay extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
+  emoji: string
+  /** The payment firm that must know a card of the member. */
+  firm?: string
+  /** Offered for the shop's goods only. */
+  isForGoods?: boolean
+}
+export const payWays: PayWay[] = [
   { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: 1 },
-  { type: 'PAY_WAY_DCP_AND_TOKEN', name: 'DCP+TOKEN支付', emoji: '🪙', pwdpay: 1 },
+  { type: 'PAY_WAY_DCP_AND_TOKEN', name: 'DCP+TOKEN支付', emoji: '🪙', pwdpay: 1, isForGoods: true },
   { type: 'propmoneypay', name: '通证支付', emoji: '💎', pwdpay: 1 },
   { type: 'planetpay', name: '星球授权支付', emoji: '🪐', pwdpay: 3 },
-  { type: 'PAY_WAY_BANK', name: '银行卡支付（尾号6688）', emoji: '💳', is_bind: 1 },
-  { type: 'PAY_WAY_DCP_AND_BANK', name: 'DCP+银行卡支付', emoji: '💰', pwdpay: 3 },
-  { type: 'PAY_WAY_HUIPAY_BANK', name: '银行卡快捷支付', emoji: '🏦' },
+  { type: 'PAY_WAY_BANK', name: '银行卡支付', emoji: '💳', firm: 'yinsheng' },
+  { type: 'PAY_WAY_DCP_AND_BANK', name: 'DCP+银行卡支付', emoji: '💰', pwdpay: 3, isForGoods: true },
+  { type: 'PAY_WAY_HUIPAY_BANK', name: '银行卡快捷支付', emoji: '🏦', firm: 'huifu' },
   { type: 'PAY_WAY_KUAIPAY_BANK', name: '银行卡快捷支付二', emoji: '⚡' },
-  { type: 'PAY_WAY_SAVINGS_BANK', name: '储蓄卡支付', emoji: '🐷', is_bind: 0 },
   { type: 'PAY_WAY_HUIPAY_WECHAT', name: '微信支付', emoji: '💬' },
   { type: 'alipay', name: '支付宝', emoji: '💠', pwdpay: 2 },
   { type: 'huijubankpay', name: '云闪付', emoji: '📲' },
-  { type: 'friendspay', name: '找朋友帮忙付', emoji: '🤝' },
+  { type: 'friendspay', name: '找朋友帮忙付', emoji: '🤝', isForGoods: true },
 ]
 export const findWay = (type: string) => payWays.find(way => way.type === type) ?? refuse('支付方式不可用')
 
-export function settle(order: Order, type: string, payer?: Member) {
+export const hasCard = (member: Member, { firm }: PayWay) => !firm || payments.cards.some(card => card.firm === firm && card.member_id === member.member_id)
+
+/** A stored-value card pays as much as is left on it, the chosen way the rest. */
+export function settle(order: Order, type: string, payer?: Member, mix = '') {
   demandUnpaid(order)
+  const stored = mix && payer ? toFen(payments.storedValue[payer.member_id]) : 0
+  const fromCard = Math.min(stored, toFen(order.order_money))
   if (type === 'balancepay' && payer) {
-    const left = toFen(payer.balance) - toFen(order.order_money)
+    const left = toFen(payer.balance) - toFen(order.order_money) + fromCard
     demand(left >= 0, '余额不足')
     payer.balance = fromFen(left)
   }
-  markPaid(order, type, findWay(type).name)
+  if (fromCard) payments.storedValue[payer!.member_id] = fromFen(stored - fromCard)
+  markPaid(order, type, findWay(type).name + (fromCard ? '+沐禾卡' : ''))
 }
 
 /** A share is a trade of its own, which anybody may pay; any other trade is the member's order. */

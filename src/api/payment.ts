@@ -51,11 +51,12 @@ const payChannel = () => getStorage<string>('pay_trade_type') || (isAndroid ? 'a
 export const getPayType = (form: { order_no: string; trade_type: Id } & Record<string, unknown>, options?: RequestOptions) =>
   partnerClient.post<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
 /** Yuan due with one of the ways. */
-export const getOrderPayMoney = (query: { order_no: string; pay_type: string }) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
+export const getOrderPayMoney = (query: { order_no: string; pay_type: string } & Record<string, unknown>) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
 export const aggregatePay = (form: { trade_type: string; type: string; order_no: string; pay_password: string; authCode?: string } & Record<string, unknown>) =>
   partnerClient.post('/aggregate_payment/pay', form)
 /** The code goes to the member's planet account. */
-export const sendVoucherCode = () => partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id') })
+export const sendVoucherCode = (order: Record<string, unknown> = {}) =>
+  partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id'), ...order })
 
 export const resendProtocolPaySms = (form: { paygateBizSn: string }) => partnerClient.post('/voskshop/protocol/resendpaySms', form, { showErrorMessage: false })
 export const confirmProtocolPay = (form: { paygateBizSn: string; smsCode: string }) => partnerClient.post('/voskshop/protocol/protocolpayconfirm', form)

@@ -17,7 +17,7 @@ it.each([
   })
   const onPaid = vi.fn()
   const payment = onScreen(() => usePayment({ onPaid, isPaid: async () => isPaid, onReturn() {}, choosesFirst: true, noWay: '' }))
-  await payment.start({ order_no: 'LX1', money: 20, offer: { trade_type: 1 }, trade: { trade_type: 'supply' } })
+  await payment.start({ order_no: 'LX1', money: 20, offer: { trade_type: 1 }, trade: () => ({ trade_type: 'supply' }) })
   await payment.confirm()
   payment.typed = '123456'
   // A double tap pays once.

@@ -5,9 +5,11 @@ import {
   sendVoucherCode, type PayTypeItem, type QuickPayKeys,
 } from '@/api/payment'
 import { showToast } from '@/platform/messages'
+import { onShow } from '@/platform/page'
 import { openAppLink, openBrowser } from '@/platform/outside'
 import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
-import type { ApiReply } from '@/request/client'
+import { isUnanswered, type ApiReply } from '@/request/client'
+import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { useCountdown } from './useCountdown'
 import { useLatest } from './useLatest'
@@ -22,15 +24,27 @@ export interface PaymentOrder {
   /** What the ways are asked for with; `trade_type` decides which are offered. */
   offer: { trade_type: number | string } & Record<string, unknown>
   /** What goes along with the payment. */
-  trade: { trade_type: string } & Record<string, unknown>
+  trade(): { trade_type: string } & Record<string, unknown>
+  /** What else goes along when an amount, and when a voucher code is asked for. */
+  amount?: Record<string, unknown>
+  voucher?: Record<string, unknown>
+  /** The only way that this order can be paid with. */
+  way?: string
 }
 
 /** What the member is asked for on the way. */
 export type PaymentStep = 'password' | 'voucher' | 'sms'
+/** What a payment was confirmed by. */
+export type PaidBy = PaymentStep | 'unionpay'
 
 const emptyMessages = { password: '请输入支付密码', voucher: '请输入授权码', sms: '请输入验证码' }
 const protocolWays = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
 const quickWays = ['PAY_WAY_HUIPAY_BANK', 'PAY_WAY_KUAIPAY_BANK']
+
+/** The member has no card yet that the way could take. */
+export const needsCard = ({ is_bind }: PayTypeItem) => Number(is_bind ?? 1) === 0
+/** The way leads to an app that is not on this phone. */
+export const needsUnionPay = ({ isUnionPayInstalled }: { isUnionPayInstalled: boolean }, type: string) => type === 'huijubankpay' && !isUnionPayInstalled
 
 const schemeCode = (json: string): string => {
   try {
@@ -41,19 +55,21 @@ const schemeCode = (json: string): string => {
 }
 
 interface PaymentHost {
-  onPaid(byUnionPay: boolean): unknown
-  /** Whether the server counts the order as paid; asked when a payment failed or its answer was lost. */
-  isPaid(): Promise<boolean>
-  /** Back from an outside address or app, which does not tell how it went. */
+  onPaid(by: PaidBy): unknown
+  /** Whether the server counts the order as paid, where it tells; asked when a payment failed or its answer was lost. */
+  isPaid?(): Promise<boolean>
+  /** Nobody knows how it went: the member is back from an outside address or app, or the answer was lost and `isPaid` cannot tell. */
   onReturn(): unknown
   /** The first way is chosen at the start. */
   choosesFirst?: boolean
+  /** Milliseconds in which the message of a success stands alone. */
+  pause?: number
   /** What the member reads who has chosen none. */
   noWay: string
 }
 
 /** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
-export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noWay }: PaymentHost) {
+export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pause = 0, noWay }: PaymentHost) {
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
@@ -89,23 +105,41 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
   }
   onUnmounted(stop)
 
-  async function start(given: PaymentOrder) {
+  /** `wanted` is the way that the member has just bound a card for. */
+  async function start(given: PaymentOrder, wanted = '') {
     stop()
     order = given
     Object.assign(state, fresh(), { money: given.money, isLoading: true })
     const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(() => undefined)
     if (order !== given) return
-    Object.assign(state, { isLoading: false, hasFailed: !reply, ways: reply?.data ?? [] })
-    if (choosesFirst && state.ways.length) await choose(state.ways[0].type)
+    const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
+    Object.assign(state, { isLoading: false, hasFailed: !reply, ways })
+    const [first] = ways
+    if (ways.some(one => one.type === wanted && !needsCard(one))) await choose(wanted)
+    else if (first) await (choosesFirst || given.way ? choose(first.type) : askAmount(first.type))
   }
 
-  async function choose(type: string) {
-    const asked = order
-    if (!asked) return
-    state.chosen = type
-    const reply = await latestAmount(getOrderPayMoney({ order_no: asked.order_no, pay_type: type })).catch(() => undefined)
-    if (reply && order === asked) state.money = reply.data
+  let amount: Promise<unknown> = Promise.resolve()
+  function askAmount(type: string) {
+    const asked = order!
+    const reply = latestAmount(getOrderPayMoney({ order_no: asked.order_no, pay_type: type, ...asked.amount }))
+    return (amount = reply.then(told => told && order === asked && (state.money = told.data), () => {}))
   }
+  function choose(type: string) {
+    state.chosen = type
+    return askAmount(type)
+  }
+
+  let binding = ''
+  /** Opens the page that binds a card for a way; back here, the ways are asked for again. */
+  function bindCard(type: string) {
+    binding = type
+    return openPage({ url: '/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index' })
+  }
+  onShow(() => {
+    if (binding && order) start(order, binding)
+    binding = ''
+  })
 
   /** A refusal ends the run, and so does an order that has been left meanwhile. */
   async function accepted<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
@@ -120,7 +154,11 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
     try {
       return await accepted(request)
     } catch (failure) {
-      if (order && order === asked && (await isPaid())) await onPaid(false)
+      // That of an SMS is closed by now.
+      const by = state.step || 'sms'
+      const isPresent = order && order === asked
+      if (isPresent && (await isPaid?.())) await onPaid(by)
+      if (isPresent && !isPaid && isUnanswered(failure)) await onReturn()
       throw failure
     }
   }
@@ -136,19 +174,19 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
   }
 
   const pay = (more: { authCode?: string } = {}) =>
-    taken(aggregatePay({ ...order!.trade, type: way.type, order_no: order!.order_no, pay_password: password, ...more }))
+    taken(aggregatePay({ ...order!.trade(), type: way.type, order_no: order!.order_no, pay_password: password, ...more }))
 
-  async function finish(message: string) {
+  async function finish(message: string, by: PaymentStep) {
     const asked = order
     closeStep()
-    // What follows shows the outcome as well: the toast makes way for it.
-    showToast(message, { duration: 1000 })
-    await promiseTimeout(1000)
-    if (order === asked) await onPaid(false)
+    // After a pause the next page shows the outcome as well: the toast makes way for it.
+    showToast(message, { duration: pause || undefined })
+    if (pause) await promiseTimeout(pause)
+    if (order === asked) await onPaid(by)
   }
 
   async function askVoucher() {
-    await accepted(sendVoucherCode())
+    await accepted(sendVoucherCode(order!.voucher))
     ask('voucher')
   }
   function askSms(given: typeof keys) {
@@ -162,12 +200,13 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
     const asked = order
     payByUnionPay(tn).then(isPaid => {
       if (order !== asked) return
-      if (isPaid) onPaid(true)
+      if (isPaid) onPaid('unionpay')
       else showToast('银联支付失败')
     })
   }
 
   async function begin() {
+    await amount
     const chosen = state.ways.find(({ type }) => type === state.chosen)
     if (!chosen) return showToast(noWay)
     way = chosen
@@ -187,12 +226,12 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
       password = state.typed
       if (way.type === 'propmoneypay') return askVoucher()
       const { msg } = await pay()
-      return finish(msg)
+      return finish(msg, 'password')
     },
     async voucher() {
       const { data, msg } = await pay({ authCode: state.typed })
       if (protocolWays.includes(way.type)) return askSms({ paygateBizSn: data })
-      return finish(msg)
+      return finish(msg, 'voucher')
     },
     async sms() {
       const { paygateBizSn = '', req_date = '', req_seq_id = '' } = keys
@@ -203,7 +242,7 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
       }[way.type] ?? (() => confirmProtocolPay({ paygateBizSn, smsCode: state.typed }))
       // Right or wrong, a code is good for one answer.
       const { msg } = await taken(confirmation().finally(closeStep))
-      return finish(msg)
+      return finish(msg, 'sms')
     },
   }
 
@@ -230,7 +269,8 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
     seconds: computed(() => countdown.seconds.value),
     start,
     stop,
-    choose,
+    choose: async (type: string) => order && !busy.value && choose(type),
+    bindCard,
     /** "确认支付" */
     confirm: () => submit(begin),
     /** The member has typed what the step asks for. */
@@ -244,3 +284,5 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, noW
   })
 }
 export type Payment = ReturnType<typeof usePayment>
+/** What `pay-steps` needs of a payment. */
+export type PaymentSteps = Pick<Payment, 'step' | 'typed' | 'busy' | 'seconds' | 'give' | 'resend' | 'closeStep'>

@@ -54,3 +54,10 @@ export function openMap(latitude: number, longitude: number, name: string) {
   if (isAndroid) location.href = `geo:${latitude},${longitude}?q=${latitude},${longitude}(${label})`
   else openBrowser(`https://uri.amap.com/marker?position=${longitude},${latitude}&name=${label}`)
 }
+
+/** Tells the app that shows this page in a web view or a frame. */
+export function tellHost(message: unknown) {
+  const { mobileApp } = window as { mobileApp?: { postMessage(message: object): void } }
+  if (mobileApp) mobileApp.postMessage({ detail: message })
+  else parent.postMessage(message, '*')
+}

@@ -55,5 +55,7 @@ export const onUnload = (handler: () => unknown) => listen('unload', handler)
 export const onPullDownRefresh = (handler: () => unknown) => listen('pullDownRefresh', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
+/** The "×" of a page's bar; it goes back unless a page has something else in mind. */
+export const onClosePress = (handler: () => unknown) => listen('closePress', handler)
 /** Return true to keep the page open. */
 export const onBackPress = (handler: () => boolean | void) => listen('backPress', handler)

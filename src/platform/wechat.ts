@@ -1,3 +1,5 @@
+import { toQuery } from './http'
+
 export interface WechatShare {
   scene: 'chat' | 'timeline'
   title: string
@@ -31,3 +33,19 @@ async function call<T>(run: (wechat: WechatPlugin) => Promise<T>): Promise<T> {
 export const wechatAuthorize = () => call(async wechat => (await wechat.authorize()).code)
 export const wechatShare = (message: WechatShare) => call(wechat => wechat.share(message))
 export const wechatPay = (parameters: Record<string, unknown>) => call(wechat => wechat.pay(parameters))
+
+/** A page that WeChat itself shows. */
+export const isInWechat = () => /MicroMessenger/i.test(navigator.userAgent)
+
+interface PageBridge {
+  invoke(name: 'getBrandWCPayRequest', parameters: object, done: () => void): void
+}
+const pageBridge = () => (window as { WeixinJSBridge?: PageBridge }).WeixinJSBridge
+/** Pays on such a page, as soon as WeChat is ready; it shows the outcome itself. */
+export function payOnWechatPage(parameters: object) {
+  const pay = () => pageBridge()!.invoke('getBrandWCPayRequest', parameters, () => {})
+  if (pageBridge()) pay()
+  else document.addEventListener('WeixinJSBridgeReady', pay, { once: true })
+}
+/** The link that opens a mini program in WeChat. */
+export const miniProgramLink = (appid: string, path: string, query: string) => `weixin://dl/business/?${toQuery({ appid, path, query, env_version: 'release' })}`

@@ -8,6 +8,8 @@ export interface ApiReply<T = any> {
   code: number | string
   msg: string
   data: T
+  /** What an older service said in place of a code; `code` is then 1 or 0. */
+  status?: number
 }
 
 /** A page of a list. */
@@ -27,6 +29,8 @@ export interface RequestOptions {
   silent?: boolean
   /** Goes out in place of the member's present token. */
   token?: string
+  /** For older services, whose replies say `status` and `message` in place of `code` and `msg`: the status that is a success. */
+  success?: number
   /** Headers of this call alone. */
   header?: Record<string, string>
   timeout?: number
@@ -48,6 +52,7 @@ export const connectSession = (given: Session) => (session = given)
 
 /** What differs between the roads to our servers. */
 interface Road {
+  /** Empty: the service has no address, and every call fails. */
   base: string
   token(): string
   /** Headers of every call; `token` may be empty. */
@@ -55,6 +60,8 @@ interface Road {
   /** What the member reads when no answer came, or one that is no reply. */
   explain(failure: HttpFailure | string): { text: string; icon?: 'error' }
   timeout?: number
+  /** As `RequestOptions.success`, for a service that always answers so. */
+  success?: number
 }
 
 /** Flags and numbers of pieces, which servers send as text now and then: "0" must not count as yes. */
@@ -78,10 +85,15 @@ export function createRoad(road: Road) {
   }
 
   /** The reply as the server sent it, whatever its code. */
-  async function ask<T>(path: string, call: HttpRequest, { token = road.token(), header, silent, timeout = road.timeout, onProgress }: RequestOptions): Promise<ApiReply<T>> {
+  async function ask<T>(path: string, call: HttpRequest, { token = road.token(), header, silent, timeout = road.timeout, success = road.success, onProgress }: RequestOptions): Promise<ApiReply<T>> {
+    if (!road.base) fail({ errMsg: 'request:fail' }, silent)
     const url = road.base + (path.startsWith('/') ? path : `/${path}`)
     const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress, revive }).catch(failure => fail(failure, silent))
     if (typeof reply === 'string' || !reply) fail(String(reply), silent)
+    if (success !== undefined && !('code' in reply)) {
+      const { status, message: msg, data } = reply
+      return { code: Number(status) === success ? 1 : 0, msg, data, status }
+    }
     heed(reply, token)
     return reply
   }

@@ -1,12 +1,26 @@
 import { buildSettings as settings } from '@/config/settings'
+import { getStorage } from '@/platform/storage'
 import { createRoad, session, type RequestOptions } from './client'
 
-/** The partner road: the same server, with the partner token. */
-export const partnerClient = createRoad({
+/** The same server, with the partner token. */
+const createPartnerRoad = (noAnswer: string) => createRoad({
   base: settings.APP_BASE_URL,
   token: () => session.partnerToken(),
   header: token => ({ Authorization: token, Token: token, 'access-token': token, [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID }),
-  explain: () => ({ text: '当前网络不佳', icon: 'error' }),
+  explain: () => ({ text: noAnswer, icon: 'error' }),
+})
+/** Partner services and payments. */
+export const partnerClient = createPartnerRoad('当前网络不佳')
+/** Merchants and bank cards. */
+export const merchantClient = createPartnerRoad('请重新登录')
+
+/** The older payment service, with a token of its own. */
+export const legacyPayClient = createRoad({
+  base: settings.APP_PELOR_URL,
+  token: () => getStorage('access_token'),
+  header: token => ({ 'access-token': token }),
+  explain: () => ({ text: '请求失败,请重试', icon: 'error' }),
+  success: 0,
 })
 
 type Params = Record<string, any>

@@ -4,7 +4,7 @@ import { layer } from '@/platform/messages'
 import { setStorage } from '@/platform/storage'
 import { cacheGet, cacheKey, cacheSet, pruneLocalCache } from './cache'
 import { connectSession, requestClient } from './client'
-import { cpsGet } from './partner'
+import { cpsGet, legacyPayClient, partnerClient } from './partner'
 
 const calls: { url: string; init: RequestInit }[] = []
 function answer(body: string | (() => never)) {
@@ -50,6 +50,17 @@ it('hands a partner reply back whatever its code, with the partner token', async
   expect(await cpsGet('/pay', { a: 1 }, { header: { channel: 'supply' } })).toMatchObject({ code: 0 })
   expect(calls[0].url).toMatch(/\/api\/pay\?a=1$/)
   expect(calls[0].init.headers).toMatchObject({ Authorization: 'P1', Token: 'P1', 'access-token': 'P1', channel: 'supply' })
+})
+
+it('knows the success of an older service, which answers with a status', async () => {
+  answer('{"status":0,"message":"好","data":1}')
+  expect(await partnerClient.get('x', {}, { success: 0 })).toMatchObject({ code: 1, msg: '好', data: 1 })
+  answer('{"status":1,"message":"不行"}')
+  await expect(partnerClient.get('x', {}, { success: 0 })).rejects.toMatchObject({ status: 1 })
+  expect(layer.toast?.title).toBe('不行')
+  // It has no address here.
+  await legacyPayClient.get('x').catch(() => {})
+  expect(layer.toast?.title).toBe('请求失败,请重试')
 })
 
 it('reads flags and numbers of pieces as numbers, and leaves every other text alone', async () => {

@@ -1,0 +1,93 @@
+import { merchantClient } from '@/request/partner'
+import { sendBankSignSms, sendBindCardSms, sendCommonBindCardSms, signProtocol, type CardFirm } from '../api'
+
+/** A card as the member types it. */
+export interface CardForm {
+  isCredit: boolean
+  bank_name: string
+  accountNo: string
+  accountName: string
+  credentialNo: string
+  phone: string
+  smsCode: string
+  cvv: string
+  /** Year and month. */
+  validTimeEnd: string
+  /** 1: the identity card never ends. */
+  cert_validity_type: 0 | 1
+  cert_begin_date: string
+  cert_end_date: string
+  protocol_no: string
+  /** For the firm that asks for nothing but the number. */
+  is_default: '0' | '1'
+}
+
+/** What the firm calls the code that it has sent. */
+export type CodeReference = Record<string, string>
+
+interface FirmCalls {
+  /** Without it the card is bound by its number alone. */
+  sendCode?(form: CardForm, firm: CardFirm): Promise<CodeReference>
+  bind(form: CardForm, reference: CodeReference, firm: CardFirm): Promise<unknown>
+  unbind?(id: number): Promise<unknown>
+  /** How much it wants to know of the identity card and the bank's protocol: everything, or only what counts for the card. */
+  certificate?: 'full' | 'needed'
+  /** The picture of the banks that it supports. */
+  banks?: string
+  /** What the member reads once the card is bound. */
+  bound?: { text: string; duration: number }
+}
+
+const protocolFields = ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd }: CardForm) => ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd })
+const quickFields = (form: CardForm) => ({
+  card_no: form.accountNo,
+  bank_name: form.bank_name,
+  card_name: form.accountName,
+  cert_no: form.credentialNo,
+  cert_validity_type: form.cert_validity_type,
+  cert_begin_date: form.cert_begin_date,
+  cert_end_date: form.cert_end_date,
+  mobile_no: form.phone,
+  dc_type: form.isCredit ? 'C' : 'D',
+  cvv2: form.cvv,
+  expiration: form.validTimeEnd,
+  protocol_no: form.protocol_no,
+})
+const quickReference = ({ data }: Awaited<ReturnType<typeof sendBindCardSms>>) => ({ org_req_seq_id: data.req_seq_id, org_req_date: data.req_date })
+const unbindQuick = (id: number) => merchantClient.post('/aggregate_payment/unbindCard', { id })
+
+/** How each firm binds and unbinds a card, by its name. */
+export const cardFirms: Record<string, FirmCalls | undefined> = {
+  汇聚: {
+    async sendCode(form) {
+      const { data } = await sendBankSignSms({ ...protocolFields(form), bankName: form.isCredit ? undefined : form.bank_name })
+      return { request_no: form.isCredit ? data.request_no : data.mch_order_no }
+    },
+    bind: ({ smsCode }, { request_no }) => merchantClient.post('/voskshop/orderpay/joinpay/bank_sign', { request_no, smsCode }),
+    unbind: id => merchantClient.post('/voskshop/orderpay/joinpay/bank_un_sign', { id }),
+    banks: 'static/merchant/banks_joinpay.png',
+  },
+  银胜: {
+    sendCode: async form => ({ request_no: (await signProtocol(protocolFields(form))).data.request_no }),
+    bind: (form, { request_no }) =>
+      merchantClient.post('/voskshop/protocol/confirmSignProtocol', { ...protocolFields(form), smsCode: form.smsCode, bank_name: form.bank_name, request_no }),
+    unbind: id => merchantClient.post('/voskshop/protocol/cancelProtocol', { id }),
+  },
+  汇付: {
+    sendCode: async form => quickReference(await sendBindCardSms(quickFields(form))),
+    bind: (form, reference) => merchantClient.post('/aggregate_payment/bindCardSign', { ...quickFields(form), verify_code: form.smsCode, ...reference }),
+    unbind: unbindQuick,
+    certificate: 'full',
+  },
+  快付: {
+    sendCode: async (form, { type }) => quickReference(await sendCommonBindCardSms({ ...quickFields(form), type })),
+    bind: (form, reference, { type }) => merchantClient.post('/aggregate_payment/common/bindCardSign', { ...quickFields(form), verify_code: form.smsCode, ...reference, type }),
+    unbind: unbindQuick,
+    certificate: 'needed',
+    banks: 'static/merchant/banks_kuaipay.png',
+    bound: { text: '银联风控规定，快捷支付单卡当天不要交易超过3次，交易失败也算一次。', duration: 5000 },
+  },
+  万事达: {
+    bind: ({ accountNo, is_default }) => merchantClient.post('/voskshop/orderpay/memberBindBank', { payer_bank_account_no: accountNo, is_default }),
+  },
+}

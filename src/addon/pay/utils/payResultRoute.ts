@@ -1,0 +1,56 @@
+import { getConsultationUrl, unionPayAuth, type CpsPayOrder } from '@/api/cps'
+import { hideLoading, showLoading } from '@/platform/messages'
+import { leaveFor } from '@/platform/outside'
+import { navigateBack } from '@/platform/pages'
+import { getLocation } from '@/platform/position'
+import { setStorage } from '@/platform/storage'
+import { getSystemInfo } from '@/platform/system'
+import type { CheckstandMold } from '@/utils/checkstand'
+import { openPage } from '@/utils/navigation'
+
+/** Where a paid order is shown. */
+const orderPages: Partial<Record<CheckstandMold, string>> = {
+  locallife: '/addon/merchant/pages/result/result',
+  ticket: '/addon/scenic_area/pages/myOrder/index',
+  expressage: '/addon/express_delivery/pages/my_order/index',
+  dryCleaningShop: '/addon/cps/pages/order/index?channel=dry-cleaned',
+  freshFlower: '/addon/cps/pages/order/index?channel=fresh-flower',
+  phoneCredit: '/addon/phone_credit/pages/order/index',
+  performance: '/addon/performance/pages/order/index',
+  cheer: '/addon/cheer/pages/orderList/index',
+  cake: '/addon/cake/pages/order/index',
+  housewifery: '/addon/housewifery/pages/orderList/index',
+  movie: '/addon/movie/pages/order/index',
+  teethClean: '/addon/teethClean/pages/order/index',
+  live: '/addon/cps/pages/living_payment/order/index',
+}
+
+/** The code that the filling station scans. It may depend on where the member is. */
+async function openPaymentCode(order_no: string) {
+  showLoading('加载中...')
+  try {
+    const { longitude, latitude } = await getLocation().catch(() => ({ longitude: '', latitude: '' }))
+    const { data } = await unionPayAuth({ longitude, latitude, device_id: getSystemInfo().model, order_no })
+    await openPage({ url: '/addon/cheer/pages/payment_code/index', param: { url: data.gatewayUrl, orderNo: order_no } })
+  } finally {
+    hideLoading()
+  }
+}
+
+async function openConsultation(isStillHere: (delay: number) => Promise<boolean>) {
+  if (!(await isStillHere(2000))) return
+  const { data } = await getConsultationUrl()
+  if (Number(data.code) === 1) await leaveFor(data.data)
+}
+
+/** What follows a payment at the checkstand. */
+export async function payResultRoute(mold: string, { orderNo, resultPageUrl }: CpsPayOrder, isStillHere: (delay: number) => Promise<boolean>) {
+  if (mold === 'sinopec') return openPaymentCode(orderNo)
+  if (mold === 'cps_chunyu') return openConsultation(isStillHere)
+  if (mold === 'finance') {
+    setStorage('financeTypePage', '0')
+    return navigateBack()
+  }
+  if (Object.hasOwn(orderPages, mold)) return openPage({ url: orderPages[mold as CheckstandMold]! })
+  return openPage({ url: '/addon/cps/pages/cps/index', param: { url: resultPageUrl } })
+}

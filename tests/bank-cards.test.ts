@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest'
+import { payments } from '../sandbox/state/payment'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+
+const bindPage = '/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index'
+const listPage = '/addon/merchant/pages/yinhangka/yinhangka_list/yinhangka_list'
+const number = '6225880012345678'
+
+async function fillCard() {
+  await tap('银行卡类型')
+  await tap('招商银行')
+  await type('请输入卡号', number)
+  await type('请输入姓名', '岚小栖')
+  await type('请输入身份证号', '110101199003070017')
+  await type('请输入手机号', '13800138000')
+}
+
+it.each(['银胜', '汇聚', '汇付', '快付'])('binds a card with %s', async firm => {
+  await openApp(bindPage)
+  await tap(firm)
+  await tap('发送验证码')
+  await see('请选择银行卡类型')
+  await fillCard()
+  await tap('确认绑定')
+  await see('请输入验证码')
+  await tap('发送验证码')
+  await see('60秒')
+  await type('请输入验证码', '1234')
+  await tap('确认绑定')
+  await onPage(`${listPage}?corporation_name=${firm}`)
+  await see('6225 **** **** 5678')
+  expect(currentPage()).not.toContain(number)
+  expect(JSON.stringify(localStorage)).not.toContain(number)
+})
+
+it('binds a card by its number alone, which cannot be unbound here', async () => {
+  await openApp(bindPage)
+  await tap('万事达')
+  await type('请输入卡号', number)
+  await tap('确认绑定')
+  await see('6225 **** **** 5678')
+  await seeNot('解绑')
+})
+
+it('binds a card on the way to a payment, pays with it and unbinds it', async () => {
+  const checkstand = '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower'
+  await openApp(checkstand)
+  await tap('去绑定')
+  await onPage(bindPage)
+  await tap('汇付')
+  await fillCard()
+  await tap('发送验证码')
+  await see('60秒')
+  await type('请输入验证码', '1234')
+  await tap('确认绑定')
+  await onPage(listPage)
+  history.go(-2)
+  await onPage(checkstand)
+  await see('余额支付')
+  await seeNot('去绑定')
+  await tap('确认支付')
+  await type('请输入验证码', '1234')
+  await tap('确认')
+  await onPage('/addon/cps/pages/order/index')
+
+  await openApp(`${listPage}?corporation_key=huifu`)
+  await tap('解绑')
+  await see('确定要解除卡号为6225 **** **** 5678的绑定吗')
+  await tap('确定')
+  await see('暂无数据')
+})
+
+it('keeps one default card for each firm', async () => {
+  await openApp(`${listPage}?corporation_key=yinsheng`)
+  await tap('**** 1024')
+  await see('切换绑定成功')
+  expect(payments.cards.map(({ id, is_default }) => [id, is_default])).toEqual([[1, 0], [2, 1], [3, 1]])
+  await tap('汇聚')
+  await see('**** 7319')
+  await seeNot('**** 1024')
+})

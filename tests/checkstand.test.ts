@@ -1,0 +1,169 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { orders } from '../sandbox/state/orders'
+import { payments } from '../sandbox/state/payment'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+
+const checkstand = '/addon/pay/pages/checkstand/checkstand'
+const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
+const order = (order_no: string) => orders.list.find(one => one.order_no === order_no)!
+
+/** What the app sends, by the end of the address. */
+let sent: Record<string, any>[] = []
+const sentTo = (path: string) => sent.filter(one => one.url.includes(path))
+/** Replies from such an address wait until they are let go. */
+let held: { path: string; until: Promise<void> } | undefined
+beforeEach(() => {
+  sent = []
+  held = undefined
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    sent.push({ url, ...JSON.parse(String(init?.body ?? '{}')) })
+    if (held && url.includes(held.path)) await held.until
+    return server(url, init)
+  })
+})
+afterEach(() => vi.unstubAllEnvs())
+
+async function give(placeholder: string, text: string) {
+  await type(`请输入${placeholder}`, text)
+  await tap('确认')
+}
+
+it.each([
+  ['余额支付', [], [['支付密码', '123456']], '余额支付'],
+  ['余额支付', ['沐禾卡'], [['支付密码', '123456']], '余额支付+沐禾卡'],
+  ['通证支付', [], [['支付密码', '123456'], ['授权码', '1234']], '通证支付'],
+  ['星球授权支付', [], [['授权码', '1234']], '星球授权支付'],
+  ['银行卡支付', [], [['验证码', '1234']], '银行卡支付'],
+])('pays with %s %s and shows the order', async (way, others, steps, paidWith) => {
+  await openApp(flowers)
+  await see('168.00')
+  await tap('确认支付')
+  await see('请选择支付方式')
+  await tap(way)
+  for (const other of others) await tap(other)
+  await tap('确认支付')
+  for (const [asked, text] of steps) await give(asked, text)
+  await onPage('/addon/cps/pages/order/index?channel=fresh-flower')
+  expect(order('CPS6001')).toMatchObject({ status: '2', pay: { type_name: paidWith } })
+})
+
+it('pays once, and lets the member go back past a paid checkstand', async () => {
+  await openApp(flowers)
+  await tap('余额支付')
+  await tap('确认支付')
+  await give('支付密码', '123456')
+  await onPage('/addon/cps/pages/order/index')
+  history.back()
+  await onPage(flowers)
+  await see('已支付')
+  expect(currentPage()).toBe(flowers)
+  await tap('确认支付')
+  await onPage('/addon/cps/pages/order/index')
+  expect(sentTo('aggregate_payment/pay')).toHaveLength(2)
+})
+
+it('leads to the order when the answer to a payment was lost', async () => {
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const reply = await server(url, init)
+    if (url.endsWith('aggregate_payment/pay')) throw new TypeError('Failed to fetch')
+    return reply
+  })
+  await openApp(flowers)
+  await tap('余额支付')
+  await tap('确认支付')
+  await give('支付密码', '123456')
+  await tap('查看订单')
+  await onPage('/addon/cps/pages/order/index')
+  expect(order('CPS6001').status).toBe('2')
+})
+
+it('pays the amount of the chosen way, however late it comes', async () => {
+  await openApp(flowers)
+  await see('余额支付')
+  let release = () => {}
+  held = { path: 'getOrderPayMoney', until: new Promise(resolve => (release = resolve)) }
+  await tap('通证支付')
+  await tap('确认支付')
+  await see('支付中请耐心等待')
+  release()
+  await give('支付密码', '123456')
+  await give('授权码', '1234')
+  await onPage('/addon/cps/pages/order/index')
+  expect(sentTo('/aggregate_payment/pay').at(-1)).toMatchObject({ money: '176.40', pay_password: '123456', authCode: '1234' })
+})
+
+it.each([
+  ['utility bills', 'orderNo=CPS6002&channel=h5_cps&mold=live', { orderNo: 'CPS6002', tradeNo: '' }, 'h5_cps', 'cps', '/addon/cps/pages/living_payment/order/index'],
+  ['a merchant', 'orderNo=CPS6002&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife', undefined, 'locallife', 'locallife', '/addon/merchant/pages/result/result'],
+  ['a partner', 'orderNo=CPS6002&tradeNo=T1', { orderNo: 'CPS6002', tradeNo: 'T1' }, 'cps', 'cps', '/addon/cps/pages/cps/index?url=http'],
+  ['a payment code, without a position', 'orderNo=CPS6002&channel=cps&mold=sinopec', { tradeNo: '' }, 'cps', 'cps', '/addon/cheer/pages/payment_code/index?url=http'],
+])('pays %s', async (_, query, lookup, offered, paid, next) => {
+  await openApp(`${checkstand}?${query}`)
+  await tap('余额支付')
+  await tap('确认支付')
+  await give('支付密码', '123456')
+  await onPage(next)
+  expect(sentTo('/cps/getOrder')).toEqual(lookup ? [expect.objectContaining(lookup)] : [])
+  expect(sentTo('getPayType')[0].trade_type).toBe(offered)
+  expect(sentTo('/aggregate_payment/pay').at(-1)!.trade_type).toBe(paid)
+})
+
+it('pays business travel in the one way that its order names, before its deadline', async () => {
+  const travel = `${checkstand}?product=1&action=pay&amount=990&orderId=SL1&expiredTime=`
+  await openApp(travel + (Math.floor(Date.now() / 1000) - 1))
+  await see('余额支付')
+  await seeNot('通证支付')
+  await tap('确认支付')
+  await see('订单已超时')
+  await openApp(travel + (Math.floor(Date.now() / 1000) + 600))
+  await see('余额支付')
+  await tap('确认支付')
+  await give('支付密码', '123456')
+  await onPage('/addon/cps/pages/cps/index?url=http')
+  expect(sentTo('createOrder').at(-1)).toMatchObject({ pay_amount: '9.90', order_no: 'SL1' })
+})
+
+it('takes over what a partner has sold', async () => {
+  const door = '/addon/pay/pages/create_order/old_cps?biz=mall&bizNo=B1&sign=a%2Bb%3D&totalGoodsAmount='
+  await openApp(`${door}0`)
+  await see('订单信息有误')
+  await openApp(`${door}36.8`)
+  await onPage(`${checkstand}?orderNo=`)
+  await see('36.80')
+  expect(sentTo('create_order').at(-1)).toMatchObject({ bizNo: 'B1', signThird: 'a+b=' })
+})
+
+const olderOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=7&merchantName=茶馆'
+it('stays usable while the older payment service does not answer', async () => {
+  await openApp(olderOrder)
+  for (const button of ['点击重试', '确认支付']) {
+    await see('请求失败,请重试')
+    await tap(button)
+  }
+  await see('25.5')
+  expect(sentTo('v1/')).toEqual([])
+})
+
+it('signs in at the older payment service and pays there by card', async () => {
+  vi.stubEnv('VITE_LEGACY_PAY_URL', location.origin)
+  await openApp(olderOrder)
+  await type('请输入手机号 / 邮箱', '138')
+  await tap('发送验证码')
+  await see('请输入有效账号')
+  await type('请输入手机号 / 邮箱', '13800138000')
+  await tap('发送验证码')
+  await see('60秒')
+  await give('验证码', '1234')
+  await tap('银行卡支付')
+  await tap('确认支付')
+  await seeNot('快捷登录')
+  await give('验证码', '1234')
+  await onPage('/addon/merchant/pages/result/result')
+  expect(sentTo('sms/login-code')[0]).toMatchObject({ phone: '8613800138000' })
+  expect(orders.list[0]).toMatchObject({ trade_type: 'locallife', order_money: '25.50', status: '2' })
+  expect(payments.cards.length).toBeGreaterThan(0)
+  await tap('完成')
+  await onPage('/addon/shop/pages/nearby/index')
+})
