@@ -55,6 +55,7 @@ declare module 'vue' {
     LoadSkeleton: typeof import('./components/page/load-skeleton.vue')['default']
     LoadState: typeof import('./components/page/load-state.vue')['default']
     LogisticsTracking: typeof import('./components/order/logistics-tracking.vue')['default']
+    LongText: typeof import('./components/ai/long-text.vue')['default']
     MobileInput: typeof import('./components/form/mobile-input.vue')['default']
     NsGoodsManjian: typeof import('./components/goods/ns-goods-manjian.vue')['default']
     NsGoodsRecommend: typeof import('./components/goods/ns-goods-recommend.vue')['default']
@@ -74,6 +75,7 @@ declare module 'vue' {
     PictureField: typeof import('./components/form/picture-field.vue')['default']
     PlacePicker: typeof import('./components/address/place-picker.vue')['default']
     PriceBadge: typeof import('./components/goods/price-badge.vue')['default']
+    PromptField: typeof import('./components/ai/prompt-field.vue')['default']
     QuantityStepper: typeof import('./components/goods/quantity-stepper.vue')['default']
     RecordLine: typeof import('./components/record/record-line.vue')['default']
     RecordList: typeof import('./components/record/record-list.vue')['default']
@@ -121,5 +123,6 @@ declare module 'vue' {
     VanTag: typeof import('vant/es')['Tag']
     VanTimePicker: typeof import('vant/es')['TimePicker']
     VerifyTicket: typeof import('./components/order/verify-ticket.vue')['default']
+    VideoPopup: typeof import('./components/ai/video-popup.vue')['default']
   }
 }
