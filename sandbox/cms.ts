@@ -38,9 +38,44 @@ const bodyOf = (emoji: string, title: string, at: number) => `
   <h2>写在最后</h2>
   <p>好物不必贵，合适就好。想看看实物？<a href="/addon/shop/pages/goods/detail?goods_id=101">到商城逛逛</a>。</p>`
 
+// What the academy teaches: emoji, subject, teacher.
+const subjects = `
+  🎬|短视频前三秒怎么拍|林夏
+  📦|开店第一周要做的七件事|周明远
+  💡|一盏灯拍出好商品图|林夏
+  📈|看懂店铺数据，只要三个数字|陈可
+  🎤|直播间里怎么介绍一件商品|周明远
+  💬|客服回复模板，照着用就行|沈小满
+  🧧|活动怎么定价才不亏|陈可
+  🚚|发货、退货与运费险|沈小满
+`.trim().split('\n').map(row => row.trim().split('|'))
+const levels = ['入门', '进阶', '实战', '答疑']
+const lessons = () => levels.flatMap((level, round) => subjects.map(([emoji, subject, author], at) => {
+  const place = round * subjects.length + at
+  return {
+    id: 101 + place,
+    type: 1,
+    // Most stand in the first category, enough for a second page.
+    category_id: place < 22 ? 1 : 2 + (place % 2),
+    recommend_type: place < 5 ? 1 : 0,
+    title: `${subject}（${level}）`,
+    intro: author,
+    author,
+    summary: '',
+    image: picture('frame', emoji),
+    content: '',
+    video_url: video,
+    create_time: dateText(daysAgo(place * 2 + 1)),
+    visit: 86 + place,
+    visit_virtual: 26000 - place * 800,
+  }
+}))
+
 export const articles = seeded(() => ({
-  list: rows.map(([category, emoji, title, summary], at) => ({
+  list: [...rows.map(([category, emoji, title, summary], at) => ({
     id: at + 1,
+    type: 0,
+    recommend_type: 0,
     category_id: Number(category),
     title,
     intro: summary || '岚栖编辑部',
@@ -50,12 +85,16 @@ export const articles = seeded(() => ({
     create_time: dateText(daysAgo(at * 3 + 1)),
     visit: 12 + at,
     visit_virtual: 600 - at * 37,
-  })),
+  })), ...lessons()],
 }))
 const find = (id: unknown) => articles.list.find(one => one.id === Number(id)) ?? refuse('文章不存在')
 
 answer<typeof api.getArticleCategoryList>('GET /cms/category', () => ({ data: categories }), { visitor: true })
-answer<typeof api.getArticleList>('GET /cms/article', ({ params: { category_id, title = '' }, page }) =>
-  page(articles.list.filter(one => (!Number(category_id) || one.category_id === Number(category_id)) && one.title.includes(title.trim()))), { visitor: true })
+answer<typeof api.getArticleList>('GET /cms/article', ({ params: { category_id, title = '', type = 0, recommend_type, article_id }, page }) =>
+  page(articles.list.filter(one => one.type === Number(type)
+    && (!Number(category_id) || one.category_id === Number(category_id))
+    && (!Number(recommend_type) || one.recommend_type === Number(recommend_type))
+    && one.id !== Number(article_id)
+    && one.title.includes(title.trim()))), { visitor: true })
 answer<typeof api.getArticleDetail>('GET /cms/article/:id', ({ params }) => find(params.id), { visitor: true })
 answer<typeof api.addArticleVisit>('PUT /cms/article/visit/:id', ({ params }) => void find(params.id).visit++, { visitor: true })

@@ -9,6 +9,7 @@ const kinds = {
   icon: [88, 88, 2],
   avatar: [120, 120, 1.5],
   banner: [710, 300, 1.5],
+  frame: [640, 360, 1.5],
   tile: [330, 405, 1.5],
   cover: [600, 800, 1],
   poster: [600, 960, 1],
@@ -83,17 +84,17 @@ const richGrounds = [
   ['#ff4f3d', '#ff9d5c'], ['#7857ff', '#b98aff'], ['#0a9e94', '#5cd6b0'], ['#ff4d85', '#ff9bb0'],
   ['#2474ff', '#5cc4ff'], ['#ff7a12', '#ffbe4d'], ['#c535a8', '#ff86c3'], ['#4350d0', '#8b96ff'],
 ]
-/** Things on a rich ground with a headline and a line: beside them, or above them where the picture stands upright. */
+/** Things on a rich ground, alone or with a headline and a line: beside them, or above them where the picture stands upright. */
 function advert([first, second]: Thing[], [title = '', line = '']: string[], seed: number, width: number, height: number) {
   const [from, to] = richGrounds[seed % richGrounds.length]
   const isWide = width > height
   const size = isWide ? height * 0.72 : width * 0.62
-  const [x, y] = isWide ? [width - height * 0.55, height * 0.5] : [width / 2, height * 0.64]
+  const [x, y] = !title ? [width / 2, height / 2] : isWide ? [width - height * 0.55, height * 0.5] : [width / 2, height * 0.64]
   const fit = Math.min(isWide ? 54 : width * 0.12, (width * 0.88) / title.length)
   return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="${width}" height="${height}" fill="url(#ground)"/>
     <circle cx="${x}" cy="${y}" r="${size * 0.68}" opacity=".22"/><circle cx="${width}" r="${size * 0.5}" opacity=".12"/><circle cx="${width * 0.1}" cy="${height}" r="${size * 0.45}" opacity=".1"/>
     ${second ? place(second, x - size * 0.62, y + size * 0.22, size * 0.56, -10) : ''}${place(first, x, y, size, 6)}
-    ${isWide
+    ${!title ? '' : isWide
       ? `${text(44, 122, fit, title, 'font-weight="700"')}${text(46, 170, 27, line)}<rect x="44" y="204" width="132" height="46" rx="23"/>${text(74, 236, 24, '去看看', `font-weight="700" style="fill:${from}"`)}`
       : `<g text-anchor="middle">${text(width / 2, height * 0.15, fit, title, 'font-weight="700"')}${text(width / 2, height * 0.22, width * 0.06, line)}</g>`}`
 }

@@ -65,6 +65,8 @@ const details = `
   addon/shop/pages/region/index 选择地区
   addon/shop/pages/ai/home/index AI助手
   addon/shop/pages/ai/conversation/index AI对话
+  addon/shop/pages/ai/newConversation/index?group_id=demoWords 新对话
+  addon/shop/pages/academy/detail?id=101 课程详情
   addon/shop/pages/nearby/details 商家详情
   addon/shop/pages/nearby/search 附近搜索
   app/pages/index/index 装修首页

@@ -2,6 +2,7 @@ import { requestClient, type PagedData } from '@/request/client'
 
 export interface Article {
   id: number
+  article_id?: number
   title: string
   /** What a shared article says of itself. */
   intro: string

@@ -29,4 +29,7 @@ export const endpoints = {
   // what membership brings
   memberLevels: 'member/level',
   dailySign: 'member/sign',
+
+  // AI pictures
+  imageModels: 'ai_image/aiimagemodel',
 }

@@ -70,6 +70,12 @@ const revive = (key: string, value: unknown) => (typeof value === 'string' && co
 
 type Params = Record<string, any>
 
+/** What the reserved codes of a reply do to the app. */
+export function heed({ code }: ApiReply, token: string) {
+  if (Number(code) === 401) session.onEnd(token)
+  if (Number(code) === 402 || Number(code) === 403) session.onSiteGone(Number(code))
+}
+
 /** A road to a server. Its calls succeed with code 1 only; else they reject with the reply, and the member has been told why. */
 export function createRoad(road: Road) {
   const fail = (failure: HttpFailure | string, silent?: boolean): never => {
@@ -88,9 +94,7 @@ export function createRoad(road: Road) {
       const { status, message: msg, data } = reply
       return { code: Number(status) === success ? 1 : 0, msg, data, status }
     }
-    const code = Number(reply.code)
-    if (code === 401) session.onEnd(token)
-    if (code === 402 || code === 403) session.onSiteGone(code)
+    heed(reply, token)
     return reply
   }
 
@@ -123,8 +127,7 @@ export function createRoad(road: Road) {
 
 const causes: Record<string, string> = { 'request:fail': 'requestFail', 'request:fail url not in domain list': 'notInDomainList' }
 
-/** The main road to the API server. */
-export const requestClient = createRoad({
+export const mainRoad: Road = {
   base: settings.APP_BASE_URL,
   token: () => session.token(),
   header: token => ({
@@ -135,7 +138,11 @@ export const requestClient = createRoad({
   explain: failure => ({
     text: settings.APP_BASE_URL + translate(typeof failure === 'string' ? 'baseUrlError' : (causes[failure.errMsg] ?? 'requestFail')),
   }),
-})
+}
+/** The main road to the API server. */
+export const requestClient = createRoad(mainRoad)
+/** The same for AI videos: what they ask for may take minutes. */
+export const videoRequestClient = createRoad({ ...mainRoad, timeout: 600000 })
 
 /** The message of a failed call, whatever kind of failure it was. */
 export const failureText = (failure: unknown, otherwise = '网络异常，请重试') =>

@@ -1,0 +1,81 @@
+import { useIntervalFn } from '@vueuse/core'
+import { computed, onUnmounted, ref } from 'vue'
+import { askAssistant, pauseAssistant } from '@/api/ai'
+import { logBug } from '@/hooks/useLoad'
+import { useStillHere } from '@/hooks/useStillHere'
+import { useSubmit } from '@/hooks/useSubmit'
+import { failureText, type ApiReply } from '@/request/client'
+import { parseChatChunk } from '@/request/stream'
+import { setLoginBack } from '@/utils/navigation'
+
+/** A question that was asked here. Its answer is typed letter by letter. */
+interface ChatTurn {
+  question: string
+  answer: string
+  typed: number
+  /** Stands below the answer, or in its place. */
+  note: string
+}
+
+const failed = '出错了，请重试'
+
+/** What is asked and answered while the page is open. One question at a time. */
+export function useConversation(group_id: string) {
+  const isStillHere = useStillHere()
+  const turns = ref<ChatTurn[]>([])
+  const isReceiving = ref(false)
+  /** What still arrives for any other turn changes nothing. */
+  let open: ChatTurn | undefined
+  onUnmounted(() => (open = undefined))
+
+  const typewriter = useIntervalFn(() => {
+    const turn = turns.value.at(-1)!
+    // An emoji is two signs long.
+    if (turn.typed < turn.answer.length) turn.typed += turn.answer.codePointAt(turn.typed)! > 0xffff ? 2 : 1
+    else typewriter.pause()
+  }, 50, { immediate: false })
+
+  function say(turn: ChatTurn, words: string) {
+    turn.note = ''
+    turn.answer += words.replace(/<\/?[a-z][^>]*>/gi, '')
+    if (typewriter.isActive.value) return
+    // Where the typing has caught up, further words show as they come.
+    if (turn.typed) turn.typed = turn.answer.length
+    else typewriter.resume()
+  }
+
+  async function sendChatQuestion(question: string) {
+    turns.value.push({ question, answer: '', typed: 0, note: '思考中...' })
+    const turn = (open = turns.value.at(-1)!)
+    const end = (note: string) => {
+      if (open !== turn || !isReceiving.value) return
+      isReceiving.value = false
+      turn.note = note
+    }
+    isReceiving.value = true
+    try {
+      await askAssistant({ message: question, group_id }, chunk => {
+        for (const { content, isEnd } of parseChatChunk(chunk)) {
+          if (content && open === turn) say(turn, content)
+          if (isEnd) end(turn.answer ? '' : failed)
+        }
+      })
+      end(turn.answer ? '' : failed)
+    } catch (failure) {
+      logBug(failure)
+      end(failureText(failure, failed))
+      if (Number((failure as ApiReply).code) === 401 && (await isStillHere())) setLoginBack()
+    }
+  }
+
+  const { submit: pauseChat, busy: isPausing } = useSubmit(async () => {
+    if (open && !open.answer) open.note = '思考中断！'
+    open = undefined
+    isReceiving.value = false
+    typewriter.pause()
+    await pauseAssistant(group_id)
+  })
+
+  const isBusy = computed(() => isReceiving.value || isPausing.value || typewriter.isActive.value)
+  return { turns, isBusy, sendChatQuestion, pauseChat }
+}
