@@ -32,4 +32,5 @@ export const endpoints = {
 
   // AI pictures
   imageModels: 'ai_image/aiimagemodel',
+  imageConfig: 'ai_image/config/getconfig',
 }
