@@ -24,6 +24,7 @@ declare module 'vue' {
     CardCodes: typeof import('./components/ai-area/card-codes.vue')['default']
     CartButton: typeof import('./components/goods/cart-button.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
+    ChoiceChips: typeof import('./components/form/choice-chips.vue')['default']
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']
     CodeButton: typeof import('./components/form/code-button.vue')['default']
     CopyRight: typeof import('./components/page/copy-right.vue')['default']

@@ -33,4 +33,5 @@ export const endpoints = {
   // AI pictures
   imageModels: 'ai_image/aiimagemodel',
   imageConfig: 'ai_image/config/getconfig',
+  imageJobs: 'ai_image/aiimagecreate',
 }
