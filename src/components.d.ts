@@ -84,6 +84,7 @@ declare module 'vue' {
     PayWay: typeof import('./components/pay/pay-way.vue')['default']
     PayWayNeed: typeof import('./components/pay/pay-way-need.vue')['default']
     PictureField: typeof import('./components/form/picture-field.vue')['default']
+    PictureSheet: typeof import('./components/ai/picture-sheet.vue')['default']
     PlacePicker: typeof import('./components/address/place-picker.vue')['default']
     PointPackages: typeof import('./components/ai-area/point-packages.vue')['default']
     PresetBlock: typeof import('./components/ai-area/preset-block.vue')['default']

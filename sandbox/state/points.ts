@@ -1,4 +1,4 @@
-import { dateText, daysAgo, demand, seeded } from '../basics'
+import { dateText, daysAgo, seeded } from '../basics'
 import type { Member } from './members'
 
 /** What brings points and what takes them. */
@@ -29,7 +29,6 @@ export const points = seeded(() => ({
 }))
 
 export function movePoints(member: Member, source: Source, amount: number) {
-  demand(member.point + amount >= 0, '积分不足，请先充值')
   member.point += amount
   points.changes.unshift({ id: points.changes.length + 1, member_id: member.member_id, source, amount, time: dateText(daysAgo(0)) })
 }
