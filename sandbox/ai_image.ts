@@ -39,3 +39,10 @@ answer<typeof api.createImageJob>(`POST /${endpoints.imageJobs}`, ({ member, par
 })
 answer<typeof api.queryImageJob>(`GET /${endpoints.imageJobs}/query/:id`, ({ params, origin }) =>
   pictureNow(ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'), origin))
+answer<typeof api.listImageJobs>(`GET /${endpoints.imageJobs}`, ({ member, params: { status }, page, origin }) =>
+  page(ai.pictures.filter(one => one.member_id === member.member_id && !one.isStoryboard).map(one => pictureNow(one, origin)).filter(one => !status || one.status === Number(status))))
+answer<typeof api.deleteImageJob>(`DELETE /${endpoints.imageJobs}/:id`, ({ member, params }) => {
+  const at = ai.pictures.findIndex(({ id, member_id }) => id === Number(params.id) && member_id === member.member_id)
+  demand(at >= 0, '作品不存在')
+  ai.pictures.splice(at, 1)
+})
