@@ -102,6 +102,8 @@ const details = `
   addon/cps/pages/cps/index 权益网页
   addon/cps/pages/cps/index?type=mall 权益网页
   addon/zv_sora/pages/detail?id=517 作品详情
+  addon/ai_image/pages/create?model_id=14 作品创作
+  addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg AI生图
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
   addon/sow_community/pages/member 个人主页

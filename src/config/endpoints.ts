@@ -39,4 +39,5 @@ export const endpoints = {
   imageModels: 'ai_image/aiimagemodel',
   imageConfig: 'ai_image/config/getconfig',
   imageJobs: 'ai_image/aiimagecreate',
+  imagePolish: 'ai_image/sendtext',
 }
