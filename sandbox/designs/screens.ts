@@ -71,13 +71,15 @@ const details = `
   addon/cjszr/pages/clone/voice_submit 提交声音
   addon/cjszr/pages/member/balance 我的余额
   addon/little_demon_pusher/pages/entryPage/index 分发入口
-  addon/shop/pages/region/index 选择地区
+  addon/shop/pages/region/index?address=浙江省杭州市西湖区 选择地区
   addon/shop/pages/ai/home/index AI助手
   addon/shop/pages/ai/conversation/index AI对话
   addon/shop/pages/ai/newConversation/index?group_id=demoWords 新对话
   addon/shop/pages/academy/detail?id=101 课程详情
   addon/shop/pages/nearby/details 商家详情
   addon/shop/pages/nearby/search 附近搜索
+  addon/shop/pages/nearby/details?id=30101&lnglat=120.130,30.275 商家详情
+  addon/shop/pages/nearby/search?location=120.130,30.275 附近搜索
   app/pages/index/index 装修首页
   app/pages/index/diy?id=101 装修页面
   app/pages/index/diy_form?id=102 装修表单
@@ -120,10 +122,11 @@ const details = `
   addon/merchant/pages/yswechatRealname/yswechatRealname 微信实名二维码
   addon/merchant/pages/hjwechatRablname/hjwechatRablname 汇聚实名二维码
   addon/merchant/pages/shoukuanma/shoukuanma 收款码
-  addon/merchant/pages/fukuan/fukuan 付款
-  addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details 本地商家详情
-  addon/merchant/pages/LocalLife/LocalLife_region/LocalLife_region 本地选择位置
-  addon/merchant/pages/LocalLife/LocalLife_search/LocalLife_search 本地搜索
+  addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101 付款
+  addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list?location=120.130,30.275 本地生活
+  addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details?info={%22merchant_name%22:%22老陈手工面馆%22,%22category_name%22:%22美食%22,%22merchant_status%22:1,%22address%22:%22文三路18号%22,%22range%22:1.2,%22unit%22:%22km%22,%22points_ratio%22:5,%22work_time_start%22:%2207:00%22,%22work_time_end%22:%2221:00%22,%22phone%22:%220571-88001234%22,%22lat%22:30.275,%22lng%22:120.132,%22pic%22:%22upload/goods/1f35c/1.webp%22,%22images%22:[%22upload/goods/1f35c/1.webp%22,%22upload/goods/1f35c/2.webp%22],%22desc%22:%22<p>街坊邻居都爱来。</p><p>每天现做，欢迎到店。</p>%22} 本地商家详情
+  addon/merchant/pages/LocalLife/LocalLife_region/LocalLife_region?type=1&address=上海市 本地选择位置
+  addon/merchant/pages/LocalLife/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=120.130,30.275 本地搜索
   addon/merchant/pages/merchant/merchant_enter/merchant_enter 商家入驻
   addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter 快速入驻
   addon/merchant/pages/merchant/merchant_examine/merchant_examine 审核结果
