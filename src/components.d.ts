@@ -15,8 +15,8 @@ declare module 'vue' {
     AddressForm: typeof import('./components/address/address-form.vue')['default']
     AddressList: typeof import('./components/address/address-list.vue')['default']
     AgreementCheckbox: typeof import('./components/form/agreement-checkbox.vue')['default']
-    AreaFoot: typeof import('./components/ai-area/area-foot.vue')['default']
     AmountKeypad: typeof import('./components/pay/amount-keypad.vue')['default']
+    AreaFoot: typeof import('./components/ai-area/area-foot.vue')['default']
     AreaSelect: typeof import('./components/address/area-select.vue')['default']
     AttributeCard: typeof import('./components/goods/attribute-card.vue')['default']
     BottomBar: typeof import('./components/page/bottom-bar.vue')['default']
@@ -97,9 +97,9 @@ declare module 'vue' {
     PictureField: typeof import('./components/form/picture-field.vue')['default']
     PictureSheet: typeof import('./components/ai/picture-sheet.vue')['default']
     PlacePicker: typeof import('./components/address/place-picker.vue')['default']
+    PlacePickerPage: typeof import('./components/place/place-picker-page.vue')['default']
     PointPackages: typeof import('./components/ai-area/point-packages.vue')['default']
     PresetBlock: typeof import('./components/ai-area/preset-block.vue')['default']
-    PlacePickerPage: typeof import('./components/place/place-picker-page.vue')['default']
     PriceBadge: typeof import('./components/goods/price-badge.vue')['default']
     PromptField: typeof import('./components/ai/prompt-field.vue')['default']
     QuantityStepper: typeof import('./components/goods/quantity-stepper.vue')['default']
@@ -167,5 +167,6 @@ declare module 'vue' {
     VanTimePicker: typeof import('vant/es')['TimePicker']
     VerifyTicket: typeof import('./components/order/verify-ticket.vue')['default']
     VideoPopup: typeof import('./components/ai/video-popup.vue')['default']
+    VoucherPage: typeof import('./components/ai/voucher-page.vue')['default']
   }
 }
