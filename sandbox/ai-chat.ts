@@ -1,3 +1,4 @@
+import { streamSSE } from 'hono/streaming'
 import type * as api from '../src/api/ai'
 import { answer, readParams, server } from './answer'
 import { dateText, daysAgo, demand, seeded } from './basics'
@@ -48,7 +49,7 @@ const replies: [about: RegExp, words: string][] = [
   [/^/, '这是个好问题。我先说结论：从最小的一步开始，先试一周，再决定要不要继续。\n\n您可以告诉我更多细节，比如预算、时间和喜好，我来帮您列一份清单。'],
 ]
 
-const pause = (time: number) => new Promise(done => setTimeout(done, process.env.VITEST ? 5 : time))
+const pause = (time: number) => new Promise(done => setTimeout(done, process.env.VITEST ? time / 5 : time))
 
 /** Writes the answer piece by piece, and keeps as much of it as was said when the member stops it. */
 server.post('/api/qelt_ai/chat_query', async c => {
@@ -60,22 +61,16 @@ server.post('/api/qelt_ai/chat_query', async c => {
   const talk: Talk = { id: Math.max(...assistant.talks.map(({ id }) => id)) + 1, member_id: member.member_id, group_id, question: message, answer_markdown: '', date: dateText(daysAgo(0)).slice(0, 10) }
   assistant.talks.unshift(talk)
   assistant.running[group_id] = talk
-  const words = replies.find(([about]) => about.test(message))![1].match(/[^]{1,4}/gu)!
-  const encoder = new TextEncoder()
-  const stream = new ReadableStream({
-    async start(answering) {
-      await pause(900)
-      for (const content of words) {
-        if (assistant.running[group_id] !== talk) break
-        talk.answer_markdown += content
-        answering.enqueue(encoder.encode(`data: ${JSON.stringify({ content })}\n\n`))
-        await pause(120)
-      }
-      answering.enqueue(encoder.encode('data: [DONE]\n\n'))
-      answering.close()
-    },
+  return streamSSE(c, async answering => {
+    await pause(900)
+    for (const content of replies.find(([about]) => about.test(message))![1].match(/[^]{1,4}/gu)!) {
+      if (assistant.running[group_id] !== talk) break
+      talk.answer_markdown += content
+      await answering.writeSSE({ data: JSON.stringify({ content }) })
+      await pause(120)
+    }
+    await answering.writeSSE({ data: '[DONE]' })
   })
-  return c.body(stream, 200, { 'content-type': 'text/event-stream', 'cache-control': 'no-cache' })
 })
 answer<typeof api.pauseAssistant>('POST /qelt_ai/chat_pause', ({ params }) => void delete assistant.running[params.group_id])
 

@@ -33,8 +33,9 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
  */
 export const named: Record<string, string> = {
   'detail/payment': '💳', 'detail/deliver_goods': '📦', 'detail/receive': '🚚', 'detail/complete': '🎉', 'detail/close': '📪',
-  VIP: '会员价', newcomer: '新人价', discount: '折扣价', discount_price: '限时折扣', discount_price_bg: '#ff2e2e #ff7a45',
+  VIP: '会员价', newcomer: '新人价', impulse_buy: '加购价', discount: '折扣价', discount_price: '限时折扣', discount_price_bg: '#ff2e2e #ff7a45',
   shop_default: picture('goods', '🛍️'), default_headimg: picture('avatar', '👤'), store_default: picture('icon', '🏪'),
+  local_life: '#ff5a36 #f6f6f6',
   'cart-empty': '🛒', icon_service: '🛡️', title_left: '✨', title_right: '✨',
   'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
   point_add: '💰', point_min: '🛍️', 'no-data': '📭', balance_bg: '#ff4a2b #ff8a5c', point_bg: '#ff7a12 #ffb03d',

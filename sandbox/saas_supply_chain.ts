@@ -2,14 +2,13 @@ import type * as carts from '../src/api/cart'
 import type * as checkouts from '../src/api/checkout'
 import type * as goodsApi from '../src/api/goods'
 import type * as api from '../src/api/order'
-import { fromFen, toFen } from '../src/utils/money'
+import { toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { demand } from './basics'
-import { picture } from './pictures'
-import { cart, promotion, removeCartLines } from './state/cart'
-import { calculate, freight } from './state/checkout'
+import { cart, promotion } from './state/cart'
+import { freight, makeOrder } from './state/checkout'
 import { categories, findSku, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
-import { addOrder, listedOrder, markPaid, type Order, orderGoods, orders, ownOrder, parcelsOf } from './state/orders'
+import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
 // ---- goods ----
 
@@ -49,46 +48,9 @@ answer<typeof checkouts.getDeliveryNote>('GET /saas_supply_chain/cart/getGoodsdD
 
 // ---- orders ----
 
-answer<typeof checkouts.createSupplyOrder>('POST /saas_supply_chain/order/detail', ({ member, params: order }) => {
-  const reply = ({ order_id, trade_type, order_no }: Order) => ({ order_id, trade_type, supply_info: { order_no, dcp_money: '', token_money: '' } })
-  // Asked again because the reply was lost: the order is never made twice.
-  const known = orders.list.find(one => one.member_id === member.member_id && order.order_key && one.more.order_key === order.order_key)
-  if (known) return reply(known)
-
-  const { calculation: { basic, delivery, goods_data }, lines, coupon, address, store } = calculate(member, order)
-  demand(delivery.delivery_type, '商家尚未配置配送方式')
-  demand(!Object.values(goods_data).some(one => one.not_support_delivery), '部分商品不支持当前所选配送方式')
-  demand(delivery.delivery_type === 'store' ? store : address, delivery.delivery_type === 'store' ? '请选择自提点' : '请选择收货地址')
-  const off = Object.values(goods_data).reduce((sum, { goods_id }) => sum + toFen(goodsCoupons[goods_id]), 0)
-  const order_money = fromFen(Math.max(0, toFen(basic.order_money) - off))
-
-  const created = addOrder({
-    member_id: member.member_id,
-    trade_type: 'supply',
-    goods: lines.map(({ sku_id, num }) => orderGoods(sku_id, num)),
-    goods_money: basic.goods_money,
-    delivery_money: basic.delivery_money,
-    discount_money: fromFen(toFen(basic.goods_money) + toFen(basic.delivery_money) - toFen(order_money)),
-    order_money,
-    more: {
-      order_key: order.order_key,
-      delivery_type: delivery.delivery_type,
-      taker_name: store ? member.nickname : address?.name,
-      taker_mobile: store ? member.mobile : address?.mobile,
-      taker_full_address: address?.full_address ?? '',
-      taker_address: address?.address ?? '',
-      taker_latitude: address?.lat,
-      taker_longitude: address?.lng,
-      store: store && { ...store, store_logo: picture('icon', '🏪') },
-      member_remark: order.member_remark,
-      invoice: order.invoice,
-    },
-  })
-  for (const { sku_id, num } of lines) findSku(sku_id)!.sku.stock -= num
-  if (order.cart_ids) removeCartLines(member.member_id, order.cart_ids)
-  if (coupon) coupon.own.is_used = true
-  if (!toFen(order_money)) markPaid(created, 'free', '无需支付')
-  return reply(created)
+answer<typeof checkouts.createSupplyOrder>('POST /saas_supply_chain/order/detail', ({ member, params }) => {
+  const { order_id, trade_type, order_no } = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id => toFen(goodsCoupons[goods_id]))
+  return { order_id, trade_type, supply_info: { order_no, dcp_money: '', token_money: '' } }
 })
 answer<typeof api.getSupplyOrderId>('GET /saas_supply_chain/order/getOrderId', ({ member, params }) => ownOrder(member, params.order_no).order_id)
 
@@ -111,14 +73,9 @@ function subOrders(order: Order): api.SubOrder[] {
 answer<typeof api.getSupplyOrderDetail>('GET /saas_supply_chain/order/detail', ({ member, params }) => {
   const order = ownOrder(member, params.order_id)
   return {
-    ...(order.more as api.OrderReceiver),
-    ...listedOrder(order),
+    ...wholeOrder(order),
     lmk_detail: order.more.lmk_detail ?? [],
     sub_orders: subOrders(order),
-    order_delivery: parcelsOf(order),
-    out_trade_no: order.pay && `PAY${order.order_no}`,
-    pay: order.pay,
-    goods_money: order.goods_money,
     discount_money: order.discount_money,
   }
 })

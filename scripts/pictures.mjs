@@ -59,6 +59,9 @@ const pictures = {
   'shop/member/member13': icon(48, 'outline/headset', dark, [2]),
   'shop/member/member14': icon(48, 'outline/settings', dark, [2]),
 
+  'shop/nearby/all': svg(88, 88, `<rect width="88" height="88" rx="28" fill="#FFEDE7"/>${glyph('filled/category', 20, 20, 48, 'url(#warm)')}`),
+  'default-category': svg(88, 88, `<rect width="88" height="88" rx="28" fill="#F3F3F3"/>${glyph('outline/building-store', 20, 20, 48, grey)}`),
+
   'shop/recommend/promo_img': svg(750, 460, `
     <rect width="750" height="460" fill="url(#warm)"/>
     ${circle(620, 230, 190, 'white', 0.12)}${circle(620, 230, 130, 'white', 0.16)}${circle(60, 420, 110, 'white', 0.08)}

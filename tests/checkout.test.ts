@@ -93,6 +93,7 @@ it('picks up at a store, whose list is asked for again after a failure', async (
   isDown = false
   await tap('加载失败')
   await tap('城西银泰店')
+  await vi.waitFor(() => expect(document.querySelector('.van-popup [aria-pressed=true]')?.textContent).toContain('城西银泰店'))
   await tap('确认')
   await see('联系电话：0571-88005678')
   await tap('提交订单')

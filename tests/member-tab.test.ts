@@ -15,7 +15,7 @@ async function openAs(mobile: string) {
 
 it('shows a member their balances and what their orders wait for', async () => {
   pageConfigs[3] = { person_bk_image: 'upload/banner/sun.png' }
-  orders.list.push(...Array.from({ length: 99 }, () => ({ ...orders.list[0] })))
+  orders.list.push(...Array.from({ length: 99 }, () => ({ ...orders.list.find(({ order_id }) => order_id === 5001)! })))
   await openAs('13800138000')
   await see('星球号：91001')
   await see('268.50')

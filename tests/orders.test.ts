@@ -1,10 +1,14 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
-import { addOrder, orders } from '../sandbox/state/orders'
+import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
 import { onPage, openApp, scrollToEnd, see, seeNot, tap } from './app'
 
 const list = '/addon/shop/pages/order/list'
 const detail = '/addon/saas_supply_chain/pages/payment/detail'
+// The shop's own orders are tested by themselves.
+beforeEach(() => {
+  orders.list = orders.list.filter(({ trade_type, order_id }) => trade_type === 'supply' || order_id === 5010)
+})
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 
 it('lists the orders of one status and takes what was received out of them', async () => {
@@ -23,8 +27,7 @@ it('lists every order to the end', async () => {
   await openApp(list)
   await scrollToEnd()
   await see('没有更多了')
-  const own = orders.list.filter(({ member_id, trade_type }) => member_id === order(5003).member_id && trade_type === 'supply')
-  expect(document.querySelectorAll('article')).toHaveLength(own.length)
+  expect(document.querySelectorAll('article')).toHaveLength(ordersOf(accounts.members[0]).length)
 })
 
 it('shows in the list what was done on the order page', async () => {

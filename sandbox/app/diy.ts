@@ -60,11 +60,13 @@ function keep({ form_id, recordsFieldList }: api.FilledForm): api.DiyFormRecord[
 const ownRecord = (member: Member, id: unknown) =>
   formRecords.list.find(({ record_id, member_id }) => record_id === Number(id) && member_id === member.member_id) ?? refuse('表单记录不存在')
 
-answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member: { member_id }, params }) => {
+/** Answers the record's id. */
+export function storeForm({ member_id }: Member, form: api.FilledForm): number {
   const record_id = Math.max(...formRecords.list.map(one => one.record_id)) + 1
-  formRecords.list.push({ record_id, member_id, form_id: Number(params.form_id), recordsFieldList: keep(params as api.FilledForm) })
-  return { record_id }
-})
+  formRecords.list.push({ record_id, member_id, form_id: Number(form.form_id), recordsFieldList: keep(form) })
+  return record_id
+}
+answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member, params }) => ({ record_id: storeForm(member, params as api.FilledForm) }))
 answer<typeof api.updateDiyFormRecord>('PUT /diy/form/record', ({ member, params }) => {
   const record = ownRecord(member, params.record_id)
   record.recordsFieldList = keep({ form_id: record.form_id, recordsFieldList: params.recordsFieldList })

@@ -26,6 +26,20 @@ const features = `
   🎡|幸运转盘|/addon/turntable/pages/game/index|
   🎓|商学院|/addon/shop/pages/academy/index|
 `
+const nearbyServices = `
+  ⛽|加油优惠|/addon/cheer/pages/cheer/index|省钱
+  🎬|电影票|/addon/movie/pages/movieHot/index|
+  🏞️|景点门票|/addon/scenic_area/pages/buyTicket/index|
+  🎭|演出票务|/addon/performance/pages/performance/index|
+  🧹|家政保洁|/addon/housewifery/pages/entrance/index|
+  👔|衣物干洗|/addon/dryCleaningShop/pages/dryCleaningShop/index|
+  🌷|鲜花速递|/addon/freshFlower/pages/freshFlower/index|
+  🎂|生日蛋糕|/addon/cake/pages/cake/index|
+  🦷|洗牙护齿|/addon/teethClean/pages/teethClean/index|
+  🏮|本地生活|/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list|新上线
+  🚚|寄快递|/addon/express_delivery/pages/express_delivery/index|
+  🔌|充电桩|/addon/cps/pages/cps/index?name=充电桩|
+`
 const feature = (row: string, place: number): api.FeatureLink => {
   const [emoji, name, link_path, tag_text] = row.trim().split('|')
   return { id: place + 1, name, icon: picture('icon', emoji), tag_text, link_type: 1, link_path, is_open: 1, not_open_tips: '', is_show: 1, sort: place + 1 }
@@ -50,11 +64,16 @@ export const pageConfigs = seeded((): Record<string, object> => ({
       },
     },
   },
+  2: { location_popular_features_app: nearbyServices.trim().split('\n').map(feature) },
 }))
 answer<typeof api.getPageConfigInfo>('GET /saas_common/page/get_config_info', ({ params }) => pageConfigs[params.page_id] ?? [], { visitor: true })
 
-/** The pictures of each advertising space; 3 is the shop's home. */
+/** The pictures of each advertising space: 1 the nearby tab, 3 the shop's home. */
 const adSpaces: Record<string, api.AdPicture[]> = {
+  1: [
+    link(picture('banner', '🏮🍜', '附近好味道', '到店付款得积分'), '/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list'),
+    link(picture('banner', '⛽🚗', '加油每升立减', '全城油站通用'), '/addon/cheer/pages/cheer/index'),
+  ],
   3: [
     link(picture('banner', '🛍️🎈', '年中好物节', '满三件包邮'), '/addon/shop/pages/discount/list'),
     link(picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'), '/addon/shop/pages/newcomer/list'),

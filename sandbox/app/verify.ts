@@ -4,6 +4,7 @@ import { answer } from '../answer'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import { findSku } from '../state/goods'
 import type { Member } from '../state/members'
+import { orders } from '../state/orders'
 
 const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicket => {
   const { goods, sku } = findSku(sku_id)!
@@ -37,6 +38,8 @@ answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, 
   demand(found, '未查询到核销码信息')
   demand(!found.is_used, '该券码已核销')
   Object.assign(found, { is_used: 1, verify_time: dateText(daysAgo(0)) })
+  const order = orders.list.find(({ order_no }) => order_no === found.order_no)
+  if (order) order.status = '5'
 })
 answer<typeof api.getVerifyRecords>(`GET /${endpoints.verifyRecords}`, ({ member, params: { code = '' }, page }) => {
   demand(isStaff(member), '不是核销员')

@@ -53,6 +53,15 @@ const details = `
   app/pages/member/personal_form?form_record_id=700 资料表单
   addon/shop/pages/goods/cart 商城首页
   addon/shop/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
+  addon/shop/pages/refund/apply?order_id=5003 申请退款
+  addon/shop/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款信息
+  addon/shop/pages/refund/detail?order_refund_no=TK20260003 退款详情
+  addon/shop/pages/refund/log?order_refund_no=TK20260004 协商记录
+  addon/shop/pages/order/detail?order_id=5026 订单详情
+  addon/shop/pages/evaluate/order_evaluate?order_id=5026 商品评价
+  addon/shop/pages/evaluate/order_evaluate_view?order_id=5027 查看评价
+  addon/shop/pages/evaluate/list?goods_id=101 评价列表
+  addon/shop/pages/point/detail?id=2 积分商品详情
   addon/shop/pages/meiqia/chat 网页客服
   addon/shop/pages/point/payment 积分兑换下单
   addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower 收银台
@@ -62,13 +71,15 @@ const details = `
   addon/cjszr/pages/clone/voice_submit 提交声音
   addon/cjszr/pages/member/balance 我的余额
   addon/little_demon_pusher/pages/entryPage/index 分发入口
-  addon/shop/pages/region/index 选择地区
+  addon/shop/pages/region/index?address=浙江省杭州市西湖区 选择地区
   addon/shop/pages/ai/home/index AI助手
   addon/shop/pages/ai/conversation/index AI对话
   addon/shop/pages/ai/newConversation/index?group_id=demoWords 新对话
   addon/shop/pages/academy/detail?id=101 课程详情
   addon/shop/pages/nearby/details 商家详情
   addon/shop/pages/nearby/search 附近搜索
+  addon/shop/pages/nearby/details?id=30101&lnglat=120.130,30.275 商家详情
+  addon/shop/pages/nearby/search?location=120.130,30.275 附近搜索
   app/pages/index/index 装修首页
   app/pages/index/diy?id=101 装修页面
   app/pages/index/diy_form?id=102 装修表单
@@ -91,8 +102,8 @@ const details = `
   addon/ai_image/pages/help/detail?id=1 帮助详情
   addon/saas_common/pages/hello_world/index 测试页
   addon/cps/pages/cps/index 权益网页
-  addon/cps/pages/cps/index?type=mall 权益网页
   addon/zv_sora/pages/detail?id=517 作品详情
+  addon/cps/pages/cps/index?type=mall 权益网页
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
   addon/sow_community/pages/member 个人主页
@@ -109,10 +120,11 @@ const details = `
   addon/merchant/pages/yswechatRealname/yswechatRealname 微信实名二维码
   addon/merchant/pages/hjwechatRablname/hjwechatRablname 汇聚实名二维码
   addon/merchant/pages/shoukuanma/shoukuanma 收款码
-  addon/merchant/pages/fukuan/fukuan 付款
-  addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details 本地商家详情
-  addon/merchant/pages/LocalLife/LocalLife_region/LocalLife_region 本地选择位置
-  addon/merchant/pages/LocalLife/LocalLife_search/LocalLife_search 本地搜索
+  addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101 付款
+  addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list?location=120.130,30.275 本地生活
+  addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details?info={%22merchant_name%22:%22老陈手工面馆%22,%22category_name%22:%22美食%22,%22merchant_status%22:1,%22address%22:%22文三路18号%22,%22range%22:1.2,%22unit%22:%22km%22,%22points_ratio%22:5,%22work_time_start%22:%2207:00%22,%22work_time_end%22:%2221:00%22,%22phone%22:%220571-88001234%22,%22lat%22:30.275,%22lng%22:120.132,%22pic%22:%22upload/goods/1f35c/1.webp%22,%22images%22:[%22upload/goods/1f35c/1.webp%22,%22upload/goods/1f35c/2.webp%22],%22desc%22:%22<p>街坊邻居都爱来。</p><p>每天现做，欢迎到店。</p>%22} 本地商家详情
+  addon/merchant/pages/LocalLife/LocalLife_region/LocalLife_region?type=1&address=上海市 本地选择位置
+  addon/merchant/pages/LocalLife/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=120.130,30.275 本地搜索
   addon/merchant/pages/merchant/merchant_enter/merchant_enter 商家入驻
   addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter 快速入驻
   addon/merchant/pages/merchant/merchant_examine/merchant_examine 审核结果
@@ -135,9 +147,9 @@ const details = `
   addon/saas_supply_chain/pages/payment/address_edit 编辑收货地址
   addon/saas_supply_chain/pages/payment/detail?order_id=5003 订单详情
   addon/saas_supply_chain/pages/payment/result 支付结果
-  addon/saas_supply_chain/pages/refund/apply 申请退款
-  addon/saas_supply_chain/pages/refund/detail 退款详情
-  addon/saas_supply_chain/pages/refund/edit_apply 编辑退款
+  addon/saas_supply_chain/pages/refund/apply?order_id=5003 申请退款
+  addon/saas_supply_chain/pages/refund/detail?order_refund_no=TK20260004 退款详情
+  addon/saas_supply_chain/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款
   addon/saas_supply_chain/pages/aptitude/aptitude 资质认证
   addon/saas_supply_chain/pages/manage/manage 供应商管理
   addon/saas_supply_chain/pages/shop/shop_manage/shop_manage 门店管理
@@ -159,7 +171,7 @@ const details = `
   addon/saas_supply_chain/pages/goods/detail?goods_id=108 商品详情
   addon/saas_supply_chain/pages/evaluate/order_evaluate_view?order_id=5005 查看评价
   addon/saas_supply_chain/pages/evaluate/order_evaluate?order_id=5004 评价订单
-  addon/saas_supply_chain/pages/evaluate/list?goods_id=108 全部评价
+  addon/saas_supply_chain/pages/evaluate/list?goods_id=101 全部评价
   addon/saas_supply_chain/pages/audit/audit 供应商审核
   addon/saas_supply_chain/pages/shop/audit/audit 门店审核
   addon/saas_supply_chain/pages/entryPage/index 供应商入口

@@ -1,4 +1,3 @@
-import type * as exchange from '../../src/addon/shop/api/exchange'
 import type * as community from '../../src/api/community'
 import type * as goodsApi from '../../src/api/goods'
 import { endpoints } from '../../src/config/endpoints'
@@ -7,7 +6,7 @@ import { demand } from '../basics'
 import { designs } from '../designs'
 import { picture } from '../pictures'
 import { favourites } from '../state/favourites'
-import { catalogue, findGoods, findSku } from '../state/goods'
+import { findGoods, findSku } from '../state/goods'
 import { newcomerPrices } from '../state/offers'
 import { video } from '../video'
 
@@ -59,17 +58,3 @@ answer<typeof community.getTreasureContentList>('GET /sow_community/treasure/con
     }))),
   }
 }, { visitor: true })
-
-// ---- goods for points ----
-
-answer<typeof exchange.getExchangeGoodsList>('GET /shop/exchange', ({ params: { names = '' }, page }) =>
-  page(catalogue.goods.filter(({ detail: { goods } }) => goods.status === 1 && goods.goods_id % 5 === 1 && goods.goods_name.includes(names)).map(({ sold, detail: { goods, skuList, label_info } }, at) => ({
-    id: at + 1,
-    names: goods.goods_name,
-    sub_title: goods.sub_title,
-    goods_cover_thumb_mid: goods.goods_cover_thumb_mid,
-    goods_label: label_info.slice(0, 1),
-    total_exchange_num: sold % 90,
-    point: Math.ceil(Number(skuList[0].price)) * 10,
-    price: at % 2 ? '9.90' : '0.00',
-  }))), { visitor: true })

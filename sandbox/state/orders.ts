@@ -1,5 +1,6 @@
-import type { OrderGoods, OrderParcel, OrderStatus, ShopOrder } from '../../src/api/order'
+import type { OrderDetail, OrderParcel, OrderReceiver, OrderStatus, ShopOrder, ShopOrderGoods } from '../../src/api/order'
 import { dateText, daysAgo, refuse, seeded } from '../basics'
+import { picture } from '../pictures'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
 
@@ -8,10 +9,10 @@ export interface Order {
   order_id: number
   order_no: string
   member_id: number
-  /** What the payment calls it: "supply" for the shop's goods. */
+  /** What the payment calls it: "supply" and "shop" for the shop's goods, by the checkout that they came from. */
   trade_type: string
   status: OrderStatus
-  goods: OrderGoods[]
+  goods: ShopOrderGoods[]
   goods_money: string
   delivery_money: string
   discount_money: string
@@ -24,13 +25,14 @@ export interface Order {
 export const statusNames: Record<OrderStatus, string> = { 1: '待付款', 2: '待发货', 3: '待收货', 5: '已完成', '-1': '已关闭' }
 
 let count = 0
-export function orderGoods(sku_id: number, num: number): OrderGoods {
+export function orderGoods(sku_id: number, num: number): ShopOrderGoods {
   const { sku, goods } = findSku(sku_id) ?? refuse('商品不存在')
   return {
     order_goods_id: ++count,
     goods_id: goods.goods_id,
     sku_id,
     sku_image: sku.sku_image,
+    goods_image_thumb_small: sku.sku_image,
     goods_name: goods.goods_name,
     sku_name: sku.sku_name,
     price: priceOf(sku),
@@ -49,8 +51,9 @@ const address = {
   taker_full_address: '浙江省杭州市西湖区文三路 100 号 2 幢 301',
   taker_address: '文三路 100 号 2 幢 301',
 }
-function past(order_id: number, days: number, status: OrderStatus, lines: [sku: number, num: number][], more = {}): Order {
-  const goods = lines.map(([sku, num]) => orderGoods(sku, num))
+type Line = [sku: number, num: number, extras?: Partial<ShopOrderGoods>]
+function past(order_id: number, days: number, status: OrderStatus, lines: Line[], more: Order['more'] = {}): Order {
+  const goods = lines.map(([sku, num, extras]) => ({ ...orderGoods(sku, num), ...extras }))
   const total = goods.reduce((sum, line) => sum + Number(line.goods_money), 0).toFixed(2)
   const time = dateText(daysAgo(days))
   return {
@@ -63,37 +66,71 @@ function past(order_id: number, days: number, status: OrderStatus, lines: [sku: 
     goods_money: total,
     delivery_money: '0.00',
     discount_money: '0.00',
-    order_money: total,
+    order_money: (Number(total) - Number(more.coupon_money ?? 0) - Number(more.manjian_discount_money ?? 0)).toFixed(2),
     create_time: time,
     pay: ['2', '3', '5'].includes(status) ? { type: 'balancepay', type_name: '余额支付', pay_time: time } : undefined,
     more: { ...address, ...more },
   }
 }
 
+/** An order of the shop's own checkout. */
+const shop = (...given: Parameters<typeof past>): Order => ({ ...past(...given), trade_type: 'shop' })
+/** Points paid for it, and perhaps some yuan. */
+const exchanged = (point: number, money: string, ...[order_id, days, status, lines, more]: Parameters<typeof past>): Order => ({
+  ...shop(order_id, days, status, lines, { activity_type: 'exchange', activity_type_name: '积分兑换', point, ...more }),
+  goods_money: money,
+  order_money: money,
+})
+const store = { store_logo: picture('icon', '🏪'), store_name: '岚栖优选文三路店', trade_time: '每天 09:00-21:00', full_address: '浙江省杭州市西湖区文三路 88 号' }
+const here = { delivery_type: 'local_delivery', taker_latitude: '30.275', taker_longitude: '120.130' }
+
 export const orders = seeded(() => ({
   list: [
+    shop(5021, 0, '1', [
+      [1030, 2, { manjian_info: { manjian_name: '满 100 减 10', condition_type: 'over_n_yuan', rule: { limit: 100, is_discount: 1, discount_type: 1, discount_money: 10 } } }],
+      [1440, 1, { is_gift: 1, price: '0.00', goods_money: '0.00' }],
+    ], { coupon_money: '5.00', manjian_discount_money: '10.00', member_remark: '请尽快发货，谢谢' }),
     past(5001, 1, '1', [[1010, 2]]),
+    shop(5022, 1, '2', [[1080, 1]], { delivery_type: 'store', store, buyer_ask_delivery_time: `${dateText(daysAgo(-1)).slice(0, 10)} 10:00-11:00` }),
     past(5002, 2, '2', [[1040, 1], [1080, 1]], { send_points: 50 }),
+    exchanged(300, '0.00', 5028, 2, '3', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], { relate_id: 4 }),
+    shop(5023, 3, '3', [[1020, 1], [1400, 1]], { parcels: 3 }),
     past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
+    shop(5024, 4, '3', [[1640, 1]], { ...here, buyer_ask_delivery_time: `${dateText(daysAgo(0)).slice(0, 10)} 14:00-15:00` }),
+    shop(5025, 5, '3', [[1320, 3, { goods_name: '上门洗鞋 3 次卡', price: '29.00', goods_money: '87.00', sku_image: picture('goods', '👟'), goods_image_thumb_small: picture('goods', '👟'), goods_type: 'virtual', is_verify: 1, delivery_status: 'delivery_finish', verify_count: 1, verify_expire_time: '' }]], { delivery_type: 'virtual' }),
+    shop(5026, 9, '5', [
+      [1090, 1],
+      [1390, 3, { extend: { is_newcomer: 1, newcomer_price: '9.90' } }],
+      [1150, 2, { extend: { is_impulse_buy: 1 }, impulse_buy_tips: '第1件，￥19.90/件；第2件，￥29.90/件' }],
+    ]),
+    exchanged(300, '38.00', 5029, 12, '5', [[1010, 1, { extend: { point: 300 }, price: '38.00' }]], { relate_id: 2 }),
     past(5004, 20, '5', [[1030, 2]], { is_evaluate: 0 }),
+    shop(5027, 24, '5', [[1610, 1], [1440, 2]], { is_evaluate: 1, form_record_id: 701, payer: { main_id: 1002, pay_member: '山间客', pay_member_headimg: picture('avatar', '🧔') } }),
     past(5005, 30, '5', [[1110, 1]], { is_evaluate: 1 }),
     past(5006, 31, '-1', [[1090, 1]]),
     past(5007, 40, '5', [[1080, 2]], {
       is_evaluate: 1,
       delivery_type: 'store',
-      store: { store_logo: '', store_name: '岚栖优选文三路店', trade_time: '每天 09:00-21:00', full_address: '浙江省杭州市西湖区文三路 88 号' },
+      store,
       lmk_detail: { deduct: '10', nickname: '岚小栖', username: '13800138000', rebate_amount: '1.80', pay_time: dateText(daysAgo(40)), settlement_time: dateText(daysAgo(33)), refund_time: '' },
     }),
-    past(5008, 41, '5', [[1210, 1]], { is_evaluate: 1, delivery_type: 'local_delivery', taker_latitude: '30.275', taker_longitude: '120.130' }),
-    past(5009, 42, '5', [[1320, 3]], { is_evaluate: 1, delivery_type: 'virtual', line: { extend: { is_newcomer: 1, newcomer_price: '0.01' } } }),
-    { ...past(5010, 43, '5', [[1150, 1]], { is_evaluate: 1, activity_type: 'exchange', activity_type_name: '积分兑换', point: 300, line: { price: '0.00' } }), goods_money: '0.00', order_money: '0.00' },
+    past(5008, 41, '5', [[1210, 1]], { is_evaluate: 1, ...here }),
+    past(5009, 42, '5', [[1320, 3, { extend: { is_newcomer: 1, newcomer_price: '0.01' } }]], { is_evaluate: 1, delivery_type: 'virtual' }),
+    exchanged(300, '0.00', 5010, 43, '5', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], { is_evaluate: 1, relate_id: 4 }),
     { ...past(5900, 3, '1', [[1010, 1]]), member_id: 1002 },
-  ] as Order[],
+  ],
 }))
+
+/** The member's orders, those of the shop's goods alone unless told otherwise. */
+export function ordersOf({ member_id }: Member, trades: string[] | undefined = ['supply', 'shop']): Order[] {
+  const own = orders.list.filter(order => order.member_id === member_id && (!trades.length || trades.includes(order.trade_type)))
+  for (const order of own) if (order.status === '2' && order.more.leaves < Date.now()) order.status = '3'
+  return own
+}
 
 /** The member's own order, by id or number; another member's does not exist for them. */
 export function ownOrder(member: Member, key: unknown): Order {
-  const found = orders.list.find(order => order.member_id === member.member_id && [String(order.order_id), order.order_no].includes(String(key)))
+  const found = ordersOf(member, []).find(order => [String(order.order_id), order.order_no].includes(String(key)))
   return found ?? refuse('订单不存在')
 }
 
@@ -115,6 +152,8 @@ export function markPaid(order: Order, type: string, type_name: string) {
   order.status = '2'
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
   deliver[order.trade_type]?.(order)
+  // The shop is quick here: so the whole way of an order can be walked.
+  if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store') order.more.leaves = Date.now() + 20000
 }
 
 const deliveryNames = { express: '物流配送', store: '门店自提', local_delivery: '同城配送', virtual: '无需配送' }
@@ -131,7 +170,7 @@ export function listedOrder(order: Order): ShopOrder {
     activity_type: order.more.activity_type ?? '',
     activity_type_name: order.more.activity_type_name ?? '',
     create_time: order.create_time,
-    order_goods: order.goods.map(line => ({ ...line, ...order.more.line })),
+    order_goods: order.goods.map(line => ({ ...line, ...order.more.line, is_enable_refund: order.pay && line.status === 1 && !line.is_gift ? 1 : 0 })),
     delivery_type,
     delivery_type_name: deliveryNames[delivery_type],
     delivery_money: order.delivery_money,
@@ -142,10 +181,25 @@ export function listedOrder(order: Order): ShopOrder {
 }
 /** Shipped orders come in one parcel unless told otherwise; the second needs no courier. */
 export function parcelsOf(order: Order): OrderParcel[] {
-  if (!['3', '5'].includes(order.status) || listedOrder(order).delivery_type !== 'express') return []
-  return Array.from({ length: order.more.parcels ?? 1 }, (_, index) => ({
+  if (!['3', '5'].includes(order.status)) return []
+  const { delivery_type } = listedOrder(order)
+  const courier = { third_delivery_name: '岚山闪送', third_delivery_info: { transporter_name: '陈师傅', transporter_phone: '13600136000', status_name: order.status === '3' ? '配送中' : '已送达' } }
+  const count = { express: order.more.parcels ?? 1, local_delivery: 1, store: 0, virtual: 0 }[delivery_type]
+  return Array.from({ length: count }, (_, index) => ({
     id: order.order_id * 10 + index,
     mobile: order.more.taker_mobile,
+    delivery_type,
     sub_delivery_type: index === 1 ? 'none_express' : 'express',
+    ...(delivery_type === 'local_delivery' && courier),
   }))
 }
+/** An order as its own page shows it. */
+export const wholeOrder = (order: Order): OrderDetail => ({
+  ...(order.more as OrderReceiver),
+  ...listedOrder(order),
+  member_id: order.member_id,
+  order_delivery: parcelsOf(order),
+  out_trade_no: order.pay && `PAY${order.order_no}`,
+  pay: order.pay && { ...order.pay, status: 2, main_id: order.member_id, ...order.more.payer },
+  goods_money: order.goods_money,
+})

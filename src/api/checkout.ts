@@ -24,11 +24,29 @@ export interface OrderRequest {
   discount: { coupon_id?: Id }
   /** Empty: none is needed. */
   invoice: Partial<Invoice>
-  delivery: { delivery_type: DeliveryType | ''; take_address_id?: Id; take_store_id?: Id }
-  extend_data: Record<string, unknown>
+  delivery: DeliveryChoice
+  extend_data: { activity_type?: string } & Record<string, unknown>
   /** Lines of the cart, or goods bought without it. */
   cart_ids?: Id[]
   sku_data?: { sku_id: Id; num: Id }[]
+  /** Goods added at a special price. */
+  impulse_buy_goods?: ImpulseBuyChoice[]
+}
+export interface DeliveryChoice {
+  delivery_type: DeliveryType | ''
+  take_address_id?: Id
+  take_store_id?: Id
+  /** When the goods are brought or picked up; empty for a local delivery at once. */
+  buyer_ask_delivery_time?: string
+  local_delivery_type?: 'now' | 'subscribe'
+  /** Who receives the goods. */
+  taker_name?: string
+  taker_mobile?: string
+}
+export interface ImpulseBuyChoice {
+  impulse_buy_goods_id: number
+  sku_id: number
+  num: number
 }
 
 export interface CheckoutGoods {
@@ -51,7 +69,43 @@ export interface PickupStore {
   trade_time: string
   /** Metres from the position that was sent along. */
   distance?: number | string
+  /** When goods can be picked up. */
+  time_interval: Id
+  time_week: string | string[]
+  trade_time_json: OpenPeriod[]
 }
+
+/** Of a day, in seconds since midnight. */
+export interface OpenPeriod {
+  start_time: Id
+  end_time: Id
+}
+/** The times at which goods can be had. */
+export interface TimePickerRules {
+  /** Minutes; each open period is cut into pieces of this length. */
+  time_interval: Id
+  /** Weekdays, Sunday is 0; also as one text with commas. */
+  time_week: string | string[]
+  trade_time_json: OpenPeriod[]
+  /** Days from today until the first that can be chosen, and how many there are. */
+  advance_day?: Id
+  most_day?: Id
+  /** "subscribe": they are brought, else picked up. */
+  type?: 'subscribe'
+}
+
+export interface LocalDeliverySettings {
+  /** The member chooses the time. */
+  time_is_open: boolean | number
+  /** 0: every weekday. */
+  time_type: Id
+  time_week: string
+  time_interval: Id
+  delivery_time: OpenPeriod[]
+  most_day: Id
+  advance_day: Id
+}
+export const getOrderCreateLocal = () => requestClient.get<LocalDeliverySettings>('shop/order_create/local')
 
 export interface OrderCalculation {
   order_key: string

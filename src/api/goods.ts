@@ -100,8 +100,8 @@ export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends Good
 }
 export type SupplyGoodsDetail = GoodsDetail<GoodsInfo>
 
-export interface Sorting {
-  order: '' | 'sale_num' | 'price'
+export interface Sorting<Order extends string = '' | 'sale_num' | 'price'> {
+  order: Order
   sort: '' | 'asc' | 'desc'
 }
 export interface GoodsQuery extends Partial<Sorting> {
@@ -129,7 +129,7 @@ export interface GoodsCategory {
 }
 export const getGoodsCategoryTree = () => requestClient.get<GoodsCategory[]>('shop/goods/category/tree')
 /** The newest evaluations and the number of all. */
-export const getGoodsEvaluateList = (goods_id: number | string) =>
+export const getGoodsEvaluateSummary = (goods_id: number | string) =>
   requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', { goods_id })
 /** The goods of a decorated block: so many of all, those of a category, or chosen ones. */
 export const getGoodsComponents = (query: { num?: number; goods_category?: number | string; goods_ids?: number[] | string }) =>

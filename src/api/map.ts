@@ -1,28 +1,44 @@
 import { buildSettings } from '@/config/settings'
 import { send } from '@/platform/http'
 import { requestClient } from '@/request/client'
+import { partnerClient } from '@/request/partner'
 
-/** The map provider's web service: its replies say "1" in `status` when all went well. */
-const ask = async <T>(path: string, data: Record<string, any>): Promise<T & { status: string; info: string }> =>
-  send(buildSettings.AUTONAVI_URL + path, { method: 'GET', data: { key: buildSettings.AUTONAVI_KEY, ...data } })
+/** The map provider's web service: its replies say "1" in `status` when all went well, and else why not in `info`. */
+async function amapRestGet<T>(path: string, params: Record<string, any>): Promise<T & { status: string; info: string }> {
+  const reply = await send(`${buildSettings.AUTONAVI_URL}/v3${path}`, { method: 'GET', data: { key: buildSettings.AUTONAVI_KEY, ...params } })
+  if (typeof reply === 'string') throw { errMsg: 'request:fail' }
+  return reply
+}
 
 export interface MapTip {
   name: string
   district: string
-  /** Longitude and latitude joined by ","; empty when the tip has no point. */
+  /** An empty list where the service has none. */
+  address?: string | []
+  /** Longitude and latitude joined by ",". */
   location: string
 }
-export const getInputTips = (keywords: string, city = '全国') => ask<{ tips: MapTip[] }>('/v3/assistant/inputtips', { keywords, city })
+/** What matches the typed words; a bus line and the like, which has no point, is no place. */
+export async function amapInputTips(keywords: string, city = '全国', location?: string) {
+  const { tips, ...reply } = await amapRestGet<{ tips?: MapTip[] }>('/assistant/inputtips', { keywords, city, location })
+  return { ...reply, tips: tips?.filter(tip => tip.location?.length) }
+}
 
 export interface RegeoCode {
   formatted_address: string
   addressComponent: { province: string; city: string | []; district: string; adcode: string }
   pois?: { name: string; address: string; location: string }[]
 }
-export const reverseGeocode = (longitude: number | string, latitude: number | string, extensions: 'base' | 'all' = 'base') =>
-  ask<{ regeocode: RegeoCode }>('/v3/geocode/regeo', { location: `${longitude},${latitude}`, extensions, radius: 1000 })
+export const amapReverseGeocode = (lng: number | string, lat: number | string, radius = 1000, extensions: 'base' | 'all' = 'base') =>
+  amapRestGet<{ regeocode?: RegeoCode }>('/geocode/regeo', { location: `${lng},${lat}`, radius, extensions })
 
-export const geocode = (address: string, city = '全国') => ask<{ geocodes: { location: string }[] }>('/v3/geocode/geo', { address, city })
+/** Where an address lies; rejects with the service's own words where it knows none such. */
+export async function amapGeocode(address: string): Promise<{ lng: string; lat: string }> {
+  const { status, info, geocodes } = await amapRestGet<{ geocodes?: { location: string }[] }>('/geocode/geo', { address })
+  if (status !== '1' || !geocodes?.length) throw info
+  const [lng, lat] = geocodes[0].location.split(',')
+  return { lng, lat }
+}
 
 /** The area of a map point as the API server's own area tree has it. */
 export interface PointArea {
@@ -36,3 +52,10 @@ export interface PointArea {
 }
 export const getAreaByLatlng = (latitude: number | string, longitude: number | string) =>
   requestClient.get<PointArea | null>('area/address_by_latlng', { latlng: `${latitude},${longitude}` })
+
+/** How far around a place a list may look. */
+export interface DistanceChoice {
+  name: string
+  value: number | string
+}
+export const getGasStationDistanceMap = () => partnerClient.get<DistanceChoice[]>('/cps/gas_station/distance_map', {}, { silent: true })

@@ -1,5 +1,6 @@
 import { requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
+import type { ManjianRule } from './cart'
 import { getGoodsDetail } from './goods'
 
 /** "1" awaits payment, "2" shipment, "3" receipt; "5" is completed, "-1" closed. Orders and refunds send it as text. */
@@ -10,6 +11,7 @@ export interface OrderGoods {
   goods_id: number
   sku_id: number
   sku_image: string
+  goods_image_thumb_small: string
   goods_name: string
   sku_name: string
   price: string
@@ -17,9 +19,13 @@ export interface OrderGoods {
   goods_money: string
   num: number
   unit: string
+  /** 1: nobody has asked for the money back. */
   status: number
   is_enable_refund: number
-  extend?: { is_impulse_buy?: number; is_newcomer?: number; newcomer_price?: string }
+  order_refund_no?: string
+  is_gift?: number
+  /** What is particular about its price. */
+  extend?: { point?: number; is_impulse_buy?: number; is_newcomer?: number; newcomer_price?: string }
 }
 
 /** A parcel of an order. */
@@ -28,6 +34,10 @@ export interface OrderParcel {
   name?: string
   mobile?: string
   sub_delivery_type: 'express' | 'none_express'
+  delivery_type?: ShopOrder['delivery_type']
+  /** Who brings it within the town. */
+  third_delivery_name?: string
+  third_delivery_info?: { transporter_name?: string; transporter_phone?: string; status_name?: string }
 }
 export interface ParcelTracking {
   sub_delivery_type: 'express' | 'none_express'
@@ -77,8 +87,36 @@ export interface OrderReceiver {
 export interface OrderDetail extends ShopOrder, OrderReceiver {
   order_delivery: OrderParcel[]
   out_trade_no?: string
-  pay?: { type_name: string; pay_time: string }
+  member_id?: number
+  /** `main_id` is who paid, where that was a friend with name and picture; `status` 2 is paid. */
+  pay?: { type_name: string; pay_time: string; status?: number; main_id?: number; pay_member?: string; pay_member_headimg?: string }
   goods_money: string
+  member_remark?: string
+  /** When it is to be brought or picked up. */
+  buyer_ask_delivery_time?: string
+}
+
+/** A line of a shop order, with what is only told of the order itself. */
+export interface ShopOrderGoods extends OrderGoods {
+  /** The promotion that it took part in. */
+  manjian_info?: { manjian_name: string; condition_type: string; rule: ManjianRule }
+  impulse_buy_tips?: string
+  form_record_id?: number
+  /** A service is redeemed by code, as often as it was bought. */
+  is_verify?: number
+  goods_type?: 'real' | 'virtual'
+  delivery_status?: string
+  verify_count?: number
+  /** Empty: it never ends. */
+  verify_expire_time?: string
+}
+export interface ShopOrderDetail extends OrderDetail {
+  order_goods: ShopOrderGoods[]
+  /** The points goods of an exchange. */
+  relate_id?: number
+  form_record_id?: number
+  coupon_money: string
+  manjian_discount_money: string
 }
 
 /** What one supplier sends of an order. */
@@ -116,6 +154,7 @@ export interface EvaluateConfig {
 export const getEvaluateConfig = () => requestClient.get<EvaluateConfig>('shop/goods/evaluate/config')
 export const getShopOrderStatus = () => requestClient.get<Record<string, { name: string; status: OrderStatus }>>('shop/order/status')
 export const getShopOrderList = (query: Record<string, unknown>) => requestClient.get<PagedData<ShopOrder>>('shop/order', query)
+export const getShopOrderDetail = (id: number | string) => requestClient.get<ShopOrderDetail>(`shop/order/${id}`)
 export const closeShopOrder = (id: number | string) => requestClient.put(`shop/order/close/${id}`)
 export const finishShopOrder = (id: number | string) => requestClient.put(`shop/order/finish/${id}`)
 export const getOrderLogistics = (parcel: { id: number; mobile?: string }) => requestClient.get<ParcelTracking>('shop/order/logistics', parcel)

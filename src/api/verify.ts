@@ -19,3 +19,11 @@ export const checkVerifier = () => requestClient.get<boolean | number>('check_ve
 export const getVerifyByCode = (params: { code: string }) => requestClient.get<VerifyTicket | null>('get_verify_by_code', params)
 export const confirmVerify = (code: string) => requestClient.post(endpoints.verifyConfirm, { code })
 export const getVerifyRecords = (params: object) => requestClient.get<PagedData<VerifyTicket>>(endpoints.verifyRecords, params)
+
+/** What a member shows to get an order's goods, or a service; `qrcode` is a picture. */
+export interface VerifyCode {
+  code: string
+  qrcode: string
+}
+export type VerifyCodeQuery = { type: 'shopPickUpOrder'; order_id: number } | { type: 'shopVirtualGoods'; order_goods_id: number }
+export const getVerifyCodes = (query: VerifyCodeQuery) => requestClient.get<VerifyCode[]>(endpoints.verifyCodes, query)

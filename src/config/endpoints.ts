@@ -22,6 +22,11 @@ export const endpoints = {
   payoutAccounts: 'member/cashout_account',
   cashOuts: 'member/cash_out',
 
+  // shop orders
+  verifyCodes: 'verify/codes',
+  orderEvaluations: 'shop/order/evaluate',
+  goodsEvaluations: 'shop/goods/evaluate',
+  exchangeGoods: 'shop/exchange/detail',
   // what a goods page asks for
   collectGoods: 'shop/goods/collect',
   couponDetail: 'shop/coupon/info',

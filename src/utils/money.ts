@@ -8,3 +8,6 @@ export const fromFen = (fen: number) => (fen / 100).toFixed(2)
 
 /** For display after "￥"; what is no number shows as 0.00. */
 export const formatMoney = (yuan: number | string | null | undefined) => fromFen(toFen(yuan))
+
+/** 200积分, 200积分+9.90元 */
+export const formatPoints = (point: number | string, yuan?: number | string) => `${point}积分${toFen(yuan) ? `+${formatMoney(yuan)}元` : ''}`

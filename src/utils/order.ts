@@ -1,4 +1,4 @@
-import type { OrderStatus, ShopOrder } from '@/api/order'
+import type { OrderDetail, OrderStatus, ShopOrder } from '@/api/order'
 import { pageUrl } from '@/platform/pages'
 
 const states = { 1: 'unpaid', 2: 'paid', 3: 'shipped', 5: 'completed', '-1': 'closed' } as const
@@ -14,3 +14,14 @@ export const tradeOf = ({ order_type, order_id, order_no }: ShopOrder, zone: str
   zone,
   back: pageUrl('/addon/saas_supply_chain/pages/payment/detail', { order_id }),
 })
+
+/** Such an order has a page and a payment of its own; all others are the shop's. */
+export const isSupplyOrder = ({ order_type }: ShopOrder) => order_type === 'supply'
+
+/** For `trade-pay`. */
+export const shopTrade = ({ order_type, order_id }: ShopOrder) =>
+  [order_type, order_id, pageUrl('/addon/shop/pages/order/detail', { order_id })] as const
+
+/** Whoever brings a local delivery, once it is on its way. */
+export const courierOf = (order: OrderDetail) =>
+  order.delivery_type === 'local_delivery' && !['unpaid', 'paid'].includes(orderState(order)) ? order.order_delivery?.[0] : undefined

@@ -1,4 +1,5 @@
 import type { GoodsLabel } from '@/api/goods'
+import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** Goods of the points mall. */
@@ -25,3 +26,15 @@ export interface ExchangeQuery {
 }
 export const getExchangeGoodsList = (query: Partial<ExchangeQuery>, options?: RequestOptions) =>
   requestClient.get<PagedData<ExchangeGoodsItem>>('shop/exchange', query, options)
+
+/** One of them whole, and the goods item that it brings. */
+export interface ExchangeGoods extends ExchangeGoodsItem {
+  sku_id: number
+  sku_name: string
+  stock: number
+  /** Paths joined by ",". */
+  goods_image: string
+  /** HTML. */
+  goods_desc: string
+}
+export const getExchangeGoods = (id: string) => requestClient.get<ExchangeGoods>(endpoints.exchangeGoods, { id })

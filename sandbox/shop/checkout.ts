@@ -1,0 +1,118 @@
+import type * as api from '../../src/addon/shop/api/checkout'
+import type { OrderRequest, getOrderCreateLocal } from '../../src/api/checkout'
+import type { FilledForm } from '../../src/api/diyForm'
+import { fromFen, toFen } from '../../src/utils/money'
+import { answer } from '../answer'
+import { storeForm } from '../app/diy'
+import { demand, randomKey } from '../basics'
+import { addOns, findAddOn } from '../state/add-ons'
+import { deliver, localDelivery, madeOrder, makeOrder, receiverOf } from '../state/checkout'
+import { findExchange } from '../state/exchange'
+import { findSku } from '../state/goods'
+import type { Member } from '../state/members'
+import { addOrder, markPaid, type Order, orderGoods } from '../state/orders'
+
+const reply = ({ order_id, trade_type }: Order) => ({ order_id, trade_type })
+
+answer<typeof getOrderCreateLocal>('GET /shop/order_create/local', () => localDelivery)
+answer<typeof api.createShopOrder>('POST /shop/order_create/create', ({ member, params }) => {
+  const made = madeOrder(member, params as OrderRequest)
+  if (made) return reply(made)
+  const order = makeOrder(member, 'shop', params as OrderRequest)
+  const { form_id, order: ownForm, goods = {} } = params.form_data as api.OrderForms
+  if (form_id) order.more.form_record_id = storeForm(member, ownForm as FilledForm)
+  for (const line of order.goods) if (goods[line.sku_id]) line.form_record_id = storeForm(member, goods[line.sku_id])
+  return reply(order)
+})
+
+// ---- add-ons ----
+
+answer<typeof api.getImpulseBuyConfig>('GET /shop_impulse_buy/config', () => ({
+  type: 'text',
+  title: '顺手买一件',
+  sub_title: '超值换购，随单发货',
+  rule: '<p>换购商品随本次订单一起发货，<strong>不与优惠券同享</strong>。</p><p>限购数量以内按换购价计算，超出部分按日常价计算。</p>',
+}))
+answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) => ({
+  is_show_change: true,
+  list: (Number(params.is_change) ? addOns.list.slice(3) : addOns.list.slice(0, 3)).map(offer => {
+    const { sku, goods } = findSku(offer.sku_id)!
+    return {
+      ...offer,
+      goods_id: goods.goods_id,
+      member_price: sku.member_price,
+      goods: { goods_cover: goods.goods_cover_thumb_mid, goods_name: goods.goods_name, member_discount: goods.member_discount ?? '' },
+      sku: { sku_name: sku.sku_name, stock: sku.stock, price: sku.price, member_price: sku.member_price },
+    }
+  }),
+}))
+answer<typeof api.getImpulseBuyDetail>('GET /shop_impulse_buy/detail/:id', ({ params }) => {
+  const { sku_id, impulse_buy_price } = findAddOn(params.id)
+  const { sku, goods } = findSku(sku_id)!
+  return {
+    impulse_buy_price,
+    goods: { goods_name: goods.goods_name, goods_image_thumb_big: goods.goods_image.split(','), unit: goods.unit, goods_desc: goods.goods_desc },
+    sku: { sku_name: sku.sku_name, stock: sku.stock },
+  }
+})
+
+// ---- goods for points ----
+
+function exchange(member: Member, order: Record<string, any>) {
+  const lines = (Object.values(order.sku_data ?? {}) as { id: string; sku_id?: string; num?: string }[]).map(({ id, sku_id, num = 1 }) => {
+    const found = findExchange(id)
+    const { goods, skuList } = found.goods.detail
+    return { ...found, goods, sku: skuList.find(one => one.sku_id === Number(sku_id)) ?? skuList[0], num: Number(num) }
+  })
+  demand(lines.length, '请选择要兑换的商品')
+  lines.forEach(({ sku, num }) => demand(num > 0 && num <= sku.stock, '商品库存不足'))
+  const delivery = deliver(member, order, Object.assign({}, ...lines.map(one => one.goods.delivery_type_list)))
+  const goods_money = lines.reduce((sum, { price, num }) => sum + toFen(price) * num, 0)
+  const delivery_money = toFen(delivery.delivery_type === 'local_delivery' ? 6 : 0)
+  const calculation: api.ExchangeCalculation = {
+    order_key: randomKey(),
+    goods_data: Object.fromEntries(lines.map(({ goods, sku, point, price, num }) => [sku.sku_id, {
+      goods_id: goods.goods_id,
+      sku_id: sku.sku_id,
+      goods: { goods_name: goods.goods_name, label_ids: goods.label_ids },
+      sku_image: goods.goods_image,
+      sku_name: sku.sku_name,
+      exchange_info: { point },
+      price,
+      num,
+    }])),
+    basic: {
+      point_sum: lines.reduce((sum, { point, num }) => sum + point * num, 0),
+      goods_money: fromFen(goods_money),
+      delivery_money: fromFen(delivery_money),
+      discount_money: '0.00',
+      order_money: fromFen(goods_money + delivery_money),
+      has_goods_types: [...new Set(lines.map(one => one.goods.goods_type))],
+    },
+    delivery,
+  }
+  return { calculation, lines }
+}
+answer<typeof api.calculateExchangeOrder>('GET /shop/exchange_order/calculate', ({ member, params }) => exchange(member, params).calculation)
+answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ member, params }) => {
+  const made = madeOrder(member, params as OrderRequest)
+  if (made) return reply(made)
+  const { calculation, lines } = exchange(member, params)
+  const { basic } = calculation
+  const point = Number(basic.point_sum)
+  demand(member.point >= point, '积分不足')
+  const order = addOrder({
+    member_id: member.member_id,
+    trade_type: 'shop',
+    goods: lines.map(one => ({ ...orderGoods(one.sku.sku_id, one.num), price: one.price, goods_money: fromFen(toFen(one.price) * one.num), extend: { point: one.point } })),
+    goods_money: basic.goods_money,
+    delivery_money: basic.delivery_money,
+    discount_money: basic.discount_money,
+    order_money: basic.order_money,
+    more: { ...receiverOf(member, calculation, params), activity_type: 'exchange', activity_type_name: '积分兑换', relate_id: lines[0].id, point },
+  })
+  member.point -= point
+  for (const { sku, num } of lines) sku.stock -= num
+  if (!toFen(order.order_money)) markPaid(order, 'free', '无需支付')
+  return reply(order)
+})

@@ -1,0 +1,28 @@
+import { fromFen, toFen } from '../../src/utils/money'
+import { refuse, seeded } from '../basics'
+import { findSku, priceOf } from './goods'
+
+interface AddOn {
+  impulse_buy_goods_id: number
+  sku_id: number
+  stock: number
+  impulse_buy_price: string
+  limit_buy: number
+}
+/** A third off; every other one only for the first two pieces. */
+const offer = (sku_id: number, at: number): AddOn => ({
+  impulse_buy_goods_id: at + 1,
+  sku_id,
+  stock: at === 1 ? 3 : 50,
+  impulse_buy_price: fromFen(Math.round((toFen(priceOf(findSku(sku_id)!.sku)) * 2) / 3)),
+  limit_buy: at % 2 ? 0 : 2,
+})
+/** Goods that can be added to an order at a special price. */
+export const addOns = seeded(() => ({ list: [1150, 1220, 1450, 1440, 1480, 1360, 1560].map(offer) }))
+export const findAddOn = (id: unknown) => addOns.list.find(one => one.impulse_buy_goods_id === Number(id)) ?? refuse('换购商品不存在')
+
+/** In fen: what goes beyond the limit costs what it always does. */
+export function addOnCost({ sku_id, impulse_buy_price, limit_buy }: AddOn, num: number) {
+  const cheap = limit_buy ? Math.min(num, limit_buy) : num
+  return cheap * toFen(impulse_buy_price) + (num - cheap) * toFen(priceOf(findSku(sku_id)!.sku))
+}

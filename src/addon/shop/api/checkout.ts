@@ -1,0 +1,81 @@
+import type { CheckoutGoods, OrderCalculation, OrderRequest } from '@/api/checkout'
+import type { ManjianRule } from '@/api/cart'
+import type { FilledForm } from '@/api/diyForm'
+import { requestClient } from '@/request/client'
+
+interface CreatedOrder {
+  order_id: number
+  trade_type: string
+}
+
+export interface ShopCheckoutGoods extends CheckoutGoods {
+  goods: CheckoutGoods['goods'] & { unit: string; form_id?: number | '' }
+  /** The full reduction that the goods take part in; empty when none. */
+  manjian_info?: { condition_type?: string; rule?: ManjianRule; manjian_name?: string }
+  /** The first piece costs less. */
+  is_newcomer?: number
+  newcomer_price?: string
+  /** An add-on. */
+  is_impulse_buy?: number
+}
+export interface ShopOrderCalculation extends OrderCalculation {
+  goods_data: Record<string, ShopCheckoutGoods>
+  gift_goods?: Record<string, Pick<CheckoutGoods, 'sku_id' | 'sku_image' | 'sku_name' | 'num'> & { goods: { goods_name: string } }>
+  basic: OrderCalculation['basic'] & { coupon_money: string; manjian_discount_money: string }
+  /** A form that the whole order needs. */
+  form_id?: number | ''
+}
+export const calculateShopOrder = (order: OrderRequest) => requestClient.get<ShopOrderCalculation>('shop/order_create/calculate', order)
+
+/** The filled forms of an order: its own, and those of its goods by variant. */
+export interface OrderForms {
+  form_id?: number | string
+  order: Partial<FilledForm>
+  goods: Record<string, FilledForm>
+}
+export const createShopOrder = (order: OrderRequest & { form_data: OrderForms }) => requestClient.post<CreatedOrder>('shop/order_create/create', order)
+
+// ---- add-ons ----
+
+export interface ImpulseBuyConfig {
+  type: 'text' | 'image'
+  title: string
+  title_image: string
+  sub_title: string
+  /** HTML. */
+  rule: string
+}
+export const getImpulseBuyConfig = () => requestClient.get<Partial<ImpulseBuyConfig>>('shop_impulse_buy/config', {}, { silent: true })
+
+/** Goods that can be added to an order at a special price. */
+export interface ImpulseBuyItem {
+  impulse_buy_goods_id: number
+  goods_id: number
+  sku_id: number
+  stock: number
+  impulse_buy_price: string
+  /** Pieces at the special price; 0 for no limit. */
+  limit_buy: number
+  member_price: string
+  goods: { goods_cover: string; goods_name: string; member_discount: string | number }
+  sku: { sku_name: string; stock: number; price: string; member_price: string }
+}
+export const getImpulseBuyList = (query: { is_change: 0 | 1; order_key: string; delivery_type: string; buy_sku_id: number[] }) =>
+  requestClient.get<{ list: ImpulseBuyItem[]; is_show_change: boolean }>('shop_impulse_buy/list', query, { silent: true })
+
+export interface ImpulseBuyDetail {
+  impulse_buy_price: string
+  goods: { goods_name: string; goods_image_thumb_big: string[]; unit: string; goods_desc: string }
+  sku: { sku_name: string; stock: number }
+}
+export const getImpulseBuyDetail = (impulse_buy_goods_id: number) =>
+  requestClient.get<ImpulseBuyDetail>(`shop_impulse_buy/detail/${impulse_buy_goods_id}`, { impulse_buy_goods_id })
+
+// ---- goods for points ----
+
+export interface ExchangeCalculation extends OrderCalculation {
+  goods_data: Record<string, CheckoutGoods & { exchange_info: { point: number | string } }>
+  basic: OrderCalculation['basic'] & { point_sum: number | string; discount_money: string }
+}
+export const calculateExchangeOrder = (order: OrderRequest) => requestClient.get<ExchangeCalculation>('shop/exchange_order/calculate', order)
+export const createExchangeOrder = (order: OrderRequest) => requestClient.post<CreatedOrder>('shop/exchange_order/create', order)

@@ -1,0 +1,51 @@
+import { reactive, ref } from 'vue'
+import type { DistanceChoice, MapTip } from '@/api/map'
+import { usePagedList, type PagedList } from '@/hooks/usePagedList'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { openPage } from '@/utils/navigation'
+import { getNearbyMerchantList, type MerchantCategory, type NearbyMerchant } from '../api/nearby'
+
+// ---- a place that the member has picked; it waits for the list ----
+
+const pickedKey = 'nearby_location_params'
+type PickedPlace = Pick<MapTip, 'name' | 'location'>
+
+export const keepPickedPlace = ({ name, location }: PickedPlace) => setStorage(pickedKey, { name, location, timestamp: Date.now() })
+export function takePickedPlace(): PickedPlace | undefined {
+  const picked = getStorage<PickedPlace | ''>(pickedKey)
+  removeStorage(pickedKey)
+  return picked && picked.location ? picked : undefined
+}
+
+// ---- the merchants around a place ----
+
+export interface NearbyFilter {
+  category?: MerchantCategory
+  distance?: DistanceChoice
+  sort: 1 | 2
+  /** Only merchants with tasks. */
+  hasTasks?: boolean
+}
+export interface Nearby {
+  filter: NearbyFilter
+  merchants: PagedList<NearbyMerchant>
+  open(merchant: NearbyMerchant): unknown
+}
+
+/** `locate` tells the place, as "longitude,latitude"; the page says when the list begins. */
+export function useNearby(locate: () => Promise<string>, keywords = ref('')): Nearby {
+  const filter = ref<NearbyFilter>({ sort: 1 })
+  const lnglat = ref('')
+  const merchants = usePagedList(
+    async (page: { page: number; page_size: number }) => {
+      lnglat.value = await locate()
+      const { category, distance, sort, hasTasks } = filter.value
+      return getNearbyMerchantList({
+        ...page, lnglat: lnglat.value, keywords: keywords.value, category_id: category?.id ?? 0, sort, merchant_magic_push_msg: hasTasks ? 1 : 0, distance: distance?.value,
+      })
+    },
+    { key: 'id', names: { size: 'page_size' }, rows: ({ data }) => data?.list, total: ({ data }) => data?.total, restartOn: filter, immediate: false },
+  )
+  const open = ({ member_id }: NearbyMerchant) => openPage({ url: '/addon/shop/pages/nearby/details', param: { id: member_id, lnglat: lnglat.value } })
+  return reactive({ filter, merchants, open })
+}

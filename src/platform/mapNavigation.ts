@@ -1,0 +1,31 @@
+import { showToast } from './messages'
+import { openAppLink, openBrowser } from './outside'
+import { isAndroid, isPhone } from './system'
+
+interface Destination {
+  latitude: number | string
+  longitude: number | string
+  /** What the map app calls it. */
+  address: string
+}
+
+async function isInstalled(android: string, ios: string): Promise<boolean> {
+  if (!isPhone) return false
+  const { AppLauncher } = await import('@capacitor/app-launcher')
+  return (await AppLauncher.canOpenUrl({ url: isAndroid ? android : `${ios}://` })).value
+}
+
+/** Leads there by car: in the first map app that the phone has, else on the map provider's page. */
+export async function openMapNavigation({ latitude, longitude, address }: Destination) {
+  const [lat, lng] = [Number(latitude), Number(longitude)]
+  if (!lat || !lng) return showToast('暂无定位信息')
+  const name = encodeURIComponent(address)
+  const amap = isAndroid ? 'androidamap://route' : 'iosamap://path'
+  const apps = [
+    ['com.autonavi.minimap', 'iosamap', `${amap}?sourceApplication=lanxi&dlat=${lat}&dlon=${lng}&dname=${name}&dev=0&t=0`],
+    ['com.tencent.map', 'qqmap', `qqmap://map/routeplan?type=drive&tocoord=${lat},${lng}&to=${name}`],
+    ['com.baidu.BaiduMap', 'baidumap', `baidumap://map/direction?destination=latlng:${lat},${lng}%7Cname:${name}`],
+  ]
+  for (const [android, ios, link] of apps) if (await isInstalled(android, ios)) return openAppLink(link)
+  return openBrowser(`https://uri.amap.com/navigation?to=${lng},${lat},${name}&mode=car`)
+}

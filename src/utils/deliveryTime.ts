@@ -1,0 +1,49 @@
+import type { LocalDeliverySettings, TimePickerRules } from '@/api/checkout'
+
+/** The choice of no time: the goods are brought as soon as can be. */
+export const atOnce = '立即配送'
+
+export const localRules = ({ time_type, time_week, delivery_time, time_interval, most_day, advance_day }: LocalDeliverySettings): TimePickerRules => ({
+  time_interval,
+  time_week: Number(time_type) === 0 ? ['1', '2', '3', '4', '5', '6', '0'] : time_week,
+  trade_time_json: delivery_time,
+  most_day,
+  advance_day,
+  type: 'subscribe',
+})
+
+const two = (number: number) => String(Math.floor(number)).padStart(2, '0')
+const clock = (seconds: number) => `${two(seconds / 3600)}:${two((seconds % 3600) / 60)}`
+const weekNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
+
+export interface DeliveryDay {
+  /** 03月05日 */
+  md: string
+  week: string
+  /** Each as the order sends it, and as it is shown. */
+  children: { value: string; text: string }[]
+}
+
+/** The days and times that can still be chosen; a week of them where the rules set no end. */
+export function deliveryDays({ time_interval, time_week, trade_time_json, most_day, advance_day, type }: TimePickerRules, now = new Date()): DeliveryDay[] {
+  const weekdays = String(time_week).split(',').filter(part => part.trim()).map(Number)
+  const length = Number(time_interval) * 60 || Infinity
+  const passed = now.getHours() * 3600 + now.getMinutes() * 60
+  const first = Number(advance_day) || 0
+
+  return Array.from({ length: Number(most_day) || 7 }, (_, index) => {
+    const isToday = first + index === 0
+    const date = new Date(now.getFullYear(), now.getMonth(), now.getDate() + first + index)
+    const day = `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+    const children: DeliveryDay['children'] = []
+    for (const { start_time, end_time } of weekdays.includes(date.getDay()) ? trade_time_json : []) {
+      const end = Number(end_time)
+      if (isToday && type === 'subscribe' && passed >= Number(start_time) && passed < end) children.push({ value: atOnce, text: atOnce })
+      for (let begin = Number(start_time); begin < end; begin += length) {
+        const text = `${clock(begin)}-${clock(Math.min(begin + length, end))}`
+        if (!isToday || begin > passed) children.push({ value: `${day} ${text}`, text })
+      }
+    }
+    return { md: `${two(date.getMonth() + 1)}月${two(date.getDate())}日`, week: weekNames[date.getDay()], children }
+  }).filter(({ children }) => children.length)
+}

@@ -1,0 +1,114 @@
+import { expect, it, vi } from 'vitest'
+import { assistant } from '../sandbox/ai-chat'
+import { articles } from '../sandbox/cms'
+import { onPage, openApp, see, seeNot, tap, type } from './app'
+
+const conversation = '/addon/shop/pages/ai/newConversation/index'
+/** The button of this name on the page on top. */
+const button = (name: string) => vi.waitFor(() =>
+  [...document.querySelectorAll(`[aria-label=${name}]`)].find(one => !one.closest('[style*="display: none"]')) ?? Promise.reject(name), 12000)
+const goBack = async () => (await import('@/platform/pages')).goBack()
+
+/** A reply that arrives in pieces of five bytes: lines and signs are cut anywhere. */
+const arriving = (text: string) => new Response(new ReadableStream({
+  async start(body) {
+    const bytes = new TextEncoder().encode(text)
+    for (let at = 0; at < bytes.length; at += 5) {
+      body.enqueue(bytes.slice(at, at + 5))
+      await new Promise(done => setTimeout(done))
+    }
+    body.close()
+  },
+}))
+/** Answers questions; the sandbox answers everything else. */
+function answerWith(text: string) {
+  const server = fetch
+  const answer = vi.fn(async () => arriving(text))
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => (url.includes('chat_query') ? answer() : server(url, init)))
+  return answer
+}
+
+it('types an answer, stops one where the member says so, and keeps both', async () => {
+  await openApp('/addon/shop/pages/ai/home/index')
+  await tap(await button('关闭'))
+  await tap('对话')
+  await type('请输入你的问题吧', ' 你好 & 1=1 ')
+  await tap(await button('发送'))
+  await onPage(`${conversation}?text=你好 & 1=1`)
+  await see('思考中...')
+  await see('你好！想聊')
+  await see('你好！想聊点什么？')
+  await type('请输入你的问题吧', '讲一个故事')
+  await tap(await button('发送'))
+  await see('从前，森')
+  await tap(await button('停止'))
+  await button('发送')
+  const said = assistant.talks[0].answer_markdown
+  expect(said).not.toContain('就是它自己')
+
+  await goBack()
+  await tap(await button('对话历史'))
+  await tap('你好 & 1=1')
+  await see('你好！想聊点什么？')
+  await see(said.replace(/\s+/g, ' ').trim())
+})
+
+it.each([
+  ['cut anywhere, its last line open', 'data: {"content":"一<b>二</b>"}\n\n{"content":"1 < 2 😀"}\ndata: {"other":1}\nx\n{"content":"完"}', '一二1 < 2 😀完'],
+  ['a refusal', '{\n"code": 0,\n"msg": "今日次数已用完",\n"data": null}', '今日次数已用完'],
+  ['no answer at all', '<h1>502 Bad Gateway</h1>', '出错了，请重试'],
+])('shows an answer: %s', async (_, text, shown) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  answerWith(text)
+  await openApp(`${conversation}?text=x`)
+  await see(shown)
+  await button('发送')
+})
+
+it.each([['admits', true], ['refuses', false]])('asks once on a phone whose web view the server %s', async (_, isAdmitted) => {
+  const ownFetch = vi.fn(async (url: string) => (isAdmitted ? (url.includes('chat_query') ? arriving('{"content":"直接"}') : Response.json({})) : Promise.reject(new TypeError('CORS'))))
+  vi.stubGlobal('CapacitorWebFetch', ownFetch)
+  const bridge = answerWith('{"content":"转交"}')
+  await openApp(`${conversation}?text=x`)
+  await see(isAdmitted ? '直接' : '转交')
+  expect(ownFetch.mock.calls.filter(([url]) => url.includes('chat_query'))).toHaveLength(isAdmitted ? 1 : 0)
+  expect(bridge).toHaveBeenCalledTimes(isAdmitted ? 0 : 1)
+})
+
+it('offers the free uses again on another visit, but not to whoever comes back from a page of the tab', async () => {
+  await openApp('/addon/shop/pages/ai/home/index')
+  await see('剩余3次')
+  await tap(await button('关闭'))
+  await tap('海报设计')
+  await see('暂未开通')
+  await tap('文生图')
+  await onPage('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
+  await goBack()
+  await seeNot('剩余3次')
+  const { switchTab } = await import('@/platform/pages')
+  await switchTab('/addon/shop/pages/member/index')
+  await switchTab('/addon/shop/pages/ai/home/index')
+  await see('剩余3次')
+})
+
+it('teaches: one video leads to the next, and each counts its visits', async () => {
+  await openApp('/addon/shop/pages/academy/index')
+  await see('2.6万人看过')
+  const [first, second] = articles.list.filter(({ type: kind }) => kind === 1)
+  const visits = second.visit
+  await tap(document.querySelector('.card')!)
+  await onPage(`/addon/shop/pages/academy/detail?id=${first.id}`)
+  const video = await vi.waitFor(() => document.querySelector('video') ?? Promise.reject('no video'), 12000)
+  const load = vi.spyOn(video, 'load')
+  video.dispatchEvent(new Event('error'))
+  await seeNot('Video Error')
+  expect(load).toHaveBeenCalledOnce()
+  video.dispatchEvent(new Event('error'))
+  await see('Video Error')
+  await tap(second.title)
+  await onPage(`/addon/shop/pages/academy/detail?id=${second.id}`)
+  await vi.waitFor(() => expect(second.visit).toBe(visits + 1))
+  await seeNot('Video Error')
+  await goBack()
+  await onPage('/addon/shop/pages/academy/index')
+})

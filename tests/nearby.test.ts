@@ -1,0 +1,206 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { orders } from '../sandbox/state/orders'
+import { onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
+
+const tab = '/addon/shop/pages/nearby/index'
+const localLife = '/addon/merchant/pages/LocalLife'
+const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+
+/** How the phone answers when it is asked where it is: in Hangzhou, unless a test says otherwise. */
+let locate: (tell: PositionCallback, fail: () => void) => void
+const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } } as GeolocationPosition
+/** The queries for merchants. */
+let asked: URLSearchParams[]
+beforeEach(() => {
+  locate = tell => tell(inHangzhou)
+  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition: (...given: Parameters<typeof locate>) => locate(...given) } })
+  asked = []
+  const server = fetch
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (url.includes('getMerchantList')) asked.push(new URL(url, 'http://x').searchParams)
+    return server(url, init)
+  })
+})
+/** The buttons of the page on top's header, and of the bar that narrows the merchants down. */
+const header = (place: number) => tap([...document.querySelectorAll('[data-page]:not([style*=none]) header button')].at(place)!)
+const bar = (place: number) => tap(document.querySelectorAll('[data-page] nav.sticky button')[place])
+const choose = async (text: string) =>
+  tap(await vi.waitFor(() => [...document.querySelectorAll('.van-popup button')].find(button => button.textContent!.includes(text)) ?? Promise.reject()))
+const lastAsked = (...names: string[]) => names.map(name => asked.at(-1)!.get(name))
+
+it('keeps a picked place, however late the phone says where it is', async () => {
+  await openApp(tab)
+  await see('栖云酒店（文三路店）')
+  await see('杭州市')
+  await header(0)
+  await see('岚栖创意园')
+  let answer = () => {}
+  locate = tell => (answer = () => tell(inHangzhou))
+  await tap('重新定位')
+  await onPage(tab)
+  await header(0)
+  await type('搜索城市', '外滩')
+  await tap('外滩观景台')
+  await see('栖云酒店（南京东路店）')
+  answer()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await see('外滩观景台')
+  expect(lastAsked('lnglat')).toEqual(['121.490,31.240'])
+  expect(stored('nearby_location_params')).toBeNull()
+})
+
+it('lists the merchants around the place of a link, whatever the phone says', async () => {
+  locate = () => {}
+  await openApp(`${tab}?location=104.081,30.655`)
+  await see('栖云酒店（春熙路店）')
+  await see('成都市')
+})
+
+it('lets a member pick a place where the phone tells none', async () => {
+  locate = (_, fail) => fail()
+  await openApp(tab)
+  await see('无法获取当前位置')
+  await header(0)
+  await type('搜索城市', '没有这里')
+  await see('附近地点')
+  await type('搜索城市', '太古里')
+  await tap('太古里')
+  await see('栖云酒店（春熙路店）')
+  expect(asked).toHaveLength(1)
+})
+
+it('narrows the merchants down, and forgets the distance with the category', async () => {
+  const filters = () => lastAsked('category_id', 'distance', 'sort', 'merchant_magic_push_msg')
+  await openApp(tab)
+  await see('栖云酒店')
+  await bar(0)
+  await choose('茶饮')
+  await seeNot('栖云酒店')
+  await bar(1)
+  await choose('3km')
+  await vi.waitFor(() => expect(filters()).toEqual(['2', '3', '1', '0']))
+  await tap('让利赠送')
+  await vi.waitFor(() => expect(filters()).toEqual(['2', '3', '2', '0']))
+  await tap('矩阵任务')
+  await vi.waitFor(() => expect(filters()).toEqual(['2', '3', '1', '1']))
+  await bar(0)
+  await choose('全部分类')
+  await vi.waitFor(() => expect(filters()).toEqual(['0', null, '1', '0']))
+})
+
+it('searches around the place of the tab, remembers each word once, and leads to a merchant', async () => {
+  localStorage.setItem('app:nearby_history', '["茶","咖啡"]')
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  await openApp(tab)
+  await see('栖云酒店')
+  await header(1)
+  await onPage('/addon/shop/pages/nearby/search?location=120.13,30.275')
+  await see('历史')
+  const search = () => header(-1)
+  await search()
+  await see('请输入有效信息')
+  await type('无人机', '咖啡')
+  await search()
+  await tap('慢慢咖啡（文三路店）')
+  expect(stored('nearby_history')).toEqual(['茶', '咖啡'])
+  await onPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
+  await see('商家介绍')
+  expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(3)
+  await tap('联系商家')
+  await see('暂无联系电话')
+  await tap('商家导航')
+  await vi.waitFor(() => expect(opened.mock.calls[0][0]).toBe(`https://uri.amap.com/navigation?to=120.13625,30.2723,${encodeURIComponent('慢慢咖啡（文三路店）')}&mode=car`))
+})
+
+it('looks an address up, and keeps its position where there is none such', async () => {
+  await openApp(tab)
+  const { useNearbyStore } = await import('@/stores/nearby')
+  const nearby = useNearbyStore()
+  await expect(nearby.getLngLatByAddressAction('月球')).rejects.toBe('ENGINE_RESPONSE_DATA_ERROR')
+  expect(nearby.lng).toBe(117.794823)
+  await nearby.getLngLatByAddressAction('上海市人民大道')
+  expect(nearby).toMatchObject({ lng: '121.475', lat: '31.232' })
+})
+
+it('lists local life around a given place at once, sorted both ways', async () => {
+  locate = () => {}
+  await openApp(`${localLife}/LocalLife_list/LocalLife_list?location=121.475,31.232`)
+  await see('老陈手工面馆（南京东路店）')
+  await see('上海市')
+  const sorts = ['3']
+  for (const column of ['距离', '距离', '积分', '积分', '入驻时间']) {
+    await tap(column)
+    await vi.waitFor(() => expect(asked).toHaveLength(sorts.length + 1))
+    sorts.push(...(lastAsked('sort') as string[]))
+  }
+  expect(sorts).toEqual(['3', '3', '4', '2', '1', '0'])
+  await tap('美食')
+  await onPage(`${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`)
+  await scrollToEnd()
+  await see('没有更多商铺了...')
+  await tap('老陈手工面馆（南京东路店）')
+  await see('积分在付款后 24 小时内到账')
+})
+
+it.each([
+  ['{"merchant_name":"茶馆","pic":"data:image/svg+xml,x","images":["data:x"],"desc":"<img src=x onerror=alert(1)>","lat":{}}', '茶馆'],
+  ['{"merchant_name":', '商家不存在'],
+  ['null', '商家不存在'],
+])('trusts no merchant that an address brings: %s', async (info, shown) => {
+  localStorage.setItem('app:show_img', '1')
+  await openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(info)}`)
+  await see(shown)
+  expect(document.querySelector('[data-page] :is([src^=data], [onerror], [aria-label^=查看第])')).toBeNull()
+})
+
+// ---- paying a merchant ----
+
+const till = '/addon/merchant/pages/fukuan/fukuan'
+const known = { saas_token: 'x', access_token: 'x', login_name: 'x', source: '1' }
+async function pay(keys: string) {
+  await see('付款给商家')
+  for (const key of keys) await tap([...document.querySelectorAll('footer button')].find(button => (button.getAttribute('aria-label') ?? button.textContent!).trim().startsWith(key))!)
+  await tap(document.querySelector('footer button.row-span-3')!)
+}
+
+it.each([
+  ['', '请输入金额'],
+  ['.5', '请正确输入金额'],
+  ['5.', '请正确输入金额'],
+  ['1.5.', '请正确输入金额'],
+  ['0.00', '请正确输入金额'],
+  ['005', '5'],
+  ['12.345', '12.34'],
+  ['1.23删4', '1.24'],
+])('takes an amount by its own keys: %s', async (keys, outcome) => {
+  for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
+  await openApp(`${till}?Id=30101`)
+  await pay(keys)
+  if (!Number(outcome)) return void (await see(outcome))
+  await onPage('/addon/pay/pages/checkstand/checkstand')
+  expect(Object.fromEntries(new URLSearchParams(location.search))).toEqual({
+    orderNo: orders.list[0].order_no, channel: 'locallife', payAmount: outcome, payOrderChannel: 'locallife', pmoAuthCode: '5', mold: 'locallife',
+  })
+})
+
+it('signs in whoever pays as a visitor, and no merchant is paid who cannot be', async () => {
+  await openApp(`${till}?merchantMemberId=30101&source=1`, { signedIn: false })
+  await pay('8')
+  await type('请输入手机号', '13800138000')
+  await tap('获取验证码')
+  await see('请完成验证')
+  const [, code, captcha] = document.querySelectorAll<HTMLInputElement>('.van-popup input')
+  for (const [field, place] of [[captcha, 0], [code, 1]] as const) {
+    field.value = '1234'
+    field.dispatchEvent(new Event('input'))
+    await tap(document.querySelectorAll('.van-popup button[type=submit]')[place])
+    await see('秒后重新获取')
+  }
+  await onPage('/addon/pay/pages/checkstand/checkstand')
+  expect(orders.list[0]).toMatchObject({ member_id: 1001, order_money: '8.00' })
+  expect(stored('merchantName')).toBe('老陈手工面馆（文三路店）')
+
+  await openApp(`${till}?merchantMemberId=30104`)
+  await see('该商家暂未开通收款')
+  expect(document.querySelector('footer')).toBeNull()
+})

@@ -1,0 +1,160 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { formRecords } from '../sandbox/app/diy'
+import { localDelivery } from '../sandbox/state/checkout'
+import { accounts } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
+import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+
+const checkout = '/addon/shop/pages/order/payment'
+const exchange = '/addon/shop/pages/point/payment'
+const orderPage = '/addon/shop/pages/order/detail'
+const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+const newest = () => orders.list[0]
+let before: number
+beforeEach(() => (before = orders.list.length))
+const isNew = () => vi.waitFor(() => expect(orders.list).toHaveLength(before + 1))
+const button = (text: string) => [...document.querySelectorAll('button')].filter(one => one.textContent!.includes(text)).at(-1)!
+
+/** What is asked for below this path from now on. */
+function watchCalls(path: string) {
+  const calls: string[] = []
+  const server = fetch
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (url.includes(path)) calls.push(decodeURIComponent(url))
+    return server(url, init)
+  })
+  return calls
+}
+
+it('picks up at the nearest store at a chosen time, with an add-on and a filled form, and pays', async () => {
+  stored('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
+  stored('distributionType', '门店自提')
+  await openApp(checkout)
+  await see('岚栖优选·文三路店')
+  for (const [place, text, message] of [[0, '', '请输入姓名'], [0, '林小栖', '请选择自提时间'], [1, '12800138000', '请输入正确的手机号'], [1, '13700137000', '请选择自提时间']] as const) {
+    const field = document.querySelectorAll<HTMLInputElement>('input[placeholder=请输入]')[place]
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+    await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
+    await tap('提交订单')
+    await see(message)
+  }
+  await tap('选择提货时间')
+  await see('请选择自提时间')
+  await tap([...document.querySelectorAll('.van-popup ul button')][1])
+  await tap('10:00-11:00')
+
+  // Two quick taps make one calculation, and nothing is ordered before it.
+  const calls = watchCalls('order_create/calculate')
+  await tap('一键购买')
+  await tap(await vi.waitFor(() => document.querySelector('.van-stepper__plus')!))
+  await vi.waitFor(() => expect(button('提交订单').disabled).toBe(true))
+  await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
+  expect(calls).toHaveLength(1)
+  expect(calls[0]).toContain('is_need_recalculate=1')
+
+  await tap('提交订单')
+  await see('请输入刻字内容')
+  expect(orders.list).toHaveLength(before)
+  await type('最多八个字', '平安')
+  await tap('提交订单')
+  await tap('确认支付')
+  await onPage('/app/pages/pay/result')
+  expect(newest()).toMatchObject({
+    status: '2',
+    more: { delivery_type: 'store', store: { store_id: 1 }, taker_name: '林小栖', taker_mobile: '13700137000', buyer_ask_delivery_time: expect.stringMatching(/^\d{4}-\d\d-\d\d 10:00-11:00$/) },
+  })
+  expect(newest().goods.map(({ sku_id, num }) => [sku_id, num])).toEqual([[1200, 1], [1450, 2]])
+  expect(formRecords.list.at(-1)).toMatchObject({ record_id: newest().goods[0].form_record_id, recordsFieldList: [{ field_value: '"平安"' }] })
+})
+
+it('brings goods at a booked time while nobody can bring them at once, and forgets the time with the way', async () => {
+  localDelivery.advance_day = 1
+  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  await openApp(checkout)
+  await tap('同城配送')
+  await see('￥6.00')
+  await tap('提交订单')
+  await see('当前时间不支持配送')
+  const book = async () => {
+    await tap('选择时间')
+    await tap('14:00-15:00')
+    await see('预约配送')
+  }
+  await book()
+  await tap('物流配送')
+  await seeNot('￥6.00')
+  await tap('同城配送')
+  await see('￥6.00')
+  await book()
+  await tap('提交订单')
+  await isNew()
+  expect(newest().more).toMatchObject({ delivery_type: 'local_delivery', buyer_ask_delivery_time: expect.stringContaining('14:00') })
+})
+
+it('takes back an add-on that the server refuses, and drops them all for other offers', async () => {
+  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  await openApp(checkout)
+  await see('54.00')
+  refuseOnce('is_need_recalculate', '换购商品已抢光')
+  await tap('一键购买')
+  await see('换购商品已抢光')
+  await vi.waitFor(() => expect(document.querySelector('.van-stepper')).toBeNull())
+  await see('54.00')
+  await tap('一键购买')
+  await see('77.33')
+  await tap('换一换')
+  await see('54.00')
+  await tap('提交订单')
+  await isNew()
+  expect(newest().goods).toHaveLength(1)
+})
+
+it('makes one order when the answer was lost and the member came back to the app meanwhile', async () => {
+  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  await openApp(checkout)
+  await see('54.00')
+  const server = fetch
+  let isLost = false
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await server(url, init)
+    if (isLost || !url.includes('order_create/create')) return reply
+    isLost = true
+    throw new TypeError('offline')
+  })
+  await tap('提交订单')
+  await isNew()
+  await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
+  const { emit, topPage } = await import('@/platform/pages')
+  emit(topPage()!, 'show')
+  await tap('提交订单')
+  await see('确认支付')
+  expect(orders.list).toHaveLength(before + 1)
+})
+
+it.each([
+  { what: 'points alone', id: 3, cost: '390积分', left: 870 },
+  { what: 'points and money', id: 2, cost: '300积分+38.00元', left: 960 },
+])('exchanges goods for $what', async ({ id, cost, left }) => {
+  stored('orderCreateData', { sku_data: [{ id, num: 1 }] })
+  await openApp(exchange)
+  await see(`合计：${cost}`)
+  await tap('提交订单')
+  if (cost.includes('元')) {
+    await see('确认支付')
+    await seeNot('找朋友帮忙付')
+    await tap(document.querySelector('.van-popup__close-icon')!)
+  }
+  await isNew()
+  await onPage(`${orderPage}?order_id=${newest().order_id}`)
+  expect(newest().more).toMatchObject({ activity_type: 'exchange', relate_id: id })
+  expect(accounts.members[0].point).toBe(left)
+})
+
+it('refuses an exchange without enough points', async () => {
+  stored('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
+  await openApp(exchange)
+  await tap('提交订单')
+  await see('积分不足')
+  expect(orders.list).toHaveLength(before)
+})
