@@ -151,9 +151,9 @@ export function markPaid(order: Order, type: string, type_name: string) {
   demandUnpaid(order)
   order.status = '2'
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
+  deliver[order.trade_type]?.(order)
   // The shop is quick here: so the whole way of an order can be walked.
   if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store') order.more.leaves = Date.now() + 20000
-  deliver[order.trade_type]?.(order)
 }
 
 const deliveryNames = { express: '物流配送', store: '门店自提', local_delivery: '同城配送', virtual: '无需配送' }
