@@ -37,5 +37,7 @@ export const endpoints = {
 
   // AI pictures
   imageModels: 'ai_image/aiimagemodel',
+  imageConfig: 'ai_image/config/getconfig',
   imageJobs: 'ai_image/aiimagecreate',
+  imagePolish: 'ai_image/sendtext',
 }
