@@ -108,11 +108,14 @@ const details = `
   addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg AI生图
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
-  addon/sow_community/pages/member 个人主页
+  addon/sow_community/pages/member?member_id=2001 个人主页
+  addon/sow_community/pages/sow_show?treasure_id=101 种草秀
+  addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶 话题列表
   addon/sow_community/pages/video/min_detail 视频嵌入页
   addon/sow_community/pages/video/infoVideo 全屏视频
   addon/sow_community/components/side-menu/side-menu 侧边菜单
-  addon/sow_community/pages/scan_result 扫码结果
+  addon/sow_community/pages/scan_result?content=LX-6901234567892 扫码结果
+  addon/sow_community/pages/image/detail?content_id=81 内容详情
   app/pages/member/index 会员主页
   app/pages/member/account_edit 编辑提现账户
   app/pages/member/detailed_account?type=commission 流水明细
