@@ -98,8 +98,14 @@ const details = `
   addon/shop/pages/goods/detail?goods_id=101 商城商品详情
   addon/shop/pages/coupon/detail?coupon_id=5 优惠券详情
   addon/cms/pages/detail?id=1 文章详情
+  addon/zv_sora/pages/help/detail?id=1 帮助详情
+  addon/ai_image/pages/help/detail?id=1 帮助详情
+  addon/saas_common/pages/hello_world/index 测试页
   addon/cps/pages/cps/index 权益网页
   addon/cps/pages/cps/index?type=mall 权益网页
+  addon/zv_sora/pages/detail?id=517 作品详情
+  addon/ai_image/pages/create?model_id=14 作品创作
+  addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg AI生图
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
   addon/sow_community/pages/member?member_id=2001 个人主页

@@ -37,6 +37,9 @@ export const endpoints = {
 
   // AI pictures
   imageModels: 'ai_image/aiimagemodel',
+  imageConfig: 'ai_image/config/getconfig',
+  imageJobs: 'ai_image/aiimagecreate',
+  imagePolish: 'ai_image/sendtext',
 
   // the community; a post's id follows where there is one
   posts: 'sow_community/content',
