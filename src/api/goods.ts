@@ -45,6 +45,7 @@ export interface GoodsLabel {
   icon?: string
   color_json?: { text_color?: string; border_color?: string; bg_color?: string }
 }
+export type GoodsBrand = Pick<GoodsLabel, 'color_json'> & { brand_name: string }
 export interface GoodsFacts {
   goods_id: number
   goods_name: string
@@ -66,7 +67,7 @@ export interface GoodsFacts {
   attr_format?: string
   goods_desc: string
   goods_video?: string
-  goods_brand?: Pick<GoodsLabel, 'color_json'> & { brand_name: string }
+  goods_brand?: GoodsBrand
   /** The template of its share poster. */
   poster_id?: number
   is_limit?: number

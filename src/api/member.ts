@@ -166,8 +166,6 @@ export const getVoucherRecords = (query: WalletQuery) =>
 export const getGoldBeanRecords = (query: WalletQuery) =>
   requestClient.get<{ records?: GoldBeanRecord[] }>('saas_common/agent_money/getGoldBeanRecords', query)
 
-export const getRechargeConfig = () => requestClient.get('recharge/config')
-
 // ---- withdrawals ----
 
 export type PayoutKind = 'bank' | 'alipay' | 'wechat_code'

@@ -157,6 +157,8 @@ export const getShopOrderList = (query: Record<string, unknown>) => requestClien
 export const getShopOrderDetail = (id: number | string) => requestClient.get<ShopOrderDetail>(`shop/order/${id}`)
 export const closeShopOrder = (id: number | string) => requestClient.put(`shop/order/close/${id}`)
 export const finishShopOrder = (id: number | string) => requestClient.put(`shop/order/finish/${id}`)
+/** The page that a shipping message leads to. */
+export const getShippedOrderPath = (out_trade_no: string) => requestClient.get<{ path?: string }>('weapp/getMsgJumpPath', { out_trade_no })
 export const getOrderLogistics = (parcel: { id: number; mobile?: string }) => requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
 
 /** `order_source` shows the order as another role sees it. */

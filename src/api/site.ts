@@ -149,3 +149,7 @@ export interface ShopRecommend {
   shop_tag_goods_list_text?: string
 }
 export const getShopRecommend = () => requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend', {}, { silent: true })
+
+/** Whether this version of the app may show the tabs of the professional mode. */
+export const getProfessionalMode = (version: { version_name: string; channel_name: string }) =>
+  partnerClient.get<{ is_pro_global: unknown; is_reviewing?: number | string }>('/saas_common/common_config/get_config', version, { silent: true })

@@ -1,4 +1,4 @@
-import type { GoodsDetail, GoodsFacts } from '@/api/goods'
+import type { GoodsBrand, GoodsDetail, GoodsFacts, GoodsLabel } from '@/api/goods'
 import { toFen } from './money'
 import { isLoggedIn } from './session'
 
@@ -15,6 +15,10 @@ export function priceOf({ goods, price, sale_price, member_price, type, newcomer
   if (goods.member_discount && isLoggedIn() && differs(member_price)) return { kind: 'member_price', price: member_price || price }
   return { kind: '', price }
 }
+
+/** The labels of a goods item; its brand is drawn as the first of them. */
+export const withBrand = (brand?: GoodsBrand, labels: GoodsLabel[] = []): GoodsLabel[] =>
+  brand?.brand_name ? [{ label_name: brand.brand_name, color_json: brand.color_json }, ...labels] : labels
 
 /** Makes another variant the one that is looked at. */
 export const chooseSku = (detail: GoodsDetail, sku_id: number) =>

@@ -1,4 +1,4 @@
-import type { GoodsLabel } from '@/api/goods'
+import type { GoodsBrand, GoodsLabel } from '@/api/goods'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
@@ -8,7 +8,7 @@ export interface ExchangeGoodsItem {
   names: string
   sub_title: string
   goods_cover_thumb_mid: string
-  goods_brand?: Pick<GoodsLabel, 'color_json'> & { brand_name: string }
+  goods_brand?: GoodsBrand
   goods_label?: GoodsLabel[]
   total_exchange_num: number
   point: number

@@ -1,5 +1,5 @@
 import type { DiyLink } from '@/api/diy'
-import type { GoodsLabel, Sorting, SupplyGoods } from '@/api/goods'
+import type { GoodsBrand, GoodsLabel, Sorting, SupplyGoods } from '@/api/goods'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
@@ -100,7 +100,7 @@ export interface RankedGoods {
   goods_name: string
   goods_cover_thumb_mid: string
   rank_num: number
-  goods_brand?: Pick<GoodsLabel, 'color_json'> & { brand_name: string }
+  goods_brand?: GoodsBrand
   goods_label_name?: GoodsLabel[]
   goodsSku?: { price: string; show_type: string }
 }
