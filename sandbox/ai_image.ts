@@ -1,6 +1,9 @@
 import type * as api from '../src/api/ai'
+import { endpoints } from '../src/config/endpoints'
 import { answer } from './answer'
+import { demand, refuse } from './basics'
 import { picture } from './pictures'
+import { addPicture, ai, pictureNow } from './state/ai'
 
 // Id, key, picture, name, description, hint of the prompt box, points.
 const rows = `
@@ -28,3 +31,11 @@ const models = rows.trim().split('\n').map(row => row.trim().split('|')).map(([i
 }))
 
 answer<typeof api.listImageModels>('GET /ai_image/aiimagemodel', ({ page }) => page(models), { visitor: true })
+
+answer<typeof api.createImageJob>(`POST /${endpoints.imageJobs}`, ({ member, params: { prompt, image_urls, model_id } }) => {
+  const model = models.find(({ id }) => id === Number(model_id)) ?? refuse('模型不存在')
+  demand(prompt || image_urls.length, '请输入描述或上传图片')
+  return addPicture(member, model.point, { prompt, image_urls, model_id_name: model.name })
+})
+answer<typeof api.queryImageJob>(`GET /${endpoints.imageJobs}/query/:id`, ({ params, origin }) =>
+  pictureNow(ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'), origin))

@@ -1,20 +1,113 @@
-import type * as api from '../src/api/ai'
+import type * as api from '../src/addon/zv_sora/api'
+import type { getVideoConfig } from '../src/api/ai'
 import { answer } from './answer'
+import { dateText, daysAgo, demand, refuse } from './basics'
+import { picture } from './pictures'
+import { addPicture, ai, begin, pay, pictureNow, stillOf, videoNow, type Video } from './state/ai'
+import type { Member } from './state/members'
+import { video } from './video'
 
-answer<typeof api.getVideoConfig>('GET /zv_sora/config/getconfig', () => ({
-  point: 600,
+const prices = { scene_point: 60, product_point: 120, fj_point: 5, chat_point: 1, gq_point: 5 }
+
+answer<typeof getVideoConfig>('GET /zv_sora/config/getconfig', ({ member: { member_id, point, voucher } }) => ({
+  point,
   alias_name: '积分',
   notice: '高峰时段制作时间较长，完成后可在“我的作品”中查看。',
-  scene_point: 60,
-  product_point: 120,
-  fj_point: 10,
-  chat_point: 1,
-  gq_point: 5,
+  ...prices,
   is_gq: 1,
   need_buy_soft: 0,
   soft_content: '<p>开通后可购买套餐，制作商品视频与场景视频。</p>',
   soft_price: '99.00',
-  ai_free_experience_count: 3,
-  consumer_voucher_balance: '268.50',
+  ai_free_experience_count: ai.freeUses[member_id] ?? 0,
+  consumer_voucher_balance: voucher,
   ai_image_config: { chat_point: 1 },
 }))
+
+// ---- a new video ----
+
+answer<typeof api.getVideoDurations>('GET /zv_sora/getdurationlist', () => [10, 15, 25].map(value => ({ name: `${value}秒`, value })))
+answer<typeof api.getVideoRatios>('GET /zv_sora/getvideoproportionlist', () => [{ label: '竖屏9:16', value: '9:16' }, { label: '横屏16:9', value: '16:9' }])
+answer<typeof api.polishVideoPrompt>('POST /zv_sora/sora/sendtext', ({ member, params: { content } }) => {
+  demand(content?.trim(), '请输入创意描述')
+  pay(member, prices.chat_point)
+  return `${content.split('下集提示词：').at(-1).trim().replace(/。$/, '')}。镜头缓缓推进，暖色自然光，电影质感，细节清晰。`
+})
+
+function add(member: Member, { prompt, duration, product_name = '', image_url: [still] }: { prompt: string; duration: number; product_name?: string; image_url: string[] }, first?: Video) {
+  demand(prompt, '请输入创意描述')
+  const id = ai.videos[0].id + 1
+  ai.videos.unshift({
+    ...begin(member, Number(duration) === 25 ? prices.product_point : prices.scene_point, 20),
+    id,
+    first_id: first?.first_id ?? id,
+    state: 0,
+    state_text: '生成中',
+    prompt,
+    product_name,
+    duration: Number(duration),
+    file_url: '',
+    thumbnail_url: still ?? '',
+    task_id: `task_01k${id}f8zq`,
+    create_time: dateText(daysAgo(0)),
+  })
+}
+answer<typeof api.createVideoJob>('POST /zv_sora/sora/create', ({ member, params }) => add(member, params as api.VideoPlan), { msg: '已开始生成' })
+
+answer<typeof api.createStoryboardJob>('POST /zv_sora/zvsoraimage', ({ member, params: { demo_iamge, prompt } }) => {
+  demand(demo_iamge.length || prompt.trim(), '请上传参考图或输入描述')
+  return addPicture(member, prices.fj_point, { prompt, image_urls: demo_iamge, isStoryboard: true })
+})
+answer<typeof api.queryStoryboardJob>('GET /zv_sora/zvsoraimage/querytask/:id', ({ params, origin }) => {
+  const { status, images, message } = pictureNow(ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'), origin)
+  return { status, create_image: images, message }
+})
+
+// Name, picture, description, prompt.
+const agents = `
+  门店探店|🍢|三十秒带客人进店|大排档店门口，老板娘用中文自我介绍，热情招呼客人，炭火上的烤串滋滋作响
+  新品上市|🎁|让新品开口说话|聚光灯下，新品缓缓旋转，细节一一亮起，最后定格在品牌名
+  茶饮诱惑|🧋|一杯让人想喝的茶|冰块落入杯中，茶汤与牛奶交融，杯壁挂满水珠
+`
+const agentList = agents.trim().split('\n').map((row, at): api.VideoAgent => {
+  const [name, emoji, desc, prompt] = row.trim().split('|')
+  return { id: at + 1, name, desc, prompt, image: picture('icon', emoji), demo_image: picture('goods', emoji), create_time: dateText(daysAgo(at * 3)) }
+})
+answer<typeof api.getVideoAgent>('GET /zv_sora/zvsoraagent/:id', ({ params }) => agentList.find(({ id }) => id === Number(params.id)) ?? refuse('智能体不存在'), { visitor: true })
+
+// ---- the member's videos ----
+
+const ownVideos = ({ member_id }: Member) => ai.videos.filter(one => one.member_id === member_id).map(videoNow)
+const ownVideo = (member: Member, id: unknown) => ownVideos(member).find(one => one.id === Number(id)) ?? refuse('作品不存在')
+const story = (member: Member, first_id: unknown) => ownVideos(member).filter(one => one.first_id === Number(first_id)).reverse()
+
+answer<typeof api.listVideoJobs>('GET /zv_sora/sora/create/list', ({ member, params: { state }, page }) => page(ownVideos(member).filter(one => !state || one.state === Number(state))))
+answer<typeof api.getVideoJob>('GET /zv_sora/sora/create/:id', ({ member, params }) => {
+  const one = ownVideo(member, params.id)
+  const episodes = story(member, one.first_id)
+  const { prompt, thumbnail_url } = episodes.at(-1)!
+  return { ...one, sequel_list: episodes, last_sequel: { prompt, last_image: thumbnail_url } }
+})
+answer<typeof api.queryVideoJob>('GET /zv_sora/sora/create/query/:id', ({ member, params }) => void ownVideo(member, params.id))
+answer<typeof api.fetchVideoResult>('GET /zv_sora/sora/create/fetch/:id', ({ member, params }) => {
+  const one = ownVideo(member, params.id)
+  one.thumbnail_url = stillOf(one.id)
+})
+answer<typeof api.deleteVideoJob>('DELETE /zv_sora/zvsoracreate/:id', ({ member, params }) => {
+  ai.videos.splice(ai.videos.indexOf(ownVideo(member, params.id)), 1)
+})
+answer<typeof api.createEnhanceJob>('POST /zv_sora/zvsoraenhance', ({ member, params }) => {
+  const { id, state, duration } = ownVideo(member, params.id)
+  demand(state === 1, '视频还未生成')
+  pay(member, duration * prices.gq_point)
+  ai.enhanced.unshift({ id: ai.enhanced.length + 1, member_id: member.member_id, video: id, time: Date.now() + 60000 })
+})
+
+answer<typeof api.createVideoSequel>('POST /zv_sora/sora/create/sequel', ({ member, params }) => {
+  const last = story(member, params.first_id).at(-1) ?? refuse('作品不存在')
+  add(member, { prompt: params.prompt, duration: last.duration, image_url: Number(params.is_last_image) ? [last.thumbnail_url] : params.image_url }, last)
+})
+answer<typeof api.composeVideoSequels>('POST /zv_sora/sora/create/compose/:id', ({ member, params }) => {
+  const episodes = story(member, params.id)
+  demand(episodes.every(({ state }) => state === 1), '还有续集未生成')
+  for (const one of episodes) one.over_url = video
+})

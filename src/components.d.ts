@@ -23,6 +23,7 @@ declare module 'vue' {
     BuyBar: typeof import('./components/goods/buy-bar.vue')['default']
     CartButton: typeof import('./components/goods/cart-button.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
+    ChoiceChips: typeof import('./components/form/choice-chips.vue')['default']
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']
     CodeButton: typeof import('./components/form/code-button.vue')['default']
     CopyRight: typeof import('./components/page/copy-right.vue')['default']
@@ -65,6 +66,7 @@ declare module 'vue' {
     MerchantCard: typeof import('./components/place/merchant-card.vue')['default']
     MerchantDetail: typeof import('./components/place/merchant-detail.vue')['default']
     MessageOpen: typeof import('./components/order/message-open.vue')['default']
+    LongText: typeof import('./components/ai/long-text.vue')['default']
     MobileInput: typeof import('./components/form/mobile-input.vue')['default']
     NewcomerNote: typeof import('./components/order/newcomer-note.vue')['default']
     NsGoodsManjian: typeof import('./components/goods/ns-goods-manjian.vue')['default']
@@ -86,6 +88,7 @@ declare module 'vue' {
     PlacePicker: typeof import('./components/address/place-picker.vue')['default']
     PlacePickerPage: typeof import('./components/place/place-picker-page.vue')['default']
     PriceBadge: typeof import('./components/goods/price-badge.vue')['default']
+    PromptField: typeof import('./components/ai/prompt-field.vue')['default']
     QuantityStepper: typeof import('./components/goods/quantity-stepper.vue')['default']
     RecordLine: typeof import('./components/record/record-line.vue')['default']
     RecordList: typeof import('./components/record/record-list.vue')['default']
@@ -146,5 +149,6 @@ declare module 'vue' {
     VanTag: typeof import('vant/es')['Tag']
     VanTimePicker: typeof import('vant/es')['TimePicker']
     VerifyTicket: typeof import('./components/order/verify-ticket.vue')['default']
+    VideoPopup: typeof import('./components/ai/video-popup.vue')['default']
   }
 }

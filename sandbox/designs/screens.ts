@@ -100,6 +100,7 @@ const details = `
   addon/cms/pages/detail?id=1 文章详情
   addon/cps/pages/cps/index 权益网页
   addon/cps/pages/cps/index?type=mall 权益网页
+  addon/zv_sora/pages/detail?id=517 作品详情
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
   addon/sow_community/pages/member 个人主页

@@ -76,3 +76,23 @@ export interface ImageModel {
   point: number
 }
 export const listImageModels = (query: { page: number; page_size?: number; limit?: number }) => requestClient.get<PagedData<ImageModel>>(endpoints.imageModels, query)
+
+/** A picture that the server makes for the member. */
+export interface ImageJob {
+  id: number
+  /** 0 running, 1 finished, 2 (for storyboards also -1) failed. */
+  status: number
+  /** The finished picture: one address. */
+  images: string
+  /** The reference pictures. */
+  image_urls: string[]
+  prompt: string
+  model_id_name: string
+  point: number
+  create_time: string
+  /** Why it failed. */
+  message: string
+}
+export const createImageJob = (form: { prompt: string; aspect_ratio: string; image_urls: string[]; model_id: number | '' }) =>
+  requestClient.post<{ id: number }>(endpoints.imageJobs, form)
+export const queryImageJob = (id: number, options?: RequestOptions) => requestClient.get<ImageJob>(`${endpoints.imageJobs}/query/${id}`, {}, options)

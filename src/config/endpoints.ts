@@ -37,4 +37,5 @@ export const endpoints = {
 
   // AI pictures
   imageModels: 'ai_image/aiimagemodel',
+  imageJobs: 'ai_image/aiimagecreate',
 }

@@ -1,0 +1,144 @@
+import type { VideoJob } from '../../src/addon/zv_sora/api'
+import type { ImageJob } from '../../src/api/ai'
+import { fromFen, toFen } from '../../src/utils/money'
+import { dateText, daysAgo, demand, seeded } from '../basics'
+import { picture } from '../pictures'
+import { video } from '../video'
+import { accounts, type Member } from './members'
+
+// ---- what it costs ----
+
+export interface Payment {
+  points: number
+  /** In fen. */
+  vouchers: number
+  free: number
+}
+function move(member_id: number, { points, vouchers, free }: Payment, sign: 1 | -1) {
+  const member = accounts.members.find(one => one.member_id === member_id)!
+  member.point += sign * points
+  member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
+  ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free
+}
+/** The areas' own screens count in points; the AI tab counts the same job in vouchers, or as one of the uses that are free there. */
+export function pay({ member_id, point, voucher }: Member, points: number): Payment {
+  demand(point >= points, '积分不足，请先充值')
+  const free = Math.min(1, ai.freeUses[member_id] ?? 0)
+  const payment = { points, free, vouchers: free ? 0 : Math.min(toFen(points), toFen(voucher)) }
+  move(member_id, payment, -1)
+  return payment
+}
+
+// ---- what is being made ----
+
+/** Something that takes its time, and fails when it is asked to. What failed costs nothing. */
+interface Work {
+  member_id: number
+  prompt: string
+  /** Until it has ended: when that will be, and what was paid. */
+  due?: { time: number; payment: Payment }
+}
+export const begin = (member: Member, points: number, seconds: number) =>
+  ({ member_id: member.member_id, due: { payment: pay(member, points), time: Date.now() + (process.env.VITEST ? 0 : seconds * 1000) } })
+
+/** Once its time has come: true when it went well. */
+function end(work: Work): boolean | undefined {
+  if (!work.due || work.due.time > Date.now()) return
+  const isGood = !work.prompt.includes('失败')
+  if (!isGood) move(work.member_id, work.due.payment, 1)
+  delete work.due
+  return isGood
+}
+
+export interface Picture extends Work, Omit<ImageJob, 'images'> {
+  /** The path of what it will show. */
+  result: string
+  /** Made for a video: it stands among no works. */
+  isStoryboard?: boolean
+}
+export function addPicture(member: Member, points: number, asked: { prompt: string; image_urls: string[]; model_id_name?: string; isStoryboard?: boolean }) {
+  const id = Math.max(0, ...ai.pictures.map(one => one.id)) + 1
+  ai.pictures.unshift({
+    ...begin(member, points, 5),
+    id,
+    status: 0,
+    result: picture('goods', views[id % views.length]),
+    point: points,
+    create_time: dateText(daysAgo(0)),
+    message: '',
+    model_id_name: '',
+    ...asked,
+  })
+  return { id }
+}
+export interface Video extends Work, VideoJob {
+  first_id: number
+  over_url?: string
+}
+
+const views = ['🏞️', '🌅', '🌃', '🏝️']
+const stills = ['🏮', '🌊', '🍜', '🐈', '🎧', '🌸', '🚲', '🎂']
+export const stillOf = (id: number) => picture('cover', stills[id % stills.length])
+const reason = '提示词未通过审核，积分已退回'
+
+/** As it stands now; its address is a whole one. */
+export function pictureNow(work: Picture, origin: string): ImageJob {
+  const isGood = end(work)
+  if (isGood !== undefined) Object.assign(work, isGood ? { status: 1 } : { status: 2, message: reason })
+  return { ...work, images: work.status === 1 ? `${origin}/${work.result}` : '' }
+}
+export function videoNow(work: Video): Video {
+  const isGood = end(work)
+  if (isGood) Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: stillOf(work.id) })
+  if (isGood === false) Object.assign(work, { state: 2, state_text: reason })
+  return work
+}
+
+// First episode, state, seconds, product, prompt.
+const made = `
+  521|0|15||雪后的故宫角楼，屋檐滴水，一只喜鹊掠过红墙
+  520|1|15||清晨的老街，石板路上泛着水光，早点铺的蒸汽慢慢升起，老板娘笑着招呼第一位客人，镜头从街口一路推到热气腾腾的蒸笼前，阳光刚好落在她的围裙上，远处传来自行车的铃声。
+  519|2|25||失败的赛博都市，霓虹倒映在雨里
+  518|1|10|降噪耳机|地铁里人声嘈杂，女孩戴上耳机，世界安静下来，只剩她喜欢的歌
+  515|1|15||小馆开张第三天，外卖员们在门口排队，老板娘忙得笑出声
+  515|1|15||夜深了，小馆打烊，老板娘给自己煮了一碗面，窗外下起小雨
+  515|1|15||海边新开的小馆，老板娘在门口挂上灯笼，黄昏的海风吹动门帘
+  514|3|10||一只橘猫跳上钢琴，弹出一段旋律
+  513|1|10|手冲咖啡|热水缓缓注入滤杯，咖啡粉微微鼓起，香气在晨光里散开
+  512|1|15||樱花树下的自行车，花瓣落进车筐，风把它们又吹向天空
+  511|1|25|智能手表|山路晨跑，手表上的心率稳稳跳动，抵达山顶时太阳正好升起
+  510|1|10||生日蜡烛被吹灭的一瞬间，全家人的笑脸
+  509|2|15||暴雨中的灯塔，巨浪拍岸
+  508|1|15|女士风衣|秋天的街角，风衣随步伐扬起，落叶在脚边打转
+  507|1|10||茶杯里升起的热气，慢慢变成远山的形状
+`
+const seedVideos = () => made.trim().split('\n').map((row, at): Video => {
+  const [first_id, state, seconds, product_name, prompt] = row.trim().split('|')
+  const isDone = state === '1'
+  const id = 521 - at
+  return {
+    id,
+    member_id: 1001,
+    first_id: Number(first_id),
+    state: Number(state),
+    state_text: isDone ? '生成成功' : reason,
+    prompt,
+    product_name,
+    duration: Number(seconds),
+    file_url: isDone ? video : '',
+    // The result of one was not fetched whole.
+    thumbnail_url: isDone && id !== 507 ? stillOf(id) : '',
+    task_id: `task_01k${id}f8zq`,
+    create_time: dateText(daysAgo(at) - 600),
+    ...(state === '0' && { state_text: '生成中', due: { time: Date.now() + 600000, payment: { points: 60, vouchers: 0, free: 0 } } }),
+  }
+})
+
+export const ai = seeded(() => ({
+  freeUses: { 1001: 3 } as Record<number, number>,
+  /** The newest first. */
+  videos: seedVideos(),
+  pictures: [] as Picture[],
+  /** Videos that are made anew in HD: of which one, and when it will be there. */
+  enhanced: [] as { id: number; member_id: number; video: number; time: number }[],
+}))

@@ -1,0 +1,33 @@
+import { confirm, hideLoading, showLoading, showToast } from '@/platform/messages'
+import { copyToClipboard } from '@/utils/text'
+import { deleteVideoJob, queryVideoJob, type VideoJob } from '../api'
+
+interface JobState {
+  text: string
+  /** Of its tag. */
+  type?: 'primary' | 'success' | 'danger'
+}
+const failed: JobState = { text: '失败', type: 'danger' }
+const states: Record<number, JobState> = { 0: { text: '生成中', type: 'primary' }, 1: { text: '已完成', type: 'success' }, 2: failed, 3: failed }
+export const stateOf = ({ state }: VideoJob): JobState => states[state] ?? { text: '未知状态' }
+export const isRunning = ({ state }: VideoJob) => Number(state) === 0
+export const isPlayable = ({ state, file_url }: VideoJob) => Number(state) === 1 && !!file_url
+
+/** Lets the server ask how the video stands. The member sees it once the page has loaded anew. */
+export async function refreshJob({ id }: VideoJob) {
+  showLoading('正在刷新...')
+  await queryVideoJob(id).finally(hideLoading)
+  showToast('刷新成功', { icon: 'success' })
+}
+
+/** Whether it is gone. */
+export async function removeJob({ id }: VideoJob): Promise<boolean> {
+  if (!(await confirm('确定删除吗？该操作不可撤销', { title: '确认删除', confirmText: '删除' }))) return false
+  await deleteVideoJob(id)
+  return true
+}
+
+export function copy(text = '') {
+  const words = String(text ?? '').trim()
+  return words ? copyToClipboard(words, undefined, '已复制') : showToast('无可复制文案')
+}

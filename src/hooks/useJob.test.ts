@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { answeredByHand, onScreen } from '../../tests/hook'
+import { useJob } from './useJob'
+
+interface Job {
+  status: number
+}
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
+afterEach(() => void vi.useRealTimers())
+const later = () => vi.advanceTimersByTimeAsync(2000)
+
+function start(endsOnFailure = false) {
+  const { asked, ask } = answeredByHand<{ data: Job }>()
+  const onEnd = vi.fn()
+  const screen = onScreen(() => useJob(ask, { isRunning: ({ status }) => !status, onEnd, endsOnFailure }))
+  const answer = (at: number, status: number) => Promise.all([asked[at].answer({ data: { status } }), vi.advanceTimersByTimeAsync(0)])
+  return { ...screen, asked, answer, onEnd }
+}
+
+it('asks at once and 2 s after each answer, until the job has ended', async () => {
+  const { follow, job, asked, answer, onEnd } = start()
+  follow(7)
+  await later()
+  expect(asked.map(one => one.with)).toEqual([[7]])
+  await answer(0, 0)
+  expect(asked).toHaveLength(1)
+  await later()
+  await answer(1, 1)
+  await later()
+  expect(asked).toHaveLength(2)
+  expect(job.value).toEqual({ status: 1 })
+  expect(onEnd.mock.calls).toEqual([[{ status: 1 }]])
+})
+
+it('never shows the answers of a job that was left for another one', async () => {
+  const { follow, forget, job, asked, answer, onEnd } = start()
+  follow(1)
+  follow(2)
+  await answer(0, 1)
+  expect(job.value).toBeUndefined()
+  await answer(1, 0)
+  expect(job.value).toEqual({ status: 0 })
+  forget()
+  await later()
+  expect([job.value, asked.length, onEnd.mock.calls.length]).toEqual([undefined, 2, 0])
+})
+
+it.each([[false, 2], [true, 1]])('after a failed query, ending there: %s', async (endsOnFailure, queries) => {
+  const { follow, asked, close } = start(endsOnFailure)
+  follow(1)
+  await Promise.all([asked[0].refuse({ code: 0 }), later()])
+  await later()
+  expect(asked).toHaveLength(queries)
+  close()
+  await later()
+  expect(asked).toHaveLength(queries)
+})
