@@ -23,7 +23,7 @@ const vantLayer: Plugin = {
     if (!/\/vant\/.*\.css$/.test(id)) return
     const scaled = code
       .replace(/@media[^{]*|(?<![\w+/])-?[\d.]+px\b/g, found => (Math.abs(parseFloat(found)) > 1 ? `calc(var(--rpx) * ${parseFloat(found) * 2})` : found))
-      .replaceAll(':root,:host', ':root,#app>div')
+      .replaceAll(':root,:host', ':root,#app>div,.night')
     return `@layer vant {${scaled}}`
   },
 }

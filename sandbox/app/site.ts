@@ -4,6 +4,7 @@ import type * as api from '../../src/api/site'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { dateText, daysAgo, demand, randomKey, refuse, seeded } from '../basics'
+import { tabbars } from '../designs'
 import { picture } from '../pictures'
 import { findGoods, findSku, listed } from '../state/goods'
 import { levels } from '../state/levels'
@@ -43,7 +44,7 @@ answer<typeof api.getInit>('GET /init', ({ origin }) => ({
         { text: '我的', link: { url: '/app/pages/member/index' }, iconPath: tabIcon('my'), iconSelectPath: tabIcon('my-selected') },
       ],
     },
-  }],
+  }, ...tabbars],
   map_config: { is_open: 1, valid_time: 30 },
   theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#e6211b' },
   site_info: siteInfo(origin),
