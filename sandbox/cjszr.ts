@@ -6,7 +6,7 @@ import { uploads } from './app/site'
 import { dateText, daysAgo, demand, randomKey, refuse } from './basics'
 import { tabbars } from './designs'
 import { drawPicture, named, picture } from './pictures'
-import { begin, digital, nextId, ownRows, packages, payPoints, people, pointsOf, prices, soon, speech } from './state/cjszr'
+import { begin, digital, nextId, ownRows, packages, payPoints, people, pointsOf, soon, speech } from './state/cjszr'
 import { addOrder } from './state/orders'
 import type { Member } from './state/members'
 
@@ -26,11 +26,10 @@ server.get('/upload/:kind{people|file}/*', async (c, next) => {
   return c.body(await drawPicture(`/${picture('cover', face)}`), 200, { 'content-type': 'image/webp' })
 })
 
-// Line icons: tabs in two colours, tools in white.
+// Line icons in any colour.
 server.get('/upload/line/:colour/:name{.+\\.svg}', c => {
   const { colour, name } = c.req.param()
-  const drawing = readFileSync(`node_modules/@tabler/icons/icons/outline/${name.replace(/[^\w.-]/g, '')}`, 'utf8')
-  return c.body(drawing.replace('currentColor', `#${colour}`), 200, { 'content-type': 'image/svg+xml' })
+  return c.body(drawing(name.replace(/\.svg$|[^\w-]/g, ''), `#${colour}`), 200, { 'content-type': 'image/svg+xml' })
 })
 tabbars.push({
   key: 'cjszr',
@@ -47,9 +46,22 @@ Object.assign(named, {
   'cjszr/img/index/video': picture('tile', '🎬', '视频合成', '让分身替您说话'), 'cjszr/img/index/ai': picture('tile', '✍️', 'AI文案', '给个主题就能写'),
   'index/ic-ai': '🔊', 'index/ic-assets': '🗂️', 'index/ic-video': '✂️', 'index/ic-service': '👩‍💻',
   'works/no-data': '🗃️', 'works/deving': '👨‍💻',
-  'clone/yq': picture('banner', '🤳✅', '正脸 清晰 单人', '15秒以上，100M以内'), 'clone/scspyq': picture('banner', '📹', '点击上传视频', '从相册选择一段视频'),
+  'member/vip': '👑', 'member/personal': '🪪', 'member/service': '👩‍💻', 'member/agreement': '📄', 'member/privacy': '🔒', 'member/password': '🔑', 'member/points_bg': '#5b4bff #9a4dff',
   'clone/161': '⚡', 'clone/162': '🎙️', 'clone/163': '💎',
 })
+
+/** Two pictures of the clone form: what a video must be like, and the place to add one. */
+const rules = [['user-scan', '正脸出镜'], ['bulb', '光线充足'], ['volume-off', '环境安静'], ['clock', '15秒以上']]
+const drawing = (name: string, colour: string) => readFileSync(`node_modules/@tabler/icons/icons/outline/${name}.svg`, 'utf8').replace('currentColor', colour).replace(/<!--.*?-->/s, '')
+const sign = (x: number, y: number, size: number, name: string, words: string) => `<svg x="${x - size / 2}" y="${y}" width="${size}" height="${size}" viewBox="0 0 24 24">${drawing(name, '#8d95ff')}</svg>
+  <text x="${x}" y="${y + size + 40}" font-size="26" fill="#d5d5e0" text-anchor="middle" font-family="Noto Sans CJK SC, PingFang SC, sans-serif">${words}</text>`
+const forms: Record<string, string> = {
+  yq: `<rect width="654" height="190" rx="16" fill="#24242f"/>${rules.map(([name, words], at) => sign(86 + at * 161, 38, 64, name, words)).join('')}`,
+  scspyq: `<rect x="2" y="2" width="650" height="296" rx="16" fill="#14141a" stroke="#5a5a6e" stroke-width="2" stroke-dasharray="12 10"/>${sign(327, 76, 88, 'cloud-upload', '点击上传视频（100M以内）')}`,
+}
+for (const [name, shapes] of Object.entries(forms)) {
+  server.get(`/addon/cjszr/img/clone/${name}.png`, c => c.body(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 654 ${name === 'yq' ? 190 : 300}">${shapes}</svg>`, 200, { 'content-type': 'image/svg+xml' }))
+}
 
 // ---- what is offered ----
 
@@ -59,9 +71,7 @@ const agreement = (name: string, thing: string) => `<p>为保护您与他人的�
 <p><strong>三、数据安全</strong></p><p>素材仅用于训练您的${thing}，删除后不再保留。</p><p>${name}自您勾选同意之日起生效。</p>`
 
 answer<typeof api.getCjszrModelConfig>('GET /cjszr/voice_model_list', () => ({
-  avatar_model_bz: 1, avatar_model_pro: 1, avatar_model_vpro: 1,
-  voice_model_v7: 1, voice_model_pro: 1, voice_model_3d: 1, voice_model_vpro: 1,
-  ...prices,
+  ...digital.settings,
   avatar_protocol_name: '形象克隆协议',
   avatar_protocol_content: agreement('形象克隆协议', '形象'),
 }), { visitor: true })
@@ -90,7 +100,7 @@ answer<typeof api.listAvatars>('GET /cjszr/avatar_list', ({ member, params, page
 answer<typeof api.addAvatar>('POST /cjszr/avatar_add', ({ member, params: { title, model, file_url } }) => {
   const { price } = avatarModels.find(({ code }) => code === model) ?? refuse('请选择训练模式')
   demand(title && file_url, '请上传视频')
-  payPoints(member, prices[price], '克隆形象')
+  payPoints(member, digital.settings[price], '克隆形象')
   const id = nextId('avatars')
   digital.avatars.unshift({ ...begin(member, isReviewed(model), 6), avatar_id: id, model, title, file_url, current_status: 'pending' })
   return { id, need_shenhe: Number(isReviewed(model)) }
@@ -101,7 +111,7 @@ answer<typeof api.listVoices>('GET /cjszr/voice_list', ({ member, params, page }
 answer<typeof api.addVoice>('POST /cjszr/voice_add', ({ member, params: { title, model, file_url } }) => {
   const { price } = voiceModels.find(({ code }) => code === model) ?? refuse('请选择声音模型')
   demand(title && file_url, '请先上传音频')
-  payPoints(member, prices[price], '克隆声音')
+  payPoints(member, digital.settings[price], '克隆声音')
   digital.voices.unshift({ ...begin(member, isReviewed(model), 6), id: nextId('voices'), model, title, name: title, status: 'pending', create_time: dateText(daysAgo(0)) })
   return { need_shenhe: Number(isReviewed(model)) }
 })
@@ -145,7 +155,7 @@ function audioSeconds(member: Member, { voice_type, audio_id, audio_oss_url }: R
 answer<typeof api.addVideoTask>('POST /cjszr/add_video_task', ({ member, params }) => {
   const avatar = ownRows('avatars', member).find(({ avatar_id, _id }) => avatar_id === Number(params.avatar_id) && _id) ?? refuse('请选择形象')
   const { secondPrice } = avatarModels.find(({ code }) => code === avatar.model)!
-  payPoints(member, prices[secondPrice] * audioSeconds(member, params), '合成视频')
+  payPoints(member, digital.settings[secondPrice] * audioSeconds(member, params), '合成视频')
   const video_id = nextId('videos')
   digital.videos.unshift({ ...begin(member, false, 8), id: video_id, title: params.title, video_status: 1, video_url: '' })
   return { video_id }
@@ -160,7 +170,7 @@ answer<typeof api.addGptRecord>('POST /cjszr/add_gpt', async ({ member, params: 
   await new Promise(done => setTimeout(done, soon(1.5) - Date.now()))
   const content = `${subject}，遇见就是刚刚好。\n\n清晨的第一缕光，通勤路上的小确幸，都藏在这一份用心里。${detail ? `${detail}，每一处都恰到好处。` : ''}\n\n现在下单，把喜欢带回家！`
   const [input_tokens, output_tokens] = [subject.length + (detail ?? '').length + 60, content.length]
-  const deduct = Math.ceil((input_tokens + output_tokens) / 100) * prices.kd_ai_text
+  const deduct = Math.ceil((input_tokens + output_tokens) / 100) * digital.settings.kd_ai_text
   payPoints(member, deduct, 'AI文案')
   digital.copies.unshift({ member_id: member.member_id, subject, content: `<p>${content.replaceAll('\n\n', '</p><p>')}</p>`, create_time: dateText(daysAgo(0)) })
   return { content, input_tokens, output_tokens, deduct }

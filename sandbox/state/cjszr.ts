@@ -1,4 +1,4 @@
-import type { Avatar, CopywritingRecord, DigitalVideoTask, PointLogEntry, SpeechTask, VipGoods, Voice } from '../../src/addon/cjszr/api'
+import type { Avatar, CopywritingRecord, DigitalVideoTask, ModelSetting, PointLogEntry, SpeechTask, VipGoods, Voice } from '../../src/addon/cjszr/api'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import type { Member } from './members'
 import { ordersOf } from './orders'
@@ -7,16 +7,11 @@ import { ordersOf } from './orders'
 export const people = ['host', 'teacher', 'cook'].map(name => `upload/people/${name}.mp4`)
 export const speech = 'upload/people/speech.mp3'
 
-export const prices = {
-  kd_am_bz: 20, kd_am_pro: 50, kd_am_vpro: 90,
-  kd_vm_v7: 8, kd_vm_pro: 5, kd_vm_3d: 15, kd_vm_vpro: 30,
-  kd_video_bz: 1, kd_video_pro: 2, kd_video_vpro: 4,
-  kd_ai_text: 1,
-}
 export const packages: VipGoods[] = [
   { id: 1, title: '体验套餐', price: '9.90', origin_price: '19.90', amount: 110, gift_amount: 10, yxq: 30 },
   { id: 2, title: '月度套餐', price: '49.00', origin_price: '99.00', amount: 600, gift_amount: 100, yxq: 90 },
-  { id: 3, title: '年度套餐', price: '298.00', origin_price: '598.00', amount: 4000, gift_amount: 1000, yxq: 365 },
+  { id: 3, title: '季度套餐', price: '128.00', origin_price: '258.00', amount: 1680, gift_amount: 380, yxq: 180 },
+  { id: 4, title: '年度套餐', price: '298.00', origin_price: '598.00', amount: 4000, gift_amount: 1000, yxq: 365 },
 ]
 
 /** What takes its time: who it belongs to, and when it is through with its review and with its making. */
@@ -58,6 +53,14 @@ const copy = (subject: string, content: string, days: number): CopywritingRecord
 const habits: [up: 1 | 2, amount: number, remark: string][] = [[2, 20, '克隆形象'], [2, 26, '合成视频'], [2, 3, 'AI文案'], [1, 110, '购买体验套餐'], [2, 8, '克隆声音'], [2, 12, '合成视频'], [1, 26, '合成失败返还']]
 
 export const digital = seeded(() => ({
+  settings: {
+    avatar_model_bz: 1, avatar_model_pro: 1, avatar_model_vpro: 1,
+    voice_model_v7: 1, voice_model_pro: 1, voice_model_3d: 1, voice_model_vpro: 1,
+    kd_am_bz: 20, kd_am_pro: 50, kd_am_vpro: 90,
+    kd_vm_v7: 8, kd_vm_pro: 5, kd_vm_3d: 15, kd_vm_vpro: 30,
+    kd_video_bz: 1, kd_video_pro: 2, kd_video_vpro: 4,
+    kd_ai_text: 1,
+  } as Record<ModelSetting, number>,
   avatars: [
     avatar(34, 'V7', '店长小岚', { ...unfinished, ...making, current_status: 'pending' }),
     avatar(33, 'V7', '品牌主播', { ...unfinished, ...reviewing, current_status: 'pending' }),

@@ -1,16 +1,15 @@
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
-/** What the server offers and what it costs, in points; `utils/models` says which of these belong to which model. */
-export type ModelConfig = Record<
+/** What the server offers (1) and what it costs, in points; `utils/models` says which of these belong to which model. */
+export type ModelSetting =
   | 'avatar_model_bz' | 'avatar_model_pro' | 'avatar_model_vpro'
   | 'voice_model_v7' | 'voice_model_pro' | 'voice_model_3d' | 'voice_model_vpro'
   | 'kd_am_bz' | 'kd_am_pro' | 'kd_am_vpro'
   | 'kd_vm_v7' | 'kd_vm_pro' | 'kd_vm_3d' | 'kd_vm_vpro'
   | 'kd_video_bz' | 'kd_video_pro' | 'kd_video_vpro'
   /** For 100 tokens of a written text. */
-  | 'kd_ai_text',
-  number
-> & { avatar_protocol_name: string; avatar_protocol_content: string }
+  | 'kd_ai_text'
+export type ModelConfig = Record<ModelSetting, number> & { avatar_protocol_name: string; avatar_protocol_content: string }
 export const getCjszrModelConfig = () => requestClient.get<ModelConfig>('cjszr/voice_model_list')
 
 export interface SiteConfig {
