@@ -80,7 +80,7 @@ export default defineConfig(({ mode }) => ({
     components({ dirs: ['src/components'], resolvers: [popup, diyBlocks, VantResolver({ importStyle: mode !== 'test' })], dts: 'src/components.d.ts' }),
     sandboxServer(loadEnv(mode, process.cwd()).VITE_API_HOST),
   ],
-  optimizeDeps: { entries: ['index.html', 'src/**/*.vue'], include: ['vant', 'vant/es', 'wasm-media-encoders', ...vantParts] },
+  optimizeDeps: { entries: ['index.html', 'src/**/*.vue'], include: ['vant', 'vant/es', ...vantParts, 'wasm-media-encoders'] },
   build: {
     target: [`chrome${packageManifest.oldest.chrome}`, `ios${packageManifest.oldest.ios}`],
     chunkSizeWarningLimit: 800,
