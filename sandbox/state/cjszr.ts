@@ -43,7 +43,7 @@ const texts = [
   '点个关注，不迷路，好物推荐天天更新。',
 ]
 const speechTask = (id: number, more: Partial<Seed<SpeechTask>> = {}) =>
-  ({ ...mine, id, content: texts[id % texts.length], shenhe: 2, _audio_url: speech, create_time: dateText(daysAgo((30 - id) * 1.3)), ...more })
+  ({ ...mine, id, content: texts[id % texts.length], shenhe: 2, _audio_url: `${speech}?${id}`, create_time: dateText(daysAgo((30 - id) * 1.3)), ...more })
 
 const videoTask = (id: number, title: string, more: Partial<Seed<DigitalVideoTask>> = {}) =>
   ({ ...mine, id, title, shenhe: 2, video_status: 2, video_url: people[id % people.length], ...more })
@@ -119,7 +119,7 @@ export function ownRows<Key extends List>(key: Key, { member_id }: Member): (typ
     row.due = undefined
     if ('avatar_id' in row) Object.assign(row, { current_status: 'completed', _id: `avatar_${row.avatar_id}` })
     else if ('model' in row) Object.assign(row, { status: 'completed', _id: `voice_${row.id}` })
-    else if ('content' in row) row._audio_url = speech
+    else if ('content' in row) row._audio_url = `${speech}?${row.id}`
     else if ('video_status' in row) Object.assign(row, { video_status: 2, video_url: people[row.id % people.length] })
   }
   return rows as (typeof digital)[Key]
