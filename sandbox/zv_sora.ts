@@ -16,7 +16,7 @@ answer<typeof getVideoConfig>('GET /zv_sora/config/getconfig', ({ member: { memb
   ...prices,
   is_gq: 1,
   need_buy_soft: 0,
-  soft_content: '<p>开通后可购买套餐，制作商品视频与场景视频。</p>',
+  soft_content: `<p><img src="${picture('banner', '🎬🚀', '开通AI视频', '一次开通，长期使用')}"></p><h3>开通后您可以</h3><ul><li>购买套餐，制作商品视频与场景视频</li><li>把喜欢的作品做成高清</li><li>邀请好友，获得佣金</li></ul><p>开通后可购买套餐，费用只需支付一次。</p>`,
   soft_price: '99.00',
   ai_free_experience_count: ai.freeUses[member_id] ?? 0,
   consumer_voucher_balance: voucher,
@@ -67,11 +67,21 @@ const agents = `
   门店探店|🍢|三十秒带客人进店|大排档店门口，老板娘用中文自我介绍，热情招呼客人，炭火上的烤串滋滋作响
   新品上市|🎁|让新品开口说话|聚光灯下，新品缓缓旋转，细节一一亮起，最后定格在品牌名
   茶饮诱惑|🧋|一杯让人想喝的茶|冰块落入杯中，茶汤与牛奶交融，杯壁挂满水珠
+  旅行片头|🏝️|把假期剪成大片|无人机掠过海岸线，浪花、沙滩与椰林依次展开，字幕淡入
+  宠物日记|🐈|让毛孩子当主角|橘猫跳上窗台，尾巴轻轻摆动，阳光落在它的胡须上
+  美食特写|🍜|隔着屏幕也能闻到香|热气升起，筷子挑起面条，汤汁缓缓滴落，慢镜头
+  房源讲解|🏠|两分钟看完一套房|镜头从玄关走进客厅，阳光洒满木地板，依次经过厨房与卧室
+  节日祝福|🏮|给家人一份心意|红灯笼次第亮起，雪花飘落，一家人围坐举杯
+  汽车大片|🚗|把车开进电影里|黄昏的沙漠公路，车身掠过镜头，尘土在逆光中扬起
+  童话故事|🧚|睡前的三十秒|小精灵提着灯穿过森林，萤火虫跟在身后，画面温柔
+  运动瞬间|🏃|汗水也有镜头感|跑者冲过晨雾，鞋底溅起水花，镜头贴地跟随
+  古风短剧|🏯|一眼千年|女子撑伞走过石桥，回眸一笑，衣袖被风吹起
 `
 const agentList = agents.trim().split('\n').map((row, at): api.VideoAgent => {
   const [name, emoji, desc, prompt] = row.trim().split('|')
   return { id: at + 1, name, desc, prompt, image: picture('icon', emoji), demo_image: picture('goods', emoji), create_time: dateText(daysAgo(at * 3)) }
 })
+answer<typeof api.listVideoAgents>('GET /zv_sora/zvsoraagent', ({ page }) => page(agentList), { visitor: true })
 answer<typeof api.getVideoAgent>('GET /zv_sora/zvsoraagent/:id', ({ params }) => agentList.find(({ id }) => id === Number(params.id)) ?? refuse('智能体不存在'), { visitor: true })
 
 // ---- the member's videos ----
@@ -99,7 +109,7 @@ answer<typeof api.createEnhanceJob>('POST /zv_sora/zvsoraenhance', ({ member, pa
   const { id, state, duration } = ownVideo(member, params.id)
   demand(state === 1, '视频还未生成')
   pay(member, duration * prices.gq_point)
-  ai.enhanced.unshift({ id: ai.enhanced.length + 1, member_id: member.member_id, video: id, time: Date.now() + 60000 })
+  ai.enhanced.unshift({ id: Math.max(0, ...ai.enhanced.map(one => one.id)) + 1, member_id: member.member_id, video: id, time: Date.now() + 60000 })
 })
 
 answer<typeof api.createVideoSequel>('POST /zv_sora/sora/create/sequel', ({ member, params }) => {
@@ -111,3 +121,15 @@ answer<typeof api.composeVideoSequels>('POST /zv_sora/sora/create/compose/:id', 
   demand(episodes.every(({ state }) => state === 1), '还有续集未生成')
   for (const one of episodes) one.over_url = video
 })
+
+// ---- the same in HD ----
+
+const enhanced = ({ member_id }: Member) => ai.enhanced.filter(one => one.member_id === member_id)
+const ownEnhanced = (member: Member, id: unknown) => enhanced(member).find(one => one.id === Number(id)) ?? refuse('记录不存在')
+const enhancedNow = ({ id, video: source, time }: (typeof ai.enhanced)[0]): api.EnhanceJob => {
+  const state = time > Date.now() ? 10 : id % 5 ? 20 : 30
+  return { id, state, url: state === 20 ? video : '', thumbnail_url: stillOf(source), create_time: dateText(Math.floor(time / 1000) - 60) }
+}
+answer<typeof api.listEnhanceJobs>('GET /zv_sora/zvsoraenhance', ({ member, page }) => page(enhanced(member).map(enhancedNow)))
+answer<typeof api.getEnhanceJob>('GET /zv_sora/zvsoraenhance/:id', ({ member, params }) => enhancedNow(ownEnhanced(member, params.id)))
+answer<typeof api.deleteEnhanceJob>('DELETE /zv_sora/zvsoraenhance/:id', ({ member, params }) => void ai.enhanced.splice(ai.enhanced.indexOf(ownEnhanced(member, params.id)), 1))

@@ -5,6 +5,7 @@ import { dateText, daysAgo, demand, seeded } from '../basics'
 import { picture } from '../pictures'
 import { video } from '../video'
 import { accounts, type Member } from './members'
+import { movePoints } from './points'
 
 // ---- what it costs ----
 
@@ -16,7 +17,7 @@ export interface Payment {
 }
 function move(member_id: number, { points, vouchers, free }: Payment, sign: 1 | -1) {
   const member = accounts.members.find(one => one.member_id === member_id)!
-  member.point += sign * points
+  if (points) movePoints(member, sign > 0 ? 'refund' : 'create', sign * points)
   member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
   ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free
 }
@@ -89,7 +90,7 @@ export function pictureNow(work: Picture, origin: string): ImageJob {
 }
 export function videoNow(work: Video): Video {
   const isGood = end(work)
-  if (isGood) Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: stillOf(work.id) })
+  if (isGood) Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: work.thumbnail_url || stillOf(work.id) })
   if (isGood === false) Object.assign(work, { state: 2, state_text: reason })
   return work
 }
@@ -134,11 +135,44 @@ const seedVideos = () => made.trim().split('\n').map((row, at): Video => {
   }
 })
 
+// State, picture, model, prompt; of some also what it was made from.
+const drawn = `
+  0|🏯|文生图|雪夜里的古城楼，灯笼微红，水墨画
+  1|🏞️|文生图|雨后的江南小镇，青石板路，水彩画
+  1|🦊|卡通头像|3D 卡通风格，暖色背景|🧑
+  2|🌃|文生图|失败的霓虹街角，赛博朋克
+  1|👗|AI试衣|白色连衣裙，海边|👩
+  1|🛍️|电商场景图|木桌，晨光，绿植|🎧
+  1|🌅|文生图|海上日出，油画质感，厚重的笔触
+  2|🎞️|老照片修复|修复划痕，自然上色|👵
+  1|🪪|AI证件照|蓝底，正装，自然微笑|👨
+  1|🏝️|文生图|从高空看一座心形的小岛
+  1|🍰|电商场景图|蛋糕放在窗边，午后阳光|🎂
+  1|🐈|文生图|橘猫坐在书堆上，窗外下雨，插画
+  1|🚲|文生图|樱花树下的自行车，胶片感
+`
+const seedPictures = () => drawn.trim().split('\n').map((row, at): Picture => {
+  const [status, emoji, model_id_name, prompt, source] = row.trim().split('|')
+  return {
+    id: 813 - at,
+    member_id: 1001,
+    status: Number(status),
+    result: picture('goods', emoji),
+    image_urls: source ? [picture('goods', source), picture('goods', source, 2)] : [],
+    prompt,
+    model_id_name,
+    point: 5,
+    create_time: dateText(daysAgo(at) - 900),
+    message: status === '2' ? reason : '',
+    ...(status === '0' && { due: { time: Date.now() + 20000, payment: { points: 5, vouchers: 0, free: 0 } } }),
+  }
+})
+
 export const ai = seeded(() => ({
   freeUses: { 1001: 3 } as Record<number, number>,
   /** The newest first. */
   videos: seedVideos(),
-  pictures: [] as Picture[],
+  pictures: seedPictures(),
   /** Videos that are made anew in HD: of which one, and when it will be there. */
-  enhanced: [] as { id: number; member_id: number; video: number; time: number }[],
+  enhanced: Array.from({ length: 12 }, (_, at) => ({ id: 12 - at, member_id: 1001, video: [520, 518, 513, 512, 511, 510][at % 6], time: Date.now() + (at ? -at * 86400000 : 60000) })),
 }))

@@ -145,10 +145,13 @@ export function addOrder(order: Omit<Order, 'order_id' | 'order_no' | 'create_ti
 export function demandUnpaid({ status }: Order) {
   if (status !== '1') refuse(status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
 }
+/** What an order brings as soon as it is paid, by its trade type. */
+export const deliver: Record<string, ((order: Order) => void) | undefined> = {}
 export function markPaid(order: Order, type: string, type_name: string) {
   demandUnpaid(order)
   order.status = '2'
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
+  deliver[order.trade_type]?.(order)
   // The shop is quick here: so the whole way of an order can be walked.
   if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store') order.more.leaves = Date.now() + 20000
 }

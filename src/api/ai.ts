@@ -96,3 +96,5 @@ export interface ImageJob {
 export const createImageJob = (form: { prompt: string; aspect_ratio: string; image_urls: string[]; model_id: number | '' }) =>
   requestClient.post<{ id: number }>(endpoints.imageJobs, form)
 export const queryImageJob = (id: number, options?: RequestOptions) => requestClient.get<ImageJob>(`${endpoints.imageJobs}/query/${id}`, {}, options)
+export const listImageJobs = (query: { page: number; limit: number; status: number | '' }) => requestClient.get<PagedData<ImageJob>>(endpoints.imageJobs, query)
+export const deleteImageJob = (id: number) => requestClient.delete(`${endpoints.imageJobs}/${id}`)

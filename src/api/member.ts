@@ -102,7 +102,23 @@ export const getBalanceRecords = accountRecords('balance_list')
 export const getBalanceAccount = accountRecords('balance')
 export const getMoneyAccount = accountRecords('money')
 export const getCommissionAccount = accountRecords('commission')
+/** What brings and takes an account's money or points, by its key. */
 export const getAccountByType = (type: string) => requestClient.get<Record<string, { name: string }>>(`member/account/fromtype/${type}`)
+
+export interface PointLogEntry {
+  id: number
+  /** Above 0 the points came in. */
+  account_data: number
+  from_type_name: string
+  create_time: string
+}
+export interface PointLogMonth {
+  month_info: { year: number; month: number }
+  month_data: PointLogEntry[]
+}
+/** `amount_type`: "all", "income" or "disburse". */
+export const getPointLog = (query: { page: number; page_size: number; from_type: string; amount_type: string; create_time: string[] }) =>
+  requestClient.get<{ data: PointLogMonth[] }>('member/account/point', query)
 
 /** Points: there now, ever earned, ever spent. */
 export interface PointCounts {

@@ -59,6 +59,9 @@ export async function openAppSettings(): Promise<boolean> {
   return true
 }
 
+/** A short buzz, where the phone has one. */
+export const vibrate = () => void navigator.vibrate?.(15)
+
 /** Loads the app anew, on this page. */
 export const restartApp = (path = '') => location.assign(import.meta.env.BASE_URL + path)
 /** Loads the app anew on the page that is shown. */

@@ -82,3 +82,64 @@ export interface VideoAgent {
   demo_image: string
 }
 export const getVideoAgent = (id: string) => requestClient.get<VideoAgent>(`zv_sora/zvsoraagent/${id}`)
+export const listVideoAgents = (query: { page: number; page_size: number }) => requestClient.get<PagedData<VideoAgent>>('zv_sora/zvsoraagent', query)
+
+/** A finished video that is being made in HD. */
+export interface EnhanceJob {
+  id: number
+  /** 10 running, 20 finished, 30 failed. */
+  state: number
+  /** The new video; older jobs have it in the second. */
+  url?: string
+  video_url?: string
+  thumbnail_url?: string
+  create_time: string
+}
+export const listEnhanceJobs = (query: { page: number; page_size: number }) => requestClient.get<PagedData<EnhanceJob>>('zv_sora/zvsoraenhance', query)
+export const getEnhanceJob = (id: number) => requestClient.get<EnhanceJob>(`zv_sora/zvsoraenhance/${id}`)
+export const deleteEnhanceJob = (id: number) => requestClient.delete(`zv_sora/zvsoraenhance/${id}`)
+
+// ---- distribution: members whom the member has brought, on two levels ----
+
+export type Level = 'first' | 'two'
+export interface DistributionInfo {
+  first_num: number
+  second_num: number
+  first_order_num: number
+  second_order_num: number
+}
+interface Referred {
+  headimg?: string
+  nickname: string
+}
+export interface DistributionMember {
+  memberInfo: Referred
+  order_num: number
+}
+export interface DistributionOrder {
+  order_id: string
+  name: string
+  /** What an order of the first level earns, and what one of the second does. */
+  first_commission: string
+  two_commission: string
+  memberInfo: Referred
+  create_time: string
+}
+export type LevelQuery = { page: number; limit: number; type: Level }
+
+/** Tells who has invited the member; the server decides what that means. */
+export const bindDistributor = (pid: number) => requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })
+export const getDistributionInfo = () => requestClient.get<DistributionInfo>('zv_sora/fenxiao/getfenxiaofnfo')
+export const getDistributionOrderCounts = () => requestClient.get<{ first_order: number; two_order: number }>('zv_sora/fenxiao/getorderdata')
+export const getDistributionMembers = (query: LevelQuery) => requestClient.get<PagedData<DistributionMember>>('zv_sora/fenxiao/getfenxiaomember', query)
+export const getDistributionOrders = (query: LevelQuery) => requestClient.get<PagedData<DistributionOrder>>('zv_sora/fenxiao/getfenxiaoorder', query)
+
+/** What a member invites others with. */
+export interface PromotionShare {
+  member_id: number
+  poster?: string[]
+  url: string
+  appid: string
+}
+export const getPromotionShare = () => requestClient.get<PromotionShare>('zv_sora/getshare', { type: 'miniprogram' })
+export const getShortLink = (path: string) => requestClient.get<{ link: string }>('zv_sora/getshortlink', { path, title: '推广海报' })

@@ -1,0 +1,15 @@
+import { logBug, useLoad } from '@/hooks/useLoad'
+import { getStorage } from '@/platform/storage'
+import { useMemberStore } from '@/stores/member'
+import { bindDistributor, getDistributionInfo } from '../../api'
+
+/** What the member's promotion has brought. The server hears on the way who has invited the member. */
+export function useDistribution() {
+  const member = useMemberStore()
+  const pid = Number(getStorage('pid'))
+  if (pid > 0) bindDistributor(pid).catch(logBug)
+  return useLoad(async () => {
+    if (!member.info) await member.getMemberInfo()
+    return getDistributionInfo()
+  })
+}

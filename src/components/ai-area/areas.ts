@@ -1,0 +1,62 @@
+import { getVideoConfig, type VideoConfig } from '@/api/ai'
+import { createOpeningOrder, getImageConfig, getImageHelp, getImageHelpList, getVideoHelp, imageSales, listVideoHelp, videoSales, type AreaSales, type CardCode } from '@/api/aiArea'
+
+/** Entries of a page's quick menu: what they say, and the page of the area that they open. */
+type Menu = [label: string, page: string][]
+
+/** The areas of AI videos and AI pictures have most screens in common. This is what differs. */
+export interface AiArea extends AreaSales {
+  key: 'zv_sora' | 'ai_image'
+  getConfig(): Promise<{ data: { alias_name: string } & Partial<VideoConfig> }>
+  /** Where a fee may be asked for before packages are sold. */
+  createOpeningOrder?: typeof createOpeningOrder
+  /** Told while an order is made. */
+  ordering: string
+  /** The page that shows new points. */
+  log: string
+  codeOf(card: CardCode): string | undefined
+  /** Of a code that is good without end. */
+  forever: string
+  menus: Record<'package' | 'order' | 'card', Menu>
+  listHelp: typeof listVideoHelp
+  getHelp: typeof getVideoHelp
+  /** The colours in which its help is read. */
+  look: Record<string, string>
+}
+
+export const videoArea: AiArea = {
+  key: 'zv_sora',
+  ...videoSales,
+  getConfig: getVideoConfig,
+  createOpeningOrder,
+  ordering: '正在发起下单...',
+  log: '/addon/zv_sora/pages/log',
+  codeOf: card => card.num,
+  forever: '永久',
+  menus: {
+    package: [['充值记录', 'log'], ['卡密记录', 'card'], ['返回首页', 'index']],
+    order: [['视频创建', 'create'], ['套餐购买', 'package'], ['返回首页', 'index']],
+    card: [['充值记录', 'log'], ['视频创建', 'create'], ['返回首页', 'index']],
+  },
+  listHelp: listVideoHelp,
+  getHelp: getVideoHelp,
+  look: { '--color-page': '#0d1117', '--color-card': '#1a2029', '--color-ink': '#eef2f6', '--color-soft': '#a9b6c3', '--color-line': '#2a323d', '--primary-color': '#22d3ee' },
+}
+
+export const imageArea: AiArea = {
+  key: 'ai_image',
+  ...imageSales,
+  getConfig: getImageConfig,
+  ordering: '',
+  log: '',
+  codeOf: card => card.card_num,
+  forever: '永久有效',
+  menus: {
+    package: [],
+    order: [['作品创作', 'create'], ['套餐购买', 'package'], ['返回首页', 'index']],
+    card: [],
+  },
+  listHelp: getImageHelpList,
+  getHelp: getImageHelp,
+  look: { '--primary-color': '#2563eb' },
+}

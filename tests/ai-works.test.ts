@@ -1,0 +1,142 @@
+import { expect, it, vi } from 'vitest'
+import { cards } from '../sandbox/ai-works'
+import { ai } from '../sandbox/state/ai'
+import { accounts } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
+import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+
+const points = () => accounts.members[0].point
+const page = () => document.querySelector('[data-page]:last-of-type') as HTMLElement
+const button = (label: string, at = 0) => vi.waitFor(() => {
+  const found = [...page().querySelectorAll('button')].filter(one => one.textContent!.trim() === label)[at]
+  expect(found, label).toBeTruthy()
+  return found
+})
+const cardWith = (text: string) => vi.waitFor(() => {
+  const found = [...page().querySelectorAll<HTMLElement>('.card')].find(one => one.textContent!.includes(text))
+  expect(found, text).toBeTruthy()
+  return found!
+})
+async function pay() {
+  await tap('确认支付')
+  await onPage('/app/pages/pay/result')
+  await tap('完成')
+}
+
+it('sells a package once, however often it is tapped, and shows its points in the log', async () => {
+  const before = { orders: orders.list.length, point: points() }
+  await openApp('/addon/zv_sora/pages/package')
+  const buy = await button('立即充值')
+  await tap(buy)
+  await tap(buy)
+  await pay()
+  await onPage('/addon/zv_sora/pages/log')
+  await see('+60')
+  expect([orders.list.length, points()]).toEqual([before.orders + 1, before.point + 60])
+  await tap('支出')
+  await seeNot('套餐充值')
+  await scrollToEnd()
+  await see('没有更多了')
+})
+
+it('asks for the fee first where an area has to be opened', async () => {
+  const answer = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await answer(url, init)
+    if (!url.includes('zv_sora/config/getconfig')) return reply
+    const { data } = await reply.json()
+    return Response.json({ code: 1, msg: '', data: { ...data, need_buy_soft: '1' } })
+  })
+  await openApp('/addon/zv_sora/pages/package')
+  await see('开通后可购买套餐')
+  await seeNot('立即充值')
+  await tap('立 即 开 通 (支 付99.00 元)')
+  await pay()
+  await onPage('/addon/zv_sora/pages/index')
+})
+
+it('brings codes, of which each is redeemed once', async () => {
+  await openApp('/addon/ai_image/pages/package')
+  await tap(await button('立即购买'))
+  await pay()
+  await onPage('/addon/ai_image/pages/card')
+  const [bought] = cards.list
+  const line = await cardWith(bought.num!)
+  await tap([...line.querySelectorAll('button')].at(-1)!)
+  await see('操作成功')
+  expect(bought.is_export).toBe(1)
+
+  // The other area's screen takes it as well.
+  const before = points()
+  await openApp('/addon/zv_sora/pages/verify')
+  await tap('立即激活')
+  await see('请输入卡密码')
+  await type('请输入有效兑换码', 'a/b?c#d')
+  await tap('立即激活')
+  await see('卡密不存在')
+  await type('请输入有效兑换码', bought.num!)
+  await tap('立即激活')
+  await onPage('/addon/zv_sora/pages/log')
+  expect(points()).toBe(before + bought.point)
+  await openApp('/addon/ai_image/pages/verify')
+  await type('请输入有效兑换码', bought.num!)
+  await tap('立即激活')
+  await see('卡密已被使用')
+  expect(points()).toBe(before + bought.point)
+})
+
+it('plays a finished video, and deletes one only when the server does', async () => {
+  const [, finished] = ai.videos
+  await openApp('/addon/zv_sora/pages/works/index')
+  await tap((await cardWith(finished.prompt)).querySelector('button')!)
+  await vi.waitFor(() => expect(document.querySelector('.van-popup video')!.getAttribute('src')).toContain(finished.file_url))
+  await tap('关闭')
+  for (const isRefused of [true, false]) {
+    if (isRefused) refuseOnce('zvsoracreate', '请稍后再删')
+    await tap((await cardWith(finished.prompt)).querySelector('.van-button')!)
+    await tap(await vi.waitFor(() => [...document.querySelectorAll('[role=dialog] button')].at(-1)!))
+    if (isRefused) await see('请稍后再删')
+  }
+  await seeNot(finished.prompt)
+  expect(ai.videos).not.toContain(finished)
+})
+
+it('brings a picture up to date in its own card, wherever that stands by then', async () => {
+  const [running] = ai.pictures
+  Object.assign(running, { model_id_name: '正在画的', due: { ...running.due, time: Date.now() + 60000 } })
+  await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
+  const card = await cardWith('正在画的')
+  running.due!.time = 0
+  await tap(await button('刷新'))
+  await see('生成完成')
+  await vi.waitFor(() => expect(card.textContent).toContain('下载'))
+})
+
+it('deletes an HD video on the server', async () => {
+  const { length } = ai.enhanced
+  await openApp('/addon/zv_sora/pages/enhance')
+  await tap(await button('删除'))
+  await see('确定删除这条高清处理记录吗？')
+  await tap(await vi.waitFor(() => [...document.querySelectorAll('[role=dialog] button')].at(-1)!))
+  await see('删除成功')
+  expect(ai.enhanced).toHaveLength(length - 1)
+})
+
+it('tells who has invited the member, and shows what each level brings', async () => {
+  localStorage.setItem('app:pid', '7')
+  const call = vi.spyOn(globalThis, 'fetch')
+  await openApp('/addon/zv_sora/pages/fenxiao/index')
+  await see('累计订单(个)56')
+  expect(call.mock.calls.find(([url]) => String(url).includes('checkfenxiao'))![1]!.body).toContain('7')
+  await tap('查看订单')
+  await see('佣金: 9.80')
+  await tap('二级订单')
+  await see('佣金: 2.94')
+  await seeNot('佣金: 9.80')
+})
+
+it('invites with a short link that names the member', async () => {
+  await openApp('/addon/zv_sora/pages/fenxiao/share')
+  await tap('推广方式')
+  await see('#小程序://岚栖优选/...k3Xq')
+})
