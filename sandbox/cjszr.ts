@@ -9,6 +9,7 @@ import { drawPicture, named, picture } from './pictures'
 import { begin, digital, nextId, ownRows, packages, payPoints, people, pointsOf, soon, speech } from './state/cjszr'
 import { addOrder } from './state/orders'
 import type { Member } from './state/members'
+import { sendMedia } from './video'
 
 // ---- what the image host has ----
 
@@ -16,7 +17,7 @@ const faces = ['👩‍💼', '👨‍🏫', '👩‍🍳']
 for (const path of [...people, speech]) {
   server.get(`/${path}`, async (c, next) => {
     if (c.req.query('x-oss-process')) return next()
-    return c.body(readFileSync(`sandbox/people/${path.split('/').pop()}`), 200, { 'content-type': path.endsWith('mp3') ? 'audio/mpeg' : 'video/mp4' })
+    return sendMedia(c, new Uint8Array(readFileSync(`sandbox/people/${path.split('/').pop()}`)), path.endsWith('mp3') ? 'audio/mpeg' : 'video/mp4')
   })
 }
 /** A picture out of a video; an uploaded one shows somebody new. */
@@ -190,7 +191,5 @@ answer<typeof api.createVipOrder>('POST /cjszr/create_order', ({ member, params 
   const { trade_type, order_id } = addOrder({ member_id: member.member_id, trade_type: 'cjszr', goods: [], goods_money: price, delivery_money: '0.00', discount_money: '0.00', order_money: price, more: { package: chosen, body: `购买${chosen.title}` } })
   return { trade_type, trade_id: order_id }
 })
-answer<typeof api.listPointLog>('GET /cjszr/get_member_ye_log', ({ member, params: { trade_type }, page }) => {
-  pointsOf(member)
-  return page(digital.changes.filter(({ member_id, up }) => member_id === member.member_id && (!trade_type || up === Number(trade_type))))
-})
+answer<typeof api.listPointLog>('GET /cjszr/get_member_ye_log', ({ member, params: { trade_type }, page }) =>
+  page(digital.changes.filter(({ member_id, up }) => member_id === member.member_id && (!trade_type || up === Number(trade_type)))))

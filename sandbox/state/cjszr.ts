@@ -1,7 +1,7 @@
 import type { Avatar, CopywritingRecord, DigitalVideoTask, ModelSetting, PointLogEntry, SpeechTask, VipGoods, Voice } from '../../src/addon/cjszr/api'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import type { Member } from './members'
-import { ordersOf } from './orders'
+import { deliver } from './orders'
 
 /** People who speak for 6 seconds, and what they say. */
 export const people = ['host', 'teacher', 'cook'].map(name => `upload/people/${name}.mp4`)
@@ -129,21 +129,14 @@ export const begin = ({ member_id }: Member, isReviewed: boolean, seconds: numbe
   ({ member_id, shenhe: isReviewed ? 1 : 2, reviewed: isReviewed ? soon(15) : undefined, due: soon(seconds + (isReviewed ? 15 : 0)) })
 export const nextId = (key: List | 'changes') => Math.max(0, ...digital[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
 
-/** What a member has left. A package brings its points once it is paid. */
-export function pointsOf(member: Member): number {
-  for (const { status, more } of ordersOf(member, ['cjszr'])) {
-    if (status !== '2' || more.isDelivered) continue
-    more.isDelivered = true
-    change(member, more.package.amount, more.body)
-  }
-  return digital.points[member.member_id] ?? 0
-}
+export const pointsOf = ({ member_id }: Member) => digital.points[member_id] ?? 0
 /** Takes points for a job. */
 export function payPoints(member: Member, price: number, remark: string) {
   demand(pointsOf(member) >= price, '点数不足，请先购买套餐')
   change(member, -price, remark)
 }
-function change({ member_id }: Member, amount: number, remark: string) {
+deliver.cjszr = order => change(order, order.more.package.amount, order.more.body)
+function change({ member_id }: { member_id: number }, amount: number, remark: string) {
   digital.points[member_id] = (digital.points[member_id] ?? 0) + amount
   digital.changes.unshift({ member_id, id: nextId('changes'), up: amount > 0 ? 1 : 2, amount: Math.abs(amount), remark, create_time: dateText(daysAgo(0)) })
 }
