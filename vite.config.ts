@@ -23,7 +23,7 @@ const vantLayer: Plugin = {
     if (!/\/vant\/.*\.css$/.test(id)) return
     const scaled = code
       .replace(/@media[^{]*|(?<![\w+/])-?[\d.]+px\b/g, found => (Math.abs(parseFloat(found)) > 1 ? `calc(var(--rpx) * ${parseFloat(found) * 2})` : found))
-      .replaceAll(':root,:host', ':root,#app>div')
+      .replaceAll(':root,:host', ':root,#app>div,.night')
     return `@layer vant {${scaled}}`
   },
 }
@@ -80,7 +80,7 @@ export default defineConfig(({ mode }) => ({
     components({ dirs: ['src/components'], resolvers: [popup, diyBlocks, VantResolver({ importStyle: mode !== 'test' })], dts: 'src/components.d.ts' }),
     sandboxServer(loadEnv(mode, process.cwd()).VITE_API_HOST),
   ],
-  optimizeDeps: { entries: ['index.html', 'src/**/*.vue'], include: ['vant', 'vant/es', ...vantParts] },
+  optimizeDeps: { entries: ['index.html', 'src/**/*.vue'], include: ['vant', 'vant/es', ...vantParts, 'wasm-media-encoders'] },
   build: {
     target: [`chrome${packageManifest.oldest.chrome}`, `ios${packageManifest.oldest.ios}`],
     chunkSizeWarningLimit: 800,

@@ -1,6 +1,6 @@
 import { server } from './answer'
 import { refuse } from './basics'
-import { orders } from './state/orders'
+import { markPaid, orders } from './state/orders'
 import { payments, settle } from './state/payment'
 
 // Services and pages that are not the API server's.
@@ -28,4 +28,10 @@ server.post('/cashier/:order_no', c => {
     payments.late.push(order.order_id)
   }
   return c.redirect(c.req.url)
+})
+/** WeChat takes a payment at once, and tells the API server a moment later. */
+server.post('/wechat/:prepayid', c => {
+  const { order, type } = payments.pending[c.req.param('prepayid')] ?? refuse('支付单不存在')
+  setTimeout(() => order.status === '1' && markPaid(order, type, '微信支付'), process.env.VITEST ? 0 : 1000)
+  return c.json({})
 })

@@ -4,6 +4,21 @@ import { type Plugin, runnerImport } from 'vite'
 
 type Sandbox = { default: { fetch: (request: Request) => Response | Promise<Response> } }
 
+/** A browser knows no WeChat. This one pays whatever the sandbox asks it to; signing in and sharing need the real one. */
+function standInForWechat() {
+  const methods = ['pay', 'authorize', 'share'].map(name => ({ name, rtype: 'promise' }))
+  Object.assign(globalThis, {
+    Capacitor: {
+      getPlatform: () => 'web',
+      PluginHeaders: [{ name: 'Wechat', methods }],
+      async nativePromise(_: string, method: string, { prepayid }: { prepayid?: string } = {}) {
+        if (method !== 'pay') throw new Error('fail service not found')
+        await fetch(`/wechat/${prepayid}`, { method: 'POST' })
+      },
+    },
+  })
+}
+
 /**
  * Serves app and API on one address: everything outside /wap/ is answered by the sandbox, or by the API server
  * that .env names.
@@ -20,6 +35,7 @@ export function sandboxServer(apiHost?: string): Plugin {
   return {
     name: 'sandbox-server',
     config: () => ({ server: { proxy }, preview: { proxy } }),
+    transformIndexHtml: (_, { server }) => (server && !apiHost ? [{ tag: 'script', children: `(${standInForWechat})()` }] : []),
     configureServer(server) {
       if (!apiHost) server.middlewares.use(answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>))
       // All of the sandbox starts anew when one of its files changes, comes or goes: the others would keep the old answers.

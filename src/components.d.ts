@@ -41,6 +41,7 @@ declare module 'vue' {
     DialogBox: typeof import('./components/page/dialog-box.vue')['default']
     DiyFormPanel: typeof import('./components/form/diy-form-panel.vue')['default']
     DiyFormRecord: typeof import('./app/components/diy/form-record/index.vue')['default']
+    DiyGraphicNav: typeof import('./app/components/diy/graphic-nav/index.vue')['default']
     DiyGroup: typeof import('./addon/components/diy/group/index.vue')['default']
     DiyPopWindow: typeof import('./app/components/diy/pop-window/index.vue')['default']
     EntryCard: typeof import('./components/ai-area/entry-card.vue')['default']

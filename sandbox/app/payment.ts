@@ -80,7 +80,7 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
     trade_type: type,
     trade_id: id,
     money: order.order_money,
-    body: order.goods.map(line => line.goods_name).join('、') || '订单支付',
+    body: order.goods.map(line => line.goods_name).join('、') || order.more.body || '订单支付',
     status: order.status === '1' || isLate ? 1 : 2,
     pay_type_list: [
       { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
@@ -93,7 +93,11 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
 answer<typeof api.createPay>('POST /pay', ({ member, params: { trade_type, trade_id, type }, origin }) => {
   const order = findTrade(member, trade_type, String(trade_id))
   demandUnpaid(order)
-  if (type === 'wechatpay') return { prepayid: randomKey(), package: 'Sign=WXPay' }
+  if (type === 'wechatpay') {
+    const prepayid = randomKey()
+    payments.pending[prepayid] = { order, type }
+    return { prepayid, package: 'Sign=WXPay' }
+  }
   if (type === 'alipay') return { url: '/app/pages/pay/browser', param: { alipay: cashier(origin, order), trade_type, trade_id } }
   demand(type === 'balancepay', '支付方式不可用')
   settle(order, type, member)

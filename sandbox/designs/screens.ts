@@ -68,7 +68,7 @@ const details = `
   addon/pay/pages/create_order/old_cps?biz=mall&bizNo=HDZ1001&totalGoodsAmount=36.8 联盟订单支付
   addon/cjszr/pages/hello_world/index 数字人示例
   addon/cjszr/pages/clone/video 形象克隆
-  addon/cjszr/pages/clone/voice_submit 提交声音
+  addon/cjszr/pages/clone/voice_submit?type=V7&detuct=8 提交声音
   addon/cjszr/pages/member/balance 我的余额
   addon/little_demon_pusher/pages/entryPage/index 分发入口
   addon/shop/pages/region/index?address=浙江省杭州市西湖区 选择地区

@@ -15,6 +15,7 @@ export interface Member extends MemberInfo {
 
 const demoMember = (member_id: number, mobile: string, nickname: string, more: Partial<Member> = {}): Member => ({
   member_id,
+  member_no: `LX2026${member_id}`,
   username: mobile,
   nickname,
   headimg: picture('avatar', '👩'),

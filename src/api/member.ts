@@ -5,6 +5,8 @@ import { partnerClient } from '@/request/partner'
 
 export interface MemberInfo {
   member_id: number
+  /** What the member is known by to the shop. */
+  member_no?: string
   username: string
   nickname: string
   headimg: string

@@ -18,6 +18,15 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
 }
 export const chooseImage = (options: { count?: number; camera?: boolean } = {}) => pickFiles({ accept: 'image/*', ...options })
 
+/** How many seconds a picked video lasts; undefined when the phone cannot play it. */
+export const videoLength = (url: string) => new Promise<number | undefined>(resolve => {
+  const video = document.createElement('video')
+  video.preload = 'metadata'
+  video.onloadedmetadata = () => resolve(video.duration)
+  video.onerror = () => resolve(undefined)
+  video.src = url
+})
+
 /** How large a picture is, in pixels; nothing when it cannot be read. */
 export async function imageSize(url: string) {
   const image = Object.assign(new Image(), { src: url })

@@ -66,6 +66,8 @@ export const sliding = shallowRef<{ page: Page; way: 'forward' | 'back' }>()
 export const livePages = () =>
   [...new Set([...tabs.value, ...stack.value, ...(sliding.value ? [sliding.value.page] : [])])].filter(page => page.isDrawn)
 export const topPage = (): Page | undefined => stack.value.at(-1)
+/** The area of digital humans is dark throughout. */
+export const isNight = (page?: Page) => !!page?.route.startsWith('addon/cjszr/')
 export const pageTitle = (page: Page) => page.title ?? service.title(page.meta.navigationBar.titleText)
 
 let watcher: Watcher = () => {}

@@ -51,6 +51,14 @@ export async function exitApp() {
   await App.exitApp()
 }
 
+/** The phone's own page with what this app is allowed; false in a browser, which has none. */
+export async function openAppSettings(): Promise<boolean> {
+  if (!isPhone) return false
+  const { NativeSettings, AndroidSettings, IOSSettings } = await import('capacitor-native-settings')
+  await NativeSettings.open({ optionAndroid: AndroidSettings.ApplicationDetails, optionIOS: IOSSettings.App })
+  return true
+}
+
 /** A short buzz, where the phone has one. */
 export const vibrate = () => void navigator.vibrate?.(15)
 

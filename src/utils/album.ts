@@ -8,14 +8,21 @@ const kinds = {
 }
 const places = { album: '已保存到相册', downloads: '已保存到下载目录' }
 
-async function save(path: string | undefined, kind: keyof typeof kinds) {
+/** A screen may have its own words. */
+interface Words {
+  waiting?: string
+  /** For what lies in the album. */
+  album?: string
+}
+
+async function save(path: string | undefined, kind: keyof typeof kinds, words?: Words) {
   if (!path) return showToast('无可下载地址')
-  const { noun, waiting, fileName } = kinds[kind]
+  const { noun, waiting, fileName } = { ...kinds[kind], ...words }
   showLoading(waiting)
   try {
     const place = await saveToAlbum(resolveImageUrl(path), kind, fileName + Date.now())
     hideLoading()
-    if (place) showToast(places[place], { icon: 'success' })
+    if (place) showToast({ ...places, ...words }[place], { icon: 'success' })
   } catch (failure) {
     hideLoading()
     const { code = 'downloadError' } = failure as AlbumFailure
@@ -26,4 +33,4 @@ async function save(path: string | undefined, kind: keyof typeof kinds) {
 
 /** Save a picture or video of the server to the album, and tell how it went. */
 export const savePicture = (path?: string) => save(path, 'photo')
-export const saveVideo = (path?: string) => save(path, 'video')
+export const saveVideo = (path?: string, words?: Words) => save(path, 'video', words)

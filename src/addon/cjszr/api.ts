@@ -1,0 +1,162 @@
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
+
+/** What the server offers (1) and what it costs, in points; `utils/models` says which of these belong to which model. */
+export type ModelSetting =
+  | 'avatar_model_bz' | 'avatar_model_pro' | 'avatar_model_vpro'
+  | 'voice_model_v7' | 'voice_model_pro' | 'voice_model_3d' | 'voice_model_vpro'
+  | 'kd_am_bz' | 'kd_am_pro' | 'kd_am_vpro'
+  | 'kd_vm_v7' | 'kd_vm_pro' | 'kd_vm_3d' | 'kd_vm_vpro'
+  | 'kd_video_bz' | 'kd_video_pro' | 'kd_video_vpro'
+  /** For 100 tokens of a written text. */
+  | 'kd_ai_text'
+export type ModelConfig = Record<ModelSetting, number> & { avatar_protocol_name: string; avatar_protocol_content: string }
+export const getCjszrModelConfig = () => requestClient.get<ModelConfig>('cjszr/voice_model_list')
+
+export interface SiteConfig {
+  voice_protocol_name: string
+  voice_protocol_content: string
+  /** What points are good for. */
+  content_kdsm: string
+}
+export const getCjszrSiteConfig = () => requestClient.get<SiteConfig>('cjszr/site_config')
+export const listCjszrBanners = (options?: RequestOptions) => requestClient.get<PagedData<{ pic_url: string }>>('cjszr/banner_list', {}, options)
+
+// ---- avatars and voices ----
+
+/** 1 waits for an administrator, 2 has passed, 3 is rejected. */
+interface Reviewed {
+  shenhe?: number
+  shenhe_reason?: string
+}
+interface DigitalAsset extends Reviewed {
+  /** What a video or a speech is ordered with; there once the clone is finished. */
+  _id?: string
+  title: string
+}
+export interface Avatar extends DigitalAsset {
+  avatar_id: number
+  /** The video that it was made from. */
+  file_url: string
+  /** A second review: 1 goes on, 3 has rejected it. */
+  is_status?: number
+  /** "completed", "failed", or anything else meanwhile. */
+  current_status: string
+  /** Why it failed. */
+  task_message?: string
+}
+export interface Voice extends DigitalAsset {
+  id: number
+  name: string
+  model: string
+  /** As an avatar's `current_status`. */
+  status: string
+  create_time: string
+}
+/** `status` "completed" leaves out what is not finished. */
+interface AssetQuery {
+  model?: string
+  status?: 'completed'
+  page?: number
+  limit?: number
+}
+/** 1 is male, 2 female; an avatar may do without. */
+export type Gender = 1 | 2 | ''
+
+export const listAvatars = (query: AssetQuery) => requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query)
+/** `need_shenhe` 1: an administrator looks at it first. */
+export const addAvatar = (form: { title: string; model: string; gender: Gender; file_url: string }) => requestClient.post<{ id: number; need_shenhe: number }>('cjszr/avatar_add', form)
+export const deleteAvatar = ({ avatar_id, title }: Avatar) => requestClient.post('cjszr/avatar_del', { avatar_id, name: title })
+
+/** `voice_sh` 1: voices are reviewed. */
+export const listVoices = (query: AssetQuery) => requestClient.get<PagedData<Voice> & { voice_sh: number }>('cjszr/voice_list', query)
+export const addVoice = (form: { title: string; file_url: string; gender: Gender; model: string }) => requestClient.post<{ need_shenhe: number }>('cjszr/voice_add', form)
+export const deleteVoice = ({ id, name }: Voice) => requestClient.post('cjszr/voice_del', { id, name })
+/** A text to read aloud for a recording. */
+export const getRandomVoiceText = () => requestClient.get<{ text: string }>('cjszr/get_random_text')
+export const uploadVoice = (file: File) => requestClient.upload<{ url: string }>('cjszr/voice_upload', { file })
+
+// ---- what they say ----
+
+/** A text that a voice has spoken. */
+export interface SpeechTask extends Reviewed {
+  id: number
+  content: string
+  /** Empty until it has been spoken. */
+  _audio_url?: string
+  create_time: string
+}
+/** `msg` is "ADD_SUCCESS_NEED_SHENHE" where an administrator reads the text first. */
+export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) => requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
+export const listVoiceMerges = (query: { page?: number; limit?: number } = {}) => requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', query)
+export const deleteVoiceMerge = (id: number) => requestClient.post('cjszr/del_voice_merge', { id })
+
+/** A video in which an avatar speaks; it is kept for 7 days. */
+export interface DigitalVideoTask extends Reviewed {
+  id: number
+  title: string
+  /** 2 is finished, 3 failed, anything else goes on. */
+  video_status: number
+  video_url: string
+}
+export interface VideoTaskForm {
+  avatar_id: number
+  avatar_open_id: string | number
+  title: string
+  /** 2: the member's own audio, at `audio_oss_url`; 3: the speech `audio_id`. */
+  voice_type: 2 | 3
+  audio_oss_url: string
+  audio_id: number
+}
+export const addVideoTask = (form: VideoTaskForm) =>
+  requestClient.post<{ video_id: number }>('cjszr/add_video_task', { model_type: 2, voice_model_type: 2, text: '', voice_id: 0, ...form })
+export const listVideoMerges = (query: { page: number; limit?: number }) => requestClient.get<PagedData<DigitalVideoTask>>('cjszr/video_merge_list', { type: 1, ...query })
+export const deleteVideoMerge = (id: number) => requestClient.post('cjszr/del_video_merge', { id })
+
+// ---- written texts ----
+
+export interface CopywritingRecord {
+  subject: string
+  content: string
+  create_time: string
+}
+/** `deduct` tells the points that it took. */
+export const addGptRecord = (form: { subject: string; detail: string }) =>
+  requestClient.post<{ content: string; input_tokens: number; output_tokens: number; deduct: number }>('cjszr/add_gpt', form)
+export const listGptRecords = (query: { page: number; limit: number }) => requestClient.get<PagedData<CopywritingRecord>>('cjszr/gpt_list', query)
+
+// ---- points ----
+
+export interface CjszrPoints {
+  total_amount?: number
+  /** The last day on which they are good, if there is one. */
+  yxqz?: string
+}
+export const getCjszrPoints = () => requestClient.get<CjszrPoints>('cjszr/get_member_points')
+
+/** Points to buy. */
+export interface VipGoods {
+  id: number
+  title: string
+  /** In yuan. */
+  price: string
+  origin_price: string
+  /** All points of the package, and how many of them are a present. */
+  amount: number
+  gift_amount: number
+  /** Days for which they are good. */
+  yxq: number
+}
+export const listVipGoods = () => requestClient.get<VipGoods[]>('cjszr/goods_list')
+export const createVipOrder = (goods_id: number) => requestClient.post<{ trade_type: string; trade_id: number }>('cjszr/create_order', { goods_id })
+
+export interface PointLogEntry {
+  id: number
+  /** 1 came in, 2 went out. */
+  up: number
+  amount: number
+  remark: string
+  create_time: string
+}
+export const listPointLog = (query: { page: number; limit: number; trade_type: string }) => requestClient.get<PagedData<PointLogEntry>>('cjszr/get_member_ye_log', { ...query, create_time: [] })
+
+export const getCjszrHello = () => requestClient.get<string>('cjszr/hello_world')

@@ -1,0 +1,29 @@
+import type { Gender, ModelConfig, ModelSetting } from '../api'
+
+/** What avatars and voices are cloned with: its name on screens, and where its switch and prices stand in the server's settings. */
+export interface CloneModel {
+  code: string
+  name: string
+  offered: ModelSetting
+  price: ModelSetting
+}
+/** `secondPrice` is that of a second of video. */
+export const avatarModels: (CloneModel & { secondPrice: ModelSetting })[] = [
+  { code: 'V7', name: '标准版V7', offered: 'avatar_model_bz', price: 'kd_am_bz', secondPrice: 'kd_video_bz' },
+  { code: 'Pro', name: '商业版Pro', offered: 'avatar_model_pro', price: 'kd_am_pro', secondPrice: 'kd_video_pro' },
+  { code: 'VPro', name: '高仿真VPro', offered: 'avatar_model_vpro', price: 'kd_am_vpro', secondPrice: 'kd_video_vpro' },
+]
+export const voiceModels: CloneModel[] = [
+  { code: 'V7', name: '标准版', offered: 'voice_model_v7', price: 'kd_vm_v7' },
+  { code: 'Pro', name: '极速版', offered: 'voice_model_pro', price: 'kd_vm_pro' },
+  { code: '3D', name: '精品版', offered: 'voice_model_3d', price: 'kd_vm_3d' },
+  { code: 'VPro', name: '高仿真', offered: 'voice_model_vpro', price: 'kd_vm_vpro' },
+]
+
+/** The models that the server offers at present; none before its settings are there. */
+export const offered = <Model extends CloneModel>(models: Model[], config?: ModelConfig) =>
+  models.filter(model => Number(config?.[model.offered]) === 1)
+
+export const voiceModelName = (code: string) => voiceModels.find(model => model.code === code)?.name ?? ''
+
+export const genders: { value: Gender; label: string }[] = [{ value: 1, label: '男' }, { value: 2, label: '女' }]

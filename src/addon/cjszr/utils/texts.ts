@@ -1,0 +1,13 @@
+import { showToast } from '@/platform/messages'
+import { openPage } from '@/utils/navigation'
+import { copyToClipboard } from '@/utils/text'
+
+/** What a rich text says, line by line: for a text field, and for a voice. */
+export function plainText(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  body.querySelectorAll('br, p, div, li, h1, h2, h3, h4').forEach(line => line.after('\n'))
+  return body.textContent.trim()
+}
+
+export const copyText = (text: string) => copyToClipboard(text, () => showToast('复制成功', { icon: 'success' }), '')
+export const speakText = (text: string) => openPage({ url: '/addon/cjszr/pages/merge/voice', param: { text } })

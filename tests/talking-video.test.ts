@@ -1,0 +1,137 @@
+import { expect, it, vi } from 'vitest'
+import { digital } from '../sandbox/state/cjszr'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+
+const area = '/addon/cjszr/pages'
+const demo = 1001
+const pages = () => import('@/platform/pages')
+/** Everything that is on its way is finished, as if some time had gone by. */
+const finishAll = () => [...digital.speeches, ...digital.videos].forEach(row => row.due && (row.due = 1))
+const label = (name: string) => vi.waitFor(() =>
+  [...document.querySelectorAll(`[aria-label^="${name}"]`)].find(one => !one.closest('[style*="display: none"]')) ?? Promise.reject(new Error(name)))
+/** A second tap comes before the first is answered. */
+async function tapTwice(text: string) {
+  const target = await see(text)
+  await tap(target)
+  await tap(target)
+}
+const pickAudio = () =>
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    Object.defineProperty(this, 'files', { value: [new File(['x'.repeat(48000)], '自己说.mp3', { type: 'audio/mpeg' })] })
+    this.onchange?.(new Event('change'))
+  })
+
+it('writes a text and has it spoken, each paid once, and leaves only the page that it was asked on', async () => {
+  const copies = digital.copies.length
+  const points = digital.points[demo]
+  await openApp(`${area}/gpt/index`)
+  await tap('点击立即生成')
+  await see('请输入文案主题')
+  await type('请输入文案主题', '龙井茶')
+  await tapTwice('点击立即生成')
+  await see('点击再次生成')
+  expect(digital.copies).toHaveLength(copies + 1)
+  const written = document.querySelectorAll('textarea')[1].value
+  await see(`扣${points - digital.points[demo]}点`)
+
+  await tap('合成音频')
+  await onPage(`${area}/merge/voice`)
+  await tap('生成音频')
+  await see('请选择音色')
+  await tap('我的声音')
+  const speeches = digital.speeches.length
+  await tapTwice('生成音频')
+  await see('生成成功')
+  await tapTwice('生成中')
+  expect(digital.speeches).toHaveLength(speeches + 1)
+  expect(digital.speeches[0].content).toBe(written)
+  // The member is elsewhere by the time that the page would close itself.
+  await tap('克隆音色')
+  await new Promise(done => setTimeout(done, 2100))
+  expect(currentPage()).toContain(`${area}/clone/voice`)
+  await (await pages()).goBack()
+  await tap('我的声音')
+  await tap('生成音频')
+  await onPage(`${area}/gpt/index`)
+})
+
+it('speaks what a record says, not its markup, and stays while an administrator reads it', async () => {
+  digital.copies.splice(1)
+  digital.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
+  await openApp(`${area}/gpt/list`)
+  await tap('合成音频')
+  await onPage(`${area}/merge/voice?text=春茶\n清香 & 回甘\n第二行`)
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await server(url, init)
+    return url.includes('add_voice_task') ? Response.json({ ...(await reply.json()), msg: 'ADD_SUCCESS_NEED_SHENHE' }) : reply
+  })
+  await tap('我的声音')
+  await tap('生成音频')
+  await see('合成成功，正在审核中')
+  await see('生成音频')
+  expect(digital.speeches[0].content).toBe('春茶\n清香 & 回甘\n第二行')
+})
+
+it('makes a talking video from a file, once the points suffice, and plays and deletes it', async () => {
+  const points = digital.points[demo]
+  digital.points[demo] = 2
+  await openApp(`${area}/merge/video`)
+  await tap('带货达人')
+  await tap('生成视频')
+  await see('请输入视频标题')
+  await type('请输入视频标题', '龙井口播')
+  await tap('生成视频')
+  await see('请上传音频文件')
+  pickAudio()
+  await tap('点击上传音频文件')
+  await see('自己说.mp3')
+  await tap('生成视频')
+  await see('点数不足')
+  digital.points[demo] = points
+  const videos = digital.videos.length
+  await tapTwice('生成视频')
+  await onPage(`${area}/works/index?video_id=`)
+  await see('龙井口播')
+  expect(digital.videos).toHaveLength(videos + 1)
+  expect(digital.points[demo]).toBe(points - 3)
+
+  finishAll()
+  await tap('我的作品')
+  await tap(await label('播放龙井口播'))
+  await vi.waitFor(() => expect(document.querySelector('video')?.src).toContain(digital.videos[0].video_url))
+  await tap('关闭')
+  await tap(await label('更多'))
+  await tap('删除')
+  await tap('确定')
+  await seeNot('龙井口播')
+  expect(digital.videos).toHaveLength(videos)
+})
+
+it('takes a speech from the list of speeches, with the price of the avatar that says it', async () => {
+  Object.assign(digital.settings, { kd_video_bz: 1, kd_video_pro: 7 })
+  const chosen = digital.speeches.find(({ _audio_url }) => _audio_url)!
+  chosen.content = '周末来逛市集'
+  await openApp(`${area}/merge/video`)
+  await tap('带货达人')
+  await tap('商业版Pro')
+  await see('生成视频 1点/秒')
+  await type('请输入视频标题', '市集')
+  await tap('标准驱动')
+  await tap('合成音频')
+  await tap('历史音频')
+  await tap(chosen.content)
+  await tap('确认选择')
+  await see('重新合成音频')
+  const server = fetch
+  const sent = vi.fn()
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (!url.includes('add_video_task')) return server(url, init)
+    sent(JSON.parse(String(init!.body)))
+    return Response.json({ code: 3, msg: 'E3', data: null })
+  })
+  await tap('生成视频')
+  await see('视频生成失败')
+  expect(sent).toHaveBeenCalledWith(expect.objectContaining({ voice_type: 3, audio_id: chosen.id, audio_oss_url: '', avatar_open_id: expect.stringContaining('avatar_') }))
+  await see('生成视频 1点/秒')
+})
