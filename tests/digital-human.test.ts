@@ -1,0 +1,162 @@
+import { expect, it, vi } from 'vitest'
+import sandbox from '../sandbox'
+import { digital } from '../sandbox/state/cjszr'
+import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+
+const area = '/addon/cjszr/pages'
+const demo = 1001
+
+/** What the phone's picker, microphone and WeChat would give. */
+const phone = vi.hoisted(() => ({ file: undefined as File | undefined, seconds: 20, recorded: Promise.resolve(undefined as unknown) }))
+vi.mock('@/platform/media', async original => ({
+  ...(await original<object>()),
+  pickFiles: async () => (phone.file ? [{ file: phone.file, url: `blob:${phone.file.name}` }] : []),
+  videoLength: async () => phone.seconds,
+}))
+// Here nothing tells how far an upload is.
+vi.mock('@/api/file', async original => {
+  const { uploadFile } = await original<typeof import('@/api/file')>()
+  return { uploadFile: (file: File, kind: 'video') => uploadFile(file, kind) }
+})
+vi.mock('@/platform/recorder', async original => ({ ...(await original<object>()), startRecording: async () => ({ stop() {}, file: phone.recorded }) }))
+vi.mock('@/platform/wechat', async original => ({ ...(await original<object>()), wechatPay: ({ prepayid }: { prepayid: string }) => sandbox.request(`/wechat/${prepayid}`, { method: 'POST' }) }))
+
+const fileOf = (name: string, size: number) => Object.defineProperty(new File(['x'], name), 'size', { value: size })
+const megabyte = 1024 * 1024
+const button = (name: string) => vi.waitFor(() => [...document.querySelectorAll(`[aria-label="${name}"]`)].at(-1) ?? Promise.reject(new Error(name)))
+async function tapTwice(text: string) {
+  const target = await see(text)
+  await tap(target)
+  await tap(target)
+}
+
+it('clones an avatar from a fitting video, and from no other than the one that is shown', async () => {
+  const points = digital.points[demo]
+  const count = digital.avatars.length
+  await openApp(`${area}/clone/video`)
+  await tap('开始克隆')
+  await see('请同意用户协议')
+  await tap('关闭')
+  await tap(document.querySelector('.van-checkbox')!)
+  await see('授权范围')
+  await tap('关闭')
+
+  const refused: [size: number, seconds: number, message: string][] = [
+    [100 * megabyte + 1, 20, '视频不能超过100M'],
+    [megabyte, 14.9, '视频时长不能小于15秒'],
+    [megabyte, 0, '视频资源异常,请重新选择!'],
+  ]
+  for (const [size, seconds, message] of refused) {
+    Object.assign(phone, { file: fileOf('unfit.mp4', size), seconds })
+    await tap(await button('上传视频'))
+    await see(message)
+  }
+  expect(document.querySelector('video')).toBeNull()
+
+  Object.assign(phone, { file: fileOf('first.mp4', 100 * megabyte), seconds: 15 })
+  await tap(await button('上传视频'))
+  await vi.waitFor(() => expect(document.querySelector('video')?.src).toBe('blob:first.mp4'))
+  await seeNot('上传中')
+  phone.file = fileOf('second.mp4', megabyte)
+  refuseOnce('file/video', '存储空间不足')
+  await tap('重新上传')
+  await see('存储空间不足')
+
+  await type('请输入克隆标题', '我的分身')
+  await tap('开始克隆')
+  await see('请选择训练模式')
+  await tap('标准版V7')
+  await tap('开始克隆 20点/次')
+  await see('视频上传失败')
+  phone.file = fileOf('third.mp4', megabyte)
+  await tap('重新上传')
+  await vi.waitFor(() => expect(document.querySelector('video')?.src).toBe('blob:third.mp4'))
+  await seeNot('上传中')
+  await tapTwice('开始克隆')
+  await see('前往视频合成')
+  expect(digital.avatars).toHaveLength(count + 1)
+  expect(digital.avatars[0].file_url).toContain('third.mp4')
+  expect(digital.points[demo]).toBe(points - 20)
+})
+
+it('clones a voice from a recording, which stays until it has been stored', async () => {
+  const count = digital.voices.length
+  await openApp(`${area}/clone/voice`)
+  await tap('高仿真克隆')
+  await onPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
+
+  // The file of a recording that was given up comes late.
+  let arrive = (_: unknown) => {}
+  phone.recorded = new Promise(resolve => (arrive = resolve))
+  await tap(await button('开始录音'))
+  await tap(await button('停止录音'))
+  await tap('完成')
+  await tap('取消')
+  arrive({ file: new File(['x'], 'old.mp3'), url: 'blob:old' })
+  phone.recorded = Promise.resolve({ file: new File(['x'], 'new.mp3'), url: 'blob:new' })
+  await tap(await button('开始录音'))
+  await tap(await button('停止录音'))
+  refuseOnce('voice_upload', '网络繁忙')
+  await tap('完成')
+  await see('网络繁忙')
+  await tap('完成')
+  await see('new.mp3')
+
+  await type('请输入声音克隆标题', '录音的声音')
+  await tap('开始克隆 30点/1次')
+  await see('请先勾选协议')
+  await tap('《声音克隆协议》')
+  await tapTwice('同意并克隆')
+  await see('提交成功，系统审核中...')
+  await tap('确定')
+  await onPage(`${area}/clone/voice`)
+  expect(digital.voices).toHaveLength(count + 1)
+  expect(digital.voices[0]).toMatchObject({ title: '录音的声音', model: 'VPro', shenhe: 1 })
+})
+
+it('lists avatars and voices by model with how far they are, and deletes the one that was meant', async () => {
+  digital.settings.avatar_model_pro = 0
+  await openApp(`${area}/assets/index`)
+  for (const state of ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜']) await see(state)
+  await seeNot('商业版Pro')
+  await tap(await button('更多：带货达人'))
+  await tap('删除')
+  await see('是否删除该视频？')
+  await tap('确定')
+  await see('删除成功')
+  await seeNot('带货达人')
+
+  await tap('我的音色')
+  for (const state of ['克隆中', '已完成', '待审核', '驳回理由: 背景噪音过大', '已失败']) await see(state)
+  await seeNot('品牌主播')
+  await tap('精品版')
+  await see('英文旁白')
+  await tap('删除')
+  await tap('确定')
+  await see('您还没有声音资产')
+  await tap('资产市场')
+  await see('正在加班加点研发中')
+  expect(digital.avatars.some(({ title }) => title === '带货达人')).toBe(false)
+  expect(digital.voices.some(({ title }) => title === '英文旁白')).toBe(false)
+})
+
+it('sells points, which are there when WeChat has taken the payment, and tells what became of them', async () => {
+  const points = digital.points[demo]
+  await openApp(`${area}/member/index`)
+  await tap('剩余点数')
+  await tap('月度套餐')
+  await tap('立即开通')
+  await see('购买月度套餐')
+  await tap('微信支付')
+  await tapTwice('确认支付')
+  await see(String(points + 600))
+  await onPage(`${area}/vipcenter/index`)
+
+  await (await import('@/platform/pages')).goBack()
+  await see(String(points + 600))
+  await tap('消耗明细')
+  await see('+600')
+  await tap('减少')
+  await seeNot('+600')
+  await see('-20')
+})
