@@ -86,7 +86,7 @@ it('clones a voice from a recording, which stays until it has been stored', asyn
   await onPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
 
   // The file of a recording that was given up comes late.
-  let arrive: (file: unknown) => void = () => {}
+  let arrive!: (recording: unknown) => void
   phone.recorded = new Promise(resolve => (arrive = resolve))
   await tap(await button('开始录音'))
   await tap(await button('停止录音'))

@@ -51,6 +51,13 @@ export async function exitApp() {
   await App.exitApp()
 }
 
+/** Clock and battery are light above a dark page. */
+export async function fitStatusBar(isDark: boolean) {
+  if (!isPhone) return
+  const { StatusBar, Style } = await import('@capacitor/status-bar')
+  await StatusBar.setStyle({ style: isDark ? Style.Dark : Style.Light })
+}
+
 /** The phone's own page with what this app is allowed; false in a browser, which has none. */
 export async function openAppSettings(): Promise<boolean> {
   if (!isPhone) return false
