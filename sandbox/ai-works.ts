@@ -1,5 +1,5 @@
 import type * as api from '../src/api/aiArea'
-import type { getAccountByType, getPointLog } from '../src/api/member'
+import type { getAccountByType, getPointLog } from '../src/api/wallet'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, randomKey, refuse, seeded } from './basics'
 import { picture } from './pictures'

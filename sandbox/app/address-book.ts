@@ -1,4 +1,4 @@
-import type * as api from '../../src/api/member'
+import type * as api from '../../src/api/address'
 import { answer } from '../answer'
 import { addresses, addressesOf, ownAddress, saveAddress } from '../state/addresses'
 

@@ -1,4 +1,4 @@
-import type * as api from '../../src/api/member'
+import type * as api from '../../src/api/wallet'
 import { endpoints } from '../../src/config/endpoints'
 import { fromFen, toFen } from '../../src/utils/money'
 import { answer } from '../answer'

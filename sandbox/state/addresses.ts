@@ -1,4 +1,4 @@
-import type { MemberAddress } from '../../src/api/member'
+import type { MemberAddress } from '../../src/api/address'
 import { demand, refuse, seeded } from '../basics'
 import type { Member } from './members'
 

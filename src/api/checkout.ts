@@ -1,7 +1,7 @@
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
-import type { MemberAddress } from './member'
+import type { MemberAddress } from './address'
 
 type Id = number | string
 

@@ -1,6 +1,6 @@
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
-import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
+import { requestClient, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 export interface MemberInfo {
@@ -31,28 +31,6 @@ export interface MemberInfo {
   back_img?: string
 }
 
-export interface MemberAddress {
-  id: number
-  name: string
-  mobile: string
-  province_id: number
-  city_id: number
-  district_id: number
-  /** Street and number. */
-  address: string
-  /** Area and address. */
-  full_address: string
-  /** The names of province, city and district. */
-  area?: string
-  /** Where a place picked on the map lies. */
-  address_name?: string
-  lng?: string
-  lat?: string
-  is_default: number
-  /** Only in lists: "address" can be reached by express, any other kind by local delivery. */
-  type?: string
-}
-
 /** The member who brought this one here goes along with every sign-in and registration. */
 function withReferrer(form: object) {
   const pid = getStorage('pid')
@@ -81,166 +59,6 @@ export const bindAccount = (form: object) => requestClient.post<SignedIn>(endpoi
 /** Ends the member's account for good. */
 export const lockAccount = () => requestClient.post('cloud/lock_account', {}, { silent: true })
 export const getAgreement = (key: string) => requestClient.get<{ agreement_key_name: string; content: string } | null>(`agreement/${key}`)
-
-
-// ---- money and points ----
-
-/** One change of an account. */
-export interface AccountRecord {
-  id: number
-  /** "money" marks a withdrawal in the list of the balance. */
-  account_type: string
-  /** Above 0 it came in. */
-  account_data: string | number
-  from_type_name: string
-  create_time: string
-}
-/** `trade_type`: "income", "disburse" or empty; `create_time`: the first and the last day. */
-export type RecordQuery = { page: number; limit: number; trade_type: string; create_time: string[] }
-const accountRecords = (path: string) => (query: RecordQuery) => requestClient.get<PagedData<AccountRecord>>(`member/account/${path}`, query)
-export const getBalanceRecords = accountRecords('balance_list')
-export const getBalanceAccount = accountRecords('balance')
-export const getMoneyAccount = accountRecords('money')
-export const getCommissionAccount = accountRecords('commission')
-/** What brings and takes an account's money or points, by its key. */
-export const getAccountByType = (type: string) => requestClient.get<Record<string, { name: string }>>(`member/account/fromtype/${type}`)
-
-export interface PointLogEntry {
-  id: number
-  /** Above 0 the points came in. */
-  account_data: number
-  from_type_name: string
-  create_time: string
-}
-export interface PointLogMonth {
-  month_info: { year: number; month: number }
-  month_data: PointLogEntry[]
-}
-/** `amount_type`: "all", "income" or "disburse". */
-export const getPointLog = (query: { page: number; page_size: number; from_type: string; amount_type: string; create_time: string[] }) =>
-  requestClient.get<{ data: PointLogMonth[] }>('member/account/point', query)
-
-/** Points: there now, ever earned, ever spent. */
-export interface PointCounts {
-  point?: number
-  point_get?: number
-  use?: number
-}
-export const getPointCounts = () => requestClient.get<PointCounts | null>('member/account/pointcount')
-
-/** What earns points; its button opens the page where it is done. */
-export interface PointTask {
-  icon: string
-  title: string
-  desc: string
-  button?: { text: string; wap_redirect: string }
-}
-export const getPointTasks = () => requestClient.get<PointTask[] | null>('task/point')
-
-export interface VoucherRecord {
-  id: number
-  business_name: string
-  created_at: string
-  amount: string | number
-  /** 1: spent. */
-  event: number
-}
-export interface GoldBeanRecord {
-  id: number
-  event_name: string
-  created_at: string
-  remark?: string
-  /** 1: earned. */
-  change_type: number
-  change_amount: string | number
-}
-export interface WalletQuery {
-  planet_id: string
-  page: number
-  page_size: number
-  /** "1" came in, "2" went out, empty for both. */
-  business_type: string
-  start_time?: string
-  end_time?: string
-}
-export const getVoucherRecords = (query: WalletQuery) =>
-  requestClient.get<{ records?: VoucherRecord[] }>('saas_common/agent_money/getVoucherRecords', { ...query, bus_type: '1' })
-export const getGoldBeanRecords = (query: WalletQuery) =>
-  requestClient.get<{ records?: GoldBeanRecord[] }>('saas_common/agent_money/getGoldBeanRecords', query)
-
-// ---- withdrawals ----
-
-export type PayoutKind = 'bank' | 'alipay' | 'wechat_code'
-
-/** An account of the member's own, to which money is paid out. */
-export interface PayoutAccount {
-  account_id: number
-  account_type: PayoutKind
-  realname: string
-  bank_name: string
-  account_no: string
-  /** The picture that a payer scans. */
-  transfer_payment_code: string
-}
-/** The one that comes first when nobody has chosen. */
-export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {}) => requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params)
-export const getPayoutAccounts = () => requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts)
-export const getPayoutAccount = (id: number | string) => requestClient.get<PayoutAccount>(`${endpoints.payoutAccounts}/${id}`)
-export const savePayoutAccount = (account: PayoutAccount) =>
-  account.account_id ? requestClient.put(`${endpoints.payoutAccounts}/${account.account_id}`, account) : requestClient.post(endpoints.payoutAccounts, account)
-export const deletePayoutAccount = (id: number | string) => requestClient.delete(`${endpoints.payoutAccounts}/${id}`)
-
-export interface CashOutConfig {
-  is_open: number | string
-  /** The least that can be withdrawn. */
-  min: string | number
-  /** The fee in percent. */
-  rate: string | number
-  transfer_type: string[]
-}
-export const getCashOutConfig = () => requestClient.get<CashOutConfig>('member/cash_out/config')
-
-/** What money is withdrawn from. */
-export type CashOutSource = 'money' | 'commission'
-
-export interface CashOut {
-  id: number
-  cash_out_no: string
-  account_type: CashOutSource
-  /** 1 in review, 2 on its way, 3 paid, -1 refused, -2 taken back. */
-  status: 1 | 2 | 3 | -1 | -2
-  status_name: string
-  apply_money: string
-  service_money: string
-  create_time: string
-  audit_time: string
-  refuse_reason: string
-  transfer_type: PayoutKind
-  transfer_type_name: string
-  transfer_realname: string
-  transfer_bank: string
-  transfer_account: string
-  transfer_payment_code: string
-  transfer_time: string
-  transfer_no: string
-  transfer_remark: string
-  /** The picture that proves the payment. */
-  transfer_voucher: string
-}
-export const getCashOuts = (params: { page: number; limit: number; account_type: string; create_time: string[] }) => requestClient.get<PagedData<CashOut>>(endpoints.cashOuts, params)
-export const getCashOut = (id: number | string) => requestClient.get<CashOut>(`${endpoints.cashOuts}/${id}`)
-/** The reply names the new withdrawal. */
-export const applyCashOut = (form: { account_type: CashOutSource; account_id: number; apply_money: string }) => requestClient.post<{ id: number }>(endpoints.cashOuts, form)
-export const cancelCashOut = (id: number | string) => requestClient.put(`${endpoints.cashOuts}/${id}/cancel`)
-
-// ---- addresses ----
-
-export const getAddressList = (params: object = {}) => requestClient.get<MemberAddress[]>('member/address', params)
-export const getAddress = (id: number | string) => requestClient.get<MemberAddress>(`member/address/${id}`)
-/** The reply names the new address. */
-export const addMemberAddress = (address: MemberAddress) => requestClient.post<{ id: number }>('member/address', address)
-export const updateMemberAddress = (address: MemberAddress) => requestClient.put<{ id?: number } | null>(`member/address/${address.id}`, address)
-export const deleteAddress = (id: number | string) => requestClient.delete(`member/address/${id}`)
 
 export interface PersonalInfo {
   mobile: string

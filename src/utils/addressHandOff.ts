@@ -1,4 +1,4 @@
-import type { MemberAddress } from '@/api/member'
+import type { MemberAddress } from '@/api/address'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 
 /** What an order form leaves before it opens an address editor; the editor adds the address that it saved. */
