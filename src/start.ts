@@ -47,6 +47,6 @@ export async function start(): Promise<App> {
   })
   app.mount('#app')
   // The first tap finds the list of pages there, and what most of them share.
-  firstScreen.then(() => import('./config/page-files'))
+  firstScreen.then(() => Promise.all([import('./config/page-files'), import('./components/page/load-skeleton.vue')]))
   return app
 }
