@@ -73,6 +73,18 @@ it('signs in with an SMS code, and offers a number without any account to regist
   expect(accounts.sessions[kept('wapToken')]).toBe(findMember('13700137000')!.member_id)
 })
 
+it('returns to the page that asked for the sign-in after an SMS code, too', async () => {
+  await visit('/app/pages/member/level')
+  await type('请输入手机号', '13800138000')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await tap('短信登录')
+  await type('请输入验证码', '1234')
+  await sendCode()
+  await tap('立即登录')
+  await onPage('/app/pages/member/level')
+})
+
 it('leads from a forgotten password to the password sign-in, unless the member has left meanwhile', async () => {
   const reset = async (password: string) => {
     await tap('忘记密码?')

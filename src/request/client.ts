@@ -89,7 +89,8 @@ export function createRoad(road: Road) {
     if (!road.base) fail({ errMsg: 'request:fail' }, silent)
     const url = road.base + (path.startsWith('/') ? path : `/${path}`)
     const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress, revive }).catch(failure => fail(failure, silent))
-    if (typeof reply === 'string' || !reply) fail(String(reply), silent)
+    // A gateway that fails sends an empty body now and then; the failure must not look like none.
+    if (typeof reply === 'string' || !reply) fail(String(reply || 'no reply'), silent)
     if (success !== undefined && !('code' in reply)) {
       const { status, message: msg, data } = reply
       return { code: Number(status) === success ? 1 : 0, msg, data, status }

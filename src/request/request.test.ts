@@ -38,6 +38,11 @@ it.each([
   expect(onEnd).not.toHaveBeenCalled()
 })
 
+it('has a failure to show for an empty answer, too', async () => {
+  answer('')
+  expect(await requestClient.get('x').catch(failure => failure)).toBeTruthy()
+})
+
 it('reports an ended session with the token that the request carried', async () => {
   answer('{"code":401}')
   await requestClient.put('auth/logout', {}, { token: 'T0' }).catch(() => {})

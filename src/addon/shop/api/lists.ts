@@ -12,7 +12,7 @@ interface Page {
 export const getShopGoodsPage = (query: Page & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string }) =>
   requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
 
-export const getSearchConfig = () => requestClient.get<{ default_word: string; search_words: string[] }>('shop/goods/config/search')
+export const getSearchConfig = () => requestClient.get<{ default_word: string; search_words: string[] }>('shop/goods/config/search', {}, { silent: true })
 
 // ---- categories ----
 
