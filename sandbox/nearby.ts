@@ -1,6 +1,6 @@
 import type * as locals from '../src/addon/merchant/api/nearby'
 import type * as api from '../src/addon/shop/api/nearby'
-import type { quickLogin } from '../src/api/member'
+import type { quickLogin } from '../src/api/signIn'
 import type { LocalLifeMerchants } from '../src/api/merchant'
 import type { ApiReply } from '../src/request/client'
 import { answer } from './answer'

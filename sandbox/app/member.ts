@@ -1,5 +1,6 @@
 import type * as shop from '../../src/addon/shop/api/member'
 import type * as api from '../../src/api/member'
+import type * as signIn from '../../src/api/signIn'
 import type * as sms from '../../src/api/sms'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
@@ -23,18 +24,18 @@ answer('GET /cloud/query_by_phone', ({ params: { phone } }) => {
   const planet_id = accounts.cloud[phone] ?? ''
   return { cloud_exists: !!planet_id, local_member: !!findMember(phone), planet_id }
 }, { visitor: true })
-answer<typeof api.accountLogin>('GET /login', ({ params: { username, password } }) => {
+answer<typeof signIn.accountLogin>('GET /login', ({ params: { username, password } }) => {
   const member = findMember(username) ?? accounts.members.find(one => one.username === username)
   demand(member && member.password === password, '账号或密码错误')
   return signedIn(member)
 }, { visitor: true })
 // A number that only has a cloud account becomes a member with its first code.
-answer<typeof api.mobileLogin>('POST /login/mobile', ({ params }) => {
+answer<typeof signIn.mobileLogin>('POST /login/mobile', ({ params }) => {
   checkSmsCode(params)
   demand(findMember(params.mobile) || accounts.cloud[params.mobile], '账号不存在')
   return signedIn(findMember(params.mobile) ?? addMember(params.mobile))
 }, { visitor: true })
-answer<typeof api.registerLocalAccount>(`POST /${endpoints.registerLocalAccount}`, ({ params }) => {
+answer<typeof signIn.registerLocalAccount>(`POST /${endpoints.registerLocalAccount}`, ({ params }) => {
   checkSmsCode(params)
   demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
   const { username, password, country_code } = params
@@ -59,11 +60,11 @@ function memberOfCode(form: Record<string, any>): Member {
   demand(member, '账号不存在')
   return member
 }
-answer<typeof api.resetLoginPassword>(`POST /${endpoints.resetLoginPassword}`, ({ params }) => {
+answer<typeof signIn.resetLoginPassword>(`POST /${endpoints.resetLoginPassword}`, ({ params }) => {
   demand(/^.{6,16}$/.test(params.password) && params.password === params.confirm_password, '两次输入的密码不一致')
   memberOfCode(params).password = params.password
 }, { visitor: true })
-answer<typeof api.resetPayPassword>('POST /aggregate_payment/resetPwd', ({ params }) => {
+answer<typeof signIn.resetPayPassword>('POST /aggregate_payment/resetPwd', ({ params }) => {
   demand(/^\d{6}$/.test(params.new_password) && params.new_password === params.reset_new_password, '两次输入的密码不一致')
   memberOfCode(params).pay_password = params.new_password
 }, { visitor: true })

@@ -1,5 +1,6 @@
 import type * as authorization from '../../src/addon/authorization/api'
 import type * as api from '../../src/api/member'
+import type * as signIn from '../../src/api/signIn'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand, refuse, seeded } from '../basics'
@@ -7,12 +8,12 @@ import { accounts, addMember, checkSmsCode, findMember, signedIn, type Member } 
 
 // ---- registration ----
 
-answer<typeof api.mobileRegister>('POST /register/mobile', ({ params }) => {
+answer<typeof signIn.mobileRegister>('POST /register/mobile', ({ params }) => {
   checkSmsCode(params)
   demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
   return signedIn(addMember(params.mobile, { country_code: params.country_code }))
 }, { visitor: true })
-answer<typeof api.usernameRegister>(`POST /${endpoints.usernameRegister}`, ({ params: { username, password } }) => {
+answer<typeof signIn.usernameRegister>(`POST /${endpoints.usernameRegister}`, ({ params: { username, password } }) => {
   demand(username && !/^\d+$/.test(username) && /^.{6,16}$/.test(password), '账号或密码格式错误')
   demand(!accounts.members.some(one => one.username === username), '该账号已存在')
   return signedIn(addMember('', { username, password, nickname: username }))
@@ -40,7 +41,7 @@ answer<typeof authorization.authorize>('POST /cloud/authorized', ({ params: { pl
   return signedIn(member)
 }, { visitor: true })
 
-answer<typeof api.lockAccount>('POST /cloud/lock_account', ({ member }) => {
+answer<typeof signIn.lockAccount>('POST /cloud/lock_account', ({ member }) => {
   accounts.members = accounts.members.filter(one => one !== member)
   if (accounts.cloud[member.mobile] === member.planet_id) delete accounts.cloud[member.mobile]
 })
@@ -55,14 +56,14 @@ answer('POST /wxapp/login', ({ params: { code } }) => {
   const member = accounts.members.find(({ member_id }) => member_id === wechatMembers[visitor.openid])
   return member ? { ...visitor, ...signedIn(member) } : visitor
 }, { visitor: true })
-answer<typeof api.bindAccount>(`POST /${endpoints.bindAccount}`, ({ params }) => {
+answer<typeof signIn.bindAccount>(`POST /${endpoints.bindAccount}`, ({ params }) => {
   checkSmsCode(params)
   demand(params.openid, '请先微信授权')
   const member = findMember(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
   wechatMembers[params.openid] = member.member_id
   return signedIn(member)
 }, { visitor: true })
-answer<typeof api.updateMemberMobile>('PUT /member/mobile', ({ member, params }) => {
+answer<typeof signIn.updateMemberMobile>('PUT /member/mobile', ({ member, params }) => {
   checkSmsCode(params)
   demand([undefined, member].includes(findMember(params.mobile)), '该手机号已被其他账号绑定')
   member.mobile = params.mobile

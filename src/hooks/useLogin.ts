@@ -1,4 +1,4 @@
-import type { SignedIn } from '@/api/member'
+import type { SignedIn } from '@/api/signIn'
 import { showToast } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { wechatAuthorize } from '@/platform/wechat'

@@ -1,3 +1,4 @@
+import { showToast } from './messages'
 import { isPhone } from './system'
 
 export async function writeClipboard(text: string) {
@@ -14,4 +15,15 @@ export async function writeClipboard(text: string) {
   const done = document.execCommand('copy')
   field.remove()
   if (!done) throw new Error('复制失败')
+}
+
+/** Copies and tells the member how it went. */
+export async function copyToClipboard(text: string, callback?: () => void, done = '复制成功') {
+  try {
+    await writeClipboard(text)
+  } catch (error) {
+    return showToast((error as Error).message || '复制失败')
+  }
+  callback?.()
+  showToast(done)
 }

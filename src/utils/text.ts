@@ -1,6 +1,3 @@
-import { showToast } from '@/platform/messages'
-import { writeClipboard } from '@/platform/clipboard'
-
 export const isMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)
 
 /** 18 places, the last of them a check digit. */
@@ -15,13 +12,3 @@ export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\
 
 /** Server data only: what JSON cannot hold is lost. */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
-
-export async function copyToClipboard(text: string, callback?: () => void, done = '复制成功') {
-  try {
-    await writeClipboard(text)
-  } catch (error) {
-    return showToast((error as Error).message || '复制失败')
-  }
-  callback?.()
-  showToast(done)
-}

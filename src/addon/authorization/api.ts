@@ -1,4 +1,4 @@
-import type { SignedIn } from '@/api/member'
+import type { SignedIn } from '@/api/signIn'
 import { cpsPost } from '@/request/partner'
 
 /** Signs in with a code that the host app got for this planet id; it counts once. */

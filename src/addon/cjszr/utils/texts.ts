@@ -1,6 +1,6 @@
 import { showToast } from '@/platform/messages'
 import { openPage } from '@/utils/navigation'
-import { copyToClipboard } from '@/utils/text'
+import { copyToClipboard } from '@/platform/clipboard'
 
 /** What a rich text says, line by line: for a text field, and for a voice. */
 export function plainText(html: string): string {

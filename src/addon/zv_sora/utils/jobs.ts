@@ -1,5 +1,5 @@
 import { confirm, hideLoading, showLoading, showToast } from '@/platform/messages'
-import { copyToClipboard } from '@/utils/text'
+import { copyToClipboard } from '@/platform/clipboard'
 import { deleteVideoJob, queryVideoJob, type VideoJob } from '../api'
 
 interface JobState {
