@@ -1,5 +1,4 @@
 import { watch } from 'vue'
-import { reportVisit } from '@/api/site'
 import { buildSettings } from '@/config/settings'
 import { messageStore, setRouteSource } from '@/locale'
 import { onLaunchLink } from '@/platform/launch'
@@ -62,8 +61,12 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   if (last === path + params) return
   last = path + params
   selectAddonByPath(path)
-  firstScreen.then(painted).then(async () => (await import('@/hooks/useShare')).applyDefaultShare())
-  if (isLoggedIn()) reportVisit({ route: path, params, pre_route: pageStack.value[0].route })
+  const visit = isLoggedIn() && { route: path, params, pre_route: pageStack.value[0].route }
+  firstScreen.then(painted).then(async () => {
+    const [{ applyDefaultShare }, { reportVisit }] = await Promise.all([import('@/hooks/useShare'), import('@/api/visit')])
+    applyDefaultShare()
+    if (visit) reportVisit(visit)
+  })
 }
 
 /** Everything that happens once, before the first page is drawn. */

@@ -1,6 +1,8 @@
 import type * as files from '../../src/api/file'
 import type * as posters from '../../src/api/poster'
+import type { getLoginSwitches } from '../../src/api/signIn'
 import type * as api from '../../src/api/site'
+import type { reportVisit } from '../../src/api/visit'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { dateText, daysAgo, demand, randomKey, refuse, seeded } from '../basics'
@@ -55,8 +57,8 @@ answer<typeof api.getInit>('GET /init', ({ origin }) => ({
   app_config: { wechat_app_id: '', weapp_original: '' },
 }), { visitor: true })
 answer<typeof api.getSite>('GET /site', ({ origin }) => siteInfo(origin), { visitor: true })
-answer<typeof api.getLoginSwitches>(`GET /${endpoints.loginConfig}`, loginConfig, { visitor: true })
-answer<typeof api.reportVisit>(`POST /${endpoints.visitReport}`, () => null, { visitor: true })
+answer<typeof getLoginSwitches>(`GET /${endpoints.loginConfig}`, loginConfig, { visitor: true })
+answer<typeof reportVisit>(`POST /${endpoints.visitReport}`, () => null, { visitor: true })
 answer('GET /saas_common/common_config/get_config', () => site, { visitor: true })
 answer('PUT /sandbox', ({ params }) => Object.assign(site, params), { visitor: true })
 

@@ -1,3 +1,4 @@
+import type { collectGoods } from '../../src/addon/shop/api/lists'
 import type * as goodsApi from '../../src/api/goods'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
@@ -31,7 +32,7 @@ answer<typeof goodsApi.getGoodsDetail>('GET /shop/goods/detail', ({ member, para
     diy_detail_info: designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
   }
 }, { visitor: true })
-answer<typeof goodsApi.collectGoods>(`POST /${endpoints.collectGoods}`, ({ member: { member_id }, params }) => {
+answer<typeof collectGoods>(`POST /${endpoints.collectGoods}`, ({ member: { member_id }, params }) => {
   const goods_id = Number(params.goods_id)
   demand(findGoods(goods_id), '商品不存在')
   if (!isKept(member_id, goods_id)) favourites.list.unshift({ member_id, goods_id })

@@ -51,7 +51,7 @@ const kept = (goods_id: number) => {
 }
 answer<typeof api.getGoodsCollect>('GET /shop/goods/collect', ({ member, page }) =>
   page(favourites.list.filter(one => one.member_id === member.member_id).map(one => kept(one.goods_id))))
-answer<typeof goodsApi.cancelGoodsCollect>('PUT /shop/goods/collect', ({ member, params }) => {
+answer<typeof api.cancelGoodsCollect>('PUT /shop/goods/collect', ({ member, params }) => {
   const gone = asIds(params.goods_ids)
   favourites.list = favourites.list.filter(one => one.member_id !== member.member_id || !gone.includes(one.goods_id))
 }, { msg: '已取消收藏' })
@@ -63,7 +63,7 @@ answer<typeof api.getGoodsBrowse>('GET /shop/goods/browse', ({ member, params, p
     .map(({ goods_id, browse_time }) => ({ ...kept(goods_id), browse_time })))
 })
 answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, params }) => lookAt(member.member_id, Number(params.goods_id)))
-answer<typeof goodsApi.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, params }) => {
+answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, params }) => {
   const gone = asIds(params.goods_ids)
   browsed.list = browsed.list.filter(one => one.member_id !== member.member_id || !gone.includes(one.goods_id))
 })

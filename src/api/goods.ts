@@ -1,4 +1,3 @@
-import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 import type { DiyPage } from './diy'
 
@@ -122,9 +121,6 @@ export const searchSupplyCategories = (query: { level: number; name: string; pri
 export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }) =>
   requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query)
 export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id })
-export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
-export const collectGoods = (goods_id: number) => requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
-export const cancelGoodsCollect = (goods_ids: number[]) => requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
 export interface GoodsCategory {
   category_id: number
   category_name: string

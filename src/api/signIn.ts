@@ -1,6 +1,7 @@
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
 import { requestClient } from '@/request/client'
+import type { LoginConfig } from './site'
 
 /** The member who brought this one here goes along with every sign-in and registration. */
 function withReferrer(form: object) {
@@ -14,6 +15,7 @@ export interface SignedIn {
   planet_id?: string
 }
 
+export const getLoginSwitches = () => requestClient.get<LoginConfig>(endpoints.loginConfig, {}, { silent: true })
 export const accountLogin = (form: object) => requestClient.get<SignedIn>('login', withReferrer(form))
 export const mobileLogin = (form: object) => requestClient.post<SignedIn>('login/mobile', withReferrer(form))
 export const quickLogin = (form: object) => requestClient.post<SignedIn>('cloud/quick_login', withReferrer(form))

@@ -1,4 +1,3 @@
-import { endpoints } from '@/config/endpoints'
 import { cached } from '@/request/cache'
 import { requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
@@ -68,11 +67,6 @@ export const getInit = (params: { url: string; openid: string }) =>
   cached(`initInfo:${JSON.stringify(params)}`, () => requestClient.get<InitInfo>('init', params, { silent: true }))
 
 export const getSite = () => requestClient.get<SiteInfo>('site', {}, { silent: true })
-
-export const getLoginSwitches = () => requestClient.get<LoginConfig>(endpoints.loginConfig, {}, { silent: true })
-
-export const reportVisit = (visit: { route: string; params: string; pre_route: string }) =>
-  requestClient.post(endpoints.visitReport, visit, { silent: true }).catch(() => {})
 
 export const SHOP_HOME = 1
 export const PERSONAL_CENTER = 3

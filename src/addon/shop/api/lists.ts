@@ -44,6 +44,9 @@ export interface BrowsedGoods extends KeptGoods {
   browse_time: string
 }
 export const getGoodsCollect = (page: Page) => requestClient.get<PagedData<CollectedGoods>>('shop/goods/collect', page)
+export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
+export const collectGoods = (goods_id: number) => requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
+export const cancelGoodsCollect = (goods_ids: number[]) => requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
 /** `date` is a first and a last day, or empty. */
 export const getGoodsBrowse = (query: Page & { date: string[] }) => requestClient.get<PagedData<BrowsedGoods>>('shop/goods/browse', query)
 
