@@ -360,11 +360,16 @@ function onPopState(event: PopStateEvent) {
   const state = event.state as ReturnType<typeof entry> | null
   if (!state?.pages) return
   const steps = depth - state.depth
+  // What a taken key leads to is written once the history stands again where it stood.
+  let settle = () => {}
+  const settled = new Promise<void>(resolve => (settle = resolve))
+  follow(() => settled)
   if (steps > 0 && isTaken()) {
-    const ownStep = (arrived = () => (arrived = undefined))
+    const ownStep = (arrived = () => (arrived = undefined, settle()))
     setTimeout(() => arrived === ownStep && ownStep(), 1000)
     return history.go(steps)
   }
+  settle()
   depth = state.depth
   const before = stack.value
   const known = [...before, ...tabs.value]
