@@ -210,9 +210,11 @@ function write(how: 'pushState' | 'replaceState', pages: Page[]) {
 }
 
 let followed: Promise<unknown> = Promise.resolve()
+/** Until the browser is back on the entry that a taken back key has left. */
+let returning: Promise<void> | undefined
 /** The stack changes at once; the browser's history follows it step by step. */
 function follow(step: () => unknown) {
-  followed = followed.then(step).catch(console.error)
+  followed = followed.then(() => (returning ? returning.then(step) : step())).catch(console.error)
 }
 
 let arrived: (() => void) | undefined
@@ -360,16 +362,13 @@ function onPopState(event: PopStateEvent) {
   const state = event.state as ReturnType<typeof entry> | null
   if (!state?.pages) return
   const steps = depth - state.depth
-  // What a taken key leads to is written once the history stands again where it stood.
-  let settle = () => {}
-  const settled = new Promise<void>(resolve => (settle = resolve))
-  follow(() => settled)
   if (steps > 0 && isTaken()) {
-    const ownStep = (arrived = () => (arrived = undefined, settle()))
-    setTimeout(() => arrived === ownStep && ownStep(), 1000)
+    returning = new Promise(resolve => {
+      const ownStep = (arrived = () => resolve((arrived = returning = undefined)))
+      setTimeout(() => arrived === ownStep && ownStep(), 1000)
+    })
     return history.go(steps)
   }
-  settle()
   depth = state.depth
   const before = stack.value
   const known = [...before, ...tabs.value]
