@@ -58,22 +58,27 @@ it('pays once, and lets the member go back past a paid checkstand', async () => 
   await onPage(flowers)
   await see('已支付')
   expect(currentPage()).toBe(flowers)
-  await tap('确认支付')
+  await tap('查看结果')
   await onPage('/addon/cps/pages/order/index')
   expect(sentTo('aggregate_payment/pay')).toHaveLength(2)
 })
 
 it('leads to the order when the answer to a payment was lost', async () => {
   const server = fetch
+  let isLost = false
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const reply = await server(url, init)
-    if (url.endsWith('aggregate_payment/pay')) throw new TypeError('Failed to fetch')
-    return reply
+    if (!url.endsWith('aggregate_payment/pay') || isLost) return reply
+    isLost = true
+    throw new TypeError('Failed to fetch')
   })
   await openApp(flowers)
   await tap('余额支付')
   await tap('确认支付')
   await give('支付密码', '123456')
+  await tap('继续支付')
+  await tap('确认')
+  await see('订单已支付，请勿重复支付')
   await tap('查看订单')
   await onPage('/addon/cps/pages/order/index')
   expect(order('CPS6001').status).toBe('2')

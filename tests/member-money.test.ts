@@ -57,6 +57,7 @@ it('tells what came in, went out and was withdrawn', async () => {
   await tap('下一步')
   await tap('确认')
   await see('暂无数据')
+  await seeNot('选择日期')
   await tap('日期')
   await tap('清除日期')
   await see('记录1')

@@ -11,6 +11,7 @@ import { endpoints } from '../../src/config/endpoints'
 import { answer, server } from '../answer'
 import { verify } from '../app/verify'
 import { dateText, daysAgo, demand } from '../basics'
+import { coupons } from '../state/coupons'
 import { evaluations } from '../state/evaluations'
 import { exchange, findExchange, listedExchange } from '../state/exchange'
 import { listedOrder, ordersOf, ownOrder, parcelsOf, statusNames, wholeOrder } from '../state/orders'
@@ -43,6 +44,8 @@ answer<typeof api.closeShopOrder>('PUT /shop/order/close/:id', ({ member, params
   demand(order.status === '1', '只有待付款的订单可以关闭')
   order.status = '-1'
   member.point += order.more.point ?? 0
+  const coupon = coupons.own.find(one => one.order_id === order.order_id)
+  if (coupon) coupon.is_used = false
 })
 answer<typeof api.finishShopOrder>('PUT /shop/order/finish/:id', ({ member, params }) => {
   const order = ownOrder(member, params.id)
@@ -51,15 +54,18 @@ answer<typeof api.finishShopOrder>('PUT /shop/order/finish/:id', ({ member, para
 })
 answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, params }) => {
   const id = Number(params.id)
-  const parcel = parcelsOf(ownOrder(member, Math.floor(id / 10))).find(one => one.id === id)
+  const order = ownOrder(member, Math.floor(id / 10))
+  const parcel = parcelsOf(order).find(one => one.id === id)
   demand(parcel, '包裹不存在')
   const isExpress = parcel.sub_delivery_type === 'express'
   const steps = isExpress ? ['快件正在派送，派送员 小岚', '快件到达 杭州西湖营业部', '快件离开 杭州转运中心', '已揽收'] : []
+  const paid = Date.parse(`${order.pay!.pay_time.replace(' ', 'T')}+08:00`) / 1000
+  const way = Math.min(2 * 86400, daysAgo(0) - paid)
   return {
     sub_delivery_type: parcel.sub_delivery_type,
     company: { company_name: isExpress ? '岚山速运' : '' },
     express_number: isExpress ? `LS${id}0086` : '',
-    traces: { success: isExpress ? 1 : 0, list: steps.map((remark, step) => ({ remark, datetime: dateText(daysAgo(1 + step / 3)) })) },
+    traces: { success: isExpress ? 1 : 0, list: steps.map((remark, step) => ({ remark, datetime: dateText(paid + Math.round(way * (1 - step / 4))) })) },
   }
 })
 

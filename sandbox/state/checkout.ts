@@ -176,7 +176,7 @@ export function makeOrder(member: Member, trade_type: string, order: OrderReques
   })
   for (const { sku, num } of lines) sku.stock -= num
   if (order.cart_ids) removeCartLines(member.member_id, order.cart_ids)
-  if (coupon) coupon.own.is_used = true
+  if (coupon) Object.assign(coupon.own, { is_used: true, order_id: created.order_id })
   if (!toFen(order_money)) markPaid(created, 'free', '无需支付')
   return created
 }

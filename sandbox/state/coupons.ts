@@ -36,6 +36,8 @@ export interface OwnCoupon {
   create_time: string
   expire_time: string
   is_used?: boolean
+  /** What it was used for. */
+  order_id?: number
   /** The shop has taken it back. */
   is_void?: boolean
 }

@@ -92,6 +92,8 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
   /** The way that is being paid with, whatever row is tapped meanwhile. */
   let way: PayTypeItem
   let password = ''
+  /** An answer was lost: the order may be paid, and a later refusal may mean just that. */
+  let isUnsure = false
   let keys: Partial<QuickPayKeys> & { paygateBizSn?: string } = {}
 
   hasUnionPay().then(isInstalled => (isUnionPayInstalled.value = isInstalled))
@@ -99,6 +101,7 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
   /** Nothing of the order follows after this. */
   function stop() {
     order = undefined
+    isUnsure = false
     closeStep()
     countdown.stop()
     outside.forget()
@@ -157,8 +160,9 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
       // That of an SMS is closed by now.
       const by = state.step || 'sms'
       const isPresent = order && order === asked
+      if (isPresent && isUnanswered(failure)) isUnsure = true
       if (isPresent && (await isPaid?.())) await onPaid(by)
-      if (isPresent && !isPaid && isUnanswered(failure)) await onReturn()
+      if (isPresent && !isPaid && isUnsure) await onReturn()
       throw failure
     }
   }

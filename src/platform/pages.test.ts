@@ -149,7 +149,7 @@ it('closes an open popup of the page on top before the page itself', async () =>
   expect(stack()).toBe('one a')
   held.unmount()
   const onCancel = vi.fn()
-  const question = mount({ closeOnClickOverlay: false, leave: onCancel })
+  const question = mount({ closeOnClickOverlay: false, onBackKey: onCancel })
   pages.pressBackKey()
   expect(onCancel).toHaveBeenCalledOnce()
   question.unmount()

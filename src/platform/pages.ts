@@ -212,9 +212,11 @@ function write(how: 'pushState' | 'replaceState', pages: Page[]) {
 }
 
 let followed: Promise<unknown> = Promise.resolve()
+/** Until the browser is back on the entry that a taken back key has left. */
+let returning: Promise<void> | undefined
 /** The stack changes at once; the browser's history follows it step by step. */
 function follow(step: () => unknown) {
-  followed = followed.then(step).catch(console.error)
+  followed = followed.then(() => (returning ? returning.then(step) : step())).catch(console.error)
 }
 
 let arrived: (() => void) | undefined
@@ -363,8 +365,10 @@ function onPopState(event: PopStateEvent) {
   if (!state?.pages) return
   const steps = depth - state.depth
   if (steps > 0 && isTaken()) {
-    const ownStep = (arrived = () => (arrived = undefined))
-    setTimeout(() => arrived === ownStep && ownStep(), 1000)
+    returning = new Promise(resolve => {
+      const ownStep = (arrived = () => resolve((arrived = returning = undefined)))
+      setTimeout(() => arrived === ownStep && ownStep(), 1000)
+    })
     return history.go(steps)
   }
   depth = state.depth

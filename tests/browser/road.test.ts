@@ -58,4 +58,12 @@ it('leads from the sign-in to a paid order, by password and by SMS', async () =>
   await fill(phone, '请输入验证码', '1234')
   await tap(phone, /^确认$/)
   await findPaidOrder(phone, '无线降噪头戴耳机')
+
+  // The order stands in the checkout's place, also for the back key.
+  await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
+  await buy(phone, '无线降噪头戴耳机')
+  await phone.goBack()
+  await phone.waitForURL('**/payment/detail?order_id=*')
+  await phone.goBack()
+  await phone.waitForURL('**/goods/detail?*')
 })
