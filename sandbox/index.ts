@@ -1,15 +1,16 @@
 import { server } from './answer'
 import { uploads } from './app/site'
 import { drawPicture } from './pictures'
+import { sendMedia } from './video'
 
 // Every area's file adds its own answers.
 import.meta.glob(['./*.ts', './*/*.ts', '!./index.ts'], { eager: true })
 
 server.get('/', c => c.redirect('/wap/'))
 server.get('/wap', c => c.redirect('/wap/'))
-server.get('/upload/file/*', c => {
+server.get('/upload/file/*', async c => {
   const file = uploads[c.req.path.slice(1)]
-  return file ? c.body(file.stream(), 200, { 'content-type': file.type }) : c.notFound()
+  return file ? sendMedia(c, new Uint8Array(await file.arrayBuffer()), file.type) : c.notFound()
 })
 server.get('*', async (c, next) =>
   /\.(png|jpe?g|webp|gif)$/i.test(c.req.path)

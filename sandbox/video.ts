@@ -1,7 +1,31 @@
+import type { Context } from 'hono'
 import { readFileSync } from 'node:fs'
 import { server } from './answer'
+import clips from './clips/clips.json'
+import { drawPicture, picture } from './pictures'
 
-/** A short video of the image host: a cup of tea. */
-export const video = 'upload/video/tea.mp4'
+/** Short videos of the image host, each named after what it shows; `scripts/clips.mjs` makes them. */
+export type Clip = keyof typeof clips
+export const clip = (name: Clip) => `upload/video/${name}.mp4`
+/** What a clip shows, and whether it is wider than high. */
+export const sceneOf = (name: Clip): { things: string; wide?: boolean } => clips[name]
+/** A cup of tea. */
+export const video = clip('tea')
 
-server.get(`/${video}`, c => c.body(readFileSync('sandbox/tea.mp4'), 200, { 'content-type': 'video/mp4' }))
+/** A player asks for a piece of a video at a time, else it cannot jump. */
+export function sendMedia(c: Context, bytes: Uint8Array<ArrayBuffer>, type: string) {
+  const header = { 'content-type': type, 'accept-ranges': 'bytes', 'cache-control': 'max-age=3600' }
+  const [, start = '', end = ''] = /^bytes=(\d*)-(\d*)$/.exec(c.req.header('range') ?? '') ?? []
+  if (!start) return c.body(bytes, 200, header)
+  const last = Math.min(end ? Number(end) : Infinity, bytes.length - 1)
+  return c.body(bytes.slice(Number(start), last + 1), 206, { ...header, 'content-range': `bytes ${start}-${last}/${bytes.length}` })
+}
+
+server.get('/upload/video/:file', async c => {
+  const name = c.req.param('file').replace('.mp4', '') as Clip
+  if (!(name in clips)) return c.notFound()
+  const { things, wide } = sceneOf(name)
+  // ?x-oss-process=video/snapshot,… asks for a picture out of it.
+  if (c.req.query('x-oss-process')) return c.body(await drawPicture(`/${picture(wide ? 'frame' : 'poster', things)}`), 200, { 'content-type': 'image/webp' })
+  return sendMedia(c, new Uint8Array(readFileSync(`sandbox/clips/${name}.mp4`)), 'video/mp4')
+})

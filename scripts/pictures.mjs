@@ -4,6 +4,7 @@ import { accessSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Resvg } from '@resvg/resvg-js'
+import sharp from 'sharp'
 
 const red = '#FF4A2B'
 const dark = '#333333'
@@ -95,19 +96,48 @@ const pictures = {
     <circle cx="32" cy="32" r="29"/>
     <path d="M22 22L42 42M42 22L22 42"/>
   </g>`),
+
+  // the community
+  'sow_community/index/create': svg(120, 120, circle(60, 60, 56, 'url(#warm)') + glyph('outline/plus', 28, 28, 64, 'white')),
+  'sow_community/index/play': svg(80, 80, circle(40, 40, 40, 'black', 0.45) + glyph('filled/player-play', 20, 18, 44, 'white')),
+  // A line that grows towards the words, and a star.
+  'sow_community/index/title_left': svg(96, 28, `<path d="M4 14L64 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 68, 2, 24, 'url(#warm)')}`),
+  'sow_community/index/title_right': svg(96, 28, `<path d="M92 14L32 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 4, 2, 24, 'url(#warm)')}`),
+  'community/delete': svg(56, 56, circle(28, 28, 28, 'black', 0.45) + glyph('outline/trash', 12, 12, 32, 'white')),
+  'shop/member/female': icon(28, 'outline/gender-female', '#FF5C8A'),
+  'shop/member/male': icon(28, 'outline/gender-male', '#2E86FF'),
+  // Hills in the evening light.
+  'shop/member/pexels.jpeg': svg(750, 520, `
+    <linearGradient id="sky" x2="0" y2="1"><stop stop-color="#4A4E8C"/><stop offset="0.6" stop-color="#D9748A"/><stop offset="1" stop-color="#FFC08A"/></linearGradient>
+    <rect width="750" height="520" fill="url(#sky)"/>${circle(560, 250, 56, '#FFE9C0', 0.9)}${circle(560, 250, 90, '#FFE9C0', 0.15)}
+    <path d="M0 330L150 230L290 320L430 210L600 330L750 260V520H0Z" fill="#6B4F86"/>
+    <path d="M0 410L120 350L300 420L480 340L660 420L750 380V520H0Z" fill="#4A3B6E"/>
+    <path d="M0 470Q200 410 400 460T750 440V520H0Z" fill="#33294F"/>`),
+  'shop/index/publish': icon(48, 'outline/edit', dark, [3]),
+  'shop/index/profile': icon(48, 'outline/user-circle', dark, [2]),
+  'shop/index/order': icon(48, 'outline/clipboard-list', dark, [3, 4, 5, 6]),
+  'shop/index/cart': icon(48, 'outline/shopping-cart', dark, [1, 2]),
+  'shop/index/chart': icon(48, 'outline/message-chatbot', dark, [2, 3, 4]),
+  'shop/index/img': icon(48, 'outline/photo-spark', dark, [5]),
+  'shop/index/video': icon(48, 'outline/video', dark, [1]),
+  'shop/index/scan': icon(48, 'outline/scan', dark, [5]),
+  'shop/index/service': icon(48, 'outline/headset', dark, [2]),
+  'shop/index/settings': icon(48, 'outline/settings', dark, [2]),
 }
 
 const font = '/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc'
 accessSync(font) // without it the titles would silently come out empty
 
 for (const [path, source] of Object.entries(pictures)) {
-  const file = fileURLToPath(new URL(`../public/static/${path}.png`, import.meta.url))
+  const isPhoto = path.endsWith('.jpeg')
+  const file = fileURLToPath(new URL(`../public/static/${path}${isPhoto ? '' : '.png'}`, import.meta.url))
   mkdirSync(dirname(file), { recursive: true })
   const picture = new Resvg(source, {
     fitTo: { mode: 'zoom', value: 1.5 },
     font: { loadSystemFonts: false, fontFiles: [font] },
   })
-  writeFileSync(file, picture.render().asPng())
+  const png = picture.render().asPng()
+  writeFileSync(file, isPhoto ? await sharp(png).jpeg({ quality: 82 }).toBuffer() : png)
 }
 
 function svg(width, height, body) {

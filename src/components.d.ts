@@ -76,6 +76,7 @@ declare module 'vue' {
     MerchantCard: typeof import('./components/place/merchant-card.vue')['default']
     MerchantDetail: typeof import('./components/place/merchant-detail.vue')['default']
     MessageOpen: typeof import('./components/order/message-open.vue')['default']
+    LongText: typeof import('./components/ai/long-text.vue')['default']
     MobileInput: typeof import('./components/form/mobile-input.vue')['default']
     NewcomerNote: typeof import('./components/order/newcomer-note.vue')['default']
     NsGoodsManjian: typeof import('./components/goods/ns-goods-manjian.vue')['default']

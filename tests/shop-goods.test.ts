@@ -14,7 +14,7 @@ const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ??
 it('shows the blocks that have something to say of the goods', async () => {
   await open('goods_id=101')
   for (const text of ['￥68.00', '岚山高山云雾绿茶', '领取', '商品属性', '七天无理由退货', '宝贝评价(', '种草秀', '猜你喜欢']) await see(text)
-  await open('goods_id=102')
+  await open('goods_id=103')
   await see('宝贝评价(')
   await seeNot('种草秀')
 })

@@ -1,10 +1,8 @@
-import type * as community from '../../src/api/community'
 import type * as goodsApi from '../../src/api/goods'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand } from '../basics'
 import { designs } from '../designs'
-import { picture } from '../pictures'
 import { favourites } from '../state/favourites'
 import { findGoods, findSku } from '../state/goods'
 import { newcomerPrices } from '../state/offers'
@@ -38,23 +36,3 @@ answer<typeof goodsApi.collectGoods>(`POST /${endpoints.collectGoods}`, ({ membe
   demand(findGoods(goods_id), '商品不存在')
   if (!isKept(member_id, goods_id)) favourites.list.unshift({ member_id, goods_id })
 }, { msg: '收藏成功' })
-
-// ---- what the community says of it ----
-
-const posts: [title: string, author: string, face: string, scene: string][] = [
-  ['周末的下午茶，从一壶绿茶开始', '青禾', '👩', '🫖🍃'],
-  ['出门也带着它，一整天都安心', '阿远', '🧔', '🎒☀️'],
-  ['开箱：比图片还好看', '小满', '👧', '📦🎀'],
-  ['用了一个月，说说真实感受', '林间', '👨', '📝🌿'],
-]
-answer<typeof community.getTreasureContentList>('GET /sow_community/treasure/content', ({ params: { treasure_id }, page }) => {
-  const goods = findGoods(treasure_id)
-  // Nobody has posted about every third one.
-  const found = !goods || Number(treasure_id) % 3 === 0 ? [] : posts
-  return {
-    treasure_info: goods && { treasure_image: goods.detail.goods.goods_cover_thumb_mid, treasure_name: goods.detail.goods.goods_name, count: found.length },
-    list: page(found.map(([content_title, nickname, face, scene], at) => ({
-      content_id: at + 1, content_type: at === 1 ? 2 : 1, content_title, content_cover: picture('cover', scene), like_num: 36 - at * 7, member: { nickname, headimg: picture('avatar', face) },
-    }))),
-  }
-}, { visitor: true })

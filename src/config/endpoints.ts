@@ -39,4 +39,14 @@ export const endpoints = {
   imageModels: 'ai_image/aiimagemodel',
   imageConfig: 'ai_image/config/getconfig',
   imageJobs: 'ai_image/aiimagecreate',
+
+  // the community; a post's id follows where there is one
+  posts: 'sow_community/content',
+  postViews: 'sow_community/content/view',
+  postShares: 'sow_community/content/share',
+  postCategories: 'sow_community/category',
+  followedMembers: 'sow_community/follow',
+  fans: 'sow_community/fans',
+  memberPosts: 'sow_community/member/content',
+  likedPosts: 'sow_community/member/like',
 }

@@ -1,0 +1,156 @@
+import type { Author, CommunityContent, CommunityTopic, Flag, TreasureItem } from '@/api/community'
+import { endpoints } from '@/config/endpoints'
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
+
+export * from '@/api/community'
+
+type Id = number | string
+interface Page {
+  page: number
+  limit: number
+}
+
+// ---- posts ----
+
+/** What is left out or 0 does not narrow the list. */
+export interface ContentFilters {
+  category_id?: Id
+  /** 1: only posts of members whom the member follows. */
+  is_follow?: number
+  /** 2: only videos. */
+  content_type?: number
+  /** The list begins with this post. */
+  start_id?: Id
+  member_id?: Id
+  /** 1: what `member_id` liked in place of what they wrote. */
+  is_like?: number
+  /** Part of a title. */
+  content_title?: string
+  topic_id?: Id
+  /** Asks by name where `topic_id` is 0. */
+  topic_name?: string
+  type?: 'hot' | 'new'
+}
+
+/** A post on its way to the server. */
+export interface ContentForm {
+  /** Empty: a new one. */
+  content_id: Id
+  content_type: number
+  content_image: string
+  content_video: string
+  content_cover: string
+  content_title: string
+  content: string
+  category_id: Id
+  category_name: string
+  topic_ids: number[]
+  treasure_ids: number[]
+  content_cover_width: number | ''
+  content_cover_height: number | ''
+}
+
+export const getContentList = (query: Page & ContentFilters, options?: RequestOptions) =>
+  requestClient.get<PagedData<CommunityContent>>(endpoints.posts, query, options)
+/** Without data, or with an empty list, where there is no such post. */
+export const getContentDetail = (content_id: Id) => requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
+export const addContent = (form: Omit<ContentForm, 'content_id'>) => requestClient.post(endpoints.posts, form)
+export const editContent = (form: ContentForm) => requestClient.put(`${endpoints.posts}/${form.content_id}`, form)
+export const deleteContent = (content_id: Id) => requestClient.delete(`sow_community/content/${content_id}`)
+/** Counted on the way: nobody waits for it. */
+export const recordContentView = (content_id: Id) => void requestClient.put(`${endpoints.postViews}/${content_id}`, {}, { silent: true }).catch(() => {})
+export const recordContentShare = (content_id: Id) => void requestClient.put(`${endpoints.postShares}/${content_id}`, {}, { silent: true }).catch(() => {})
+/** 1 likes it, 0 takes the like back. */
+export const likeContent = (content_id: Id, status: number) => requestClient.put(`sow_community/content/like/${content_id}`, { content_id, status })
+
+// ---- members ----
+
+export interface CommunityCategory {
+  category_id: Id
+  category_name: string
+}
+
+export interface CommunityMember extends Author {
+  member_id: number
+  back_img: string
+  intro: string
+  /** 2 is female. */
+  sex: number
+  birthday: string
+  city: string
+  planet_id: string
+  fans_num: number
+  follow_num: number
+  like_num: number
+  is_self: Flag
+  is_follow: Flag
+}
+
+/** A line of the follow and fans lists. */
+export interface FollowEntry extends Author {
+  /** Whom the list's member follows; the fans list has none. */
+  follow_member_id?: number
+  member_id: number
+  is_follow: Flag
+  content_create_time?: string
+}
+
+export interface RecommendedMember extends Author {
+  member_id: number
+  fans_num: number
+  content_num: number
+  content_list: Pick<CommunityContent, 'content_id' | 'content_type' | 'content_cover'>[]
+}
+
+export const getCategoryList = (options?: RequestOptions) => requestClient.get<CommunityCategory[]>(endpoints.postCategories, {}, options)
+/** Without `member_id` the member's own. */
+export const getFollowList = (query: Page & { keyword?: string; member_id?: Id }, options?: RequestOptions) =>
+  requestClient.get<PagedData<FollowEntry>>(endpoints.followedMembers, query, options)
+export const getFansList = (query: Page & { keyword?: string; member_id?: Id }) => requestClient.get<PagedData<FollowEntry>>(endpoints.fans, query)
+/** What a member wrote, posts in review included. */
+export const getMemberContentList = (query: Page & { member_id: Id }) => requestClient.get<PagedData<CommunityContent>>(endpoints.memberPosts, query)
+export const getMemberLikedList = (query: Page & { member_id: Id }) => requestClient.get<PagedData<CommunityContent>>(endpoints.likedPosts, query)
+export const getCommunityMember = (member_id: Id, options?: RequestOptions) => requestClient.get<CommunityMember>('sow_community/member', { member_id }, options)
+export const followMember = (follow_member_id: Id, is_follow: number) => requestClient.post('sow_community/follow', { follow_member_id, is_follow })
+export const getRecommendMembers = (options?: RequestOptions) =>
+  requestClient.get<PagedData<RecommendedMember>>('sow_community/member/recommend', { page: 1, limit: 20 }, options)
+
+// ---- comments ----
+
+export interface CommunityComment {
+  comment_id: number
+  /** The comment that the thread began with. */
+  first_comment_id: number
+  /** 0 on a comment that answers nobody. */
+  parent_comment_id: number
+  member_id: number
+  /** Missing when the account is gone. */
+  member?: Author
+  reply_member_id: number
+  replyMember?: { nickname: string }
+  comment_content: string
+  image_url: string
+  create_time: string
+  like_num: number
+  is_like: Flag
+  /** Answers in the thread. */
+  reply_num: number
+  level: number
+  /** The first answers of the thread. */
+  child_list: CommunityComment[]
+}
+
+/** With the two comment ids, the answers of one thread. */
+export const getCommentList = (query: Page & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id }) =>
+  requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query)
+export const addComment = (comment: { content_id: Id; comment_content: string; parent_comment_id?: Id; reply_member_id?: Id; level?: number }) =>
+  requestClient.post<CommunityComment>('sow_community/comment', comment, { showSuccessMessage: true })
+export const deleteComment = (comment_id: Id) => requestClient.delete(`sow_community/comment/${comment_id}`, {}, { showSuccessMessage: true })
+export const likeComment = (comment_id: Id, status: number) => requestClient.put(`sow_community/comment/like/${comment_id}`, { comment_id, status })
+
+// ---- topics and goods ----
+
+export const getTopicList = (topic_name: string) => requestClient.get<{ recommend_list: CommunityTopic[]; list: CommunityTopic[] }>('sow_community/topic/list', { topic_name })
+/** Names by key; the first is the one to begin with. */
+export const getTreasureTypes = () => requestClient.get<Record<string, string>>('sow_community/treasure/type')
+export const getTreasureList = (query: Page & { keyword: string; relate_type: string }) => requestClient.get<PagedData<TreasureItem>>('sow_community/treasure', query)

@@ -1,0 +1,100 @@
+import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
+import { usePagedList } from '@/hooks/usePagedList'
+import { useSubmit } from '@/hooks/useSubmit'
+import { confirm, showToast } from '@/platform/messages'
+import { setLoginBack } from '@/utils/navigation'
+import { check } from '@/utils/rules'
+import { isLoggedIn } from '@/utils/session'
+import { addComment, deleteComment, getCommentList, type CommunityComment, type CommunityContent } from '../../api'
+
+/** What the places where comments stand ask for and say. */
+const places = {
+  /** Above the videos of a web page. */
+  sheet: { size: 10, query: { parent_comment_id: '' }, hint: '快来说点儿什么吧...', question: '确定删除该条评论吗', warning: '', maxLength: undefined },
+  /** Below the pictures of a post. */
+  page: { size: 10, query: {}, hint: '请输入关键字', question: '确定删除该评论吗', warning: '', maxLength: 50 },
+  /** Above the full-screen videos. */
+  panel: { size: 100, query: {}, hint: '有爱评论，说点好听的～', question: '确定删除？', warning: '删除后子评论将被删除', maxLength: undefined },
+}
+
+type Post = Partial<CommunityContent> & Pick<CommunityContent, 'content_id'>
+export type Comments = ReturnType<typeof useComments>
+
+const isReply = (comment: CommunityComment) => !!Number(comment.parent_comment_id)
+export const nameOf = (comment: CommunityComment) => comment.member?.nickname ?? (isReply(comment) ? '用户已注销' : '未知用户')
+
+/** What an answer says of whom it answers. */
+function answering(to: CommunityComment | undefined, place: keyof typeof places) {
+  if (!to) return place === 'panel' ? {} : { reply_member_id: 0, level: 0 }
+  const parent_comment_id = isReply(to) ? to.parent_comment_id : to.comment_id
+  if (place === 'panel') return { parent_comment_id, reply_member_id: to.member_id, level: Number(isReply(to)) }
+  return { parent_comment_id, reply_member_id: isReply(to) ? to.member_id : 0, level: isReply(to) ? to.level : 0 }
+}
+
+/**
+ * The comments of a post: read, written, answered and deleted. The post's `comment_num` follows; `counted` hears of it.
+ * The list begins with `list.restart()`.
+ */
+export function useComments(place: keyof typeof places, post: () => Post, counted?: (post: Post, change: number) => unknown) {
+  const { size, query, hint, question, warning, maxLength } = places[place]
+  const list = usePagedList(page => getCommentList({ ...page, ...query, content_id: post().content_id }), { key: 'comment_id', size, keep: true, immediate: false })
+  const text = ref('')
+  /** Whom the text answers. */
+  const target = shallowRef<CommunityComment>()
+  const isWriting = ref(false)
+  const field = shallowRef<HTMLElement>()
+
+  async function write(to?: CommunityComment) {
+    target.value = to
+    isWriting.value = true
+    await nextTick()
+    field.value?.focus()
+  }
+  /** What has been typed stays for the next time. */
+  function stopWriting() {
+    target.value = undefined
+    isWriting.value = false
+  }
+
+  function count(about: Post, change: number) {
+    about.comment_num = Math.max(0, Number(about.comment_num ?? 0) + change)
+    counted?.(about, change)
+  }
+  function insert(comment: CommunityComment) {
+    if (!isReply(comment)) return list.rows.unshift(comment)
+    const thread = list.rows.find(({ comment_id }) => comment_id === Number(comment.parent_comment_id))
+    if (!thread) return
+    thread.child_list = [comment, ...(thread.child_list ?? [])]
+    thread.reply_num = Number(thread.reply_num) + 1
+  }
+
+  const { submit: send, busy } = useSubmit(async () => {
+    const about = post()
+    const status = Number(about.status)
+    if (place === 'page' && !check([status !== 1, '内容在审核中'], [status !== -1, '内容被拒绝'], [text.value, '请输入评论内容'])) return
+    if (!text.value) return
+    if (!isLoggedIn()) return setLoginBack()
+    const { data } = await addComment({ content_id: about.content_id, comment_content: text.value, ...answering(target.value, place) })
+    text.value = ''
+    const isPublic = !Number(about.comment_moderation_status)
+    if (isPublic) count(about, 1)
+    if (place === 'sheet') {
+      if (isPublic && about.content_id === post().content_id) insert(data)
+      return
+    }
+    stopWriting()
+    showToast('评论成功', { icon: 'success' })
+    await list.refresh()
+  })
+  const { submit: remove } = useSubmit(async (comment: CommunityComment) => {
+    const about = post()
+    if (!(await confirm(isReply(comment) ? '' : warning, { title: question }))) return
+    await deleteComment(comment.comment_id)
+    // Its answers go with it.
+    count(about, -1 - Number(comment.reply_num ?? 0))
+    await list.refresh()
+  })
+
+  const hintNow = computed(() => (target.value ? `回复：${nameOf(target.value)}` : hint))
+  return reactive({ place, post, list, text, target, isWriting, field, hint: hintNow, maxLength, busy, write, stopWriting, send, remove })
+}

@@ -1,0 +1,25 @@
+import type { CommunityContent } from '../api'
+
+type Cover = Pick<CommunityContent, 'content_cover_width' | 'content_cover_height'>
+export type Columns<Post> = [Post[], Post[]]
+
+const round = (value: number) => Math.round(value * 100) / 100
+const heightOf = (post: Cover) => round((parseFloat(String(post.content_cover_height)) * 172.5) / parseFloat(String(post.content_cover_width)))
+/** Below each cover. */
+const texts = 52
+const sum = (posts: Cover[]) => posts.reduce((total, post) => round(total + heightOf(post) + texts), 0)
+
+/**
+ * Adds posts to two columns in turn, then moves the last ones of the longer column over for as long as that evens them
+ * out. Where a cover's size is unknown nothing moves.
+ */
+export function addToColumns<Post extends Cover>([left, right]: Columns<Post>, posts: Post[]): Columns<Post> {
+  const columns: Columns<Post> = [[...left, ...posts.filter((_, at) => at % 2 === 0)], [...right, ...posts.filter((_, at) => at % 2 === 1)]]
+  for (;;) {
+    const gap = round(sum(columns[0]) - sum(columns[1]))
+    const [long, short] = gap > 0 ? columns : [columns[1], columns[0]]
+    const last = long.at(-1)
+    if (!last || !(Math.abs(gap) > heightOf(last) + texts)) return columns
+    short.push(long.pop()!)
+  }
+}

@@ -1,0 +1,24 @@
+import { setLoginBack } from '@/utils/navigation'
+import { isLoggedIn } from '@/utils/session'
+import type { Flag } from '../api'
+
+/** A post or a comment. */
+export interface Likeable {
+  is_like: Flag
+  like_num: number
+}
+
+/** Likes it, or no longer, at once; a refusal puts it back. `save` gets 1 or 0. Visitors are asked to sign in, unless the server is to say so. */
+export async function switchLike(item: Likeable, save: (status: number) => Promise<unknown>, { visitor = false } = {}) {
+  if (!visitor && !isLoggedIn()) return setLoginBack()
+  const { is_like, like_num } = item
+  const status = Number(is_like) ? 0 : 1
+  item.is_like = status
+  item.like_num = Math.max(0, Number(like_num) + (status ? 1 : -1))
+  try {
+    await save(status)
+  } catch (failure) {
+    if (item.is_like === status) Object.assign(item, { is_like, like_num })
+    if (Number((failure as { code?: number } | undefined)?.code) === 401) setLoginBack()
+  }
+}
