@@ -106,7 +106,9 @@ const details = `
   addon/cps/pages/cps/index?type=mall 权益网页
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
-  addon/sow_community/pages/member 个人主页
+  addon/sow_community/pages/member?member_id=2001 个人主页
+  addon/sow_community/pages/sow_show?treasure_id=101 种草秀
+  addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶 话题列表
   addon/sow_community/pages/video/min_detail 视频嵌入页
   addon/sow_community/pages/video/infoVideo 全屏视频
   addon/sow_community/components/side-menu/side-menu 侧边菜单

@@ -108,8 +108,8 @@ function seedPosts(): Post[] {
     const isVideo = (place + at) % 2 === 1
     const kind = (['cover', 'goods', 'tile', 'cover'] as const)[place % 4]
     const [width, height] = isVideo ? (wide ? [960, 540] : [600, 960]) : covers[kind]
-    const headline = content_title.split(/[，：]/)[0]
-    const cover = isVideo ? picture(wide ? 'frame' : 'poster', scene, ...(wide ? [] : [headline])) : picture(kind, scene, ...(kind === 'cover' && place % 3 ? [headline] : []))
+    const headline = kind === 'cover' && place % 3 ? [content_title.split(/[，：]/)[0]] : []
+    const cover = isVideo ? picture(wide ? 'frame' : 'poster', scene) : picture(kind, scene, ...headline)
     const others = scenes.filter(one => one !== scene).slice(0, place % 4).map(one => picture('cover', one))
     return {
       content_id: turns.length - place,
@@ -153,7 +153,7 @@ export const community = seeded(() => {
   const people = [1001, 1002, ...authors.map(({ member_id }) => member_id)]
   return {
     posts,
-    likes: posts.flatMap(({ content_id }) => people.filter(id => (id * 7 + content_id * 13) % 5 < content_id % 4).map(member_id => ({ member_id, content_id }))),
+    likes: posts.flatMap(({ content_id }) => people.filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7)).map(member_id => ({ member_id, content_id }))),
     follows: people.flatMap(member_id => people.filter(id => id !== member_id && (member_id * 3 + id * 7) % 9 < 4).map(follow_member_id => ({ member_id, follow_member_id }))),
   }
 })

@@ -11,15 +11,16 @@ const sum = (posts: Cover[]) => posts.reduce((total, post) => round(total + heig
 
 /**
  * Adds posts to two columns in turn, then moves the last ones of the longer column over for as long as that evens them
- * out. Where a cover's size is unknown nothing moves.
+ * out, unless they are to stay in turn. Where a cover's size is unknown nothing moves.
  */
-export function addToColumns<Post extends Cover>([left, right]: Columns<Post>, posts: Post[]): Columns<Post> {
+export function addToColumns<Post extends Cover>([left, right]: Columns<Post>, posts: Post[], balanced = true): Columns<Post> {
   const columns: Columns<Post> = [[...left, ...posts.filter((_, at) => at % 2 === 0)], [...right, ...posts.filter((_, at) => at % 2 === 1)]]
-  for (;;) {
+  while (balanced) {
     const gap = round(sum(columns[0]) - sum(columns[1]))
     const [long, short] = gap > 0 ? columns : [columns[1], columns[0]]
     const last = long.at(-1)
-    if (!last || !(Math.abs(gap) > heightOf(last) + texts)) return columns
+    if (!last || !(Math.abs(gap) > heightOf(last) + texts)) break
     short.push(long.pop()!)
   }
+  return columns
 }
