@@ -67,3 +67,12 @@ answer<typeof api.likeComment>('PUT /sow_community/comment/like/:id', ({ member:
   comment.likes = comment.likes.filter(one => one !== member_id)
   if (Number(status)) comment.likes.push(member_id)
 })
+
+// ---- goods that members promote ----
+
+answer<typeof api.getPromoterCount>('GET /saas_supply_chain/daihuo/count', () => 12680 + community.collected.length, { visitor: true })
+answer<typeof api.collectPromotedGoods>('POST /saas_supply_chain/goods/collect', ({ member: { member_id }, params }) => {
+  const goods_id = Number(params.goods_id)
+  community.collected = community.collected.filter(one => one.member_id !== member_id || one.goods_id !== goods_id)
+  if (params.status === 'add') community.collected.push({ member_id, goods_id })
+})

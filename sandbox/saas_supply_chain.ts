@@ -7,14 +7,16 @@ import { answer } from './answer'
 import { demand } from './basics'
 import { cart, promotion } from './state/cart'
 import { freight, makeOrder } from './state/checkout'
+import { promoted } from './state/community'
 import { categories, findSku, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
 import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
 // ---- goods ----
 
-answer<typeof goodsApi.getSupplyGoodsPage>('GET /saas_supply_chain/getpages', ({ params: { goods_category, order, sort, keyword = '' }, page }) => {
+answer<typeof goodsApi.getSupplyGoodsPage>('GET /saas_supply_chain/getpages', ({ member, params: { goods_category, order, sort, keyword = '', price_type }, page }) => {
   const found = onSale().filter(isIn(goods_category)).filter(({ detail }) => detail.goods.goods_name.includes(keyword))
-  return page(sorted(found, order, sort).map(listed))
+  const rows = sorted(found, order, sort).map(listed)
+  return page(price_type === 'supply_daihuo' ? rows.map(goods => promoted(goods, member)) : rows)
 }, { visitor: true })
 answer<typeof goodsApi.searchSupplyCategories>('GET /saas_supply_chain/categorySearch', ({ params: { name = '' } }) =>
   categories.filter(({ category_name }) => category_name.includes(name)), { visitor: true })

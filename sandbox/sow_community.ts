@@ -19,7 +19,7 @@ const treasureOf = ({ detail: { goods, skuList } }: Goods): api.TreasureItem => 
   treasure_sub_name: goods.sub_title ?? '',
   treasure_image: goods.goods_cover_thumb_mid,
   treasure_price: skuList[0].sale_price,
-  treasure_url: `/addon/shop/pages/goods/detail?goods_id=${goods.goods_id}`,
+  treasure_url: `/addon/saas_supply_chain/pages/goods/detail?goods_id=${goods.goods_id}`,
 })
 
 /** A post as this member sees it. */

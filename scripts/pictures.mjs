@@ -103,6 +103,7 @@ const pictures = {
   // A line that grows towards the words, and a star.
   'sow_community/index/title_left': svg(96, 28, `<path d="M4 14L64 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 68, 2, 24, 'url(#warm)')}`),
   'sow_community/index/title_right': svg(96, 28, `<path d="M92 14L32 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 4, 2, 24, 'url(#warm)')}`),
+  ...Object.fromEntries(['#FF8A5C', '#5CB8FF', '#4CC9A0'].map((colour, at) => [`sow_community/sell/${at + 1}`, svg(40, 40, circle(20, 20, 20, colour) + glyph('filled/user', 9, 8, 22, 'white'))])),
   'community/delete': svg(56, 56, circle(28, 28, 28, 'black', 0.45) + glyph('outline/trash', 12, 12, 32, 'white')),
   'shop/member/female': icon(28, 'outline/gender-female', '#FF5C8A'),
   'shop/member/male': icon(28, 'outline/gender-male', '#2E86FF'),

@@ -112,7 +112,8 @@ const details = `
   addon/sow_community/pages/video/min_detail 视频嵌入页
   addon/sow_community/pages/video/infoVideo 全屏视频
   addon/sow_community/components/side-menu/side-menu 侧边菜单
-  addon/sow_community/pages/scan_result 扫码结果
+  addon/sow_community/pages/scan_result?content=LX-6901234567892 扫码结果
+  addon/sow_community/pages/image/detail?content_id=81 内容详情
   app/pages/member/index 会员主页
   app/pages/member/account_edit 编辑提现账户
   app/pages/member/detailed_account?type=commission 流水明细

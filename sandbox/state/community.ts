@@ -1,9 +1,11 @@
 import type { CommunityTopic } from '../../src/api/community'
+import type { SupplyGoods } from '../../src/api/goods'
+import { fromFen, toFen } from '../../src/utils/money'
 import { daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 import { type Clip, clip, sceneOf } from '../video'
 import { catalogue } from './goods'
-import { accounts } from './members'
+import { accounts, type Member } from './members'
 
 export interface Author {
   member_id: number
@@ -154,6 +156,8 @@ export const community = seeded(() => {
   return {
     posts,
     likes: posts.flatMap(({ content_id }) => people.filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7)).map(member_id => ({ member_id, content_id }))),
+    /** Goods that members promote. */
+    collected: [] as { member_id: number; goods_id: number }[],
     follows: people.flatMap(member_id => people.filter(id => id !== member_id && (member_id * 3 + id * 7) % 9 < 4).map(follow_member_id => ({ member_id, follow_member_id }))),
   }
 })
@@ -162,3 +166,9 @@ export const isPublished = ({ status }: Post) => status === 0 || status === 2
 export const likesOf = (content_id: number) => community.likes.filter(one => one.content_id === content_id)
 export const isFollowed = (member_id: number | undefined, follow_member_id: number) =>
   community.follows.some(one => one.member_id === member_id && one.follow_member_id === follow_member_id)
+/** A goods item among those that members promote; every sixth one earns them nothing. */
+export const promoted = (goods: SupplyGoods, member?: Member): SupplyGoods => ({
+  ...goods,
+  commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',
+  is_collect: Number(community.collected.some(one => one.member_id === member?.member_id && one.goods_id === goods.goods_id)),
+})

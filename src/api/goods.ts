@@ -15,6 +15,9 @@ export interface SupplyGoods {
   show_type?: string
   sale_num?: number
   goods_label_name?: GoodsLabel[]
+  /** What a member earns by promoting it, and whether they have kept it for that. */
+  commission?: string | number
+  is_collect?: number
 }
 export interface SupplyCategory {
   id: number | string

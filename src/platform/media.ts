@@ -18,6 +18,13 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
 }
 export const chooseImage = (options: { count?: number; camera?: boolean } = {}) => pickFiles({ accept: 'image/*', ...options })
 
+/** How large a picture is, in pixels; nothing when it cannot be read. */
+export async function imageSize(url: string) {
+  const image = Object.assign(new Image(), { src: url })
+  await image.decode().catch(() => {})
+  return { width: image.naturalWidth, height: image.naturalHeight }
+}
+
 /** Shows pictures full screen; they close with the back key and with their page. */
 export async function previewImage(urls: string[], current = 0) {
   const [{ showImagePreview }, { interceptBack, pageStack }] = await Promise.all([import('vant/es/image-preview'), import('./pages'), import('vant/es/image-preview/style/index')])

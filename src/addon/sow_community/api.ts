@@ -54,8 +54,8 @@ export const getContentList = (query: Page & ContentFilters, options?: RequestOp
   requestClient.get<PagedData<CommunityContent>>(endpoints.posts, query, options)
 /** Without data, or with an empty list, where there is no such post. */
 export const getContentDetail = (content_id: Id) => requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
-export const addContent = (form: Omit<ContentForm, 'content_id'>) => requestClient.post(endpoints.posts, form)
-export const editContent = (form: ContentForm) => requestClient.put(`${endpoints.posts}/${form.content_id}`, form)
+export const addContent = (form: Omit<ContentForm, 'content_id'>) => requestClient.post(endpoints.posts, form, { showSuccessMessage: true })
+export const editContent = (form: ContentForm) => requestClient.put(`${endpoints.posts}/${form.content_id}`, form, { showSuccessMessage: true })
 export const deleteContent = (content_id: Id) => requestClient.delete(`sow_community/content/${content_id}`)
 /** Counted on the way: nobody waits for it. */
 export const recordContentView = (content_id: Id) => void requestClient.put(`${endpoints.postViews}/${content_id}`, {}, { silent: true }).catch(() => {})
@@ -154,3 +154,8 @@ export const getTopicList = (topic_name: string) => requestClient.get<{ recommen
 /** Names by key; the first is the one to begin with. */
 export const getTreasureTypes = () => requestClient.get<Record<string, string>>('sow_community/treasure/type')
 export const getTreasureList = (query: Page & { keyword: string; relate_type: string }) => requestClient.get<PagedData<TreasureItem>>('sow_community/treasure', query)
+
+// ---- goods that members promote ----
+
+export const getPromoterCount = () => requestClient.get<number>('saas_supply_chain/daihuo/count', {}, { silent: true })
+export const collectPromotedGoods = (goods_id: number, status: 'add' | 'del') => requestClient.post('saas_supply_chain/goods/collect', { goods_id, status })
