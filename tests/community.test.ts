@@ -1,0 +1,152 @@
+import { expect, it, vi } from 'vitest'
+import sandbox from '../sandbox'
+import { community, isFollowed, likesOf } from '../sandbox/state/community'
+import { accounts } from '../sandbox/state/members'
+import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+
+const home = '/addon/sow_community/pages/index'
+const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+const post = (place: number) => community.posts[place]
+/** The card, button or line that has this text, or this name. */
+const within = (text: string, selector: string) =>
+  vi.waitFor(() => [...document.querySelectorAll('article, li')].find(card => card.textContent!.includes(text))?.querySelector(selector) ?? Promise.reject(new Error(`${selector} of ${text}`)))
+
+it('shows the posts of a category, and takes a refused like back', async () => {
+  await openApp(home)
+  await see(post(0).content_title)
+  await scrollToEnd()
+  await see(post(12).content_title)
+  await tap('萌宠')
+  await see('猫咪为什么总推杯子')
+  await seeNot(post(0).content_title)
+
+  const { content_id, content_title } = community.posts.find(one => one.content_title.startsWith('猫咪为什么'))!
+  const likes = likesOf(content_id).length
+  const heart = await within(content_title, '[aria-pressed]')
+  const wasLiked = heart.getAttribute('aria-pressed') === 'true'
+  const now = likes + (wasLiked ? -1 : 1)
+  await tap(heart)
+  expect(heart.textContent).toBe(String(now))
+  await vi.waitFor(() => expect(likesOf(content_id)).toHaveLength(now))
+  refuseOnce('content/like', '操作太频繁')
+  await tap(heart)
+  await see('操作太频繁')
+  await vi.waitFor(() => expect(heart.textContent).toBe(String(now)))
+})
+
+it('plays a video before those that follow it, or alone when they do not come', async () => {
+  const videos = community.posts.filter(one => one.content_type === 2 && one.status === 0)
+  await openApp(home)
+  await tap(videos[1].content_title)
+  await onPage(`/addon/sow_community/pages/video/infoVideo?option=0&content_id=${videos[1].content_id}`)
+  expect(stored('dataList').slice(0, 2).map((one: any) => one.content_id)).toEqual([videos[1].content_id, videos[2].content_id])
+  await openApp(home)
+  await see(videos[0].content_title)
+  refuseOnce('start_id', '')
+  await tap(videos[0].content_title)
+  await onPage('/addon/sow_community/pages/video/infoVideo')
+  expect(stored('dataList')).toHaveLength(1)
+})
+
+it('follows one of the recommended members, and nobody when the server refuses', async () => {
+  const target = 2002
+  community.follows = community.follows.filter(one => one.follow_member_id !== target)
+  await openApp(`${home}?is_follow=1`)
+  await see('为你推荐')
+  const button = async () => [...document.querySelectorAll('article')].find(card => /阿远内容/.test(card.textContent!))!.querySelector('button.h-56')!
+  refuseOnce('sow_community/follow', '关注人数已达上限')
+  await tap(await button())
+  await see('关注人数已达上限')
+  await vi.waitFor(async () => expect((await button()).textContent).toBe('关注'))
+  await tap(await button())
+  await see('关注成功')
+  expect((await button()).textContent).toBe('已关注')
+  expect(isFollowed(1001, target)).toBe(true)
+})
+
+it('leads a visitor to the sign-in and back to the community', async () => {
+  await openApp(home, { signedIn: false })
+  await tap(await within(post(0).content_title, '[aria-pressed]'))
+  await onPage('/app/pages/auth/verification')
+  expect(stored('loginBack').url).toBe(home)
+  await openApp(home, { signedIn: false })
+  await see(post(0).content_title)
+  await tap(document.querySelector('[aria-label=菜单]')!)
+  await tap('创作发布')
+  await onPage('/app/pages/auth/verification')
+  expect(stored('loginBack').url).toBe(home)
+})
+
+it('lets members take care of what they wrote', async () => {
+  await openApp('/addon/sow_community/pages/member?member_id=1001')
+  for (const text of ['编辑资料', '审核中...', '审核拒绝', '图片不清晰，请重新上传', '强制下架...']) await see(text)
+  const { content_id, content_title } = community.posts.find(one => one.member_id === 1001 && one.status === 1)!
+  await tap(await within(content_title, '[aria-label=删除]'))
+  await tap('确定')
+  await see('删除成功')
+  await seeNot(content_title)
+  expect(community.posts.some(one => one.content_id === content_id)).toBe(false)
+  await tap('赞过')
+  await seeNot('审核拒绝')
+  expect(document.querySelector('[aria-label=删除]')).toBeNull()
+})
+
+it('shows another member, whose counts follow the button', async () => {
+  const fans = () => community.follows.filter(one => one.follow_member_id === 2003).length
+  community.follows = community.follows.filter(one => one.member_id !== 1001 || one.follow_member_id !== 2003)
+  accounts.members[0].intro = '我的简介'
+  await openApp('/addon/sow_community/pages/member?member_id=2003')
+  await see('每天一点小甜')
+  await see(`${fans()}粉丝`)
+  const before = fans()
+  await tap(document.querySelector('button.h-56')!)
+  await see(`${before + 1}粉丝`)
+  expect(stored('featuredVideosItem')).toEqual({ is_follow: true })
+  const { useMemberStore } = await import('@/stores/member')
+  expect(useMemberStore().info?.intro).toBe('我的简介')
+
+  await openApp('/addon/sow_community/pages/member?member_id=1')
+  await see('该会员不存在')
+  await onPage(home)
+})
+
+it('finds followed members by name, and forgets whom the member leaves', async () => {
+  await openApp('/addon/sow_community/pages/follow?status=follow&member_id=1001')
+  await see('青禾')
+  await type('请输入搜索关键词', '林间')
+  await tap(document.querySelector('[aria-label=搜索]')!)
+  await seeNot('青禾')
+  await tap('取消关注')
+  await tap('确定')
+  await seeNot('林间')
+  expect(isFollowed(1001, 2004)).toBe(false)
+  await tap('粉丝')
+  await vi.waitFor(() => expect(document.querySelector('input')!.value).toBe(''))
+})
+
+it('finds posts by title and by topic', async () => {
+  await openApp('/addon/sow_community/pages/search')
+  await see(post(0).content_title)
+  await type('请输入关键字', '戚风')
+  await tap(document.querySelector('[aria-label=搜索]')!)
+  await see('第一次做戚风就成功了')
+  await seeNot(post(0).content_title)
+
+  await openApp('/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶')
+  await see('欢迎加入下午茶讨论')
+  await see('14篇')
+  await type('请输入话题名称', ' ')
+  await tap(document.querySelector('[aria-label=搜索]')!)
+  await see('请输入话题名称')
+  await type('请输入话题名称', '晨跑打卡')
+  await tap(document.querySelector('[aria-label=搜索]')!)
+  await see('# 晨跑打卡')
+  await see('晨跑一百天')
+})
+
+it('sends videos piece by piece, and a picture out of them', async () => {
+  const piece = await sandbox.request('/upload/video/tea.mp4', { headers: { range: 'bytes=100-199' } })
+  expect([piece.status, piece.headers.get('content-range')?.split('/')[0], (await piece.arrayBuffer()).byteLength]).toEqual([206, 'bytes 100-199', 100])
+  const snapshot = await sandbox.request('/upload/video/tea.mp4?x-oss-process=video/snapshot,t_1000,f_jpg')
+  expect(snapshot.headers.get('content-type')).toContain('image/')
+})
