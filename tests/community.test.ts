@@ -52,8 +52,9 @@ it('follows one of the recommended members, and nobody when the server refuses',
   const target = 2002
   community.follows = community.follows.filter(one => one.follow_member_id !== target)
   await openApp(`${home}?is_follow=1`)
+  await scrollToEnd()
   await see('为你推荐')
-  const button = async () => [...document.querySelectorAll('article')].find(card => /阿远内容/.test(card.textContent!))!.querySelector('button.h-56')!
+  const button = async () => [...document.querySelectorAll('article')].find(card => /阿远内容/.test(card.textContent!))!.querySelector('[aria-pressed]')!
   refuseOnce('sow_community/follow', '关注人数已达上限')
   await tap(await button())
   await see('关注人数已达上限')
@@ -99,7 +100,7 @@ it('shows another member, whose counts follow the button', async () => {
   await see('每天一点小甜')
   await see(`${fans()}粉丝`)
   const before = fans()
-  await tap(document.querySelector('button.h-56')!)
+  await tap(document.querySelector('section [aria-pressed]')!)
   await see(`${before + 1}粉丝`)
   expect(stored('featuredVideosItem')).toEqual({ is_follow: true })
   const { useMemberStore } = await import('@/stores/member')

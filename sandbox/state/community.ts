@@ -107,11 +107,10 @@ function seedPosts(): Post[] {
   // Themes take turns, as members write them.
   const turns = posts.sort((a, b) => a.at - b.at)
   return turns.map(({ name, category, names, item, content_title, at, wide, scene, scenes }, place): Post => {
-    const isVideo = (place + at) % 2 === 1
+    const isVideo = (place + at) % 2 === 0
     const kind = (['cover', 'goods', 'tile', 'cover'] as const)[place % 4]
     const [width, height] = isVideo ? (wide ? [960, 540] : [600, 960]) : covers[kind]
-    const headline = kind === 'cover' && place % 3 ? [content_title.split(/[，：]/)[0]] : []
-    const cover = isVideo ? picture(wide ? 'frame' : 'poster', scene) : picture(kind, scene, ...headline)
+    const cover = picture(isVideo ? (wide ? 'frame' : 'poster') : kind, scene)
     const others = scenes.filter(one => one !== scene).slice(0, place % 4).map(one => picture('cover', one))
     return {
       content_id: turns.length - place,
