@@ -39,7 +39,7 @@ export const named: Record<string, string> = {
   'cart-empty': '🛒', icon_service: '🛡️', title_left: '✨', title_right: '✨',
   'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
   point_add: '💰', point_min: '🛍️', 'no-data': '📭', balance_bg: '#ff4a2b #ff8a5c', point_bg: '#ff7a12 #ffb03d',
-  contact_service: '👩‍💻', coupn_loot: '已抢光', coupon_head: picture('banner', '🎟️🧧', '领券中心', '每天都有新优惠'),
+  contact_service: '👩‍💻', coupn_loot: '已抢光', coupon_head: picture('banner', '🎟️🧧'),
   rank_first: '#ffb300 #ffd54f', rank_second: '#90a4ae #cfd8dc', rank_third: '#b8713a #e0a878', 'shop/rank/rank': '#ff7a45 #ffb08a',
   'discount/nav-left': '#fff #fff', 'discount/nav-center': '#fff #fff', 'discount/nav-right': '#fff #fff', discount_banner: picture('banner', '🏷️', '限时折扣', '好物低至五折'),
   'newcomer/title': '新人专享', 'newcomer/time_bg': '#ff4a2b #ff8a5c', 'newcomer/subsidy': '新人补贴', 'newcomer/btn_02': '#ffd3c9 #ff4a2b', 'newcomer/btn_03': '马上抢',

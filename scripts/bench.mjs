@@ -78,9 +78,9 @@ async function countLeft() {
   await page.goto(`${address}/`, { waitUntil: 'networkidle' })
   const home = page.url()
   const visit = async count => {
-    const ways = ['搜索', '分类', '更多', '公告', '岚山高山云雾绿茶']
+    const ways = [...['搜索', '分类', '更多', '公告'].map(text => `//*[contains(text(), "${text}")]`), '//article']
     for (let i = 0; i < count; i++) {
-      await page.evaluate(words => document.evaluate(`//*[contains(text(), "${words}")]`, document.body).iterateNext().click(), ways[i % ways.length])
+      await page.evaluate(way => document.evaluate(way, document.body).iterateNext().click(), ways[i % ways.length])
       await page.waitForURL(url => url.href !== home)
       await page.goBack()
       await page.waitForURL(home)
@@ -137,11 +137,8 @@ console.log(`After fifty short videos there are, with those after five in bracke
 
 /** Lets the browser tell when each part of the screen has been painted. */
 function watchPaints() {
-  new MutationObserver(changes => {
-    for (const { addedNodes } of changes) {
-      for (const node of addedNodes) for (const element of node.querySelectorAll?.('*') ?? []) element.setAttribute('elementtiming', '')
-    }
-  }).observe(document, { childList: true, subtree: true })
+  const label = () => document.querySelectorAll(':not([elementtiming])').forEach(element => element.setAttribute('elementtiming', ''))
+  new MutationObserver(label).observe(document, { childList: true, subtree: true })
 }
 
 /** When the last part of the first screen had been painted, how far parts of it moved, and how much script came before. */
@@ -191,7 +188,7 @@ for (let run = 0; run < runs; run++) {
 const median = (all, figure) => all.map(one => one[figure]).sort((a, b) => a - b)[(runs - 1) / 2]
 for (const [kind, { app, bare }] of Object.entries(visits)) {
   const [appTime, bareTime] = [app, bare].map(all => median(all, 'time'))
-  console.log(`The home tab's first screen, ${kind} visit: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms), layout shift ${median(app, 'shift').toFixed(3)}`)
+  console.log(`The home tab's first screen, ${kind} visit: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms), layout shift ${Math.max(...app.map(({ shift }) => shift)).toFixed(3)}`)
 }
 console.log(`Script that comes before it: ${(median(visits.first.app, 'script') / 1000).toFixed(1)} KB compressed`)
 

@@ -9,6 +9,8 @@ import sharp from 'sharp'
 const red = '#FF4A2B'
 const dark = '#333333'
 const grey = '#999999'
+const perfume = `<rect x="140" y="84" width="40" height="44" rx="6" fill="#4A3B36"/><rect x="104" y="124" width="112" height="132" rx="20" fill="#F6C26B"/>
+  <rect x="116" y="172" width="88" height="72" rx="12" fill="#E59A3C"/><rect x="122" y="136" width="12" height="100" rx="6" fill="white" opacity=".6"/>`
 
 const pictures = {
   // Fades out downwards, so that it lies on any page colour.
@@ -97,6 +99,29 @@ const pictures = {
     <path d="M22 22L42 42M42 22L22 42"/>
   </g>`),
 
+  // What AI pictures can do: a scene from words, then three times before and after.
+  'ai_image/1': svg(320, 320, `
+    ${sky('#3B4CC0', '#FF9A76')}${circle(220, 130, 40, '#FFE9A8')}
+    <path d="M-20 230L70 110L130 180L190 90L340 240V330H-20Z" fill="#4B3F8F"/><path d="M70 110L92 136L74 148L56 130ZM190 90L216 126L194 142L170 120Z" fill="white" opacity=".8"/>
+    <rect y="228" width="320" height="92" fill="#2E5C9A"/><path d="M180 250H268M196 270H252M208 290H240" stroke="#FFE9A8" stroke-width="6" stroke-linecap="round" opacity=".8"/>
+    <path d="M30 240L54 180L78 240ZM66 246L84 200L102 246Z" fill="#1F3B5B"/>`),
+  'ai_image/2': svg(320, 320, `<rect width="320" height="320" fill="#F3F1EE"/>${glyph('filled/shirt', 60, 60, 200, '#E8577E')}`),
+  'ai_image/3': svg(320, 320, sky('#FFE3C9', '#FFC7B0') + portrait('#E8577E')),
+  'ai_image/4': svg(320, 320, `
+    <filter id="old"><feColorMatrix values=".3 .45 .15 0 .02 .27 .42 .13 0 .01 .2 .32 .1 0 0 0 0 0 1 0"/></filter>
+    <g filter="url(#old)">${sky('#BFD9EA', '#E9F2D8')}${portrait('#4C8C6B')}</g>
+    <path d="M40 0L96 130L80 200L130 320M320 70L236 110L190 96M250 320L270 240" fill="none" stroke="#EFE6D2" stroke-width="4" opacity=".9"/>
+    <path d="M0 0H70L0 54ZM320 320V250L262 320Z" fill="#EFE6D2"/>`),
+  'ai_image/5': svg(320, 320, sky('#BFD9EA', '#E9F2D8') + portrait('#4C8C6B')),
+  'ai_image/6': svg(320, 320, `<rect width="320" height="320" fill="#E4E4E4"/>${perfume}`),
+  'ai_image/7': svg(320, 320, `
+    ${sky('#F7B7A3', '#FCE8D5')}${circle(160, 150, 120, 'white', 0.45)}
+    <ellipse cx="160" cy="262" rx="150" ry="34" fill="#D9826B"/><ellipse cx="160" cy="252" rx="150" ry="34" fill="#EFA08A"/>
+    ${glyph('filled/leaf', 10, 130, 90, '#6E9B72')}${glyph('filled/flower', 232, 176, 70, '#E8577E')}${perfume}`),
+  'ai_image/8': svg(320, 320, `
+    ${sky('#E8D9C5', '#CDB89C')}<rect x="20" y="30" width="80" height="110" fill="#B7D3E0"/><rect x="230" y="20" width="70" height="200" fill="#A98761"/><path d="M230 70H300M230 130H300" stroke="#7E6243" stroke-width="6"/>
+    <g transform="rotate(-7 160 200)">${portrait('#8C95A3')}</g>`),
+  'ai_image/9': svg(320, 320, `<rect width="320" height="320" fill="#3E8EDE"/>${portrait('#27303F')}<path d="M126 216L160 262L194 216L160 236Z" fill="white"/><path d="M152 240H168L174 300L160 320L146 300Z" fill="#C8372D"/>`),
   // the community
   'sow_community/index/create': svg(120, 120, circle(60, 60, 56, 'url(#warm)') + glyph('outline/plus', 28, 28, 64, 'white')),
   'sow_community/index/play': svg(80, 80, circle(40, 40, 40, 'black', 0.45) + glyph('filled/player-play', 20, 18, 44, 'white')),
@@ -160,6 +185,17 @@ function glyph(name, x, y, size, colour, accents = []) {
   return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="1 1 22 22">
     <g ${paint} stroke-linecap="round" stroke-linejoin="round">${paths.join('')}</g>
   </svg>`
+}
+
+function sky(from, to) {
+  return `<linearGradient id="sky" x2="0" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><rect width="320" height="320" fill="url(#sky)"/>`
+}
+
+function portrait(clothes) {
+  return `<path d="M98 120Q98 50 160 50T222 120L230 210H90Z" fill="#3A2A26"/>
+    <path d="M36 370Q36 222 130 214H190Q284 222 284 370Z" fill="${clothes}"/><path d="M136 170H184V214Q160 246 136 214Z" fill="#EDB08E"/>
+    <ellipse cx="160" cy="136" rx="50" ry="58" fill="#FFD0B0"/><path d="M108 130Q108 64 164 64Q212 64 212 130Q190 122 178 100Q150 128 108 130Z" fill="#3A2A26"/>
+    ${circle(140, 142, 5, dark)}${circle(180, 142, 5, dark)}<path d="M146 168Q160 180 174 168" fill="none" stroke="#C8503C" stroke-width="5" stroke-linecap="round"/>`
 }
 
 function icon(size, name, colour, accents) {

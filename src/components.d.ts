@@ -169,5 +169,6 @@ declare module 'vue' {
     VanTimePicker: typeof import('vant/es')['TimePicker']
     VerifyTicket: typeof import('./components/order/verify-ticket.vue')['default']
     VideoPopup: typeof import('./components/ai/video-popup.vue')['default']
+    VoucherPage: typeof import('./components/ai/voucher-page.vue')['default']
   }
 }

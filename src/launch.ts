@@ -5,7 +5,7 @@ import { messageStore, setRouteSource } from '@/locale'
 import { onLaunchLink } from '@/platform/launch'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
-import { painted } from '@/platform/page'
+import { firstScreen, painted } from '@/platform/page'
 import { getCurrentRoute, navigateTo, pageStack, pageUrl, parseQuery, reLaunch, sliding, switchTab, watchPages, type Page, type Query } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { pruneLocalCache } from '@/request/cache'
@@ -62,7 +62,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   if (last === path + params) return
   last = path + params
   selectAddonByPath(path)
-  painted().then(async () => (await import('@/hooks/useShare')).applyDefaultShare())
+  firstScreen.then(painted).then(async () => (await import('@/hooks/useShare')).applyDefaultShare())
   if (isLoggedIn()) reportVisit({ route: path, params, pre_route: pageStack.value[0].route })
 }
 

@@ -7,7 +7,7 @@ import { loadScreen } from './config/screens'
 import { launch } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
-import { painted } from './platform/page'
+import { firstScreen } from './platform/page'
 import { pageUrl, parseQuery, startPages } from './platform/pages'
 import { isBarred, signInFor } from './utils/navigation'
 import { withoutCredentials } from './utils/session'
@@ -46,7 +46,7 @@ export async function start(): Promise<App> {
     },
   })
   app.mount('#app')
-  // The first tap finds the list of pages there.
-  painted().then(() => import('./config/page-files'))
+  // The first tap finds the list of pages there, and what most of them share.
+  firstScreen.then(() => import('./config/page-files'))
   return app
 }

@@ -1,7 +1,98 @@
-import { it } from 'vitest'
-import { openApp, see } from './app'
+import { expect, it, vi } from 'vitest'
+import { ai } from '../sandbox/state/ai'
+import { accounts } from '../sandbox/state/members'
+import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
-it('x', async () => {
+const member = () => accounts.members[0]
+/** The button with just these words, or this name. */
+const press = (name: string, within = '') => vi.waitFor(() => {
+  const button = [...document.querySelectorAll<HTMLButtonElement>(`${within} button`)].find(one => !one.disabled && [one.textContent!.trim(), one.getAttribute('aria-label')].includes(name))
+  if (!button) throw new Error(`no button ${name}`)
+  return tap(button)
+})
+
+it('makes a video from a prompt and a storyboard, and saves it', async () => {
   await openApp('/addon/zv_sora/pages/create')
-  await see('去充值')
+  await see('剩余1260积分')
+  await tap('生成分镜图消耗')
+  await type('请输入分镜图描述', '山谷里的晨雾')
+  await press('立即生成', '.van-popup')
+  await press('使用分镜图')
+  await type('请输入描述', '小路尽头是一座茶园')
+  await tap('AI润色消耗')
+  await see('润色完成')
+  await press('立即生成(消耗60积分)')
+  await onPage('/addon/zv_sora/pages/list')
+  await see('小路尽头是一座茶园。镜头缓缓推进')
+  expect(ai.videos[0]).toMatchObject({ state: 1, duration: 15, thumbnail_url: expect.stringMatching(/^http/) })
+  expect(member().point).toBe(1260 - 5 - 1 - 60)
+  await press('下载', 'article')
+  await see('已保存到下载目录')
+})
+
+it('tells why a video failed, and what stands in the way of one', async () => {
+  await openApp('/addon/zv_sora/pages/create')
+  await tap('创意广告')
+  await press('立即生成(消耗60积分)')
+  await see('请输入商品名称后再生成')
+  await type('请输入商品名称', '保温杯')
+  await type('请输入描述', '失败的实验')
+  await press('立即生成(消耗60积分)')
+  await see('请上传商品图片后再生成')
+  await tap('场景视频')
+  member().point = 59
+  await press('立即生成(消耗60积分)')
+  await see('积分不足，请先充值')
+
+  member().point = 60
+  await press('立即生成(消耗60积分)')
+  await onPage('/addon/zv_sora/pages/list')
+  await see('提示词未通过审核，积分已退回')
+  expect(member().point).toBe(60)
+  await press('删除', 'article')
+  await press('删除', '[role=dialog]')
+  await seeNot('失败的实验')
+})
+
+it('goes on with a story once, and composes its episodes when all are there', async () => {
+  await openApp('/addon/zv_sora/pages/detail?id=517')
+  await press('续集')
+  await press('开始创建')
+  await see('请输入下集提示词')
+  await type('请详细描述下集', '老板娘开了第二家店')
+  refuseOnce('create/sequel', '服务繁忙')
+  await press('开始创建')
+  await see('服务繁忙')
+  const count = ai.videos.length
+  await Promise.all([press('开始创建'), press('开始创建')])
+  await onPage('/addon/zv_sora/pages/list')
+  expect(ai.videos.length).toBe(count + 1)
+  expect(ai.videos[0]).toMatchObject({ first_id: 515, prompt: '老板娘开了第二家店' })
+
+  ai.videos[0].state = 0
+  const { goBack } = await import('@/platform/pages')
+  await goBack()
+  await tap('管理 4 个续集')
+  await tap('(1个生成中)')
+  await see('无法合成：1个生成中')
+  ai.videos[0].state = 1
+  await openApp('/addon/zv_sora/pages/detail?id=517')
+  await tap('管理 4 个续集')
+  await press('一键合成')
+  await see('播放完整合成视频')
+})
+
+it('begins another kind of video with an empty form', async () => {
+  await openApp('/addon/zv_sora/pages/video/index')
+  await see('活动免费中')
+  await type('请输入描述', '海边日出')
+  await tap('创意广告')
+  await tap('场景视频')
+  await press('点击生成')
+  await see('请输入创意描述后再生成')
+  await type('请输入描述', '海边日出')
+  await press('点击生成')
+  await onPage('/addon/zv_sora/pages/works/index')
+  expect(ai.videos[0]).toMatchObject({ prompt: '海边日出', duration: 10 })
+  expect(ai.freeUses[member().member_id]).toBe(2)
 })

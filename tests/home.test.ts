@@ -24,9 +24,9 @@ const goodsAsked = () => asked.filter(call => call.includes('getpages')).map(cal
 it('uses what was asked for before its own code was there', async () => {
   history.replaceState(null, '', '/wap/')
   askEarly('/wap/', '', '100000')
+  const early = [...asked]
   await openApp('/')
   await see('岚山高山云雾绿茶 250g')
-  const early = asked.slice(0, 6)
   expect(asked.filter(call => early.includes(call))).toEqual(early)
   document.querySelector('.page-scroller')!.dispatchEvent(new Event('scroll'))
   await see('云南小粒咖啡豆')

@@ -102,8 +102,10 @@ const details = `
   addon/ai_image/pages/help/detail?id=1 帮助详情
   addon/saas_common/pages/hello_world/index 测试页
   addon/cps/pages/cps/index 权益网页
-  addon/zv_sora/pages/detail?id=517 作品详情
   addon/cps/pages/cps/index?type=mall 权益网页
+  addon/zv_sora/pages/detail?id=517 作品详情
+  addon/ai_image/pages/create?model_id=14 作品创作
+  addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg AI生图
   addon/sow_community/pages/create 发布
   addon/sow_community/pages/follow 关注与粉丝
   addon/sow_community/pages/member?member_id=2001 个人主页
@@ -113,7 +115,7 @@ const details = `
   addon/sow_community/pages/video/infoVideo 全屏视频
   addon/sow_community/components/side-menu/side-menu 侧边菜单
   addon/sow_community/pages/scan_result?content=LX-6901234567892 扫码结果
-  addon/sow_community/pages/image/detail?content_id=81 内容详情
+  addon/sow_community/pages/image/detail?content_id=82 内容详情
   app/pages/member/index 会员主页
   app/pages/member/account_edit 编辑提现账户
   app/pages/member/detailed_account?type=commission 流水明细

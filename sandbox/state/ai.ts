@@ -90,7 +90,7 @@ export function pictureNow(work: Picture, origin: string): ImageJob {
 }
 export function videoNow(work: Video): Video {
   const isGood = end(work)
-  if (isGood) Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: stillOf(work.id) })
+  if (isGood) Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: work.thumbnail_url || stillOf(work.id) })
   if (isGood === false) Object.assign(work, { state: 2, state_text: reason })
   return work
 }

@@ -39,6 +39,7 @@ export const endpoints = {
   imageModels: 'ai_image/aiimagemodel',
   imageConfig: 'ai_image/config/getconfig',
   imageJobs: 'ai_image/aiimagecreate',
+  imagePolish: 'ai_image/sendtext',
 
   // the community; a post's id follows where there is one
   posts: 'sow_community/content',

@@ -42,6 +42,8 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
   /** Whom the text answers. */
   const target = shallowRef<CommunityComment>()
   const isWriting = ref(false)
+  /** What has been sent last: its card comes into view. */
+  const sent = ref(0)
   const field = shallowRef<HTMLElement>()
 
   async function write(to?: CommunityComment) {
@@ -76,6 +78,7 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     if (!isLoggedIn()) return setLoginBack()
     const { data } = await addComment({ content_id: about.content_id, comment_content: text.value, ...answering(target.value, place) })
     text.value = ''
+    sent.value = data.comment_id
     const isPublic = !Number(about.comment_moderation_status)
     if (isPublic) count(about, 1)
     if (place === 'sheet') {
@@ -96,5 +99,5 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
   })
 
   const hintNow = computed(() => (target.value ? `回复：${nameOf(target.value)}` : hint))
-  return reactive({ place, post, list, text, target, isWriting, field, hint: hintNow, maxLength, busy, write, stopWriting, send, remove })
+  return reactive({ place, post, list, text, target, isWriting, sent, field, hint: hintNow, maxLength, busy, write, stopWriting, send, remove })
 }

@@ -1,0 +1,99 @@
+import { expect, it, vi } from 'vitest'
+import { ai } from '../sandbox/state/ai'
+import { accounts } from '../sandbox/state/members'
+import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+
+const tab = (at: number) => document.querySelectorAll('[role=tab]')[at]
+const pickPicture = () =>
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    Object.defineProperty(this, 'files', { value: [new File(['picture'], 'me.png', { type: 'image/png' })] })
+    this.onchange?.(new Event('change'))
+  })
+
+it('makes a picture from words and another picture', async () => {
+  await openApp('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
+  await tap('点击生成')
+  await see('请输入描述后再生成')
+  await type('雨后的江南小镇', '橘猫看雨')
+  await tap('AI润色消耗（活动免费中）')
+  await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toContain('橘猫看雨，柔和的自然光'))
+  pickPicture()
+  await tap('0/3')
+  await see('1/3')
+  await tap('点击生成')
+  await see('生成成功')
+  expect(ai.pictures[0]).toMatchObject({ prompt: expect.stringContaining('橘猫看雨'), image_urls: [expect.any(String)], model_id_name: '文生图' })
+})
+
+it.each([
+  ['isShow=1&model_id=13&key=zv_sy', false],
+  ['isShow=0&model_id=13&key=zv_sy', true],
+  ['', true],
+])('asks for a picture where the model works on one: %s', async (query, hasRatio) => {
+  await openApp(`/addon/ai_image/pages/picture/index?${query}`)
+  await type('', '白色连衣裙')
+  await tap('点击生成')
+  await see('请上传图片后再生成')
+  await (hasRatio ? see : seeNot)('图片比例')
+})
+
+it('says why a picture failed and gives the points back; the next one begins afresh, once', async () => {
+  const [member] = accounts.members
+  const { point } = member
+  await openApp('/addon/ai_image/pages/create')
+  await tap('文生图')
+  await onPage('/addon/ai_image/pages/create?model_id=10')
+  await type('雨后的江南小镇', '失败的霓虹')
+  await tap('一键生成(消耗5积分)')
+  await see('失败原因：提示词未通过审核，积分已退回')
+  expect(member.point).toBe(point)
+  await tap('关闭')
+  await type('雨后的江南小镇', '霓虹')
+
+  refuseOnce('aiimagecreate', '系统繁忙')
+  await tap('一键生成')
+  await see('系统繁忙')
+  const server = fetch
+  let answer = () => {}
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (init?.method === 'POST') await new Promise<void>(resolve => (answer = resolve))
+    return server(url, init)
+  })
+  const before = ai.pictures.length
+  const button = await see('一键生成')
+  await tap(button)
+  await tap(button)
+  await see('AI 生成中')
+  answer()
+  await see('生成成功')
+  expect(ai.pictures).toHaveLength(before + 1)
+  expect(member.point).toBe(point - 5)
+})
+
+it('lists pictures by their state, follows one on demand and deletes it', async () => {
+  const [running] = ai.pictures
+  await openApp('/addon/ai_image/pages/list')
+  await see('刷新')
+  await tap(tab(1))
+  await seeNot('查看')
+  await see('刷新')
+  running.due!.time = 0
+  await tap('刷新')
+  await see('生成完成')
+  await see('还没数据')
+  await tap(tab(0))
+  await tap('查看')
+  await see('查看图片')
+  refuseOnce(`aiimagecreate/`, '作品使用中')
+  const remove = async () => {
+    await tap('删除')
+    await tap('确定')
+  }
+  await remove()
+  await see('作品使用中')
+  const before = ai.pictures.length
+  await remove()
+  await see('删除成功')
+  await seeNot('查看图片')
+  expect(ai.pictures).toHaveLength(before - 1)
+})

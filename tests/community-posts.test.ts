@@ -1,0 +1,240 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createApp, type Component } from 'vue'
+import { comments, commentsOf } from '../sandbox/state/comments'
+import { community, type Post } from '../sandbox/state/community'
+import { accounts } from '../sandbox/state/members'
+import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+
+const area = '/addon/sow_community/pages'
+const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
+const findPost = (test: (post: Post) => unknown) => community.posts.find(test)!
+/** Somebody else's pictures, with comments and goods. */
+const ordinary = () => findPost(post => post.content_type === 1 && !post.status && post.member_id !== 1001 && !post.is_closed && post.treasure_ids.length && commentsOf(post.content_id).length > 20)
+const last = () => comments.list[0]
+/** Ends the choice in the popup with this title. */
+const choose = (title: string) => tap([...document.querySelectorAll('.van-popup')].find(one => one.querySelector('h2')?.textContent === title)!.querySelector('footer button')!)
+
+/** What the phone's picker gives, by name and size. */
+let picked: File[]
+beforeEach(() => {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    if (this.type !== 'file') return
+    Object.defineProperty(this, 'files', { value: picked })
+    this.onchange?.(new Event('change'))
+  })
+})
+
+// ---- publishing ----
+
+it('publishes pictures with a topic, goods and a category, once what is missing has been named', async () => {
+  await openApp(`${area}/create`)
+  await see('社区分类')
+  const button = [...document.querySelectorAll('footer button')].find(one => one.textContent === '发布')!
+  const publish = () => tap(button)
+  await publish()
+  await see('请上传图片')
+  picked = ['a.png', 'b.png'].map(name => new File(['picture'], name, { type: 'image/png' }))
+  await tap('添加照片')
+  await see('添加照片 2/9')
+  await publish()
+  await see('请输入分享内容')
+  await type('分享您的体验', '海风很大')
+  await publish()
+  await see('请选择社区分类')
+  await tap('社区分类')
+  await tap('户外')
+  await choose('社区分类')
+  await tap('# 话题')
+  await tap('慢生活')
+  await tap('确定(1/5)')
+  await tap('关联宝贝')
+  await tap('纯棉圆领短袖T恤')
+  await choose('关联宝贝')
+  const { length } = community.posts
+  refuseOnce('sow_community/content', '内容含有广告')
+  await publish()
+  await see('内容含有广告')
+  await vi.waitFor(() => expect(document.querySelector('footer .van-button--loading')).toBeNull())
+  await publish()
+  await publish()
+  await onPage(`${area}/index`)
+  expect(community.posts).toHaveLength(length + 1)
+  expect(community.posts[0]).toMatchObject({ content_type: 1, content_title: '', content: '海风很大', category_id: 6, topic_ids: [2], treasure_ids: [103], status: 1 })
+  expect(community.posts[0].content_image.split(',')).toHaveLength(2)
+})
+
+it('takes no video of more than 50 MB, and none without a cover', async () => {
+  await openApp(`${area}/create`)
+  picked = [Object.defineProperty(new File([], 'a.mp4'), 'size', { value: 52428801 })]
+  await tap('添加视频')
+  await see('文件大小超50M，请重新选择~')
+  const video = findPost(one => one.member_id === 1001 && one.content_type === 2)
+  await openApp(`${area}/create?content_id=${video.content_id}`)
+  await see('点击预览视频')
+  await seeNot('添加照片')
+  await tap([...document.querySelectorAll('[aria-label=删除]')].at(-1)!)
+  await see('添加封面')
+  await tap('发布')
+  await see('请上传视频封面')
+})
+
+it('changes a post and loses nothing of it, whatever the app did meanwhile', async () => {
+  const post = findPost(one => one.member_id === 1001 && one.content_type === 1)
+  Object.assign(post, { topic_ids: [1, 2], treasure_ids: [101], status: -2 })
+  const before = { ...post }
+  await openApp(detail(post))
+  await see('您发布的内容已被强制下架')
+  await tap('管理')
+  await tap('编辑')
+  await see('# 下午茶')
+  await type('添加标题', '新的标题')
+  // Another app comes to the front, and this one again.
+  document.dispatchEvent(new Event('visibilitychange'))
+  await tap('发布')
+  await onPage(`${area}/index`)
+  expect(post).toEqual({ ...before, content_title: '新的标题', status: 1, refuse_reason: '', content_cover_width: '', content_cover_height: '' })
+})
+
+// ---- comments below a post ----
+
+it('sends a comment once, answers others, and deletes its own', async () => {
+  const post = ordinary()
+  const { length } = commentsOf(post.content_id)
+  await openApp(detail(post))
+  await see(`评论(${length})`)
+  await tap(document.querySelectorAll('footer button')[0])
+  await tap('发送')
+  await see('请输入评论内容')
+  await type('请输入关键字', '已经下单了')
+  await tap('发送')
+  await tap('发送')
+  await see('岚小栖')
+  await see(`评论(${length + 1})`)
+  expect(last()).toMatchObject({ comment_content: '已经下单了', parent_comment_id: 0, reply_member_id: 0, level: 0 })
+
+  await tap('已经下单了')
+  await type('回复：岚小栖', '很好喝')
+  await tap('发送')
+  await see(`评论(${length + 2})`)
+  await tap(document.querySelector('article article')!.previousElementSibling!.querySelector('button:nth-of-type(2)')!)
+  await see('确定删除该评论吗')
+  await tap('确定')
+  await seeNot('已经下单了')
+  await see(`评论(${length})`)
+})
+
+it('unfolds the answers page by page, each once, and folds them again', async () => {
+  const post = ordinary()
+  await openApp(detail(post))
+  const thread = (await see('展开23条回复')).closest('article')!
+  const answers = () => thread.querySelectorAll('article').length
+  await tap('展开23条回复')
+  await vi.waitFor(() => expect(answers()).toBe(21))
+  await tap('展开更多')
+  await vi.waitFor(() => expect(answers()).toBe(24))
+  await seeNot('展开更多')
+  await tap([...thread.querySelectorAll('button')].find(one => one.textContent === '收起')!)
+  await vi.waitFor(() => expect(answers()).toBe(1))
+})
+
+it.each([
+  ['takes no comments while it is in review', { status: 1, member_id: 1001 }, '内容在审核中', 0],
+  ['does not count what has to be reviewed', { is_moderated: true }, '评论成功', 1],
+])('%s', async (_, change, said, more) => {
+  const post = Object.assign(ordinary(), change)
+  const { length } = commentsOf(post.content_id)
+  const all = comments.list.length
+  await openApp(detail(post))
+  await see(`评论(${length})`)
+  await tap(document.querySelectorAll('footer button')[0])
+  await type('请输入关键字', '好看')
+  await tap('发送')
+  await see(said)
+  await see(`评论(${length})`)
+  expect(comments.list).toHaveLength(all + more)
+})
+
+// ---- comments above videos ----
+
+/** Puts a component on the page that is open. */
+async function place(name: 'evaluate-popup' | 'comment-scrollview', props: Record<string, unknown>) {
+  await openApp(`${area}/scan_result`)
+  await see('扫码结果')
+  const { topPage } = await import('@/platform/pages')
+  const { pageKey } = await import('@/platform/page')
+  const { default: component }: { default: Component } = await import(`../src/addon/sow_community/components/comments/${name}.vue`)
+  return createApp(component, props).provide(pageKey, topPage()!).mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
+}
+
+it('tells whom an answer answers, as each place does', async () => {
+  const post = ordinary()
+  const [first, reply] = comments.list.filter(one => one.content_id === post.content_id)
+  const answer = async (text: string, hint: string) => {
+    await tap(text)
+    await type(hint, '同感')
+    await tap('发送')
+    await vi.waitFor(() => expect(last()).toMatchObject({ content_id: post.content_id, comment_content: '同感' }))
+    const { parent_comment_id, reply_member_id, level } = last()
+    comments.list.shift()
+    return [parent_comment_id, reply_member_id, level]
+  }
+  reply.level = 3
+  const heard = vi.fn()
+  const sheet = await place('evaluate-popup', { onConfirm: heard })
+  const { getContentDetail } = await import('@/addon/sow_community/api')
+  const shown = (await getContentDetail(post.content_id)).data as any
+  sheet.open(shown)
+  await see(`${shown.comment_num}条评论`)
+  expect(await answer(first.comment_content, '回复')).toEqual([first.comment_id, 0, 0])
+  expect(heard).toHaveBeenLastCalledWith({ count: shown.comment_num + 1, content_id: post.content_id })
+  expect(await answer(reply.comment_content, '回复')).toEqual([first.comment_id, reply.member_id, 3])
+
+  const sent = vi.fn()
+  await place('comment-scrollview', { contentId: post.content_id, onSuccess: sent })
+  expect(await answer(reply.comment_content, '回复')).toEqual([first.comment_id, reply.member_id, 1])
+  expect(await answer(first.comment_content, '回复')).toEqual([first.comment_id, first.member_id, 0])
+  expect(sent).toHaveBeenCalledTimes(2)
+})
+
+// ---- sharing and selling ----
+
+it('lets members share who are bound to an invitation code, and leads the others to it', async () => {
+  const post = ordinary()
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const { shares } = post
+  await openApp(detail(post))
+  await tap('转发')
+  await see('分享到朋友圈')
+  expect(post.shares).toBe(shares + 1)
+  await vi.waitFor(async () => {
+    await tap('复制链接')
+    expect(writeText).toHaveBeenCalledWith(expect.stringMatching(/image\/detail\?content_id=\d+&inviteCode=LX1001$/))
+  })
+  accounts.members[0].bind_code = ''
+  await openApp(detail(post))
+  await tap('转发')
+  await tap('立即绑定')
+  await onPage('/addon/shop/pages/member/index')
+  await see('绑定邀请码')
+})
+
+it('asks a visitor who came by a link to sign in, and nobody who has', async () => {
+  const link = `${detail(ordinary())}&inviteCode=LX1000`
+  await openApp(link, { signedIn: false })
+  await see('授权登录')
+  await openApp(link)
+  await see('评论(')
+  await new Promise(resolve => setTimeout(resolve, 1100))
+  await seeNot('授权登录')
+})
+
+it('keeps goods that a member promotes, and lets them go', async () => {
+  await openApp(`${area}/sell_goods`)
+  await see('人已种草')
+  await tap(await vi.waitFor(() => document.querySelector('article button') ?? Promise.reject()))
+  await see('带货收藏成功')
+  expect(community.collected).toEqual([{ member_id: 1001, goods_id: 101 }])
+  await tap('已收藏')
+  await see('取消收藏')
+  expect(community.collected).toEqual([])
+})
