@@ -1,8 +1,8 @@
 import type { Context } from 'hono'
 import { readFileSync } from 'node:fs'
+import sharp from 'sharp'
 import { server } from './answer'
 import clips from './clips/clips.json'
-import { drawPicture, picture } from './pictures'
 
 /** Short videos of the image host, each named after what it shows; `scripts/clips.mjs` makes them. */
 export type Clip = keyof typeof clips
@@ -24,8 +24,12 @@ export function sendMedia(c: Context, bytes: Uint8Array<ArrayBuffer>, type: stri
 server.get('/upload/video/:file', async c => {
   const name = c.req.param('file').replace('.mp4', '') as Clip
   if (!(name in clips)) return c.notFound()
-  const { things, wide } = sceneOf(name)
-  // ?x-oss-process=video/snapshot,… asks for a picture out of it.
-  if (c.req.query('x-oss-process')) return c.body(await drawPicture(`/${picture(wide ? 'frame' : 'poster', things)}`), 200, { 'content-type': 'image/webp' })
+  // ?x-oss-process=video/snapshot,t_3000 asks for the picture after three seconds: beside the clip lie those of its six.
+  const [, time] = /t_(\d+)/.exec(c.req.query('x-oss-process') ?? '') ?? []
+  if (time) {
+    const [width, height] = sceneOf(name).wide ? [854, 480] : [480, 854]
+    const left = width * Math.min(5, Math.floor(Number(time) / 1000))
+    return c.body(new Uint8Array(await sharp(`sandbox/clips/${name}.webp`).extract({ left, top: 0, width, height }).webp().toBuffer()), 200, { 'content-type': 'image/webp' })
+  }
   return sendMedia(c, new Uint8Array(readFileSync(`sandbox/clips/${name}.mp4`)), 'video/mp4')
 })

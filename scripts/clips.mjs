@@ -27,4 +27,6 @@ Object.entries(clips).forEach(([name, { things, wide }], at) => {
       [scene][two]overlay=x='(W-w)/2+${size * 0.62}*cos(t*PI/3+${at})':y='(H-h)/2+${wide ? 110 : 260}*sin(t*PI/3+${at})'`,
     '-t', '6', '-c:v', 'libx264', '-preset', 'veryslow', '-crf', '31', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-b:a', '40k', '-movflags', '+faststart', `${folder}/${name}.mp4`,
   ])
+  // A picture of each second, side by side.
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', `${folder}/${name}.mp4`, '-vf', 'fps=1:start_time=0:round=up,tile=6x1', '-frames:v', '1', '-quality', '60', `${folder}/${name}.webp`])
 })

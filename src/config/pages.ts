@@ -182,8 +182,8 @@ const subPackages = {
     pages/sow_show bar %
     pages/topic_list bar %
     pages/image/detail bar %
-    pages/video/detail bar %
-    pages/video/min_detail bar
+    pages/video/detail bar dark %
+    pages/video/min_detail bar dark
     pages/sell_goods refresh %
     pages/video/infoVideo native
     components/side-menu/side-menu bar

@@ -55,9 +55,11 @@ export function openMap(latitude: number, longitude: number, name: string) {
   else openBrowser(`https://uri.amap.com/marker?position=${longitude},${latitude}&name=${label}`)
 }
 
-/** Tells the app that shows this page in a web view or a frame. */
-export function tellHost(message: unknown) {
+/** Tells the app that shows this page in a web view or a frame; false where there is none. */
+export function tellHost(message: unknown): boolean {
   const { mobileApp } = window as { mobileApp?: { postMessage(message: object): void } }
   if (mobileApp) mobileApp.postMessage({ detail: message })
-  else parent.postMessage(message, '*')
+  else if (parent !== window) parent.postMessage(message, '*')
+  else return false
+  return true
 }

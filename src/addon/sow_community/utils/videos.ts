@@ -1,5 +1,6 @@
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { getStorage, setStorage } from '@/platform/storage'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { resolveImageUrl } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 import { getContentList, type CommunityContent, type ContentFilters } from '../api'
 
@@ -35,3 +36,11 @@ export async function openPost(post: Opened, next?: ContentFilters, param?: Reco
 
 /** Tells the video pages below what has changed for the post that they show. */
 export const handBack = (fields: Partial<CommunityContent>) => setStorage('featuredVideosItem', { ...getStorage<object>('featuredVideosItem'), ...fields })
+export function takeBack() {
+  const fields = getStorage<Partial<CommunityContent>>('featuredVideosItem') || {}
+  removeStorage('featuredVideosItem')
+  return fields
+}
+
+/** A picture out of a video, cut by the file store. */
+export const frameOf = (path: string, milliseconds: number) => `${resolveImageUrl(path)}?x-oss-process=video/snapshot,t_${milliseconds},f_jpg,ar_auto`

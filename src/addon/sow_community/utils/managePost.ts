@@ -1,0 +1,18 @@
+import { useSubmit } from '@/hooks/useSubmit'
+import { confirm, showActionSheet } from '@/platform/messages'
+import { useMemberStore } from '@/stores/member'
+import { openPage } from '@/utils/navigation'
+import { deleteContent, type CommunityContent } from '../api'
+
+export const isPublic = ({ status }: CommunityContent) => [0, 2].includes(Number(status))
+
+/** What authors do with a post of theirs: change it as long as nobody else sees it, or delete it. */
+export const { submit: managePost } = useSubmit(async (post: CommunityContent) => {
+  const { content_id } = post
+  const items = isPublic(post) ? ['删除'] : ['编辑', '删除']
+  const chosen = items[await showActionSheet(items)]
+  if (chosen === '编辑') return openPage({ url: '/addon/sow_community/pages/create', param: { content_id } })
+  if (!chosen || !(await confirm('', { title: '确定删除该内容吗' }))) return
+  await deleteContent(content_id)
+  await openPage({ url: '/addon/sow_community/pages/member', mode: 'redirectTo', param: { member_id: useMemberStore().info?.member_id } })
+})

@@ -1,0 +1,113 @@
+import { expect, it, vi } from 'vitest'
+import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
+import { accounts, signIn } from '../sandbox/state/members'
+import { shown } from '../sandbox/sow_community'
+import { onPage, openApp, see, seeNot, tap } from './app'
+
+const area = '/addon/sow_community/pages'
+const player = `${area}/video/infoVideo`
+const videos = () => community.posts.filter(post => post.content_type === 2 && !post.status)
+const lay = (posts: Post[]) => localStorage.setItem('app:dataList', JSON.stringify(posts.map(post => shown(post, accounts.members[0]))))
+const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+
+/** The video that is heard, and what lies over it. */
+const inView = () => vi.waitFor(() => [...document.querySelectorAll('video')].find(video => !video.muted)!.parentElement ?? Promise.reject(new Error('no video')))
+const button = async (name: string) => (await inView()).querySelector(`[aria-label^="${name}"]`)!
+/** Here nothing has a height: a video is 100 high. */
+async function scrollTo(place: number) {
+  const scroller = (await inView()).parentElement!
+  Object.defineProperties(scroller, { clientHeight: { value: 100 }, scrollTop: { value: place * 100, writable: true } })
+  scroller.dispatchEvent(new Event('scroll'))
+}
+
+it.each([
+  ['the post that was tapped', () => `content_id=${videos()[2].content_id}&option=0`, 2],
+  ['another one where that is missing', () => 'content_id=99999&option=1', 1],
+  ['the first where nothing fits', () => 'option=abc', 0],
+])('begins with %s', async (_, query, place) => {
+  lay(videos().slice(0, 4))
+  await openApp(`${player}?${query()}`)
+  expect((await inView()).textContent).toContain(videos()[place].content_title)
+})
+
+it('has three players at most, and says so when there is nothing to play', async () => {
+  lay(videos().slice(0, 9))
+  await openApp(player)
+  for (const place of [1, 2, 3, 4, 3, 8]) {
+    await scrollTo(place)
+    await vi.waitFor(async () => expect((await inView()).textContent).toContain(videos()[place].content_title))
+    const players = [...document.querySelectorAll('video')]
+    expect(players.length).toBeLessThanOrEqual(3)
+    expect(players.filter(video => !video.muted)).toHaveLength(1)
+  }
+  lay([])
+  await openApp(player)
+  await see('没有可以播放的视频')
+})
+
+it('follows an author on all of their videos, and likes with two taps, never less', async () => {
+  const [first, second] = videos()
+  Object.assign(community, { follows: [], likes: community.likes.filter(({ member_id }) => member_id !== 1001) })
+  lay([first, { ...second, member_id: first.member_id }])
+  await openApp(player)
+  await tap(await button('关注'))
+  await see('关注成功')
+  expect(isFollowed(1001, first.member_id)).toBe(true)
+  expect(stored('featuredVideosItem')).toEqual({ is_follow: true })
+  const likes = likesOf(first.content_id).length
+  const screen = await button('暂停')
+  for (let taps = 0; taps < 4; taps++) await tap(screen)
+  await vi.waitFor(() => expect(likesOf(first.content_id)).toHaveLength(likes + 1))
+  expect((await button('赞')).textContent).toBe(String(likes + 1))
+  await scrollTo(1)
+  await vi.waitFor(async () => expect((await inView()).textContent).toContain(second.content_title))
+  expect(await button('关注')).toBeNull()
+})
+
+it('goes on from a shared video, and stays with the one in view when the member comes back', async () => {
+  const [first, second, third] = videos()
+  await openApp(`${area}/video/detail?content_id=${first.content_id}`)
+  expect((await inView()).textContent).toContain(first.content_title)
+  const { views } = second
+  await scrollTo(1)
+  await vi.waitFor(() => expect(second.views).toBe(views + 1))
+  await tap(await button(authorOf(second.member_id)!.nickname))
+  await onPage(`${area}/member?member_id=${second.member_id}`)
+  // Meanwhile one is gone and another has been liked by everybody.
+  community.posts = community.posts.filter(post => post !== third)
+  community.likes.push(...[1, 2, 3].map(member_id => ({ member_id, content_id: second.content_id })))
+  const { goBack } = await import('@/platform/pages')
+  await goBack()
+  await vi.waitFor(async () => expect((await button('赞')).textContent).toBe(String(likesOf(second.content_id).length)))
+  expect((await inView()).textContent).toContain(second.content_title)
+})
+
+it('lets authors change a refused video or delete it', async () => {
+  const own = videos()[0]
+  Object.assign(own, { member_id: 1001, status: -1 })
+  await openApp(`${area}/video/detail?content_id=${own.content_id}`)
+  await tap(await button('更多'))
+  await see('编辑')
+  await tap('删除')
+  await see('确定删除该内容吗')
+  await tap('确定')
+  await onPage(`${area}/member?member_id=1001`)
+  expect(community.posts).not.toContain(own)
+})
+
+it('leaves members and goods to the app that shows the page, and opens them itself where there is none', async () => {
+  const post = videos().find(one => one.treasure_ids.length)!
+  const path = `${area}/video/min_detail?content_id=${post.content_id}&saas_token=${signIn(accounts.members[0])}`
+  const host = { postMessage: vi.fn() }
+  vi.stubGlobal('mobileApp', host)
+  await openApp(path, { signedIn: false })
+  await tap(await button(authorOf(post.member_id)!.nickname))
+  await tap('购买')
+  const goods = { type: 'goGoodsDetails', url: expect.stringContaining('goods_id='), sow_content_member_id: post.member_id }
+  expect(host.postMessage.mock.calls.map(([message]) => message.detail.data)).toEqual([{ type: 'toUseInfo', member_id: post.member_id }, goods])
+  vi.stubGlobal('mobileApp', undefined)
+  await tap('购买')
+  await onPage('/addon/saas_supply_chain/pages/goods/detail')
+  expect(stored('wapToken')).toContain('demo-1001')
+  await seeNot('授权登录')
+})
