@@ -7,7 +7,7 @@ import { addMember, findMember, isCode, type Member, memberOf, signIn } from './
 import { addOrder, type Order } from './state/orders'
 import { payments, settle } from './state/payment'
 
-// ---- the older payment service: set VITE_LEGACY_PAY_URL to the sandbox's own address to use it ----
+// ---- the older payment service ----
 
 type Asked = { params: Record<string, any>; member?: Member; c: Context }
 /** Its replies have a status in place of a code: 0 is a success, but for the ways to pay. */

@@ -142,6 +142,7 @@ it('takes over what a partner has sold', async () => {
 
 const olderOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=7&merchantName=茶馆'
 it('stays usable while the older payment service does not answer', async () => {
+  vi.stubEnv('VITE_API_HOST', location.origin)
   await openApp(olderOrder)
   for (const button of ['点击重试', '确认支付']) {
     await see('请求失败,请重试')
@@ -152,7 +153,6 @@ it('stays usable while the older payment service does not answer', async () => {
 })
 
 it('signs in at the older payment service and pays there by card', async () => {
-  vi.stubEnv('VITE_LEGACY_PAY_URL', location.origin)
   await openApp(olderOrder)
   await type('请输入手机号 / 邮箱', '138')
   await tap('发送验证码')
