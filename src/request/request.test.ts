@@ -63,7 +63,7 @@ it('knows the success of an older service, which answers with a status', async (
   answer('{"status":1,"message":"不行"}')
   await expect(partnerClient.get('x', {}, { success: 0 })).rejects.toMatchObject({ status: 1 })
   expect(layer.toast?.title).toBe('不行')
-  // It has no address here.
+  answer(() => { throw new TypeError('offline') })
   await legacyPayClient.get('x').catch(() => {})
   expect(layer.toast?.title).toBe('请求失败,请重试')
 })
