@@ -4,7 +4,7 @@ import { cart } from '../sandbox/state/cart'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
@@ -81,6 +81,13 @@ it('never orders at an older price: replies that come late are dropped, and a fa
   await tap('提交订单')
   await isNew()
   expect(newest().order_money).toBe('111.00')
+})
+
+it('does not lose the coupons when they fail to load', async () => {
+  refuseOnce('order_create/coupon', '网络繁忙')
+  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await tap('加载失败，点击重试')
+  await see('新人立减5元')
 })
 
 it('picks up at a store, whose list is asked for again after a failure', async () => {
