@@ -22,7 +22,9 @@ const vantLayer: Plugin = {
   transform(code, id) {
     if (!/\/vant\/.*\.css$/.test(id)) return
     const scaled = code
-      .replace(/@media[^{]*|(?<![\w+/])-?[\d.]+px\b/g, found => (Math.abs(parseFloat(found)) > 1 ? `calc(var(--rpx) * ${parseFloat(found) * 2})` : found))
+      .replace(/@media[^{]*|(?<![\w+/])-?[\d.]+px\b/g, found =>
+        Math.abs(parseFloat(found)) > 1 ? `calc(var(--rpx) * ${parseFloat(found) * 2})` : found,
+      )
       .replaceAll(':root,:host', ':root,#app>div,.night')
     return `@layer vant {${scaled}}`
   },
@@ -77,7 +79,11 @@ export default defineConfig(({ mode }) => ({
     vantLayer,
     earlyGoods(mode),
     compileHint,
-    components({ dirs: ['src/components'], resolvers: [popup, diyBlocks, VantResolver({ importStyle: mode !== 'test' })], dts: 'src/components.d.ts' }),
+    components({
+      dirs: ['src/components'],
+      resolvers: [popup, diyBlocks, VantResolver({ importStyle: mode !== 'test' })],
+      dts: 'src/components.d.ts',
+    }),
     sandboxServer(loadEnv(mode, process.cwd()).VITE_API_HOST),
   ],
   optimizeDeps: { entries: ['index.html', 'src/**/*.vue'], include: ['vant', 'vant/es', ...vantParts, 'wasm-media-encoders'] },

@@ -15,7 +15,11 @@ const talks = `
   9|孩子怕黑怎么办|留一盏暖色小夜灯，睡前一起检查一遍房间，让他自己关灯。不要笑他胆小。
   12|退货地址在哪里看|在“我的订单”里打开那张订单，点“申请售后”，审核通过后会显示退货地址。
 `
-const rows = (text: string) => text.trim().split('\n').map(row => row.trim().split('|'))
+const rows = (text: string) =>
+  text
+    .trim()
+    .split('\n')
+    .map(row => row.trim().split('|'))
 
 interface Talk extends api.ChatRecord {
   member_id: number
@@ -33,8 +37,21 @@ export const assistant = seeded(() => {
     date: dateText(daysAgo(Number(days))).slice(0, 10),
   }))
   // An old conversation of more than one page, and days enough for a second one.
-  const lessons = Array.from({ length: 24 }, (_, at): Talk => ({ ...today[0], id: 100 + at, group_id: 'demoWords', question: `每天一个成语，第${at + 1}天`, answer_markdown: `第${at + 1}天：日积月累。意思是一天一天慢慢积攒，最后变得很多。`, date: dateText(daysAgo(14)).slice(0, 10) }))
-  const older = Array.from({ length: 22 }, (_, at): Talk => ({ ...today[3], id: 99 - at, group_id: `demoOld${at}`, question: `${['早餐', '晚餐', '出门', '收纳'][at % 4]}小贴士（${at + 1}）`, date: dateText(daysAgo(15 + at)).slice(0, 10) }))
+  const lessons = Array.from({ length: 24 }, (_, at): Talk => ({
+    ...today[0],
+    id: 100 + at,
+    group_id: 'demoWords',
+    question: `每天一个成语，第${at + 1}天`,
+    answer_markdown: `第${at + 1}天：日积月累。意思是一天一天慢慢积攒，最后变得很多。`,
+    date: dateText(daysAgo(14)).slice(0, 10),
+  }))
+  const older = Array.from({ length: 22 }, (_, at): Talk => ({
+    ...today[3],
+    id: 99 - at,
+    group_id: `demoOld${at}`,
+    question: `${['早餐', '晚餐', '出门', '收纳'][at % 4]}小贴士（${at + 1}）`,
+    date: dateText(daysAgo(15 + at)).slice(0, 10),
+  }))
   return {
     talks: [...today, ...lessons, ...older],
     /** The answer that is being written, by conversation. */
@@ -44,9 +61,18 @@ export const assistant = seeded(() => {
 
 const replies: [about: RegExp, words: string][] = [
   [/你好|您好/, '你好！想聊点什么？'],
-  [/故事/, '从前，森林里住着一只怕黑的小萤火虫，名叫豆豆。\n\n每到晚上，别的萤火虫都点亮灯笼出去玩，只有豆豆躲在叶子下面。直到有一天，一只迷路的小蚂蚁哭着问：“谁能照一照回家的路？”\n\n豆豆深吸一口气，亮起了自己的小灯。原来，黑夜里最亮的那一点光，就是它自己。✨'],
-  [/视频|文案/, '做好一条爆款短视频，先抓住前三秒：\n\n1. 开头给结果：先让人看到成品或反差；\n2. 一条只讲一件事：卖点越少，记得越牢；\n3. 字幕要大：很多人是静音刷到的；\n4. 结尾给动作：告诉观众下一步点哪里。\n\n想提高投产比，就把表现最好的那条换三个开头再投一次。🎬'],
-  [/^/, '这是个好问题。我先说结论：从最小的一步开始，先试一周，再决定要不要继续。\n\n您可以告诉我更多细节，比如预算、时间和喜好，我来帮您列一份清单。'],
+  [
+    /故事/,
+    '从前，森林里住着一只怕黑的小萤火虫，名叫豆豆。\n\n每到晚上，别的萤火虫都点亮灯笼出去玩，只有豆豆躲在叶子下面。直到有一天，一只迷路的小蚂蚁哭着问：“谁能照一照回家的路？”\n\n豆豆深吸一口气，亮起了自己的小灯。原来，黑夜里最亮的那一点光，就是它自己。✨',
+  ],
+  [
+    /视频|文案/,
+    '做好一条爆款短视频，先抓住前三秒：\n\n1. 开头给结果：先让人看到成品或反差；\n2. 一条只讲一件事：卖点越少，记得越牢；\n3. 字幕要大：很多人是静音刷到的；\n4. 结尾给动作：告诉观众下一步点哪里。\n\n想提高投产比，就把表现最好的那条换三个开头再投一次。🎬',
+  ],
+  [
+    /^/,
+    '这是个好问题。我先说结论：从最小的一步开始，先试一周，再决定要不要继续。\n\n您可以告诉我更多细节，比如预算、时间和喜好，我来帮您列一份清单。',
+  ],
 ]
 
 const pause = (time: number) => new Promise(done => setTimeout(done, process.env.VITEST ? time / 5 : time))
@@ -58,7 +84,14 @@ server.post('/api/qelt_ai/chat_query', async c => {
   demand(member, '请先登录', 401)
   demand(message && group_id, '请输入问题')
   demand(!message.includes('密码'), '这个问题不能回答，请换一个')
-  const talk: Talk = { id: Math.max(...assistant.talks.map(({ id }) => id)) + 1, member_id: member.member_id, group_id, question: message, answer_markdown: '', date: dateText(daysAgo(0)).slice(0, 10) }
+  const talk: Talk = {
+    id: Math.max(...assistant.talks.map(({ id }) => id)) + 1,
+    member_id: member.member_id,
+    group_id,
+    question: message,
+    answer_markdown: '',
+    date: dateText(daysAgo(0)).slice(0, 10),
+  }
   assistant.talks.unshift(talk)
   assistant.running[group_id] = talk
   return streamSSE(c, async answering => {
@@ -76,11 +109,17 @@ answer<typeof api.pauseAssistant>('POST /qelt_ai/chat_pause', ({ params }) => vo
 
 const talksOf = ({ member_id }: { member_id: number }) => assistant.talks.filter(talk => talk.member_id === member_id)
 answer<typeof api.getChatHistory>('GET /qelt_ai/chat_history', ({ member, params, page }) =>
-  page(talksOf(member).filter(({ group_id }) => group_id === params.group_id).sort((a, b) => b.id - a.id)))
+  page(
+    talksOf(member)
+      .filter(({ group_id }) => group_id === params.group_id)
+      .sort((a, b) => b.id - a.id),
+  ),
+)
 answer<typeof api.getChatGroups>('GET /qelt_ai/chat_groups', ({ member, page }) => {
   const chats = new Map<string, api.ChatDay['items'][0] & { date: string }>()
   // Each stands under its newest day and is named after its first question.
-  for (const { id, group_id, question: title, date } of talksOf(member)) chats.set(group_id, { id, group_id, title, date: chats.get(group_id)?.date ?? date })
+  for (const { id, group_id, question: title, date } of talksOf(member))
+    chats.set(group_id, { id, group_id, title, date: chats.get(group_id)?.date ?? date })
   const dates = [...new Set([...chats.values()].map(({ date }) => date))]
   return page(dates.map(date => ({ date, items: [...chats.values()].filter(chat => chat.date === date) })))
 })

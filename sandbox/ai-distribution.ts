@@ -10,16 +10,65 @@ Object.assign(named, {
   'images/default_poster': picture('poster', '🎬✨', '一句话，一部短片', '和我一起用AI创作'),
 })
 
-const names = ['山间客', '小满', '阿棠', '木子', '一禾', '南风', '晚晚', '老周', '豆豆妈', '林间', '青柠', '北北', '桃子', '大鹏', '一一', '糖糖', '石头', '安安', '小舟', '阿泽', '七七', '乐乐', '云朵', '米粒', '阿宁', '果果', '木木', '星星']
+const names = [
+  '山间客',
+  '小满',
+  '阿棠',
+  '木子',
+  '一禾',
+  '南风',
+  '晚晚',
+  '老周',
+  '豆豆妈',
+  '林间',
+  '青柠',
+  '北北',
+  '桃子',
+  '大鹏',
+  '一一',
+  '糖糖',
+  '石头',
+  '安安',
+  '小舟',
+  '阿泽',
+  '七七',
+  '乐乐',
+  '云朵',
+  '米粒',
+  '阿宁',
+  '果果',
+  '木木',
+  '星星',
+]
 const faces = ['👩', '👨', '🧑', '👵', '🧔', '👧']
-const people = names.map((nickname, at) => ({ nickname, headimg: at % 5 === 4 ? '' : picture('avatar', faces[at % faces.length]), level: (at % 3 === 2 ? 'two' : 'first') as api.Level, order_num: (at * 7) % 5 }))
-const orders = people.flatMap(({ nickname, headimg, level, order_num }, at) => Array.from({ length: order_num }, (_, count): api.DistributionOrder & { level: api.Level } => {
-  const [name, money] = [['创作包', 48], ['达人包', 98], ['入门包', 18]][(at + count) % 3] as [string, number]
-  const earned = (of: api.Level, rate: number) => (level === of && count < 3 ? (money * rate).toFixed(2) : '0.00')
-  return { level, order_id: `AI2026${8000 + at * 10 + count}`, name, first_commission: earned('first', 0.1), two_commission: earned('two', 0.03), memberInfo: { nickname, headimg }, create_time: dateText(daysAgo(at + count * 2)) }
+const people = names.map((nickname, at) => ({
+  nickname,
+  headimg: at % 5 === 4 ? '' : picture('avatar', faces[at % faces.length]),
+  level: (at % 3 === 2 ? 'two' : 'first') as api.Level,
+  order_num: (at * 7) % 5,
 }))
+const orders = people.flatMap(({ nickname, headimg, level, order_num }, at) =>
+  Array.from({ length: order_num }, (_, count): api.DistributionOrder & { level: api.Level } => {
+    const [name, money] = [
+      ['创作包', 48],
+      ['达人包', 98],
+      ['入门包', 18],
+    ][(at + count) % 3] as [string, number]
+    const earned = (of: api.Level, rate: number) => (level === of && count < 3 ? (money * rate).toFixed(2) : '0.00')
+    return {
+      level,
+      order_id: `AI2026${8000 + at * 10 + count}`,
+      name,
+      first_commission: earned('first', 0.1),
+      two_commission: earned('two', 0.03),
+      memberInfo: { nickname, headimg },
+      create_time: dateText(daysAgo(at + count * 2)),
+    }
+  }),
+)
 /** Only the demo member has brought others. */
-const of = <Row extends { level: api.Level }>({ member_id }: Member, rows: Row[], level: api.Level) => rows.filter(one => member_id === 1001 && one.level === level)
+const of = <Row extends { level: api.Level }>({ member_id }: Member, rows: Row[], level: api.Level) =>
+  rows.filter(one => member_id === 1001 && one.level === level)
 
 answer<typeof api.bindDistributor>('POST /zv_sora/checkfenxiao', () => null)
 answer<typeof api.getDistributionInfo>('GET /zv_sora/fenxiao/getfenxiaofnfo', ({ member }) => ({
@@ -28,15 +77,27 @@ answer<typeof api.getDistributionInfo>('GET /zv_sora/fenxiao/getfenxiaofnfo', ({
   first_order_num: of(member, orders, 'first').length,
   second_order_num: of(member, orders, 'two').length,
 }))
-answer<typeof api.getDistributionOrderCounts>('GET /zv_sora/fenxiao/getorderdata', ({ member }) => ({ first_order: of(member, orders, 'first').length, two_order: of(member, orders, 'two').length }))
+answer<typeof api.getDistributionOrderCounts>('GET /zv_sora/fenxiao/getorderdata', ({ member }) => ({
+  first_order: of(member, orders, 'first').length,
+  two_order: of(member, orders, 'two').length,
+}))
 answer<typeof api.getDistributionMembers>('GET /zv_sora/fenxiao/getfenxiaomember', ({ member, params, page }) =>
-  page(of(member, people, params.type).map(({ nickname, headimg, order_num }) => ({ memberInfo: { nickname, headimg }, order_num }))))
-answer<typeof api.getDistributionOrders>('GET /zv_sora/fenxiao/getfenxiaoorder', ({ member, params, page }) => page(of(member, orders, params.type)))
+  page(of(member, people, params.type).map(({ nickname, headimg, order_num }) => ({ memberInfo: { nickname, headimg }, order_num }))),
+)
+answer<typeof api.getDistributionOrders>('GET /zv_sora/fenxiao/getfenxiaoorder', ({ member, params, page }) =>
+  page(of(member, orders, params.type)),
+)
 
 answer<typeof api.getPromotionShare>('GET /zv_sora/getshare', ({ member: { member_id }, origin }) => ({
   member_id,
-  poster: [['🎬✨', '一句话，一部短片'], ['🎨🌈', '想到就能画出来'], ['🛍️🚀', '商品自己会说话']].map(([emoji, title]) => picture('poster', emoji, title, '扫码和我一起创作')),
+  poster: [
+    ['🎬✨', '一句话，一部短片'],
+    ['🎨🌈', '想到就能画出来'],
+    ['🛍️🚀', '商品自己会说话'],
+  ].map(([emoji, title]) => picture('poster', emoji, title, '扫码和我一起创作')),
   url: `${origin}/wap/app/pages/index/index?mid=${member_id}`,
   appid: 'wx5a1f0e9c8b7d6e42',
 }))
-answer<typeof api.getShortLink>('GET /zv_sora/getshortlink', ({ params }) => ({ link: `#小程序://岚栖优选/${params.title}/${String(params.path).split('=')[1]}k3Xq` }))
+answer<typeof api.getShortLink>('GET /zv_sora/getshortlink', ({ params }) => ({
+  link: `#小程序://岚栖优选/${params.title}/${String(params.path).split('=')[1]}k3Xq`,
+}))

@@ -9,21 +9,28 @@ import { movePoints, pointSources, points } from './state/points'
 
 // ---- points ----
 
-answer<typeof getAccountByType>('GET /member/account/fromtype/:type', () => Object.fromEntries(Object.entries(pointSources).map(([key, name]) => [key, { name }])))
+answer<typeof getAccountByType>('GET /member/account/fromtype/:type', () =>
+  Object.fromEntries(Object.entries(pointSources).map(([key, name]) => [key, { name }])),
+)
 answer<typeof getPointLog>('GET /member/account/point', ({ member, params: { from_type, amount_type, create_time = {} }, page }) => {
   const { 0: first = '', 1: last = '9999' } = create_time
-  const asked = points.changes.filter(({ member_id, source, amount, time }) =>
-    member_id === member.member_id
-    && (!from_type || source === from_type)
-    && (amount_type === 'all' || amount > 0 === (amount_type === 'income'))
-    && time.slice(0, 10) >= first && time.slice(0, 10) <= last)
+  const asked = points.changes.filter(
+    ({ member_id, source, amount, time }) =>
+      member_id === member.member_id &&
+      (!from_type || source === from_type) &&
+      (amount_type === 'all' || amount > 0 === (amount_type === 'income')) &&
+      time.slice(0, 10) >= first &&
+      time.slice(0, 10) <= last,
+  )
   const { data: rows, ...rest } = page(asked)
   const months = [...new Set(rows.map(({ time }) => time.slice(0, 7)))]
   return {
     ...rest,
     data: months.map(key => {
       const [year, month] = key.split('-').map(Number)
-      const month_data = rows.filter(({ time }) => time.startsWith(key)).map(({ id, source, amount, time }) => ({ id, account_data: amount, from_type_name: pointSources[source], create_time: time }))
+      const month_data = rows
+        .filter(({ time }) => time.startsWith(key))
+        .map(({ id, source, amount, time }) => ({ id, account_data: amount, from_type_name: pointSources[source], create_time: time }))
       return { month_info: { year, month }, month_data }
     }),
   }
@@ -44,21 +51,51 @@ const rows = `
   card|团队卡|🧑‍🤝‍🧑|388.00|600|8|365
   card|渠道卡|🏪|1688.00|1000|20|0
 `
-const packages = rows.trim().split('\n').map((row, at): api.CreditPackage => {
-  const [type, name, emoji, price, point, num, day] = row.trim().split('|')
-  return { id: at + 1, type, name, image: picture('goods', emoji), price, point: Number(point), num: Number(num) || undefined, day: day === undefined ? undefined : Number(day) }
-})
+const packages = rows
+  .trim()
+  .split('\n')
+  .map((row, at): api.CreditPackage => {
+    const [type, name, emoji, price, point, num, day] = row.trim().split('|')
+    return {
+      id: at + 1,
+      type,
+      name,
+      image: picture('goods', emoji),
+      price,
+      point: Number(point),
+      num: Number(num) || undefined,
+      day: day === undefined ? undefined : Number(day),
+    }
+  })
 
 type Area = 'zv_sora' | 'ai_image'
 interface Card extends api.CardCode {
   area: Area
   member_id: number
 }
-const card = (area: Area, member_id: number, id: number, point: number, days: number, more = {}): Card =>
-  ({ area, member_id, id, num: `LX${(987654321 + id * 7919).toString(36).toUpperCase()}${area === 'zv_sora' ? 'V' : 'P'}`, point, expire_time: days && dateText(daysAgo(-days)), is_use: 0, is_export: 0, ...more })
+const card = (area: Area, member_id: number, id: number, point: number, days: number, more = {}): Card => ({
+  area,
+  member_id,
+  id,
+  num: `LX${(987654321 + id * 7919).toString(36).toUpperCase()}${area === 'zv_sora' ? 'V' : 'P'}`,
+  point,
+  expire_time: days && dateText(daysAgo(-days)),
+  is_use: 0,
+  is_export: 0,
+  ...more,
+})
 
 const buy = (member: Pick<Member, 'member_id'>, trade_type: Area, chosen: api.CreditPackage) =>
-  addOrder({ member_id: member.member_id, trade_type, goods: [], goods_money: chosen.price, delivery_money: '0.00', discount_money: '0.00', order_money: chosen.price, more: { package: chosen } })
+  addOrder({
+    member_id: member.member_id,
+    trade_type,
+    goods: [],
+    goods_money: chosen.price,
+    delivery_money: '0.00',
+    discount_money: '0.00',
+    order_money: chosen.price,
+    more: { package: chosen },
+  })
 
 export const cards = seeded(() => {
   for (const [at, area] of (['zv_sora', 'ai_image'] as const).entries()) {
@@ -70,7 +107,12 @@ export const cards = seeded(() => {
     }
   }
   return {
-    list: Array.from({ length: 24 }, (_, at) => card(at % 2 ? 'ai_image' : 'zv_sora', 1001, 24 - at, [100, 200, 600][at % 3], at % 5 ? 30 + at : 0, { is_use: Number(at % 7 === 4), is_export: Number(at % 7 > 2) })),
+    list: Array.from({ length: 24 }, (_, at) =>
+      card(at % 2 ? 'ai_image' : 'zv_sora', 1001, 24 - at, [100, 200, 600][at % 3], at % 5 ? 30 + at : 0, {
+        is_use: Number(at % 7 === 4),
+        is_export: Number(at % 7 > 2),
+      }),
+    ),
   }
 })
 
@@ -79,13 +121,18 @@ function bring(order: Order) {
   const member = accounts.members.find(({ member_id }) => member_id === order.member_id)!
   if (type !== 'card') return movePoints(member, 'recharge', point)
   const next = Math.max(...cards.list.map(({ id }) => id)) + 1
-  for (let count = 0; count < num; count++) cards.list.unshift(card(order.trade_type as Area, member.member_id, next + count, point, day, { num: randomKey().toUpperCase() }))
+  for (let count = 0; count < num; count++)
+    cards.list.unshift(card(order.trade_type as Area, member.member_id, next + count, point, day, { num: randomKey().toUpperCase() }))
 }
 
-const areas: [Area, string, string, string][] = [['zv_sora', '/zv_sora/zvsora', '/zv_sora/sora/cardverify', 'num'], ['ai_image', '/ai_image/aiimage', '/ai_image/aiimagecard/verify', 'card_num']]
+const areas: [Area, string, string, string][] = [
+  ['zv_sora', '/zv_sora/zvsora', '/zv_sora/sora/cardverify', 'num'],
+  ['ai_image', '/ai_image/aiimage', '/ai_image/aiimagecard/verify', 'card_num'],
+]
 for (const [area, path, redeem, codeField] of areas) {
   deliver[area] = bring
-  const ownCard = ({ member_id }: Member, id: unknown) => cards.list.find(one => one.member_id === member_id && one.id === Number(id)) ?? refuse('卡密不存在')
+  const ownCard = ({ member_id }: Member, id: unknown) =>
+    cards.list.find(one => one.member_id === member_id && one.id === Number(id)) ?? refuse('卡密不存在')
 
   answer<api.AreaSales['listCreditPackages']>(`GET ${path}package`, ({ page }) => page(packages))
   answer<api.AreaSales['createPackageOrder']>(`POST ${path}order`, ({ member, params }) => {
@@ -93,19 +140,39 @@ for (const [area, path, redeem, codeField] of areas) {
     return { trade_type, trade_id: order_id }
   })
   answer<api.AreaSales['listPackageOrders']>(`GET ${path}order`, ({ member, params: { status }, page }) =>
-    page(orders.list
-      .filter(one => one.member_id === member.member_id && one.trade_type === area && one.more.package)
-      .map(({ create_time, order_money, status: state, more: { package: { name, type } } }) => ({ name, type, create_time, order_money, status: state === '1' ? 1 : 10 }))
-      .filter(one => !status || one.status === Number(status))
-      .sort((a, b) => b.create_time.localeCompare(a.create_time))))
+    page(
+      orders.list
+        .filter(one => one.member_id === member.member_id && one.trade_type === area && one.more.package)
+        .map(
+          ({
+            create_time,
+            order_money,
+            status: state,
+            more: {
+              package: { name, type },
+            },
+          }) => ({ name, type, create_time, order_money, status: state === '1' ? 1 : 10 }),
+        )
+        .filter(one => !status || one.status === Number(status))
+        .sort((a, b) => b.create_time.localeCompare(a.create_time)),
+    ),
+  )
 
   answer<api.AreaSales['listCardCodes']>(`GET ${path}card`, ({ member, page }) =>
-    page(cards.list.filter(one => one.member_id === member.member_id && one.area === area).map(one => ({ ...one, num: undefined, [codeField]: one.num }))))
+    page(
+      cards.list
+        .filter(one => one.member_id === member.member_id && one.area === area)
+        .map(one => ({ ...one, num: undefined, [codeField]: one.num })),
+    ),
+  )
   answer<api.AreaSales['toggleCardCodeExport']>(`PUT ${path}card/:id`, ({ member, params }) => {
     const one = ownCard(member, params.id)
     one.is_export = 1 - one.is_export
   })
-  answer<api.AreaSales['deleteCardCode']>(`DELETE ${path}card/:id`, ({ member, params }) => void cards.list.splice(cards.list.indexOf(ownCard(member, params.id)), 1))
+  answer<api.AreaSales['deleteCardCode']>(
+    `DELETE ${path}card/:id`,
+    ({ member, params }) => void cards.list.splice(cards.list.indexOf(ownCard(member, params.id)), 1),
+  )
   answer<api.AreaSales['redeemCardCode']>(`POST ${redeem}/:code`, ({ member, params }) => {
     const one = cards.list.find(({ num }) => num === params.code) ?? refuse('卡密不存在')
     demand(!one.is_use, '卡密已被使用')
@@ -115,7 +182,16 @@ for (const [area, path, redeem, codeField] of areas) {
   })
 }
 answer<typeof api.createOpeningOrder>('POST /zv_sora/zvsorasoft', ({ member }) => {
-  const { trade_type, order_id } = addOrder({ member_id: member.member_id, trade_type: 'zv_sora_soft', goods: [], goods_money: '99.00', delivery_money: '0.00', discount_money: '0.00', order_money: '99.00', more: {} })
+  const { trade_type, order_id } = addOrder({
+    member_id: member.member_id,
+    trade_type: 'zv_sora_soft',
+    goods: [],
+    goods_money: '99.00',
+    delivery_money: '0.00',
+    discount_money: '0.00',
+    order_money: '99.00',
+    more: {},
+  })
   return { trade_type, trade_id: order_id }
 })
 
@@ -135,14 +211,31 @@ const questions = `
   🛍️|能用作商品图吗|可以，请先确认商品的细节
   👩‍💻|还有问题找谁|在线客服每天九点到二十一点
 `
-const articles = questions.trim().split('\n').map((row, at): api.HelpArticle => {
-  const [emoji, title, desc] = row.trim().split('|')
-  const content = `<h2>${title}</h2><p>${desc}。下面是我们的建议：</p><ol><li>先想清楚谁会看到它；</li><li>一次只改一处，再看效果；</li><li>喜欢的结果请及时保存。</li></ol><p><img src="${picture('banner', emoji, title, desc)}"></p><p>想马上试试？<a href="/addon/shop/pages/ai/home/index">去创作</a></p>`
-  return { id: at + 1, title, desc, image: picture('icon', emoji), create_time: dateText(daysAgo(at * 4 + 1)), view_num: at === 11 ? 0 : 1280 - at * 97, content }
-})
+const articles = questions
+  .trim()
+  .split('\n')
+  .map((row, at): api.HelpArticle => {
+    const [emoji, title, desc] = row.trim().split('|')
+    const content = `<h2>${title}</h2><p>${desc}。下面是我们的建议：</p><ol><li>先想清楚谁会看到它；</li><li>一次只改一处，再看效果；</li><li>喜欢的结果请及时保存。</li></ol><p><img src="${picture('banner', emoji, title, desc)}"></p><p>想马上试试？<a href="/addon/shop/pages/ai/home/index">去创作</a></p>`
+    return {
+      id: at + 1,
+      title,
+      desc,
+      image: picture('icon', emoji),
+      create_time: dateText(daysAgo(at * 4 + 1)),
+      view_num: at === 11 ? 0 : 1280 - at * 97,
+      content,
+    }
+  })
 for (const path of ['/zv_sora/zvsorahelp', '/ai_image/aiimagehelp']) {
-  answer<typeof api.listVideoHelp>(`GET ${path}`, ({ page }) => page(articles.map(article => ({ ...article, content: undefined }))), { visitor: true })
-  answer<typeof api.getVideoHelp>(`GET ${path}/:id`, ({ params }) => articles.find(({ id }) => id === Number(params.id)) ?? refuse('文章不存在'), { visitor: true })
+  answer<typeof api.listVideoHelp>(`GET ${path}`, ({ page }) => page(articles.map(article => ({ ...article, content: undefined }))), {
+    visitor: true,
+  })
+  answer<typeof api.getVideoHelp>(
+    `GET ${path}/:id`,
+    ({ params }) => articles.find(({ id }) => id === Number(params.id)) ?? refuse('文章不存在'),
+    { visitor: true },
+  )
 }
 answer<typeof api.getImageConfig>('GET /ai_image/config/getconfig', () => ({ chat_point: 1, alias_name: '积分' }))
 answer('GET /saas_common/hello_world', () => '你好，岚栖', { visitor: true })

@@ -21,25 +21,33 @@ const rows = `
   20|zv_ms|🍰|美食大片|让菜单上的每道菜都诱人|俯拍，深色木桌，热气升腾|4|3
   21|zv_cw|🐈|宠物写真|给毛孩子拍一组影楼照|戴着毛线帽，圣诞树前，暖光|3|3
 `
-const models = rows.trim().split('\n').map(row => row.trim().split('|')).map(([id, key, emoji, name, desc, prompt, point, limit]): api.ImageModel => ({
-  id: Number(id),
-  key,
-  name,
-  logo: picture('icon', emoji),
-  desc,
-  is_activated: key === 'zv_hb' ? 0 : 1,
-  prompt,
-  demo_image: limit && picture('goods', emoji),
-  is_prompt: prompt ? 1 : 0,
-  is_upload_image: limit ? 1 : 0,
-  limit_image: Number(limit),
-  point: Number(point),
-}))
+const models = rows
+  .trim()
+  .split('\n')
+  .map(row => row.trim().split('|'))
+  .map(([id, key, emoji, name, desc, prompt, point, limit]): api.ImageModel => ({
+    id: Number(id),
+    key,
+    name,
+    logo: picture('icon', emoji),
+    desc,
+    is_activated: key === 'zv_hb' ? 0 : 1,
+    prompt,
+    demo_image: limit && picture('goods', emoji),
+    is_prompt: prompt ? 1 : 0,
+    is_upload_image: limit ? 1 : 0,
+    limit_image: Number(limit),
+    point: Number(point),
+  }))
 const modelOf = (asked: unknown) => models.find(({ id }) => id === Number(asked)) ?? refuse('模型不存在')
 
 answer<typeof api.listImageModels>('GET /ai_image/aiimagemodel', ({ page }) => page(models), { visitor: true })
 answer<typeof area.getImageModel>(`GET /${endpoints.imageModels}/:id`, ({ params }) => modelOf(params.id), { visitor: true })
-answer<typeof area.getImageRatios>('GET /ai_image/getimageproportion', () => ['1:1', '3:4', '4:3', '9:16', '16:9'].map(value => ({ label: value, value })), { visitor: true })
+answer<typeof area.getImageRatios>(
+  'GET /ai_image/getimageproportion',
+  () => ['1:1', '3:4', '4:3', '9:16', '16:9'].map(value => ({ label: value, value })),
+  { visitor: true },
+)
 answer<typeof area.polishImagePrompt>(`POST /${endpoints.imagePolish}`, ({ member, params: { prompt } }) => {
   demand(prompt?.trim(), '请输入描述')
   pay(member, 1)
@@ -52,9 +60,16 @@ answer<typeof api.createImageJob>(`POST /${endpoints.imageJobs}`, ({ member, par
   return addPicture(member, model.point, { prompt, image_urls, model_id_name: model.name })
 })
 answer<typeof api.queryImageJob>(`GET /${endpoints.imageJobs}/query/:id`, ({ params, origin }) =>
-  pictureNow(ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'), origin))
+  pictureNow(ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'), origin),
+)
 answer<typeof api.listImageJobs>(`GET /${endpoints.imageJobs}`, ({ member, params: { status }, page, origin }) =>
-  page(ai.pictures.filter(one => one.member_id === member.member_id && !one.isStoryboard).map(one => pictureNow(one, origin)).filter(one => !status || one.status === Number(status))))
+  page(
+    ai.pictures
+      .filter(one => one.member_id === member.member_id && !one.isStoryboard)
+      .map(one => pictureNow(one, origin))
+      .filter(one => !status || one.status === Number(status)),
+  ),
+)
 answer<typeof api.deleteImageJob>(`DELETE /${endpoints.imageJobs}/:id`, ({ member, params }) => {
   const at = ai.pictures.findIndex(({ id, member_id }) => id === Number(params.id) && member_id === member.member_id)
   demand(at >= 0, '作品不存在')

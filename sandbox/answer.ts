@@ -59,7 +59,12 @@ function paged<Row>(rows: Row[], params: Record<string, any>): PagedData<Row> {
   const { page = 1, limit, size, page_size } = { ...params, ...params.data }
   const length = Number(limit ?? size ?? page_size ?? 10)
   const start = (Number(page) - 1) * length
-  return { data: rows.slice(start, start + length), total: rows.length, current_page: Number(page), last_page: Math.max(1, Math.ceil(rows.length / length)) }
+  return {
+    data: rows.slice(start, start + length),
+    total: rows.length,
+    current_page: Number(page),
+    last_page: Math.max(1, Math.ceil(rows.length / length)),
+  }
 }
 
 type ApiCall = (...given: any[]) => Promise<unknown>
@@ -81,7 +86,29 @@ interface Options {
   msg?: string
 }
 
-const asText = ['stock', 'num', 'min_buy', 'is_limit', 'is_used', 'is_default', 'is_free_shipping', 'limit_count', 'status', 'total', 'count', 'point', 'sale_num', 'scores', 'sort', 'is_show', 'is_open', 'is_modal', 'is_receive', 'is_evaluate', 'pwdpay']
+const asText = [
+  'stock',
+  'num',
+  'min_buy',
+  'is_limit',
+  'is_used',
+  'is_default',
+  'is_free_shipping',
+  'limit_count',
+  'status',
+  'total',
+  'count',
+  'point',
+  'sale_num',
+  'scores',
+  'sort',
+  'is_show',
+  'is_open',
+  'is_modal',
+  'is_receive',
+  'is_evaluate',
+  'pwdpay',
+]
 /** Replies are as untidy as a real server's: what is missing is null, an empty record a list, and some numbers are text. */
 function untidy(key: string, value: unknown) {
   if (value === undefined) return null
@@ -91,8 +118,16 @@ function untidy(key: string, value: unknown) {
 
 const answered = new Set<string>()
 /** Answers a call of the app: `Call` is the function that makes it, and the handler returns the reply's data. */
-export function answer<Call extends ApiCall = () => Promise<ApiReply>>(route: string, handle: Handler<Call, Member>, options?: Options & { visitor?: false }): void
-export function answer<Call extends ApiCall = () => Promise<ApiReply>>(route: string, handle: Handler<Call, Member | undefined>, options: Options & { visitor: true }): void
+export function answer<Call extends ApiCall = () => Promise<ApiReply>>(
+  route: string,
+  handle: Handler<Call, Member>,
+  options?: Options & { visitor?: false },
+): void
+export function answer<Call extends ApiCall = () => Promise<ApiReply>>(
+  route: string,
+  handle: Handler<Call, Member | undefined>,
+  options: Options & { visitor: true },
+): void
 export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, msg = '操作成功' }: Options = {}) {
   const shape = route.replace(/:\w+/g, ':')
   if (answered.has(shape)) throw new Error(`The sandbox answers ${route} twice`)

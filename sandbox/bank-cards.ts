@@ -11,15 +11,30 @@ const firms: api.CardFirm[] = [
   { name: '快付', key: 'kuaipay', type: 'PAY_WAY_KUAIPAY_BANK' },
   { name: '万事达', key: 'master' },
 ]
-const bank = (bankname: string, supportCreditCard: 'Y' | 'N' = 'Y', supportDebitCard: 'Y' | 'N' = 'Y'): api.Bank => ({ bankname, supportCreditCard, supportDebitCard })
+const bank = (bankname: string, supportCreditCard: 'Y' | 'N' = 'Y', supportDebitCard: 'Y' | 'N' = 'Y'): api.Bank => ({
+  bankname,
+  supportCreditCard,
+  supportDebitCard,
+})
 const banks = [
-  bank('招商银行'), bank('中国工商银行'), bank('中国建设银行'), bank('中国农业银行'), bank('中国银行'), bank('交通银行'), bank('浦发银行'),
-  bank('中信银行'), bank('平安银行', 'Y', 'N'), bank('广发银行', 'Y', 'N'), bank('中国邮政储蓄银行', 'N', 'Y'), bank('杭州银行', 'N', 'Y'),
+  bank('招商银行'),
+  bank('中国工商银行'),
+  bank('中国建设银行'),
+  bank('中国农业银行'),
+  bank('中国银行'),
+  bank('交通银行'),
+  bank('浦发银行'),
+  bank('中信银行'),
+  bank('平安银行', 'Y', 'N'),
+  bank('广发银行', 'Y', 'N'),
+  bank('中国邮政储蓄银行', 'N', 'Y'),
+  bank('杭州银行', 'N', 'Y'),
 ]
 
 answer<typeof api.getSigningCompany>('GET /voskshop/orderpay/get_signing_company', () => firms)
 answer<typeof api.getBankList>('GET /voskshop/orderpay/bank_list', ({ params }) =>
-  banks.filter(one => one[params.bank_card_type === 'credit' ? 'supportCreditCard' : 'supportDebitCard'] === 'Y'))
+  banks.filter(one => one[params.bank_card_type === 'credit' ? 'supportCreditCard' : 'supportDebitCard'] === 'Y'),
+)
 
 const cardsOf = (member: Member, firm: string) => payments.cards.filter(card => card.member_id === member.member_id && card.firm === firm)
 answer<typeof api.getBoundCards>('GET /voskshop/orderpay/get_bind_bank', ({ member, params }) => cardsOf(member, params.signing_company))
@@ -67,7 +82,11 @@ for (const [firm, send, confirm] of calls) {
     demand(/^\d{16,19}$/.test(number), '银行卡号有误')
     const key = randomKey()
     signing.cards[key] = { number, bank_name: params.bankName ?? params.bank_name ?? '信用卡' }
-    return { ...(params.bankName ? { mch_order_no: key } : { request_no: key }), req_seq_id: key, req_date: dateText(daysAgo(0)).slice(0, 10).replaceAll('-', '') }
+    return {
+      ...(params.bankName ? { mch_order_no: key } : { request_no: key }),
+      req_seq_id: key,
+      req_date: dateText(daysAgo(0)).slice(0, 10).replaceAll('-', ''),
+    }
   })
   answer(`POST ${confirm}`, ({ member, params }) => {
     const card = signing.cards[params.request_no ?? params.org_req_seq_id]

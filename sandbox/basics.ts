@@ -12,7 +12,10 @@ export const resetSandbox = () => seeds.forEach(seed => seed())
 
 /** Ends a request with a message for the member. */
 export class Refusal extends Error {
-  constructor(message: string, readonly code = 0) {
+  constructor(
+    message: string,
+    readonly code = 0,
+  ) {
     super(message)
   }
 }

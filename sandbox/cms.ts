@@ -4,7 +4,11 @@ import { dateText, daysAgo, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { video } from './video'
 
-const categories = [{ category_id: 1, name: '好物指南' }, { category_id: 2, name: '生活方式' }, { category_id: 3, name: '平台动态' }]
+const categories = [
+  { category_id: 1, name: '好物指南' },
+  { category_id: 2, name: '生活方式' },
+  { category_id: 3, name: '平台动态' },
+]
 
 // Category, picture, title, summary.
 const rows = `
@@ -21,7 +25,10 @@ const rows = `
   2|🧺🌳|周末野餐清单，照着装就行|
   3|🛡️✅|七天无理由退货，这样申请最快|
   1|⌨️💻|机械键盘的青轴、红轴到底差在哪|
-`.trim().split('\n').map(row => row.trim().split('|'))
+`
+  .trim()
+  .split('\n')
+  .map(row => row.trim().split('|'))
 
 const table = `<table><tbody>
   <tr><th>茶类</th><th>水温</th><th>时间</th></tr>
@@ -48,53 +55,71 @@ const subjects = `
   💬|客服回复模板，照着用就行|沈小满
   🧧|活动怎么定价才不亏|陈可
   🚚|发货、退货与运费险|沈小满
-`.trim().split('\n').map(row => row.trim().split('|'))
+`
+  .trim()
+  .split('\n')
+  .map(row => row.trim().split('|'))
 const levels = ['入门', '进阶', '实战', '答疑']
-const lessons = () => levels.flatMap((level, round) => subjects.map(([emoji, subject, author], at) => {
-  const place = round * subjects.length + at
-  return {
-    id: 101 + place,
-    type: 1,
-    // Most stand in the first category, enough for a second page.
-    category_id: place < 22 ? 1 : 2 + (place % 2),
-    recommend_type: place < 5 ? 1 : 0,
-    title: `${subject}（${level}）`,
-    intro: author,
-    author,
-    summary: '',
-    image: picture('frame', emoji),
-    content: '',
-    video_url: video,
-    create_time: dateText(daysAgo(place * 2 + 1)),
-    visit: 86 + place,
-    visit_virtual: 26000 - place * 800,
-  }
-}))
+const lessons = () =>
+  levels.flatMap((level, round) =>
+    subjects.map(([emoji, subject, author], at) => {
+      const place = round * subjects.length + at
+      return {
+        id: 101 + place,
+        type: 1,
+        // Most stand in the first category, enough for a second page.
+        category_id: place < 22 ? 1 : 2 + (place % 2),
+        recommend_type: place < 5 ? 1 : 0,
+        title: `${subject}（${level}）`,
+        intro: author,
+        author,
+        summary: '',
+        image: picture('frame', emoji),
+        content: '',
+        video_url: video,
+        create_time: dateText(daysAgo(place * 2 + 1)),
+        visit: 86 + place,
+        visit_virtual: 26000 - place * 800,
+      }
+    }),
+  )
 
 export const articles = seeded(() => ({
-  list: [...rows.map(([category, emoji, title, summary], at) => ({
-    id: at + 1,
-    type: 0,
-    recommend_type: 0,
-    category_id: Number(category),
-    title,
-    intro: summary || '岚栖编辑部',
-    summary,
-    image: picture('goods', [...new Intl.Segmenter().segment(emoji)][0].segment),
-    content: bodyOf(emoji, title, at),
-    create_time: dateText(daysAgo(at * 3 + 1)),
-    visit: 12 + at,
-    visit_virtual: 600 - at * 37,
-  })), ...lessons()],
+  list: [
+    ...rows.map(([category, emoji, title, summary], at) => ({
+      id: at + 1,
+      type: 0,
+      recommend_type: 0,
+      category_id: Number(category),
+      title,
+      intro: summary || '岚栖编辑部',
+      summary,
+      image: picture('goods', [...new Intl.Segmenter().segment(emoji)][0].segment),
+      content: bodyOf(emoji, title, at),
+      create_time: dateText(daysAgo(at * 3 + 1)),
+      visit: 12 + at,
+      visit_virtual: 600 - at * 37,
+    })),
+    ...lessons(),
+  ],
 }))
 const find = (id: unknown) => articles.list.find(one => one.id === Number(id)) ?? refuse('文章不存在')
 
 answer<typeof api.getArticleCategoryList>('GET /cms/category', () => ({ data: categories }), { visitor: true })
-answer<typeof api.getArticleList>('GET /cms/article', ({ params: { category_id, title = '', type = 0, recommend_type, article_id }, page }) =>
-  page(articles.list.filter(one => one.type === Number(type)
-    && (!Number(category_id) || one.category_id === Number(category_id))
-    && (!Number(recommend_type) || one.recommend_type === Number(recommend_type))
-    && one.id !== Number(article_id)
-    && one.title.includes(title.trim()))), { visitor: true })
+answer<typeof api.getArticleList>(
+  'GET /cms/article',
+  ({ params: { category_id, title = '', type = 0, recommend_type, article_id }, page }) =>
+    page(
+      articles.list.filter(
+        one =>
+          one.type === Number(type) &&
+          (!Number(category_id) || one.category_id === Number(category_id)) &&
+          (!Number(recommend_type) || one.recommend_type === Number(recommend_type)) &&
+          one.id !== Number(article_id) &&
+          one.title.includes(title.trim()),
+      ),
+    ),
+  { visitor: true },
+)
 answer<typeof api.getArticleDetail>('GET /cms/article/:id', ({ params }) => find(params.id), { visitor: true })
 answer<typeof api.addArticleVisit>('PUT /cms/article/visit/:id', ({ params }) => void find(params.id).visit++, { visitor: true })

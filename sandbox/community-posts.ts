@@ -28,40 +28,52 @@ function shown(comment: Comment, viewer?: Member): api.CommunityComment {
   }
 }
 
-answer<typeof api.getCommentList>('GET /sow_community/comment', ({ member, params, page }) => {
-  const thread = Number(params.parent_comment_id)
-  // The first answer has come with the comment.
-  const found = thread ? repliesTo(find(thread)).slice(1) : commentsOf(Number(params.content_id)).filter(one => !one.parent_comment_id)
-  return page(found.map(one => shown(one, member)))
-}, { visitor: true })
-answer<typeof api.addComment>('POST /sow_community/comment', ({ member, params }) => {
-  const { comment_content, parent_comment_id = 0, reply_member_id = 0, level = 0 } = params
-  const post = community.posts.find(({ content_id }) => content_id === Number(params.content_id)) ?? refuse('内容不存在')
-  demand(!post.is_closed, '该内容已关闭评论')
-  demand(comment_content, '请输入评论内容')
-  const parent = Number(parent_comment_id) ? find(parent_comment_id) : undefined
-  const comment: Comment = {
-    comment_id: Math.max(0, ...comments.list.map(one => one.comment_id)) + 1,
-    content_id: post.content_id,
-    member_id: member.member_id,
-    first_comment_id: parent?.comment_id ?? 0,
-    parent_comment_id: parent?.comment_id ?? 0,
-    reply_member_id: Number(reply_member_id),
-    level: Number(level),
-    comment_content,
-    image_url: '',
-    time: daysAgo(0),
-    likes: [],
-    is_waiting: post.is_moderated,
-  }
-  comments.list.unshift(comment)
-  return shown(comment, member)
-}, { msg: '评论成功' })
-answer<typeof api.deleteComment>('DELETE /sow_community/comment/:id', ({ member, params }) => {
-  const comment = find(params.id)
-  demand(comment.member_id === member.member_id, '只能删除自己的评论')
-  comments.list = comments.list.filter(one => one !== comment && one.parent_comment_id !== comment.comment_id)
-}, { msg: '删除成功' })
+answer<typeof api.getCommentList>(
+  'GET /sow_community/comment',
+  ({ member, params, page }) => {
+    const thread = Number(params.parent_comment_id)
+    // The first answer has come with the comment.
+    const found = thread ? repliesTo(find(thread)).slice(1) : commentsOf(Number(params.content_id)).filter(one => !one.parent_comment_id)
+    return page(found.map(one => shown(one, member)))
+  },
+  { visitor: true },
+)
+answer<typeof api.addComment>(
+  'POST /sow_community/comment',
+  ({ member, params }) => {
+    const { comment_content, parent_comment_id = 0, reply_member_id = 0, level = 0 } = params
+    const post = community.posts.find(({ content_id }) => content_id === Number(params.content_id)) ?? refuse('内容不存在')
+    demand(!post.is_closed, '该内容已关闭评论')
+    demand(comment_content, '请输入评论内容')
+    const parent = Number(parent_comment_id) ? find(parent_comment_id) : undefined
+    const comment: Comment = {
+      comment_id: Math.max(0, ...comments.list.map(one => one.comment_id)) + 1,
+      content_id: post.content_id,
+      member_id: member.member_id,
+      first_comment_id: parent?.comment_id ?? 0,
+      parent_comment_id: parent?.comment_id ?? 0,
+      reply_member_id: Number(reply_member_id),
+      level: Number(level),
+      comment_content,
+      image_url: '',
+      time: daysAgo(0),
+      likes: [],
+      is_waiting: post.is_moderated,
+    }
+    comments.list.unshift(comment)
+    return shown(comment, member)
+  },
+  { msg: '评论成功' },
+)
+answer<typeof api.deleteComment>(
+  'DELETE /sow_community/comment/:id',
+  ({ member, params }) => {
+    const comment = find(params.id)
+    demand(comment.member_id === member.member_id, '只能删除自己的评论')
+    comments.list = comments.list.filter(one => one !== comment && one.parent_comment_id !== comment.comment_id)
+  },
+  { msg: '删除成功' },
+)
 answer<typeof api.likeComment>('PUT /sow_community/comment/like/:id', ({ member: { member_id }, params: { id, status } }) => {
   const comment = find(id)
   comment.likes = comment.likes.filter(one => one !== member_id)

@@ -16,19 +16,44 @@ interface Town {
 const place = (name: string, address: string, location: string) => ({ name, address, location })
 export const towns: Town[] = [
   {
-    province: '浙江省', city: '杭州市', district: '西湖区', adcode: '330106', street: '文三路', location: '120.130,30.275',
+    province: '浙江省',
+    city: '杭州市',
+    district: '西湖区',
+    adcode: '330106',
+    street: '文三路',
+    location: '120.130,30.275',
     places: [
-      place('西湖文化广场', '中山北路 581 号', '120.164,30.278'), place('岚栖创意园', '文三路 100 号', '120.130,30.275'),
-      place('龙井山庄', '龙井路 9 号', '120.112,30.224'), place('城西银泰城', '丰潭路 380 号', '120.107,30.299'),
+      place('西湖文化广场', '中山北路 581 号', '120.164,30.278'),
+      place('岚栖创意园', '文三路 100 号', '120.130,30.275'),
+      place('龙井山庄', '龙井路 9 号', '120.112,30.224'),
+      place('城西银泰城', '丰潭路 380 号', '120.107,30.299'),
     ],
   },
   {
-    province: '上海市', city: [], district: '黄浦区', adcode: '310101', street: '南京东路', location: '121.475,31.232',
-    places: [place('人民广场', '人民大道 120 号', '121.475,31.232'), place('豫园', '福佑路 168 号', '121.492,31.227'), place('外滩观景台', '中山东一路', '121.490,31.240')],
+    province: '上海市',
+    city: [],
+    district: '黄浦区',
+    adcode: '310101',
+    street: '南京东路',
+    location: '121.475,31.232',
+    places: [
+      place('人民广场', '人民大道 120 号', '121.475,31.232'),
+      place('豫园', '福佑路 168 号', '121.492,31.227'),
+      place('外滩观景台', '中山东一路', '121.490,31.240'),
+    ],
   },
   {
-    province: '四川省', city: '成都市', district: '锦江区', adcode: '510104', street: '春熙路', location: '104.081,30.655',
-    places: [place('春熙路步行街', '春熙路', '104.081,30.655'), place('太古里', '中纱帽街 8 号', '104.083,30.653'), place('合江亭', '滨江东路 100 号', '104.090,30.643')],
+    province: '四川省',
+    city: '成都市',
+    district: '锦江区',
+    adcode: '510104',
+    street: '春熙路',
+    location: '104.081,30.655',
+    places: [
+      place('春熙路步行街', '春熙路', '104.081,30.655'),
+      place('太古里', '中纱帽街 8 号', '104.083,30.653'),
+      place('合江亭', '滨江东路 100 号', '104.090,30.643'),
+    ],
   },
 ]
 const nameOf = ({ province, city, district }: Town) => province + (city.length ? city : '') + district
@@ -48,7 +73,11 @@ server.get('/v3/assistant/inputtips', async c => {
   // A bus line has no point.
   const bus = { name: '地铁 2 号线', district: '浙江省杭州市', address: [], location: [] }
   const tips = [...towns.flatMap(town => town.places.map(found => ({ ...found, district: nameOf(town) }))), bus]
-  return c.json({ status: '1', info: 'OK', tips: tips.filter(({ name, district, address }) => `${district}${address}${name}`.includes(keywords) || keywords.startsWith(district)) })
+  return c.json({
+    status: '1',
+    info: 'OK',
+    tips: tips.filter(({ name, district, address }) => `${district}${address}${name}`.includes(keywords) || keywords.startsWith(district)),
+  })
 })
 server.get('/v3/geocode/regeo', async c => {
   const town = townAt((await readParams(c)).location)
@@ -63,7 +92,9 @@ server.get('/v3/geocode/regeo', async c => {
 server.get('/v3/geocode/geo', async c => {
   const { address = '' } = await readParams(c)
   const town = towns.find(({ city, province }) => address.includes(city.length ? city : province))
-  return c.json(town ? { status: '1', info: 'OK', geocodes: [{ location: town.location }] } : { status: '0', info: 'ENGINE_RESPONSE_DATA_ERROR' })
+  return c.json(
+    town ? { status: '1', info: 'OK', geocodes: [{ location: town.location }] } : { status: '0', info: 'ENGINE_RESPONSE_DATA_ERROR' },
+  )
 })
 
 const distances: DistanceChoice[] = [1, 3, 5, 10].map(value => ({ name: `${value}km`, value }))

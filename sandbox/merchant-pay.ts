@@ -24,26 +24,56 @@ function answerOlder(route: string, handle: (asked: Asked) => unknown, { message
   })
 }
 
-const way = (type: number, name: string, emoji: string, num?: string): api.LocalLifeWay => ({ type, name, img: picture('icon', emoji), num })
-answerOlder('GET goods-order/localpayconf', ({ member }) => {
-  demand(member, '请先登录', 1000)
-  return { pay_way: [way(3, '余额支付', '👛', member.balance), way(5, '积分支付', '🪙', String(member.point)), way(2, '支付宝', '💠'), way(6, '银行卡支付', '💳'), way(9, '微信小程序', '💬')] }
-}, { success: 1 })
+const way = (type: number, name: string, emoji: string, num?: string): api.LocalLifeWay => ({
+  type,
+  name,
+  img: picture('icon', emoji),
+  num,
+})
+answerOlder(
+  'GET goods-order/localpayconf',
+  ({ member }) => {
+    demand(member, '请先登录', 1000)
+    return {
+      pay_way: [
+        way(3, '余额支付', '👛', member.balance),
+        way(5, '积分支付', '🪙', String(member.point)),
+        way(2, '支付宝', '💠'),
+        way(6, '银行卡支付', '💳'),
+        way(9, '微信小程序', '💬'),
+      ],
+    }
+  },
+  { success: 1 },
+)
 
-answerOlder('POST local-life/create-order', ({ params, member, c }) => {
-  demand(member, '请先登录', 1000)
-  demand(Number(params.tradeAmount) > 0, '请输入付款金额')
-  demand(params.password === undefined || params.password === member.pay_password, '支付密码错误')
-  const money = Number(params.tradeAmount).toFixed(2)
-  const order: Order = addOrder({ member_id: member.member_id, trade_type: 'locallife', goods: [], goods_money: money, delivery_money: '0.00', discount_money: '0.00', order_money: money, more: { merchant: params.merchantName } })
-  const type = Number(params.orderType)
-  if (type === 2) return `${new URL(c.req.url).origin}/cashier/${order.order_no}`
-  if (type === 9) return { appid: 'wx0000', path: 'pages/pay/index', order_no: order.order_no, type: 1, goods_money: money }
-  if (type !== 6) return settle(order, 'balancepay', member)
-  const key = randomKey()
-  payments.pending[key] = { order, type: 'PAY_WAY_BANK' }
-  return key
-}, { message: '支付成功' })
+answerOlder(
+  'POST local-life/create-order',
+  ({ params, member, c }) => {
+    demand(member, '请先登录', 1000)
+    demand(Number(params.tradeAmount) > 0, '请输入付款金额')
+    demand(params.password === undefined || params.password === member.pay_password, '支付密码错误')
+    const money = Number(params.tradeAmount).toFixed(2)
+    const order: Order = addOrder({
+      member_id: member.member_id,
+      trade_type: 'locallife',
+      goods: [],
+      goods_money: money,
+      delivery_money: '0.00',
+      discount_money: '0.00',
+      order_money: money,
+      more: { merchant: params.merchantName },
+    })
+    const type = Number(params.orderType)
+    if (type === 2) return `${new URL(c.req.url).origin}/cashier/${order.order_no}`
+    if (type === 9) return { appid: 'wx0000', path: 'pages/pay/index', order_no: order.order_no, type: 1, goods_money: money }
+    if (type !== 6) return settle(order, 'balancepay', member)
+    const key = randomKey()
+    payments.pending[key] = { order, type: 'PAY_WAY_BANK' }
+    return key
+  },
+  { message: '支付成功' },
+)
 
 answerOlder('POST account/in-verify', ({ params }) => (findMember(params.login_name) ? 2 : 1))
 for (const path of ['sms/login-code', 'sms/register-code']) answerOlder(`PUT ${path}`, () => null, { message: '验证码已发送' })
@@ -55,12 +85,24 @@ answerOlder('POST account/in-quick', ({ params: { login_name, code } }) => {
 
 // ---- its card payments, on the merchants' road ----
 
-answer<typeof api.getProtocolCards>('POST /voskshop/protocol/userbanklist', ({ member }) => payments.cards.filter(card => card.member_id === member.member_id && card.firm === 'yinsheng'))
-answer<typeof api.sendCardCode>('POST /voskshop/orderpay/joinpay/send_bank_pay_sms', ({ params }) => void (payments.pending[params.order_no] ?? refuse('支付单不存在')), { msg: '验证码已发送' })
-answer<typeof api.confirmCard>('POST /voskshop/orderpay/pay', ({ params }) => {
-  const { order, type } = payments.pending[params.orderNo] ?? refuse('支付单不存在')
-  demand(isCode(JSON.parse(params.extends).smsCode), '验证码错误')
-  settle(order, type)
-}, { msg: '支付成功' })
+answer<typeof api.getProtocolCards>('POST /voskshop/protocol/userbanklist', ({ member }) =>
+  payments.cards.filter(card => card.member_id === member.member_id && card.firm === 'yinsheng'),
+)
+answer<typeof api.sendCardCode>(
+  'POST /voskshop/orderpay/joinpay/send_bank_pay_sms',
+  ({ params }) => void (payments.pending[params.order_no] ?? refuse('支付单不存在')),
+  { msg: '验证码已发送' },
+)
+answer<typeof api.confirmCard>(
+  'POST /voskshop/orderpay/pay',
+  ({ params }) => {
+    const { order, type } = payments.pending[params.orderNo] ?? refuse('支付单不存在')
+    demand(isCode(JSON.parse(params.extends).smsCode), '验证码错误')
+    settle(order, type)
+  },
+  { msg: '支付成功' },
+)
 answer<typeof api.keepWechatCode>('GET /voskshop/getOpenId', () => null)
-answer<typeof api.startWechatPay>('POST /voskshop/joinPay', () => JSON.stringify({ appId: 'wx0000', timeStamp: '0', nonceStr: randomKey(), package: 'prepay_id=0', signType: 'RSA', paySign: '' }))
+answer<typeof api.startWechatPay>('POST /voskshop/joinPay', () =>
+  JSON.stringify({ appId: 'wx0000', timeStamp: '0', nonceStr: randomKey(), package: 'prepay_id=0', signType: 'RSA', paySign: '' }),
+)

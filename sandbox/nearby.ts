@@ -12,8 +12,25 @@ import { addOrder } from './state/orders'
 
 // ---- merchants around three places ----
 
-const icons = { 美食: '🍜', 茶饮: '🧋', 甜品: '🍰', 丽人: '💇', 亲子: '🧸', 生鲜: '🥬', 酒店: '🏨', 健身: '🏋️', 宠物: '🐶', 药店: '💊', 休闲: '🎮', 维修: '🔧' }
-const categories: api.MerchantCategory[] = Object.entries(icons).map(([name, emoji], place) => ({ id: place + 1, name, classify_icon: picture('icon', emoji) }))
+const icons = {
+  美食: '🍜',
+  茶饮: '🧋',
+  甜品: '🍰',
+  丽人: '💇',
+  亲子: '🧸',
+  生鲜: '🥬',
+  酒店: '🏨',
+  健身: '🏋️',
+  宠物: '🐶',
+  药店: '💊',
+  休闲: '🎮',
+  维修: '🔧',
+}
+const categories: api.MerchantCategory[] = Object.entries(icons).map(([name, emoji], place) => ({
+  id: place + 1,
+  name,
+  classify_icon: picture('icon', emoji),
+}))
 
 // Picture, name, category, hours, points in percent, how far east and north in km, badge, task.
 const shops = `
@@ -35,24 +52,44 @@ const shops = `
 `
 type Shop = Required<Omit<api.NearbyMerchantInfo, 'range' | 'unit' | 'distance'>> & { town: number; category_id: number; location: string }
 const merchants = towns.flatMap(({ province, city, district, street, location }, town) =>
-  shops.trim().split('\n').map((row, place): Shop => {
-    const [emoji, name, category_name, hours, points_ratio, east, north, corner_mark_show_msg, merchant_magic_push_msg] = row.trim().split('|')
-    const [work_time_start, work_time_end] = hours.split('-')
-    const [lng, lat] = location.split(',').map(Number)
-    const at = [(lng + Number(east) / 96).toFixed(5), (lat + Number(north) / 111).toFixed(5)]
-    const id = (town + 1) * 100 + place + 1
-    return {
-      id, member_id: 30000 + id, town, category_id: categories.find(one => one.name === category_name)!.id, category_name, corner_mark_show_msg, merchant_magic_push_msg, points_ratio,
-      pic: picture('goods', emoji),
-      name: `${name}（${street}店）`,
-      merchant_status: place === 3 || place === 14 ? 0 : 1,
-      province_name: province, city_name: city.length ? String(city) : '', area_name: district, address: `${street} ${18 + place * 12} 号`,
-      work_time_start, work_time_end, lng: at[0], lat: at[1], location: at.join(),
-      phone: place === 2 ? '' : `0571-8800${1000 + id}`,
-      images: [1, 2, 3].map(view => picture('goods', emoji, view)).join('，'),
-      desc: `${name}开在${street}上，街坊邻居都爱来。食材和用品当天准备，欢迎到店体验。\n会员到店付款可得积分，节假日请提前电话预约。`,
-    }
-  }))
+  shops
+    .trim()
+    .split('\n')
+    .map((row, place): Shop => {
+      const [emoji, name, category_name, hours, points_ratio, east, north, corner_mark_show_msg, merchant_magic_push_msg] = row
+        .trim()
+        .split('|')
+      const [work_time_start, work_time_end] = hours.split('-')
+      const [lng, lat] = location.split(',').map(Number)
+      const at = [(lng + Number(east) / 96).toFixed(5), (lat + Number(north) / 111).toFixed(5)]
+      const id = (town + 1) * 100 + place + 1
+      return {
+        id,
+        member_id: 30000 + id,
+        town,
+        category_id: categories.find(one => one.name === category_name)!.id,
+        category_name,
+        corner_mark_show_msg,
+        merchant_magic_push_msg,
+        points_ratio,
+        pic: picture('goods', emoji),
+        name: `${name}（${street}店）`,
+        merchant_status: place === 3 || place === 14 ? 0 : 1,
+        province_name: province,
+        city_name: city.length ? String(city) : '',
+        area_name: district,
+        address: `${street} ${18 + place * 12} 号`,
+        work_time_start,
+        work_time_end,
+        lng: at[0],
+        lat: at[1],
+        location: at.join(),
+        phone: place === 2 ? '' : `0571-8800${1000 + id}`,
+        images: [1, 2, 3].map(view => picture('goods', emoji, view)).join('，'),
+        desc: `${name}开在${street}上，街坊邻居都爱来。食材和用品当天准备，欢迎到店体验。\n会员到店付款可得积分，节假日请提前电话预约。`,
+      }
+    }),
+)
 /** Takes no payments. */
 const closedTill = merchants[3].member_id
 
@@ -60,10 +97,12 @@ const closedTill = merchants[3].member_id
 function around(lnglat = '') {
   const town = townAt(lnglat)
   const here = distanceBetween(lnglat, town.location) < 100_000 ? lnglat : town.location
-  return merchants.filter(shop => towns[shop.town] === town).map(shop => {
-    const metres = distanceBetween(here, shop.location)
-    return { ...shop, metres, ...(metres < 1000 ? { range: metres, unit: 'm' } : { range: (metres / 1000).toFixed(1), unit: 'km' }) }
-  })
+  return merchants
+    .filter(shop => towns[shop.town] === town)
+    .map(shop => {
+      const metres = distanceBetween(here, shop.location)
+      return { ...shop, metres, ...(metres < 1000 ? { range: metres, unit: 'm' } : { range: (metres / 1000).toFixed(1), unit: 'km' }) }
+    })
 }
 type Near = ReturnType<typeof around>[number]
 const orders: Record<string, (one: Near, other: Near) => number> = {
@@ -76,53 +115,89 @@ const orders: Record<string, (one: Near, other: Near) => number> = {
 
 // One reply for the nearby tab and the list of local life, which read different fields of it.
 type Lists = () => Promise<ApiReply<LocalLifeMerchants & { list: api.NearbyMerchant[] }>>
-answer<Lists>('GET /saas_local_life/getMerchantList', ({ params, page }) => {
-  const { lnglat, keywords = '', category_id, sort = 3, distance, merchant_magic_push_msg } = params
-  const found = around(lnglat).filter(shop =>
-    `${shop.name}${shop.category_name}`.includes(keywords)
-    && (!Number(category_id) || shop.category_id === Number(category_id))
-    && (!distance || shop.metres <= Number(distance) * 1000)
-    && (!Number(merchant_magic_push_msg) || shop.merchant_magic_push_msg))
-  const { data, total } = page(found.toSorted(orders[sort]))
-  const { province, city } = townAt(lnglat)
-  return {
-    list: data.map(shop => ({ ...shop, merchant_name: shop.name, new_store: shop.corner_mark_show_msg, images: shop.images.split('，'), desc: `<p>${shop.desc.replace('\n', '</p><p>')}</p>` })),
-    total,
-    location_name: String(city.length ? city : province),
-    location_address: `${province}${city}`,
-    points_bj: picture('icon', '🪙'),
-    empty_text: '当前地区暂未运营',
-    warning: '积分在付款后 24 小时内到账',
-    show_img: 1,
-  }
-}, { visitor: true })
+answer<Lists>(
+  'GET /saas_local_life/getMerchantList',
+  ({ params, page }) => {
+    const { lnglat, keywords = '', category_id, sort = 3, distance, merchant_magic_push_msg } = params
+    const found = around(lnglat).filter(
+      shop =>
+        `${shop.name}${shop.category_name}`.includes(keywords) &&
+        (!Number(category_id) || shop.category_id === Number(category_id)) &&
+        (!distance || shop.metres <= Number(distance) * 1000) &&
+        (!Number(merchant_magic_push_msg) || shop.merchant_magic_push_msg),
+    )
+    const { data, total } = page(found.toSorted(orders[sort]))
+    const { province, city } = townAt(lnglat)
+    return {
+      list: data.map(shop => ({
+        ...shop,
+        merchant_name: shop.name,
+        new_store: shop.corner_mark_show_msg,
+        images: shop.images.split('，'),
+        desc: `<p>${shop.desc.replace('\n', '</p><p>')}</p>`,
+      })),
+      total,
+      location_name: String(city.length ? city : province),
+      location_address: `${province}${city}`,
+      points_bj: picture('icon', '🪙'),
+      empty_text: '当前地区暂未运营',
+      warning: '积分在付款后 24 小时内到账',
+      show_img: 1,
+    }
+  },
+  { visitor: true },
+)
 answer<typeof api.getNearbyMerchantCategories>('GET /saas_local_life/merchant/categoryList', () => categories, { visitor: true })
-answer<typeof locals.getLocalLifeHome>('GET /saas_local_life/getMerchantIndex', () => ({
-  theme_bj: 'static/theme/local_life.webp',
-  theme: 0,
-  banner: { image: picture('banner', '🏮🍜', '逛吃逛吃节', '到店付款，积分翻倍') },
-  category: categories,
-  search_text: '搜索美食、丽人、亲子',
-}), { visitor: true })
+answer<typeof locals.getLocalLifeHome>(
+  'GET /saas_local_life/getMerchantIndex',
+  () => ({
+    theme_bj: 'static/theme/local_life.webp',
+    theme: 0,
+    banner: { image: picture('banner', '🏮🍜', '逛吃逛吃节', '到店付款，积分翻倍') },
+    category: categories,
+    search_text: '搜索美食、丽人、亲子',
+  }),
+  { visitor: true },
+)
 
 // One for the merchant's own page, which says where the member is, and for whoever pays it.
-answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>('GET /saas_local_life/merchant/info', ({ params: { member_id, lnglat } }) => {
-  const shop = merchants.find(one => one.member_id === Number(member_id)) ?? refuse('商家不存在')
-  demand(lnglat || shop.member_id !== closedTill, '该商家暂未开通收款，请到店付款', 20001)
-  return { ...(around(lnglat || shop.location).find(one => one.id === shop.id) ?? shop), def_logo: shop.pic }
-}, { visitor: true })
+answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>(
+  'GET /saas_local_life/merchant/info',
+  ({ params: { member_id, lnglat } }) => {
+    const shop = merchants.find(one => one.member_id === Number(member_id)) ?? refuse('商家不存在')
+    demand(lnglat || shop.member_id !== closedTill, '该商家暂未开通收款，请到店付款', 20001)
+    return { ...(around(lnglat || shop.location).find(one => one.id === shop.id) ?? shop), def_logo: shop.pic }
+  },
+  { visitor: true },
+)
 
 // ---- paying one ----
 
-answer<typeof locals.createLocalLifePreOrder>('POST /saas_local_life/pre_order', ({ member, params: { goods_money, merchant_memberId } }) => {
-  const shop = merchants.find(one => one.member_id === Number(merchant_memberId)) ?? refuse('商家不存在')
-  demand(shop.member_id !== closedTill, '该商家暂未开通收款', 20001)
-  demand(Number(goods_money) > 0, '请输入付款金额')
-  const money = Number(goods_money).toFixed(2)
-  return addOrder({ member_id: member.member_id, trade_type: 'locallife', goods: [], goods_money: money, delivery_money: '0.00', discount_money: '0.00', order_money: money, more: { merchant: shop.name } })
-})
-answer<typeof quickLogin>('POST /cloud/quick_login', ({ params }) => {
-  checkSmsCode(params)
-  const member = findMember(params.mobile) ?? addMember(params.mobile)
-  return { ...signedIn(member), login_name: member.username }
-}, { visitor: true })
+answer<typeof locals.createLocalLifePreOrder>(
+  'POST /saas_local_life/pre_order',
+  ({ member, params: { goods_money, merchant_memberId } }) => {
+    const shop = merchants.find(one => one.member_id === Number(merchant_memberId)) ?? refuse('商家不存在')
+    demand(shop.member_id !== closedTill, '该商家暂未开通收款', 20001)
+    demand(Number(goods_money) > 0, '请输入付款金额')
+    const money = Number(goods_money).toFixed(2)
+    return addOrder({
+      member_id: member.member_id,
+      trade_type: 'locallife',
+      goods: [],
+      goods_money: money,
+      delivery_money: '0.00',
+      discount_money: '0.00',
+      order_money: money,
+      more: { merchant: shop.name },
+    })
+  },
+)
+answer<typeof quickLogin>(
+  'POST /cloud/quick_login',
+  ({ params }) => {
+    checkSmsCode(params)
+    const member = findMember(params.mobile) ?? addMember(params.mobile)
+    return { ...signedIn(member), login_name: member.username }
+  },
+  { visitor: true },
+)

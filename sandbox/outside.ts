@@ -5,10 +5,16 @@ import { payments, settle } from './state/payment'
 
 // Services and pages that are not the API server's.
 
-export const page = (title: string, body: string) => `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
+export const page = (
+  title: string,
+  body: string,
+) => `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
 <body style="font:16px/1.6 sans-serif;padding:24px">${body}`
 
-for (const [path, title] of [['consumer', '用户协议'], ['privcy-tovn', '隐私政策']]) {
+for (const [path, title] of [
+  ['consumer', '用户协议'],
+  ['privcy-tovn', '隐私政策'],
+]) {
   server.get(`/xieyi/${path}.html`, c => c.html(page(title, `<h1>${title}</h1><p>这是演示环境的${title}。</p>`)))
 }
 
@@ -17,9 +23,16 @@ for (const [path, title] of [['consumer', '用户协议'], ['privcy-tovn', '隐�
 const findOrder = (order_no: string) => orders.list.find(one => one.order_no === order_no) ?? refuse('订单不存在')
 server.get('/cashier/:order_no', c => {
   const { status, order_money } = findOrder(c.req.param('order_no'))
-  return c.html(page('演示收银台', `<div style="text-align:center;padding-top:15vh">${status === '1'
-    ? `<h2>￥${order_money}</h2><form method="post"><button style="font:inherit;padding:12px 48px">支付成功</button></form>`
-    : '<h2>已支付</h2><p>请回到岚栖优选查看结果。</p>'}</div>`))
+  return c.html(
+    page(
+      '演示收银台',
+      `<div style="text-align:center;padding-top:15vh">${
+        status === '1'
+          ? `<h2>￥${order_money}</h2><form method="post"><button style="font:inherit;padding:12px 48px">支付成功</button></form>`
+          : '<h2>已支付</h2><p>请回到岚栖优选查看结果。</p>'
+      }</div>`,
+    ),
+  )
 })
 server.post('/cashier/:order_no', c => {
   const order = findOrder(c.req.param('order_no'))

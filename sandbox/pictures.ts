@@ -32,18 +32,54 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
  * ground below texts, or a picture of the above kinds. An area adds its own: `Object.assign(named, { 'cake/head': '🎂' })`.
  */
 export const named: Record<string, string> = {
-  'detail/payment': '💳', 'detail/deliver_goods': '📦', 'detail/receive': '🚚', 'detail/complete': '🎉', 'detail/close': '📪',
-  VIP: '会员价', newcomer: '新人价', impulse_buy: '加购价', discount: '折扣价', discount_price: '限时折扣', discount_price_bg: '#ff2e2e #ff7a45',
-  shop_default: picture('goods', '🛍️'), default_headimg: picture('avatar', '👤'), store_default: picture('icon', '🏪'),
+  'detail/payment': '💳',
+  'detail/deliver_goods': '📦',
+  'detail/receive': '🚚',
+  'detail/complete': '🎉',
+  'detail/close': '📪',
+  VIP: '会员价',
+  newcomer: '新人价',
+  impulse_buy: '加购价',
+  discount: '折扣价',
+  discount_price: '限时折扣',
+  discount_price_bg: '#ff2e2e #ff7a45',
+  shop_default: picture('goods', '🛍️'),
+  default_headimg: picture('avatar', '👤'),
+  store_default: picture('icon', '🏪'),
   local_life: '#ff5a36 #f6f6f6',
-  'cart-empty': '🛒', icon_service: '🛡️', title_left: '✨', title_right: '✨',
-  'system/login': '🔐', 'site/close': '🚧', copy_right: '🛡️', version_update_bg: '#ffd2c2 #ffffff', invite_friends_share: '↗️',
-  point_add: '💰', point_min: '🛍️', 'no-data': '📭', balance_bg: '#ff4a2b #ff8a5c', point_bg: '#ff7a12 #ffb03d',
-  contact_service: '👩‍💻', coupn_loot: '已抢光', coupon_head: picture('banner', '🎟️🧧'),
-  rank_first: '#ffb300 #ffd54f', rank_second: '#90a4ae #cfd8dc', rank_third: '#b8713a #e0a878', 'shop/rank/rank': '#ff7a45 #ffb08a',
-  'discount/nav-left': '#fff #fff', 'discount/nav-center': '#fff #fff', 'discount/nav-right': '#fff #fff', discount_banner: picture('banner', '🏷️', '限时折扣', '好物低至五折'),
-  'newcomer/title': '新人专享', 'newcomer/time_bg': '#ff4a2b #ff8a5c', 'newcomer/subsidy': '新人补贴', 'newcomer/btn_02': '#ffd3c9 #ff4a2b', 'newcomer/btn_03': '马上抢',
-  style_2_img: '#ff4a2b #ff8a5c', style_3_img: '#ffe9e2 #fff5f1', style_4_head: '#ffb8a0 #ffe9e2',
+  'cart-empty': '🛒',
+  icon_service: '🛡️',
+  title_left: '✨',
+  title_right: '✨',
+  'system/login': '🔐',
+  'site/close': '🚧',
+  copy_right: '🛡️',
+  version_update_bg: '#ffd2c2 #ffffff',
+  invite_friends_share: '↗️',
+  point_add: '💰',
+  point_min: '🛍️',
+  'no-data': '📭',
+  balance_bg: '#ff4a2b #ff8a5c',
+  point_bg: '#ff7a12 #ffb03d',
+  contact_service: '👩‍💻',
+  coupn_loot: '已抢光',
+  coupon_head: picture('banner', '🎟️🧧'),
+  rank_first: '#ffb300 #ffd54f',
+  rank_second: '#90a4ae #cfd8dc',
+  rank_third: '#b8713a #e0a878',
+  'shop/rank/rank': '#ff7a45 #ffb08a',
+  'discount/nav-left': '#fff #fff',
+  'discount/nav-center': '#fff #fff',
+  'discount/nav-right': '#fff #fff',
+  discount_banner: picture('banner', '🏷️', '限时折扣', '好物低至五折'),
+  'newcomer/title': '新人专享',
+  'newcomer/time_bg': '#ff4a2b #ff8a5c',
+  'newcomer/subsidy': '新人补贴',
+  'newcomer/btn_02': '#ffd3c9 #ff4a2b',
+  'newcomer/btn_03': '马上抢',
+  style_2_img: '#ff4a2b #ff8a5c',
+  style_3_img: '#ffe9e2 #fff5f1',
+  style_4_head: '#ffb8a0 #ffe9e2',
   'merchant/banks': picture('poster', '🏦', '支持的银行', '招商 工商 建设 农业 中国银行'),
   'merchant/banks_joinpay': picture('poster', '🏦', '支持的银行', '招商 建设 交通 浦发 中信'),
   'merchant/banks_kuaipay': picture('poster', '🏦', '支持的银行', '招商 平安 广发 邮储 杭州银行'),
@@ -82,8 +118,14 @@ function place({ href, shape }: Thing, x: number, y: number, size: number, turn 
 }
 
 const richGrounds = [
-  ['#ff4f3d', '#ff9d5c'], ['#7857ff', '#b98aff'], ['#0a9e94', '#5cd6b0'], ['#ff4d85', '#ff9bb0'],
-  ['#2474ff', '#5cc4ff'], ['#ff7a12', '#ffbe4d'], ['#c535a8', '#ff86c3'], ['#4350d0', '#8b96ff'],
+  ['#ff4f3d', '#ff9d5c'],
+  ['#7857ff', '#b98aff'],
+  ['#0a9e94', '#5cd6b0'],
+  ['#ff4d85', '#ff9bb0'],
+  ['#2474ff', '#5cc4ff'],
+  ['#ff7a12', '#ffbe4d'],
+  ['#c535a8', '#ff86c3'],
+  ['#4350d0', '#8b96ff'],
 ]
 /** Things on a rich ground, alone or with a headline and a line: beside them, or above them where the picture stands upright. */
 function advert([first, second]: Thing[], [title = '', line = '']: string[], seed: number, width: number, height: number) {
@@ -95,9 +137,13 @@ function advert([first, second]: Thing[], [title = '', line = '']: string[], see
   return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="${width}" height="${height}" fill="url(#ground)"/>
     <circle cx="${x}" cy="${y}" r="${size * 0.68}" opacity=".22"/><circle cx="${width}" r="${size * 0.5}" opacity=".12"/><circle cx="${width * 0.1}" cy="${height}" r="${size * 0.45}" opacity=".1"/>
     ${second ? place(second, x - size * 0.62, y + size * 0.22, size * 0.56, -10) : ''}${place(first, x, y, size, 6)}
-    ${!title ? '' : isWide
-      ? `${text(44, 122, fit, title, 'font-weight="700"')}${text(46, 170, 27, line)}<rect x="44" y="204" width="132" height="46" rx="23"/>${text(74, 236, 24, '去看看', `font-weight="700" style="fill:${from}"`)}`
-      : `<g text-anchor="middle">${text(width / 2, height * 0.15, fit, title, 'font-weight="700"')}${text(width / 2, height * 0.22, width * 0.06, line)}</g>`}`
+    ${
+      !title
+        ? ''
+        : isWide
+          ? `${text(44, 122, fit, title, 'font-weight="700"')}${text(46, 170, 27, line)}<rect x="44" y="204" width="132" height="46" rx="23"/>${text(74, 236, 24, '去看看', `font-weight="700" style="fill:${from}"`)}`
+          : `<g text-anchor="middle">${text(width / 2, height * 0.15, fit, title, 'font-weight="700"')}${text(width / 2, height * 0.22, width * 0.06, line)}</g>`
+    }`
 }
 
 const views: Record<string, [ground: number, turn: number, size: number]> = { 1: [98, 0, 400], 2: [96, -14, 430], 3: [94, 10, 490] }
@@ -108,12 +154,18 @@ function body(kind: Kind, things: Thing[], words: string[], seed: number) {
     const [light, turn, size] = views[words[0]] ?? views[1]
     return `${gradient(`hsl(${thing.hue},50%,${light + 1}%)`, `hsl(${thing.hue},50%,${light - 3}%)`)}<rect width="600" height="600" fill="url(#ground)"/>${place(thing, 300, 300, size, turn)}`
   }
-  if (kind === 'icon') return `${gradient(`hsl(${thing.hue},90%,96%)`, `hsl(${thing.hue},90%,89%)`)}<rect width="88" height="88" rx="28" fill="url(#ground)"/>${place(thing, 44, 43, 56)}`
+  if (kind === 'icon')
+    return `${gradient(`hsl(${thing.hue},90%,96%)`, `hsl(${thing.hue},90%,89%)`)}<rect width="88" height="88" rx="28" fill="url(#ground)"/>${place(thing, 44, 43, 56)}`
   if (kind === 'avatar') return `<rect width="120" height="120" fill="hsl(${(seed * 47) % 360},80%,84%)"/>${place(thing, 60, 64, 88)}`
   return advert(things, words, seed, width, height)
 }
 
-const svg = (width: number, height: number, pixels: number, content: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="${width * pixels}" height="${height * pixels}" viewBox="0 0 ${width} ${height}">
+const svg = (
+  width: number,
+  height: number,
+  pixels: number,
+  content: string,
+) => `<svg xmlns="http://www.w3.org/2000/svg" width="${width * pixels}" height="${height * pixels}" viewBox="0 0 ${width} ${height}">
   <radialGradient id="shadow"><stop/><stop offset="1" stop-opacity="0"/></radialGradient>
   <g fill="white" font-family="Noto Sans CJK SC, PingFang SC, Microsoft YaHei, sans-serif">${content}</g></svg>`
 
@@ -122,7 +174,12 @@ async function compose(path: string): Promise<string> {
   if (kind in kinds) {
     const [width, height, pixels] = kinds[kind as Kind]
     const seed = [...decodeURIComponent(path)].reduce((sum, sign) => sum + sign.codePointAt(0)!, 0)
-    return svg(width, height, pixels, body(kind as Kind, await Promise.all(codes.split('+').map(load)), words.map(decodeURIComponent), seed))
+    return svg(
+      width,
+      height,
+      pixels,
+      body(kind as Kind, await Promise.all(codes.split('+').map(load)), words.map(decodeURIComponent), seed),
+    )
   }
   const name = path.replace(/\.\w+$/, '')
   const shown = named[Object.keys(named).find(end => name.endsWith(`/${end}`)) ?? ''] ?? (name.endsWith('bg') ? '#ffe9e2 #ffffff' : '🖼️')
@@ -139,7 +196,12 @@ async function compose(path: string): Promise<string> {
 }
 
 const drawn = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
-const draw = async (path: string) => new Uint8Array(await sharp(Buffer.from(await compose(path))).webp({ quality: 84, effort: 1 }).toBuffer())
+const draw = async (path: string) =>
+  new Uint8Array(
+    await sharp(Buffer.from(await compose(path)))
+      .webp({ quality: 84, effort: 1 })
+      .toBuffer(),
+  )
 /** The picture that a path of the image host stands for, as webp; each is drawn once. */
 export function drawPicture(path: string) {
   if (!drawn.has(path)) drawn.set(path, draw(path))

@@ -52,7 +52,10 @@ function step(refund: Refund, status: string, time = dateText(daysAgo(0))) {
   refund.refund_log.unshift({ type_name, main_type_name, main_name, create_time: time })
   if (status === '8') refund.money = refund.apply_money
   const isOver = status.startsWith('-')
-  Object.assign(placeOf(refund).line, { status: isOver ? 1 : status === '8' ? 3 : 2, order_refund_no: isOver ? '' : refund.order_refund_no })
+  Object.assign(placeOf(refund).line, {
+    status: isOver ? 1 : status === '8' ? 3 : 2,
+    order_refund_no: isOver ? '' : refund.order_refund_no,
+  })
 }
 
 let count = 0
@@ -80,24 +83,33 @@ const parcel = { express_company: '岚山速运', express_number: 'LS5101000086'
 /** Goods, how the refund went from the first step on, reason, explanation, and what else is known of it. */
 type Past = [sku: number, way: string, reason: string, remark?: string, more?: Partial<Refund>]
 const past: [days: number, lines: Past[]][] = [
-  [7, [
-    [1050, '1', '拍错或多拍', '尺码选错了，还没有拆封。'],
-    [1110, '1 2', '不想要了'],
-    [1120, '1 3', '不想要了', '手感和想的不一样。', { shop_reason: '商品已拆封使用，影响二次销售。' }],
-    [1390, '1 2 4', '质量问题', '罐口有裂纹。', { delivery: parcel }],
-  ]],
-  [11, [
-    [1420, '1 2 4 5', '商品与描述不符', '', { delivery: parcel, shop_reason: '包裹里缺少防尘罩和备用轮，请补齐后再寄回。' }],
-    [1080, '1 6', '少件或漏发'],
-    [1200, '1 6 7', '少件或漏发', '没有收到礼盒。'],
-  ]],
-  [16, [
-    [1370, '1 2 4 6 7 8', '不想要了', '尺码偏大。', { delivery: parcel }],
-    [1130, '1 -1', '不想要了'],
-    [1170, '1 2 -3', '其他原因'],
-    [1360, '1 6 7 8', '质量问题', '到货时叶子已经枯黄。'],
-    [1210, '1 6 7 8', '少件或漏发'],
-  ]],
+  [
+    7,
+    [
+      [1050, '1', '拍错或多拍', '尺码选错了，还没有拆封。'],
+      [1110, '1 2', '不想要了'],
+      [1120, '1 3', '不想要了', '手感和想的不一样。', { shop_reason: '商品已拆封使用，影响二次销售。' }],
+      [1390, '1 2 4', '质量问题', '罐口有裂纹。', { delivery: parcel }],
+    ],
+  ],
+  [
+    11,
+    [
+      [1420, '1 2 4 5', '商品与描述不符', '', { delivery: parcel, shop_reason: '包裹里缺少防尘罩和备用轮，请补齐后再寄回。' }],
+      [1080, '1 6', '少件或漏发'],
+      [1200, '1 6 7', '少件或漏发', '没有收到礼盒。'],
+    ],
+  ],
+  [
+    16,
+    [
+      [1370, '1 2 4 6 7 8', '不想要了', '尺码偏大。', { delivery: parcel }],
+      [1130, '1 -1', '不想要了'],
+      [1170, '1 2 -3', '其他原因'],
+      [1360, '1 6 7 8', '质量问题', '到货时叶子已经枯黄。'],
+      [1210, '1 6 7 8', '少件或漏发'],
+    ],
+  ],
 ]
 
 export const refunds = seeded(() => ({
@@ -124,7 +136,11 @@ export const refunds = seeded(() => ({
     return rows.map(([, way, reason, remark = '', more], at) => {
       const when = (turn: number) => dateText(daysAgo(days - 4 - (turn * 2 + at) / 7))
       const place = { order, line: goods[at] }
-      const refund = open(place, { refund_type: way.includes('2') ? 2 : 1, apply_money: termsOf(place).refund_money, reason, remark, voucher: [] }, when(0))
+      const refund = open(
+        place,
+        { refund_type: way.includes('2') ? 2 : 1, apply_money: termsOf(place).refund_money, reason, remark, voucher: [] },
+        when(0),
+      )
       way.split(' ').forEach((status, turn) => turn && step(refund, status, when(turn)))
       return Object.assign(refund, more)
     })
@@ -137,13 +153,18 @@ const ownRefund = (member: Member, no: string) => ownRefunds(member).find(one =>
 /** The goods item that a refund is asked for; the only one of an order need not be named. */
 function ownPlace(member: Member, { order_id, order_goods_id }: api.RefundQuery): Place {
   const order = ownOrder(member, order_id)
-  const line = order.goods.find(one => (order_goods_id ? one.order_goods_id === Number(order_goods_id) : order.goods.length === 1)) ?? refuse('订单商品不存在')
+  const line =
+    order.goods.find(one => (order_goods_id ? one.order_goods_id === Number(order_goods_id) : order.goods.length === 1)) ??
+    refuse('订单商品不存在')
   demand(['2', '3', '5'].includes(order.status), '订单尚未支付，无需退款')
   demand(line.status === 1, '该商品已申请退款')
   return { order, line }
 }
 /** What was asked for, where it can be had. */
-function checked({ refund_type, apply_money, reason, remark = '', voucher }: Record<string, any>, terms: api.RefundTerms): api.RefundApplication {
+function checked(
+  { refund_type, apply_money, reason, remark = '', voucher }: Record<string, any>,
+  terms: api.RefundTerms,
+): api.RefundApplication {
   demand(Number(refund_type) === 1 || (Number(refund_type) === 2 && terms.is_return), '请选择退款方式')
   demand(reasons.includes(reason), '请选择退款原因')
   const most = toFen(terms.refund_money)
@@ -162,43 +183,66 @@ answer<typeof api.getShopRefundDataByNo>('GET /shop/refund/refund_data_by_no', (
   return { ...termsOf(placeOf(refund)), refund_type, apply_money, reason, remark, voucher }
 })
 
-answer<typeof api.applyShopRefund>('POST /shop/refund/apply', ({ member, params }) => {
-  const place = ownPlace(member, params)
-  refunds.list.unshift(open(place, checked(params, termsOf(place))))
-}, { msg: '申请已提交' })
-answer<typeof api.editShopRefund>('PUT /shop/refund/:no', ({ member, params }) => {
-  const refund = ownRefund(member, params.no)
-  demand(refund.status === '3', '当前状态不能修改')
-  const application = checked(params, termsOf(placeOf(refund)))
-  Object.assign(refund, application, { refund_type_name: kinds[application.refund_type], shop_reason: '' })
-  step(refund, '1')
-}, { msg: '申请已提交' })
-answer<typeof api.closeShopRefund>('PUT /shop/refund/close/:no', ({ member, params }) => {
-  const refund = ownRefund(member, params.no)
-  demand(Number(refund.status) > 0 && Number(refund.status) < 6, '当前状态不能取消')
-  step(refund, '-1')
-}, { msg: '退款已取消' })
-for (const [method, status] of [['POST', '2'], ['PUT', '5']]) {
-  answer<typeof api.addShopRefundDelivery>(`${method} /shop/refund/delivery/:no`, ({ member, params }) => {
+answer<typeof api.applyShopRefund>(
+  'POST /shop/refund/apply',
+  ({ member, params }) => {
+    const place = ownPlace(member, params)
+    refunds.list.unshift(open(place, checked(params, termsOf(place))))
+  },
+  { msg: '申请已提交' },
+)
+answer<typeof api.editShopRefund>(
+  'PUT /shop/refund/:no',
+  ({ member, params }) => {
     const refund = ownRefund(member, params.no)
-    demand(refund.status === status, '当前状态不能提交物流')
-    demand(params.delivery?.express_company && params.delivery.express_number, '请填写物流信息')
-    Object.assign(refund, { delivery: params.delivery, shop_reason: '' })
-    step(refund, '4')
-  }, { msg: '物流信息已提交' })
+    demand(refund.status === '3', '当前状态不能修改')
+    const application = checked(params, termsOf(placeOf(refund)))
+    Object.assign(refund, application, { refund_type_name: kinds[application.refund_type], shop_reason: '' })
+    step(refund, '1')
+  },
+  { msg: '申请已提交' },
+)
+answer<typeof api.closeShopRefund>(
+  'PUT /shop/refund/close/:no',
+  ({ member, params }) => {
+    const refund = ownRefund(member, params.no)
+    demand(Number(refund.status) > 0 && Number(refund.status) < 6, '当前状态不能取消')
+    step(refund, '-1')
+  },
+  { msg: '退款已取消' },
+)
+for (const [method, status] of [
+  ['POST', '2'],
+  ['PUT', '5'],
+]) {
+  answer<typeof api.addShopRefundDelivery>(
+    `${method} /shop/refund/delivery/:no`,
+    ({ member, params }) => {
+      const refund = ownRefund(member, params.no)
+      demand(refund.status === status, '当前状态不能提交物流')
+      demand(params.delivery?.express_company && params.delivery.express_number, '请填写物流信息')
+      Object.assign(refund, { delivery: params.delivery, shop_reason: '' })
+      step(refund, '4')
+    },
+    { msg: '物流信息已提交' },
+  )
 }
 
 /** What the shop does next: PUT /api/sandbox/refund with `order_refund_no` agrees, with `shop_reason` as well it refuses. */
-answer('PUT /sandbox/refund', ({ params: { order_refund_no, shop_reason = '' } }) => {
-  const refund = refunds.list.find(one => one.order_refund_no === order_refund_no) ?? refuse('退款单不存在')
-  const agreed: Record<string, string> = { 1: refund.refund_type === 2 ? '2' : '6', 4: '6', 6: '7', 7: '8' }
-  const refused: Record<string, string> = { 1: '3', 4: '5' }
-  const next = (shop_reason ? refused : agreed)[refund.status] ?? refuse('现在轮不到商家')
-  refund.shop_reason = shop_reason
-  step(refund, next)
-  if (next === '8') {
-    const payer = accounts.members.find(({ member_id }) => member_id === placeOf(refund).order.member_id)!
-    payer.balance = fromFen(toFen(payer.balance) + toFen(refund.money))
-  }
-  return { status: refund.status, status_name: refund.status_name }
-}, { visitor: true })
+answer(
+  'PUT /sandbox/refund',
+  ({ params: { order_refund_no, shop_reason = '' } }) => {
+    const refund = refunds.list.find(one => one.order_refund_no === order_refund_no) ?? refuse('退款单不存在')
+    const agreed: Record<string, string> = { 1: refund.refund_type === 2 ? '2' : '6', 4: '6', 6: '7', 7: '8' }
+    const refused: Record<string, string> = { 1: '3', 4: '5' }
+    const next = (shop_reason ? refused : agreed)[refund.status] ?? refuse('现在轮不到商家')
+    refund.shop_reason = shop_reason
+    step(refund, next)
+    if (next === '8') {
+      const payer = accounts.members.find(({ member_id }) => member_id === placeOf(refund).order.member_id)!
+      payer.balance = fromFen(toFen(payer.balance) + toFen(refund.money))
+    }
+    return { status: refund.status, status_name: refund.status_name }
+  },
+  { visitor: true },
+)

@@ -13,36 +13,51 @@ import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
 // ---- goods ----
 
-answer<typeof goodsApi.getSupplyGoodsPage>('GET /saas_supply_chain/getpages', ({ member, params: { goods_category, order, sort, keyword = '', price_type }, page }) => {
-  const found = onSale().filter(isIn(goods_category)).filter(({ detail }) => detail.goods.goods_name.includes(keyword))
-  const rows = sorted(found, order, sort).map(listed)
-  return page(price_type === 'supply_daihuo' ? rows.map(goods => promoted(goods, member)) : rows)
-}, { visitor: true })
-answer<typeof goodsApi.searchSupplyCategories>('GET /saas_supply_chain/categorySearch', ({ params: { name = '' } }) =>
-  categories.filter(({ category_name }) => category_name.includes(name)), { visitor: true })
+answer<typeof goodsApi.getSupplyGoodsPage>(
+  'GET /saas_supply_chain/getpages',
+  ({ member, params: { goods_category, order, sort, keyword = '', price_type }, page }) => {
+    const found = onSale()
+      .filter(isIn(goods_category))
+      .filter(({ detail }) => detail.goods.goods_name.includes(keyword))
+    const rows = sorted(found, order, sort).map(listed)
+    return page(price_type === 'supply_daihuo' ? rows.map(goods => promoted(goods, member)) : rows)
+  },
+  { visitor: true },
+)
+answer<typeof goodsApi.searchSupplyCategories>(
+  'GET /saas_supply_chain/categorySearch',
+  ({ params: { name = '' } }) => categories.filter(({ category_name }) => category_name.includes(name)),
+  { visitor: true },
+)
 
 /** Goods whose price drops by itself: the washing liquid to nothing. */
 const goodsCoupons: Record<string, string> = { 101: '5.00', 132: '0.01' }
-answer<typeof checkouts.getSupplyGoodsCoupon>('GET /saas_supply_chain/getSupplyGoodsCoupon', ({ params: { goods_id }, page }) =>
-  page(goodsCoupons[goods_id] ? [{ coupon_id: Number(goods_id), money: goodsCoupons[goods_id] }] : []), { visitor: true })
+answer<typeof checkouts.getSupplyGoodsCoupon>(
+  'GET /saas_supply_chain/getSupplyGoodsCoupon',
+  ({ params: { goods_id }, page }) => page(goodsCoupons[goods_id] ? [{ coupon_id: Number(goods_id), money: goodsCoupons[goods_id] }] : []),
+  { visitor: true },
+)
 
 // ---- the cart ----
 
 answer<typeof carts.getSupplyCartList>('GET /saas_supply_chain/cart/list', ({ member }) =>
-  cart.lines.filter(one => one.member_id === member.member_id).map(({ id, goods_id, sku_id, num }) => {
-    const { sku, goods, skuList, label_info } = findSku(sku_id)!
-    return {
-      id,
-      goods_id,
-      sku_id,
-      num,
-      label_ids: goods.label_ids,
-      label_ids_text: zones[goods.label_ids[0]],
-      goods: { ...goods, delete_time: 0, stock: skuList.reduce((sum, { stock }) => sum + stock, 0), goods_label_name: label_info },
-      goodsSku: { ...sku, sku_image_thumb_mid: sku.sku_image, show_price: priceOf(sku) },
-      manjian_info: promotion.goods.includes(goods_id) ? { ...promotion, is_join: 1 } : [],
-    }
-  }))
+  cart.lines
+    .filter(one => one.member_id === member.member_id)
+    .map(({ id, goods_id, sku_id, num }) => {
+      const { sku, goods, skuList, label_info } = findSku(sku_id)!
+      return {
+        id,
+        goods_id,
+        sku_id,
+        num,
+        label_ids: goods.label_ids,
+        label_ids_text: zones[goods.label_ids[0]],
+        goods: { ...goods, delete_time: 0, stock: skuList.reduce((sum, { stock }) => sum + stock, 0), goods_label_name: label_info },
+        goodsSku: { ...sku, sku_image_thumb_mid: sku.sku_image, show_price: priceOf(sku) },
+        manjian_info: promotion.goods.includes(goods_id) ? { ...promotion, is_join: 1 } : [],
+      }
+    }),
+)
 answer<typeof checkouts.getDeliveryNote>('GET /saas_supply_chain/cart/getGoodsdDelivery', ({ params }) => {
   const fee = freight[params.goods_id]
   return fee ? [{ text: `<p>本商品较重，每单加收 <strong>${fee} 元</strong>物流费用。</p><p>新疆、西藏等地区暂不发货。</p>` }] : []
@@ -51,10 +66,15 @@ answer<typeof checkouts.getDeliveryNote>('GET /saas_supply_chain/cart/getGoodsdD
 // ---- orders ----
 
 answer<typeof checkouts.createSupplyOrder>('POST /saas_supply_chain/order/detail', ({ member, params }) => {
-  const { order_id, trade_type, order_no } = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id => toFen(goodsCoupons[goods_id]))
+  const { order_id, trade_type, order_no } = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id =>
+    toFen(goodsCoupons[goods_id]),
+  )
   return { order_id, trade_type, supply_info: { order_no, dcp_money: '', token_money: '' } }
 })
-answer<typeof api.getSupplyOrderId>('GET /saas_supply_chain/order/getOrderId', ({ member, params }) => ownOrder(member, params.order_no).order_id)
+answer<typeof api.getSupplyOrderId>(
+  'GET /saas_supply_chain/order/getOrderId',
+  ({ member, params }) => ownOrder(member, params.order_no).order_id,
+)
 
 /** Every goods item comes from a supplier of its own. */
 function subOrders(order: Order): api.SubOrder[] {
@@ -83,7 +103,10 @@ answer<typeof api.getSupplyOrderDetail>('GET /saas_supply_chain/order/detail', (
 })
 answer<typeof api.receiveSubOrder>('POST /saas_supply_chain/order/subOrderReceive', ({ member, params: { sub_order_no = '' } }) => {
   const order = ownOrder(member, sub_order_no.split('-')[0])
-  demand(subOrders(order).some(sub => sub.sub_order_no === sub_order_no && sub.status === '3'), '订单尚未发货')
+  demand(
+    subOrders(order).some(sub => sub.sub_order_no === sub_order_no && sub.status === '3'),
+    '订单尚未发货',
+  )
   order.more.received = [...(order.more.received ?? []), sub_order_no]
   if (subOrders(order).every(sub => sub.status === '5')) order.status = '5'
 })

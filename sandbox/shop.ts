@@ -15,21 +15,37 @@ const offer = (kind: CouponKind, member_id?: number) => {
   const member_receive_count = copiesOf(member_id, kind.id)
   return { ...kind, ...factsOf(kind), member_receive_count, is_receive: member_receive_count > 0 }
 }
-answer<typeof couponApi.getCouponList>('GET /shop/coupon', ({ member, params: { goods_id, type, order, sort }, page }) => {
-  const found = coupons.kinds.filter(one => !one.is_given && (!goods_id || holdsFor(one, goods_id)) && (!type || one.type === Number(type)))
-  const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
-  if (sort) found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-  return page(found.map(one => offer(one, member?.member_id)))
-}, { visitor: true })
-answer<typeof shopCoupons.getCouponDetail>(`GET /${endpoints.couponDetail}`, ({ member, params }) => {
-  const found = coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
-  return { ...offer(found, member?.member_id), range_text: rangeOf(found) }
-}, { visitor: true })
-answer<typeof couponApi.receiveCoupon>('POST /shop/coupon', ({ member, params }) => takeCoupon(member.member_id, Number(params.coupon_id)), { msg: '领取成功' })
+answer<typeof couponApi.getCouponList>(
+  'GET /shop/coupon',
+  ({ member, params: { goods_id, type, order, sort }, page }) => {
+    const found = coupons.kinds.filter(
+      one => !one.is_given && (!goods_id || holdsFor(one, goods_id)) && (!type || one.type === Number(type)),
+    )
+    const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
+    if (sort) found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
+    return page(found.map(one => offer(one, member?.member_id)))
+  },
+  { visitor: true },
+)
+answer<typeof shopCoupons.getCouponDetail>(
+  `GET /${endpoints.couponDetail}`,
+  ({ member, params }) => {
+    const found = coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
+    return { ...offer(found, member?.member_id), range_text: rangeOf(found) }
+  },
+  { visitor: true },
+)
+answer<typeof couponApi.receiveCoupon>(
+  'POST /shop/coupon',
+  ({ member, params }) => takeCoupon(member.member_id, Number(params.coupon_id)),
+  { msg: '领取成功' },
+)
 
 // ---- the cart ----
 
-answer<typeof carts.addCart>('POST /shop/cart', ({ member, params: { sku_id, num } }) => addToCart(member.member_id, Number(sku_id), Number(num)))
+answer<typeof carts.addCart>('POST /shop/cart', ({ member, params: { sku_id, num } }) =>
+  addToCart(member.member_id, Number(sku_id), Number(num)),
+)
 answer<typeof carts.editCart>('PUT /shop/cart', ({ member, params: { id, num } }) => {
   const [found] = cartLines(member.member_id, id)
   demand(found, '购物车中没有该商品')
@@ -53,5 +69,6 @@ answer<typeof checkouts.getOrderCoupons>('GET /shop/order_create/coupon', ({ mem
   })
 })
 answer<typeof checkouts.getOrderStores>('GET /shop/order_create/store', ({ params: { latlng } }) =>
-  stores.map(store => ({ ...store, distance: Number(latlng?.lat) ? store.distance : undefined })))
+  stores.map(store => ({ ...store, distance: Number(latlng?.lat) ? store.distance : undefined })),
+)
 answer<typeof checkouts.getInvoiceSettings>(`GET /${endpoints.invoiceSettings}`, () => ({ is_open: 1 }))

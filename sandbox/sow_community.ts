@@ -44,47 +44,75 @@ export function shown(post: Post, viewer?: Member): api.CommunityContent {
     create_time: dateText(time),
   }
 }
-export const findPost = (content_id: unknown) => community.posts.find(post => post.content_id === Number(content_id)) ?? refuse('内容不存在')
+export const findPost = (content_id: unknown) =>
+  community.posts.find(post => post.content_id === Number(content_id)) ?? refuse('内容不存在')
 function ownPost(member: Member, content_id: unknown) {
   const post = findPost(content_id)
   demand(post.member_id === member.member_id, '只能操作自己的内容')
   return post
 }
-const likedBy = (member_id: unknown) => community.posts.filter(({ content_id }) => likesOf(content_id).some(one => one.member_id === Number(member_id)))
+const likedBy = (member_id: unknown) =>
+  community.posts.filter(({ content_id }) => likesOf(content_id).some(one => one.member_id === Number(member_id)))
 
-answer<typeof api.getContentList>(`GET /${endpoints.posts}`, ({ member, params, page }) => {
-  const { category_id, content_type, start_id, member_id, content_title = '', topic_id, topic_name, type } = params
-  const isOn = (name: string) => Number(params[name]) === 1
-  const topic = Number(topic_id) || topics.find(one => one.topic_name === topic_name?.trim())?.topic_id
-  const found = (isOn('is_like') ? likedBy(member_id) : community.posts).filter(post => isPublished(post)
-    && (!Number(category_id) || post.category_id === Number(category_id))
-    && (!Number(content_type) || post.content_type === Number(content_type))
-    && (!Number(member_id) || isOn('is_like') || post.member_id === Number(member_id))
-    && (!isOn('is_follow') || isFollowed(member?.member_id, post.member_id))
-    && post.content_title.includes(content_title.trim())
-    && ((!topic && !topic_name) || post.topic_ids.includes(topic ?? 0)))
-  if (type === 'hot') found.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
-  // The list begins with the post asked for, whatever its state, and goes on with those after it.
-  const start = community.posts.find(post => post.content_id === Number(start_id))
-  const place = found.findIndex(post => post === start)
-  const list = start ? [start, ...found.slice(place + 1), ...found.slice(0, Math.max(0, place))] : found
-  return page(list.map(post => shown(post, member)))
-}, { visitor: true })
-answer<typeof api.getContentDetail>(`GET /${endpoints.posts}/:id`, ({ member, params }) => {
-  const post = community.posts.find(({ content_id }) => content_id === Number(params.id))
-  return post && (isPublished(post) || post.member_id === member?.member_id) ? shown(post, member) : []
-}, { visitor: true })
+answer<typeof api.getContentList>(
+  `GET /${endpoints.posts}`,
+  ({ member, params, page }) => {
+    const { category_id, content_type, start_id, member_id, content_title = '', topic_id, topic_name, type } = params
+    const isOn = (name: string) => Number(params[name]) === 1
+    const topic = Number(topic_id) || topics.find(one => one.topic_name === topic_name?.trim())?.topic_id
+    const found = (isOn('is_like') ? likedBy(member_id) : community.posts).filter(
+      post =>
+        isPublished(post) &&
+        (!Number(category_id) || post.category_id === Number(category_id)) &&
+        (!Number(content_type) || post.content_type === Number(content_type)) &&
+        (!Number(member_id) || isOn('is_like') || post.member_id === Number(member_id)) &&
+        (!isOn('is_follow') || isFollowed(member?.member_id, post.member_id)) &&
+        post.content_title.includes(content_title.trim()) &&
+        ((!topic && !topic_name) || post.topic_ids.includes(topic ?? 0)),
+    )
+    if (type === 'hot') found.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
+    // The list begins with the post asked for, whatever its state, and goes on with those after it.
+    const start = community.posts.find(post => post.content_id === Number(start_id))
+    const place = found.findIndex(post => post === start)
+    const list = start ? [start, ...found.slice(place + 1), ...found.slice(0, Math.max(0, place))] : found
+    return page(list.map(post => shown(post, member)))
+  },
+  { visitor: true },
+)
+answer<typeof api.getContentDetail>(
+  `GET /${endpoints.posts}/:id`,
+  ({ member, params }) => {
+    const post = community.posts.find(({ content_id }) => content_id === Number(params.id))
+    return post && (isPublished(post) || post.member_id === member?.member_id) ? shown(post, member) : []
+  },
+  { visitor: true },
+)
 
 /** New and changed posts are published after some seconds. */
 function review(post: Post) {
   Object.assign(post, { status: 1, refuse_reason: '' })
   setTimeout(() => post.status === 1 && (post.status = 0), 15000).unref?.()
 }
-function readForm({ content_type, content_image, content_video, content_cover, content_title, content, category_id, topic_ids, treasure_ids, content_cover_width, content_cover_height }: Record<string, any>) {
+function readForm({
+  content_type,
+  content_image,
+  content_video,
+  content_cover,
+  content_title,
+  content,
+  category_id,
+  topic_ids,
+  treasure_ids,
+  content_cover_width,
+  content_cover_height,
+}: Record<string, any>) {
   const isVideo = Number(content_type) === 2
   demand(isVideo ? content_video : content_image, isVideo ? '请上传视频' : '请上传图片')
   demand(content, '请输入分享内容')
-  demand(postCategories.some(one => one.category_id === Number(category_id)), '请选择社区分类')
+  demand(
+    postCategories.some(one => one.category_id === Number(category_id)),
+    '请选择社区分类',
+  )
   return {
     content_type: Number(content_type),
     content_title,
@@ -99,17 +127,34 @@ function readForm({ content_type, content_image, content_video, content_cover, c
     treasure_ids: treasure_ids.map(Number),
   }
 }
-answer<typeof api.addContent>(`POST /${endpoints.posts}`, ({ member, params }) => {
-  const content_id = Math.max(...community.posts.map(post => post.content_id)) + 1
-  const post: Post = { ...readForm(params), content_id, member_id: member.member_id, status: 1, refuse_reason: '', time: daysAgo(0), views: 0, shares: 0 }
-  community.posts.unshift(post)
-  review(post)
-}, { msg: '发布成功' })
-answer<typeof api.editContent>(`PUT /${endpoints.posts}/:id`, ({ member, params }) => {
-  const post = ownPost(member, params.id)
-  Object.assign(post, readForm(params))
-  review(post)
-}, { msg: '编辑成功' })
+answer<typeof api.addContent>(
+  `POST /${endpoints.posts}`,
+  ({ member, params }) => {
+    const content_id = Math.max(...community.posts.map(post => post.content_id)) + 1
+    const post: Post = {
+      ...readForm(params),
+      content_id,
+      member_id: member.member_id,
+      status: 1,
+      refuse_reason: '',
+      time: daysAgo(0),
+      views: 0,
+      shares: 0,
+    }
+    community.posts.unshift(post)
+    review(post)
+  },
+  { msg: '发布成功' },
+)
+answer<typeof api.editContent>(
+  `PUT /${endpoints.posts}/:id`,
+  ({ member, params }) => {
+    const post = ownPost(member, params.id)
+    Object.assign(post, readForm(params))
+    review(post)
+  },
+  { msg: '编辑成功' },
+)
 answer<typeof api.deleteContent>('DELETE /sow_community/content/:id', ({ member, params }) => {
   const post = ownPost(member, params.id)
   community.posts = community.posts.filter(one => one !== post)
@@ -127,41 +172,84 @@ answer<typeof api.likeContent>('PUT /sow_community/content/like/:id', ({ member:
 
 answer<typeof api.getCategoryList>(`GET /${endpoints.postCategories}`, () => postCategories, { visitor: true })
 
-answer<typeof api.getCommunityMember>('GET /sow_community/member', ({ member, params }) => {
-  const found = authorOf(params.member_id) ?? refuse('该会员不存在')
-  const { member_id, nickname, headimg, back_img = '', intro = '', sex = 0, birthday = '', city = '', planet_id = '' } = found
-  const own = new Set(community.posts.filter(post => post.member_id === member_id).map(({ content_id }) => content_id))
-  return {
-    member_id, nickname, headimg, back_img, intro, sex, birthday, city, planet_id,
-    fans_num: community.follows.filter(one => one.follow_member_id === member_id).length,
-    follow_num: community.follows.filter(one => one.member_id === member_id).length,
-    like_num: community.likes.filter(({ content_id }) => own.has(content_id)).length,
-    is_self: Number(member?.member_id === member_id),
-    is_follow: Number(isFollowed(member?.member_id, member_id)),
-  }
-}, { visitor: true })
-answer<typeof api.getMemberContentList>(`GET /${endpoints.memberPosts}`, ({ member, params: { member_id }, page }) => {
-  const isSelf = member?.member_id === Number(member_id)
-  return page(community.posts.filter(post => post.member_id === Number(member_id) && (isSelf || isPublished(post))).map(post => shown(post, member)))
-}, { visitor: true })
-answer<typeof api.getMemberLikedList>(`GET /${endpoints.likedPosts}`, ({ member, params, page }) =>
-  page(likedBy(params.member_id).filter(isPublished).map(post => shown(post, member))), { visitor: true })
+answer<typeof api.getCommunityMember>(
+  'GET /sow_community/member',
+  ({ member, params }) => {
+    const found = authorOf(params.member_id) ?? refuse('该会员不存在')
+    const { member_id, nickname, headimg, back_img = '', intro = '', sex = 0, birthday = '', city = '', planet_id = '' } = found
+    const own = new Set(community.posts.filter(post => post.member_id === member_id).map(({ content_id }) => content_id))
+    return {
+      member_id,
+      nickname,
+      headimg,
+      back_img,
+      intro,
+      sex,
+      birthday,
+      city,
+      planet_id,
+      fans_num: community.follows.filter(one => one.follow_member_id === member_id).length,
+      follow_num: community.follows.filter(one => one.member_id === member_id).length,
+      like_num: community.likes.filter(({ content_id }) => own.has(content_id)).length,
+      is_self: Number(member?.member_id === member_id),
+      is_follow: Number(isFollowed(member?.member_id, member_id)),
+    }
+  },
+  { visitor: true },
+)
+answer<typeof api.getMemberContentList>(
+  `GET /${endpoints.memberPosts}`,
+  ({ member, params: { member_id }, page }) => {
+    const isSelf = member?.member_id === Number(member_id)
+    return page(
+      community.posts
+        .filter(post => post.member_id === Number(member_id) && (isSelf || isPublished(post)))
+        .map(post => shown(post, member)),
+    )
+  },
+  { visitor: true },
+)
+answer<typeof api.getMemberLikedList>(
+  `GET /${endpoints.likedPosts}`,
+  ({ member, params, page }) =>
+    page(
+      likedBy(params.member_id)
+        .filter(isPublished)
+        .map(post => shown(post, member)),
+    ),
+  { visitor: true },
+)
 
 const lastPost = (member_id: number) => community.posts.find(post => post.member_id === member_id && isPublished(post))
 const entry = (member_id: number, viewer?: Member) => {
   const post = lastPost(member_id)
-  return { member_id, ...named(member_id)!, is_follow: Number(isFollowed(viewer?.member_id, member_id)), content_create_time: post && `最近更新 ${dateText(post.time).slice(5, 16)}` }
+  return {
+    member_id,
+    ...named(member_id)!,
+    is_follow: Number(isFollowed(viewer?.member_id, member_id)),
+    content_create_time: post && `最近更新 ${dateText(post.time).slice(5, 16)}`,
+  }
 }
-answer<typeof api.getFollowList>(`GET /${endpoints.followedMembers}`, ({ member, params, page }) => {
-  const whose = Number(params.member_id) || member?.member_id
-  const found = community.follows.filter(one => one.member_id === whose).map(one => ({ ...entry(one.follow_member_id, member), follow_member_id: one.follow_member_id }))
-  return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
-}, { visitor: true })
-answer<typeof api.getFansList>(`GET /${endpoints.fans}`, ({ member, params, page }) => {
-  const whose = Number(params.member_id) || member?.member_id
-  const found = community.follows.filter(one => one.follow_member_id === whose).map(one => entry(one.member_id, member))
-  return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
-}, { visitor: true })
+answer<typeof api.getFollowList>(
+  `GET /${endpoints.followedMembers}`,
+  ({ member, params, page }) => {
+    const whose = Number(params.member_id) || member?.member_id
+    const found = community.follows
+      .filter(one => one.member_id === whose)
+      .map(one => ({ ...entry(one.follow_member_id, member), follow_member_id: one.follow_member_id }))
+    return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
+  },
+  { visitor: true },
+)
+answer<typeof api.getFansList>(
+  `GET /${endpoints.fans}`,
+  ({ member, params, page }) => {
+    const whose = Number(params.member_id) || member?.member_id
+    const found = community.follows.filter(one => one.follow_member_id === whose).map(one => entry(one.member_id, member))
+    return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
+  },
+  { visitor: true },
+)
 answer<typeof api.followMember>('POST /sow_community/follow', ({ member: { member_id }, params }) => {
   const follow_member_id = Number(params.follow_member_id)
   demand(authorOf(follow_member_id), '该会员不存在')
@@ -169,34 +257,57 @@ answer<typeof api.followMember>('POST /sow_community/follow', ({ member: { membe
   community.follows = community.follows.filter(one => one.member_id !== member_id || one.follow_member_id !== follow_member_id)
   if (Number(params.is_follow)) community.follows.unshift({ member_id, follow_member_id })
 })
-answer<typeof api.getRecommendMembers>('GET /sow_community/member/recommend', ({ member, page }) =>
-  page([...authors, ...accounts.members].filter(({ member_id }) => member_id !== member?.member_id && lastPost(member_id)).map(({ member_id, nickname, headimg }) => {
-    const posts = community.posts.filter(post => post.member_id === member_id && isPublished(post))
-    return {
-      member_id,
-      nickname,
-      headimg,
-      fans_num: community.follows.filter(one => one.follow_member_id === member_id).length,
-      content_num: posts.length,
-      content_list: posts.slice(0, 6).map(({ content_id, content_type, content_cover }) => ({ content_id, content_type, content_cover })),
-    }
-  })), { visitor: true })
+answer<typeof api.getRecommendMembers>(
+  'GET /sow_community/member/recommend',
+  ({ member, page }) =>
+    page(
+      [...authors, ...accounts.members]
+        .filter(({ member_id }) => member_id !== member?.member_id && lastPost(member_id))
+        .map(({ member_id, nickname, headimg }) => {
+          const posts = community.posts.filter(post => post.member_id === member_id && isPublished(post))
+          return {
+            member_id,
+            nickname,
+            headimg,
+            fans_num: community.follows.filter(one => one.follow_member_id === member_id).length,
+            content_num: posts.length,
+            content_list: posts
+              .slice(0, 6)
+              .map(({ content_id, content_type, content_cover }) => ({ content_id, content_type, content_cover })),
+          }
+        }),
+    ),
+  { visitor: true },
+)
 
 // ---- topics and goods ----
 
-answer<typeof api.getTopicList>('GET /sow_community/topic/list', ({ params: { topic_name = '' } }) => {
-  const list = topics.filter(topic => topic.topic_name.includes(topic_name.trim()))
-  return { recommend_list: list.slice(0, 6), list }
-}, { visitor: true })
+answer<typeof api.getTopicList>(
+  'GET /sow_community/topic/list',
+  ({ params: { topic_name = '' } }) => {
+    const list = topics.filter(topic => topic.topic_name.includes(topic_name.trim()))
+    return { recommend_list: list.slice(0, 6), list }
+  },
+  { visitor: true },
+)
 answer<typeof api.getTreasureTypes>('GET /sow_community/treasure/type', () => ({ shop: '商城商品', bought: '我买过的' }))
 answer<typeof api.getTreasureList>('GET /sow_community/treasure', ({ params: { keyword = '', relate_type }, page }) =>
-  page(onSale().map(treasureOf).filter(({ treasure_id, treasure_name }) => treasure_name.includes(keyword) && (relate_type !== 'bought' || treasure_id % 4 === 1))))
-answer<typeof api.getTreasureContentList>('GET /sow_community/treasure/content', ({ member, params, page }) => {
-  const goods = findGoods(params.treasure_id)
-  const found = community.posts.filter(post => isPublished(post) && post.treasure_ids.includes(Number(params.treasure_id)))
-  const info = goods && treasureOf(goods)
-  return {
-    treasure_info: info && { treasure_image: info.treasure_image, treasure_name: info.treasure_name, count: found.length },
-    list: page(found.map(post => shown(post, member))),
-  }
-}, { visitor: true })
+  page(
+    onSale()
+      .map(treasureOf)
+      .filter(({ treasure_id, treasure_name }) => treasure_name.includes(keyword) && (relate_type !== 'bought' || treasure_id % 4 === 1)),
+  ),
+)
+answer<typeof api.getTreasureContentList>(
+  'GET /sow_community/treasure/content',
+  ({ member, params, page }) => {
+    const goods = findGoods(params.treasure_id)
+    const found = community.posts.filter(post => isPublished(post) && post.treasure_ids.includes(Number(params.treasure_id)))
+    const info = goods && treasureOf(goods)
+    return {
+      treasure_info: info && { treasure_image: info.treasure_image, treasure_name: info.treasure_name, count: found.length },
+      list: page(found.map(post => shown(post, member))),
+    }
+  },
+  { visitor: true },
+)

@@ -29,7 +29,11 @@ server.get('/upload/video/:file', async c => {
   if (time) {
     const [width, height] = sceneOf(name).wide ? [854, 480] : [480, 854]
     const left = width * Math.min(5, Math.floor(Number(time) / 1000))
-    return c.body(new Uint8Array(await sharp(`sandbox/clips/${name}.webp`).extract({ left, top: 0, width, height }).webp().toBuffer()), 200, { 'content-type': 'image/webp' })
+    return c.body(
+      new Uint8Array(await sharp(`sandbox/clips/${name}.webp`).extract({ left, top: 0, width, height }).webp().toBuffer()),
+      200,
+      { 'content-type': 'image/webp' },
+    )
   }
   return sendMedia(c, new Uint8Array(readFileSync(`sandbox/clips/${name}.mp4`)), 'video/mp4')
 })

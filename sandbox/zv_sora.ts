@@ -26,14 +26,26 @@ answer<typeof getVideoConfig>('GET /zv_sora/config/getconfig', ({ member: { memb
 // ---- a new video ----
 
 answer<typeof api.getVideoDurations>('GET /zv_sora/getdurationlist', () => [10, 15, 25].map(value => ({ name: `${value}秒`, value })))
-answer<typeof api.getVideoRatios>('GET /zv_sora/getvideoproportionlist', () => [{ label: '竖屏9:16', value: '9:16' }, { label: '横屏16:9', value: '16:9' }])
+answer<typeof api.getVideoRatios>('GET /zv_sora/getvideoproportionlist', () => [
+  { label: '竖屏9:16', value: '9:16' },
+  { label: '横屏16:9', value: '16:9' },
+])
 answer<typeof api.polishVideoPrompt>('POST /zv_sora/sora/sendtext', ({ member, params: { content } }) => {
   demand(content?.trim(), '请输入创意描述')
   pay(member, prices.chat_point)
   return `${content.split('下集提示词：').at(-1).trim().replace(/。$/, '')}。镜头缓缓推进，暖色自然光，电影质感，细节清晰。`
 })
 
-function add(member: Member, { prompt, duration, product_name = '', image_url: [still] }: { prompt: string; duration: number; product_name?: string; image_url: string[] }, first?: Video) {
+function add(
+  member: Member,
+  {
+    prompt,
+    duration,
+    product_name = '',
+    image_url: [still],
+  }: { prompt: string; duration: number; product_name?: string; image_url: string[] },
+  first?: Video,
+) {
   demand(prompt, '请输入创意描述')
   const id = ai.videos[0].id + 1
   ai.videos.unshift({
@@ -51,7 +63,9 @@ function add(member: Member, { prompt, duration, product_name = '', image_url: [
     create_time: dateText(daysAgo(0)),
   })
 }
-answer<typeof api.createVideoJob>('POST /zv_sora/sora/create', ({ member, params }) => add(member, params as api.VideoPlan), { msg: '已开始生成' })
+answer<typeof api.createVideoJob>('POST /zv_sora/sora/create', ({ member, params }) => add(member, params as api.VideoPlan), {
+  msg: '已开始生成',
+})
 
 answer<typeof api.createStoryboardJob>('POST /zv_sora/zvsoraimage', ({ member, params: { demo_iamge, prompt } }) => {
   demand(demo_iamge.length || prompt.trim(), '请上传参考图或输入描述')
@@ -77,20 +91,40 @@ const agents = `
   运动瞬间|🏃|汗水也有镜头感|跑者冲过晨雾，鞋底溅起水花，镜头贴地跟随
   古风短剧|🏯|一眼千年|女子撑伞走过石桥，回眸一笑，衣袖被风吹起
 `
-const agentList = agents.trim().split('\n').map((row, at): api.VideoAgent => {
-  const [name, emoji, desc, prompt] = row.trim().split('|')
-  return { id: at + 1, name, desc, prompt, image: picture('icon', emoji), demo_image: picture('goods', emoji), create_time: dateText(daysAgo(at * 3)) }
-})
+const agentList = agents
+  .trim()
+  .split('\n')
+  .map((row, at): api.VideoAgent => {
+    const [name, emoji, desc, prompt] = row.trim().split('|')
+    return {
+      id: at + 1,
+      name,
+      desc,
+      prompt,
+      image: picture('icon', emoji),
+      demo_image: picture('goods', emoji),
+      create_time: dateText(daysAgo(at * 3)),
+    }
+  })
 answer<typeof api.listVideoAgents>('GET /zv_sora/zvsoraagent', ({ page }) => page(agentList), { visitor: true })
-answer<typeof api.getVideoAgent>('GET /zv_sora/zvsoraagent/:id', ({ params }) => agentList.find(({ id }) => id === Number(params.id)) ?? refuse('智能体不存在'), { visitor: true })
+answer<typeof api.getVideoAgent>(
+  'GET /zv_sora/zvsoraagent/:id',
+  ({ params }) => agentList.find(({ id }) => id === Number(params.id)) ?? refuse('智能体不存在'),
+  { visitor: true },
+)
 
 // ---- the member's videos ----
 
 const ownVideos = ({ member_id }: Member) => ai.videos.filter(one => one.member_id === member_id).map(videoNow)
 const ownVideo = (member: Member, id: unknown) => ownVideos(member).find(one => one.id === Number(id)) ?? refuse('作品不存在')
-const story = (member: Member, first_id: unknown) => ownVideos(member).filter(one => one.first_id === Number(first_id)).reverse()
+const story = (member: Member, first_id: unknown) =>
+  ownVideos(member)
+    .filter(one => one.first_id === Number(first_id))
+    .reverse()
 
-answer<typeof api.listVideoJobs>('GET /zv_sora/sora/create/list', ({ member, params: { state }, page }) => page(ownVideos(member).filter(one => !state || one.state === Number(state))))
+answer<typeof api.listVideoJobs>('GET /zv_sora/sora/create/list', ({ member, params: { state }, page }) =>
+  page(ownVideos(member).filter(one => !state || one.state === Number(state))),
+)
 answer<typeof api.getVideoJob>('GET /zv_sora/sora/create/:id', ({ member, params }) => {
   const one = ownVideo(member, params.id)
   const episodes = story(member, one.first_id)
@@ -109,16 +143,28 @@ answer<typeof api.createEnhanceJob>('POST /zv_sora/zvsoraenhance', ({ member, pa
   const { id, state, duration } = ownVideo(member, params.id)
   demand(state === 1, '视频还未生成')
   pay(member, duration * prices.gq_point)
-  ai.enhanced.unshift({ id: Math.max(0, ...ai.enhanced.map(one => one.id)) + 1, member_id: member.member_id, video: id, time: Date.now() + 60000 })
+  ai.enhanced.unshift({
+    id: Math.max(0, ...ai.enhanced.map(one => one.id)) + 1,
+    member_id: member.member_id,
+    video: id,
+    time: Date.now() + 60000,
+  })
 })
 
 answer<typeof api.createVideoSequel>('POST /zv_sora/sora/create/sequel', ({ member, params }) => {
   const last = story(member, params.first_id).at(-1) ?? refuse('作品不存在')
-  add(member, { prompt: params.prompt, duration: last.duration, image_url: Number(params.is_last_image) ? [last.thumbnail_url] : params.image_url }, last)
+  add(
+    member,
+    { prompt: params.prompt, duration: last.duration, image_url: Number(params.is_last_image) ? [last.thumbnail_url] : params.image_url },
+    last,
+  )
 })
 answer<typeof api.composeVideoSequels>('POST /zv_sora/sora/create/compose/:id', ({ member, params }) => {
   const episodes = story(member, params.id)
-  demand(episodes.every(({ state }) => state === 1), '还有续集未生成')
+  demand(
+    episodes.every(({ state }) => state === 1),
+    '还有续集未生成',
+  )
   for (const one of episodes) one.over_url = video
 })
 
@@ -132,4 +178,7 @@ const enhancedNow = ({ id, video: source, time }: (typeof ai.enhanced)[0]): api.
 }
 answer<typeof api.listEnhanceJobs>('GET /zv_sora/zvsoraenhance', ({ member, page }) => page(enhanced(member).map(enhancedNow)))
 answer<typeof api.getEnhanceJob>('GET /zv_sora/zvsoraenhance/:id', ({ member, params }) => enhancedNow(ownEnhanced(member, params.id)))
-answer<typeof api.deleteEnhanceJob>('DELETE /zv_sora/zvsoraenhance/:id', ({ member, params }) => void ai.enhanced.splice(ai.enhanced.indexOf(ownEnhanced(member, params.id)), 1))
+answer<typeof api.deleteEnhanceJob>(
+  'DELETE /zv_sora/zvsoraenhance/:id',
+  ({ member, params }) => void ai.enhanced.splice(ai.enhanced.indexOf(ownEnhanced(member, params.id)), 1),
+)

@@ -43,7 +43,13 @@ const address = `http://localhost:${server.address().port}/wap`
 const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu', '--disable-background-networking'] })
 /** Nothing stored but that the announcement has been read. */
 async function newPhone() {
-  const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true, locale: 'zh-CN' })
+  const context = await browser.newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+  })
   await context.addInitScript(() => localStorage.setItem('app:announcementId', '1'))
   return context
 }
@@ -53,13 +59,19 @@ async function newPhone() {
 /** Keeps the timers that have neither run nor been cleared. */
 function watchTimers() {
   window.timers = new Set()
-  for (const [set, clear] of [['setTimeout', 'clearTimeout'], ['setInterval', 'clearInterval']]) {
+  for (const [set, clear] of [
+    ['setTimeout', 'clearTimeout'],
+    ['setInterval', 'clearInterval'],
+  ]) {
     const [start, stop] = [window[set], window[clear]]
     window[set] = (run, ...rest) => {
-      const id = start((...given) => {
-        if (set === 'setTimeout') window.timers.delete(id)
-        run(...given)
-      }, ...rest)
+      const id = start(
+        (...given) => {
+          if (set === 'setTimeout') window.timers.delete(id)
+          run(...given)
+        },
+        ...rest,
+      )
       window.timers.add(id)
       return id
     }
@@ -88,13 +100,19 @@ async function countLeft() {
     await page.waitForTimeout(3000)
     await devtools.send('HeapProfiler.collectGarbage')
     const { nodes, jsEventListeners: listeners } = await devtools.send('Memory.getDOMCounters')
-    return { ...(await page.evaluate(() => ({ pages: document.querySelectorAll('[data-page]').length, timers: window.timers.size }))), nodes, listeners }
+    return {
+      ...(await page.evaluate(() => ({ pages: document.querySelectorAll('[data-page]').length, timers: window.timers.size }))),
+      nodes,
+      listeners,
+    }
   }
   // What the first visits load stays for good.
   const before = await visit(10)
   const after = await visit(150)
   await context.close()
-  return Object.entries(after).map(([name, count]) => `${count - before[name]} ${name}`).join(', ')
+  return Object.entries(after)
+    .map(([name, count]) => `${count - before[name]} ${name}`)
+    .join(', ')
 }
 console.log(`Opening and leaving 150 pages leaves behind: ${await countLeft()}`)
 
@@ -120,7 +138,10 @@ async function countSwiped() {
     await devtools.send('HeapProfiler.collectGarbage')
     const { nodes } = await devtools.send('Memory.getDOMCounters')
     const { usedSize } = await devtools.send('Runtime.getHeapUsage')
-    const [seen, players] = await page.evaluate(() => [Math.round(document.querySelector('.snap-y').scrollTop / innerHeight), document.querySelectorAll('video').length])
+    const [seen, players] = await page.evaluate(() => [
+      Math.round(document.querySelector('.snap-y').scrollTop / innerHeight),
+      document.querySelectorAll('video').length,
+    ])
     return { seen, players, nodes, 'KB of memory': Math.round(usedSize / 1000) }
   }
   // The browser compiles what runs often: that is done by then.
@@ -129,7 +150,9 @@ async function countSwiped() {
   const { seen, ...after } = await swipe(45)
   await context.close()
   if (seen !== 50) throw new Error(`${seen} videos instead of 50`)
-  return Object.entries(after).map(([name, count]) => `${count} ${name} (${before[name]})`).join(', ')
+  return Object.entries(after)
+    .map(([name, count]) => `${count} ${name} (${before[name]})`)
+    .join(', ')
 }
 console.log(`After fifty short videos there are, with those after five in brackets: ${await countSwiped()}`)
 
@@ -143,10 +166,11 @@ function watchPaints() {
 
 /** When the last part of the first screen had been painted, how far parts of it moved, and how much script came before. */
 async function readFigures() {
-  const read = type => new Promise(done => {
-    new PerformanceObserver(list => done(list.getEntries())).observe({ type, buffered: true })
-    setTimeout(done, 200, [])
-  })
+  const read = type =>
+    new Promise(done => {
+      new PerformanceObserver(list => done(list.getEntries())).observe({ type, buffered: true })
+      setTimeout(done, 200, [])
+    })
   const parts = new Map()
   for (const { intersectionRect, url, element, renderTime } of await read('element')) {
     // A picture that is drawn anew in its place has been there since its first time.
@@ -165,7 +189,12 @@ async function visit(context, path) {
   const page = await context.newPage()
   const devtools = await context.newCDPSession(page)
   await devtools.send('Network.enable')
-  await devtools.send('Network.emulateNetworkConditions', { offline: false, latency: 60, downloadThroughput: 9e6 / 8, uploadThroughput: 9e6 / 8 })
+  await devtools.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 60,
+    downloadThroughput: 9e6 / 8,
+    uploadThroughput: 9e6 / 8,
+  })
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   // Nothing is asked of the page before it is done: that would slow it.
   await page.goto(address + path, { waitUntil: 'networkidle' })
@@ -177,7 +206,10 @@ async function visit(context, path) {
 const runs = 15
 const visits = { first: { app: [], bare: [] }, repeated: { app: [], bare: [] } }
 for (let run = 0; run < runs; run++) {
-  for (const [name, path] of [['bare', '/bare'], ['app', '/']]) {
+  for (const [name, path] of [
+    ['bare', '/bare'],
+    ['app', '/'],
+  ]) {
     const context = await newPhone()
     await context.addInitScript(watchPaints)
     visits.first[name].push(await visit(context, path))
@@ -188,7 +220,9 @@ for (let run = 0; run < runs; run++) {
 const median = (all, figure) => all.map(one => one[figure]).sort((a, b) => a - b)[(runs - 1) / 2]
 for (const [kind, { app, bare }] of Object.entries(visits)) {
   const [appTime, bareTime] = [app, bare].map(all => median(all, 'time'))
-  console.log(`The home tab's first screen, ${kind} visit: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms), layout shift ${Math.max(...app.map(({ shift }) => shift)).toFixed(3)}`)
+  console.log(
+    `The home tab's first screen, ${kind} visit: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms), layout shift ${Math.max(...app.map(({ shift }) => shift)).toFixed(3)}`,
+  )
 }
 console.log(`Script that comes before it: ${(median(visits.first.app, 'script') / 1000).toFixed(1)} KB compressed`)
 

@@ -8,7 +8,11 @@ export function chromium() {
   if (!find() && process.getuid?.() === 0 && spawnSync('which', ['apt-get']).status === 0) {
     console.log('Installing chromium ...')
     for (const command of ['apt-get update -qq', 'apt-get install -y -qq chromium fonts-noto-cjk']) {
-      spawnSync(command, { shell: true, stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+      spawnSync(command, {
+        shell: true,
+        stdio: ['ignore', 'ignore', 'inherit'],
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+      })
     }
   }
   const found = find()

@@ -11,8 +11,8 @@ const write = { android: writeAndroid, ios: writeIos }
 const [platform, option] = process.argv.slice(2)
 if (!write[platform]) throw new Error('Which phone: android or ios?')
 
-const run = (command) => execSync(command, { stdio: 'inherit' })
-const load = async (file) => (await runnerImport(resolve(file))).module
+const run = command => execSync(command, { stdio: 'inherit' })
+const load = async file => (await runnerImport(resolve(file))).module
 
 const env = loadEnv('phone', process.cwd())
 if (!env.VITE_API_HOST) console.warn('VITE_API_HOST is empty: this package will find no server.')

@@ -14,13 +14,17 @@ const perfume = `<rect x="140" y="84" width="40" height="44" rx="6" fill="#4A3B3
 
 const pictures = {
   // Fades out downwards, so that it lies on any page colour.
-  'background': svg(750, 500, `
+  background: svg(
+    750,
+    500,
+    `
     <linearGradient id="fade" x2="0" y2="1">
       <stop stop-color="#FFC2AD"/>
       <stop offset="1" stop-color="#FFE0D6" stop-opacity="0"/>
     </linearGradient>
     <rect width="750" height="500" fill="url(#fade)"/>
-    ${circle(660, 40, 190, 'white', 0.2)}${circle(90, 150, 120, 'white', 0.15)}`),
+    ${circle(660, 40, 190, 'white', 0.2)}${circle(90, 150, 120, 'white', 0.15)}`,
+  ),
 
   'icon/system-shopping': icon(48, 'outline/home', dark),
   'icon/system-shopping-selected': icon(48, 'filled/home', red),
@@ -36,9 +40,16 @@ const pictures = {
   'auth/no-checked': icon(40, 'outline/circle', '#C4C4C4'),
   'little_demon_pusher/checked': icon(40, 'filled/circle-check', '#FF8A1F'),
 
-  'authorization/logo': svg(160, 160, `<rect width="160" height="160" rx="36" fill="url(#warm)"/>${glyph('outline/shopping-bag-heart', 32, 30, 96, 'white')}`),
+  'authorization/logo': svg(
+    160,
+    160,
+    `<rect width="160" height="160" rx="36" fill="url(#warm)"/>${glyph('outline/shopping-bag-heart', 32, 30, 96, 'white')}`,
+  ),
   // A planet with its ring, and stars around it.
-  'authorization/bg': svg(600, 440, `
+  'authorization/bg': svg(
+    600,
+    440,
+    `
     ${circle(300, 220, 200, '#FFC2AD', 0.25)}${circle(300, 220, 150, '#FFC2AD', 0.35)}
     <g transform="rotate(-20 300 220)" fill="none" stroke="#FFD14D" stroke-width="12" stroke-linecap="round">
       <ellipse cx="300" cy="220" rx="168" ry="40"/>
@@ -46,7 +57,8 @@ const pictures = {
       <path d="M132 220A168 40 0 0 0 468 220"/>
     </g>
     ${circle(264, 176, 20, 'white', 0.25)}
-    ${glyph('filled/star', 96, 90, 40, '#FFD14D')}${glyph('filled/star', 478, 300, 32, '#FFD14D')}${glyph('filled/sparkles', 452, 60, 52, red)}`),
+    ${glyph('filled/star', 96, 90, 40, '#FFD14D')}${glyph('filled/star', 478, 300, 32, '#FFD14D')}${glyph('filled/sparkles', 452, 60, 52, red)}`,
+  ),
 
   'shop/member/affiche': icon(48, 'outline/speakerphone', grey),
   'shop/member/affiche-select': icon(48, 'outline/speakerphone', red),
@@ -62,23 +74,46 @@ const pictures = {
   'shop/member/member13': icon(48, 'outline/headset', dark, [2]),
   'shop/member/member14': icon(48, 'outline/settings', dark, [2]),
 
-  'shop/nearby/all': svg(88, 88, `<rect width="88" height="88" rx="28" fill="#FFEDE7"/>${glyph('filled/category', 20, 20, 48, 'url(#warm)')}`),
-  'default-category': svg(88, 88, `<rect width="88" height="88" rx="28" fill="#F3F3F3"/>${glyph('outline/building-store', 20, 20, 48, grey)}`),
+  'shop/nearby/all': svg(
+    88,
+    88,
+    `<rect width="88" height="88" rx="28" fill="#FFEDE7"/>${glyph('filled/category', 20, 20, 48, 'url(#warm)')}`,
+  ),
+  'default-category': svg(
+    88,
+    88,
+    `<rect width="88" height="88" rx="28" fill="#F3F3F3"/>${glyph('outline/building-store', 20, 20, 48, grey)}`,
+  ),
 
-  'shop/recommend/promo_img': svg(750, 460, `
+  'shop/recommend/promo_img': svg(
+    750,
+    460,
+    `
     <rect width="750" height="460" fill="url(#warm)"/>
     ${circle(620, 230, 190, 'white', 0.12)}${circle(620, 230, 130, 'white', 0.16)}${circle(60, 420, 110, 'white', 0.08)}
     ${glyph('filled/gift', 530, 140, 180, '#FFE9A8')}${glyph('filled/star', 470, 130, 36, '#FFD14D')}${glyph('filled/star', 700, 300, 28, '#FFD14D')}
-    ${words(48, 232, 60, '邀好友 享好礼', 'white')}${words(50, 284, 28, '好友越多，福利越多', '#FFE9E0')}`),
+    ${words(48, 232, 60, '邀好友 享好礼', 'white')}${words(50, 284, 28, '好友越多，福利越多', '#FFE9E0')}`,
+  ),
   'shop/recommend/star_icon': icon(40, 'filled/star', 'url(#warm)'),
   // Two rings that hold one card to the other.
-  'shop/recommend/link': svg(702, 64, [76, 626].map(x => `${circle(x, 10, 10, '#F0D3CB')}${circle(x, 54, 10, '#F0D3CB')}
-    <rect x="${x - 5}" y="8" width="10" height="48" rx="5" fill="url(#warm)"/>`).join('')),
+  'shop/recommend/link': svg(
+    702,
+    64,
+    [76, 626]
+      .map(
+        x => `${circle(x, 10, 10, '#F0D3CB')}${circle(x, 54, 10, '#F0D3CB')}
+    <rect x="${x - 5}" y="8" width="10" height="48" rx="5" fill="url(#warm)"/>`,
+      )
+      .join(''),
+  ),
   'shop/recommend/down': icon(32, 'outline/chevron-down', grey),
 
   'saas_supply_chain/right666': icon(32, 'outline/chevron-right', grey),
-  'saas_supply_chain/couponMoney_icon': svg(48, 48,
-    circle(24, 24, 22, '#FFD14D') + circle(24, 24, 17, '#FFE9A8') + glyph('outline/currency-yuan', 10, 10, 28, red)),
+  'saas_supply_chain/couponMoney_icon': svg(
+    48,
+    48,
+    circle(24, 24, 22, '#FFD14D') + circle(24, 24, 17, '#FFE9A8') + glyph('outline/currency-yuan', 10, 10, 28, red),
+  ),
 
   'cart/iconfont-gouwuche': icon(48, 'outline/shopping-cart', dark),
   'shop/cart/recommended_products_icon': title('filled/thumb-up', '为你推荐'),
@@ -89,56 +124,101 @@ const pictures = {
   'shop/cart/shangping': title('filled/trophy', '商品榜单'),
   'shop/cart/e-right': icon(32, 'outline/chevron-right', grey),
   'shop/cart/announcement-icon': icon(40, 'outline/speakerphone', red),
-  'shop/cart/Announcement_popup': svg(600, 220, `
+  'shop/cart/Announcement_popup': svg(
+    600,
+    220,
+    `
     <rect width="600" height="220" fill="url(#warm)"/>
     ${circle(70, 40, 120, 'white', 0.1)}${circle(540, 150, 150, 'white', 0.1)}${circle(300, 96, 74, 'white', 0.2)}
     ${glyph('outline/speakerphone', 250, 46, 100, 'white')}
-    <path d="M0 220V184Q300 232 600 184V220Z" fill="white"/>`),
-  'shop/cart/close': svg(64, 64, `<g fill="none" stroke="white" stroke-width="4" stroke-linecap="round">
+    <path d="M0 220V184Q300 232 600 184V220Z" fill="white"/>`,
+  ),
+  'shop/cart/close': svg(
+    64,
+    64,
+    `<g fill="none" stroke="white" stroke-width="4" stroke-linecap="round">
     <circle cx="32" cy="32" r="29"/>
     <path d="M22 22L42 42M42 22L22 42"/>
-  </g>`),
+  </g>`,
+  ),
 
   // What AI pictures can do: a scene from words, then three times before and after.
-  'ai_image/1': svg(320, 320, `
+  'ai_image/1': svg(
+    320,
+    320,
+    `
     ${sky('#3B4CC0', '#FF9A76')}${circle(220, 130, 40, '#FFE9A8')}
     <path d="M-20 230L70 110L130 180L190 90L340 240V330H-20Z" fill="#4B3F8F"/><path d="M70 110L92 136L74 148L56 130ZM190 90L216 126L194 142L170 120Z" fill="white" opacity=".8"/>
     <rect y="228" width="320" height="92" fill="#2E5C9A"/><path d="M180 250H268M196 270H252M208 290H240" stroke="#FFE9A8" stroke-width="6" stroke-linecap="round" opacity=".8"/>
-    <path d="M30 240L54 180L78 240ZM66 246L84 200L102 246Z" fill="#1F3B5B"/>`),
+    <path d="M30 240L54 180L78 240ZM66 246L84 200L102 246Z" fill="#1F3B5B"/>`,
+  ),
   'ai_image/2': svg(320, 320, `<rect width="320" height="320" fill="#F3F1EE"/>${glyph('filled/shirt', 60, 60, 200, '#E8577E')}`),
   'ai_image/3': svg(320, 320, sky('#FFE3C9', '#FFC7B0') + portrait('#E8577E')),
-  'ai_image/4': svg(320, 320, `
+  'ai_image/4': svg(
+    320,
+    320,
+    `
     <filter id="old"><feColorMatrix values=".3 .45 .15 0 .02 .27 .42 .13 0 .01 .2 .32 .1 0 0 0 0 0 1 0"/></filter>
     <g filter="url(#old)">${sky('#BFD9EA', '#E9F2D8')}${portrait('#4C8C6B')}</g>
     <path d="M40 0L96 130L80 200L130 320M320 70L236 110L190 96M250 320L270 240" fill="none" stroke="#EFE6D2" stroke-width="4" opacity=".9"/>
-    <path d="M0 0H70L0 54ZM320 320V250L262 320Z" fill="#EFE6D2"/>`),
+    <path d="M0 0H70L0 54ZM320 320V250L262 320Z" fill="#EFE6D2"/>`,
+  ),
   'ai_image/5': svg(320, 320, sky('#BFD9EA', '#E9F2D8') + portrait('#4C8C6B')),
   'ai_image/6': svg(320, 320, `<rect width="320" height="320" fill="#E4E4E4"/>${perfume}`),
-  'ai_image/7': svg(320, 320, `
+  'ai_image/7': svg(
+    320,
+    320,
+    `
     ${sky('#F7B7A3', '#FCE8D5')}${circle(160, 150, 120, 'white', 0.45)}
     <ellipse cx="160" cy="262" rx="150" ry="34" fill="#D9826B"/><ellipse cx="160" cy="252" rx="150" ry="34" fill="#EFA08A"/>
-    ${glyph('filled/leaf', 10, 130, 90, '#6E9B72')}${glyph('filled/flower', 232, 176, 70, '#E8577E')}${perfume}`),
-  'ai_image/8': svg(320, 320, `
+    ${glyph('filled/leaf', 10, 130, 90, '#6E9B72')}${glyph('filled/flower', 232, 176, 70, '#E8577E')}${perfume}`,
+  ),
+  'ai_image/8': svg(
+    320,
+    320,
+    `
     ${sky('#E8D9C5', '#CDB89C')}<rect x="20" y="30" width="80" height="110" fill="#B7D3E0"/><rect x="230" y="20" width="70" height="200" fill="#A98761"/><path d="M230 70H300M230 130H300" stroke="#7E6243" stroke-width="6"/>
-    <g transform="rotate(-7 160 200)">${portrait('#8C95A3')}</g>`),
-  'ai_image/9': svg(320, 320, `<rect width="320" height="320" fill="#3E8EDE"/>${portrait('#27303F')}<path d="M126 216L160 262L194 216L160 236Z" fill="white"/><path d="M152 240H168L174 300L160 320L146 300Z" fill="#C8372D"/>`),
+    <g transform="rotate(-7 160 200)">${portrait('#8C95A3')}</g>`,
+  ),
+  'ai_image/9': svg(
+    320,
+    320,
+    `<rect width="320" height="320" fill="#3E8EDE"/>${portrait('#27303F')}<path d="M126 216L160 262L194 216L160 236Z" fill="white"/><path d="M152 240H168L174 300L160 320L146 300Z" fill="#C8372D"/>`,
+  ),
   // the community
   'sow_community/index/create': svg(120, 120, circle(60, 60, 56, 'url(#warm)') + glyph('outline/plus', 28, 28, 64, 'white')),
   'sow_community/index/play': svg(80, 80, circle(40, 40, 40, 'black', 0.45) + glyph('filled/player-play', 20, 18, 44, 'white')),
   // A line that grows towards the words, and a star.
-  'sow_community/index/title_left': svg(96, 28, `<path d="M4 14L64 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 68, 2, 24, 'url(#warm)')}`),
-  'sow_community/index/title_right': svg(96, 28, `<path d="M92 14L32 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 4, 2, 24, 'url(#warm)')}`),
-  ...Object.fromEntries(['#FF8A5C', '#5CB8FF', '#4CC9A0'].map((colour, at) => [`sow_community/sell/${at + 1}`, svg(40, 40, circle(20, 20, 20, colour) + glyph('filled/user', 9, 8, 22, 'white'))])),
+  'sow_community/index/title_left': svg(
+    96,
+    28,
+    `<path d="M4 14L64 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 68, 2, 24, 'url(#warm)')}`,
+  ),
+  'sow_community/index/title_right': svg(
+    96,
+    28,
+    `<path d="M92 14L32 11V17Z" fill="url(#warm)"/>${glyph('filled/star', 4, 2, 24, 'url(#warm)')}`,
+  ),
+  ...Object.fromEntries(
+    ['#FF8A5C', '#5CB8FF', '#4CC9A0'].map((colour, at) => [
+      `sow_community/sell/${at + 1}`,
+      svg(40, 40, circle(20, 20, 20, colour) + glyph('filled/user', 9, 8, 22, 'white')),
+    ]),
+  ),
   'community/delete': svg(56, 56, circle(28, 28, 28, 'black', 0.45) + glyph('outline/trash', 12, 12, 32, 'white')),
   'shop/member/female': icon(28, 'outline/gender-female', '#FF5C8A'),
   'shop/member/male': icon(28, 'outline/gender-male', '#2E86FF'),
   // Hills in the evening light.
-  'shop/member/pexels.jpeg': svg(750, 520, `
+  'shop/member/pexels.jpeg': svg(
+    750,
+    520,
+    `
     <linearGradient id="sky" x2="0" y2="1"><stop stop-color="#4A4E8C"/><stop offset="0.6" stop-color="#D9748A"/><stop offset="1" stop-color="#FFC08A"/></linearGradient>
     <rect width="750" height="520" fill="url(#sky)"/>${circle(560, 250, 56, '#FFE9C0', 0.9)}${circle(560, 250, 90, '#FFE9C0', 0.15)}
     <path d="M0 330L150 230L290 320L430 210L600 330L750 260V520H0Z" fill="#6B4F86"/>
     <path d="M0 410L120 350L300 420L480 340L660 420L750 380V520H0Z" fill="#4A3B6E"/>
-    <path d="M0 470Q200 410 400 460T750 440V520H0Z" fill="#33294F"/>`),
+    <path d="M0 470Q200 410 400 460T750 440V520H0Z" fill="#33294F"/>`,
+  ),
   'shop/index/publish': icon(48, 'outline/edit', dark, [3]),
   'shop/index/profile': icon(48, 'outline/user-circle', dark, [2]),
   'shop/index/order': icon(48, 'outline/clipboard-list', dark, [3, 4, 5, 6]),
@@ -179,8 +259,7 @@ function svg(width, height, body) {
 // `accents` are the strokes, counted from 1, that are drawn in red.
 function glyph(name, x, y, size, colour, accents = []) {
   const source = readFileSync(new URL(`../node_modules/@tabler/icons/icons/${name}.svg`, import.meta.url), 'utf8')
-  const paths = source.match(/<path[^>]*>/g)
-    .map((path, i) => accents.includes(i) ? path.replace('<path', `<path stroke="${red}"`) : path)
+  const paths = source.match(/<path[^>]*>/g).map((path, i) => (accents.includes(i) ? path.replace('<path', `<path stroke="${red}"`) : path))
   const paint = name.startsWith('filled') ? `fill="${colour}"` : `fill="none" stroke="${colour}" stroke-width="1.6"`
   return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="1 1 22 22">
     <g ${paint} stroke-linecap="round" stroke-linejoin="round">${paths.join('')}</g>

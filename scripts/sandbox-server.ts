@@ -40,7 +40,11 @@ export function sandboxServer(apiHost?: string): Plugin {
       if (!apiHost) server.middlewares.use(answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>))
       // All of the sandbox starts anew when one of its files changes, comes or goes: the others would keep the old answers.
       const { moduleGraph } = server.environments.ssr
-      server.watcher.on('all', (_, file) => (file.startsWith(`${server.config.root}/sandbox/`) || moduleGraph.getModulesByFile(file)) && moduleGraph.invalidateAll())
+      server.watcher.on(
+        'all',
+        (_, file) =>
+          (file.startsWith(`${server.config.root}/sandbox/`) || moduleGraph.getModulesByFile(file)) && moduleGraph.invalidateAll(),
+      )
       server.printUrls = () => {
         const who = apiHost ? `API server: ${apiHost}` : 'Demo sign-in: 13800138000, password 123456'
         server.config.logger.info(`\n  岚栖优选  ${server.resolvedUrls?.local[0]}\n  ${who}\n`)
@@ -49,10 +53,15 @@ export function sandboxServer(apiHost?: string): Plugin {
     configurePreviewServer(server) {
       let sandbox: Promise<Sandbox>
       if (!apiHost) {
-        server.middlewares.use(answer(() => (sandbox ??= runnerImport<Sandbox>('./sandbox/index.ts', {
-          root: server.config.root,
-          resolve: { alias: server.config.resolve.alias },
-        }).then(result => result.module))))
+        server.middlewares.use(
+          answer(
+            () =>
+              (sandbox ??= runnerImport<Sandbox>('./sandbox/index.ts', {
+                root: server.config.root,
+                resolve: { alias: server.config.resolve.alias },
+              }).then(result => result.module)),
+          ),
+        )
       }
     },
   }

@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process'
 import { chromium } from './chromium.mjs'
 
-/** Types, lint, then units, flows and the browser's flows. Words given to it choose test files. */
+/** Format, types, lint, then units, flows and the browser's flows. Words given to it choose test files. */
 const only = process.argv.slice(2)
-const steps = only.length ? [] : ['vue-tsc --noEmit', 'oxlint']
+const steps = only.length ? [] : ['oxfmt --check', 'vue-tsc --noEmit', 'oxlint']
 const env = { ...process.env, CHROMIUM: chromium() }
 for (const step of [...steps, `vitest run ${only.join(' ')}`]) {
   const { status } = spawnSync(`npx --no-install ${step}`, { shell: true, stdio: 'inherit', env })

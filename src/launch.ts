@@ -5,7 +5,19 @@ import { onLaunchLink } from '@/platform/launch'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
-import { getCurrentRoute, navigateTo, pageStack, pageUrl, parseQuery, reLaunch, sliding, switchTab, watchPages, type Page, type Query } from '@/platform/pages'
+import {
+  getCurrentRoute,
+  navigateTo,
+  pageStack,
+  pageUrl,
+  parseQuery,
+  reLaunch,
+  sliding,
+  switchTab,
+  watchPages,
+  type Page,
+  type Query,
+} from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
@@ -76,7 +88,11 @@ export function launch() {
   const member = useMemberStore()
   connectRoads()
   setRouteSource(() => [system.currRoute, sliding.value?.page.route ?? ''])
-  watch(() => messageStore.language, language => (document.documentElement.lang = language), { immediate: true })
+  watch(
+    () => messageStore.language,
+    language => (document.documentElement.lang = language),
+    { immediate: true },
+  )
   watchPages(globalPageMixin)
   system.readSystemInfo()
   if (member.token) setStorage('saas_token', member.token)

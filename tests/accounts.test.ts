@@ -8,7 +8,8 @@ const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`,
 const whoIsIn = () => accounts.sessions[kept('wapToken')]
 const visit = (path: string) => openApp(path, { signedIn: false })
 /** The form's button: its word stands elsewhere on the page too. */
-const submit = (word: string) => tap([...document.querySelectorAll('[type=submit]')].findLast(button => button.textContent?.trim() === word)!)
+const submit = (word: string) =>
+  tap([...document.querySelectorAll('[type=submit]')].findLast(button => button.textContent?.trim() === word)!)
 
 it('switches to another account of the same number, and leaves everything as it was when that fails', async () => {
   await openApp('/addon/shop/pages/switch/index')
@@ -20,7 +21,10 @@ it('switches to another account of the same number, and leaves everything as it 
   await see('切换成功')
   await onPage(memberTab)
   expect([whoIsIn(), kept('saas_token'), kept('auth_planet_id'), kept('auth_info')]).toEqual([
-    1003, kept('wapToken'), '91003', { mobile: '13800138000', country_code: '86' },
+    1003,
+    kept('wapToken'),
+    '91003',
+    { mobile: '13800138000', country_code: '86' },
   ])
   await see('星球号：91003')
 })
@@ -62,7 +66,10 @@ it('registers by name and password', async () => {
   await type('请输入密码', 'abc123')
   await type('请再次确认密码', 'abc123')
   await tap('我已阅读并同意')
-  for (const [name, message] of [['123456', '账号不能是纯数字'], ['lanxi_shop', '该账号已存在']]) {
+  for (const [name, message] of [
+    ['123456', '账号不能是纯数字'],
+    ['lanxi_shop', '该账号已存在'],
+  ]) {
     await type('请输入账号', name)
     await submit('注册')
     await see(message)
@@ -106,7 +113,13 @@ it('gives the phone to the member whom a host app has authorised, once', async (
   await tap('我已仔细阅读并同意')
   await tap('星球授权登录')
   await onPage('/addon/shop/pages/goods/cart')
-  expect([whoIsIn(), kept('auth_planet_id'), kept('auth_info').mobile, kept('pid'), kept('privacy_consent')]).toEqual([1003, '91003', '13800138000', null, '1'])
+  expect([whoIsIn(), kept('auth_planet_id'), kept('auth_info').mobile, kept('pid'), kept('privacy_consent')]).toEqual([
+    1003,
+    '91003',
+    '13800138000',
+    null,
+    '1',
+  ])
   keep('pid', 99)
   await openApp(page)
   await tap('我已仔细阅读并同意')

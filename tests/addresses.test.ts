@@ -12,7 +12,9 @@ const pages = () => import('@/platform/pages')
 /** Refuses the next requests whose address holds this text. */
 function refuse(part: string) {
   const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => (url.includes(part) ? Response.json({ code: 0, msg: '网络繁忙', data: null }) : server(url, init)))
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
+    url.includes(part) ? Response.json({ code: 0, msg: '网络繁忙', data: null }) : server(url, init),
+  )
   return () => vi.stubGlobal('fetch', server)
 }
 
@@ -29,7 +31,13 @@ it('keeps the address book: a new address, another default, one less', async () 
   expect((await pages()).pageStack.value).toHaveLength(1)
 
   await tap(buttons('设为默认')[2])
-  await vi.waitFor(() => expect([...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))).toEqual(['false', 'false', 'true']))
+  await vi.waitFor(() =>
+    expect([...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))).toEqual([
+      'false',
+      'false',
+      'true',
+    ]),
+  )
   expect(addresses.list.filter(address => address.is_default).map(({ name }) => name)).toEqual(['王小明'])
 
   await tap(buttons('删除')[0])
@@ -96,11 +104,16 @@ it('moves an address on the map with its area, and never leaves the former one b
   await type('搜索小区', '龙井')
   await tap('龙井山庄')
   await tap('保存')
-  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '30.224', district_id: 0, full_address: '浙江省杭州市西湖区龙井路 9 号龙井山庄' }))
+  await vi.waitFor(() =>
+    expect(find(1)).toMatchObject({ lat: '30.224', district_id: 0, full_address: '浙江省杭州市西湖区龙井路 9 号龙井山庄' }),
+  )
 })
 
 it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {
-  localStorage.setItem('app:selectAddressCallback', JSON.stringify({ back: '/addon/saas_supply_chain/pages/payment/payment', delivery: 'express' }))
+  localStorage.setItem(
+    'app:selectAddressCallback',
+    JSON.stringify({ back: '/addon/saas_supply_chain/pages/payment/payment', delivery: 'express' }),
+  )
   await openApp(`${book}_edit?id=1&source=shop_order_payment`)
   await tap('保存')
   await see('保存成功')

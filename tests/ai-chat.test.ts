@@ -5,21 +5,28 @@ import { onPage, openApp, see, seeNot, tap, type } from './app'
 
 const conversation = '/addon/shop/pages/ai/newConversation/index'
 /** The button of this name on the page on top. */
-const button = (name: string) => vi.waitFor(() =>
-  [...document.querySelectorAll(`[aria-label=${name}]`)].find(one => !one.closest('[style*="display: none"]')) ?? Promise.reject(name), 12000)
+const button = (name: string) =>
+  vi.waitFor(
+    () =>
+      [...document.querySelectorAll(`[aria-label=${name}]`)].find(one => !one.closest('[style*="display: none"]')) ?? Promise.reject(name),
+    12000,
+  )
 const goBack = async () => (await import('@/platform/pages')).goBack()
 
 /** A reply that arrives in pieces of five bytes: lines and signs are cut anywhere. */
-const arriving = (text: string) => new Response(new ReadableStream({
-  async start(body) {
-    const bytes = new TextEncoder().encode(text)
-    for (let at = 0; at < bytes.length; at += 5) {
-      body.enqueue(bytes.slice(at, at + 5))
-      await new Promise(done => setTimeout(done))
-    }
-    body.close()
-  },
-}))
+const arriving = (text: string) =>
+  new Response(
+    new ReadableStream({
+      async start(body) {
+        const bytes = new TextEncoder().encode(text)
+        for (let at = 0; at < bytes.length; at += 5) {
+          body.enqueue(bytes.slice(at, at + 5))
+          await new Promise(done => setTimeout(done))
+        }
+        body.close()
+      },
+    }),
+  )
 /** Answers questions; the sandbox answers everything else. */
 function answerWith(text: string) {
   const server = fetch
@@ -54,7 +61,11 @@ it('types an answer, stops one where the member says so, and keeps both', async 
 })
 
 it.each([
-  ['cut anywhere, its last line open', 'data: {"content":"一<b>二</b>"}\n\n{"content":"1 < 2 😀"}\ndata: {"other":1}\nx\n{"content":"完"}', '一二1 < 2 😀完'],
+  [
+    'cut anywhere, its last line open',
+    'data: {"content":"一<b>二</b>"}\n\n{"content":"1 < 2 😀"}\ndata: {"other":1}\nx\n{"content":"完"}',
+    '一二1 < 2 😀完',
+  ],
   ['a refusal', '{\n"code": 0,\n"msg": "今日次数已用完",\n"data": null}', '今日次数已用完'],
   ['no answer at all', '<h1>502 Bad Gateway</h1>', '出错了，请重试'],
 ])('shows an answer: %s', async (_, text, shown) => {
@@ -65,8 +76,13 @@ it.each([
   await button('发送')
 })
 
-it.each([['admits', true], ['refuses', false]])('asks once on a phone whose web view the server %s', async (_, isAdmitted) => {
-  const ownFetch = vi.fn(async (url: string) => (isAdmitted ? (url.includes('chat_query') ? arriving('{"content":"直接"}') : Response.json({})) : Promise.reject(new TypeError('CORS'))))
+it.each([
+  ['admits', true],
+  ['refuses', false],
+])('asks once on a phone whose web view the server %s', async (_, isAdmitted) => {
+  const ownFetch = vi.fn(async (url: string) =>
+    isAdmitted ? (url.includes('chat_query') ? arriving('{"content":"直接"}') : Response.json({})) : Promise.reject(new TypeError('CORS')),
+  )
   vi.stubGlobal('CapacitorWebFetch', ownFetch)
   const bridge = answerWith('{"content":"转交"}')
   await openApp(`${conversation}?text=x`)

@@ -22,7 +22,11 @@ it('makes a picture from words and another picture', async () => {
   await see('1/3')
   await tap('点击生成')
   await see('生成成功')
-  expect(ai.pictures[0]).toMatchObject({ prompt: expect.stringContaining('橘猫看雨'), image_urls: [expect.any(String)], model_id_name: '文生图' })
+  expect(ai.pictures[0]).toMatchObject({
+    prompt: expect.stringContaining('橘猫看雨'),
+    image_urls: [expect.any(String)],
+    model_id_name: '文生图',
+  })
 })
 
 it.each([

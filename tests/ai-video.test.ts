@@ -5,11 +5,14 @@ import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const member = () => accounts.members[0]
 /** The button with just these words, or this name. */
-const press = (name: string, within = '') => vi.waitFor(() => {
-  const button = [...document.querySelectorAll<HTMLButtonElement>(`${within} button`)].find(one => !one.disabled && [one.textContent!.trim(), one.getAttribute('aria-label')].includes(name))
-  if (!button) throw new Error(`no button ${name}`)
-  return tap(button)
-})
+const press = (name: string, within = '') =>
+  vi.waitFor(() => {
+    const button = [...document.querySelectorAll<HTMLButtonElement>(`${within} button`)].find(
+      one => !one.disabled && [one.textContent!.trim(), one.getAttribute('aria-label')].includes(name),
+    )
+    if (!button) throw new Error(`no button ${name}`)
+    return tap(button)
+  })
 
 it('makes a video from a prompt and a storyboard, and saves it', async () => {
   await openApp('/addon/zv_sora/pages/create')

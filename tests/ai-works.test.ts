@@ -7,16 +7,18 @@ import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from
 
 const points = () => accounts.members[0].point
 const page = () => document.querySelector('[data-page]:last-of-type') as HTMLElement
-const button = (label: string, at = 0) => vi.waitFor(() => {
-  const found = [...page().querySelectorAll('button')].filter(one => one.textContent!.trim() === label)[at]
-  expect(found, label).toBeTruthy()
-  return found
-})
-const cardWith = (text: string) => vi.waitFor(() => {
-  const found = [...page().querySelectorAll<HTMLElement>('.card')].find(one => one.textContent!.includes(text))
-  expect(found, text).toBeTruthy()
-  return found!
-})
+const button = (label: string, at = 0) =>
+  vi.waitFor(() => {
+    const found = [...page().querySelectorAll('button')].filter(one => one.textContent!.trim() === label)[at]
+    expect(found, label).toBeTruthy()
+    return found
+  })
+const cardWith = (text: string) =>
+  vi.waitFor(() => {
+    const found = [...page().querySelectorAll<HTMLElement>('.card')].find(one => one.textContent!.includes(text))
+    expect(found, text).toBeTruthy()
+    return found!
+  })
 async function pay() {
   await tap('确认支付')
   await onPage('/app/pages/pay/result')

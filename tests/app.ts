@@ -41,7 +41,9 @@ const textOf = (element: Element) => (element.textContent ?? '').replace(/\s+/g,
 
 /** The smallest shown element that holds this text, the last one drawn first. */
 function find(text: string, ...besides: string[]) {
-  const holders = [...document.querySelectorAll('#app *')].filter(element => textOf(element).includes(text) && !besides.some(part => element.closest(part)))
+  const holders = [...document.querySelectorAll('#app *')].filter(
+    element => textOf(element).includes(text) && !besides.some(part => element.closest(part)),
+  )
   return holders.filter(element => isShown(element) && !holders.some(other => other !== element && element.contains(other))).at(-1)
 }
 export const see = (text: string) => vi.waitFor(() => find(text) ?? missing(text), patience)
@@ -52,20 +54,24 @@ function missing(text: string): never {
 
 /** The ends of the lists, and how each learns that it is on the screen: nothing has a place here, so a test tells them. */
 const ends = new Map<Element, () => void>()
-vi.stubGlobal('IntersectionObserver', class {
-  constructor(private tell: (entries: object[]) => void) {}
-  observe(target: Element) {
-    ends.set(target, () => this.tell([{ target, isIntersecting: true }]))
-  }
-  unobserve() {}
-  disconnect() {}
-})
+vi.stubGlobal(
+  'IntersectionObserver',
+  class {
+    constructor(private tell: (entries: object[]) => void) {}
+    observe(target: Element) {
+      ends.set(target, () => this.tell([{ target, isIntersecting: true }]))
+    }
+    unobserve() {}
+    disconnect() {}
+  },
+)
 /** Reads the list on the page on top, page after page, until there is no more. */
-export const scrollToEnd = () => vi.waitFor(() => {
-  const reached = [...ends].filter(([end]) => end.isConnected && isShown(end))
-  if (!reached.length) missing('a list')
-  reached.forEach(([, arrive]) => arrive())
-}, patience)
+export const scrollToEnd = () =>
+  vi.waitFor(() => {
+    const reached = [...ends].filter(([end]) => end.isConnected && isShown(end))
+    if (!reached.length) missing('a list')
+    reached.forEach(([, arrive]) => arrive())
+  }, patience)
 
 export async function tap(target: string | Element) {
   // A toast lets taps through.

@@ -74,7 +74,11 @@ it('keeps one default card for each firm', async () => {
   await openApp(`${listPage}?corporation_key=yinsheng`)
   await tap('**** 1024')
   await see('切换绑定成功')
-  expect(payments.cards.map(({ id, is_default }) => [id, is_default])).toEqual([[1, 0], [2, 1], [3, 1]])
+  expect(payments.cards.map(({ id, is_default }) => [id, is_default])).toEqual([
+    [1, 0],
+    [2, 1],
+    [3, 1],
+  ])
   await tap('汇聚')
   await see('**** 7319')
   await seeNot('**** 1024')

@@ -29,7 +29,9 @@ it.each([
   [{ showStyle: 'pageSlide', pageCount: 3 }, ['abcdef', 'g']],
   [{ showStyle: 'pageSlide', pageCount: 3, layout: 'vertical' }, []],
 ])('lays out navigation entries as %o', async (settings, slides) => {
-  await openDesign([{ componentName: 'GraphicNav', mode: 'text', rowCount: 2, list: [...'abcdefg'].map(title => ({ id: title, title })), ...settings }])
+  await openDesign([
+    { componentName: 'GraphicNav', mode: 'text', rowCount: 2, list: [...'abcdefg'].map(title => ({ id: title, title })), ...settings },
+  ])
   await see('g')
   expect([...document.querySelectorAll('.van-swipe-item')].map(slide => slide.textContent!.replace(/\s/g, ''))).toEqual(slides)
 })
@@ -41,7 +43,10 @@ it('asks a visitor to sign in before the member block leads on', async () => {
 })
 
 it('shows samples of an empty block only while its design is previewed', async () => {
-  const blocks = [{ id: 'a', componentName: 'GraphicNav' }, { id: 'b', componentName: 'Text', text: '标题' }]
+  const blocks = [
+    { id: 'a', componentName: 'GraphicNav' },
+    { id: 'b', componentName: 'Text', text: '标题' },
+  ]
   await openDesign(blocks)
   await see('标题')
   await seeNot('示例')

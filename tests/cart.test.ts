@@ -65,7 +65,7 @@ it('orders the numbers on the screen: the checkout waits until the server has th
   expect([numberIn(1), numberIn(2)]).toEqual([3, 200])
 })
 
-it('stays and shows the server\'s numbers when it refuses one', async () => {
+it("stays and shows the server's numbers when it refuses one", async () => {
   await open()
   choose(0)
   findSku(1010)!.sku.stock = 1

@@ -21,7 +21,9 @@ it.each([
   keep('auth_planet_id', '91001')
   keep('gofly_last_agent_91001', last)
   const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => (url.includes('online_kefu_list') ? Response.json(list) : server(url, init)))
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
+    url.includes('online_kefu_list') ? Response.json(list) : server(url, init),
+  )
   await openApp('/addon/shop/pages/gofly/chat')
   expect(await told()).toEqual({ user_id: agent, visitor_id: '91001' })
   expect(kept('gofly_last_agent_91001')).toBe(remembered)
@@ -47,7 +49,10 @@ it('comes back with the network', async () => {
 it.each([
   ['eid=&fallback=x&clientid=12345', { entId: '0'.repeat(32), fallback: 3 }],
   ['entId=e&fallback=0&clientId=123456&agent=a', { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } }],
-  [`eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`, { entId: 'e', fallback: 3, metadata: { name: '100%' } }],
+  [
+    `eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`,
+    { entId: 'e', fallback: 3, metadata: { name: '100%' } },
+  ],
 ])('opens the chat page of %s', async (query, commands) => {
   history.replaceState(null, '', `/static/chatlink.html?${query}`)
   document.body.innerHTML = '<link rel="preload" href="about:blank">'

@@ -31,7 +31,10 @@ it('buys lines of the cart: the first coupon counts by itself, and the order cos
   await type('请输入留言信息给卖家', '请尽快发货')
   await tap('提交订单')
   await see('确认付款')
-  expect(newest()).toMatchObject({ order_money: total, more: { member_remark: '请尽快发货', delivery_type: 'express', taker_name: '岚小栖' } })
+  expect(newest()).toMatchObject({
+    order_money: total,
+    more: { member_remark: '请尽快发货', delivery_type: 'express', taker_name: '岚小栖' },
+  })
   expect(newest().goods.map(({ sku_id }) => sku_id)).toEqual([1010, 1040])
   expect(cart.lines.map(({ id }) => id)).toEqual([3, 4, 5])
   await tap(document.querySelector('.van-popup__close-icon')!)
@@ -124,7 +127,12 @@ it('takes a local delivery to a place on the map, and comes back to the one chec
   await tap('保存')
   await onPage(checkout)
   await see('龙井山庄')
-  expect(addresses.list.find(({ id }) => id === 2)).toMatchObject({ lat: '30.224', lng: '120.112', district_id: 330106, full_address: '浙江省杭州市西湖区龙井山庄' })
+  expect(addresses.list.find(({ id }) => id === 2)).toMatchObject({
+    lat: '30.224',
+    lng: '120.112',
+    district_id: 330106,
+    full_address: '浙江省杭州市西湖区龙井山庄',
+  })
   const { pageStack } = await import('@/platform/pages')
   expect(pageStack.value).toHaveLength(1)
   await tap('提交订单')
@@ -160,7 +168,12 @@ it('adds the first address in an area, keeps the map point of a changed one, and
 })
 
 it('warns of goods that cannot go the chosen way, and of a merchant without any', async () => {
-  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }, { sku_id: 1140, num: 1 }] })
+  stored('orderCreateData', {
+    sku_data: [
+      { sku_id: 1030, num: 1 },
+      { sku_id: 1140, num: 1 },
+    ],
+  })
   stored('distributionType', '门店自提')
   await openApp(checkout)
   await see('该商品不支持当前所选配送方式')

@@ -32,7 +32,15 @@ async function give(placeholder: string, text: string) {
 it.each([
   ['余额支付', [], [['支付密码', '123456']], '余额支付'],
   ['余额支付', ['沐禾卡'], [['支付密码', '123456']], '余额支付+沐禾卡'],
-  ['通证支付', [], [['支付密码', '123456'], ['授权码', '1234']], '通证支付'],
+  [
+    '通证支付',
+    [],
+    [
+      ['支付密码', '123456'],
+      ['授权码', '1234'],
+    ],
+    '通证支付',
+  ],
   ['星球授权支付', [], [['授权码', '1234']], '星球授权支付'],
   ['银行卡支付', [], [['验证码', '1234']], '银行卡支付'],
 ])('pays with %s %s and shows the order', async (way, others, steps, paidWith) => {
@@ -100,10 +108,31 @@ it('pays the amount of the chosen way, however late it comes', async () => {
 })
 
 it.each([
-  ['utility bills', 'orderNo=CPS6002&channel=h5_cps&mold=live', { orderNo: 'CPS6002', tradeNo: '' }, 'h5_cps', 'cps', '/addon/cps/pages/living_payment/order/index'],
-  ['a merchant', 'orderNo=CPS6002&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife', undefined, 'locallife', 'locallife', '/addon/merchant/pages/result/result'],
+  [
+    'utility bills',
+    'orderNo=CPS6002&channel=h5_cps&mold=live',
+    { orderNo: 'CPS6002', tradeNo: '' },
+    'h5_cps',
+    'cps',
+    '/addon/cps/pages/living_payment/order/index',
+  ],
+  [
+    'a merchant',
+    'orderNo=CPS6002&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife',
+    undefined,
+    'locallife',
+    'locallife',
+    '/addon/merchant/pages/result/result',
+  ],
   ['a partner', 'orderNo=CPS6002&tradeNo=T1', { orderNo: 'CPS6002', tradeNo: 'T1' }, 'cps', 'cps', '/addon/cps/pages/cps/index?url=http'],
-  ['a payment code, without a position', 'orderNo=CPS6002&channel=cps&mold=sinopec', { tradeNo: '' }, 'cps', 'cps', '/addon/cheer/pages/payment_code/index?url=http'],
+  [
+    'a payment code, without a position',
+    'orderNo=CPS6002&channel=cps&mold=sinopec',
+    { tradeNo: '' },
+    'cps',
+    'cps',
+    '/addon/cheer/pages/payment_code/index?url=http',
+  ],
 ])('pays %s', async (_, query, lookup, offered, paid, next) => {
   await openApp(`${checkstand}?${query}`)
   await tap('余额支付')

@@ -9,10 +9,24 @@ const area = '/addon/sow_community/pages'
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
 const findPost = (test: (post: Post) => unknown) => community.posts.find(test)!
 /** Somebody else's pictures, with comments and goods. */
-const ordinary = () => findPost(post => post.content_type === 1 && !post.status && post.member_id !== 1001 && !post.is_closed && post.treasure_ids.length && commentsOf(post.content_id).length > 20)
+const ordinary = () =>
+  findPost(
+    post =>
+      post.content_type === 1 &&
+      !post.status &&
+      post.member_id !== 1001 &&
+      !post.is_closed &&
+      post.treasure_ids.length &&
+      commentsOf(post.content_id).length > 20,
+  )
 const last = () => comments.list[0]
 /** Ends the choice in the popup with this title. */
-const choose = (title: string) => tap([...document.querySelectorAll('.van-popup')].find(one => one.querySelector('h2')?.textContent === title)!.querySelector('footer button')!)
+const choose = (title: string) =>
+  tap(
+    [...document.querySelectorAll('.van-popup')]
+      .find(one => one.querySelector('h2')?.textContent === title)!
+      .querySelector('footer button')!,
+  )
 
 /** What the phone's picker gives, by name and size. */
 let picked: File[]
@@ -59,7 +73,15 @@ it('publishes pictures with a topic, goods and a category, once what is missing 
   await publish()
   await onPage(`${area}/index`)
   expect(community.posts).toHaveLength(length + 1)
-  expect(community.posts[0]).toMatchObject({ content_type: 1, content_title: '', content: '海风很大', category_id: 6, topic_ids: [2], treasure_ids: [103], status: 1 })
+  expect(community.posts[0]).toMatchObject({
+    content_type: 1,
+    content_title: '',
+    content: '海风很大',
+    category_id: 6,
+    topic_ids: [2],
+    treasure_ids: [103],
+    status: 1,
+  })
   expect(community.posts[0].content_image.split(',')).toHaveLength(2)
 })
 
@@ -92,7 +114,14 @@ it('changes a post and loses nothing of it, whatever the app did meanwhile', asy
   document.dispatchEvent(new Event('visibilitychange'))
   await tap('发布')
   await onPage(`${area}/index`)
-  expect(post).toEqual({ ...before, content_title: '新的标题', status: 1, refuse_reason: '', content_cover_width: '', content_cover_height: '' })
+  expect(post).toEqual({
+    ...before,
+    content_title: '新的标题',
+    status: 1,
+    refuse_reason: '',
+    content_cover_width: '',
+    content_cover_height: '',
+  })
 })
 
 // ---- comments below a post ----
@@ -163,7 +192,9 @@ async function place(name: 'evaluate-popup' | 'comment-scrollview', props: Recor
   const { topPage } = await import('@/platform/pages')
   const { pageKey } = await import('@/platform/page')
   const { default: component }: { default: Component } = await import(`../src/addon/sow_community/components/comments/${name}.vue`)
-  return createApp(component, props).provide(pageKey, topPage()!).mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
+  return createApp(component, props)
+    .provide(pageKey, topPage()!)
+    .mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
 }
 
 it('tells whom an answer answers, as each place does', async () => {

@@ -9,7 +9,11 @@ const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ??
 const post = (place: number) => community.posts[place]
 /** The card, button or line that has this text, or this name. */
 const within = (text: string, selector: string) =>
-  vi.waitFor(() => [...document.querySelectorAll('article, li')].find(card => card.textContent!.includes(text))?.querySelector(selector) ?? Promise.reject(new Error(`${selector} of ${text}`)))
+  vi.waitFor(
+    () =>
+      [...document.querySelectorAll('article, li')].find(card => card.textContent!.includes(text))?.querySelector(selector) ??
+      Promise.reject(new Error(`${selector} of ${text}`)),
+  )
 
 it('shows the posts of a category, and takes a refused like back', async () => {
   await openApp(home)
@@ -39,7 +43,11 @@ it('plays a video before those that follow it, or alone when they do not come', 
   await openApp(home)
   await tap(videos[1].content_title)
   await onPage(`/addon/sow_community/pages/video/infoVideo?option=0&content_id=${videos[1].content_id}`)
-  expect(stored('dataList').slice(0, 2).map((one: any) => one.content_id)).toEqual([videos[1].content_id, videos[2].content_id])
+  expect(
+    stored('dataList')
+      .slice(0, 2)
+      .map((one: any) => one.content_id),
+  ).toEqual([videos[1].content_id, videos[2].content_id])
   await openApp(home)
   await see(videos[0].content_title)
   refuseOnce('start_id', '')
@@ -54,7 +62,8 @@ it('follows one of the recommended members, and nobody when the server refuses',
   await openApp(`${home}?is_follow=1`)
   await scrollToEnd()
   await see('为你推荐')
-  const button = async () => [...document.querySelectorAll('article')].find(card => /阿远内容/.test(card.textContent!))!.querySelector('[aria-pressed]')!
+  const button = async () =>
+    [...document.querySelectorAll('article')].find(card => /阿远内容/.test(card.textContent!))!.querySelector('[aria-pressed]')!
   refuseOnce('sow_community/follow', '关注人数已达上限')
   await tap(await button())
   await see('关注人数已达上限')
@@ -147,7 +156,11 @@ it('finds posts by title and by topic', async () => {
 
 it('sends videos piece by piece, and a picture out of them', async () => {
   const piece = await sandbox.request('/upload/video/tea.mp4', { headers: { range: 'bytes=100-199' } })
-  expect([piece.status, piece.headers.get('content-range')?.split('/')[0], (await piece.arrayBuffer()).byteLength]).toEqual([206, 'bytes 100-199', 100])
+  expect([piece.status, piece.headers.get('content-range')?.split('/')[0], (await piece.arrayBuffer()).byteLength]).toEqual([
+    206,
+    'bytes 100-199',
+    100,
+  ])
   const snapshot = await sandbox.request('/upload/video/tea.mp4?x-oss-process=video/snapshot,t_1000,f_jpg')
   expect(snapshot.headers.get('content-type')).toContain('image/')
 })

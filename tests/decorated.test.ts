@@ -52,7 +52,10 @@ it('opens no page while a design is previewed, and every page once the preview i
   const { openPage } = await import('@/utils/navigation')
   const { useDiyStore } = await import('@/stores/diy')
   await openPage({ url: '/app/pages/index/diy' })
-  useDiyStore().preview({ global: { topStatusBar: { isShow: true } }, value: [{ id: 'a', componentName: 'FormInput', field: { name: '姓名' } }] })
+  useDiyStore().preview({
+    global: { topStatusBar: { isShow: true } },
+    value: [{ id: 'a', componentName: 'FormInput', field: { name: '姓名' } }],
+  })
   await see('姓名')
   expect(await openPage({ url: '/app/pages/index/index' })).toBe(false)
   await tap(document.querySelectorAll('[aria-label=返回]')[1])

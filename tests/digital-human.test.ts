@@ -18,12 +18,19 @@ vi.mock('@/api/file', async original => {
   const { uploadFile } = await original<typeof import('@/api/file')>()
   return { uploadFile: (file: File, kind: 'video') => uploadFile(file, kind) }
 })
-vi.mock('@/platform/recorder', async original => ({ ...(await original<object>()), startRecording: async () => ({ stop() {}, file: phone.recorded }) }))
-vi.mock('@/platform/wechat', async original => ({ ...(await original<object>()), wechatPay: ({ prepayid }: { prepayid: string }) => sandbox.request(`/wechat/${prepayid}`, { method: 'POST' }) }))
+vi.mock('@/platform/recorder', async original => ({
+  ...(await original<object>()),
+  startRecording: async () => ({ stop() {}, file: phone.recorded }),
+}))
+vi.mock('@/platform/wechat', async original => ({
+  ...(await original<object>()),
+  wechatPay: ({ prepayid }: { prepayid: string }) => sandbox.request(`/wechat/${prepayid}`, { method: 'POST' }),
+}))
 
 const fileOf = (name: string, size: number) => Object.defineProperty(new File(['x'], name), 'size', { value: size })
 const megabyte = 1024 * 1024
-const button = (name: string) => vi.waitFor(() => [...document.querySelectorAll(`[aria-label="${name}"]`)].at(-1) ?? Promise.reject(new Error(name)))
+const button = (name: string) =>
+  vi.waitFor(() => [...document.querySelectorAll(`[aria-label="${name}"]`)].at(-1) ?? Promise.reject(new Error(name)))
 async function tapTwice(text: string) {
   const target = await see(text)
   await tap(target)

@@ -100,7 +100,11 @@ it('takes chosen goods out of the favourites, and nothing where none is chosen',
 const look = (goods_id: number, browse_time: string) => ({ member_id: 1001, goods_id, browse_time })
 it('groups what was looked at by day, and deletes what is marked', async () => {
   // The second page goes on with the day on which the first one ends.
-  browsed.list = [look(101, '2024-05-02 10:00:00'), ...Array.from({ length: 11 }, (_, at) => look(102 + at, `2024-05-01 09:${59 - at}:00`)), look(120, '2024-04-30 08:00:00')]
+  browsed.list = [
+    look(101, '2024-05-02 10:00:00'),
+    ...Array.from({ length: 11 }, (_, at) => look(102 + at, `2024-05-01 09:${59 - at}:00`)),
+    look(120, '2024-04-30 08:00:00'),
+  ]
   await openApp('/addon/shop/pages/goods/browse')
   await see('共13条')
   await tap('管理')

@@ -67,15 +67,23 @@ it('leads past a variant that is sold out to the others', async () => {
 
 it('finds the variant that fits the choice best where several specifications meet', async () => {
   const { detail } = findGoods(103)!
-  detail.goodsSpec = [{ spec_name: '颜色', spec_values: ['白', '黑'] }, { spec_name: '尺码', spec_values: ['M', 'L'] }]
-  detail.skuList = ['白,M', '白,L', '黑,M', '黑,L'].map((sku_spec_format, at) => ({ ...detail.skuList[0], sku_id: 1030 + at, sku_spec_format, stock: at === 3 ? 0 : 9 }))
+  detail.goodsSpec = [
+    { spec_name: '颜色', spec_values: ['白', '黑'] },
+    { spec_name: '尺码', spec_values: ['M', 'L'] },
+  ]
+  detail.skuList = ['白,M', '白,L', '黑,M', '黑,L'].map((sku_spec_format, at) => ({
+    ...detail.skuList[0],
+    sku_id: 1030 + at,
+    sku_spec_format,
+    stock: at === 3 ? 0 : 9,
+  }))
   await open('sku_id=1031')
   await tap('已选')
   await tap('黑')
   await see('已选：黑,M')
 })
 
-it('takes a coupon up to the member\'s limit', async () => {
+it("takes a coupon up to the member's limit", async () => {
   await open('goods_id=101')
   await tap('领券')
   await see('满100元可用')

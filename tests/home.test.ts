@@ -59,11 +59,13 @@ it('shows the goods of the newest choice, whatever arrives late', async () => {
   await tap('价格')
   await tap('价格')
   await tap('销量')
-  await vi.waitFor(() => expect(goodsAsked().slice(-3)).toEqual([
-    'page=1&limit=10&goods_category=6&order=price&sort=desc',
-    'page=1&limit=10&goods_category=6&order=price&sort=asc',
-    'page=1&limit=10&goods_category=6&order=sale_num&sort=desc',
-  ]))
+  await vi.waitFor(() =>
+    expect(goodsAsked().slice(-3)).toEqual([
+      'page=1&limit=10&goods_category=6&order=price&sort=desc',
+      'page=1&limit=10&goods_category=6&order=price&sort=asc',
+      'page=1&limit=10&goods_category=6&order=sale_num&sort=desc',
+    ]),
+  )
   await seeNot('法式碎花连衣裙')
   const { startPullDownRefresh } = await import('@/platform/pages')
   await startPullDownRefresh()
@@ -98,7 +100,17 @@ it('never locks the web shop with an update: a browser has nothing to install', 
 })
 
 it('orders the features and follows their links', async () => {
-  const feature = (id: number, name: string, more: Partial<FeatureLink>) => ({ id, name, icon: '', tag_text: '', link_type: 2, link_path: '', is_open: 1, not_open_tips: '', ...more })
+  const feature = (id: number, name: string, more: Partial<FeatureLink>) => ({
+    id,
+    name,
+    icon: '',
+    tag_text: '',
+    link_type: 2,
+    link_path: '',
+    is_open: 1,
+    not_open_tips: '',
+    ...more,
+  })
   const list = [
     feature(9, '第二', { sort: 3, link_type: 3, link_path: 'javascript:alert(1)' }),
     feature(4, '第四', { sort: 0, link_type: 5 }),

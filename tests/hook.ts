@@ -34,10 +34,12 @@ export const settle = () => new Promise(resolve => setTimeout(resolve))
 export function answeredByHand<Reply = any>() {
   const asked: { with: any[]; answer(reply: Reply): Promise<unknown>; refuse(failure?: unknown): Promise<unknown> }[] = []
   const ask = (...given: any[]) =>
-    new Promise<Reply>((resolve, reject) => asked.push({
-      with: given,
-      answer: reply => (resolve(reply), settle()),
-      refuse: failure => (reject(failure), settle()),
-    }))
+    new Promise<Reply>((resolve, reject) =>
+      asked.push({
+        with: given,
+        answer: reply => (resolve(reply), settle()),
+        refuse: failure => (reject(failure), settle()),
+      }),
+    )
   return { asked, ask }
 }

@@ -23,11 +23,16 @@ function importsOf(file: string): string[] {
 }
 
 it('reads only from its own floor and those below, and never from another area', () => {
-  const files = (readdirSync('src', { recursive: true }) as string[]).filter(file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file))
-  const wrong = files.filter(file => !isTable(file)).flatMap(file =>
-    importsOf(file)
-      .filter(target => !isTable(target))
-      .filter(target => floorOf(target) > floorOf(file) || (areaOf(file) && areaOf(target) && areaOf(target) !== areaOf(file)))
-      .map(target => `${file} reads ${target}`))
+  const files = (readdirSync('src', { recursive: true }) as string[]).filter(
+    file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file),
+  )
+  const wrong = files
+    .filter(file => !isTable(file))
+    .flatMap(file =>
+      importsOf(file)
+        .filter(target => !isTable(target))
+        .filter(target => floorOf(target) > floorOf(file) || (areaOf(file) && areaOf(target) && areaOf(target) !== areaOf(file)))
+        .map(target => `${file} reads ${target}`),
+    )
   expect(wrong).toEqual([])
 })

@@ -6,14 +6,28 @@ import { onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
 const commission = () => accounts.members[0].commission
 /** The lines of the records on the page, as one text each. */
 const records = () => [...document.querySelectorAll('.divide-y > div')].map(line => line.textContent!.replace(/\s+/g, ' ').trim())
-const change = (id: number, amount: number, time: string, more = {}) => ({ id, member_id: 1001, purse: 'balance' as const, name: `记录${id}`, amount, time, ...more })
+const change = (id: number, amount: number, time: string, more = {}) => ({
+  id,
+  member_id: 1001,
+  purse: 'balance' as const,
+  name: `记录${id}`,
+  amount,
+  time,
+  ...more,
+})
 
 it('withdraws commission to a new account, within the limits, and takes it back', async () => {
   await openApp('/app/pages/member/commission')
   await see('356.80')
   await tap(document.querySelector('.card .van-button')!)
   await see('招商银行 尾号 6688')
-  for (const [money, problem] of [['', '请输入提现金额'], ['1.234', '提现金额格式错误'], ['0', '提现金额格式错误'], ['9.99', '提现金额小于最低提现金额'], ['356.81', '提现金额超出可提现金额']]) {
+  for (const [money, problem] of [
+    ['', '请输入提现金额'],
+    ['1.234', '提现金额格式错误'],
+    ['0', '提现金额格式错误'],
+    ['9.99', '提现金额小于最低提现金额'],
+    ['356.81', '提现金额超出可提现金额'],
+  ]) {
     await type('请输入提现金额', money)
     await tap('立即提现')
     await see(problem)
@@ -45,7 +59,11 @@ it('withdraws from the balance unless the page before says otherwise', async () 
 })
 
 it('tells what came in, went out and was withdrawn', async () => {
-  purses.changes = [change(1, 8, '2024-05-03 10:00:00'), change(2, 0, '2024-05-02 10:00:00'), change(3, -100, '2024-05-01 10:00:00', { purse: 'money' })]
+  purses.changes = [
+    change(1, 8, '2024-05-03 10:00:00'),
+    change(2, 0, '2024-05-02 10:00:00'),
+    change(3, -100, '2024-05-01 10:00:00', { purse: 'money' }),
+  ]
   await openApp('/app/pages/member/balance')
   await see('￥1008.50')
   await see('记录3')
@@ -64,17 +82,28 @@ it('tells what came in, went out and was withdrawn', async () => {
 })
 
 it('puts vouchers into months, also those of a later page', async () => {
-  const vouchers = Array.from({ length: 16 }, (_, at) => change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', { purse: 'voucher' }))
+  const vouchers = Array.from({ length: 16 }, (_, at) =>
+    change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', { purse: 'voucher' }),
+  )
   purses.changes = vouchers
   await openApp('/app/pages/member/point_detail')
   await see('记录15')
   await scrollToEnd()
   await see('记录16')
-  const months = [...document.querySelectorAll('details')].map(month => [month.querySelector('summary')!.textContent!.trim(), month.querySelectorAll('img').length])
-  expect(months).toEqual([['2024年6月', 10], ['2024年5月', 6]])
+  const months = [...document.querySelectorAll('details')].map(month => [
+    month.querySelector('summary')!.textContent!.trim(),
+    month.querySelectorAll('img').length,
+  ])
+  expect(months).toEqual([
+    ['2024年6月', 10],
+    ['2024年5月', 6],
+  ])
 })
 
-it.each([[1, 5, '+5.00'], [2, 3.5, '3.50']])('shows gold beans of kind %i', async (kind, amount, text) => {
+it.each([
+  [1, 5, '+5.00'],
+  [2, 3.5, '3.50'],
+])('shows gold beans of kind %i', async (kind, amount, text) => {
   purses.changes = [change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' })]
   await openApp('/app/pages/member/gold_beans')
   await see('备注')

@@ -56,7 +56,12 @@ it('asks for an invitation code before the promotion page', async () => {
   await openAs('13900139000')
   await tap('全民推广')
   await see('绑定邀请码')
-  for (const [code, message] of [[' ', '请输入邀请码'], ['LX1002', '不能绑定自己'], ['LX1000', '邀请码已被使用'], ['LX1001', '绑定成功']]) {
+  for (const [code, message] of [
+    [' ', '请输入邀请码'],
+    ['LX1002', '不能绑定自己'],
+    ['LX1000', '邀请码已被使用'],
+    ['LX1001', '绑定成功'],
+  ]) {
     await type('请输入邀请码', code)
     await tap('确定')
     await see(message)

@@ -13,7 +13,10 @@ const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } } as Geoloc
 let asked: URLSearchParams[]
 beforeEach(() => {
   locate = tell => tell(inHangzhou)
-  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition: (...given: Parameters<typeof locate>) => locate(...given) } })
+  Object.defineProperty(navigator, 'geolocation', {
+    configurable: true,
+    value: { getCurrentPosition: (...given: Parameters<typeof locate>) => locate(...given) },
+  })
   asked = []
   const server = fetch
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
@@ -25,7 +28,11 @@ beforeEach(() => {
 const header = (place: number) => tap([...document.querySelectorAll('[data-page]:not([style*=none]) header button')].at(place)!)
 const bar = (place: number) => tap(document.querySelectorAll('[data-page] nav.sticky button')[place])
 const choose = async (text: string) =>
-  tap(await vi.waitFor(() => [...document.querySelectorAll('.van-popup button')].find(button => button.textContent!.includes(text)) ?? Promise.reject()))
+  tap(
+    await vi.waitFor(
+      () => [...document.querySelectorAll('.van-popup button')].find(button => button.textContent!.includes(text)) ?? Promise.reject(),
+    ),
+  )
 const lastAsked = (...names: string[]) => names.map(name => asked.at(-1)!.get(name))
 
 it('keeps a picked place, however late the phone says where it is', async () => {
@@ -109,7 +116,11 @@ it('searches around the place of the tab, remembers each word once, and leads to
   await tap('联系商家')
   await see('暂无联系电话')
   await tap('商家导航')
-  await vi.waitFor(() => expect(opened.mock.calls[0][0]).toBe(`https://uri.amap.com/navigation?to=120.13625,30.2723,${encodeURIComponent('慢慢咖啡（文三路店）')}&mode=car`))
+  await vi.waitFor(() =>
+    expect(opened.mock.calls[0][0]).toBe(
+      `https://uri.amap.com/navigation?to=120.13625,30.2723,${encodeURIComponent('慢慢咖啡（文三路店）')}&mode=car`,
+    ),
+  )
 })
 
 it('looks an address up, and keeps its position where there is none such', async () => {
@@ -159,7 +170,12 @@ const till = '/addon/merchant/pages/fukuan/fukuan'
 const known = { saas_token: 'x', access_token: 'x', login_name: 'x', source: '1' }
 async function pay(keys: string) {
   await see('付款给商家')
-  for (const key of keys) await tap([...document.querySelectorAll('footer button')].find(button => (button.getAttribute('aria-label') ?? button.textContent!).trim().startsWith(key))!)
+  for (const key of keys)
+    await tap(
+      [...document.querySelectorAll('footer button')].find(button =>
+        (button.getAttribute('aria-label') ?? button.textContent!).trim().startsWith(key),
+      )!,
+    )
   await tap(document.querySelector('footer button.row-span-3')!)
 }
 
@@ -179,7 +195,12 @@ it.each([
   if (!Number(outcome)) return void (await see(outcome))
   await onPage('/addon/pay/pages/checkstand/checkstand')
   expect(Object.fromEntries(new URLSearchParams(location.search))).toEqual({
-    orderNo: orders.list[0].order_no, channel: 'locallife', payAmount: outcome, payOrderChannel: 'locallife', pmoAuthCode: '5', mold: 'locallife',
+    orderNo: orders.list[0].order_no,
+    channel: 'locallife',
+    payAmount: outcome,
+    payOrderChannel: 'locallife',
+    pmoAuthCode: '5',
+    mold: 'locallife',
   })
 })
 
@@ -190,7 +211,10 @@ it('signs in whoever pays as a visitor, and no merchant is paid who cannot be', 
   await tap('获取验证码')
   await see('请完成验证')
   const [, code, captcha] = document.querySelectorAll<HTMLInputElement>('.van-popup input')
-  for (const [field, place] of [[captcha, 0], [code, 1]] as const) {
+  for (const [field, place] of [
+    [captcha, 0],
+    [code, 1],
+  ] as const) {
     field.value = '1234'
     field.dispatchEvent(new Event('input'))
     await tap(document.querySelectorAll('.van-popup button[type=submit]')[place])

@@ -84,8 +84,11 @@ it.each([
 
 it('tracks every parcel, whether the status comes as text or as a number', async () => {
   const answer = fetch
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) =>
-    new Response((await (await answer(...request)).text()).replaceAll('"status":"3"', '"status":3')))
+  vi.stubGlobal(
+    'fetch',
+    async (...request: Parameters<typeof fetch>) =>
+      new Response((await (await answer(...request)).text()).replaceAll('"status":"3"', '"status":3')),
+  )
   await openApp(`${detail}?order_id=5003`)
   await see('确认收货')
   await tap('查看物流')

@@ -21,13 +21,19 @@ it.each(addresses)('says that it failed, and offers a way on, while the server i
   // What the former test kept is gone by now; without a cloud account there are no vouchers to ask for.
   localStorage.setItem('app:auth_planet_id', '"91001"')
   await pages.reLaunch(address)
-  await vi.waitFor(() => {
-    expect(document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'), 'still loading').toBeNull()
-    const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
-    const content = [...page.querySelectorAll('.page-scroller *')].filter(element => !element.closest('header'))
-    expect(content.some(element => element.matches('img, iframe') || element.textContent!.trim()), 'something below the header').toBe(true)
-    expect(page.textContent, 'a failure is not an empty list').not.toContain('暂无')
-    expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
-  }, { timeout: 10000, interval: 10 })
+  await vi.waitFor(
+    () => {
+      expect(document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'), 'still loading').toBeNull()
+      const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
+      const content = [...page.querySelectorAll('.page-scroller *')].filter(element => !element.closest('header'))
+      expect(
+        content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
+        'something below the header',
+      ).toBe(true)
+      expect(page.textContent, 'a failure is not an empty list').not.toContain('暂无')
+      expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
+    },
+    { timeout: 10000, interval: 10 },
+  )
   expect(errors.mock.calls).toEqual([])
 })

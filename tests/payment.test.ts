@@ -20,8 +20,22 @@ async function give(placeholder: string, text: string) {
 
 it.each([
   ['余额支付', 'balancepay', [['支付密码', '123456']]],
-  ['通证支付', 'propmoneypay', [['支付密码', '123456'], ['授权码', '1234']]],
-  ['DCP+银行卡支付', 'PAY_WAY_DCP_AND_BANK', [['授权码', '1234'], ['验证码', '1234']]],
+  [
+    '通证支付',
+    'propmoneypay',
+    [
+      ['支付密码', '123456'],
+      ['授权码', '1234'],
+    ],
+  ],
+  [
+    'DCP+银行卡支付',
+    'PAY_WAY_DCP_AND_BANK',
+    [
+      ['授权码', '1234'],
+      ['验证码', '1234'],
+    ],
+  ],
   ['银行卡快捷支付二', 'PAY_WAY_KUAIPAY_BANK', [['验证码', '123456']]],
 ])('pays with %s', async (way, code, steps) => {
   await startPaying(way)
@@ -110,9 +124,12 @@ it('asks for no result of a payment that the member declined to open', async () 
   Reflect.deleteProperty(navigator, 'userActivation')
 })
 
-it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])('hands no app the link "%s"', async link => {
-  expect(await openAppLink(link)).toBe(false)
-})
+it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])(
+  'hands no app the link "%s"',
+  async link => {
+    expect(await openAppLink(link)).toBe(false)
+  },
+)
 
 it('shows how a payment went although the server tells nothing about it', async () => {
   await openApp(`${result}?trade_type=supply&trade_id=5900&status=2`)

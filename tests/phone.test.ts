@@ -9,7 +9,7 @@ import { packageManifest } from '../src/config/phone'
 
 const root = mkdtempSync(join(tmpdir(), 'phone-'))
 const read = (file: string) => readFileSync(join(root, file), 'utf8')
-const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map((match) => match[1])
+const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(match => match[1])
 
 async function make(platform: string, VITE_APP_ID: string) {
   const env = { ...process.env, VITE_APP_ID, VITE_AGREEMENT_URL: 'https://www.shop.test/about' }
@@ -30,7 +30,7 @@ afterAll(() => rmSync(root, { recursive: true }))
 test('Android asks for the listed permissions and no plug-in adds one', () => {
   const permissions = /<uses-permission[^>]*android\.permission\.(\w+)/g
   const own = all(read('android/app/src/main/AndroidManifest.xml'), permissions)
-  const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap((folder) =>
+  const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap(folder =>
     all(read(join('android', folder, 'src/main/AndroidManifest.xml')), permissions),
   )
   expect(plugins).toContain('ACCESS_NETWORK_STATE')
@@ -39,7 +39,7 @@ test('Android asks for the listed permissions and no plug-in adds one', () => {
 
 test('Android opens vexa://open links, and no other host', () => {
   const filters = all(read('android/app/src/main/AndroidManifest.xml'), /<intent-filter>(.+?)<\/intent-filter>/gs)
-  const links = filters.filter((filter) => filter.includes('android.intent.action.VIEW'))
+  const links = filters.filter(filter => filter.includes('android.intent.action.VIEW'))
   expect(links).toHaveLength(1)
   expect(all(links[0], /category\.(\w+)/g)).toEqual(['DEFAULT', 'BROWSABLE'])
   expect(all(links[0], /<data (.+?) \/>/g)).toEqual(['android:scheme="vexa" android:host="open"'])

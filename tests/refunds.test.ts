@@ -9,7 +9,11 @@ const inState = (status: string) => refunds.list.find(one => one.status === stat
 const newest = () => refunds.list[0]
 /** The shop agrees or, with a reason, refuses. */
 const shop = (shop_reason = '') =>
-  fetch('/api/sandbox/refund', { method: 'PUT', headers: { 'content-type': 'application/json' }, body: JSON.stringify({ order_refund_no: newest().order_refund_no, shop_reason }) })
+  fetch('/api/sandbox/refund', {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ order_refund_no: newest().order_refund_no, shop_reason }),
+  })
 const buttons = (within: Element) => [...within.querySelectorAll('.van-button')].map(button => button.textContent!.trim())
 
 async function chooseReason() {

@@ -6,7 +6,11 @@ import { accounts, signIn } from '../sandbox/state/members'
 
 const ask = async (token: string, route: string, body?: object) => {
   const [method, path] = route.split(' ')
-  const reply = await sandbox.request(`/api${path}`, { method, headers: { token, 'content-type': 'application/json' }, body: body && JSON.stringify(body) })
+  const reply = await sandbox.request(`/api${path}`, {
+    method,
+    headers: { token, 'content-type': 'application/json' },
+    body: body && JSON.stringify(body),
+  })
   return reply.json()
 }
 
@@ -14,13 +18,18 @@ it('uses a coupon that was just taken for one order, and makes that order once',
   const token = signIn(accounts.members[0])
   const goods = 'sku_data[0][sku_id]=1030&sku_data[0][num]=2'
   await ask(token, 'POST /shop/coupon', { coupon_id: 5 })
-  const { data: { order_key } } = await ask(token, `GET /shop/order_create/calculate?${goods}`)
+  const {
+    data: { order_key },
+  } = await ask(token, `GET /shop/order_create/calculate?${goods}`)
   const coupons = async () => (await ask(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
   const taken = (await coupons()).find(({ title }: { title: string }) => title === '满百优惠券')
   expect(taken).toMatchObject({ price: '12.50', is_normal: true })
 
   const order = { order_key, sku_data: [{ sku_id: 1030, num: 2 }], discount: { coupon_id: taken.id } }
-  const [first, again] = [await ask(token, 'POST /saas_supply_chain/order/detail', order), await ask(token, 'POST /saas_supply_chain/order/detail', order)]
+  const [first, again] = [
+    await ask(token, 'POST /saas_supply_chain/order/detail', order),
+    await ask(token, 'POST /saas_supply_chain/order/detail', order),
+  ]
   expect(first).toMatchObject({ code: 1, data: { trade_type: 'supply' } })
   expect(again).toEqual(first)
   expect(await coupons()).not.toContainEqual(taken)

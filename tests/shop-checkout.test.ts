@@ -31,7 +31,12 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
   stored('distributionType', '门店自提')
   await openApp(checkout)
   await see('岚栖优选·文三路店')
-  for (const [place, text, message] of [[0, '', '请输入姓名'], [0, '林小栖', '请选择自提时间'], [1, '12800138000', '请输入正确的手机号'], [1, '13700137000', '请选择自提时间']] as const) {
+  for (const [place, text, message] of [
+    [0, '', '请输入姓名'],
+    [0, '林小栖', '请选择自提时间'],
+    [1, '12800138000', '请输入正确的手机号'],
+    [1, '13700137000', '请选择自提时间'],
+  ] as const) {
     const field = document.querySelectorAll<HTMLInputElement>('input[placeholder=请输入]')[place]
     field.value = text
     field.dispatchEvent(new Event('input'))
@@ -62,10 +67,22 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
   await onPage('/app/pages/pay/result')
   expect(newest()).toMatchObject({
     status: '2',
-    more: { delivery_type: 'store', store: { store_id: 1 }, taker_name: '林小栖', taker_mobile: '13700137000', buyer_ask_delivery_time: expect.stringMatching(/^\d{4}-\d\d-\d\d 10:00-11:00$/) },
+    more: {
+      delivery_type: 'store',
+      store: { store_id: 1 },
+      taker_name: '林小栖',
+      taker_mobile: '13700137000',
+      buyer_ask_delivery_time: expect.stringMatching(/^\d{4}-\d\d-\d\d 10:00-11:00$/),
+    },
   })
-  expect(newest().goods.map(({ sku_id, num }) => [sku_id, num])).toEqual([[1200, 1], [1450, 2]])
-  expect(formRecords.list.at(-1)).toMatchObject({ record_id: newest().goods[0].form_record_id, recordsFieldList: [{ field_value: '"平安"' }] })
+  expect(newest().goods.map(({ sku_id, num }) => [sku_id, num])).toEqual([
+    [1200, 1],
+    [1450, 2],
+  ])
+  expect(formRecords.list.at(-1)).toMatchObject({
+    record_id: newest().goods[0].form_record_id,
+    recordsFieldList: [{ field_value: '"平安"' }],
+  })
 })
 
 it('brings goods at a booked time while nobody can bring them at once, and forgets the time with the way', async () => {

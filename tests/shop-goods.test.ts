@@ -13,7 +13,8 @@ const popupButton = (text: string) => [...document.querySelectorAll('.van-popup 
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 it('shows the blocks that have something to say of the goods', async () => {
   await open('goods_id=101')
-  for (const text of ['￥68.00', '岚山高山云雾绿茶', '领取', '商品属性', '七天无理由退货', '宝贝评价(', '种草秀', '猜你喜欢']) await see(text)
+  for (const text of ['￥68.00', '岚山高山云雾绿茶', '领取', '商品属性', '七天无理由退货', '宝贝评价(', '种草秀', '猜你喜欢'])
+    await see(text)
   await open('goods_id=103')
   await see('宝贝评价(')
   await seeNot('种草秀')
@@ -73,7 +74,11 @@ it('copies a link to the variant, its offer and the member who shares it', async
   await see('￥19.90')
   await tap('分享')
   await tap('复制链接')
-  await vi.waitFor(() => expect(writeText).toHaveBeenCalledWith(expect.stringMatching(/\/addon\/shop\/pages\/goods\/detail\?sku_id=1080&type=newcomer_discount&mid=1001$/)))
+  await vi.waitFor(() =>
+    expect(writeText).toHaveBeenCalledWith(
+      expect.stringMatching(/\/addon\/shop\/pages\/goods\/detail\?sku_id=1080&type=newcomer_discount&mid=1001$/),
+    ),
+  )
 })
 
 it('previews a design without goods, and leads nowhere meanwhile', async () => {
@@ -134,7 +139,12 @@ it('turns the order with each tap, and keeps the chosen kind', async () => {
     const { searchParams } = new URL(String(asked.mock.lastCall?.[0] ?? ''), 'http://app')
     return ['order', 'sort', 'type'].map(key => searchParams.get(key)).join(' ')
   }
-  for (const [name, query] of [['最新', 'create_time asc '], ['最新', 'create_time desc '], ['价格', 'price asc '], ['最新', 'create_time asc ']]) {
+  for (const [name, query] of [
+    ['最新', 'create_time asc '],
+    ['最新', 'create_time desc '],
+    ['价格', 'price asc '],
+    ['最新', 'create_time asc '],
+  ]) {
     await tap(name)
     await vi.waitFor(() => expect(newest()).toBe(query))
   }
@@ -147,7 +157,7 @@ it('turns the order with each tap, and keeps the chosen kind', async () => {
 
 // ---- a form that an order asks for ----
 
-it('keeps what was entered in an order\'s form for the member, until the order has been made', async () => {
+it("keeps what was entered in an order's form for the member, until the order has been made", async () => {
   await openApp('/addon/shop/pages/order/payment')
   const { topPage } = await import('@/platform/pages')
   const { pageKey } = await import('@/platform/page')
@@ -162,7 +172,11 @@ it('keeps what was entered in an order\'s form for the member, until the order h
   expect(await first.form.verify()).toBe(false)
   await type('真实姓名', '林小栖')
   expect(await first.form.verify()).toBe(true)
-  expect(first.form.getData()).toMatchObject({ form_id: 104, relate_id: 1031, recordsFieldList: [{ field_key: 'FormInput', field_value: '"林小栖"' }, {}, {}, {}, {}] })
+  expect(first.form.getData()).toMatchObject({
+    form_id: 104,
+    relate_id: 1031,
+    recordsFieldList: [{ field_key: 'FormInput', field_value: '"林小栖"' }, {}, {}, {}, {}],
+  })
   first.app.unmount()
 
   const nameIn = (form: any) => vi.waitFor(() => form.getData().recordsFieldList[0].field_value)

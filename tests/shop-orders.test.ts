@@ -13,7 +13,8 @@ function listen(path: string) {
   const server = fetch
   const sent: any[] = []
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-    if (url.includes(path)) sent.push(init?.body ? JSON.parse(String(init.body)) : Object.fromEntries(new URL(url, 'http://app').searchParams))
+    if (url.includes(path))
+      sent.push(init?.body ? JSON.parse(String(init.body)) : Object.fromEntries(new URL(url, 'http://app').searchParams))
     return server(url, init)
   })
   return sent
@@ -178,7 +179,12 @@ it('sorts and searches the points goods', async () => {
   await see('岚山高山云雾绿茶')
   await seeNot('手绘真丝折扇')
   expect(asked.map(({ names, order, sort }) => [names, order, sort].join())).toEqual([
-    ',,', ',price,asc', ',price,desc', ',price,asc', ',total_exchange_num,asc', '绿茶,all,asc',
+    ',,',
+    ',price,asc',
+    ',price,desc',
+    ',price,asc',
+    ',total_exchange_num,asc',
+    '绿茶,all,asc',
   ])
   expect(currentPage()).toBe('/addon/shop/pages/point/list')
 })

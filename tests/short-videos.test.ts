@@ -11,7 +11,10 @@ const lay = (posts: Post[]) => localStorage.setItem('app:dataList', JSON.stringi
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
 /** The video that is heard, and what lies over it. */
-const inView = () => vi.waitFor(() => [...document.querySelectorAll('video')].find(video => !video.muted)!.parentElement ?? Promise.reject(new Error('no video')))
+const inView = () =>
+  vi.waitFor(
+    () => [...document.querySelectorAll('video')].find(video => !video.muted)!.parentElement ?? Promise.reject(new Error('no video')),
+  )
 const button = async (name: string) => (await inView()).querySelector(`[aria-label^="${name}"]`)!
 /** Here nothing has a height: a video is 100 high. */
 async function scrollTo(place: number) {
@@ -104,7 +107,10 @@ it('leaves members and goods to the app that shows the page, and opens them itse
   await tap(await button(authorOf(post.member_id)!.nickname))
   await tap('购买')
   const goods = { type: 'goGoodsDetails', url: expect.stringContaining('goods_id='), sow_content_member_id: post.member_id }
-  expect(host.postMessage.mock.calls.map(([message]) => message.detail.data)).toEqual([{ type: 'toUseInfo', member_id: post.member_id }, goods])
+  expect(host.postMessage.mock.calls.map(([message]) => message.detail.data)).toEqual([
+    { type: 'toUseInfo', member_id: post.member_id },
+    goods,
+  ])
   vi.stubGlobal('mobileApp', undefined)
   await tap('购买')
   await onPage('/addon/saas_supply_chain/pages/goods/detail')

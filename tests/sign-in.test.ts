@@ -18,7 +18,10 @@ it('signs in with the password, opens a missing cloud account and lands on the m
   expect(accounts.cloud['13900139000']).toBe('91002')
   expect(accounts.sessions[kept('wapToken')]).toBe(1002)
   expect([kept('saas_token'), kept('mobile'), kept('auth_info'), kept('auth_planet_id')]).toEqual([
-    kept('wapToken'), '13900139000', { mobile: '13900139000', country_code: '86' }, '91002',
+    kept('wapToken'),
+    '13900139000',
+    { mobile: '13900139000', country_code: '86' },
+    '91002',
   ])
 })
 

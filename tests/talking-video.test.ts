@@ -7,8 +7,12 @@ const demo = 1001
 const pages = () => import('@/platform/pages')
 /** Everything that is on its way is finished, as if some time had gone by. */
 const finishAll = () => [...digital.speeches, ...digital.videos].forEach(row => row.due && (row.due = 1))
-const label = (name: string) => vi.waitFor(() =>
-  [...document.querySelectorAll(`[aria-label^="${name}"]`)].find(one => !one.closest('[style*="display: none"]')) ?? Promise.reject(new Error(name)))
+const label = (name: string) =>
+  vi.waitFor(
+    () =>
+      [...document.querySelectorAll(`[aria-label^="${name}"]`)].find(one => !one.closest('[style*="display: none"]')) ??
+      Promise.reject(new Error(name)),
+  )
 /** A second tap comes before the first is answered. */
 async function tapTwice(text: string) {
   const target = await see(text)
@@ -132,6 +136,8 @@ it('takes a speech from the list of speeches, with the price of the avatar that 
   })
   await tap('生成视频')
   await see('视频生成失败')
-  expect(sent).toHaveBeenCalledWith(expect.objectContaining({ voice_type: 3, audio_id: chosen.id, audio_oss_url: '', avatar_open_id: expect.stringContaining('avatar_') }))
+  expect(sent).toHaveBeenCalledWith(
+    expect.objectContaining({ voice_type: 3, audio_id: chosen.id, audio_oss_url: '', avatar_open_id: expect.stringContaining('avatar_') }),
+  )
   await see('生成视频 1点/秒')
 })

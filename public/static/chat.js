@@ -24,7 +24,7 @@ export function startChat(onReady) {
   loadScript(document.querySelector('[rel=preload]').href, null, () => (document.body.textContent = '客服链接暂时无法打开'))
   // Commands that are given before the script has arrived wait in a list.
   const tell = (window._MEIQIA = function () {
-    (tell.a ??= []).push(arguments)
+    ;(tell.a ??= []).push(arguments)
   })
   const fallback = parseInt(given('fallback'), 10)
   const visitor = given('clientid', 'clientId').trim()

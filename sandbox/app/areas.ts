@@ -21,10 +21,25 @@ for (const list of lists) {
 }
 
 answer<typeof api.getAreaChildren>('GET /area/list_by_pid/:id', ({ params }) => children.get(params.id) ?? [], { visitor: true })
-answer<typeof api.getAreaByCode>('GET /area/code/:id', ({ params: { id } }) => ({
-  province: byId.get(`${id.slice(0, 2)}0000`),
-  city: byId.get(`${id.slice(0, 4)}00`),
-  district: id.endsWith('00') ? undefined : byId.get(id),
-}), { visitor: true })
-answer<typeof getAreaByLatlng>('GET /area/address_by_latlng', () =>
-  ({ province: '浙江省', city: '杭州市', district: '西湖区', province_id: 330000, city_id: 330100, district_id: 330106, full_address: '浙江省杭州市西湖区' }), { visitor: true })
+answer<typeof api.getAreaByCode>(
+  'GET /area/code/:id',
+  ({ params: { id } }) => ({
+    province: byId.get(`${id.slice(0, 2)}0000`),
+    city: byId.get(`${id.slice(0, 4)}00`),
+    district: id.endsWith('00') ? undefined : byId.get(id),
+  }),
+  { visitor: true },
+)
+answer<typeof getAreaByLatlng>(
+  'GET /area/address_by_latlng',
+  () => ({
+    province: '浙江省',
+    city: '杭州市',
+    district: '西湖区',
+    province_id: 330000,
+    city_id: 330100,
+    district_id: 330106,
+    full_address: '浙江省杭州市西湖区',
+  }),
+  { visitor: true },
+)

@@ -8,16 +8,24 @@ import { picture } from '../pictures'
 import type { Member } from '../state/members'
 import { orders } from '../state/orders'
 
-answer<typeof pages.getDiyInfo>('GET /diy/diy', ({ params: { name, id }, origin }) => {
-  const design = designs[name] ?? Object.values(designs).find(one => String(one.id) === id)
-  const { value = '', ...page } = design ?? {}
-  return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: value.replaceAll('{host}', new URL(origin).host) }
-}, { visitor: true })
+answer<typeof pages.getDiyInfo>(
+  'GET /diy/diy',
+  ({ params: { name, id }, origin }) => {
+    const design = designs[name] ?? Object.values(designs).find(one => String(one.id) === id)
+    const { value = '', ...page } = design ?? {}
+    return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: value.replaceAll('{host}', new URL(origin).host) }
+  },
+  { visitor: true },
+)
 answer('GET /diy/share', () => [], { visitor: true })
-answer('GET /weapp/getMsgJumpPath', ({ params }) => {
-  const order = orders.list.find(({ order_no }) => order_no === params.out_trade_no) ?? refuse('订单不存在')
-  return { path: `addon/saas_supply_chain/pages/payment/detail?order_id=${order.order_id}` }
-}, { visitor: true })
+answer(
+  'GET /weapp/getMsgJumpPath',
+  ({ params }) => {
+    const order = orders.list.find(({ order_no }) => order_no === params.out_trade_no) ?? refuse('订单不存在')
+    return { path: `addon/saas_supply_chain/pages/payment/detail?order_id=${order.order_id}` }
+  },
+  { visitor: true },
+)
 
 // ---- forms ----
 
@@ -28,20 +36,37 @@ const stored: Record<string, unknown> = {
   FormCheckbox: ['手作', '美食'],
   FormPrivacyPop: '0571-88001234',
   FormIdentityPrivacy: '330106199001011248',
-  FormImage: [{ name: '陶杯.png', url: picture('goods', '☕') }, { name: '绿植.png', url: picture('goods', '🪴') }],
+  FormImage: [
+    { name: '陶杯.png', url: picture('goods', '☕') },
+    { name: '绿植.png', url: picture('goods', '🪴') },
+  ],
 }
-const filled = (record_id: number, member_id: number, form_id: number, entries: Record<string, unknown>): api.DiyFormRecord & { member_id: number } => ({
+const filled = (
+  record_id: number,
+  member_id: number,
+  form_id: number,
+  entries: Record<string, unknown>,
+): api.DiyFormRecord & { member_id: number } => ({
   record_id,
   member_id,
   form_id,
-  recordsFieldList: keep({ form_id, recordsFieldList: Object.entries(entries).map(([field_key, value]) => ({ field_key, field_value: JSON.stringify(value) })) }),
+  recordsFieldList: keep({
+    form_id,
+    recordsFieldList: Object.entries(entries).map(([field_key, value]) => ({ field_key, field_value: JSON.stringify(value) })),
+  }),
 })
 /** Filled forms; the orders of other areas may name one by its `record_id`. */
 export const formRecords = seeded(() => ({
   list: [
     filled(701, 1001, 102, stored),
     filled(702, 1002, 102, stored),
-    filled(700, 1001, 104, { FormInput: '林小栖', FormDate: '1995-05-20', FormRadio: '教育', FormCheckbox: ['手作', '旅行'], FormTextarea: '工作日请放快递柜' }),
+    filled(700, 1001, 104, {
+      FormInput: '林小栖',
+      FormDate: '1995-05-20',
+      FormRadio: '教育',
+      FormCheckbox: ['手作', '旅行'],
+      FormTextarea: '工作日请放快递柜',
+    }),
   ],
 }))
 
@@ -58,7 +83,8 @@ function keep({ form_id, recordsFieldList }: api.FilledForm): api.DiyFormRecord[
   })
 }
 const ownRecord = (member: Member, id: unknown) =>
-  formRecords.list.find(({ record_id, member_id }) => record_id === Number(id) && member_id === member.member_id) ?? refuse('表单记录不存在')
+  formRecords.list.find(({ record_id, member_id }) => record_id === Number(id) && member_id === member.member_id) ??
+  refuse('表单记录不存在')
 
 /** Answers the record's id. */
 export function storeForm({ member_id }: Member, form: api.FilledForm): number {
@@ -66,7 +92,9 @@ export function storeForm({ member_id }: Member, form: api.FilledForm): number {
   formRecords.list.push({ record_id, member_id, form_id: Number(form.form_id), recordsFieldList: keep(form) })
   return record_id
 }
-answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member, params }) => ({ record_id: storeForm(member, params as api.FilledForm) }))
+answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member, params }) => ({
+  record_id: storeForm(member, params as api.FilledForm),
+}))
 answer<typeof api.updateDiyFormRecord>('PUT /diy/form/record', ({ member, params }) => {
   const record = ownRecord(member, params.record_id)
   record.recordsFieldList = keep({ form_id: record.form_id, recordsFieldList: params.recordsFieldList })

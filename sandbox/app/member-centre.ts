@@ -17,17 +17,24 @@ answer<typeof profile.modifyMemberField>('PUT /member/modify/:field', ({ member,
   demand(field !== 'nickname' || value, '名字不能为空')
   change(member, field, value)
 })
-answer<typeof profile.updateCommunityBackImage>('POST /sow_community/upBackImg', ({ member, params }) => change(member, 'back_img', params.back_img))
+answer<typeof profile.updateCommunityBackImage>('POST /sow_community/upBackImg', ({ member, params }) =>
+  change(member, 'back_img', params.back_img),
+)
 answer<typeof profile.updateCommunityIntro>('POST /sow_community/upIntro', ({ member, params }) => change(member, 'intro', params.intro))
 
 // ---- who was invited ----
 
 export const invitees = seeded((): { list: invite.Invitee[] } => ({
-  list: Array.from({ length: 34 }, (_, at) => ({ phone: String(13512340007 + at * 7654321), bind_code_time: dateText(daysAgo(2 + at * 1.7)) })),
+  list: Array.from({ length: 34 }, (_, at) => ({
+    phone: String(13512340007 + at * 7654321),
+    bind_code_time: dateText(daysAgo(2 + at * 1.7)),
+  })),
 }))
 answer<typeof invite.getInviteInfo>('GET /cloud/invite_code_info', ({ member, page }) => {
   const invite_code = inviteCode(member)
-  const bound = accounts.members.filter(one => one.bind_code === invite_code).map(({ mobile }) => ({ phone: mobile, bind_code_time: dateText(daysAgo(0)) }))
+  const bound = accounts.members
+    .filter(one => one.bind_code === invite_code)
+    .map(({ mobile }) => ({ phone: mobile, bind_code_time: dateText(daysAgo(0)) }))
   const { total, data } = page([...bound, ...(member.member_id === 1001 ? invitees.list : [])])
   return { invite_code, total, list: data }
 })
@@ -40,11 +47,15 @@ answer<typeof coupon.getMemberCouponCounts>('GET /shop/member/coupon/status_coun
   Object.entries(statuses).map(([key, status_name]) => {
     const status = Number(key) as coupon.CouponStatus
     return { status, status_name, count: couponsOf(member_id, status).length }
-  }))
+  }),
+)
 answer<typeof coupon.getMemberCoupons>('GET /shop/member/coupon', ({ member: { member_id }, params: { status, type }, page }) =>
-  page(couponsOf(member_id, Number(status) as coupon.CouponStatus)
-    .filter(({ kind }) => type === 'all' || kind.type === Number(type))
-    .map(({ own: { coupon_id, expire_time }, kind }) => ({ ...factsOf(kind), coupon_id, expire_time }))))
+  page(
+    couponsOf(member_id, Number(status) as coupon.CouponStatus)
+      .filter(({ kind }) => type === 'all' || kind.type === Number(type))
+      .map(({ own: { coupon_id, expire_time }, kind }) => ({ ...factsOf(kind), coupon_id, expire_time })),
+  ),
+)
 
 // ---- levels and the daily sign-in ----
 

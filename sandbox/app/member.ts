@@ -11,46 +11,74 @@ import { accounts, addMember, checkSmsCode, findMember, inviteCode, signedIn, ty
 
 const captcha = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="100" height="44"><rect width="100" height="44" fill="#eef"/><text x="14" y="32" font-size="28" font-family="monospace" fill="#446" transform="rotate(-4 50 22)">1234</text></svg>')}`
 answer<typeof sms.getCaptcha>(`GET /${endpoints.captcha}`, () => ({ captcha_key: randomKey(), img: captcha }), { visitor: true })
-answer<typeof sms.sendSmsCode>(`POST /${endpoints.sendSms}`, ({ params: { mobile, captcha_code, captcha_key } }) => {
-  demand(captcha_key && captcha_code === '1234', '图形验证码错误')
-  const key = randomKey()
-  accounts.sms[key] = mobile
-  return { key }
-}, { visitor: true })
+answer<typeof sms.sendSmsCode>(
+  `POST /${endpoints.sendSms}`,
+  ({ params: { mobile, captcha_code, captcha_key } }) => {
+    demand(captcha_key && captcha_code === '1234', '图形验证码错误')
+    const key = randomKey()
+    accounts.sms[key] = mobile
+    return { key }
+  },
+  { visitor: true },
+)
 
 // ---- signing in and out ----
 
-answer('GET /cloud/query_by_phone', ({ params: { phone } }) => {
-  const planet_id = accounts.cloud[phone] ?? ''
-  return { cloud_exists: !!planet_id, local_member: !!findMember(phone), planet_id }
-}, { visitor: true })
-answer<typeof signIn.accountLogin>('GET /login', ({ params: { username, password } }) => {
-  const member = findMember(username) ?? accounts.members.find(one => one.username === username)
-  demand(member && member.password === password, '账号或密码错误')
-  return signedIn(member)
-}, { visitor: true })
+answer(
+  'GET /cloud/query_by_phone',
+  ({ params: { phone } }) => {
+    const planet_id = accounts.cloud[phone] ?? ''
+    return { cloud_exists: !!planet_id, local_member: !!findMember(phone), planet_id }
+  },
+  { visitor: true },
+)
+answer<typeof signIn.accountLogin>(
+  'GET /login',
+  ({ params: { username, password } }) => {
+    const member = findMember(username) ?? accounts.members.find(one => one.username === username)
+    demand(member && member.password === password, '账号或密码错误')
+    return signedIn(member)
+  },
+  { visitor: true },
+)
 // A number that only has a cloud account becomes a member with its first code.
-answer<typeof signIn.mobileLogin>('POST /login/mobile', ({ params }) => {
-  checkSmsCode(params)
-  demand(findMember(params.mobile) || accounts.cloud[params.mobile], '账号不存在')
-  return signedIn(findMember(params.mobile) ?? addMember(params.mobile))
-}, { visitor: true })
-answer<typeof signIn.registerLocalAccount>(`POST /${endpoints.registerLocalAccount}`, ({ params }) => {
-  checkSmsCode(params)
-  demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
-  const { username, password, country_code } = params
-  return signedIn(addMember(params.mobile, { username, password, country_code }))
-}, { visitor: true })
+answer<typeof signIn.mobileLogin>(
+  'POST /login/mobile',
+  ({ params }) => {
+    checkSmsCode(params)
+    demand(findMember(params.mobile) || accounts.cloud[params.mobile], '账号不存在')
+    return signedIn(findMember(params.mobile) ?? addMember(params.mobile))
+  },
+  { visitor: true },
+)
+answer<typeof signIn.registerLocalAccount>(
+  `POST /${endpoints.registerLocalAccount}`,
+  ({ params }) => {
+    checkSmsCode(params)
+    demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
+    const { username, password, country_code } = params
+    return signedIn(addMember(params.mobile, { username, password, country_code }))
+  },
+  { visitor: true },
+)
 /** Opens the number's cloud account, or hands the member the one that it has. */
-answer('POST /cloud/register', ({ params: { phone } }) => {
-  const member = findMember(phone)
-  demand(member, '请先注册账号')
-  member.planet_id = accounts.cloud[phone] ??= `9${member.member_id}`
-  return { planet_id: member.planet_id }
-}, { visitor: true })
-answer('PUT /auth/logout', ({ token }) => {
-  accounts.sessions[token] = undefined
-}, { visitor: true })
+answer(
+  'POST /cloud/register',
+  ({ params: { phone } }) => {
+    const member = findMember(phone)
+    demand(member, '请先注册账号')
+    member.planet_id = accounts.cloud[phone] ??= `9${member.member_id}`
+    return { planet_id: member.planet_id }
+  },
+  { visitor: true },
+)
+answer(
+  'PUT /auth/logout',
+  ({ token }) => {
+    accounts.sessions[token] = undefined
+  },
+  { visitor: true },
+)
 
 // ---- passwords ----
 
@@ -60,14 +88,22 @@ function memberOfCode(form: Record<string, any>): Member {
   demand(member, '账号不存在')
   return member
 }
-answer<typeof signIn.resetLoginPassword>(`POST /${endpoints.resetLoginPassword}`, ({ params }) => {
-  demand(/^.{6,16}$/.test(params.password) && params.password === params.confirm_password, '两次输入的密码不一致')
-  memberOfCode(params).password = params.password
-}, { visitor: true })
-answer<typeof signIn.resetPayPassword>('POST /aggregate_payment/resetPwd', ({ params }) => {
-  demand(/^\d{6}$/.test(params.new_password) && params.new_password === params.reset_new_password, '两次输入的密码不一致')
-  memberOfCode(params).pay_password = params.new_password
-}, { visitor: true })
+answer<typeof signIn.resetLoginPassword>(
+  `POST /${endpoints.resetLoginPassword}`,
+  ({ params }) => {
+    demand(/^.{6,16}$/.test(params.password) && params.password === params.confirm_password, '两次输入的密码不一致')
+    memberOfCode(params).password = params.password
+  },
+  { visitor: true },
+)
+answer<typeof signIn.resetPayPassword>(
+  'POST /aggregate_payment/resetPwd',
+  ({ params }) => {
+    demand(/^\d{6}$/.test(params.new_password) && params.new_password === params.reset_new_password, '两次输入的密码不一致')
+    memberOfCode(params).pay_password = params.new_password
+  },
+  { visitor: true },
+)
 answer<typeof shop.checkPayPassword>('GET /aggregate_payment/validatePwd', ({ member }) => (member.pay_password ? 1 : 0))
 answer<typeof shop.setPayPassword>('POST /aggregate_payment/setPwd', ({ member, params: { password } }) => {
   demand(/^\d{6}$/.test(password), '支付密码必须是6位数字')
@@ -81,8 +117,12 @@ answer<typeof api.getMember>('GET /member/member', ({ member }) => {
   const { password: _, pay_password: __, ...info } = member
   return info
 })
-answer<typeof shop.getVoucherBalance>('POST /saas_common/agent_money/getVoucherBalance', ({ member }) => ({ total_balance: member.voucher }))
-answer<typeof shop.getGoldBeanBalance>('POST /saas_common/agent_money/getGoldBeanBalance', ({ member }) => ({ gold_bean: member.gold_bean }))
+answer<typeof shop.getVoucherBalance>('POST /saas_common/agent_money/getVoucherBalance', ({ member }) => ({
+  total_balance: member.voucher,
+}))
+answer<typeof shop.getGoldBeanBalance>('POST /saas_common/agent_money/getGoldBeanBalance', ({ member }) => ({
+  gold_bean: member.gold_bean,
+}))
 answer<typeof api.getPersonalInfo>('GET /cloud/personal_info', ({ member }) => {
   const { mobile, planet_id, bind_code } = member
   return { mobile, planet_id, type: member === findMember(mobile) ? 0 : 1, bind_code, invite_code: inviteCode(member) }

@@ -27,16 +27,41 @@ const habits: [purse: Purse, times: number, ...changes: [name: string, amount: n
   ['voucher', 42, ['订单返券', 6.5], ['下单抵扣', -12], ['活动赠送', 20], ['退款返还', 5]],
   ['gold_bean', 33, ['每日任务', 5, '完成浏览任务'], ['订单抵扣', -3.5], ['下单返豆', 2.4, '订单完成后到账'], ['邀请好友', 10]],
 ]
-const seedChanges = () => habits.flatMap(([purse, times, ...changes]) => Array.from({ length: times }, (_, at): Omit<Change, 'id'> => {
-  const [name, amount, note] = changes[at % changes.length]
-  return { member_id: 1001, purse, name, amount, note, time: dateText(daysAgo((at * 92) / times) - 3600) }
-})).map((change, at) => ({ id: at + 1, ...change }))
+const seedChanges = () =>
+  habits
+    .flatMap(([purse, times, ...changes]) =>
+      Array.from({ length: times }, (_, at): Omit<Change, 'id'> => {
+        const [name, amount, note] = changes[at % changes.length]
+        return { member_id: 1001, purse, name, amount, note, time: dateText(daysAgo((at * 92) / times) - 3600) }
+      }),
+    )
+    .map((change, at) => ({ id: at + 1, ...change }))
 
-const payoutAccount = (account_id: number, account_type: api.PayoutKind, account_no: string, bank_name = ''): api.PayoutAccount & { member_id: number } =>
-  ({ member_id: 1001, account_id, account_type, account_no, bank_name, realname: '岚小栖', transfer_payment_code: bank_name ? '' : picture('goods', '📱') })
+const payoutAccount = (
+  account_id: number,
+  account_type: api.PayoutKind,
+  account_no: string,
+  bank_name = '',
+): api.PayoutAccount & { member_id: number } => ({
+  member_id: 1001,
+  account_id,
+  account_type,
+  account_no,
+  bank_name,
+  realname: '岚小栖',
+  transfer_payment_code: bank_name ? '' : picture('goods', '📱'),
+})
 
 const ways = { bank: '银行卡', alipay: '支付宝', wechat_code: '微信' }
-function cashOut(member_id: number, id: number, days: number, account_type: api.CashOutSource, money: number, account: api.PayoutAccount, more: Partial<api.CashOut> = {}): api.CashOut & { member_id: number } {
+function cashOut(
+  member_id: number,
+  id: number,
+  days: number,
+  account_type: api.CashOutSource,
+  money: number,
+  account: api.PayoutAccount,
+  more: Partial<api.CashOut> = {},
+): api.CashOut & { member_id: number } {
   const time = dateText(daysAgo(days))
   return {
     member_id,
@@ -68,8 +93,20 @@ const config = { is_open: 1, min: '10.00', rate: 0.6, transfer_type: ['bank', 'a
 export const purses = seeded(() => {
   const card = payoutAccount(1, 'bank', '6222021202026688', '招商银行')
   const alipay = payoutAccount(2, 'alipay', '13800138000')
-  const paid = { status: 3, status_name: '已转账', audit_time: dateText(daysAgo(11)), transfer_time: dateText(daysAgo(10)), transfer_no: '2026071200318', transfer_voucher: picture('goods', '🧾') } as const
-  const refused = { status: -1, status_name: '已拒绝', audit_time: dateText(daysAgo(27)), refuse_reason: '收款人姓名与账户不符，请核对后重新申请' } as const
+  const paid = {
+    status: 3,
+    status_name: '已转账',
+    audit_time: dateText(daysAgo(11)),
+    transfer_time: dateText(daysAgo(10)),
+    transfer_no: '2026071200318',
+    transfer_voucher: picture('goods', '🧾'),
+  } as const
+  const refused = {
+    status: -1,
+    status_name: '已拒绝',
+    audit_time: dateText(daysAgo(27)),
+    refuse_reason: '收款人姓名与账户不符，请核对后重新申请',
+  } as const
   return {
     changes: seedChanges(),
     payoutAccounts: [card, alipay],
@@ -83,51 +120,107 @@ export const purses = seeded(() => {
 })
 
 /** The member's own, newest first, of the days that were asked for. */
-function within<Row extends { member_id: number }>(rows: Row[], { member_id }: Member, timeOf: (row: Row) => string, first = '', last = '9999') {
+function within<Row extends { member_id: number }>(
+  rows: Row[],
+  { member_id }: Member,
+  timeOf: (row: Row) => string,
+  first = '',
+  last = '9999',
+) {
   const isAsked = (day: string) => day >= first && day <= last
-  return rows.filter(row => row.member_id === member_id && isAsked(timeOf(row).slice(0, 10))).sort((a, b) => timeOf(b).localeCompare(timeOf(a)))
+  return rows
+    .filter(row => row.member_id === member_id && isAsked(timeOf(row).slice(0, 10)))
+    .sort((a, b) => timeOf(b).localeCompare(timeOf(a)))
 }
 const isKind = (amount: number, kind = '') => !kind || amount > 0 === ['1', 'income'].includes(kind)
 
-const lists: [path: string, ...purses: Purse[]][] = [['balance_list', 'balance', 'money'], ['balance', 'balance'], ['money', 'money'], ['commission', 'commission']]
+const lists: [path: string, ...purses: Purse[]][] = [
+  ['balance_list', 'balance', 'money'],
+  ['balance', 'balance'],
+  ['money', 'money'],
+  ['commission', 'commission'],
+]
 for (const [path, ...asked] of lists) {
   answer<typeof api.getBalanceRecords>(`GET /member/account/${path}`, ({ member, params: { trade_type, create_time = {} }, page }) =>
-    page(within(purses.changes, member, ({ time }) => time, create_time[0], create_time[1])
-      .filter(({ purse, amount }) => asked.includes(purse) && isKind(amount, trade_type))
-      .map(({ id, purse, name, amount, time }) => ({ id, account_type: purse, account_data: fromFen(toFen(amount)), from_type_name: name, create_time: time }))))
+    page(
+      within(purses.changes, member, ({ time }) => time, create_time[0], create_time[1])
+        .filter(({ purse, amount }) => asked.includes(purse) && isKind(amount, trade_type))
+        .map(({ id, purse, name, amount, time }) => ({
+          id,
+          account_type: purse,
+          account_data: fromFen(toFen(amount)),
+          from_type_name: name,
+          create_time: time,
+        })),
+    ),
+  )
 }
 
 function wallet(purse: Purse) {
   return ({ member, params, page }: { member: Member; params: Record<string, any>; page<Row>(rows: Row[]): { data: Row[] } }) =>
-    page(within(purses.changes, member, ({ time }) => time, params.start_time || undefined, params.end_time || undefined)
-      .filter(change => change.purse === purse && isKind(change.amount, params.business_type))).data
+    page(
+      within(purses.changes, member, ({ time }) => time, params.start_time || undefined, params.end_time || undefined).filter(
+        change => change.purse === purse && isKind(change.amount, params.business_type),
+      ),
+    ).data
 }
 const [vouchers, goldBeans] = [wallet('voucher'), wallet('gold_bean')]
 answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', asked => ({
-  records: vouchers(asked).map(({ id, name, amount, time }) => ({ id, business_name: name, created_at: time, amount: Math.abs(amount), event: amount < 0 ? 1 : 2 })),
+  records: vouchers(asked).map(({ id, name, amount, time }) => ({
+    id,
+    business_name: name,
+    created_at: time,
+    amount: Math.abs(amount),
+    event: amount < 0 ? 1 : 2,
+  })),
 }))
 answer<typeof api.getGoldBeanRecords>('GET /saas_common/agent_money/getGoldBeanRecords', asked => ({
-  records: goldBeans(asked).map(({ id, name, amount, time, note }) => ({ id, event_name: name, created_at: time, remark: note, change_type: amount > 0 ? 1 : 2, change_amount: Math.abs(amount) })),
+  records: goldBeans(asked).map(({ id, name, amount, time, note }) => ({
+    id,
+    event_name: name,
+    created_at: time,
+    remark: note,
+    change_type: amount > 0 ? 1 : 2,
+    change_amount: Math.abs(amount),
+  })),
 }))
 
 // ---- points ----
 
-answer<typeof api.getPointCounts>('GET /member/account/pointcount', ({ member: { point } }) => ({ point, point_get: point + 840, use: 840 }))
+answer<typeof api.getPointCounts>('GET /member/account/pointcount', ({ member: { point } }) => ({
+  point,
+  point_get: point + 840,
+  use: 840,
+}))
 answer<typeof api.getPointTasks>('GET /task/point', () => [
-  { icon: picture('icon', '📝'), title: '完善个人资料', desc: '首次完善可得 50 积分', button: { text: '去完善', wap_redirect: '/app/pages/member/personal' } },
-  { icon: picture('icon', '⭐'), title: '评价订单', desc: '每评价一件商品得 10 积分', button: { text: '去评价', wap_redirect: '/addon/shop/pages/order/list' } },
+  {
+    icon: picture('icon', '📝'),
+    title: '完善个人资料',
+    desc: '首次完善可得 50 积分',
+    button: { text: '去完善', wap_redirect: '/app/pages/member/personal' },
+  },
+  {
+    icon: picture('icon', '⭐'),
+    title: '评价订单',
+    desc: '每评价一件商品得 10 积分',
+    button: { text: '去评价', wap_redirect: '/addon/shop/pages/order/list' },
+  },
   { icon: picture('icon', '🎂'), title: '生日礼', desc: '生日当天自动到账 100 积分' },
 ])
 
 // ---- withdrawals ----
 
 const ownAccounts = ({ member_id }: Member) => purses.payoutAccounts.filter(one => one.member_id === member_id)
-const ownAccount = (member: Member, id: unknown) => ownAccounts(member).find(({ account_id }) => account_id === Number(id)) ?? refuse('账户不存在')
-const ownCashOut = ({ member_id }: Member, id: unknown) => purses.cashOuts.find(one => one.member_id === member_id && one.id === Number(id)) ?? refuse('提现记录不存在')
+const ownAccount = (member: Member, id: unknown) =>
+  ownAccounts(member).find(({ account_id }) => account_id === Number(id)) ?? refuse('账户不存在')
+const ownCashOut = ({ member_id }: Member, id: unknown) =>
+  purses.cashOuts.find(one => one.member_id === member_id && one.id === Number(id)) ?? refuse('提现记录不存在')
 
 answer<typeof api.getCashOutConfig>('GET /member/cash_out/config', () => config)
-answer<typeof api.getFirstCashOutAccount>('GET /member/cashout_account/firstinfo', ({ member, params: { account_type } }) =>
-  ownAccounts(member).find(one => !account_type || one.account_type === account_type) ?? null)
+answer<typeof api.getFirstCashOutAccount>(
+  'GET /member/cashout_account/firstinfo',
+  ({ member, params: { account_type } }) => ownAccounts(member).find(one => !account_type || one.account_type === account_type) ?? null,
+)
 
 answer<typeof api.getPayoutAccounts>(`GET /${endpoints.payoutAccounts}`, ({ member }) => ownAccounts(member))
 answer<typeof api.getPayoutAccount>(`GET /${endpoints.payoutAccounts}/:id`, ({ member, params }) => ownAccount(member, params.id))
@@ -136,11 +229,16 @@ function keep(account: api.PayoutAccount, { realname, bank_name, account_no, tra
   Object.assign(account, { realname, bank_name, account_no, transfer_payment_code })
 }
 answer<typeof api.savePayoutAccount>(`POST /${endpoints.payoutAccounts}`, ({ member: { member_id }, params }) => {
-  const account = { ...payoutAccount(Math.max(0, ...purses.payoutAccounts.map(one => one.account_id)) + 1, params.account_type, ''), member_id }
+  const account = {
+    ...payoutAccount(Math.max(0, ...purses.payoutAccounts.map(one => one.account_id)) + 1, params.account_type, ''),
+    member_id,
+  }
   keep(account, params)
   purses.payoutAccounts.push(account)
 })
-answer<typeof api.savePayoutAccount>(`PUT /${endpoints.payoutAccounts}/:id`, ({ member, params }) => keep(ownAccount(member, params.id), params))
+answer<typeof api.savePayoutAccount>(`PUT /${endpoints.payoutAccounts}/:id`, ({ member, params }) =>
+  keep(ownAccount(member, params.id), params),
+)
 answer<typeof api.deletePayoutAccount>(`DELETE /${endpoints.payoutAccounts}/:id`, ({ member, params }) => {
   purses.payoutAccounts.splice(purses.payoutAccounts.indexOf(ownAccount(member, params.id)), 1)
 })
@@ -149,10 +247,22 @@ answer<typeof api.deletePayoutAccount>(`DELETE /${endpoints.payoutAccounts}/:id`
 function move(member: Member, source: api.CashOutSource, name: string, fen: number) {
   member[source] = fromFen(toFen(member[source]) + fen)
   if (source === 'commission') member.commission_cash_outing = fromFen(toFen(member.commission_cash_outing) - fen)
-  purses.changes.push({ id: purses.changes.length + 1, member_id: member.member_id, purse: source, name, amount: fen / 100, time: dateText(daysAgo(0)) })
+  purses.changes.push({
+    id: purses.changes.length + 1,
+    member_id: member.member_id,
+    purse: source,
+    name,
+    amount: fen / 100,
+    time: dateText(daysAgo(0)),
+  })
 }
 answer<typeof api.getCashOuts>(`GET /${endpoints.cashOuts}`, ({ member, params: { account_type, create_time = {} }, page }) =>
-  page(within(purses.cashOuts, member, one => one.create_time, create_time[0], create_time[1]).filter(one => one.account_type === account_type)))
+  page(
+    within(purses.cashOuts, member, one => one.create_time, create_time[0], create_time[1]).filter(
+      one => one.account_type === account_type,
+    ),
+  ),
+)
 answer<typeof api.getCashOut>(`GET /${endpoints.cashOuts}/:id`, ({ member, params }) => ownCashOut(member, params.id))
 answer<typeof api.applyCashOut>(`POST /${endpoints.cashOuts}`, ({ member, params }) => {
   const source: api.CashOutSource = params.account_type === 'commission' ? 'commission' : 'money'

@@ -42,7 +42,18 @@ const nearbyServices = `
 `
 const feature = (row: string, place: number): api.FeatureLink => {
   const [emoji, name, link_path, tag_text] = row.trim().split('|')
-  return { id: place + 1, name, icon: picture('icon', emoji), tag_text, link_type: 1, link_path, is_open: 1, not_open_tips: '', is_show: 1, sort: place + 1 }
+  return {
+    id: place + 1,
+    name,
+    icon: picture('icon', emoji),
+    tag_text,
+    link_type: 1,
+    link_path,
+    is_open: 1,
+    not_open_tips: '',
+    is_show: 1,
+    sort: place + 1,
+  }
 }
 
 const link = (pic_url: string, link_path: string): api.AdPicture => ({ pic_url, app_info: { link_type: 1, link_path } })
@@ -66,7 +77,9 @@ export const pageConfigs = seeded((): Record<string, object> => ({
   },
   2: { location_popular_features_app: nearbyServices.trim().split('\n').map(feature) },
 }))
-answer<typeof api.getPageConfigInfo>('GET /saas_common/page/get_config_info', ({ params }) => pageConfigs[params.page_id] ?? [], { visitor: true })
+answer<typeof api.getPageConfigInfo>('GET /saas_common/page/get_config_info', ({ params }) => pageConfigs[params.page_id] ?? [], {
+  visitor: true,
+})
 
 /** The pictures of each advertising space: 1 the nearby tab, 3 the shop's home. */
 const adSpaces: Record<string, api.AdPicture[]> = {
@@ -80,7 +93,9 @@ const adSpaces: Record<string, api.AdPicture[]> = {
     link(picture('banner', '⌚🎧', '数码人气榜', '好装备，低价带走'), '/addon/shop/pages/goods/rank'),
   ],
 }
-answer<typeof api.getAdPictureList>('GET /saas_common/ad/picList', ({ params, page }) => page(adSpaces[params.space_id] ?? []), { visitor: true })
+answer<typeof api.getAdPictureList>('GET /saas_common/ad/picList', ({ params, page }) => page(adSpaces[params.space_id] ?? []), {
+  visitor: true,
+})
 
 /** Goods that the home's sections show; the goods list filters by the same tags. */
 export const tags: Record<string, number[]> = {
@@ -95,11 +110,15 @@ const tagged = (tag: string, count = 2) =>
     const goods = listed(findGoods(id)!)
     return { goods_cover: goods.goods_cover, sale_price: goods.price, tag }
   })
-answer<typeof api.getShopRecommend>('GET /saas_common/page/getShopRecommend', () => ({
-  module1: { tag1: tagged('brand', 4), tag2: tagged('hot'), tag3: tagged('select') },
-  module2: { tag4: tagged('subsidy'), tag5: tagged('rank') },
-  shop_tag_brand_best_selected: ['brand'],
-  shop_tag_official_subsidy_goods_list: ['subsidy'],
-  shop_tag_official_subsidy_text: '官方立减 放心买',
-  shop_tag_goods_list_text: '大家都在买',
-}), { visitor: true })
+answer<typeof api.getShopRecommend>(
+  'GET /saas_common/page/getShopRecommend',
+  () => ({
+    module1: { tag1: tagged('brand', 4), tag2: tagged('hot'), tag3: tagged('select') },
+    module2: { tag4: tagged('subsidy'), tag5: tagged('rank') },
+    shop_tag_brand_best_selected: ['brand'],
+    shop_tag_official_subsidy_goods_list: ['subsidy'],
+    shop_tag_official_subsidy_text: '官方立减 放心买',
+    shop_tag_goods_list_text: '大家都在买',
+  }),
+  { visitor: true },
+)

@@ -15,59 +15,89 @@ const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.ord
 
 answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ member, params }) => {
   const isForGoods = ownOrder(member, params.order_no).trade_type === 'supply'
-  const ways = payWays.filter(way => isForGoods || !way.isForGoods).map((way): api.PayTypeItem => {
-    const { type, name, pwdpay, emoji } = way
-    return { type, name, pwdpay, img: picture('icon', emoji), pay_type: 'pay', is_bind: Number(hasCard(member, way)), balance: type === 'balancepay' ? member.balance : undefined }
-  })
-  const card: api.PayTypeItem = { type: 'PAY_WAY_LOMIRA_PAY', name: '沐禾卡', img: picture('icon', '🎫'), pay_type: 'mix_pay', balance: payments.storedValue[member.member_id] ?? '0.00' }
+  const ways = payWays
+    .filter(way => isForGoods || !way.isForGoods)
+    .map((way): api.PayTypeItem => {
+      const { type, name, pwdpay, emoji } = way
+      return {
+        type,
+        name,
+        pwdpay,
+        img: picture('icon', emoji),
+        pay_type: 'pay',
+        is_bind: Number(hasCard(member, way)),
+        balance: type === 'balancepay' ? member.balance : undefined,
+      }
+    })
+  const card: api.PayTypeItem = {
+    type: 'PAY_WAY_LOMIRA_PAY',
+    name: '沐禾卡',
+    img: picture('icon', '🎫'),
+    pay_type: 'mix_pay',
+    balance: payments.storedValue[member.member_id] ?? '0.00',
+  }
   return isForGoods ? ways : [...ways, card]
 })
 /** One way takes a fee of 5 %. */
 const amountDue = (order: Order, type: string) => fromFen(toFen(order.order_money) * (type === 'propmoneypay' ? 1.05 : 1))
-answer<typeof api.getOrderPayMoney>('GET /saas_supply_chain/order/getOrderPayMoney', ({ member, params: { order_no, pay_type } }) => amountDue(ownOrder(member, order_no), pay_type))
+answer<typeof api.getOrderPayMoney>('GET /saas_supply_chain/order/getOrderPayMoney', ({ member, params: { order_no, pay_type } }) =>
+  amountDue(ownOrder(member, order_no), pay_type),
+)
 
 const asksVoucher = (type: string) => type === 'propmoneypay' || findWay(type).pwdpay === 3
 
-answer<typeof api.aggregatePay>('POST /aggregate_payment/pay', ({ member, params: { type, order_no, pay_password, authCode, money, mix_type }, origin }) => {
-  const order = ownOrder(member, order_no)
-  const way = findWay(type)
-  demandUnpaid(order)
-  demand(hasCard(member, way), '请先绑定银行卡')
-  demand(money === undefined || toFen(money) === toFen(amountDue(order, type)), '支付金额已变化，请重新支付')
-  demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
-  demand(!asksVoucher(type) || isCode(authCode), '授权码错误')
+answer<typeof api.aggregatePay>(
+  'POST /aggregate_payment/pay',
+  ({ member, params: { type, order_no, pay_password, authCode, money, mix_type }, origin }) => {
+    const order = ownOrder(member, order_no)
+    const way = findWay(type)
+    demandUnpaid(order)
+    demand(hasCard(member, way), '请先绑定银行卡')
+    demand(money === undefined || toFen(money) === toFen(amountDue(order, type)), '支付金额已变化，请重新支付')
+    demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
+    demand(!asksVoucher(type) || isCode(authCode), '授权码错误')
 
-  const key = randomKey()
-  if (type.endsWith('BANK')) payments.pending[key] = { order, type }
-  switch (type) {
-    case 'PAY_WAY_BANK':
-    case 'PAY_WAY_DCP_AND_BANK':
-    case 'huijubankpay':
-      return key
-    case 'PAY_WAY_HUIPAY_BANK':
-    case 'PAY_WAY_KUAIPAY_BANK':
-      return { req_date: order.create_time.slice(0, 10).replaceAll('-', ''), req_seq_id: key }
-    case 'PAY_WAY_HUIPAY_WECHAT':
-      return JSON.stringify({ scheme_code: cashier(origin, order) })
-    case 'alipay':
-      return cashier(origin, order)
-    default:
-      return settle(order, type, member, mix_type)
-  }
-}, { msg: '支付成功' })
+    const key = randomKey()
+    if (type.endsWith('BANK')) payments.pending[key] = { order, type }
+    switch (type) {
+      case 'PAY_WAY_BANK':
+      case 'PAY_WAY_DCP_AND_BANK':
+      case 'huijubankpay':
+        return key
+      case 'PAY_WAY_HUIPAY_BANK':
+      case 'PAY_WAY_KUAIPAY_BANK':
+        return { req_date: order.create_time.slice(0, 10).replaceAll('-', ''), req_seq_id: key }
+      case 'PAY_WAY_HUIPAY_WECHAT':
+        return JSON.stringify({ scheme_code: cashier(origin, order) })
+      case 'alipay':
+        return cashier(origin, order)
+      default:
+        return settle(order, type, member, mix_type)
+    }
+  },
+  { msg: '支付成功' },
+)
 answer<typeof api.sendVoucherCode>('POST /aggregate_payment/voucher/sendVerificationCode', () => null, { msg: '授权码已发送' })
 
 for (const path of ['/voskshop/protocol/protocolpayconfirm', '/aggregate_payment/quickPay', '/aggregate_payment/common/quickPay']) {
-  answer(`POST ${path}`, ({ member, params: { paygateBizSn, req_seq_id, smsCode, sms_code } }) => {
-    const { order, type } = payments.pending[paygateBizSn ?? req_seq_id] ?? refuse('支付单不存在')
-    ownOrder(member, order.order_no)
-    demand(isCode(smsCode ?? sms_code), '验证码错误')
-    settle(order, type)
-  }, { msg: '支付成功' })
+  answer(
+    `POST ${path}`,
+    ({ member, params: { paygateBizSn, req_seq_id, smsCode, sms_code } }) => {
+      const { order, type } = payments.pending[paygateBizSn ?? req_seq_id] ?? refuse('支付单不存在')
+      ownOrder(member, order.order_no)
+      demand(isCode(smsCode ?? sms_code), '验证码错误')
+      settle(order, type)
+    },
+    { msg: '支付成功' },
+  )
 }
-answer<typeof api.resendProtocolPaySms>('POST /voskshop/protocol/resendpaySms', ({ params }) => {
-  demand(payments.pending[params.paygateBizSn], '支付单不存在')
-}, { msg: '验证码已发送' })
+answer<typeof api.resendProtocolPaySms>(
+  'POST /voskshop/protocol/resendpaySms',
+  ({ params }) => {
+    demand(payments.pending[params.paygateBizSn], '支付单不存在')
+  },
+  { msg: '验证码已发送' },
+)
 
 // ---- the trade itself, asked on both roads ----
 
@@ -108,7 +138,13 @@ answer<typeof api.createPay>('POST /pay', ({ member, params: { trade_type, trade
 
 function shareOf(id: string, order: Order): api.FriendsPay {
   const { nickname, headimg } = accounts.members.find(({ member_id }) => member_id === order.member_id)!
-  return { id, money: order.order_money, status: order.status === '1' ? 1 : order.status === '-1' ? -1 : 2, member: { nickname, headimg }, goods: order.goods }
+  return {
+    id,
+    money: order.order_money,
+    status: order.status === '1' ? 1 : order.status === '-1' ? -1 : 2,
+    member: { nickname, headimg },
+    goods: order.goods,
+  }
 }
 answer<typeof api.shareForFriendsPay>(`POST /${endpoints.friendsPay}`, ({ member, params }) => {
   const order = ownOrder(member, params.trade_id)
@@ -116,4 +152,8 @@ answer<typeof api.shareForFriendsPay>(`POST /${endpoints.friendsPay}`, ({ member
   payments.shares[id] = order
   return shareOf(id, order)
 })
-answer<typeof api.getFriendsPay>(`GET /${endpoints.friendsPay}/:id`, ({ params: { id } }) => shareOf(id, payments.shares[id] ?? refuse('订单不存在')), { visitor: true })
+answer<typeof api.getFriendsPay>(
+  `GET /${endpoints.friendsPay}/:id`,
+  ({ params: { id } }) => shareOf(id, payments.shares[id] ?? refuse('订单不存在')),
+  { visitor: true },
+)

@@ -8,23 +8,36 @@ import { accounts, addMember, checkSmsCode, findMember, signedIn, type Member } 
 
 // ---- registration ----
 
-answer<typeof signIn.mobileRegister>('POST /register/mobile', ({ params }) => {
-  checkSmsCode(params)
-  demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
-  return signedIn(addMember(params.mobile, { country_code: params.country_code }))
-}, { visitor: true })
-answer<typeof signIn.usernameRegister>(`POST /${endpoints.usernameRegister}`, ({ params: { username, password } }) => {
-  demand(username && !/^\d+$/.test(username) && /^.{6,16}$/.test(password), '账号或密码格式错误')
-  demand(!accounts.members.some(one => one.username === username), '该账号已存在')
-  return signedIn(addMember('', { username, password, nickname: username }))
-}, { visitor: true })
+answer<typeof signIn.mobileRegister>(
+  'POST /register/mobile',
+  ({ params }) => {
+    checkSmsCode(params)
+    demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
+    return signedIn(addMember(params.mobile, { country_code: params.country_code }))
+  },
+  { visitor: true },
+)
+answer<typeof signIn.usernameRegister>(
+  `POST /${endpoints.usernameRegister}`,
+  ({ params: { username, password } }) => {
+    demand(username && !/^\d+$/.test(username) && /^.{6,16}$/.test(password), '账号或密码格式错误')
+    demand(!accounts.members.some(one => one.username === username), '该账号已存在')
+    return signedIn(addMember('', { username, password, nickname: username }))
+  },
+  { visitor: true },
+)
 
 // ---- the accounts of one number ----
 
 const siblings = (member: Member) => accounts.members.filter(one => one.mobile === member.mobile && one.planet_id)
 answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
-  const list = siblings(member).map(({ planet_id, nickname, headimg }, place) => ({ planet_id, nickname, avatar: headimg, account_type: place ? 2 : 1 }))
+  const list = siblings(member).map(({ planet_id, nickname, headimg }, place) => ({
+    planet_id,
+    nickname,
+    avatar: headimg,
+    account_type: place ? 2 : 1,
+  }))
   return { accounts: list }
 })
 answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone } }) => {
@@ -34,12 +47,16 @@ answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone }
 
 /** Codes that a host app has got for a planet id; each counts once. */
 export const planetCodes = seeded((): Record<string, string> => ({ 91003: '20260601' }))
-answer<typeof authorization.authorize>('POST /cloud/authorized', ({ params: { planet_id, auth_code } }) => {
-  const member = accounts.members.find(one => one.planet_id === planet_id)
-  demand(member && auth_code && planetCodes[planet_id] === auth_code, '授权码无效或已使用')
-  delete planetCodes[planet_id]
-  return signedIn(member)
-}, { visitor: true })
+answer<typeof authorization.authorize>(
+  'POST /cloud/authorized',
+  ({ params: { planet_id, auth_code } }) => {
+    const member = accounts.members.find(one => one.planet_id === planet_id)
+    demand(member && auth_code && planetCodes[planet_id] === auth_code, '授权码无效或已使用')
+    delete planetCodes[planet_id]
+    return signedIn(member)
+  },
+  { visitor: true },
+)
 
 answer<typeof signIn.lockAccount>('POST /cloud/lock_account', ({ member }) => {
   accounts.members = accounts.members.filter(one => one !== member)
@@ -51,18 +68,26 @@ answer<typeof signIn.lockAccount>('POST /cloud/lock_account', ({ member }) => {
 /** The member behind each WeChat account; the demo phone has one that nobody has bound yet. */
 export const wechatMembers = seeded((): Record<string, number> => ({}))
 const visitor = { openid: 'demo-openid', unionid: 'demo-unionid', nickname: '微信用户' }
-answer('POST /wxapp/login', ({ params: { code } }) => {
-  demand(code, '微信授权失败')
-  const member = accounts.members.find(({ member_id }) => member_id === wechatMembers[visitor.openid])
-  return member ? { ...visitor, ...signedIn(member) } : visitor
-}, { visitor: true })
-answer<typeof signIn.bindAccount>(`POST /${endpoints.bindAccount}`, ({ params }) => {
-  checkSmsCode(params)
-  demand(params.openid, '请先微信授权')
-  const member = findMember(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
-  wechatMembers[params.openid] = member.member_id
-  return signedIn(member)
-}, { visitor: true })
+answer(
+  'POST /wxapp/login',
+  ({ params: { code } }) => {
+    demand(code, '微信授权失败')
+    const member = accounts.members.find(({ member_id }) => member_id === wechatMembers[visitor.openid])
+    return member ? { ...visitor, ...signedIn(member) } : visitor
+  },
+  { visitor: true },
+)
+answer<typeof signIn.bindAccount>(
+  `POST /${endpoints.bindAccount}`,
+  ({ params }) => {
+    checkSmsCode(params)
+    demand(params.openid, '请先微信授权')
+    const member = findMember(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
+    wechatMembers[params.openid] = member.member_id
+    return signedIn(member)
+  },
+  { visitor: true },
+)
 answer<typeof signIn.updateMemberMobile>('PUT /member/mobile', ({ member, params }) => {
   checkSmsCode(params)
   demand([undefined, member].includes(findMember(params.mobile)), '该手机号已被其他账号绑定')
@@ -90,7 +115,13 @@ const texts: Record<string, { name: string; parts: [string, string][] }> = {
     ],
   },
 }
-answer<typeof api.getAgreement>('GET /agreement/:key', ({ params: { key } }) => {
-  const text = texts[key]
-  return text && { agreement_key_name: text.name, content: text.parts.map(([title, words]) => `<h3>${title}</h3><p>${words}</p>`).join('') }
-}, { visitor: true })
+answer<typeof api.getAgreement>(
+  'GET /agreement/:key',
+  ({ params: { key } }) => {
+    const text = texts[key]
+    return (
+      text && { agreement_key_name: text.name, content: text.parts.map(([title, words]) => `<h3>${title}</h3><p>${words}</p>`).join('') }
+    )
+  },
+  { visitor: true },
+)

@@ -35,27 +35,39 @@ const loginConfig = (): api.LoginConfig => ({
 // The web front carries these.
 const tabIcon = (name: string) => `wap/static/icon/system-${name}.png`
 
-answer<typeof api.getInit>('GET /init', ({ origin }) => ({
-  tabbar_list: [{
-    key: 'app',
-    value: {
-      textColor: '#606266',
-      textHoverColor: '#ff4a2b',
-      list: [
-        { text: '首页', link: { url: '/app/pages/index/index' }, iconPath: tabIcon('shopping'), iconSelectPath: tabIcon('shopping-selected') },
-        { text: '我的', link: { url: '/app/pages/member/index' }, iconPath: tabIcon('my'), iconSelectPath: tabIcon('my-selected') },
-      ],
-    },
-  }, ...tabbars],
-  map_config: { is_open: 1, valid_time: 30 },
-  theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#e6211b' },
-  site_info: siteInfo(origin),
-  copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
-  member_level: levels.map(({ level_id, level_name }) => ({ level_id, level_name })),
-  login_config: loginConfig(),
-  member_exist: 1,
-  app_config: { wechat_app_id: '', weapp_original: '' },
-}), { visitor: true })
+answer<typeof api.getInit>(
+  'GET /init',
+  ({ origin }) => ({
+    tabbar_list: [
+      {
+        key: 'app',
+        value: {
+          textColor: '#606266',
+          textHoverColor: '#ff4a2b',
+          list: [
+            {
+              text: '首页',
+              link: { url: '/app/pages/index/index' },
+              iconPath: tabIcon('shopping'),
+              iconSelectPath: tabIcon('shopping-selected'),
+            },
+            { text: '我的', link: { url: '/app/pages/member/index' }, iconPath: tabIcon('my'), iconSelectPath: tabIcon('my-selected') },
+          ],
+        },
+      },
+      ...tabbars,
+    ],
+    map_config: { is_open: 1, valid_time: 30 },
+    theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#e6211b' },
+    site_info: siteInfo(origin),
+    copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
+    member_level: levels.map(({ level_id, level_name }) => ({ level_id, level_name })),
+    login_config: loginConfig(),
+    member_exist: 1,
+    app_config: { wechat_app_id: '', weapp_original: '' },
+  }),
+  { visitor: true },
+)
 answer<typeof api.getSite>('GET /site', ({ origin }) => siteInfo(origin), { visitor: true })
 answer<typeof getLoginSwitches>(`GET /${endpoints.loginConfig}`, loginConfig, { visitor: true })
 answer<typeof reportVisit>(`POST /${endpoints.visitReport}`, () => null, { visitor: true })
@@ -70,7 +82,8 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
       description: '春节期间仓库照常发货，偏远地区时效顺延两天，祝您选购愉快',
       is_modal: 1,
       create_time: dateText(daysAgo(1)),
-      content: '<p>亲爱的会员：</p><p>春节期间仓库<strong>照常发货</strong>，偏远地区时效顺延两天。</p><p>客服在线时间调整为每日 9:00 至 18:00。</p>',
+      content:
+        '<p>亲爱的会员：</p><p>春节期间仓库<strong>照常发货</strong>，偏远地区时效顺延两天。</p><p>客服在线时间调整为每日 9:00 至 18:00。</p>',
     },
     {
       id: 2,
@@ -100,28 +113,46 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
 }))
 answer<typeof api.getCommonContentList>('GET /saas_common/content/getContentList', ({ page }) => page(notices.list), { visitor: true })
 
-answer<typeof api.getAnnouncement>('GET /saas_common/content/getContentInfo', ({ params }) => notices.list.find(({ id }) => id === Number(params.id)) ?? refuse('公告不存在'), { visitor: true })
+answer<typeof api.getAnnouncement>(
+  'GET /saas_common/content/getContentInfo',
+  ({ params }) => notices.list.find(({ id }) => id === Number(params.id)) ?? refuse('公告不存在'),
+  { visitor: true },
+)
 
 /** The newest package; empty while every phone has it. PUT /api/sandbox/version sets it. */
 export const newestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
 answer('PUT /sandbox/version', ({ params }) => (newestVersion.version = params), { visitor: true })
-answer<typeof api.getNewVersion>('GET /saas_common/version/new_version', ({ params }) => {
-  demand(params.platform, '缺少平台')
-  return newestVersion.version
-}, { visitor: true })
+answer<typeof api.getNewVersion>(
+  'GET /saas_common/version/new_version',
+  ({ params }) => {
+    demand(params.platform, '缺少平台')
+    return newestVersion.version
+  },
+  { visitor: true },
+)
 
-answer<typeof posters.getPoster>(`GET /${endpoints.poster}`, ({ params }) => {
-  const { goods_id, sku_id } = params.param ?? {}
-  const goods = findGoods(goods_id ?? findSku(sku_id)?.goods.goods_id)
-  const url = goods ? picture('poster', goods.emoji, goods.detail.goods.goods_name, `￥${listed(goods).price}`) : picture('poster', '🎁', '岚栖优选', '好物不必贵')
-  return { url }
-}, { visitor: true })
+answer<typeof posters.getPoster>(
+  `GET /${endpoints.poster}`,
+  ({ params }) => {
+    const { goods_id, sku_id } = params.param ?? {}
+    const goods = findGoods(goods_id ?? findSku(sku_id)?.goods.goods_id)
+    const url = goods
+      ? picture('poster', goods.emoji, goods.detail.goods.goods_name, `￥${listed(goods).price}`)
+      : picture('poster', '🎁', '岚栖优选', '好物不必贵')
+    return { url }
+  },
+  { visitor: true },
+)
 
 /** Keeps what was uploaded for as long as the sandbox runs. */
 export const uploads = seeded((): Record<string, File> => ({}))
-answer<typeof files.uploadFile>('POST /file/:kind', ({ params: { file } }) => {
-  demand(file instanceof File && file.size, '请选择文件')
-  const url = `upload/file/${randomKey()}/${encodeURIComponent(file.name)}`
-  uploads[url] = file
-  return { url }
-}, { visitor: true })
+answer<typeof files.uploadFile>(
+  'POST /file/:kind',
+  ({ params: { file } }) => {
+    demand(file instanceof File && file.size, '请选择文件')
+    const url = `upload/file/${randomKey()}/${encodeURIComponent(file.name)}`
+    uploads[url] = file
+    return { url }
+  },
+  { visitor: true },
+)

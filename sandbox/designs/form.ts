@@ -44,7 +44,13 @@ export const formItems = [
 const signUp: Partial<DiyForm> = {
   id: 102,
   title: '活动报名',
-  share: JSON.stringify({ wechat: { title: '岚栖市集报名', desc: '填写报名信息，锁定你的摊位', url: picture('banner', '🎪🎈', '岚栖市集', '填写报名信息，锁定你的摊位') } }),
+  share: JSON.stringify({
+    wechat: {
+      title: '岚栖市集报名',
+      desc: '填写报名信息，锁定你的摊位',
+      url: picture('banner', '🎪🎈', '岚栖市集', '填写报名信息，锁定你的摊位'),
+    },
+  }),
   value: JSON.stringify({
     global: { title: '岚栖市集报名', pageStartBgColor: '#f6f6f6', topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' } },
     value: formItems,

@@ -2,7 +2,12 @@ import type { DiyItem } from '../../src/api/diy'
 import { designs } from './index'
 
 const box = { margin: { top: 0, bottom: 10, both: 12 }, topRounded: 8, bottomRounded: 8 }
-const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) => ({ id: componentName, componentName, ...box, ...settings })
+const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) => ({
+  id: componentName,
+  componentName,
+  ...box,
+  ...settings,
+})
 
 designs.DIY_SHOP_GOODS_DETAIL = {
   id: 120,
@@ -21,7 +26,11 @@ designs.DIY_SHOP_GOODS_DETAIL = {
       block('ManyGoodsList', {
         headStyle: 'style-1',
         num: 4,
-        list: [{ title: '猜你喜欢', desc: '为你挑选' }, { title: '数码', desc: '新品到店', goods_category: 6 }, { title: '食品', desc: '产地直供', goods_category: 7 }],
+        list: [
+          { title: '猜你喜欢', desc: '为你挑选' },
+          { title: '数码', desc: '新品到店', goods_category: 6 },
+          { title: '食品', desc: '产地直供', goods_category: 7 },
+        ],
       }),
       block('Text', { text: '积分也能换', subTitle: '好物不花钱', font: { size: 15, weight: 'bold' } }),
       block('ShopExchangeGoods', { num: 2 }),

@@ -4,8 +4,12 @@ import { designs } from './index'
 import { screenGroups } from './screens'
 
 let count = 0
-const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'>): DiyItem =>
-  ({ id: `home-${++count}`, componentName, margin: { top: 0, bottom: 10, both: 12 }, ...settings })
+const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'>): DiyItem => ({
+  id: `home-${++count}`,
+  componentName,
+  margin: { top: 0, bottom: 10, both: 12 },
+  ...settings,
+})
 const link = (title: string, url: string) => ({ name: 'DIY_LINK', title, url })
 const box = { componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
 
@@ -36,7 +40,10 @@ const value: DiyItem[] = [
   block('Notice', {
     ...box,
     text: '公告',
-    list: [notice('新人首单立减，点此领取优惠券', '/addon/shop/pages/coupon/list'), notice('会员日积分兑好礼', '/addon/shop/pages/point/index')],
+    list: [
+      notice('新人首单立减，点此领取优惠券', '/addon/shop/pages/coupon/list'),
+      notice('会员日积分兑好礼', '/addon/shop/pages/point/index'),
+    ],
   }),
   block('GraphicNav', {
     ...box,
@@ -54,10 +61,21 @@ const value: DiyItem[] = [
       entry('门店活动', '🏪', '/app/pages/index/diy?id=110'),
     ],
   }),
-  block('Text', { text: '全部页面', subTitle: '这里可以打开应用的每一个页面', font: { size: 18, weight: 'bold' }, margin: { top: 6, bottom: 0, both: 0 } }),
+  block('Text', {
+    text: '全部页面',
+    subTitle: '这里可以打开应用的每一个页面',
+    font: { size: 18, weight: 'bold' },
+    margin: { top: 6, bottom: 0, both: 0 },
+  }),
   // One card an area: its name, then its pages.
   ...screenGroups.flatMap(({ title, links }) => [
-    block('Text', { text: title, font: { size: 15, weight: 'bold' }, componentStartBgColor: '#fff', topRounded: 9, margin: { top: 0, bottom: 0, both: 12 } }),
+    block('Text', {
+      text: title,
+      font: { size: 15, weight: 'bold' },
+      componentStartBgColor: '#fff',
+      topRounded: 9,
+      margin: { top: 0, bottom: 0, both: 12 },
+    }),
     block('GraphicNav', {
       componentStartBgColor: '#fff',
       bottomRounded: 9,
@@ -91,11 +109,24 @@ designs.offer = {
     global: {
       title: '门店活动',
       topStatusBar: { isShow: true, style: 'style-4', bgColor: '#fff', textColor: '#333' },
-      popWindow: { show: true, isAlways: true, imageUrl: picture('cover', '🎁', '到店有礼', '领一张券，满百减二十'), link: link('领优惠券', '/addon/shop/pages/coupon/list') },
+      popWindow: {
+        show: true,
+        isAlways: true,
+        imageUrl: picture('cover', '🎁', '到店有礼', '领一张券，满百减二十'),
+        link: link('领优惠券', '/addon/shop/pages/coupon/list'),
+      },
     },
     value: [
-      block('Notice', { position: 'top_fixed', componentStartBgColor: '#fff7e6', margin: { top: 0, bottom: 0, both: 0 }, list: [notice('活动期间每人限领一次', '/addon/shop/pages/coupon/list')] }),
-      block('ImageAds', { imageHeight: 148, list: [slide(picture('banner', '🏪🎈', '门店欢乐周', '每天 10 点到 22 点'), '/addon/shop/pages/nearby/index')] }),
+      block('Notice', {
+        position: 'top_fixed',
+        componentStartBgColor: '#fff7e6',
+        margin: { top: 0, bottom: 0, both: 0 },
+        list: [notice('活动期间每人限领一次', '/addon/shop/pages/coupon/list')],
+      }),
+      block('ImageAds', {
+        imageHeight: 148,
+        list: [slide(picture('banner', '🏪🎈', '门店欢乐周', '每天 10 点到 22 点'), '/addon/shop/pages/nearby/index')],
+      }),
       block('RichText', { ...box, html: rules.map(([title, text]) => `<h3>${title}</h3><p>${text}</p>`).join('') }),
     ],
   }),

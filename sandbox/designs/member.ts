@@ -2,10 +2,23 @@ import type { DiyItem } from '../../src/api/diy'
 import { picture } from '../pictures'
 import { designs } from './index'
 
-const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) =>
-  ({ id: `member-${componentName}`, componentName, margin: { top: 0, bottom: 10, both: 12 }, topRounded: 9, bottomRounded: 9, componentStartBgColor: '#fff', ...settings })
-const entry = (title: string, emoji: string, url: string) =>
-  ({ id: url, title, imageUrl: picture('icon', emoji), imgWidth: 96, imgHeight: 96, link: { name: 'DIY_LINK', title, url } })
+const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) => ({
+  id: `member-${componentName}`,
+  componentName,
+  margin: { top: 0, bottom: 10, both: 12 },
+  topRounded: 9,
+  bottomRounded: 9,
+  componentStartBgColor: '#fff',
+  ...settings,
+})
+const entry = (title: string, emoji: string, url: string) => ({
+  id: url,
+  title,
+  imageUrl: picture('icon', emoji),
+  imgWidth: 96,
+  imgHeight: 96,
+  link: { name: 'DIY_LINK', title, url },
+})
 
 designs.DIY_MEMBER_INDEX = {
   id: 120,
@@ -19,7 +32,13 @@ designs.DIY_MEMBER_INDEX = {
       topStatusBar: { isShow: true, bgColor: 'transparent', textColor: '#333' },
     },
     value: [
-      block('MemberInfo', { margin: { top: 6, bottom: 10, both: 12 }, componentStartBgColor: '#ff7a45', componentEndBgColor: '#ff4a2b', componentGradientAngle: 'to right', textColor: '#fff' }),
+      block('MemberInfo', {
+        margin: { top: 6, bottom: 10, both: 12 },
+        componentStartBgColor: '#ff7a45',
+        componentEndBgColor: '#ff4a2b',
+        componentGradientAngle: 'to right',
+        textColor: '#fff',
+      }),
       block('MemberLevel', { style: 'style-5', componentStartBgColor: '' }),
       block('GraphicNav', {
         rowCount: 3,

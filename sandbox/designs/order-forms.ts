@@ -6,7 +6,13 @@ const form = (id: number, title: string, ...fields: object[]) => ({
   title,
   value: JSON.stringify({
     global: { title },
-    value: fields.map((field, at) => ({ id: `field${at}`, componentName: 'FormInput', style: 'style-2', margin: { top: 0, bottom: 0, both: 0 }, field: { required: false, remark: '', placeholder: '', value: '', ...field } })),
+    value: fields.map((field, at) => ({
+      id: `field${at}`,
+      componentName: 'FormInput',
+      style: 'style-2',
+      margin: { top: 0, bottom: 0, both: 0 },
+      field: { required: false, remark: '', placeholder: '', value: '', ...field },
+    })),
   }),
 })
 Object.assign(designs, {

@@ -2,11 +2,23 @@ import type { DiyEntry, DiyItem } from '../../src/api/diy'
 import { picture } from '../pictures'
 import { designs } from './index'
 
-const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) =>
-  ({ id: `points-${componentName}-${settings.text ?? ''}`, componentName, margin: { top: 0, bottom: 10, both: 12 }, topRounded: 9, bottomRounded: 9, ...settings })
+const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) => ({
+  id: `points-${componentName}-${settings.text ?? ''}`,
+  componentName,
+  margin: { top: 0, bottom: 10, both: 12 },
+  topRounded: 9,
+  bottomRounded: 9,
+  ...settings,
+})
 const link = (title: string, url: string) => ({ name: 'DIY_LINK', title, url })
-const entry = (title: string, emoji: string, url: string): DiyEntry =>
-  ({ id: title, title, imageUrl: picture('icon', emoji), imgWidth: 96, imgHeight: 96, link: link(title, url) })
+const entry = (title: string, emoji: string, url: string): DiyEntry => ({
+  id: title,
+  title,
+  imageUrl: picture('icon', emoji),
+  imgWidth: 96,
+  imgHeight: 96,
+  link: link(title, url),
+})
 const list = link('全部商品', '/addon/shop/pages/point/list')
 
 designs.DIY_SHOP_POINT_INDEX = {
@@ -23,8 +35,16 @@ designs.DIY_SHOP_POINT_INDEX = {
       topStatusBar: { isShow: true, bgColor: 'transparent', textColor: '#333' },
     },
     value: [
-      block('ShopExchangeInfo', { componentStartBgColor: '#ff7a12', componentEndBgColor: '#ffb03d', componentGradientAngle: 'to right', textColor: '#fff', margin: { top: 6, bottom: 10, both: 12 } }),
-      block('ImageAds', { list: [{ imageUrl: picture('banner', '🪙🎁', '会员兑换日', '每周三，部分好物八折兑'), imgWidth: 710, imgHeight: 300, link: list }] }),
+      block('ShopExchangeInfo', {
+        componentStartBgColor: '#ff7a12',
+        componentEndBgColor: '#ffb03d',
+        componentGradientAngle: 'to right',
+        textColor: '#fff',
+        margin: { top: 6, bottom: 10, both: 12 },
+      }),
+      block('ImageAds', {
+        list: [{ imageUrl: picture('banner', '🪙🎁', '会员兑换日', '每周三，部分好物八折兑'), imgWidth: 710, imgHeight: 300, link: list }],
+      }),
       block('GraphicNav', {
         componentStartBgColor: '#fff',
         rowCount: 4,
@@ -37,7 +57,12 @@ designs.DIY_SHOP_POINT_INDEX = {
           entry('签到领积分', '📅', '/app/pages/member/sign_in'),
         ],
       }),
-      block('Text', { text: '热门兑换', font: { size: 16, weight: 'bold' }, more: { text: '更多', link: list }, margin: { top: 0, bottom: 0, both: 4 } }),
+      block('Text', {
+        text: '热门兑换',
+        font: { size: 16, weight: 'bold' },
+        more: { text: '更多', link: list },
+        margin: { top: 0, bottom: 0, both: 4 },
+      }),
       block('ShopExchangeGoods', { num: 6 }),
     ],
   }),

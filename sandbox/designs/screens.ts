@@ -311,11 +311,18 @@ const details = `
   addon/seckill/pages/refund/list 退款列表
   addon/seckill/pages/refund/log 协商记录
 `
-const rows = (text: string) => text.trim().split('\n').map(row => row.trim().split(' ') as [string, string])
+const rows = (text: string) =>
+  text
+    .trim()
+    .split('\n')
+    .map(row => row.trim().split(' ') as [string, string])
 const known = new Map(rows(details).map(([url, name]) => [url.split('?')[0], { url, name }]))
 
 const { pages, subPackages } = pageTable
-const screens = [...pages, ...subPackages.flatMap(({ root, pages: below }) => below.map(page => ({ ...page, path: `${root}/${page.path}` })))]
+const screens = [
+  ...pages,
+  ...subPackages.flatMap(({ root, pages: below }) => below.map(page => ({ ...page, path: `${root}/${page.path}` }))),
+]
 
 const areaNames = rows(areas)
 const areaOf = (path: string) => {
@@ -326,8 +333,10 @@ const areaOf = (path: string) => {
 /** Every page of the app as a link, area by area. */
 export const screenGroups = areaNames.map(([area, title]) => ({
   title,
-  links: screens.filter(({ path }) => areaOf(path) === area).map(({ path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
-    const { url = path, name = '' } = known.get(path) ?? {}
-    return { name: 'DIY_LINK', title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path, url: `/${url}` }
-  }),
+  links: screens
+    .filter(({ path }) => areaOf(path) === area)
+    .map(({ path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
+      const { url = path, name = '' } = known.get(path) ?? {}
+      return { name: 'DIY_LINK', title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path, url: `/${url}` }
+    }),
 }))

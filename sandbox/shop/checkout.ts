@@ -51,7 +51,12 @@ answer<typeof api.getImpulseBuyDetail>('GET /shop_impulse_buy/detail/:id', ({ pa
   const { sku, goods } = findSku(sku_id)!
   return {
     impulse_buy_price,
-    goods: { goods_name: goods.goods_name, goods_image_thumb_big: goods.goods_image.split(','), unit: goods.unit, goods_desc: goods.goods_desc },
+    goods: {
+      goods_name: goods.goods_name,
+      goods_image_thumb_big: goods.goods_image.split(','),
+      unit: goods.unit,
+      goods_desc: goods.goods_desc,
+    },
     sku: { sku_name: sku.sku_name, stock: sku.stock },
   }
 })
@@ -71,16 +76,21 @@ function exchange(member: Member, order: Record<string, any>) {
   const delivery_money = toFen(delivery.delivery_type === 'local_delivery' ? 6 : 0)
   const calculation: api.ExchangeCalculation = {
     order_key: randomKey(),
-    goods_data: Object.fromEntries(lines.map(({ goods, sku, point, price, num }) => [sku.sku_id, {
-      goods_id: goods.goods_id,
-      sku_id: sku.sku_id,
-      goods: { goods_name: goods.goods_name, label_ids: goods.label_ids },
-      sku_image: goods.goods_image,
-      sku_name: sku.sku_name,
-      exchange_info: { point },
-      price,
-      num,
-    }])),
+    goods_data: Object.fromEntries(
+      lines.map(({ goods, sku, point, price, num }) => [
+        sku.sku_id,
+        {
+          goods_id: goods.goods_id,
+          sku_id: sku.sku_id,
+          goods: { goods_name: goods.goods_name, label_ids: goods.label_ids },
+          sku_image: goods.goods_image,
+          sku_name: sku.sku_name,
+          exchange_info: { point },
+          price,
+          num,
+        },
+      ]),
+    ),
     basic: {
       point_sum: lines.reduce((sum, { point, num }) => sum + point * num, 0),
       goods_money: fromFen(goods_money),
@@ -93,7 +103,10 @@ function exchange(member: Member, order: Record<string, any>) {
   }
   return { calculation, lines }
 }
-answer<typeof api.calculateExchangeOrder>('GET /shop/exchange_order/calculate', ({ member, params }) => exchange(member, params).calculation)
+answer<typeof api.calculateExchangeOrder>(
+  'GET /shop/exchange_order/calculate',
+  ({ member, params }) => exchange(member, params).calculation,
+)
 answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ member, params }) => {
   const made = madeOrder(member, params as OrderRequest)
   if (made) return reply(made)
@@ -104,12 +117,23 @@ answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ me
   const order = addOrder({
     member_id: member.member_id,
     trade_type: 'shop',
-    goods: lines.map(one => ({ ...orderGoods(one.sku.sku_id, one.num), price: one.price, goods_money: fromFen(toFen(one.price) * one.num), extend: { point: one.point } })),
+    goods: lines.map(one => ({
+      ...orderGoods(one.sku.sku_id, one.num),
+      price: one.price,
+      goods_money: fromFen(toFen(one.price) * one.num),
+      extend: { point: one.point },
+    })),
     goods_money: basic.goods_money,
     delivery_money: basic.delivery_money,
     discount_money: basic.discount_money,
     order_money: basic.order_money,
-    more: { ...receiverOf(member, calculation, params), activity_type: 'exchange', activity_type_name: '积分兑换', relate_id: lines[0].id, point },
+    more: {
+      ...receiverOf(member, calculation, params),
+      activity_type: 'exchange',
+      activity_type_name: '积分兑换',
+      relate_id: lines[0].id,
+      point,
+    },
   })
   member.point -= point
   for (const { sku, num } of lines) sku.stock -= num

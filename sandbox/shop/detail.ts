@@ -11,29 +11,41 @@ import { video } from '../video'
 
 // ---- a goods item ----
 
-const isKept = (member_id: number | undefined, goods_id: number) => favourites.list.some(one => one.member_id === member_id && one.goods_id === goods_id)
+const isKept = (member_id: number | undefined, goods_id: number) =>
+  favourites.list.some(one => one.member_id === member_id && one.goods_id === goods_id)
 
-answer<typeof goodsApi.getGoodsDetail>('GET /shop/goods/detail', ({ member, params: { goods_id, sku_id, type } }) => {
-  const found = goods_id ? findGoods(goods_id)?.detail : findSku(sku_id)
-  if (!found) return []
-  const { goods, skuList, goodsSpec, service, label_info, discount_info } = found
-  const newcomer_price = type === 'newcomer_discount' ? newcomerPrices[goods.goods_id] : undefined
-  return {
-    ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]),
-    goods: goods.goods_id === 101 ? { ...goods, goods_video: video, goods_brand: { brand_name: '岚山', color_json: { text_color: '#fff', bg_color: '#0a9e94' } } } : goods,
-    skuList,
-    goodsSpec,
-    service,
-    label_info,
-    discount_info,
-    type: type === 'newcomer_discount' && !newcomer_price ? '' : type,
-    newcomer_price,
-    is_collect: isKept(member?.member_id, goods.goods_id),
-    diy_detail_info: designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
-  }
-}, { visitor: true })
-answer<typeof collectGoods>(`POST /${endpoints.collectGoods}`, ({ member: { member_id }, params }) => {
-  const goods_id = Number(params.goods_id)
-  demand(findGoods(goods_id), '商品不存在')
-  if (!isKept(member_id, goods_id)) favourites.list.unshift({ member_id, goods_id })
-}, { msg: '收藏成功' })
+answer<typeof goodsApi.getGoodsDetail>(
+  'GET /shop/goods/detail',
+  ({ member, params: { goods_id, sku_id, type } }) => {
+    const found = goods_id ? findGoods(goods_id)?.detail : findSku(sku_id)
+    if (!found) return []
+    const { goods, skuList, goodsSpec, service, label_info, discount_info } = found
+    const newcomer_price = type === 'newcomer_discount' ? newcomerPrices[goods.goods_id] : undefined
+    return {
+      ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]),
+      goods:
+        goods.goods_id === 101
+          ? { ...goods, goods_video: video, goods_brand: { brand_name: '岚山', color_json: { text_color: '#fff', bg_color: '#0a9e94' } } }
+          : goods,
+      skuList,
+      goodsSpec,
+      service,
+      label_info,
+      discount_info,
+      type: type === 'newcomer_discount' && !newcomer_price ? '' : type,
+      newcomer_price,
+      is_collect: isKept(member?.member_id, goods.goods_id),
+      diy_detail_info: designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
+    }
+  },
+  { visitor: true },
+)
+answer<typeof collectGoods>(
+  `POST /${endpoints.collectGoods}`,
+  ({ member: { member_id }, params }) => {
+    const goods_id = Number(params.goods_id)
+    demand(findGoods(goods_id), '商品不存在')
+    if (!isKept(member_id, goods_id)) favourites.list.unshift({ member_id, goods_id })
+  },
+  { msg: '收藏成功' },
+)

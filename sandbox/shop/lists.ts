@@ -14,17 +14,31 @@ const asIds = (ids: unknown) => (ids ? Object.values(ids as object) : []).map(Nu
 
 // ---- goods ----
 
-answer<typeof api.getShopGoodsPage>(`GET /${endpoints.shopGoods}`, ({ member, params: { tag, coupon_id, goods_name = '', order, sort }, page }) => {
-  const coupon = coupons.kinds.find(({ id }) => id === Number(coupon_id))
-  const chosen = tag ? (tags[tag] ?? []).map(id => findGoods(id)!) : onSale()
-  const found = chosen.filter(({ detail: { goods } }) => goods.goods_name.includes(goods_name.trim()) && (!coupon || holdsFor(coupon, goods.goods_id)))
-  return page(sorted(found, order, sort).map(goods => shelved(goods, !!member)))
-}, { visitor: true })
-answer<typeof goodsApi.getGoodsComponents>('GET /shop/goods/components', ({ member, params: { num, goods_category, goods_ids } }) => {
-  const chosen = asIds(goods_ids)
-  const found = chosen.length ? chosen.flatMap(id => findGoods(id) ?? []) : onSale().filter(isIn(goods_category)).slice(0, Number(num || 10))
-  return found.map(goods => shelved(goods, !!member))
-}, { visitor: true })
+answer<typeof api.getShopGoodsPage>(
+  `GET /${endpoints.shopGoods}`,
+  ({ member, params: { tag, coupon_id, goods_name = '', order, sort }, page }) => {
+    const coupon = coupons.kinds.find(({ id }) => id === Number(coupon_id))
+    const chosen = tag ? (tags[tag] ?? []).map(id => findGoods(id)!) : onSale()
+    const found = chosen.filter(
+      ({ detail: { goods } }) => goods.goods_name.includes(goods_name.trim()) && (!coupon || holdsFor(coupon, goods.goods_id)),
+    )
+    return page(sorted(found, order, sort).map(goods => shelved(goods, !!member)))
+  },
+  { visitor: true },
+)
+answer<typeof goodsApi.getGoodsComponents>(
+  'GET /shop/goods/components',
+  ({ member, params: { num, goods_category, goods_ids } }) => {
+    const chosen = asIds(goods_ids)
+    const found = chosen.length
+      ? chosen.flatMap(id => findGoods(id) ?? [])
+      : onSale()
+          .filter(isIn(goods_category))
+          .slice(0, Number(num || 10))
+    return found.map(goods => shelved(goods, !!member))
+  },
+  { visitor: true },
+)
 answer<typeof goodsApi.getGoodsCategoryTree>('GET /shop/goods/category/tree', categoryTree, { visitor: true })
 
 /** The operator chooses how categories and the search look. */
@@ -38,7 +52,10 @@ answer<typeof api.getSearchConfig>('GET /shop/goods/config/search', () => listSe
 // ---- favourites and what was looked at ----
 
 const kept = (goods_id: number) => {
-  const { goods, skuList: [sku] } = findGoods(goods_id)!.detail
+  const {
+    goods,
+    skuList: [sku],
+  } = findGoods(goods_id)!.detail
   return {
     goods_id,
     goods_name: goods.goods_name,
@@ -50,17 +67,25 @@ const kept = (goods_id: number) => {
   }
 }
 answer<typeof api.getGoodsCollect>('GET /shop/goods/collect', ({ member, page }) =>
-  page(favourites.list.filter(one => one.member_id === member.member_id).map(one => kept(one.goods_id))))
-answer<typeof api.cancelGoodsCollect>('PUT /shop/goods/collect', ({ member, params }) => {
-  const gone = asIds(params.goods_ids)
-  favourites.list = favourites.list.filter(one => one.member_id !== member.member_id || !gone.includes(one.goods_id))
-}, { msg: '已取消收藏' })
+  page(favourites.list.filter(one => one.member_id === member.member_id).map(one => kept(one.goods_id))),
+)
+answer<typeof api.cancelGoodsCollect>(
+  'PUT /shop/goods/collect',
+  ({ member, params }) => {
+    const gone = asIds(params.goods_ids)
+    favourites.list = favourites.list.filter(one => one.member_id !== member.member_id || !gone.includes(one.goods_id))
+  },
+  { msg: '已取消收藏' },
+)
 
 answer<typeof api.getGoodsBrowse>('GET /shop/goods/browse', ({ member, params, page }) => {
   const [from = '', to = '9'] = Object.values(params.date ?? {}) as string[]
   const isMeant = (time: string) => time >= from && time <= `${to} 24`
-  return page(browsed.list.filter(one => one.member_id === member.member_id && isMeant(one.browse_time))
-    .map(({ goods_id, browse_time }) => ({ ...kept(goods_id), browse_time })))
+  return page(
+    browsed.list
+      .filter(one => one.member_id === member.member_id && isMeant(one.browse_time))
+      .map(({ goods_id, browse_time }) => ({ ...kept(goods_id), browse_time })),
+  )
 })
 answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, params }) => lookAt(member.member_id, Number(params.goods_id)))
 answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, params }) => {
@@ -70,64 +95,139 @@ answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, par
 
 // ---- newcomers ----
 
-const newcomerGoods = () => Object.entries(newcomerPrices).map(([id, newcomer_price]) => {
-  const { goods, skuList: [{ sku_id, sku_image }] } = findGoods(id)!.detail
-  return { sku_id, sku_image, newcomer_price, goods: { goods_name: goods.goods_name, goods_cover: goods.goods_cover_thumb_mid } }
-})
-answer<typeof api.getNewcomerComponents>('GET /shop/newcomer/goods/components', ({ member, params: { limit, sku_ids } }) => {
-  const chosen = asIds(sku_ids)
-  const goods_list = newcomerGoods().filter(({ sku_id }) => !chosen.length || chosen.includes(sku_id)).slice(0, Number(limit) || undefined)
-  return { validity_time: newcomerEnd(member?.member_id), goods_list }
-}, { visitor: true })
-answer<typeof api.getNewcomerConfig>('GET /shop/newcomer/config', () => ({
-  active_status: newcomers.active_status,
-  banner_list: [{ imageUrl: picture('banner', '🧧🎁', '新人专享', '首单低至一分钱'), toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' } }],
-  active_desc: '注册后三天内，每件商品可按新人价购买一件。\n超出一件的部分按平时的价格计算。\n新人价不与限时折扣叠加，可使用优惠券。\n取消订单后，新人资格在有效期内恢复。',
-}), { visitor: true })
-answer<typeof api.getNewcomerGoods>('GET /shop/newcomer/goods', ({ member, page }) => ({
-  ...page(newcomerGoods().map(({ sku_id, newcomer_price, goods }) => ({ ...goods, goods_cover_thumb_mid: goods.goods_cover, goodsSku: { sku_id, newcomer_price } }))),
-  validity_time: newcomerEnd(member?.member_id),
-}), { visitor: true })
+const newcomerGoods = () =>
+  Object.entries(newcomerPrices).map(([id, newcomer_price]) => {
+    const {
+      goods,
+      skuList: [{ sku_id, sku_image }],
+    } = findGoods(id)!.detail
+    return { sku_id, sku_image, newcomer_price, goods: { goods_name: goods.goods_name, goods_cover: goods.goods_cover_thumb_mid } }
+  })
+answer<typeof api.getNewcomerComponents>(
+  'GET /shop/newcomer/goods/components',
+  ({ member, params: { limit, sku_ids } }) => {
+    const chosen = asIds(sku_ids)
+    const goods_list = newcomerGoods()
+      .filter(({ sku_id }) => !chosen.length || chosen.includes(sku_id))
+      .slice(0, Number(limit) || undefined)
+    return { validity_time: newcomerEnd(member?.member_id), goods_list }
+  },
+  { visitor: true },
+)
+answer<typeof api.getNewcomerConfig>(
+  'GET /shop/newcomer/config',
+  () => ({
+    active_status: newcomers.active_status,
+    banner_list: [
+      {
+        imageUrl: picture('banner', '🧧🎁', '新人专享', '首单低至一分钱'),
+        toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' },
+      },
+    ],
+    active_desc:
+      '注册后三天内，每件商品可按新人价购买一件。\n超出一件的部分按平时的价格计算。\n新人价不与限时折扣叠加，可使用优惠券。\n取消订单后，新人资格在有效期内恢复。',
+  }),
+  { visitor: true },
+)
+answer<typeof api.getNewcomerGoods>(
+  'GET /shop/newcomer/goods',
+  ({ member, page }) => ({
+    ...page(
+      newcomerGoods().map(({ sku_id, newcomer_price, goods }) => ({
+        ...goods,
+        goods_cover_thumb_mid: goods.goods_cover,
+        goodsSku: { sku_id, newcomer_price },
+      })),
+    ),
+    validity_time: newcomerEnd(member?.member_id),
+  }),
+  { visitor: true },
+)
 
 // ---- rankings ----
 
-answer<typeof api.getRankConfig>('GET /shop/rank/getRankConfig', () => ({
-  rank_images: picture('banner', '🏆🥇', '岚栖榜单', '大家都在买的好物'),
-  select_color: '#ffffff',
-  no_color: '#8a4b1f',
-  select_bg_color_start: '#ff7a45',
-  select_bg_color_end: '#ff2e2e',
-  rank_remark: '榜单每天更新一次，按近三十天的销量排列。\n小编精选由岚栖买手亲自试用后推荐。',
-}), { visitor: true })
-answer<typeof api.getRankings>('GET /shop/rank', () => rankings.list.map(({ rank_id, name, goods_source }) => ({ rank_id, name, goods_source })), { visitor: true })
-answer<typeof api.getRankedGoods>('GET /shop/rank/goods', ({ member, params, page }) => {
-  const ranking = rankings.list.find(one => one.rank_id === Number(params.rank_id)) ?? refuse('榜单不存在')
-  return page(ranked(ranking).map((goods, place) => {
-    const { goods_id, goods_name, goods_cover, price, show_type = '', goods_label_name } = shelved(goods, !!member)
-    const brand_name = place % 3 ? '' : '岚栖'
-    return {
-      goods_id, goods_name, goods_cover_thumb_mid: goods_cover, goods_label_name, rank_num: place + 1, goodsSku: { price, show_type },
-      goods_brand: brand_name ? { brand_name, color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' } } : undefined,
-    }
-  }))
-}, { visitor: true })
+answer<typeof api.getRankConfig>(
+  'GET /shop/rank/getRankConfig',
+  () => ({
+    rank_images: picture('banner', '🏆🥇', '岚栖榜单', '大家都在买的好物'),
+    select_color: '#ffffff',
+    no_color: '#8a4b1f',
+    select_bg_color_start: '#ff7a45',
+    select_bg_color_end: '#ff2e2e',
+    rank_remark: '榜单每天更新一次，按近三十天的销量排列。\n小编精选由岚栖买手亲自试用后推荐。',
+  }),
+  { visitor: true },
+)
+answer<typeof api.getRankings>(
+  'GET /shop/rank',
+  () => rankings.list.map(({ rank_id, name, goods_source }) => ({ rank_id, name, goods_source })),
+  { visitor: true },
+)
+answer<typeof api.getRankedGoods>(
+  'GET /shop/rank/goods',
+  ({ member, params, page }) => {
+    const ranking = rankings.list.find(one => one.rank_id === Number(params.rank_id)) ?? refuse('榜单不存在')
+    return page(
+      ranked(ranking).map((goods, place) => {
+        const { goods_id, goods_name, goods_cover, price, show_type = '', goods_label_name } = shelved(goods, !!member)
+        const brand_name = place % 3 ? '' : '岚栖'
+        return {
+          goods_id,
+          goods_name,
+          goods_cover_thumb_mid: goods_cover,
+          goods_label_name,
+          rank_num: place + 1,
+          goodsSku: { price, show_type },
+          goods_brand: brand_name ? { brand_name, color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' } } : undefined,
+        }
+      }),
+    )
+  },
+  { visitor: true },
+)
 
 // ---- discounts ----
 
-answer<typeof api.getDiscountBanners>('GET /shop/discount/config', () => [
-  { imageUrl: picture('banner', '🏷️⏰', '限时折扣', '好物低至五折，卖完即止'), toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' } },
-  { imageUrl: picture('banner', '🎧⌨️', '数码周末', '装备焕新，直降百元') },
-], { visitor: true })
-answer<typeof api.getDiscounts>('GET /shop/discount', () => discounts.list.map(({ discount_id, remark, status, status_name }) => ({ discount_id, remark, status, status_name })), { visitor: true })
-answer<typeof api.getDiscountGoods>('GET /shop/discount/goods', ({ params, page }) => {
-  const { status, status_name, goods } = discounts.list.find(one => one.discount_id === Number(params.discount_id)) ?? refuse('活动不存在')
-  return page(goods.map((id, place) => {
-    const { goods: { goods_name, sub_title, goods_cover_thumb_mid }, label_info } = findGoods(id)!.detail
-    const isSoldOut = status === 'active' && place === 4
-    return {
-      goods_name, sub_title, goods_cover_thumb_mid, goods_cover: goods_cover_thumb_mid, goods_label_name: label_info, goodsSku: discountOf(findGoods(id)!),
-      discount_status: isSoldOut ? 'end' : status,
-      discount_status_name: isSoldOut ? '已抢光' : status_name,
-    }
-  }))
-}, { visitor: true })
+answer<typeof api.getDiscountBanners>(
+  'GET /shop/discount/config',
+  () => [
+    {
+      imageUrl: picture('banner', '🏷️⏰', '限时折扣', '好物低至五折，卖完即止'),
+      toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' },
+    },
+    { imageUrl: picture('banner', '🎧⌨️', '数码周末', '装备焕新，直降百元') },
+  ],
+  { visitor: true },
+)
+answer<typeof api.getDiscounts>(
+  'GET /shop/discount',
+  () => discounts.list.map(({ discount_id, remark, status, status_name }) => ({ discount_id, remark, status, status_name })),
+  { visitor: true },
+)
+answer<typeof api.getDiscountGoods>(
+  'GET /shop/discount/goods',
+  ({ params, page }) => {
+    const { status, status_name, goods } =
+      discounts.list.find(one => one.discount_id === Number(params.discount_id)) ?? refuse('活动不存在')
+    return page(
+      goods.map((id, place) => {
+        const {
+          goods: { goods_name, sub_title, goods_cover_thumb_mid },
+          label_info,
+        } = findGoods(id)!.detail
+        const isSoldOut = status === 'active' && place === 4
+        return {
+          goods_name,
+          sub_title,
+          goods_cover_thumb_mid,
+          goods_cover: goods_cover_thumb_mid,
+          goods_label_name: label_info,
+          goodsSku: discountOf(findGoods(id)!),
+          discount_status: isSoldOut ? 'end' : status,
+          discount_status_name: isSoldOut ? '已抢光' : status_name,
+        }
+      }),
+    )
+  },
+  { visitor: true },
+)

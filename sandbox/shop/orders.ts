@@ -19,10 +19,15 @@ import { listedOrder, ordersOf, ownOrder, parcelsOf, statusNames, wholeOrder } f
 // ---- orders ----
 
 answer<typeof api.getShopOrderStatus>('GET /shop/order/status', () =>
-  Object.fromEntries(Object.entries(statusNames).map(([status, name]) => [status, { name, status: status as api.OrderStatus }])))
+  Object.fromEntries(Object.entries(statusNames).map(([status, name]) => [status, { name, status: status as api.OrderStatus }])),
+)
 answer<typeof api.getShopOrderList>('GET /shop/order', ({ member, params: { status, activity_type }, page }) =>
-  page(ordersOf(member).filter(order =>
-    (!status || order.status === status) && (!activity_type || order.more.activity_type === activity_type)).map(listedOrder)))
+  page(
+    ordersOf(member)
+      .filter(order => (!status || order.status === status) && (!activity_type || order.more.activity_type === activity_type))
+      .map(listedOrder),
+  ),
+)
 answer<typeof members.getShopOrderNum>('GET /shop/order/num', ({ member }) => {
   const own = ordersOf(member)
   const count = (status: string) => own.filter(order => order.status === status).length
@@ -37,7 +42,14 @@ answer<typeof members.getShopOrderNum>('GET /shop/order/num', ({ member }) => {
 answer<typeof api.getShopOrderDetail>('GET /shop/order/:id{[0-9]+}', ({ member, params }) => {
   const order = ownOrder(member, params.id)
   const { relate_id, form_record_id, coupon_money = '0.00', manjian_discount_money = '0.00' } = order.more
-  return { ...wholeOrder(order), order_goods: listedOrder(order).order_goods, relate_id, form_record_id, coupon_money, manjian_discount_money }
+  return {
+    ...wholeOrder(order),
+    order_goods: listedOrder(order).order_goods,
+    relate_id,
+    form_record_id,
+    coupon_money,
+    manjian_discount_money,
+  }
 })
 answer<typeof api.closeShopOrder>('PUT /shop/order/close/:id', ({ member, params }) => {
   const order = ownOrder(member, params.id)
@@ -65,14 +77,19 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
     sub_delivery_type: parcel.sub_delivery_type,
     company: { company_name: isExpress ? '岚山速运' : '' },
     express_number: isExpress ? `LS${id}0086` : '',
-    traces: { success: isExpress ? 1 : 0, list: steps.map((remark, step) => ({ remark, datetime: dateText(paid + Math.round(way * (1 - step / 4))) })) },
+    traces: {
+      success: isExpress ? 1 : 0,
+      list: steps.map((remark, step) => ({ remark, datetime: dateText(paid + Math.round(way * (1 - step / 4))) })),
+    },
   }
 })
 
 // ---- codes that are shown in the store ----
 
 answer<typeof codes.getVerifyCodes>(`GET /${endpoints.verifyCodes}`, ({ member, params: { order_id, order_goods_id } }) => {
-  const order = order_id ? ownOrder(member, order_id) : ordersOf(member).find(({ goods }) => goods.some(line => line.order_goods_id === Number(order_goods_id)))
+  const order = order_id
+    ? ownOrder(member, order_id)
+    : ordersOf(member).find(({ goods }) => goods.some(line => line.order_goods_id === Number(order_goods_id)))
   demand(order?.pay, '订单尚未支付')
   const code = String(20000000 + order.order_id)
   if (!verify.tickets.some(one => one.code === code)) {
@@ -91,7 +108,10 @@ answer<typeof codes.getVerifyCodes>(`GET /${endpoints.verifyCodes}`, ({ member, 
 })
 let writer: Promise<unknown> | undefined
 server.get('/upload/code/:code', async c => {
-  writer ??= prepareZXingModule({ overrides: { wasmBinary: readFileSync(createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm')) }, fireImmediately: true })
+  writer ??= prepareZXingModule({
+    overrides: { wasmBinary: readFileSync(createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm')) },
+    fireImmediately: true,
+  })
   await writer
   const { svg } = await writeBarcode(c.req.param('code'), { format: 'QRCode' })
   return c.body(svg, 200, { 'content-type': 'image/svg+xml' })
@@ -100,48 +120,85 @@ server.get('/upload/code/:code', async c => {
 // ---- what buyers say ----
 
 answer<typeof api.getEvaluateConfig>('GET /shop/goods/evaluate/config', () => ({ evaluate_is_show: 1, is_evaluate: 1 }), { visitor: true })
-answer<typeof goodsApi.getGoodsEvaluateSummary>('GET /shop/goods/evaluate/list', ({ params }) => {
-  const found = evaluations.list.filter(one => one.goods_id === Number(params.goods_id))
-  return { count: found.length, list: found.slice(0, 3) }
-}, { visitor: true })
-answer<typeof evaluating.getGoodsEvaluateList>(`GET /${endpoints.goodsEvaluations}`, ({ params: { goods_id, scores }, page }) => {
-  const wanted = Object.values(scores || {}).map(Number)
-  return page(evaluations.list.filter(one => (!goods_id || one.goods_id === Number(goods_id)) && (!wanted.length || wanted.includes(one.scores))))
-}, { visitor: true })
+answer<typeof goodsApi.getGoodsEvaluateSummary>(
+  'GET /shop/goods/evaluate/list',
+  ({ params }) => {
+    const found = evaluations.list.filter(one => one.goods_id === Number(params.goods_id))
+    return { count: found.length, list: found.slice(0, 3) }
+  },
+  { visitor: true },
+)
+answer<typeof evaluating.getGoodsEvaluateList>(
+  `GET /${endpoints.goodsEvaluations}`,
+  ({ params: { goods_id, scores }, page }) => {
+    const wanted = Object.values(scores || {}).map(Number)
+    return page(
+      evaluations.list.filter(one => (!goods_id || one.goods_id === Number(goods_id)) && (!wanted.length || wanted.includes(one.scores))),
+    )
+  },
+  { visitor: true },
+)
 answer<typeof evaluating.getOrderEvaluate>(`GET /${endpoints.orderEvaluations}/:id`, ({ member, params }) =>
   ownOrder(member, params.id).goods.flatMap(line =>
-    evaluations.list.filter(one => one.order_goods_id === line.order_goods_id).map(one => ({ ...one, order_goods: { ...line, goods_image_thumb_mid: line.sku_image } }))))
-answer<typeof evaluating.addOrderEvaluate>(`POST /${endpoints.orderEvaluations}`, ({ member, params }) => {
-  const entries = Object.values(params.evaluate_array ?? []) as evaluating.EvaluationEntry[]
-  demand(entries.length, '请选择要评价的商品')
-  const told = entries.map(({ order_id, order_goods_id, content, images, scores, is_anonymous }) => {
-    const order = ownOrder(member, order_id)
-    const line = order.goods.find(one => one.order_goods_id === order_goods_id)
-    demand(line && order.status === '5', '订单完成后才能评价')
-    demand(!order.more.is_evaluate, '该订单已评价')
-    demand(content?.trim(), '请输入你的评价')
-    const isHidden = is_anonymous === '1'
-    return {
-      order,
-      evaluation: {
-        goods_id: line.goods_id, order_goods_id, scores, content, explain_first: '', image_mid: images, images, create_time: dateText(daysAgo(0)),
-        member_name: isHidden ? '匿名用户' : member.nickname, member_head: isHidden ? '' : member.headimg,
-      },
-    }
-  })
-  evaluations.list.unshift(...told.map(({ evaluation }) => evaluation))
-  for (const { order } of told) order.more.is_evaluate = 1
-}, { msg: '评价成功' })
+    evaluations.list
+      .filter(one => one.order_goods_id === line.order_goods_id)
+      .map(one => ({ ...one, order_goods: { ...line, goods_image_thumb_mid: line.sku_image } })),
+  ),
+)
+answer<typeof evaluating.addOrderEvaluate>(
+  `POST /${endpoints.orderEvaluations}`,
+  ({ member, params }) => {
+    const entries = Object.values(params.evaluate_array ?? []) as evaluating.EvaluationEntry[]
+    demand(entries.length, '请选择要评价的商品')
+    const told = entries.map(({ order_id, order_goods_id, content, images, scores, is_anonymous }) => {
+      const order = ownOrder(member, order_id)
+      const line = order.goods.find(one => one.order_goods_id === order_goods_id)
+      demand(line && order.status === '5', '订单完成后才能评价')
+      demand(!order.more.is_evaluate, '该订单已评价')
+      demand(content?.trim(), '请输入你的评价')
+      const isHidden = is_anonymous === '1'
+      return {
+        order,
+        evaluation: {
+          goods_id: line.goods_id,
+          order_goods_id,
+          scores,
+          content,
+          explain_first: '',
+          image_mid: images,
+          images,
+          create_time: dateText(daysAgo(0)),
+          member_name: isHidden ? '匿名用户' : member.nickname,
+          member_head: isHidden ? '' : member.headimg,
+        },
+      }
+    })
+    evaluations.list.unshift(...told.map(({ evaluation }) => evaluation))
+    for (const { order } of told) order.more.is_evaluate = 1
+  },
+  { msg: '评价成功' },
+)
 
 // ---- goods for points ----
 
-answer<typeof exchanges.getExchangeGoodsList>('GET /shop/exchange', ({ params: { names = '', order, sort }, page }) => {
-  const found = exchange.goods.map(listedExchange).filter(one => one.names.includes(names.trim()))
-  const value = (one: exchanges.ExchangeGoodsItem) => (order === 'price' ? one.point : one.total_exchange_num)
-  return page(sort ? found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : found)
-}, { visitor: true })
-answer<typeof exchanges.getExchangeGoods>(`GET /${endpoints.exchangeGoods}`, ({ params }) => {
-  const found = findExchange(params.id)
-  const { goods, skuList: [{ sku_id, sku_name, stock }] } = found.goods.detail
-  return { ...listedExchange(found), sku_id, sku_name, stock, goods_image: goods.goods_image, goods_desc: goods.goods_desc }
-}, { visitor: true })
+answer<typeof exchanges.getExchangeGoodsList>(
+  'GET /shop/exchange',
+  ({ params: { names = '', order, sort }, page }) => {
+    const found = exchange.goods.map(listedExchange).filter(one => one.names.includes(names.trim()))
+    const value = (one: exchanges.ExchangeGoodsItem) => (order === 'price' ? one.point : one.total_exchange_num)
+    return page(sort ? found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : found)
+  },
+  { visitor: true },
+)
+answer<typeof exchanges.getExchangeGoods>(
+  `GET /${endpoints.exchangeGoods}`,
+  ({ params }) => {
+    const found = findExchange(params.id)
+    const {
+      goods,
+      skuList: [{ sku_id, sku_name, stock }],
+    } = found.goods.detail
+    return { ...listedExchange(found), sku_id, sku_name, stock, goods_image: goods.goods_image, goods_desc: goods.goods_desc }
+  },
+  { visitor: true },
+)

@@ -24,7 +24,20 @@ const home: Address = {
 export const addresses = seeded(() => ({
   list: [
     { ...home },
-    { ...home, id: 2, name: '林爷爷', mobile: '13900001111', city_id: 330600, district_id: 330602, area: '浙江省绍兴市越城区', address: '鲁迅中路 18 号', full_address: '浙江省绍兴市越城区鲁迅中路 18 号', lat: '', lng: '', is_default: 0 },
+    {
+      ...home,
+      id: 2,
+      name: '林爷爷',
+      mobile: '13900001111',
+      city_id: 330600,
+      district_id: 330602,
+      area: '浙江省绍兴市越城区',
+      address: '鲁迅中路 18 号',
+      full_address: '浙江省绍兴市越城区鲁迅中路 18 号',
+      lat: '',
+      lng: '',
+      is_default: 0,
+    },
   ] as Address[],
 }))
 
@@ -34,9 +47,16 @@ export const addressesOf = ({ member_id }: Member) =>
 export const ownAddress = (member: Member, id: unknown): Address =>
   addressesOf(member).find(address => address.id === Number(id)) ?? refuse('收货地址不存在')
 
-export function saveAddress(member: Member, { name, mobile, address, ...form }: Record<string, any>, id = Math.max(0, ...addresses.list.map(one => one.id)) + 1) {
+export function saveAddress(
+  member: Member,
+  { name, mobile, address, ...form }: Record<string, any>,
+  id = Math.max(0, ...addresses.list.map(one => one.id)) + 1,
+) {
   demand(name && address && /^1[3-9]\d{9}$/.test(mobile), '请填写完整的收货地址')
   if (Number(form.is_default)) for (const other of addressesOf(member)) other.is_default = 0
-  addresses.list = [...addresses.list.filter(one => one.id !== id), { ...form, name, mobile, address, id, member_id: member.member_id } as Address]
+  addresses.list = [
+    ...addresses.list.filter(one => one.id !== id),
+    { ...form, name, mobile, address, id, member_id: member.member_id } as Address,
+  ]
   return { id }
 }

@@ -39,8 +39,10 @@ interface Work {
   /** Until it has ended: when that will be, and what was paid. */
   due?: { time: number; payment: Payment }
 }
-export const begin = (member: Member, points: number, seconds: number) =>
-  ({ member_id: member.member_id, due: { payment: pay(member, points), time: Date.now() + (process.env.VITEST ? 0 : seconds * 1000) } })
+export const begin = (member: Member, points: number, seconds: number) => ({
+  member_id: member.member_id,
+  due: { payment: pay(member, points), time: Date.now() + (process.env.VITEST ? 0 : seconds * 1000) },
+})
 
 /** Once its time has come: true when it went well. */
 function end(work: Work): boolean | undefined {
@@ -57,7 +59,11 @@ export interface Picture extends Work, Omit<ImageJob, 'images'> {
   /** Made for a video: it stands among no works. */
   isStoryboard?: boolean
 }
-export function addPicture(member: Member, points: number, asked: { prompt: string; image_urls: string[]; model_id_name?: string; isStoryboard?: boolean }) {
+export function addPicture(
+  member: Member,
+  points: number,
+  asked: { prompt: string; image_urls: string[]; model_id_name?: string; isStoryboard?: boolean },
+) {
   const id = Math.max(0, ...ai.pictures.map(one => one.id)) + 1
   ai.pictures.unshift({
     ...begin(member, points, 5),
@@ -90,7 +96,8 @@ export function pictureNow(work: Picture, origin: string): ImageJob {
 }
 export function videoNow(work: Video): Video {
   const isGood = end(work)
-  if (isGood) Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: work.thumbnail_url || stillOf(work.id) })
+  if (isGood)
+    Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: work.thumbnail_url || stillOf(work.id) })
   if (isGood === false) Object.assign(work, { state: 2, state_text: reason })
   return work
 }
@@ -113,27 +120,31 @@ const made = `
   508|1|15|女士风衣|秋天的街角，风衣随步伐扬起，落叶在脚边打转
   507|1|10||茶杯里升起的热气，慢慢变成远山的形状
 `
-const seedVideos = () => made.trim().split('\n').map((row, at): Video => {
-  const [first_id, state, seconds, product_name, prompt] = row.trim().split('|')
-  const isDone = state === '1'
-  const id = 521 - at
-  return {
-    id,
-    member_id: 1001,
-    first_id: Number(first_id),
-    state: Number(state),
-    state_text: isDone ? '生成成功' : reason,
-    prompt,
-    product_name,
-    duration: Number(seconds),
-    file_url: isDone ? video : '',
-    // The result of one was not fetched whole.
-    thumbnail_url: isDone && id !== 507 ? stillOf(id) : '',
-    task_id: `task_01k${id}f8zq`,
-    create_time: dateText(daysAgo(at) - 600),
-    ...(state === '0' && { state_text: '生成中', due: { time: Date.now() + 600000, payment: { points: 60, vouchers: 0, free: 0 } } }),
-  }
-})
+const seedVideos = () =>
+  made
+    .trim()
+    .split('\n')
+    .map((row, at): Video => {
+      const [first_id, state, seconds, product_name, prompt] = row.trim().split('|')
+      const isDone = state === '1'
+      const id = 521 - at
+      return {
+        id,
+        member_id: 1001,
+        first_id: Number(first_id),
+        state: Number(state),
+        state_text: isDone ? '生成成功' : reason,
+        prompt,
+        product_name,
+        duration: Number(seconds),
+        file_url: isDone ? video : '',
+        // The result of one was not fetched whole.
+        thumbnail_url: isDone && id !== 507 ? stillOf(id) : '',
+        task_id: `task_01k${id}f8zq`,
+        create_time: dateText(daysAgo(at) - 600),
+        ...(state === '0' && { state_text: '生成中', due: { time: Date.now() + 600000, payment: { points: 60, vouchers: 0, free: 0 } } }),
+      }
+    })
 
 // State, picture, model, prompt; of some also what it was made from.
 const drawn = `
@@ -151,22 +162,26 @@ const drawn = `
   1|🐈|文生图|橘猫坐在书堆上，窗外下雨，插画
   1|🚲|文生图|樱花树下的自行车，胶片感
 `
-const seedPictures = () => drawn.trim().split('\n').map((row, at): Picture => {
-  const [status, emoji, model_id_name, prompt, source] = row.trim().split('|')
-  return {
-    id: 813 - at,
-    member_id: 1001,
-    status: Number(status),
-    result: picture('goods', emoji),
-    image_urls: source ? [picture('goods', source), picture('goods', source, 2)] : [],
-    prompt,
-    model_id_name,
-    point: 5,
-    create_time: dateText(daysAgo(at) - 900),
-    message: status === '2' ? reason : '',
-    ...(status === '0' && { due: { time: Date.now() + 20000, payment: { points: 5, vouchers: 0, free: 0 } } }),
-  }
-})
+const seedPictures = () =>
+  drawn
+    .trim()
+    .split('\n')
+    .map((row, at): Picture => {
+      const [status, emoji, model_id_name, prompt, source] = row.trim().split('|')
+      return {
+        id: 813 - at,
+        member_id: 1001,
+        status: Number(status),
+        result: picture('goods', emoji),
+        image_urls: source ? [picture('goods', source), picture('goods', source, 2)] : [],
+        prompt,
+        model_id_name,
+        point: 5,
+        create_time: dateText(daysAgo(at) - 900),
+        message: status === '2' ? reason : '',
+        ...(status === '0' && { due: { time: Date.now() + 20000, payment: { points: 5, vouchers: 0, free: 0 } } }),
+      }
+    })
 
 export const ai = seeded(() => ({
   freeUses: { 1001: 3 } as Record<number, number>,
@@ -174,5 +189,10 @@ export const ai = seeded(() => ({
   videos: seedVideos(),
   pictures: seedPictures(),
   /** Videos that are made anew in HD: of which one, and when it will be there. */
-  enhanced: Array.from({ length: 12 }, (_, at) => ({ id: 12 - at, member_id: 1001, video: [520, 518, 513, 512, 511, 510][at % 6], time: Date.now() + (at ? -at * 86400000 : 60000) })),
+  enhanced: Array.from({ length: 12 }, (_, at) => ({
+    id: 12 - at,
+    member_id: 1001,
+    video: [520, 518, 513, 512, 511, 510][at % 6],
+    time: Date.now() + (at ? -at * 86400000 : 60000),
+  })),
 }))

@@ -12,7 +12,13 @@ export interface CartLine {
   num: number
 }
 
-const line = (id: number, sku_id: number, num: number): CartLine => ({ id, member_id: 1001, goods_id: Math.floor(sku_id / 10), sku_id, num })
+const line = (id: number, sku_id: number, num: number): CartLine => ({
+  id,
+  member_id: 1001,
+  goods_id: Math.floor(sku_id / 10),
+  sku_id,
+  num,
+})
 
 /** The demo member's cart holds two zones, a line without stock and one that is off sale. */
 export const cart = seeded(() => ({ lines: [line(1, 1010, 1), line(2, 1040, 2), line(3, 1250, 1), line(4, 1230, 1), line(5, 1240, 1)] }))
@@ -34,10 +40,19 @@ export const promotion = {
   rule_json: [
     { limit: 100, is_discount: 1, discount_type: 1, discount_money: 10 },
     {
-      limit: 300, is_discount: 1, discount_type: 1, discount_money: 40, is_free_shipping: 1,
-      is_give_point: 1, point: 50, is_give_balance: 1, balance: 5, is_give_goods: 1,
+      limit: 300,
+      is_discount: 1,
+      discount_type: 1,
+      discount_money: 40,
+      is_free_shipping: 1,
+      is_give_point: 1,
+      point: 50,
+      is_give_balance: 1,
+      balance: 5,
+      is_give_goods: 1,
       goods: [{ goods_id: 108, sku_image: picture('goods', '☕'), goods_name: '不锈钢保温杯 500ml', sku_name: '银色', num: 1 }],
-      is_give_coupon: 1, coupon: [{ num: 1, coupon_name: '满200减20' }],
+      is_give_coupon: 1,
+      coupon: [{ num: 1, coupon_name: '满200减20' }],
     },
   ] as ManjianRule[],
 }

@@ -1,5 +1,12 @@
 import type { ShopCheckoutGoods, ShopOrderCalculation } from '../../src/addon/shop/api/checkout'
-import type { DeliveryType, ImpulseBuyChoice, LocalDeliverySettings, OrderCalculation, OrderRequest, PickupStore } from '../../src/api/checkout'
+import type {
+  DeliveryType,
+  ImpulseBuyChoice,
+  LocalDeliverySettings,
+  OrderCalculation,
+  OrderRequest,
+  PickupStore,
+} from '../../src/api/checkout'
 import { fromFen, toFen } from '../../src/utils/money'
 import { demand, randomKey, seeded } from '../basics'
 import { picture } from '../pictures'
@@ -21,16 +28,36 @@ export const freight: Record<string, number> = { 114: 15, 121: 12 }
 const hours = (start_time: number, end_time: number) => [{ start_time: start_time * 3600, end_time: end_time * 3600 }]
 export const stores: PickupStore[] = [
   {
-    store_id: 1, store_name: '岚栖优选·文三路店', store_mobile: '0571-88001234', full_address: '浙江省杭州市西湖区文三路 100 号', trade_time: '周一至周日 09:00-21:00', distance: 860,
-    time_interval: 60, time_week: ['1', '2', '3', '4', '5', '6', '0'], trade_time_json: hours(9, 21),
+    store_id: 1,
+    store_name: '岚栖优选·文三路店',
+    store_mobile: '0571-88001234',
+    full_address: '浙江省杭州市西湖区文三路 100 号',
+    trade_time: '周一至周日 09:00-21:00',
+    distance: 860,
+    time_interval: 60,
+    time_week: ['1', '2', '3', '4', '5', '6', '0'],
+    trade_time_json: hours(9, 21),
   },
   {
-    store_id: 2, store_name: '岚栖优选·城西银泰店', store_mobile: '0571-88005678', full_address: '浙江省杭州市拱墅区丰潭路 380 号', trade_time: '周末 10:00-12:00 14:00-22:00', distance: 3260,
-    time_interval: 30, time_week: ['6', '0'], trade_time_json: [...hours(10, 12), ...hours(14, 22)],
+    store_id: 2,
+    store_name: '岚栖优选·城西银泰店',
+    store_mobile: '0571-88005678',
+    full_address: '浙江省杭州市拱墅区丰潭路 380 号',
+    trade_time: '周末 10:00-12:00 14:00-22:00',
+    distance: 3260,
+    time_interval: 30,
+    time_week: ['6', '0'],
+    trade_time_json: [...hours(10, 12), ...hours(14, 22)],
   },
 ]
 export const localDelivery = seeded((): LocalDeliverySettings => ({
-  time_is_open: 1, time_type: 0, time_week: '', time_interval: 60, delivery_time: hours(8, 22), most_day: 3, advance_day: 0,
+  time_is_open: 1,
+  time_type: 0,
+  time_week: '',
+  time_interval: 60,
+  delivery_time: hours(8, 22),
+  most_day: 3,
+  advance_day: 0,
 }))
 
 /** Forms that a design asks for with some goods, and with some orders. */
@@ -42,7 +69,11 @@ export const couponRefusal = (coupon: { min_condition_money: string }, goods: nu
   goods < toFen(coupon.min_condition_money) ? `订单商品金额未满${Number(coupon.min_condition_money)}元` : ''
 
 /** Who gets the goods, and how: an order without a choice goes the first way, to the default address. */
-export function deliver(member: Member, order: Record<string, any>, types: Partial<Record<DeliveryType, { name: string }>>): OrderCalculation['delivery'] {
+export function deliver(
+  member: Member,
+  order: Record<string, any>,
+  types: Partial<Record<DeliveryType, { name: string }>>,
+): OrderCalculation['delivery'] {
   const { delivery_type: asked, take_address_id, take_store_id } = order.delivery ?? {}
   const delivery_type = (asked in types ? asked : (Object.keys(types)[0] ?? '')) as DeliveryType | ''
   const address = Number(take_address_id)
@@ -58,7 +89,9 @@ export function deliver(member: Member, order: Record<string, any>, types: Parti
 }
 
 export function calculate(member: Member, order: Record<string, any>) {
-  const chosen = order.cart_ids ? cartLines(member.member_id, Object.values(order.cart_ids)) : (Object.values(order.sku_data ?? {}) as { sku_id: string; num: string }[])
+  const chosen = order.cart_ids
+    ? cartLines(member.member_id, Object.values(order.cart_ids))
+    : (Object.values(order.sku_data ?? {}) as { sku_id: string; num: string }[])
   const lines = chosen.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) }))
   demand(lines.length, '请选择要购买的商品')
   lines.forEach(({ sku_id, num }) => checkNumber(sku_id, num))
@@ -74,12 +107,22 @@ export function calculate(member: Member, order: Record<string, any>) {
   const added = (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(({ impulse_buy_goods_id, num }) => {
     const offer = findAddOn(impulse_buy_goods_id)
     demand(Number(num) <= offer.stock, '商品库存不足')
-    return { ...findSku(offer.sku_id)!, num: Number(num), price: offer.impulse_buy_price, fen: addOnCost(offer, Number(num)), extend: { is_impulse_buy: 1 } }
+    return {
+      ...findSku(offer.sku_id)!,
+      num: Number(num),
+      price: offer.impulse_buy_price,
+      fen: addOnCost(offer, Number(num)),
+      extend: { is_impulse_buy: 1 },
+    }
   })
 
   const delivery = deliver(member, order, Object.assign({}, ...bought.map(one => one.goods.delivery_type_list)))
   const { delivery_type } = delivery
-  const ways: Record<string, number> = { local_delivery: 6, store: 0, express: bought.reduce((sum, one) => sum + (freight[one.goods.goods_id] ?? 0), 0) }
+  const ways: Record<string, number> = {
+    local_delivery: 6,
+    store: 0,
+    express: bought.reduce((sum, one) => sum + (freight[one.goods.goods_id] ?? 0), 0),
+  }
   const delivery_money = toFen(ways[delivery_type])
 
   const total = totalOf(lines)
@@ -101,15 +144,23 @@ export function calculate(member: Member, order: Record<string, any>) {
     price,
     num,
     not_support_delivery: !!delivery_type && !(delivery_type in (goods.delivery_type_list ?? {})),
-    manjian_info: rule && promotion.goods.includes(goods.goods_id) ? { condition_type: promotion.condition_type, rule, manjian_name: promotion.manjian_name } : {},
+    manjian_info:
+      rule && promotion.goods.includes(goods.goods_id)
+        ? { condition_type: promotion.condition_type, rule, manjian_name: promotion.manjian_name }
+        : {},
     ...extend,
   })
   const order_key = randomKey()
   calculations[order_key] = due
   const calculation: ShopOrderCalculation = {
     order_key,
-    goods_data: Object.fromEntries([...bought.map(one => [one.sku.sku_id, entry(one)]), ...added.map(one => [`add-on ${one.sku.sku_id}`, entry(one)])]),
-    gift_goods: Object.fromEntries((rule?.goods ?? []).map(({ goods_name, ...gift }) => [gift.goods_id, { ...gift, sku_id: gift.goods_id * 10, goods: { goods_name } }])),
+    goods_data: Object.fromEntries([
+      ...bought.map(one => [one.sku.sku_id, entry(one)]),
+      ...added.map(one => [`add-on ${one.sku.sku_id}`, entry(one)]),
+    ]),
+    gift_goods: Object.fromEntries(
+      (rule?.goods ?? []).map(({ goods_name, ...gift }) => [gift.goods_id, { ...gift, sku_id: gift.goods_id * 10, goods: { goods_name } }]),
+    ),
     basic: {
       goods_money: fromFen(goods_money),
       delivery_money: fromFen(delivery_money),
@@ -165,14 +216,28 @@ export function makeOrder(member: Member, trade_type: string, order: OrderReques
     member_id: member.member_id,
     trade_type,
     goods: [
-      ...lines.map(({ sku, num, fen, extend, ...line }) => ({ ...orderGoods(sku.sku_id, num), price: line.price, goods_money: fromFen(fen), extend })),
-      ...Object.values(gift_goods).map(({ sku_id, num }) => ({ ...orderGoods(sku_id, num), price: '0.00', goods_money: '0.00', is_gift: 1 })),
+      ...lines.map(({ sku, num, fen, extend, ...line }) => ({
+        ...orderGoods(sku.sku_id, num),
+        price: line.price,
+        goods_money: fromFen(fen),
+        extend,
+      })),
+      ...Object.values(gift_goods).map(({ sku_id, num }) => ({
+        ...orderGoods(sku_id, num),
+        price: '0.00',
+        goods_money: '0.00',
+        is_gift: 1,
+      })),
     ],
     goods_money: basic.goods_money,
     delivery_money: basic.delivery_money,
     discount_money: fromFen(toFen(basic.goods_money) + toFen(basic.delivery_money) - toFen(order_money)),
     order_money,
-    more: { ...receiverOf(member, calculation, order), coupon_money: basic.coupon_money, manjian_discount_money: basic.manjian_discount_money },
+    more: {
+      ...receiverOf(member, calculation, order),
+      coupon_money: basic.coupon_money,
+      manjian_discount_money: basic.manjian_discount_money,
+    },
   })
   for (const { sku, num } of lines) sku.stock -= num
   if (order.cart_ids) removeCartLines(member.member_id, order.cart_ids)

@@ -1,4 +1,13 @@
-import type { Avatar, CopywritingRecord, DigitalVideoTask, ModelSetting, PointLogEntry, SpeechTask, VipGoods, Voice } from '../../src/addon/cjszr/api'
+import type {
+  Avatar,
+  CopywritingRecord,
+  DigitalVideoTask,
+  ModelSetting,
+  PointLogEntry,
+  SpeechTask,
+  VipGoods,
+  Voice,
+} from '../../src/addon/cjszr/api'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import type { Member } from './members'
 import { deliver } from './orders'
@@ -29,10 +38,29 @@ const mine = { member_id: 1001 }
 const reviewing = { ...mine, shenhe: 1, reviewed: later, due: later }
 const making = { ...mine, shenhe: 2, due: later }
 
-const avatar = (avatar_id: number, model: string, title: string, more: Partial<Seed<Avatar>> = {}) =>
-  ({ ...mine, avatar_id, model, title, file_url: people[avatar_id % people.length], shenhe: 2, current_status: 'completed', _id: `avatar_${avatar_id}`, ...more })
-const voice = (id: number, model: string, title: string, more: Partial<Seed<Voice>> = {}) =>
-  ({ ...mine, id, model, title, name: title, shenhe: 2, status: 'completed', _id: `voice_${id}`, create_time: dateText(daysAgo((40 - id) * 2)), ...more })
+const avatar = (avatar_id: number, model: string, title: string, more: Partial<Seed<Avatar>> = {}) => ({
+  ...mine,
+  avatar_id,
+  model,
+  title,
+  file_url: people[avatar_id % people.length],
+  shenhe: 2,
+  current_status: 'completed',
+  _id: `avatar_${avatar_id}`,
+  ...more,
+})
+const voice = (id: number, model: string, title: string, more: Partial<Seed<Voice>> = {}) => ({
+  ...mine,
+  id,
+  model,
+  title,
+  name: title,
+  shenhe: 2,
+  status: 'completed',
+  _id: `voice_${id}`,
+  create_time: dateText(daysAgo((40 - id) * 2)),
+  ...more,
+})
 const unfinished = { _id: undefined }
 
 const texts = [
@@ -42,23 +70,62 @@ const texts = [
   '春天第一口明前龙井，清香回甘，限时尝鲜。',
   '点个关注，不迷路，好物推荐天天更新。',
 ]
-const speechTask = (id: number, more: Partial<Seed<SpeechTask>> = {}) =>
-  ({ ...mine, id, content: texts[id % texts.length], shenhe: 2, _audio_url: `${speech}?${id}`, create_time: dateText(daysAgo((30 - id) * 1.3)), ...more })
+const speechTask = (id: number, more: Partial<Seed<SpeechTask>> = {}) => ({
+  ...mine,
+  id,
+  content: texts[id % texts.length],
+  shenhe: 2,
+  _audio_url: `${speech}?${id}`,
+  create_time: dateText(daysAgo((30 - id) * 1.3)),
+  ...more,
+})
 
-const videoTask = (id: number, title: string, more: Partial<Seed<DigitalVideoTask>> = {}) =>
-  ({ ...mine, id, title, shenhe: 2, video_status: 2, video_url: people[id % people.length], ...more })
+const videoTask = (id: number, title: string, more: Partial<Seed<DigitalVideoTask>> = {}) => ({
+  ...mine,
+  id,
+  title,
+  shenhe: 2,
+  video_status: 2,
+  video_url: people[id % people.length],
+  ...more,
+})
 
-const copy = (subject: string, content: string, days: number): CopywritingRecord & Job => ({ ...mine, subject, content: `<p>${content}</p>`, create_time: dateText(daysAgo(days)) })
+const copy = (subject: string, content: string, days: number): CopywritingRecord & Job => ({
+  ...mine,
+  subject,
+  content: `<p>${content}</p>`,
+  create_time: dateText(daysAgo(days)),
+})
 
-const habits: [up: 1 | 2, amount: number, remark: string][] = [[2, 20, '克隆形象'], [2, 26, '合成视频'], [2, 3, 'AI文案'], [1, 110, '购买体验套餐'], [2, 8, '克隆声音'], [2, 12, '合成视频'], [1, 26, '合成失败返还']]
+const habits: [up: 1 | 2, amount: number, remark: string][] = [
+  [2, 20, '克隆形象'],
+  [2, 26, '合成视频'],
+  [2, 3, 'AI文案'],
+  [1, 110, '购买体验套餐'],
+  [2, 8, '克隆声音'],
+  [2, 12, '合成视频'],
+  [1, 26, '合成失败返还'],
+]
 
 export const digital = seeded(() => ({
   settings: {
-    avatar_model_bz: 1, avatar_model_pro: 1, avatar_model_vpro: 1,
-    voice_model_v7: 1, voice_model_pro: 1, voice_model_3d: 1, voice_model_vpro: 1,
-    kd_am_bz: 20, kd_am_pro: 50, kd_am_vpro: 90,
-    kd_vm_v7: 8, kd_vm_pro: 5, kd_vm_3d: 15, kd_vm_vpro: 30,
-    kd_video_bz: 1, kd_video_pro: 2, kd_video_vpro: 4,
+    avatar_model_bz: 1,
+    avatar_model_pro: 1,
+    avatar_model_vpro: 1,
+    voice_model_v7: 1,
+    voice_model_pro: 1,
+    voice_model_3d: 1,
+    voice_model_vpro: 1,
+    kd_am_bz: 20,
+    kd_am_pro: 50,
+    kd_am_vpro: 90,
+    kd_vm_v7: 8,
+    kd_vm_pro: 5,
+    kd_vm_3d: 15,
+    kd_vm_vpro: 30,
+    kd_video_bz: 1,
+    kd_video_pro: 2,
+    kd_video_vpro: 4,
     kd_ai_text: 1,
   } as Record<ModelSetting, number>,
   avatars: [
@@ -94,12 +161,16 @@ export const digital = seeded(() => ({
     videoTask(27, '周末市集预告', { ...reviewing, video_status: 0, video_url: '' }),
     videoTask(26, '夸张对比测评', { shenhe: 3, shenhe_reason: '画面含有对比贬低内容', video_status: 0, video_url: '' }),
     videoTask(25, '无声片段', { video_status: 3, video_url: '' }),
-    ...Array.from({ length: 8 }, (_, at) => videoTask(24 - at, ['龙井开采', '门店导览', '客服答疑', '节日问候'][at % 4] + (at > 3 ? '（二）' : ''))),
+    ...Array.from({ length: 8 }, (_, at) =>
+      videoTask(24 - at, ['龙井开采', '门店导览', '客服答疑', '节日问候'][at % 4] + (at > 3 ? '（二）' : '')),
+    ),
   ] as (DigitalVideoTask & Job)[],
   copies: [
     copy('明前龙井', '春天的第一口鲜，藏在这一杯明前龙井里。', 1),
     copy('男士衬衫', '通勤一整天，依然笔挺。不是你会熨衣服，是它会。', 3),
-    ...Array.from({ length: 11 }, (_, at) => copy(['便携榨汁机', '香薰蜡烛', '儿童雨靴'][at % 3], '好看、好用、好收纳，买一次就懂。', 5 + at * 2)),
+    ...Array.from({ length: 11 }, (_, at) =>
+      copy(['便携榨汁机', '香薰蜡烛', '儿童雨靴'][at % 3], '好看、好用、好收纳，买一次就懂。', 5 + at * 2),
+    ),
   ],
   /** By member. */
   points: { 1001: 320 } as Record<number, number>,
@@ -125,8 +196,12 @@ export function ownRows<Key extends List>(key: Key, { member_id }: Member): (typ
   return rows as (typeof digital)[Key]
 }
 /** Some are reviewed before they are made. */
-export const begin = ({ member_id }: Member, isReviewed: boolean, seconds: number) =>
-  ({ member_id, shenhe: isReviewed ? 1 : 2, reviewed: isReviewed ? soon(15) : undefined, due: soon(seconds + (isReviewed ? 15 : 0)) })
+export const begin = ({ member_id }: Member, isReviewed: boolean, seconds: number) => ({
+  member_id,
+  shenhe: isReviewed ? 1 : 2,
+  reviewed: isReviewed ? soon(15) : undefined,
+  due: soon(seconds + (isReviewed ? 15 : 0)),
+})
 export const nextId = (key: List | 'changes') => Math.max(0, ...digital[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
 
 export const pointsOf = ({ member_id }: Member) => digital.points[member_id] ?? 0
@@ -138,5 +213,12 @@ export function payPoints(member: Member, price: number, remark: string) {
 deliver.cjszr = order => change(order, order.more.package.amount, order.more.body)
 function change({ member_id }: { member_id: number }, amount: number, remark: string) {
   digital.points[member_id] = (digital.points[member_id] ?? 0) + amount
-  digital.changes.unshift({ member_id, id: nextId('changes'), up: amount > 0 ? 1 : 2, amount: Math.abs(amount), remark, create_time: dateText(daysAgo(0)) })
+  digital.changes.unshift({
+    member_id,
+    id: nextId('changes'),
+    up: amount > 0 ? 1 : 2,
+    amount: Math.abs(amount),
+    remark,
+    create_time: dateText(daysAgo(0)),
+  })
 }

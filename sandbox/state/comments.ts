@@ -19,7 +19,18 @@ export interface Comment {
   is_waiting?: boolean
 }
 
-const words = ['太好看了吧！', '求链接，在哪里买的？', '同款已入手，真的不错👍', '收藏了，周末就试试', '请问多少钱呀？', '写得好详细，谢谢分享', '我家也有一个，用了两年', '第三张图好绝', '已经照着做了，成功！', '这也太治愈了🥰']
+const words = [
+  '太好看了吧！',
+  '求链接，在哪里买的？',
+  '同款已入手，真的不错👍',
+  '收藏了，周末就试试',
+  '请问多少钱呀？',
+  '写得好详细，谢谢分享',
+  '我家也有一个，用了两年',
+  '第三张图好绝',
+  '已经照着做了，成功！',
+  '这也太治愈了🥰',
+]
 const answers = ['下面有商品，点一下就到', '谢谢喜欢～', '同问', '我也买了，确实好', '可以的，放心试', '哈哈哈哈']
 
 /** The first posts have much to read, every sixth one nothing yet. */
@@ -34,10 +45,28 @@ function seed(): Comment[] {
     const count = place < 4 ? 26 : place % 6
     for (let at = 0; at < count; at++) {
       const writer = authors[(place + at * 5) % authors.length].member_id
-      const first = add({ content_id, member_id: writer, first_comment_id: 0, parent_comment_id: 0, reply_member_id: 0, level: 0, comment_content: words[(place + at) % words.length], time: time + 600 - at * 20 })
+      const first = add({
+        content_id,
+        member_id: writer,
+        first_comment_id: 0,
+        parent_comment_id: 0,
+        reply_member_id: 0,
+        level: 0,
+        comment_content: words[(place + at) % words.length],
+        time: time + 600 - at * 20,
+      })
       const replies = at === 0 ? 24 : at % 3
       for (let turn = 0; turn < replies; turn++) {
-        add({ content_id, member_id: authors[(place + at + turn + 1) % authors.length].member_id, first_comment_id: first, parent_comment_id: first, reply_member_id: writer, level: 1, comment_content: answers[(at + turn) % answers.length], time: time + 620 + turn })
+        add({
+          content_id,
+          member_id: authors[(place + at + turn + 1) % authors.length].member_id,
+          first_comment_id: first,
+          parent_comment_id: first,
+          reply_member_id: writer,
+          level: 1,
+          comment_content: answers[(at + turn) % answers.length],
+          time: time + 620 + turn,
+        })
       }
     }
   })

@@ -33,14 +33,30 @@ export const authors: Author[] = `
   南风知我意|👱‍♀️|2|1999-07-07|厦门市|把普通日子穿得好看
   手作研究所|🧑‍🎨|||西安市|蜡烛、陶土和木头
   山月|🦊||||
-`.trim().split('\n').map((row, at) => {
-  const [nickname, face, sex, birthday, city, intro] = row.trim().split('|')
-  return { member_id: 2001 + at, nickname, headimg: picture('avatar', face), sex: Number(sex), birthday, city, intro, planet_id: at === 11 ? '' : String(92001 + at) }
-})
+`
+  .trim()
+  .split('\n')
+  .map((row, at) => {
+    const [nickname, face, sex, birthday, city, intro] = row.trim().split('|')
+    return {
+      member_id: 2001 + at,
+      nickname,
+      headimg: picture('avatar', face),
+      sex: Number(sex),
+      birthday,
+      city,
+      intro,
+      planet_id: at === 11 ? '' : String(92001 + at),
+    }
+  })
 /** Whoever has written something; nobody once the account is gone. */
-export const authorOf = (member_id: unknown): Author | undefined => [...accounts.members, ...authors].find(one => one.member_id === Number(member_id))
+export const authorOf = (member_id: unknown): Author | undefined =>
+  [...accounts.members, ...authors].find(one => one.member_id === Number(member_id))
 
-export const postCategories = ['美食', '穿搭', '运动', '居家', '数码', '户外', '亲子', '萌宠'].map((category_name, at) => ({ category_id: at + 1, category_name }))
+export const postCategories = ['美食', '穿搭', '运动', '居家', '数码', '户外', '亲子', '萌宠'].map((category_name, at) => ({
+  category_id: at + 1,
+  category_name,
+}))
 
 export interface Post {
   content_id: number
@@ -83,9 +99,15 @@ const themes = `
   picnic|户外|周末去哪儿 一人食|🧺|🥪 🍇 🎸|周末野餐清单，照着装就行；公园里最好的那棵树；三明治这样包，不散不漏；带着吉他去草地；野餐垫要选防水的；秋天的草地是金色的；十个人的野餐，一个篮子
   kite|亲子|陪娃日常|🪁|🧩 🎨 📚|风筝飞起来的那一刻，他笑了；周末陪娃，不看屏幕的半天；六岁孩子的第一幅画；拼图两百片，我们拼了三天；睡前故事，今天讲哪本；带娃出门，包里装什么；爸爸带娃的名场面
   cat|萌宠|云吸猫||🐾 🐶 🐟|大橘今天又胖了；猫咪为什么总推杯子；新手养猫，第一周做这些；毛线球保卫战；下班回家，有人在等；洗澡现场，请开声音；两只小家伙第一次见面
-`.trim().split('\n').map(row => row.trim().split('|'))
+`
+  .trim()
+  .split('\n')
+  .map(row => row.trim().split('|'))
 
-export const topics: CommunityTopic[] = [...new Set(themes.flatMap(([, , names]) => names.split(' ')))].map((topic_name, at) => ({ topic_id: at + 1, topic_name }))
+export const topics: CommunityTopic[] = [...new Set(themes.flatMap(([, , names]) => names.split(' ')))].map((topic_name, at) => ({
+  topic_id: at + 1,
+  topic_name,
+}))
 
 const texts = [
   '真心推荐，用过都说好。',
@@ -102,7 +124,17 @@ function seedPosts(): Post[] {
     const { things, wide } = sceneOf(name as Clip)
     const scenes = [things, ...more.split(' ')]
     const item = catalogue.goods.find(({ emoji }) => emoji === goods)?.detail.goods.goods_id
-    return titles.split('；').map((content_title, at) => ({ name: name as Clip, category, names, item, content_title, at, wide, scene: scenes[at % scenes.length], scenes }))
+    return titles.split('；').map((content_title, at) => ({
+      name: name as Clip,
+      category,
+      names,
+      item,
+      content_title,
+      at,
+      wide,
+      scene: scenes[at % scenes.length],
+      scenes,
+    }))
   })
   // Themes take turns, as members write them.
   const turns = posts.sort((a, b) => a.at - b.at)
@@ -111,7 +143,10 @@ function seedPosts(): Post[] {
     const kind = (['cover', 'goods', 'tile', 'cover'] as const)[place % 4]
     const [width, height] = isVideo ? (wide ? [960, 540] : [600, 960]) : covers[kind]
     const cover = picture(isVideo ? (wide ? 'frame' : 'poster') : kind, scene)
-    const others = scenes.filter(one => one !== scene).slice(0, place % 4).map(one => picture('cover', one))
+    const others = scenes
+      .filter(one => one !== scene)
+      .slice(0, place % 4)
+      .map(one => picture('cover', one))
     return {
       content_id: turns.length - place,
       member_id: 2001 + ((place * 5 + at) % authors.length),
@@ -154,10 +189,14 @@ export const community = seeded(() => {
   const people = [1001, 1002, ...authors.map(({ member_id }) => member_id)]
   return {
     posts,
-    likes: posts.flatMap(({ content_id }) => people.filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7)).map(member_id => ({ member_id, content_id }))),
+    likes: posts.flatMap(({ content_id }) =>
+      people.filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7)).map(member_id => ({ member_id, content_id })),
+    ),
     /** Goods that members promote. */
     collected: [] as { member_id: number; goods_id: number }[],
-    follows: people.flatMap(member_id => people.filter(id => id !== member_id && (member_id * 3 + id * 7) % 9 < 4).map(follow_member_id => ({ member_id, follow_member_id }))),
+    follows: people.flatMap(member_id =>
+      people.filter(id => id !== member_id && (member_id * 3 + id * 7) % 9 < 4).map(follow_member_id => ({ member_id, follow_member_id })),
+    ),
   }
 })
 

@@ -2,9 +2,15 @@ import type { Coupon, CouponFacts, CouponStatus } from '../../src/api/coupon'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import { categories, findGoods } from './goods'
 
-export const couponTypes = [{ label: '通用券', value: 1 }, { label: '品类券', value: 2 }, { label: '新人券', value: 3 }]
+export const couponTypes = [
+  { label: '通用券', value: 1 },
+  { label: '品类券', value: 2 },
+  { label: '新人券', value: 3 },
+]
 
-export interface CouponKind extends Required<Omit<Coupon, 'coupon_price' | 'coupon_min_price' | 'type_name' | 'expire_time' | 'member_receive_count' | 'is_receive'>> {
+export interface CouponKind extends Required<
+  Omit<Coupon, 'coupon_price' | 'coupon_min_price' | 'type_name' | 'expire_time' | 'member_receive_count' | 'is_receive'>
+> {
   type: number
   /** The shop hands it out itself: it stands in no list to take it from. */
   is_given?: boolean
@@ -15,18 +21,38 @@ export interface CouponKind extends Required<Omit<Coupon, 'coupon_price' | 'coup
   goods?: number[]
 }
 const kind = (id: number, title: string, price: string, min_condition_money: string, more: Partial<CouponKind> = {}): CouponKind => ({
-  id, title, price, min_condition_money, type: 1, valid_type: 1, length: 7, valid_end_time: '', sum_count: -1, receive_count: 0, limit_count: 1, ...more,
+  id,
+  title,
+  price,
+  min_condition_money,
+  type: 1,
+  valid_type: 1,
+  length: 7,
+  valid_end_time: '',
+  sum_count: -1,
+  receive_count: 0,
+  limit_count: 1,
+  ...more,
 })
 
-export const factsOf = ({ title, price, min_condition_money, type }: CouponKind): CouponFacts =>
-  ({ title, type_name: couponTypes[type - 1].label, coupon_price: price, min_condition_money, coupon_min_price: min_condition_money })
+export const factsOf = ({ title, price, min_condition_money, type }: CouponKind): CouponFacts => ({
+  title,
+  type_name: couponTypes[type - 1].label,
+  coupon_price: price,
+  min_condition_money,
+  coupon_min_price: min_condition_money,
+})
 
 export function holdsFor({ category, goods }: CouponKind, goods_id: unknown) {
   if (goods) return goods.includes(Number(goods_id))
   return !category || findGoods(goods_id)?.detail.goods.goods_category === category
 }
 export const rangeOf = ({ category, goods }: CouponKind) =>
-  goods ? goods.map(id => findGoods(id)!.detail.goods.goods_name).join('、') : category ? `${categories.find(({ id }) => id === category)!.category_name}类商品` : '全场通用'
+  goods
+    ? goods.map(id => findGoods(id)!.detail.goods.goods_name).join('、')
+    : category
+      ? `${categories.find(({ id }) => id === category)!.category_name}类商品`
+      : '全场通用'
 
 /** A copy that a member holds. */
 export interface OwnCoupon {
@@ -41,8 +67,14 @@ export interface OwnCoupon {
   /** The shop has taken it back. */
   is_void?: boolean
 }
-const given = (id: number, coupon_id = id, days = 3, more: Partial<OwnCoupon> = {}): OwnCoupon =>
-  ({ id, coupon_id, member_id: 1001, create_time: dateText(daysAgo(days)), expire_time: dateText(daysAgo(days - 30)), ...more })
+const given = (id: number, coupon_id = id, days = 3, more: Partial<OwnCoupon> = {}): OwnCoupon => ({
+  id,
+  coupon_id,
+  member_id: 1001,
+  create_time: dateText(daysAgo(days)),
+  expire_time: dateText(daysAgo(days - 30)),
+  ...more,
+})
 
 export const coupons = seeded(() => ({
   kinds: [
@@ -66,7 +98,9 @@ export const coupons = seeded(() => ({
     kind(18, '会员日通用券', '18.00', '188.00', { valid_type: 2, valid_end_time: dateText(daysAgo(-20)) }),
   ],
   own: [
-    given(1), given(2), given(3),
+    given(1),
+    given(2),
+    given(3),
     given(4, 8, 12, { is_used: true }),
     given(5, 2, 25, { is_used: true }),
     given(6, 3, 8, { is_void: true }),
@@ -74,7 +108,8 @@ export const coupons = seeded(() => ({
   ],
 }))
 
-export const copiesOf = (member_id: number | undefined, coupon_id: number) => coupons.own.filter(one => one.member_id === member_id && one.coupon_id === coupon_id).length
+export const copiesOf = (member_id: number | undefined, coupon_id: number) =>
+  coupons.own.filter(one => one.member_id === member_id && one.coupon_id === coupon_id).length
 
 export function takeCoupon(member_id: number, coupon_id: number) {
   const found = coupons.kinds.find(({ id, is_given }) => id === coupon_id && !is_given)
@@ -86,10 +121,13 @@ export function takeCoupon(member_id: number, coupon_id: number) {
   found.receive_count++
 }
 
-const statusOf = ({ is_used, is_void, expire_time }: OwnCoupon): CouponStatus => (is_used ? 2 : is_void ? 4 : expire_time > dateText(daysAgo(0)) ? 1 : 3)
+const statusOf = ({ is_used, is_void, expire_time }: OwnCoupon): CouponStatus =>
+  is_used ? 2 : is_void ? 4 : expire_time > dateText(daysAgo(0)) ? 1 : 3
 /** The copies that a member holds in a state, with the coupon that each is of. */
 export const couponsOf = (member_id: number, status: CouponStatus) =>
-  coupons.own.filter(one => one.member_id === member_id && statusOf(one) === status).map(own => ({ own, kind: coupons.kinds.find(({ id }) => id === own.coupon_id)! }))
+  coupons.own
+    .filter(one => one.member_id === member_id && statusOf(one) === status)
+    .map(own => ({ own, kind: coupons.kinds.find(({ id }) => id === own.coupon_id)! }))
 
 /** The copies that a member can still use, with what they are worth. */
 export const usableCoupons = (member_id: number) =>

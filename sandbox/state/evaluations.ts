@@ -10,7 +10,14 @@ interface Evaluation extends GoodsEvaluation {
   order_goods_id?: number
 }
 
-const buyers: [member_name: string, face: string][] = [['青**茶', '👩'], ['阿**禾', '👨'], ['L**n', '🧔'], ['小**鱼', '👧'], ['匿名用户', ''], ['山**客', '👵']]
+const buyers: [member_name: string, face: string][] = [
+  ['青**茶', '👩'],
+  ['阿**禾', '👨'],
+  ['L**n', '🧔'],
+  ['小**鱼', '👧'],
+  ['匿名用户', ''],
+  ['山**客', '👵'],
+]
 /** What they say, with how many pictures, and what the merchant answers. */
 const texts: [scores: number, content: string, pictures?: number, explain_first?: string][] = [
   [5, '和描述的一样，包装精致，送长辈很合适。', 2, '感谢喜欢，欢迎再来！'],
@@ -26,15 +33,34 @@ function tell(goods_id: number, number: number, days: number): Evaluation {
   const [scores, content, pictures = 0, explain_first = ''] = texts[number % texts.length]
   const [member_name, face] = buyers[number % buyers.length]
   const images = Array.from({ length: pictures }, (_, at) => picture('goods', findGoods(goods_id)!.emoji, (at % 3) + 1))
-  return { goods_id, scores, member_name, content, explain_first, image_mid: images, images, member_head: face && picture('avatar', face), create_time: dateText(daysAgo(days)) }
+  return {
+    goods_id,
+    scores,
+    member_name,
+    content,
+    explain_first,
+    image_mid: images,
+    images,
+    member_head: face && picture('avatar', face),
+    create_time: dateText(daysAgo(days)),
+  }
 }
 
 /** The newest first. */
 export const evaluations = seeded(() => ({
   list: [
     ...Array.from({ length: 26 }, (_, at) => tell(101, at, 1 + at * 3)),
-    ...[102, 108, 109, 114, 122, 133].flatMap((goods_id, at) => [0, 1, 2, 3].map(number => tell(goods_id, at + number * 5, 2 + number * 9))),
-    ...orders.list.filter(({ more }) => more.is_evaluate).flatMap(({ goods }, place) =>
-      goods.map((line, at) => ({ ...tell(line.goods_id, place * 2 + at, 20 + place * 4), member_name: '岚**栖', order_goods_id: line.order_goods_id }))),
+    ...[102, 108, 109, 114, 122, 133].flatMap((goods_id, at) =>
+      [0, 1, 2, 3].map(number => tell(goods_id, at + number * 5, 2 + number * 9)),
+    ),
+    ...orders.list
+      .filter(({ more }) => more.is_evaluate)
+      .flatMap(({ goods }, place) =>
+        goods.map((line, at) => ({
+          ...tell(line.goods_id, place * 2 + at, 20 + place * 4),
+          member_name: '岚**栖',
+          order_goods_id: line.order_goods_id,
+        })),
+      ),
   ],
 }))

@@ -4,14 +4,41 @@ import { findGoods } from './goods'
 
 /** Goods, its points, and the yuan on top. */
 const offers: [goods_id: number, point: number, price?: string][] = [
-  [108, 450], [101, 300, '38.00'], [118, 390], [115, 299], [136, 260], [103, 200, '39.00'], [138, 450], [144, 299], [148, 680], [150, 390],
-  [155, 490], [156, 199], [157, 328], [159, 590], [160, 300, '25.00'], [163, 420], [104, 499], [114, 360], [145, 350], [107, 600, '69.00'],
-  [153, 500, '49.00'], [139, 480], [158, 800, '49.00'], [154, 850],
+  [108, 450],
+  [101, 300, '38.00'],
+  [118, 390],
+  [115, 299],
+  [136, 260],
+  [103, 200, '39.00'],
+  [138, 450],
+  [144, 299],
+  [148, 680],
+  [150, 390],
+  [155, 490],
+  [156, 199],
+  [157, 328],
+  [159, 590],
+  [160, 300, '25.00'],
+  [163, 420],
+  [104, 499],
+  [114, 360],
+  [145, 350],
+  [107, 600, '69.00'],
+  [153, 500, '49.00'],
+  [139, 480],
+  [158, 800, '49.00'],
+  [154, 850],
 ]
 
 /** What points buy. */
 export const exchange = seeded(() => ({
-  goods: offers.map(([goods_id, point, price = '0.00'], at) => ({ id: at + 1, goods_id, point, price, total_exchange_num: (goods_id * 29) % 90 })),
+  goods: offers.map(([goods_id, point, price = '0.00'], at) => ({
+    id: at + 1,
+    goods_id,
+    point,
+    price,
+    total_exchange_num: (goods_id * 29) % 90,
+  })),
 }))
 export function findExchange(id: unknown) {
   const found = exchange.goods.find(one => one.id === Number(id)) ?? refuse('积分商品不存在')
@@ -26,7 +53,8 @@ export function listedExchange({ goods_id, ...offer }: (typeof exchange.goods)[n
     names: goods.goods_name,
     sub_title: goods.sub_title,
     goods_cover_thumb_mid: goods.goods_cover_thumb_mid,
-    goods_brand: goods_id % 4 ? undefined : { brand_name: '岚栖', color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' } },
+    goods_brand:
+      goods_id % 4 ? undefined : { brand_name: '岚栖', color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' } },
     goods_label: label_info.slice(0, 1),
   }
 }

@@ -3,14 +3,22 @@ import { dateText, daysAgo, seeded } from '../basics'
 // What members keep and what they have looked at, the newest first.
 
 const own = (goods_id: number) => ({ member_id: 1001, goods_id })
-export const favourites = seeded(() => ({ list: [109, 124, 137, 101, 117, 102, 133, 141, 106, 148, 119, 111, 155, 126, 108, 160, 134, 139, 112, 149, 105, 164, 128, 143, 150].map(own) }))
+export const favourites = seeded(() => ({
+  list: [109, 124, 137, 101, 117, 102, 133, 141, 106, 148, 119, 111, 155, 126, 108, 160, 134, 139, 112, 149, 105, 164, 128, 143, 150].map(
+    own,
+  ),
+}))
 
 /** How many goods were looked at today, yesterday and so on. */
 const looks = [4, 7, 2, 0, 9, 5, 6]
 export const browsed = seeded(() => ({
-  list: looks.flatMap((count, days) => Array.from({ length: count }, (_, at) => ({ days, at })))
+  list: looks
+    .flatMap((count, days) => Array.from({ length: count }, (_, at) => ({ days, at })))
     .map(({ days, at }, place) => ({ ...own(101 + ((place * 23) % 64)), browse_time: dateText(daysAgo(days) - at * 60) })),
 }))
 export function lookAt(member_id: number, goods_id: number) {
-  browsed.list = [{ member_id, goods_id, browse_time: dateText(daysAgo(0)) }, ...browsed.list.filter(one => one.member_id !== member_id || one.goods_id !== goods_id)]
+  browsed.list = [
+    { member_id, goods_id, browse_time: dateText(daysAgo(0)) },
+    ...browsed.list.filter(one => one.member_id !== member_id || one.goods_id !== goods_id),
+  ]
 }

@@ -35,7 +35,10 @@ const groups = `
   7|零食|软糖 巧克力 曲奇 坚果
   7|生鲜|草莓 芒果
   7|粮油|大米 面线 蜂蜜
-`.trim().split('\n').map(row => row.trim().split('|'))
+`
+  .trim()
+  .split('\n')
+  .map(row => row.trim().split('|'))
 
 export const zones: Record<string, string> = { 1: '优选专区', 2: '补贴专区' }
 
@@ -124,7 +127,10 @@ const deliveries = {
 const money = (yuan: string | number) => Number(yuan).toFixed(2)
 
 /** The groups of a department are numbered 21, 22 …, the categories of a group 211, 212 … */
-const groupsOf = (department: number) => groups.filter(([id]) => Number(id) === department).map(([, name, words], at) => ({ id: department * 10 + at + 1, name, words: words.split(' ') }))
+const groupsOf = (department: number) =>
+  groups
+    .filter(([id]) => Number(id) === department)
+    .map(([, name, words], at) => ({ id: department * 10 + at + 1, name, words: words.split(' ') }))
 function placeOf(department: number, goods_name: string) {
   for (const { id, words } of groupsOf(department)) {
     const at = words.findIndex(word => goods_name.includes(word))
@@ -162,11 +168,18 @@ function makeGoods(row: string, place: number): Goods {
     detail: {
       skuList: (specs.length ? specs : ['']).map(sku),
       goodsSpec: specs.length ? [{ spec_name: '规格', spec_values: specs }] : [],
-      service: isBare ? [] : [
-        { service_name: '七天无理由退货', desc: '签收后七天内，商品完好可无理由退货。' },
-        { service_name: '48小时发货', desc: '付款后 48 小时内从仓库发出。' },
-      ],
-      label_info: isBare ? [] : [{ label_id: 1, label_name: '包邮' }, { label_id: 2, label_name: '正品保障' }],
+      service: isBare
+        ? []
+        : [
+            { service_name: '七天无理由退货', desc: '签收后七天内，商品完好可无理由退货。' },
+            { service_name: '48小时发货', desc: '付款后 48 小时内从仓库发出。' },
+          ],
+      label_info: isBare
+        ? []
+        : [
+            { label_id: 1, label_name: '包邮' },
+            { label_id: 2, label_name: '正品保障' },
+          ],
       discount_info: option('discount') ? { active: { end_time: daysAgo(-2) } } : [],
       goods: {
         goods_id,
@@ -184,13 +197,15 @@ function makeGoods(row: string, place: number): Goods {
         goods_category: Number(category),
         label_ids: [zone],
         delivery_type_list: option('delivery') ? { express: deliveries.express } : deliveries,
-        attr_format: isBare ? undefined : JSON.stringify([
-          { attr_value_name: '品牌', attr_child_value_name: '岚栖' },
-          { attr_value_name: '发货地', attr_child_value_name: ['浙江', '杭州'] },
-          { attr_value_name: '包装', attr_child_value_name: '礼盒' },
-          { attr_value_name: '售后', attr_child_value_name: '七天无理由退货' },
-          { attr_value_name: '适用人群', attr_child_value_name: '通用' },
-        ]),
+        attr_format: isBare
+          ? undefined
+          : JSON.stringify([
+              { attr_value_name: '品牌', attr_child_value_name: '岚栖' },
+              { attr_value_name: '发货地', attr_child_value_name: ['浙江', '杭州'] },
+              { attr_value_name: '包装', attr_child_value_name: '礼盒' },
+              { attr_value_name: '售后', attr_child_value_name: '七天无理由退货' },
+              { attr_value_name: '适用人群', attr_child_value_name: '通用' },
+            ]),
         goods_desc: `<p><strong>${goods_name}</strong></p><p>${sub_title}。严格品控，品质生活从岚栖开始。</p><p><img src="${picture('goods', emoji, 3)}"></p>`,
         is_limit: option('max') ? 1 : 0,
         limit_type: 1,
@@ -228,15 +243,38 @@ export function sorted(goods: Goods[], order?: string, sort?: string): Goods[] {
   const value = (one: Goods) => (order === 'price' ? Number(listed(one).price) : one.sold)
   return order ? goods.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : goods
 }
-export const isIn = (category: unknown) => ({ categories }: Goods) => !Number(category) || categories.includes(Number(category))
-const entry = (category_id: number, category_name: string, child_list: GoodsCategory[] = []): GoodsCategory =>
-  ({ category_id, category_name, image: picture('icon', catalogue.goods.find(isIn(category_id))!.emoji), child_list })
-export const categoryTree = () => departments.map(([id, name]) =>
-  entry(id, name, groupsOf(id).map(group => entry(group.id, group.name, group.words.map((word, at) => entry(group.id * 10 + at + 1, word))))))
+export const isIn =
+  (category: unknown) =>
+  ({ categories }: Goods) =>
+    !Number(category) || categories.includes(Number(category))
+const entry = (category_id: number, category_name: string, child_list: GoodsCategory[] = []): GoodsCategory => ({
+  category_id,
+  category_name,
+  image: picture('icon', catalogue.goods.find(isIn(category_id))!.emoji),
+  child_list,
+})
+export const categoryTree = () =>
+  departments.map(([id, name]) =>
+    entry(
+      id,
+      name,
+      groupsOf(id).map(group =>
+        entry(
+          group.id,
+          group.name,
+          group.words.map((word, at) => entry(group.id * 10 + at + 1, word)),
+        ),
+      ),
+    ),
+  )
 
 /** The same with what the shop's own lists say besides. */
 export const shelved = (goods: Goods, isMember = false): SupplyGoods => {
-  const { goods: { is_discount, member_discount, sale_num }, skuList: [sku], label_info } = goods.detail
+  const {
+    goods: { is_discount, member_discount, sale_num },
+    skuList: [sku],
+    label_info,
+  } = goods.detail
   const isCheaper = isMember && !!member_discount
   return {
     ...listed(goods),

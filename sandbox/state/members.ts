@@ -44,7 +44,13 @@ export const accounts = seeded(() => ({
     // A local account without a cloud one; 13700137000 below has only the cloud one.
     demoMember(1002, '13900139000', '山间客', { headimg: '', planet_id: '', bind_code: '' }),
     // Two more accounts of the demo member's number.
-    demoMember(1003, '13800138000', '岚小栖的小店', { headimg: picture('avatar', '🏪'), username: 'lanxi_shop', balance: '36.80', point: 80, bind_code: '' }),
+    demoMember(1003, '13800138000', '岚小栖的小店', {
+      headimg: picture('avatar', '🏪'),
+      username: 'lanxi_shop',
+      balance: '36.80',
+      point: 80,
+      bind_code: '',
+    }),
     demoMember(1004, '13800138000', '周末摄影师', { headimg: '', username: 'lanxi_photo', balance: '0.00', point: 0, bind_code: '' }),
   ],
   /** Mobile numbers with a cloud account, and its id. */
@@ -72,8 +78,24 @@ export const findMember = (mobile: string) => accounts.members.find(member => me
 
 /** A new member starts with nothing, and without a pay password. */
 export function addMember(mobile: string, more: Partial<Member> = {}): Member {
-  const nothing = { balance: '0.00', money: '0.00', point: 0, commission: '0.00', commission_get: '0.00', commission_cash_outing: '0.00', password: '', pay_password: '', planet_id: accounts.cloud[mobile] ?? '', voucher: '0.00', gold_bean: 0, bind_code: '' }
-  const member = demoMember(Math.max(...accounts.members.map(one => one.member_id)) + 1, mobile, `会员${mobile.slice(-4)}`, { ...nothing, ...more })
+  const nothing = {
+    balance: '0.00',
+    money: '0.00',
+    point: 0,
+    commission: '0.00',
+    commission_get: '0.00',
+    commission_cash_outing: '0.00',
+    password: '',
+    pay_password: '',
+    planet_id: accounts.cloud[mobile] ?? '',
+    voucher: '0.00',
+    gold_bean: 0,
+    bind_code: '',
+  }
+  const member = demoMember(Math.max(...accounts.members.map(one => one.member_id)) + 1, mobile, `会员${mobile.slice(-4)}`, {
+    ...nothing,
+    ...more,
+  })
   accounts.members.push(member)
   return member
 }

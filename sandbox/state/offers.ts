@@ -4,7 +4,20 @@ import { findGoods, type Goods, isIn, onSale, sorted } from './goods'
 
 /** What a new member pays, by goods. */
 export const newcomerPrices: Record<string, string> = {
-  132: '0.01', 104: '19.90', 108: '19.90', 115: '9.90', 122: '15.90', 127: '39.90', 136: '9.90', 139: '25.00', 144: '12.50', 145: '16.80', 150: '19.90', 157: '14.90', 159: '29.90', 163: '19.90',
+  132: '0.01',
+  104: '19.90',
+  108: '19.90',
+  115: '9.90',
+  122: '15.90',
+  127: '39.90',
+  136: '9.90',
+  139: '25.00',
+  144: '12.50',
+  145: '16.80',
+  150: '19.90',
+  157: '14.90',
+  159: '29.90',
+  163: '19.90',
 }
 /** When a member's newcomer offer ends; it runs for three days. */
 export const newcomers = seeded(() => ({ active_status: 'active', ends: {} as Record<string, number> }))
@@ -20,7 +33,13 @@ interface Discount {
 /** Goods of those that run have their price in the table above. */
 export const discounts = seeded((): { list: Discount[] } => ({
   list: [
-    { discount_id: 1, remark: '今日疯抢', status: 'active', status_name: '抢购中', goods: [102, 107, 137, 135, 148, 155, 141, 161, 134, 152, 147, 162] },
+    {
+      discount_id: 1,
+      remark: '今日疯抢',
+      status: 'active',
+      status_name: '抢购中',
+      goods: [102, 107, 137, 135, 148, 155, 141, 161, 134, 152, 147, 162],
+    },
     { discount_id: 2, remark: '数码周末', status: 'active', status_name: '抢购中', goods: [102, 107, 135, 141, 147] },
     { discount_id: 3, remark: '零食节', status: 'not_active', status_name: '未开始', goods: [115, 130, 145, 163, 139] },
     { discount_id: 4, remark: '换季清仓', status: 'end', status_name: '已结束', goods: [117, 128, 140] },
@@ -29,9 +48,17 @@ export const discounts = seeded((): { list: Discount[] } => ({
 }))
 /** One that has not begun, or is over, takes a fifth off. */
 export function discountOf(goods: Goods) {
-  const { goods: { is_discount }, skuList: [{ sku_id, price, sale_price }] } = goods.detail
+  const {
+    goods: { is_discount },
+    skuList: [{ sku_id, price, sale_price }],
+  } = goods.detail
   const off = is_discount ? toFen(price) - toFen(sale_price) : Math.round(toFen(price) / 5)
-  return { sku_id, discount_price: fromFen(toFen(price) - off), discount_rate: Math.round((1 - off / toFen(price)) * 100) / 10, reduce_money: fromFen(off) }
+  return {
+    sku_id,
+    discount_price: fromFen(toFen(price) - off),
+    discount_rate: Math.round((1 - off / toFen(price)) * 100) / 10,
+    reduce_money: fromFen(off),
+  }
 }
 
 /** A ranking of chosen goods, or of the goods of a category as they sell. */

@@ -66,7 +66,12 @@ function past(order_id: number, days: number, status: OrderStatus, lines: Line[]
     goods_money: total,
     delivery_money: '0.00',
     discount_money: '0.00',
-    order_money: (Number(total) - Number(more.coupon_money ?? 0) - Number(more.manjian_discount_money ?? 0) - Number(more.lmk_detail?.deduct ?? 0)).toFixed(2),
+    order_money: (
+      Number(total) -
+      Number(more.coupon_money ?? 0) -
+      Number(more.manjian_discount_money ?? 0) -
+      Number(more.lmk_detail?.deduct ?? 0)
+    ).toFixed(2),
     create_time: time,
     pay: ['2', '3', '5'].includes(status) ? { type: 'balancepay', type_name: '余额支付', pay_time: time } : undefined,
     more: { ...address, ...more },
@@ -81,23 +86,89 @@ const exchanged = (point: number, money: string, ...[order_id, days, status, lin
   goods_money: money,
   order_money: money,
 })
-const store = { store_logo: picture('icon', '🏪'), store_name: '岚栖优选文三路店', trade_time: '每天 09:00-21:00', full_address: '浙江省杭州市西湖区文三路 88 号' }
+const store = {
+  store_logo: picture('icon', '🏪'),
+  store_name: '岚栖优选文三路店',
+  trade_time: '每天 09:00-21:00',
+  full_address: '浙江省杭州市西湖区文三路 88 号',
+}
 const here = { delivery_type: 'local_delivery', taker_latitude: '30.275', taker_longitude: '120.130' }
 
 export const orders = seeded(() => ({
   list: [
-    shop(5021, 0, '1', [
-      [1030, 2, { manjian_info: { manjian_name: '满 100 减 10', condition_type: 'over_n_yuan', rule: { limit: 100, is_discount: 1, discount_type: 1, discount_money: 10 } } }],
-      [1440, 1, { is_gift: 1, price: '0.00', goods_money: '0.00' }],
-    ], { coupon_money: '5.00', manjian_discount_money: '10.00', member_remark: '请尽快发货，谢谢' }),
+    shop(
+      5021,
+      0,
+      '1',
+      [
+        [
+          1030,
+          2,
+          {
+            manjian_info: {
+              manjian_name: '满 100 减 10',
+              condition_type: 'over_n_yuan',
+              rule: { limit: 100, is_discount: 1, discount_type: 1, discount_money: 10 },
+            },
+          },
+        ],
+        [1440, 1, { is_gift: 1, price: '0.00', goods_money: '0.00' }],
+      ],
+      { coupon_money: '5.00', manjian_discount_money: '10.00', member_remark: '请尽快发货，谢谢' },
+    ),
     past(5001, 1, '1', [[1010, 2]]),
-    shop(5022, 1, '2', [[1080, 1]], { delivery_type: 'store', store, buyer_ask_delivery_time: `${dateText(daysAgo(-1)).slice(0, 10)} 10:00-11:00` }),
-    past(5002, 2, '2', [[1040, 1], [1080, 1]], { send_points: 50 }),
+    shop(5022, 1, '2', [[1080, 1]], {
+      delivery_type: 'store',
+      store,
+      buyer_ask_delivery_time: `${dateText(daysAgo(-1)).slice(0, 10)} 10:00-11:00`,
+    }),
+    past(
+      5002,
+      2,
+      '2',
+      [
+        [1040, 1],
+        [1080, 1],
+      ],
+      { send_points: 50 },
+    ),
     exchanged(300, '0.00', 5028, 2, '3', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], { relate_id: 4 }),
-    shop(5023, 3, '3', [[1020, 1], [1400, 1]], { parcels: 3 }),
+    shop(
+      5023,
+      3,
+      '3',
+      [
+        [1020, 1],
+        [1400, 1],
+      ],
+      { parcels: 3 },
+    ),
     past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
     shop(5024, 4, '3', [[1640, 1]], { ...here, buyer_ask_delivery_time: `${dateText(daysAgo(0)).slice(0, 10)} 14:00-15:00` }),
-    shop(5025, 5, '3', [[1320, 3, { goods_name: '上门洗鞋 3 次卡', price: '29.00', goods_money: '87.00', sku_image: picture('goods', '👟'), goods_image_thumb_small: picture('goods', '👟'), goods_type: 'virtual', is_verify: 1, delivery_status: 'delivery_finish', verify_count: 1, verify_expire_time: '' }]], { delivery_type: 'virtual' }),
+    shop(
+      5025,
+      5,
+      '3',
+      [
+        [
+          1320,
+          3,
+          {
+            goods_name: '上门洗鞋 3 次卡',
+            price: '29.00',
+            goods_money: '87.00',
+            sku_image: picture('goods', '👟'),
+            goods_image_thumb_small: picture('goods', '👟'),
+            goods_type: 'virtual',
+            is_verify: 1,
+            delivery_status: 'delivery_finish',
+            verify_count: 1,
+            verify_expire_time: '',
+          },
+        ],
+      ],
+      { delivery_type: 'virtual' },
+    ),
     shop(5026, 9, '5', [
       [1090, 1],
       [1390, 3, { extend: { is_newcomer: 1, newcomer_price: '9.90' }, goods_money: '105.90' }],
@@ -105,14 +176,31 @@ export const orders = seeded(() => ({
     ]),
     exchanged(300, '38.00', 5029, 12, '5', [[1010, 1, { extend: { point: 300 }, price: '38.00' }]], { relate_id: 2 }),
     past(5004, 20, '5', [[1030, 2]], { is_evaluate: 0 }),
-    shop(5027, 24, '5', [[1610, 1], [1440, 2]], { is_evaluate: 1, form_record_id: 701, payer: { main_id: 1002, pay_member: '山间客', pay_member_headimg: picture('avatar', '🧔') } }),
+    shop(
+      5027,
+      24,
+      '5',
+      [
+        [1610, 1],
+        [1440, 2],
+      ],
+      { is_evaluate: 1, form_record_id: 701, payer: { main_id: 1002, pay_member: '山间客', pay_member_headimg: picture('avatar', '🧔') } },
+    ),
     past(5005, 30, '5', [[1110, 1]], { is_evaluate: 1 }),
     past(5006, 31, '-1', [[1090, 1]]),
     past(5007, 40, '5', [[1080, 2]], {
       is_evaluate: 1,
       delivery_type: 'store',
       store,
-      lmk_detail: { deduct: '10', nickname: '岚小栖', username: '13800138000', rebate_amount: '1.80', pay_time: dateText(daysAgo(40)), settlement_time: dateText(daysAgo(33)), refund_time: '' },
+      lmk_detail: {
+        deduct: '10',
+        nickname: '岚小栖',
+        username: '13800138000',
+        rebate_amount: '1.80',
+        pay_time: dateText(daysAgo(40)),
+        settlement_time: dateText(daysAgo(33)),
+        refund_time: '',
+      },
     }),
     past(5008, 41, '5', [[1210, 1]], { is_evaluate: 1, ...here }),
     past(5009, 42, '5', [[1320, 3, { extend: { is_newcomer: 1, newcomer_price: '0.01' } }]], { is_evaluate: 1, delivery_type: 'virtual' }),
@@ -170,7 +258,11 @@ export function listedOrder(order: Order): ShopOrder {
     activity_type: order.more.activity_type ?? '',
     activity_type_name: order.more.activity_type_name ?? '',
     create_time: order.create_time,
-    order_goods: order.goods.map(line => ({ ...line, ...order.more.line, is_enable_refund: order.pay && line.status === 1 && !line.is_gift ? 1 : 0 })),
+    order_goods: order.goods.map(line => ({
+      ...line,
+      ...order.more.line,
+      is_enable_refund: order.pay && line.status === 1 && !line.is_gift ? 1 : 0,
+    })),
     delivery_type,
     delivery_type_name: deliveryNames[delivery_type],
     delivery_money: order.delivery_money,
@@ -183,7 +275,14 @@ export function listedOrder(order: Order): ShopOrder {
 export function parcelsOf(order: Order): OrderParcel[] {
   if (!['3', '5'].includes(order.status)) return []
   const { delivery_type } = listedOrder(order)
-  const courier = { third_delivery_name: '岚山闪送', third_delivery_info: { transporter_name: '陈师傅', transporter_phone: '13600136000', status_name: order.status === '3' ? '配送中' : '已送达' } }
+  const courier = {
+    third_delivery_name: '岚山闪送',
+    third_delivery_info: {
+      transporter_name: '陈师傅',
+      transporter_phone: '13600136000',
+      status_name: order.status === '3' ? '配送中' : '已送达',
+    },
+  }
   const count = { express: order.more.parcels ?? 1, local_delivery: 1, store: 0, virtual: 0 }[delivery_type]
   return Array.from({ length: count }, (_, index) => ({
     id: order.order_id * 10 + index,

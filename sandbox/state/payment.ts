@@ -14,8 +14,15 @@ export interface BankCard {
   created_at: string
   is_default: number
 }
-const card = (id: number, firm: string, end: string, bank_name: string, is_default: number): BankCard =>
-  ({ id, member_id: 1001, firm, payer_bank_account_no: `6222 **** **** ${end}`, bank_name, created_at: dateText(daysAgo(id * 9)), is_default })
+const card = (id: number, firm: string, end: string, bank_name: string, is_default: number): BankCard => ({
+  id,
+  member_id: 1001,
+  firm,
+  payer_bank_account_no: `6222 **** **** ${end}`,
+  bank_name,
+  created_at: dateText(daysAgo(id * 9)),
+  is_default,
+})
 
 export const payments = seeded(() => ({
   /** Payments that an SMS code confirms, by the number that the app sends back. */
@@ -24,7 +31,11 @@ export const payments = seeded(() => ({
   late: [] as number[],
   /** Orders that a friend may pay, by the share's own id. */
   shares: {} as Record<string, Order>,
-  cards: [card(1, 'yinsheng', '6688', '招商银行', 1), card(2, 'yinsheng', '1024', '中国工商银行', 0), card(3, 'joinpay', '7319', '中国建设银行', 1)],
+  cards: [
+    card(1, 'yinsheng', '6688', '招商银行', 1),
+    card(2, 'yinsheng', '1024', '中国工商银行', 0),
+    card(3, 'joinpay', '7319', '中国建设银行', 1),
+  ],
   /** What is left on the members' stored-value cards. */
   storedValue: { 1001: '20.00' } as Record<number, string>,
 }))
@@ -53,7 +64,8 @@ export const payWays: PayWay[] = [
 ]
 export const findWay = (type: string) => payWays.find(way => way.type === type) ?? refuse('支付方式不可用')
 
-export const hasCard = (member: Member, { firm }: PayWay) => !firm || payments.cards.some(card => card.firm === firm && card.member_id === member.member_id)
+export const hasCard = (member: Member, { firm }: PayWay) =>
+  !firm || payments.cards.some(card => card.firm === firm && card.member_id === member.member_id)
 
 /** A stored-value card pays as much as is left on it, the chosen way the rest. */
 export function settle(order: Order, type: string, payer?: Member, mix = '') {

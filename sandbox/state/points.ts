@@ -19,7 +19,17 @@ interface PointChange {
   time: string
 }
 
-const habits: [Source, number][] = [['create', -60], ['order', 12], ['create', -5], ['recharge', 600], ['create', -120], ['refund', 120], ['exchange', -300], ['create', -10], ['card', 100]]
+const habits: [Source, number][] = [
+  ['create', -60],
+  ['order', 12],
+  ['create', -5],
+  ['recharge', 600],
+  ['create', -120],
+  ['refund', 120],
+  ['exchange', -300],
+  ['create', -10],
+  ['card', 100],
+]
 /** The newest first. */
 export const points = seeded(() => ({
   changes: Array.from({ length: 46 }, (_, at): PointChange => {

@@ -1,17 +1,17 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 
 const lines = (values, line) => values.map(line).join('\n')
-const quoted = (values) => values.map((value) => `'${value}'`).join(', ')
+const quoted = values => values.map(value => `'${value}'`).join(', ')
 
 // fullUser: every orientation that the owner's rotation lock lets through
 const manifest = ({ android, otherApps, deepLink }) => `<?xml version="1.0" encoding="utf-8"?>
 <manifest xmlns:android="http://schemas.android.com/apk/res/android">
 
-${lines(android.permissions, (name) => `    <uses-permission android:name="android.permission.${name}" />`)}
-${lines(android.features, (name) => `    <uses-feature android:name="android.hardware.${name}" />`)}
+${lines(android.permissions, name => `    <uses-permission android:name="android.permission.${name}" />`)}
+${lines(android.features, name => `    <uses-feature android:name="android.hardware.${name}" />`)}
 
     <queries>
-${lines(otherApps, (app) => `        <package android:name="${app.android}" />`)}
+${lines(otherApps, app => `        <package android:name="${app.android}" />`)}
     </queries>
 
     <application

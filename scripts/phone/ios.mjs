@@ -22,11 +22,11 @@ const info = (table, appId, wechatId) => ({
     // WeChat comes back to the app by this scheme
     ...(wechatId ? [{ CFBundleURLName: 'weixin', CFBundleURLSchemes: [wechatId] }] : []),
   ],
-  LSApplicationQueriesSchemes: table.otherApps.flatMap((app) => app.ios),
+  LSApplicationQueriesSchemes: table.otherApps.flatMap(app => app.ios),
   LSRequiresIPhoneOS: true,
   UILaunchStoryboardName: 'LaunchScreen',
   UIMainStoryboardFile: 'Main',
-  UISupportedInterfaceOrientations: table.orientations.map((name) => orientations[name]),
+  UISupportedInterfaceOrientations: table.orientations.map(name => orientations[name]),
   UIViewControllerBasedStatusBarAppearance: true,
   ...table.ios.permissionTexts,
 })
@@ -36,12 +36,14 @@ function xml(value) {
   if (value === true) return '<true/>'
   if (Array.isArray(value)) return `<array>${value.map(xml).join('\n')}</array>`
   if (typeof value === 'object') {
-    return `<dict>\n${Object.entries(value).map(([key, item]) => `<key>${key}</key>${xml(item)}`).join('\n')}\n</dict>`
+    return `<dict>\n${Object.entries(value)
+      .map(([key, item]) => `<key>${key}</key>${xml(item)}`)
+      .join('\n')}\n</dict>`
   }
   return `<string>${value.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</string>`
 }
 
-const plist = (value) => `<?xml version="1.0" encoding="UTF-8"?>
+const plist = value => `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
 <plist version="1.0">
 ${xml(value)}
@@ -64,10 +66,7 @@ const edit = (file, change) => writeFileSync(file, change(readFileSync(file, 'ut
 export function writeIos(table, appId, env) {
   const site = new URL(env.VITE_AGREEMENT_URL || env.VITE_API_HOST || 'https://example.com')
   writeFileSync('ios/App/App/Info.plist', plist(info(table, appId, env.VITE_WECHAT_APP_ID)))
-  writeFileSync(
-    'ios/App/App/App.entitlements',
-    plist({ 'com.apple.developer.associated-domains': [`applinks:${site.hostname}`] }),
-  )
+  writeFileSync('ios/App/App/App.entitlements', plist({ 'com.apple.developer.associated-domains': [`applinks:${site.hostname}`] }))
 
   const settings = {
     PRODUCT_BUNDLE_IDENTIFIER: appId,
@@ -76,14 +75,14 @@ export function writeIos(table, appId, env) {
     IPHONEOS_DEPLOYMENT_TARGET: table.oldest.ios,
     TARGETED_DEVICE_FAMILY: `"${table.ios.deviceFamily}"`,
   }
-  edit('ios/App/App.xcodeproj/project.pbxproj', (text) =>
+  edit('ios/App/App.xcodeproj/project.pbxproj', text =>
     Object.entries(settings)
       .reduce((all, [key, value]) => all.replace(new RegExp(`${key} = [^;]+`, 'g'), `${key} = ${value}`), text)
       .replace(/(CODE_SIGN_ENTITLEMENTS = \S+\s+)?CODE_SIGN_STYLE/g, `${entitlements} CODE_SIGN_STYLE`),
   )
 
-  edit('ios/App/App/AppDelegate.swift', (text) => (text.includes(swipeView) ? text : text + swipeView))
-  edit('ios/App/App/Base.lproj/Main.storyboard', (text) =>
+  edit('ios/App/App/AppDelegate.swift', text => (text.includes(swipeView) ? text : text + swipeView))
+  edit('ios/App/App/Base.lproj/Main.storyboard', text =>
     text.replace(
       'customClass="CAPBridgeViewController" customModule="Capacitor"',
       'customClass="SwipeViewController" customModule="App" customModuleProvider="target"',

@@ -26,5 +26,6 @@ export const getAddressList = (params: object = {}) => requestClient.get<MemberA
 export const getAddress = (id: number | string) => requestClient.get<MemberAddress>(`member/address/${id}`)
 /** The reply names the new address. */
 export const addMemberAddress = (address: MemberAddress) => requestClient.post<{ id: number }>('member/address', address)
-export const updateMemberAddress = (address: MemberAddress) => requestClient.put<{ id?: number } | null>(`member/address/${address.id}`, address)
+export const updateMemberAddress = (address: MemberAddress) =>
+  requestClient.put<{ id?: number } | null>(`member/address/${address.id}`, address)
 export const deleteAddress = (id: number | string) => requestClient.delete(`member/address/${id}`)

@@ -16,10 +16,12 @@ export interface ChatDay {
   items: { id: number; group_id: string; title: string }[]
 }
 
-export const askAssistant = (question: { message: string; group_id: string }, onMessage: (chunk: string) => void) => chatStream('qelt_ai/chat_query', question, onMessage)
+export const askAssistant = (question: { message: string; group_id: string }, onMessage: (chunk: string) => void) =>
+  chatStream('qelt_ai/chat_query', question, onMessage)
 export const pauseAssistant = (group_id: string) => requestClient.post('qelt_ai/chat_pause', { group_id })
 /** The newest page comes first. */
-export const getChatHistory = (query: { group_id: string; page: number; limit: number }) => requestClient.get<PagedData<ChatRecord>>('qelt_ai/chat_history', query)
+export const getChatHistory = (query: { group_id: string; page: number; limit: number }) =>
+  requestClient.get<PagedData<ChatRecord>>('qelt_ai/chat_history', query)
 /** `total` counts the days. */
 export const getChatGroups = (query: { page: number; limit: number }) => requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
 
@@ -75,7 +77,8 @@ export interface ImageModel {
   /** What one picture costs; 0 is free. */
   point: number
 }
-export const listImageModels = (query: { page: number; page_size?: number; limit?: number }) => requestClient.get<PagedData<ImageModel>>(endpoints.imageModels, query)
+export const listImageModels = (query: { page: number; page_size?: number; limit?: number }) =>
+  requestClient.get<PagedData<ImageModel>>(endpoints.imageModels, query)
 
 /** A picture that the server makes for the member. */
 export interface ImageJob {
@@ -95,6 +98,8 @@ export interface ImageJob {
 }
 export const createImageJob = (form: { prompt: string; aspect_ratio: string; image_urls: string[]; model_id: number | '' }) =>
   requestClient.post<{ id: number }>(endpoints.imageJobs, form)
-export const queryImageJob = (id: number, options?: RequestOptions) => requestClient.get<ImageJob>(`${endpoints.imageJobs}/query/${id}`, {}, options)
-export const listImageJobs = (query: { page: number; limit: number; status: number | '' }) => requestClient.get<PagedData<ImageJob>>(endpoints.imageJobs, query)
+export const queryImageJob = (id: number, options?: RequestOptions) =>
+  requestClient.get<ImageJob>(`${endpoints.imageJobs}/query/${id}`, {}, options)
+export const listImageJobs = (query: { page: number; limit: number; status: number | '' }) =>
+  requestClient.get<PagedData<ImageJob>>(endpoints.imageJobs, query)
 export const deleteImageJob = (id: number) => requestClient.delete(`${endpoints.imageJobs}/${id}`)

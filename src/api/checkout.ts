@@ -149,9 +149,11 @@ export interface SupplyGoodsCoupon {
   coupon_id: number
   money: string
 }
-export const getSupplyGoodsCoupon = (goods_id: Id) => partnerClient.get<PagedData<SupplyGoodsCoupon>>('/saas_supply_chain/getSupplyGoodsCoupon', { goods_id })
+export const getSupplyGoodsCoupon = (goods_id: Id) =>
+  partnerClient.get<PagedData<SupplyGoodsCoupon>>('/saas_supply_chain/getSupplyGoodsCoupon', { goods_id })
 /** How a goods item is shipped, as HTML. */
-export const getDeliveryNote = (goods_id: Id) => partnerClient.get<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id })
+export const getDeliveryNote = (goods_id: Id) =>
+  partnerClient.get<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id })
 
 export interface CreatedSupplyOrder {
   order_id: number

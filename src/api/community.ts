@@ -70,4 +70,8 @@ export interface TreasureSummary {
 
 /** The posts that mention a goods item. */
 export const getTreasureContentList = (query: { page: number; limit: number; treasure_id: number | string }, options?: RequestOptions) =>
-  requestClient.get<{ treasure_info?: TreasureSummary; list: PagedData<CommunityContent> }>('sow_community/treasure/content', query, options)
+  requestClient.get<{ treasure_info?: TreasureSummary; list: PagedData<CommunityContent> }>(
+    'sow_community/treasure/content',
+    query,
+    options,
+  )

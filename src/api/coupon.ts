@@ -31,7 +31,8 @@ export interface Coupon extends CouponFacts {
   is_receive: boolean | number
 }
 
-export const getCouponList = (query: Record<string, any>, options?: RequestOptions) => requestClient.get<PagedData<Coupon>>('shop/coupon', query, options)
+export const getCouponList = (query: Record<string, any>, options?: RequestOptions) =>
+  requestClient.get<PagedData<Coupon>>('shop/coupon', query, options)
 export const receiveCoupon = (coupon: { coupon_id: number; number: number; type?: string }) =>
   requestClient.post('shop/coupon', coupon, { showSuccessMessage: true })
 
@@ -43,10 +44,20 @@ export interface MemberCoupon extends CouponFacts {
 }
 export const getMemberCoupons = (query: { page: number; limit: number; status: CouponStatus; type: string | number }) =>
   requestClient.get<PagedData<MemberCoupon>>('shop/member/coupon', query)
-export const getMemberCouponCounts = () => requestClient.get<{ status: CouponStatus; status_name: string; count: number }[]>('shop/member/coupon/status_count')
+export const getMemberCouponCounts = () =>
+  requestClient.get<{ status: CouponStatus; status_name: string; count: number }[]>('shop/member/coupon/status_count')
 export const getCouponTypes = () => requestClient.get<{ label: string; value: string | number }[]>('shop/coupon_type')
 
-export function couponTexts({ price, coupon_price = price, min_condition_money, coupon_min_price = min_condition_money, valid_type, length, valid_end_time, expire_time }: CouponFacts) {
+export function couponTexts({
+  price,
+  coupon_price = price,
+  min_condition_money,
+  coupon_min_price = min_condition_money,
+  valid_type,
+  length,
+  valid_end_time,
+  expire_time,
+}: CouponFacts) {
   const end = (expire_time ?? valid_end_time ?? '').slice(0, 10)
   return {
     price: Number(coupon_price),

@@ -55,14 +55,16 @@ export function extensionOf({ jsonExtension }: Pick<CpsOrder, 'jsonExtension'>):
   }
 }
 
-export const getCpsOrderStatusList = (channelId: CpsChannelId) => partnerClient.get<{ id: number; name: string }[]>('/cps/order_status', { channelId })
+export const getCpsOrderStatusList = (channelId: CpsChannelId) =>
+  partnerClient.get<{ id: number; name: string }[]>('/cps/order_status', { channelId })
 export const getCpsOrderList = (query: { page: number; limit: number; status: string | number; channelId: CpsChannelId }) =>
   partnerClient.get<PagedData<CpsOrder>>('/cps/order_list', query)
 export const getCpsOrderInfo = (orderId: number | string) => partnerClient.get<CpsOrder>('/cps/order_info', { orderId })
 export const cancelDryCleaningOrder = (order_id: number | string) => partnerClient.post('/cps/dry_cleaning/order_cancel', { order_id })
 export const cancelFlowerOrder = (order_id: number | string) => partnerClient.post('/cps/flower/order_cancel', { order_id })
 /** What the operator has set for a service. */
-export const getCpsConfig = (channel: 'cps_dry_cleaning' | 'cps_flower' | 'cps_ticket') => partnerClient.get<{ value: { mobile: string } }>('/cps/config', { channel })
+export const getCpsConfig = (channel: 'cps_dry_cleaning' | 'cps_flower' | 'cps_ticket') =>
+  partnerClient.get<{ value: { mobile: string } }>('/cps/config', { channel })
 
 // ---- the checkstand ----
 
@@ -75,9 +77,11 @@ export interface CpsPayOrder {
 }
 export const getCpsPayOrder = (form: { orderNo: string; tradeNo?: string }) => partnerClient.post<CpsPayOrder>('/cps/getOrder', form)
 /** Business travel; `pay_type` is the only way that the order can be paid with. */
-export const createSlOrder = (form: object) => partnerClient.post<{ orderNo: string; detailUrl: string; pay_type: string }>('/cps/sl/createOrder', form)
+export const createSlOrder = (form: object) =>
+  partnerClient.post<{ orderNo: string; detailUrl: string; pay_type: string }>('/cps/sl/createOrder', form)
 /** An order that a partner has sold and hands over for payment. */
-export const createAllianceOrder = (form: object) => partnerClient.post<{ orderNo: string; tradeNo: string }>('/cps/hdz/create_order', form, { success: 0 })
+export const createAllianceOrder = (form: object) =>
+  partnerClient.post<{ orderNo: string; tradeNo: string }>('/cps/hdz/create_order', form, { success: 0 })
 /** Online doctors: the address in the inner reply is the consultation. */
 export const getConsultationUrl = () => partnerClient.post<{ code: number; data: string }>('/cps/cy/xAccess', {}, { silent: true })
 export const notifyChargingPilePay = (order_no: string) =>
@@ -108,12 +112,20 @@ interface GasStationQuery {
   filterDistance?: number | string
   stationName?: string
 }
-export const getGasStationList = (query: GasStationQuery) => partnerClient.get<PagedData<GasStation>>('/cps/gas_station/station_list', query)
+export const getGasStationList = (query: GasStationQuery) =>
+  partnerClient.get<PagedData<GasStation>>('/cps/gas_station/station_list', query)
 export const getGasOrderPrice = (query: { station_id: number | string; oilId: number | string; amount: number | string }) =>
-  partnerClient.get<{ discountAmount: string; payableAmount: string; couponAmount: string; totalLitre: string }>('/cps/gas_station/order_price', query)
+  partnerClient.get<{ discountAmount: string; payableAmount: string; couponAmount: string; totalLitre: string }>(
+    '/cps/gas_station/order_price',
+    query,
+  )
 /** Code 2001: the way to pay is busy. */
 export const unionPayCheckStatus = (asker: PayCodeAsker) =>
-  partnerClient.post<{ status: number; auth: number; max: number; min: number; is_show_model: number }>('/cps/union_pay/check_status', asker)
+  partnerClient.post<{ status: number; auth: number; max: number; min: number; is_show_model: number }>(
+    '/cps/union_pay/check_status',
+    asker,
+  )
 export const unionPayApplyQuota = () => partnerClient.post('/cps/union_pay/apply_quota')
 /** The page with the payment code of a paid order. */
-export const unionPayAuth = (form: PayCodeAsker & { order_no: string }) => partnerClient.post<{ gatewayUrl: string }>('/cps/union_pay/pay_auth', form)
+export const unionPayAuth = (form: PayCodeAsker & { order_no: string }) =>
+  partnerClient.post<{ gatewayUrl: string }>('/cps/union_pay/pay_auth', form)

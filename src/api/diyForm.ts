@@ -34,5 +34,6 @@ export interface FilledForm {
   recordsFieldList: FormEntry[]
 }
 export const addDiyFormRecord = (form: FilledForm) => requestClient.post<{ record_id: number }>('diy/form/record', form)
-export const updateDiyFormRecord = (form: FilledForm & { record_id: number }) => requestClient.put<{ record_id: number }>('diy/form/record', form)
+export const updateDiyFormRecord = (form: FilledForm & { record_id: number }) =>
+  requestClient.put<{ record_id: number }>('diy/form/record', form)
 export const getDiyFormRecord = (record_id: number | string) => requestClient.get<DiyFormRecord>('diy/form/record', { record_id })

@@ -21,7 +21,8 @@ export interface OrderEvaluation extends Pick<GoodsEvaluation, 'scores' | 'conte
   goods_id: number
   order_goods: Pick<OrderGoods, 'goods_name' | 'sku_name' | 'price' | 'num'> & { goods_image_thumb_mid: string }
 }
-export const getOrderEvaluate = (order_id: number | string) => requestClient.get<OrderEvaluation[]>(`${endpoints.orderEvaluations}/${order_id}`)
+export const getOrderEvaluate = (order_id: number | string) =>
+  requestClient.get<OrderEvaluation[]>(`${endpoints.orderEvaluations}/${order_id}`)
 
 /** Without `scores` those of every rating. */
 export const getGoodsEvaluateList = (query: { page: number; limit: number; goods_id: string; scores: number[] }) =>

@@ -12,5 +12,7 @@ export interface InviteInfo {
   list?: Invitee[]
 }
 /** The whole list takes its page as it is; for the first few it stands in `data`. */
-export const getInviteInfo = (page: { page: number; page_size: number } | { data: { page: number; page_size: number } }, options?: RequestOptions) =>
-  requestClient.get<InviteInfo>('cloud/invite_code_info', page, options)
+export const getInviteInfo = (
+  page: { page: number; page_size: number } | { data: { page: number; page_size: number } },
+  options?: RequestOptions,
+) => requestClient.get<InviteInfo>('cloud/invite_code_info', page, options)

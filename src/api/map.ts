@@ -5,7 +5,10 @@ import { partnerClient } from '@/request/partner'
 
 /** The map provider's web service: its replies say "1" in `status` when all went well, and else why not in `info`. */
 async function amapRestGet<T>(path: string, params: Record<string, any>): Promise<T & { status: string; info: string }> {
-  const reply = await send(`${buildSettings.AUTONAVI_URL}/v3${path}`, { method: 'GET', data: { key: buildSettings.AUTONAVI_KEY, ...params } })
+  const reply = await send(`${buildSettings.AUTONAVI_URL}/v3${path}`, {
+    method: 'GET',
+    data: { key: buildSettings.AUTONAVI_KEY, ...params },
+  })
   if (typeof reply === 'string') throw { errMsg: 'request:fail' }
   return reply
 }

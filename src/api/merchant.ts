@@ -35,8 +35,13 @@ export interface LocalLifeMerchants {
   warning?: string
   show_img?: number
 }
-export const getLocalLifeMerchantList = (query: { lnglat: string; keywords: string; category_id: number | string; sort: number; page: number }) =>
-  merchantClient.get<LocalLifeMerchants>('/saas_local_life/getMerchantList', query)
+export const getLocalLifeMerchantList = (query: {
+  lnglat: string
+  keywords: string
+  category_id: number | string
+  sort: number
+  page: number
+}) => merchantClient.get<LocalLifeMerchants>('/saas_local_life/getMerchantList', query)
 /** Around "longitude,latitude", the nearest alone. */
 export const getNearestStores = (lnglat: string) =>
   requestClient.get<{ list: { name: string }[] }>('saas_local_life/getMerchantList', { lnglat, page: 1, page_size: 1 }, { silent: true })
@@ -48,11 +53,14 @@ export const getMerchantCategoryList = () => merchantClient.get<{ id: number; na
 export const getLocalLifeMerchantDetail = () => merchantClient.get('/saas_local_life/merchant/detail')
 /** Kinds of trade, by the kind of merchant. */
 export const queryMerchantMcc = (merchantType: string) =>
-  merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>('/saas_local_life/merchant/mccQuery', { merchantType })
+  merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>('/saas_local_life/merchant/mccQuery', {
+    merchantType,
+  })
 /** `status` 1: what can be drawn; 2: what has been paid. */
 export const getMerchantDrawInfoList = (query: { page: number; limit: number; type: string; status: 1 | 2 }) =>
   merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>('/saas_local_life/merchant/getDrawInfoList', query)
-export const getMerchantJoinArticle = () => merchantClient.get<{ data: { title: string; content: string } }>('/saas_local_life/merchant/joinArticle')
+export const getMerchantJoinArticle = () =>
+  merchantClient.get<{ data: { title: string; content: string } }>('/saas_local_life/merchant/joinArticle')
 export const saveLocalLifeMerchant = (merchant: object) => merchantClient.post('/saas_local_life/merchant/addEdit', merchant)
 
 // ---- what members pay a merchant through the older payment service ----

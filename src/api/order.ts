@@ -135,15 +135,17 @@ export interface SupplyOrderDetail extends OrderDetail {
   sub_orders: SubOrder[]
   discount_money: string
   /** An empty list unless a stored-value card took part. */
-  lmk_detail: [] | {
-    deduct: string
-    nickname: string
-    username: string
-    rebate_amount: string
-    pay_time: string
-    settlement_time: string
-    refund_time: string
-  }
+  lmk_detail:
+    | []
+    | {
+        deduct: string
+        nickname: string
+        username: string
+        rebate_amount: string
+        pay_time: string
+        settlement_time: string
+        refund_time: string
+      }
 }
 
 export interface EvaluateConfig {
@@ -159,7 +161,8 @@ export const closeShopOrder = (id: number | string) => requestClient.put(`shop/o
 export const finishShopOrder = (id: number | string) => requestClient.put(`shop/order/finish/${id}`)
 /** The page that a shipping message leads to. */
 export const getShippedOrderPath = (out_trade_no: string) => requestClient.get<{ path?: string }>('weapp/getMsgJumpPath', { out_trade_no })
-export const getOrderLogistics = (parcel: { id: number; mobile?: string }) => requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
+export const getOrderLogistics = (parcel: { id: number; mobile?: string }) =>
+  requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
 
 /** `order_source` shows the order as another role sees it. */
 export const getSupplyOrderDetail = (query: { order_id: number | string; order_source?: string }) =>

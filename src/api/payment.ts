@@ -39,27 +39,38 @@ export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOp
   requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, {}, options)
 /** Whether the server counts a trade as paid: asked when the answer to a payment was lost, or refuses to take it again. */
 export const isTradePaid = (trade_type: string, trade_id: Id) =>
-  getPayInfo(trade_type, trade_id, { silent: true }).then(({ data }) => Number(data?.status) === 2, () => false)
+  getPayInfo(trade_type, trade_id, { silent: true }).then(
+    ({ data }) => Number(data?.status) === 2,
+    () => false,
+  )
 export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
   partnerClient.get<PayInfo | null>(`/pay/info/${trade_type}/${trade_id}`, { scene }, { header: { channel: 'supply' } })
 /** Pays with one of the trade's `pay_type_list`. The reply may name a page that goes on with the payment. */
-export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: { trade_type: string; trade_id: Id; type: string; openid: string }) =>
-  requestClient.post<T>('pay', form, { showErrorMessage: true })
+export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: {
+  trade_type: string
+  trade_id: Id
+  type: string
+  openid: string
+}) => requestClient.post<T>('pay', form, { showErrorMessage: true })
 
 const payChannel = () => getStorage<string>('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
 /** `form` says what is paid: its trade type, and what else an order's kind needs. */
 export const getPayType = (form: { order_no: string; trade_type: Id } & Record<string, unknown>, options?: RequestOptions) =>
   partnerClient.post<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
 /** Yuan due with one of the ways. */
-export const getOrderPayMoney = (query: { order_no: string; pay_type: string } & Record<string, unknown>) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
-export const aggregatePay = (form: { trade_type: string; type: string; order_no: string; pay_password: string; authCode?: string } & Record<string, unknown>) =>
-  partnerClient.post('/aggregate_payment/pay', form)
+export const getOrderPayMoney = (query: { order_no: string; pay_type: string } & Record<string, unknown>) =>
+  partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
+export const aggregatePay = (
+  form: { trade_type: string; type: string; order_no: string; pay_password: string; authCode?: string } & Record<string, unknown>,
+) => partnerClient.post('/aggregate_payment/pay', form)
 /** The code goes to the member's planet account. */
 export const sendVoucherCode = (order: Record<string, unknown> = {}) =>
   partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id'), ...order })
 
-export const resendProtocolPaySms = (form: { paygateBizSn: string }) => partnerClient.post('/voskshop/protocol/resendpaySms', form, { showErrorMessage: false })
-export const confirmProtocolPay = (form: { paygateBizSn: string; smsCode: string }) => partnerClient.post('/voskshop/protocol/protocolpayconfirm', form)
+export const resendProtocolPaySms = (form: { paygateBizSn: string }) =>
+  partnerClient.post('/voskshop/protocol/resendpaySms', form, { showErrorMessage: false })
+export const confirmProtocolPay = (form: { paygateBizSn: string; smsCode: string }) =>
+  partnerClient.post('/voskshop/protocol/protocolpayconfirm', form)
 
 /** What a quick bank payment is confirmed by. */
 export interface QuickPayKeys {
@@ -67,7 +78,8 @@ export interface QuickPayKeys {
   req_seq_id: string
 }
 export const confirmQuickPay = (form: QuickPayKeys & { sms_code: string }) => partnerClient.post('/aggregate_payment/quickPay', form)
-export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; type: string }) => partnerClient.post('/aggregate_payment/common/quickPay', form)
+export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; type: string }) =>
+  partnerClient.post('/aggregate_payment/common/quickPay', form)
 
 /** An order that a member asks a friend to pay. */
 export interface FriendsPay {
@@ -79,5 +91,6 @@ export interface FriendsPay {
   member: { nickname: string; headimg: string }
   goods: { goods_name: string; sku_name: string; sku_image: string; price: string; num: number }[]
 }
-export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) => requestClient.post<FriendsPay>(endpoints.friendsPay, trade)
+export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) =>
+  requestClient.post<FriendsPay>(endpoints.friendsPay, trade)
 export const getFriendsPay = (id: string) => requestClient.get<FriendsPay>(`${endpoints.friendsPay}/${id}`)

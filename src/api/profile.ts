@@ -5,7 +5,8 @@ export type ProfileField = 'headimg' | 'nickname' | 'back_img' | 'intro' | 'sex'
 
 export const updateCommunityBackImage = (back_img: string) => requestClient.post('sow_community/upBackImg', { back_img })
 export const updateCommunityIntro = (intro: string) => requestClient.post('sow_community/upIntro', { intro })
-export const modifyMemberField = (field: ProfileField, value: string | number) => requestClient.put(`member/modify/${field}`, { field, value })
+export const modifyMemberField = (field: ProfileField, value: string | number) =>
+  requestClient.put(`member/modify/${field}`, { field, value })
 
 /** What the community shows of a member is kept there. */
 export function saveProfileField<Field extends ProfileField>(field: Field, value: NonNullable<MemberInfo[Field]>) {

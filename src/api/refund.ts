@@ -75,7 +75,8 @@ export interface RefundQuery {
 
 const told = { showSuccessMessage: true }
 
-export const getShopRefundList = (query: { page: number; limit: number }) => requestClient.get<PagedData<ShopRefund>>('shop/order/refund', query)
+export const getShopRefundList = (query: { page: number; limit: number }) =>
+  requestClient.get<PagedData<ShopRefund>>('shop/order/refund', query)
 export const getShopRefundDetail = (no: string) => requestClient.get<ShopRefund>(`shop/order/refund/${no}`)
 export const closeShopRefund = (no: string) => requestClient.put(`shop/refund/close/${no}`, {}, told)
 export const addShopRefundDelivery = (no: string, delivery: RefundDelivery) =>

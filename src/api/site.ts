@@ -71,7 +71,8 @@ export const getSite = () => requestClient.get<SiteInfo>('site', {}, { silent: t
 export const SHOP_HOME = 1
 export const PERSONAL_CENTER = 3
 
-export const getPageConfigInfo = <T = any>(page_id: number | string) => requestClient.get<T>('saas_common/page/get_config_info', { page_id }, { silent: true })
+export const getPageConfigInfo = <T = any>(page_id: number | string) =>
+  requestClient.get<T>('saas_common/page/get_config_info', { page_id }, { silent: true })
 
 export interface Announcement {
   id: number
@@ -84,9 +85,11 @@ export interface Announcement {
   create_time: string
 }
 
-export const getCommonContentList = () => partnerClient.get<PagedData<Announcement>>('/saas_common/content/getContentList', {}, { silent: true })
+export const getCommonContentList = () =>
+  partnerClient.get<PagedData<Announcement>>('/saas_common/content/getContentList', {}, { silent: true })
 
-export const getAnnouncement = (id: number | string) => partnerClient.get<Announcement>('/saas_common/content/getContentInfo', { id }, { silent: true })
+export const getAnnouncement = (id: number | string) =>
+  partnerClient.get<Announcement>('/saas_common/content/getContentInfo', { id }, { silent: true })
 
 export interface PageLink {
   /** 1 is a page of the app, 2 nothing, 3 an outside address. */
@@ -146,4 +149,6 @@ export const getShopRecommend = () => requestClient.get<ShopRecommend>('saas_com
 
 /** Whether this version of the app may show the tabs of the professional mode. */
 export const getProfessionalMode = (version: { version_name: string; channel_name: string }) =>
-  partnerClient.get<{ is_pro_global: unknown; is_reviewing?: number | string }>('/saas_common/common_config/get_config', version, { silent: true })
+  partnerClient.get<{ is_pro_global: unknown; is_reviewing?: number | string }>('/saas_common/common_config/get_config', version, {
+    silent: true,
+  })

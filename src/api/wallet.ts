@@ -13,7 +13,8 @@ export interface AccountRecord {
 }
 /** `trade_type`: "income", "disburse" or empty; `create_time`: the first and the last day. */
 export type RecordQuery = { page: number; limit: number; trade_type: string; create_time: string[] }
-const accountRecords = (path: string) => (query: RecordQuery) => requestClient.get<PagedData<AccountRecord>>(`member/account/${path}`, query)
+const accountRecords = (path: string) => (query: RecordQuery) =>
+  requestClient.get<PagedData<AccountRecord>>(`member/account/${path}`, query)
 export const getBalanceRecords = accountRecords('balance_list')
 export const getBalanceAccount = accountRecords('balance')
 export const getMoneyAccount = accountRecords('money')
@@ -99,11 +100,14 @@ export interface PayoutAccount {
   transfer_payment_code: string
 }
 /** The one that comes first when nobody has chosen. */
-export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {}) => requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params)
+export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {}) =>
+  requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params)
 export const getPayoutAccounts = () => requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts)
 export const getPayoutAccount = (id: number | string) => requestClient.get<PayoutAccount>(`${endpoints.payoutAccounts}/${id}`)
 export const savePayoutAccount = (account: PayoutAccount) =>
-  account.account_id ? requestClient.put(`${endpoints.payoutAccounts}/${account.account_id}`, account) : requestClient.post(endpoints.payoutAccounts, account)
+  account.account_id
+    ? requestClient.put(`${endpoints.payoutAccounts}/${account.account_id}`, account)
+    : requestClient.post(endpoints.payoutAccounts, account)
 export const deletePayoutAccount = (id: number | string) => requestClient.delete(`${endpoints.payoutAccounts}/${id}`)
 
 export interface CashOutConfig {
@@ -143,8 +147,10 @@ export interface CashOut {
   /** The picture that proves the payment. */
   transfer_voucher: string
 }
-export const getCashOuts = (params: { page: number; limit: number; account_type: string; create_time: string[] }) => requestClient.get<PagedData<CashOut>>(endpoints.cashOuts, params)
+export const getCashOuts = (params: { page: number; limit: number; account_type: string; create_time: string[] }) =>
+  requestClient.get<PagedData<CashOut>>(endpoints.cashOuts, params)
 export const getCashOut = (id: number | string) => requestClient.get<CashOut>(`${endpoints.cashOuts}/${id}`)
 /** The reply names the new withdrawal. */
-export const applyCashOut = (form: { account_type: CashOutSource; account_id: number; apply_money: string }) => requestClient.post<{ id: number }>(endpoints.cashOuts, form)
+export const applyCashOut = (form: { account_type: CashOutSource; account_id: number; apply_money: string }) =>
+  requestClient.post<{ id: number }>(endpoints.cashOuts, form)
 export const cancelCashOut = (id: number | string) => requestClient.put(`${endpoints.cashOuts}/${id}/cancel`)

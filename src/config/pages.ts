@@ -211,7 +211,7 @@ const subPackages = {
     sign_in login %
     contact bar %
   `,
-  'addon': `
+  addon: `
     cjszr/pages/hello_world/index bar %
     cjszr/pages/home/index %
     cjszr/pages/assets/index bar 数字资产

@@ -14,34 +14,72 @@ it('lists every page once, main pages first, then package by package', () => {
 })
 
 it.each([
-  ['addon/shop/pages/goods/cart', {
-    isQuit: true, isEntry: true, isTabBar: true, tabBarIndex: 0, bounce: 'none', scrollIndicator: 'none',
-    navigationBar: {
-      type: 'default', style: 'custom', backgroundColor: 'transparent', titleText: '%shop.pages.goods.cart%',
+  [
+    'addon/shop/pages/goods/cart',
+    {
+      isQuit: true,
+      isEntry: true,
+      isTabBar: true,
+      tabBarIndex: 0,
+      bounce: 'none',
+      scrollIndicator: 'none',
+      navigationBar: {
+        type: 'default',
+        style: 'custom',
+        backgroundColor: 'transparent',
+        titleText: '%shop.pages.goods.cart%',
+      },
     },
-  }],
-  ['addon/sow_community/pages/index', {
-    isQuit: true, isTabBar: true, tabBarIndex: 3, bounce: 'none',
-    navigationBar: { type: 'default', style: 'custom', titleText: '发现' },
-  }],
+  ],
+  [
+    'addon/sow_community/pages/index',
+    {
+      isQuit: true,
+      isTabBar: true,
+      tabBarIndex: 3,
+      bounce: 'none',
+      navigationBar: { type: 'default', style: 'custom', titleText: '发现' },
+    },
+  ],
   ['app/pages/member/address', { navigationBar: { type: 'default', titleText: '%pages.member.address%' } }],
-  ['addon/cjszr/pages/clone/video', {
-    backgroundColor: '#0C0C0F',
-    navigationBar: {
-      type: 'default', backgroundColor: '#0C0C0F', titleColor: '#ffffff', titleText: '%cjszr.pages.home.index%',
+  [
+    'addon/cjszr/pages/clone/video',
+    {
+      backgroundColor: '#0C0C0F',
+      navigationBar: {
+        type: 'default',
+        backgroundColor: '#0C0C0F',
+        titleColor: '#ffffff',
+        titleText: '%cjszr.pages.home.index%',
+      },
     },
-  }],
-  ['addon/live/pages/order/index', {
-    enablePullDownRefresh: true, navigationBar: { type: 'default', style: 'custom' },
-  }],
-  ['addon/cps/pages/cps/index', {
-    navigationBar: { type: 'default', titleText: '', buttons: [{ text: '×', color: '#333', fontSize: '28px' }] },
-  }],
-  ['addon/sow_community/pages/video/infoVideo', {
-    isNative: true, background: '#000000', backgroundColor: '#000000', scrollIndicator: 'none',
-    animationType: 'none', animationDuration: '100', safearea: { bottom: { offset: 'none' } },
-    navigationBar: { type: 'default', style: 'custom' },
-  }],
+  ],
+  [
+    'addon/live/pages/order/index',
+    {
+      enablePullDownRefresh: true,
+      navigationBar: { type: 'default', style: 'custom' },
+    },
+  ],
+  [
+    'addon/cps/pages/cps/index',
+    {
+      navigationBar: { type: 'default', titleText: '', buttons: [{ text: '×', color: '#333', fontSize: '28px' }] },
+    },
+  ],
+  [
+    'addon/sow_community/pages/video/infoVideo',
+    {
+      isNative: true,
+      background: '#000000',
+      backgroundColor: '#000000',
+      scrollIndicator: 'none',
+      animationType: 'none',
+      animationDuration: '100',
+      safearea: { bottom: { offset: 'none' } },
+      navigationBar: { type: 'default', style: 'custom' },
+    },
+  ],
 ])('gives %s its window', (route, meta) => {
   expect(findRoute(route)?.meta).toStrictEqual({ route, isNative: false, ...meta })
   expect(findRoute(`/${route}`)).toBe(findRoute(route))

@@ -170,10 +170,7 @@ function toWindow(pageStyle: PageStyle) {
 
 const { pages, subPackages, globalStyle, tabBar } = pageTable
 
-const allPages = [
-  ...pages,
-  ...subPackages.flatMap(({ root, pages }) => pages.map(page => ({ ...page, path: `${root}/${page.path}` }))),
-]
+const allPages = [...pages, ...subPackages.flatMap(({ root, pages }) => pages.map(page => ({ ...page, path: `${root}/${page.path}` })))]
 
 /** Every page of the app, in the order of the page table. */
 export const routeTable: RouteEntry[] = allPages.map(({ path: route, style, layout }, index) => {
@@ -242,4 +239,6 @@ export const siteConfig = {
 export const loginRequiredPages = [
   ...pageTable.pages,
   ...pageTable.subPackages.flatMap(({ root, pages }) => pages.map(page => ({ ...page, path: `${root}/${page.path}` }))),
-].filter(page => page.needLogin).map(({ path }) => `/${path}`)
+]
+  .filter(page => page.needLogin)
+  .map(({ path }) => `/${path}`)

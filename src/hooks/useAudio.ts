@@ -22,7 +22,8 @@ function play(path: string): Promise<boolean> {
   const mine = (audio = new Audio(resolveImageUrl(path)))
   const isMine = () => audio === mine
   now.path = path
-  mine.ontimeupdate = () => isMine() && Object.assign(now, { time: mine.currentTime, length: Number.isFinite(mine.duration) ? mine.duration : 0 })
+  mine.ontimeupdate = () =>
+    isMine() && Object.assign(now, { time: mine.currentTime, length: Number.isFinite(mine.duration) ? mine.duration : 0 })
   mine.onended = () => isMine() && stop(true)
   const fail = () => {
     if (!isMine()) return
@@ -39,5 +40,10 @@ function play(path: string): Promise<boolean> {
 export function useAudio() {
   onHide(() => stop())
   onUnload(() => stop())
-  return { now: readonly(now), play, stop: () => stop(), toggle: async (path: string) => (now.path === path ? (stop(), false) : play(path)) }
+  return {
+    now: readonly(now),
+    play,
+    stop: () => stop(),
+    toggle: async (path: string) => (now.path === path ? (stop(), false) : play(path)),
+  }
 }

@@ -9,22 +9,25 @@ it('repeats an order whose answer was lost under its key, so that the server mak
   /** The server's orders by their key. */
   const orders = new Map<string, { order_id: number }>()
   const pay = vi.fn()
-  const checkout = onScreen(() => useCheckout({
-    orderPage: '',
-    pay,
-    calculate: async () => ({
-      order_key: `key${++calculations}`,
-      goods_data: {},
-      basic: { goods_money: '20.00', delivery_money: '0.00', order_money: '20.00', has_goods_types: [] },
-      delivery: { delivery_type: 'express', delivery_type_list: {}, take_address: {}, take_store: {} },
-    }) as OrderCalculation,
-    async create({ order_key }) {
-      const isLost = !orders.size
-      if (!orders.has(order_key)) orders.set(order_key, { order_id: orders.size + 1 })
-      if (isLost) throw { errMsg: 'request:fail' }
-      return orders.get(order_key)
-    },
-  }))
+  const checkout = onScreen(() =>
+    useCheckout({
+      orderPage: '',
+      pay,
+      calculate: async () =>
+        ({
+          order_key: `key${++calculations}`,
+          goods_data: {},
+          basic: { goods_money: '20.00', delivery_money: '0.00', order_money: '20.00', has_goods_types: [] },
+          delivery: { delivery_type: 'express', delivery_type_list: {}, take_address: {}, take_store: {} },
+        }) as OrderCalculation,
+      async create({ order_key }) {
+        const isLost = !orders.size
+        if (!orders.has(order_key)) orders.set(order_key, { order_id: orders.size + 1 })
+        if (isLost) throw { errMsg: 'request:fail' }
+        return orders.get(order_key)
+      },
+    }),
+  )
   await checkout.start()
   await checkout.submit()
   expect(pay).not.toHaveBeenCalled()

@@ -29,7 +29,9 @@ interface CheckoutSteps<Calculation, Created> {
 }
 
 /** A checkout: what the member orders, what the server makes of it, and the order that comes out of it. */
-export function useCheckout<Calculation extends OrderCalculation, Created extends { order_id: number }>(steps: CheckoutSteps<Calculation, Created>) {
+export function useCheckout<Calculation extends OrderCalculation, Created extends { order_id: number }>(
+  steps: CheckoutSteps<Calculation, Created>,
+) {
   const here = `/${usePage().route}`
   const order = reactive<OrderRequest>({
     order_key: '',
@@ -53,7 +55,12 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   /** The order as the server gets it. */
   const request = (): OrderRequest => (steps.handover ? { ...order, delivery: handover.sent() } : order)
 
-  const choices = () => ({ order_key: order.order_key, discount: order.discount, delivery: order.delivery, impulse_buy_goods: order.impulse_buy_goods })
+  const choices = () => ({
+    order_key: order.order_key,
+    discount: order.discount,
+    delivery: order.delivery,
+    impulse_buy_goods: order.impulse_buy_goods,
+  })
   let calculated = choices()
 
   /**
@@ -81,11 +88,12 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     applyChosenDelivery()
   }
 
-  const chooseDelivery = (delivery_type: DeliveryType) => calculate({
-    order_key: '',
-    delivery: { ...order.delivery, delivery_type, take_address_id: 0, buyer_ask_delivery_time: '' },
-    impulse_buy_goods: undefined,
-  })
+  const chooseDelivery = (delivery_type: DeliveryType) =>
+    calculate({
+      order_key: '',
+      delivery: { ...order.delivery, delivery_type, take_address_id: 0, buyer_ask_delivery_time: '' },
+      impulse_buy_goods: undefined,
+    })
 
   /** The delivery that the member chose on the goods page, by its name. */
   function applyChosenDelivery() {

@@ -1,7 +1,28 @@
 import { until } from '@vueuse/core'
-import { computed, getCurrentInstance, inject, onUnmounted, provide, reactive, ref, shallowReactive, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import {
+  computed,
+  getCurrentInstance,
+  inject,
+  onUnmounted,
+  provide,
+  reactive,
+  ref,
+  shallowReactive,
+  shallowRef,
+  watch,
+  type InjectionKey,
+  type Ref,
+} from 'vue'
 import type { DiyItem, DiyLayout } from '@/api/diy'
-import { addDiyFormRecord, getDiyForm, getDiyFormRecord, updateDiyFormRecord, type FilledForm, type FormEntry, type FormProblem } from '@/api/diyForm'
+import {
+  addDiyFormRecord,
+  getDiyForm,
+  getDiyFormRecord,
+  updateDiyFormRecord,
+  type FilledForm,
+  type FormEntry,
+  type FormProblem,
+} from '@/api/diyForm'
 import { onShow, usePage } from '@/platform/page'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 import { fromStored, isBlank, toStored } from '@/utils/formEntry'
@@ -44,7 +65,12 @@ export const useFormSubmission = () => inject(formKey, undefined)?.submission
  * For a form block. `ask` begins the hint and the message for a missing entry; `wrong` tells what else is amiss and lets
  * an empty entry pass.
  */
-export function useFormField<Value>(props: DiyBlock, ask: string, empty: Value, wrong?: (value: Value) => string | false): FormField<Value> {
+export function useFormField<Value>(
+  props: DiyBlock,
+  ask: string,
+  empty: Value,
+  wrong?: (value: Value) => string | false,
+): FormField<Value> {
   const settings = useBlockSettings(props)
   const value = computed<Value>({
     get: () => settings.value.field?.value || empty,
@@ -90,12 +116,17 @@ export function provideForm(items: () => DiyItem[], submission?: Submission) {
     /** Whether the form can be sent; else the member is told and led to the first wrong field. */
     async verify(): Promise<boolean> {
       await until(isDrawn).toBe(true, { timeout: 5000 })
-      const wrong = [...blocks].sort((a, b) => a.index - b.index).map(block => ({ block, message: block.verify() })).filter(({ message }) => message)
+      const wrong = [...blocks]
+        .sort((a, b) => a.index - b.index)
+        .map(block => ({ block, message: block.verify() }))
+        .filter(({ message }) => message)
       wrong[0]?.block.reveal()
       return check([!wrong.length, wrong[0]?.message])
     },
     entries: (): FormEntry[] =>
-      items().filter(({ field }) => field).map(({ id, componentName, field }) => ({ field_key: id, field_value: toStored(componentName, field.value) })),
+      items()
+        .filter(({ field }) => field)
+        .map(({ id, componentName, field }) => ({ field_key: id, field_value: toStored(componentName, field.value) })),
   }
 }
 
@@ -124,7 +155,11 @@ export function useDiyForm({ needLogin = false } = {}) {
       return setLoginBack({ url: `/${page.route}`, param: page.query })
     }
     const { data: stored } = record_id ? await updateDiyFormRecord({ ...filled, record_id }) : await addDiyFormRecord(filled)
-    await openPage({ url: '/app/pages/index/diy_form_result', mode: 'redirectTo', param: { record_id: stored?.record_id || record_id || undefined } })
+    await openPage({
+      url: '/app/pages/index/diy_form_result',
+      mode: 'redirectTo',
+      param: { record_id: stored?.record_id || record_id || undefined },
+    })
   })
   const form = provideForm(() => data.value, submission)
 
@@ -156,7 +191,10 @@ export function useDiyForm({ needLogin = false } = {}) {
   async function show() {
     if (isLoaded) return
     loading.value = true
-    failure.value = await load().then(() => void (isLoaded = true), problem => (logBug(problem), problem ?? true))
+    failure.value = await load().then(
+      () => void (isLoaded = true),
+      problem => (logBug(problem), problem ?? true),
+    )
     loading.value = false
   }
 
@@ -164,7 +202,10 @@ export function useDiyForm({ needLogin = false } = {}) {
     data,
     requestData,
     /** For `load-state`. */
-    state: reactive({ phase: computed(() => phaseOf((!loading.value && !failure.value) || undefined, loading.value, failure.value)), retry: show }) as Loaded,
+    state: reactive({
+      phase: computed(() => phaseOf((!loading.value && !failure.value) || undefined, loading.value, failure.value)),
+      retry: show,
+    }) as Loaded,
     pageStyle: () => pageGround(data.global),
     /** On every show, once the form is there. */
     onShow(callback?: (form: { share: string }) => void) {

@@ -34,7 +34,9 @@ export function pageGround(global: DiyGlobal) {
     backgroundImage: [
       global.bgUrl && `url("${resolveImageUrl(global.bgUrl)}")`,
       global.pageEndBgColor && background(global.pageStartBgColor, global.pageEndBgColor, global.pageGradientAngle),
-    ].filter(Boolean).join(', '),
+    ]
+      .filter(Boolean)
+      .join(', '),
     backgroundRepeat: 'no-repeat',
     backgroundSize: global.bgUrl ? `100% ${scale}, 100% 100%` : '100% 100%',
     minHeight: global.bottomTabBar?.isShow ? 'calc(100vh - 50px)' : '100vh',

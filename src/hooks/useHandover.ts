@@ -1,5 +1,12 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { getOrderCreateLocal, type LocalDeliverySettings, type OrderCalculation, type OrderRequest, type PickupStore, type TimePickerRules } from '@/api/checkout'
+import {
+  getOrderCreateLocal,
+  type LocalDeliverySettings,
+  type OrderCalculation,
+  type OrderRequest,
+  type PickupStore,
+  type TimePickerRules,
+} from '@/api/checkout'
 import { useMemberStore } from '@/stores/member'
 import { atOnce, localRules } from '@/utils/deliveryTime'
 import type { Rule } from '@/utils/rules'

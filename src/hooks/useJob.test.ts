@@ -45,7 +45,10 @@ it('never shows the answers of a job that was left for another one', async () =>
   expect([job.value, asked.length, onEnd.mock.calls.length]).toEqual([undefined, 2, 0])
 })
 
-it.each([[false, 2], [true, 1]])('after a failed query, ending there: %s', async (endsOnFailure, queries) => {
+it.each([
+  [false, 2],
+  [true, 1],
+])('after a failed query, ending there: %s', async (endsOnFailure, queries) => {
   const { follow, asked, close } = start(endsOnFailure)
   follow(1)
   await Promise.all([asked[0].refuse({ code: 0 }), later()])

@@ -47,7 +47,8 @@ async function getAuthCode(options: WechatSignIn = {}) {
 /** Whom the server does not know yet binds a number first. */
 export const signInByWechat = () =>
   getAuthCode({
-    successCallback: () => isLoggedIn() || openPage({ url: '/app/pages/auth/bind', mode: 'redirectTo', param: { register_type: 'wechat' } }),
+    successCallback: () =>
+      isLoggedIn() || openPage({ url: '/app/pages/auth/bind', mode: 'redirectTo', param: { register_type: 'wechat' } }),
   })
 
 async function updateWechatOpenidForH5(openid: string) {

@@ -21,7 +21,10 @@ const open = (load: (page: any) => Promise<Reply>, options: Partial<PagedListOpt
     list => h(PagedList, { list: list as any }, { default: ({ row }: any) => h('li', row.name ?? row.id) }),
   )
 const shown = () => [...document.querySelectorAll('li')].map(row => row.textContent).join(' ')
-const numbers = (from: number, to: number) => rows(from, to).map(({ id }) => id).join(' ')
+const numbers = (from: number, to: number) =>
+  rows(from, to)
+    .map(({ id }) => id)
+    .join(' ')
 
 it('reads page after page to the end, the one that failed again, and shows no row twice', async () => {
   const { asked, ask } = answeredByHand<Reply>()
@@ -64,7 +67,15 @@ it('starts anew at once, whatever is still on its way', async () => {
   expect(list.phase).toBe('loading')
   await asked[2].answer(page(41, 50, 30))
   list.more()
-  expect([shown(), asked.map(request => request.with)]).toEqual([numbers(41, 50), [['a', 1], ['a', 2], ['b', 1], ['b', 2]]])
+  expect([shown(), asked.map(request => request.with)]).toEqual([
+    numbers(41, 50),
+    [
+      ['a', 1],
+      ['a', 2],
+      ['b', 1],
+      ['b', 2],
+    ],
+  ])
 })
 
 it('brings the shown rows up to date in place, and skips none once one has been removed', async () => {

@@ -38,7 +38,10 @@ export interface PagedList<Row> extends Loaded {
 }
 
 /** A list that comes page by page. A restart always wins; a page that failed is asked for again. */
-export function usePagedList<Reply, Row = RowOf<Reply>>(load: (page: any) => Promise<Reply>, options: PagedListOptions<Reply, Row>): PagedList<Row> {
+export function usePagedList<Reply, Row = RowOf<Reply>>(
+  load: (page: any) => Promise<Reply>,
+  options: PagedListOptions<Reply, Row>,
+): PagedList<Row> {
   const { size = 10, names, key } = options
   const rowsOf = (reply: any): Row[] => (options.rows ? options.rows(reply) : (reply.data?.data ?? reply.data)) ?? []
   const totalOf = (reply: any) => (options.total ? options.total(reply) : reply.data?.total)

@@ -1,8 +1,16 @@
 import { promiseTimeout } from '@vueuse/core'
 import { computed, onUnmounted, reactive, ref, toRefs } from 'vue'
 import {
-  aggregatePay, confirmCommonQuickPay, confirmProtocolPay, confirmQuickPay, getOrderPayMoney, getPayType, resendProtocolPaySms,
-  sendVoucherCode, type PayTypeItem, type QuickPayKeys,
+  aggregatePay,
+  confirmCommonQuickPay,
+  confirmProtocolPay,
+  confirmQuickPay,
+  getOrderPayMoney,
+  getPayType,
+  resendProtocolPaySms,
+  sendVoucherCode,
+  type PayTypeItem,
+  type QuickPayKeys,
 } from '@/api/payment'
 import { showToast } from '@/platform/messages'
 import { onShow } from '@/platform/page'
@@ -44,7 +52,8 @@ const quickWays = ['PAY_WAY_HUIPAY_BANK', 'PAY_WAY_KUAIPAY_BANK']
 /** The member has no card yet that the way could take. */
 export const needsCard = ({ is_bind }: PayTypeItem) => Number(is_bind ?? 1) === 0
 /** The way leads to an app that is not on this phone. */
-export const needsUnionPay = ({ isUnionPayInstalled }: { isUnionPayInstalled: boolean }, type: string) => type === 'huijubankpay' && !isUnionPayInstalled
+export const needsUnionPay = ({ isUnionPayInstalled }: { isUnionPayInstalled: boolean }, type: string) =>
+  type === 'huijubankpay' && !isUnionPayInstalled
 
 const schemeCode = (json: string): string => {
   try {
@@ -126,7 +135,10 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
   function askAmount(type: string) {
     const asked = order!
     const reply = latestAmount(getOrderPayMoney({ order_no: asked.order_no, pay_type: type, ...asked.amount }))
-    return (amount = reply.then(told => told && order === asked && (state.money = told.data), () => {}))
+    return (amount = reply.then(
+      told => told && order === asked && (state.money = told.data),
+      () => {},
+    ))
   }
   function choose(type: string) {
     state.chosen = type
@@ -240,10 +252,11 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
     async sms() {
       const { paygateBizSn = '', req_date = '', req_seq_id = '' } = keys
       const quick = { req_date, req_seq_id, sms_code: state.typed }
-      const confirmation = {
-        PAY_WAY_HUIPAY_BANK: () => confirmQuickPay(quick),
-        PAY_WAY_KUAIPAY_BANK: () => confirmCommonQuickPay({ ...quick, type: way.type }),
-      }[way.type] ?? (() => confirmProtocolPay({ paygateBizSn, smsCode: state.typed }))
+      const confirmation =
+        {
+          PAY_WAY_HUIPAY_BANK: () => confirmQuickPay(quick),
+          PAY_WAY_KUAIPAY_BANK: () => confirmCommonQuickPay({ ...quick, type: way.type }),
+        }[way.type] ?? (() => confirmProtocolPay({ paygateBizSn, smsCode: state.typed }))
       // Right or wrong, a code is good for one answer.
       const { msg } = await taken(confirmation().finally(closeStep))
       return finish(msg, 'sms')
@@ -278,11 +291,12 @@ export function usePayment({ onPaid, isPaid, onReturn, choosesFirst = false, pau
     /** "确认支付" */
     confirm: () => submit(begin),
     /** The member has typed what the step asks for. */
-    give: () => submit(() => {
-      const { step, typed } = state
-      const isGiven = step && check([typed, emptyMessages[step]], [step !== 'password' || /^\d{6}$/.test(typed), '支付密码必须是6位数字'])
-      return isGiven && steps[step]()
-    }),
+    give: () =>
+      submit(() => {
+        const { step, typed } = state
+        const isGiven = step && check([typed, emptyMessages[step]], [step !== 'password' || /^\d{6}$/.test(typed), '支付密码必须是6位数字'])
+        return isGiven && steps[step]()
+      }),
     resend: () => submit(resend),
     closeStep: () => busy.value || closeStep(),
   })

@@ -104,7 +104,8 @@ export const commonMessages: Record<string, Messages> = {
     wxPrivacyPopup: {
       title: '用户隐私保护提示',
       descBefore: '感谢您使用本小程序，在使用前您应当阅读并同意',
-      descAfter: '当点击同意并继续时，即表示您已理解并同意该条款内容，该条款将对您产生法律约束力；如您不同意，将无法继续使用小程序相关功能。',
+      descAfter:
+        '当点击同意并继续时，即表示您已理解并同意该条款内容，该条款将对您产生法律约束力；如您不同意，将无法继续使用小程序相关功能。',
       disagree: '不同意',
       agree: '同意并继续',
       contractName: '用户隐私保护指引',
@@ -132,5 +133,5 @@ export const commonMessages: Record<string, Messages> = {
   en: {
     index: 'Index',
     headimg: 'Avatar',
-  }
+  },
 }

@@ -12,12 +12,13 @@ async function load(url: string): Promise<Blob> {
   if (!reply.ok) throw { code: 'downloadError' } satisfies AlbumFailure
   return reply.blob()
 }
-const asDataUrl = (file: Blob) => new Promise<string>((resolve, reject) => {
-  const reader = new FileReader()
-  reader.onload = () => resolve(reader.result as string)
-  reader.onerror = reject
-  reader.readAsDataURL(file)
-})
+const asDataUrl = (file: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = reject
+    reader.readAsDataURL(file)
+  })
 
 async function download(url: string, fileName: string) {
   // A browser lets no page read the files of some hosts: it shows them, and the member keeps them from there.
@@ -35,7 +36,11 @@ async function download(url: string, fileName: string) {
  * Saves a picture or video to the phone's album; a browser takes it into its downloads. Answers where it is now, and
  * rejects with an `AlbumFailure`.
  */
-export async function saveToAlbum(url: string, kind: 'photo' | 'video' = 'photo', fileName = String(Date.now())): Promise<'album' | 'downloads' | undefined> {
+export async function saveToAlbum(
+  url: string,
+  kind: 'photo' | 'video' = 'photo',
+  fileName = String(Date.now()),
+): Promise<'album' | 'downloads' | undefined> {
   if (!isPhone) return download(url, fileName)
   const { Media } = await import('@capacitor-community/media')
   const find = async () => (await Media.getAlbums()).albums.find(({ name }) => name === albumName)?.identifier

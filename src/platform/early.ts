@@ -23,15 +23,22 @@ export function askEarly(base: string, api: string, siteId: string) {
     const url = `${host}/api/saas_${path}`
     early[url] = fetch(url, { headers }).then(reply => reply.text())
     // The pictures that are seen first come with them; later visits have them. What goes wrong here shows when the app asks.
-    if (isFirstVisit) early[url].then(reply => picturesOf(JSON.parse(reply).data).forEach(path => (new Image().src = new URL(path, host).href))).catch(() => {})
+    if (isFirstVisit)
+      early[url]
+        .then(reply => picturesOf(JSON.parse(reply).data).forEach(path => (new Image().src = new URL(path, host).href)))
+        .catch(() => {})
   }
   const covers = (goods: { goods_cover: string }[]) => goods.map(({ goods_cover }) => goods_cover)
   ask('common/page/get_config_info?page_id=1', main, data => [
     ...data.shop_popular_features_app.slice(0, 5).map((feature: { icon: string }) => feature.icon),
-    ...Object.values<{ pic_url: string }>(data.shop_hot_layout?.[12] ?? {}).slice(0, 3).map(({ pic_url }) => pic_url),
+    ...Object.values<{ pic_url: string }>(data.shop_hot_layout?.[12] ?? {})
+      .slice(0, 3)
+      .map(({ pic_url }) => pic_url),
   ])
   ask('common/ad/picList?page=1&limit=999&status=1&space_id=3', main, ({ data }) => [data[0].pic_url])
-  ask('common/page/getShopRecommend?', main, ({ module1: { tag1, tag2, tag3 } }) => covers([tag1[0], ...tag2.slice(0, 2), ...tag3.slice(0, 2)]))
+  ask('common/page/getShopRecommend?', main, ({ module1: { tag1, tag2, tag3 } }) =>
+    covers([tag1[0], ...tag2.slice(0, 2), ...tag3.slice(0, 2)]),
+  )
   ask('common/content/getContentList?', partner)
   ask('supply_chain/categorySearch?level=1&name=', main)
   ask('supply_chain/getpages?page=1&limit=10&goods_category=0&order=&sort=', main)

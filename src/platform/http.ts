@@ -61,12 +61,16 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
   const inQuery = method === 'GET' || method === 'DELETE'
   if (inQuery) url += (url.includes('?') ? '&' : '?') + toQuery(data)
   const stop = new AbortController()
-  const answer = takeEarly(url) ?? (call.onProgress ? upload(url, call, stop) : fetch(url, {
-    method,
-    headers: inQuery || form ? header : { 'Content-Type': 'application/json', ...header },
-    body: inQuery ? undefined : (form ?? JSON.stringify(data ?? {})),
-    signal: stop.signal,
-  }).then(response => response.text()))
+  const answer =
+    takeEarly(url) ??
+    (call.onProgress
+      ? upload(url, call, stop)
+      : fetch(url, {
+          method,
+          headers: inQuery || form ? header : { 'Content-Type': 'application/json', ...header },
+          body: inQuery ? undefined : (form ?? JSON.stringify(data ?? {})),
+          signal: stop.signal,
+        }).then(response => response.text()))
   try {
     const text = await within(timeout, stop, answer)
     try {

@@ -10,7 +10,9 @@ it.each([
   ['ios', [], `https://uri.amap.com/navigation?to=120.13,30.275,${name}&mode=car`],
 ])('leads there with the first map app of the phone: %s %o', async (platform, apps, link) => {
   vi.resetModules()
-  vi.doMock('@capacitor/app-launcher', () => ({ AppLauncher: { canOpenUrl: async ({ url }: { url: string }) => ({ value: apps.includes(url) }) } }))
+  vi.doMock('@capacitor/app-launcher', () => ({
+    AppLauncher: { canOpenUrl: async ({ url }: { url: string }) => ({ value: apps.includes(url) }) },
+  }))
   vi.doMock('./system', () => ({ isPhone: true, isAndroid: platform === 'android' }))
   const open = vi.fn()
   vi.doMock('./outside', () => ({ openAppLink: open, openBrowser: open }))

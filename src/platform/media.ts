@@ -19,13 +19,14 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
 export const chooseImage = (options: { count?: number; camera?: boolean } = {}) => pickFiles({ accept: 'image/*', ...options })
 
 /** How many seconds a picked video lasts; undefined when the phone cannot play it. */
-export const videoLength = (url: string) => new Promise<number | undefined>(resolve => {
-  const video = document.createElement('video')
-  video.preload = 'metadata'
-  video.onloadedmetadata = () => resolve(video.duration)
-  video.onerror = () => resolve(undefined)
-  video.src = url
-})
+export const videoLength = (url: string) =>
+  new Promise<number | undefined>(resolve => {
+    const video = document.createElement('video')
+    video.preload = 'metadata'
+    video.onloadedmetadata = () => resolve(video.duration)
+    video.onerror = () => resolve(undefined)
+    video.src = url
+  })
 
 /** How large a picture is, in pixels; nothing when it cannot be read. */
 export async function imageSize(url: string) {
@@ -36,8 +37,18 @@ export async function imageSize(url: string) {
 
 /** Shows pictures full screen; they close with the back key and with their page. */
 export async function previewImage(urls: string[], current = 0) {
-  const [{ showImagePreview }, { interceptBack, pageStack }] = await Promise.all([import('vant/es/image-preview'), import('./pages'), import('vant/es/image-preview/style/index')])
-  const preview = showImagePreview({ images: urls, startPosition: current, teleport: '#app', closeOnPopstate: false, onClose: () => (release(), unwatch()) })
+  const [{ showImagePreview }, { interceptBack, pageStack }] = await Promise.all([
+    import('vant/es/image-preview'),
+    import('./pages'),
+    import('vant/es/image-preview/style/index'),
+  ])
+  const preview = showImagePreview({
+    images: urls,
+    startPosition: current,
+    teleport: '#app',
+    closeOnPopstate: false,
+    onClose: () => (release(), unwatch()),
+  })
   const release = interceptBack(() => (preview?.close(), true))
   const unwatch = watch(pageStack, () => preview?.close())
 }

@@ -6,7 +6,8 @@ self.onmessage = async ({ data: { samples, sampleRate } }: MessageEvent<{ sample
   encoder.configure({ channels: 1, sampleRate, bitrate: 128 })
   // What the encoder hands out is its own: it must be copied.
   const parts: Uint8Array<ArrayBuffer>[] = []
-  for (let at = 0; at < samples.length; at += sampleRate) parts.push(new Uint8Array(encoder.encode([samples.subarray(at, at + sampleRate)])))
+  for (let at = 0; at < samples.length; at += sampleRate)
+    parts.push(new Uint8Array(encoder.encode([samples.subarray(at, at + sampleRate)])))
   parts.push(new Uint8Array(encoder.finalize()))
   postMessage(new Blob(parts, { type: 'audio/mpeg' }))
 }

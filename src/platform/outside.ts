@@ -21,7 +21,13 @@ type Opening = Promise<boolean | undefined>
 /** Opens an address in the phone's browser. */
 export async function openBrowser(url: string): Opening {
   if (!isWebAddress(url)) return false
-  if (isPhone) return import('@capacitor/browser').then(({ Browser }) => Browser.open({ url })).then(() => true, () => false)
+  if (isPhone)
+    return import('@capacitor/browser')
+      .then(({ Browser }) => Browser.open({ url }))
+      .then(
+        () => true,
+        () => false,
+      )
   // A browser opens no window long after the last tap: the member is asked for another one.
   if (navigator.userActivation?.isActive === false && !(await confirm(`打开 ${url}`))) return
   open(url, '_blank', 'noopener')

@@ -47,7 +47,9 @@ export function onShow(handler: () => unknown) {
 /** Done once the screen shows what has just been drawn: what can wait until then does not slow it. */
 export const painted = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 /** Done once the app's first screen stands with its pictures: what comes earlier would take their place on the way. */
-export const firstScreen = new Promise<void>(resolve => (document.readyState === 'complete' ? resolve() : addEventListener('load', () => resolve(), { once: true })))
+export const firstScreen = new Promise<void>(resolve =>
+  document.readyState === 'complete' ? resolve() : addEventListener('load', () => resolve(), { once: true }),
+)
 
 export const onHide = (handler: () => unknown) => listen('hide', handler)
 export const onUnload = (handler: () => unknown) => listen('unload', handler)

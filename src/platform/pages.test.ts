@@ -2,7 +2,12 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h, nextTick, type App } from 'vue'
 
 const routes: Record<string, object> = {
-  'tab/one': { isTabBar: true }, 'tab/two': { isTabBar: true }, 'page/a': {}, 'page/b': {}, 'page/c': {}, 'page/members': {},
+  'tab/one': { isTabBar: true },
+  'tab/two': { isTabBar: true },
+  'page/a': {},
+  'page/b': {},
+  'page/c': {},
+  'page/members': {},
 }
 let pages: typeof import('./pages')
 let app: App | undefined
@@ -29,14 +34,15 @@ async function start(path = '/tab/one') {
       const route = url.replace(/^\//, '')
       return routes[route] && { path: `/${route}`, meta: { navigationBar: { style: 'custom' }, ...routes[route] } }
     },
-    load: async route => defineComponent(() => {
-      const name = route.split('/')[1]
-      onShow(() => lives.push(`${name} show`))
-      onLoad(query => lives.push(`${name} load ${JSON.stringify(query)}`))
-      onHide(() => lives.push(`${name} hide`))
-      onUnload(() => lives.push(`${name} unload`))
-      return () => h('p', name)
-    }),
+    load: async route =>
+      defineComponent(() => {
+        const name = route.split('/')[1]
+        onShow(() => lives.push(`${name} show`))
+        onLoad(query => lives.push(`${name} load ${JSON.stringify(query)}`))
+        onHide(() => lives.push(`${name} hide`))
+        onUnload(() => lives.push(`${name} unload`))
+        return () => h('p', name)
+      }),
   })
   app = createApp((await import('./page-stack.vue')).default, { appName: 'test' })
   app.mount('#app')
@@ -76,7 +82,7 @@ it('runs calls made at once one after another, and opens a page once on a double
   expect(stack()).toBe('one')
 })
 
-it('keeps members\' pages from everybody else, also on the way back', async () => {
+it("keeps members' pages from everybody else, also on the way back", async () => {
   await pages.navigateTo('/page/members?x=1')
   expect(pages.topPage()!.url).toBe('/page/a?signIn=1')
   isSignedIn = true

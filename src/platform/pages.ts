@@ -105,7 +105,10 @@ export function parseQuery(text: string): Query {
 export function pageUrl(path: string, param?: Record<string, unknown>): string {
   const pairs = Object.entries(param ?? {})
     .filter(([, value]) => value !== undefined && value !== null)
-    .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(typeof value === 'object' ? JSON.stringify(value) : String(value))}`)
+    .map(
+      ([key, value]) =>
+        `${encodeURIComponent(key)}=${encodeURIComponent(typeof value === 'object' ? JSON.stringify(value) : String(value))}`,
+    )
   return pairs.length ? path + (path.includes('?') ? '&' : '?') + pairs.join('&') : path
 }
 
@@ -342,8 +345,12 @@ export function interceptBack(handler: () => boolean): () => void {
   return () => interceptors.splice(interceptors.indexOf(handler), 1)
 }
 
-const isTaken = () => interceptors.slice().reverse().some(handler => handler())
-  || (!!topPage() && emit(topPage()!, 'backPress').some(answer => answer === true))
+const isTaken = () =>
+  interceptors
+    .slice()
+    .reverse()
+    .some(handler => handler()) ||
+  (!!topPage() && emit(topPage()!, 'backPress').some(answer => answer === true))
 
 /** The arrow of a page's own bar. */
 export async function goBack() {
@@ -374,9 +381,11 @@ function onPopState(event: PopStateEvent) {
   depth = state.depth
   const before = stack.value
   const known = [...before, ...tabs.value]
-  const pages = visible(state.pages
-    .map(({ key, url }) => known.find(page => page.key === key || (page.meta.isTabBar && page.url === url)) ?? makePage(url, key))
-    .filter(page => !!page))
+  const pages = visible(
+    state.pages
+      .map(({ key, url }) => known.find(page => page.key === key || (page.meta.isTabBar && page.url === url)) ?? makePage(url, key))
+      .filter(page => !!page),
+  )
   // The entry that only let the back key be heard.
   if (steps > 0 && pages.length === before.length && pages.at(-1) === before.at(-1)) return history.back()
   if (!pages.length) return void switchTab(service.home)
@@ -401,7 +410,11 @@ export async function startPages(options: PageService & { base: string }): Promi
     }
   })
   const state = history.state as ReturnType<typeof entry> | null
-  const below = state?.pages?.slice(0, -1).map(({ key, url }) => makePage(url, key)).filter(page => !!page) ?? []
+  const below =
+    state?.pages
+      ?.slice(0, -1)
+      .map(({ key, url }) => makePage(url, key))
+      .filter(page => !!page) ?? []
   const last = state?.pages?.at(-1)
   const top = pageFor(last?.url ?? location.pathname.slice(base.length - 1) + location.search, last?.key) ?? makePage(service.home)!
   depth = state?.pages ? state.depth : 0

@@ -27,8 +27,17 @@ export function toMapPosition({ latitude, longitude }: Position): Position {
   const wave = (value: number, ...parts: [size: number, length: number][]) =>
     parts.reduce((sum, [size, length]) => sum + (size * Math.sin((value * Math.PI) / length) * 2) / 3, 0)
   const ripple = wave(x, [20, 1 / 6], [20, 1 / 2])
-  const north = -100 + 2 * x + 3 * y + 0.2 * y * y + 0.1 * x * y + 0.2 * Math.sqrt(Math.abs(x)) + ripple + wave(y, [20, 1], [40, 3], [160, 12], [320, 30])
-  const east = 300 + x + 2 * y + 0.1 * x * x + 0.1 * x * y + 0.1 * Math.sqrt(Math.abs(x)) + ripple + wave(x, [20, 1], [40, 3], [150, 12], [300, 30])
+  const north =
+    -100 +
+    2 * x +
+    3 * y +
+    0.2 * y * y +
+    0.1 * x * y +
+    0.2 * Math.sqrt(Math.abs(x)) +
+    ripple +
+    wave(y, [20, 1], [40, 3], [160, 12], [320, 30])
+  const east =
+    300 + x + 2 * y + 0.1 * x * x + 0.1 * x * y + 0.1 * Math.sqrt(Math.abs(x)) + ripple + wave(x, [20, 1], [40, 3], [150, 12], [300, 30])
   // Metres to degrees on the ellipsoid that the shift is defined on.
   const axis = 6378245
   const eccentricity = 0.006693421622965943

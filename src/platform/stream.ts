@@ -12,7 +12,11 @@ interface Question {
 
 /** Sends JSON and hands on the reply's text as it arrives, for as long as that takes. */
 export async function sendAndListen(url: string, { header, data, harmless, onText }: Question) {
-  if (ownFetch && !isAdmitted) isAdmitted = await ownFetch(harmless, { headers: header }).then(() => true, () => false)
+  if (ownFetch && !isAdmitted)
+    isAdmitted = await ownFetch(harmless, { headers: header }).then(
+      () => true,
+      () => false,
+    )
   const { body } = await (isAdmitted ? ownFetch! : fetch)(url, { method: 'POST', headers: header, body: JSON.stringify(data) })
   const reader = body!.getReader()
   const decoder = new TextDecoder()

@@ -12,9 +12,20 @@ interface UnionPayPlugin {
   pay(payment: { tn: string }): Promise<{ pay_result: string }>
 }
 let plugin: UnionPayPlugin | undefined
-const unionPay = () => (isAndroid && Capacitor.isPluginAvailable('UnionPay') ? (plugin ??= registerPlugin<UnionPayPlugin>('UnionPay')) : undefined)
+const unionPay = () =>
+  isAndroid && Capacitor.isPluginAvailable('UnionPay') ? (plugin ??= registerPlugin<UnionPayPlugin>('UnionPay')) : undefined
 
-export const hasUnionPay = async () => !!(await unionPay()?.isInstalled().catch(() => undefined))?.installed
+export const hasUnionPay = async () =>
+  !!(
+    await unionPay()
+      ?.isInstalled()
+      .catch(() => undefined)
+  )?.installed
 
 /** Whether the member paid the transaction in the UnionPay app. */
-export const payByUnionPay = async (tn: string) => (await unionPay()?.pay({ tn }).catch(() => undefined))?.pay_result === 'success'
+export const payByUnionPay = async (tn: string) =>
+  (
+    await unionPay()
+      ?.pay({ tn })
+      .catch(() => undefined)
+  )?.pay_result === 'success'

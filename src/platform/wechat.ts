@@ -48,4 +48,5 @@ export function payOnWechatPage(parameters: object) {
   else document.addEventListener('WeixinJSBridgeReady', pay, { once: true })
 }
 /** The link that opens a mini program in WeChat. */
-export const miniProgramLink = (appid: string, path: string, query: string) => `weixin://dl/business/?${toQuery({ appid, path, query, env_version: 'release' })}`
+export const miniProgramLink = (appid: string, path: string, query: string) =>
+  `weixin://dl/business/?${toQuery({ appid, path, query, env_version: 'release' })}`

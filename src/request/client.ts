@@ -66,7 +66,8 @@ interface Road {
 
 /** Flags and numbers of pieces, which servers send as text now and then: "0" must not count as yes. */
 const counts = /^(is_\w+|num|stock|(min|max)_buy|(limit|sum|\w*receive)_count)$/
-const revive = (key: string, value: unknown) => (typeof value === 'string' && counts.test(key) && /^-?\d+$/.test(value) ? Number(value) : value)
+const revive = (key: string, value: unknown) =>
+  typeof value === 'string' && counts.test(key) && /^-?\d+$/.test(value) ? Number(value) : value
 
 type Params = Record<string, any>
 
@@ -79,16 +80,23 @@ export function heed({ code }: ApiReply, token: string) {
 /** A road to a server. Its calls succeed with code 1 only; else they reject with the reply, and the member has been told why. */
 export function createRoad(road: Road) {
   const fail = (failure: HttpFailure | string, silent?: boolean): never => {
-    const { text, icon } = (failure as HttpFailure).errMsg === 'request:fail timeout' ? { text: '请求超时，请稍后重试' } : road.explain(failure)
+    const { text, icon } =
+      (failure as HttpFailure).errMsg === 'request:fail timeout' ? { text: '请求超时，请稍后重试' } : road.explain(failure)
     if (!silent) showToast(text, { icon })
     throw failure
   }
 
   /** The reply as the server sent it, whatever its code. */
-  async function ask<T>(path: string, call: HttpRequest, { token = road.token(), header, silent, timeout = road.timeout, success = road.success, onProgress }: RequestOptions): Promise<ApiReply<T>> {
+  async function ask<T>(
+    path: string,
+    call: HttpRequest,
+    { token = road.token(), header, silent, timeout = road.timeout, success = road.success, onProgress }: RequestOptions,
+  ): Promise<ApiReply<T>> {
     if (!road.base) fail({ errMsg: 'request:fail' }, silent)
     const url = road.base + (path.startsWith('/') ? path : `/${path}`)
-    const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress, revive }).catch(failure => fail(failure, silent))
+    const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress, revive }).catch(failure =>
+      fail(failure, silent),
+    )
     // A gateway that fails sends an empty body now and then; the failure must not look like none.
     if (typeof reply === 'string' || !reply) fail(String(reply || 'no reply'), silent)
     if (success !== undefined && !('code' in reply)) {
@@ -116,8 +124,13 @@ export function createRoad(road: Road) {
     get: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'GET', data }, options),
     post: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'POST', data }, options),
     put: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'PUT', data }, options),
-    delete: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'DELETE', data }, options),
-    upload<T = any>(path: string, { file, name = 'file', ...fields }: { file: Blob; name?: string } & Params, options: RequestOptions = {}) {
+    delete: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
+      request<T>(path, { method: 'DELETE', data }, options),
+    upload<T = any>(
+      path: string,
+      { file, name = 'file', ...fields }: { file: Blob; name?: string } & Params,
+      options: RequestOptions = {},
+    ) {
       const form = new FormData()
       for (const [key, value] of Object.entries(fields)) form.append(key, String(value))
       form.append(name, file)
@@ -146,8 +159,7 @@ export const requestClient = createRoad(mainRoad)
 export const videoRequestClient = createRoad({ ...mainRoad, timeout: 600000 })
 
 /** The message of a failed call, whatever kind of failure it was. */
-export const failureText = (failure: unknown, otherwise = '网络异常，请重试') =>
-  (failure as ApiReply | undefined)?.msg || otherwise
+export const failureText = (failure: unknown, otherwise = '网络异常，请重试') => (failure as ApiReply | undefined)?.msg || otherwise
 
 /** No answer arrived: nobody knows whether the server has done what it was asked for. */
 export const isUnanswered = (failure: unknown) => !!(failure as HttpFailure | undefined)?.errMsg

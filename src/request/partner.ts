@@ -3,12 +3,18 @@ import { getStorage } from '@/platform/storage'
 import { createRoad, session, type RequestOptions } from './client'
 
 /** The same server, with the partner token. */
-const createPartnerRoad = (noAnswer: string) => createRoad({
-  base: settings.APP_BASE_URL,
-  token: () => session.partnerToken(),
-  header: token => ({ Authorization: token, Token: token, 'access-token': token, [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID }),
-  explain: () => ({ text: noAnswer, icon: 'error' }),
-})
+const createPartnerRoad = (noAnswer: string) =>
+  createRoad({
+    base: settings.APP_BASE_URL,
+    token: () => session.partnerToken(),
+    header: token => ({
+      Authorization: token,
+      Token: token,
+      'access-token': token,
+      [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID,
+    }),
+    explain: () => ({ text: noAnswer, icon: 'error' }),
+  })
 /** Partner services and payments. */
 export const partnerClient = createPartnerRoad('当前网络不佳')
 /** Merchants and bank cards. */
@@ -26,5 +32,7 @@ export const legacyPayClient = createRoad({
 type Params = Record<string, any>
 
 /** The reply as it came, for a caller that tells several codes apart; everything else goes through `partnerClient`. */
-export const cpsGet = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => partnerClient.ask<T>(path, { method: 'GET', data }, options)
-export const cpsPost = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => partnerClient.ask<T>(path, { method: 'POST', data }, options)
+export const cpsGet = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
+  partnerClient.ask<T>(path, { method: 'GET', data }, options)
+export const cpsPost = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
+  partnerClient.ask<T>(path, { method: 'POST', data }, options)

@@ -28,11 +28,30 @@ it.each([
   ['refusal', '{"code":400,"msg":"不行"}', {}, false, '不行'],
   ['refusal kept quiet', '{"code":0,"msg":"不行"}', { showErrorMessage: false }, false, undefined],
   ['no JSON', '<html>', {}, false, '接口请求错误'],
-  ['no answer', () => { throw new TypeError('offline') }, {}, false, '请求失败'],
-  ['no answer to a silent call', () => { throw new TypeError('offline') }, { silent: true }, false, undefined],
+  [
+    'no answer',
+    () => {
+      throw new TypeError('offline')
+    },
+    {},
+    false,
+    '请求失败',
+  ],
+  [
+    'no answer to a silent call',
+    () => {
+      throw new TypeError('offline')
+    },
+    { silent: true },
+    false,
+    undefined,
+  ],
 ])('%s', async (_, body, options, succeeds, toast) => {
   answer(body)
-  const done = await requestClient.get('x', {}, options).then(() => true, () => false)
+  const done = await requestClient.get('x', {}, options).then(
+    () => true,
+    () => false,
+  )
   expect(done).toBe(succeeds)
   expect(layer.toast?.title).toEqual(toast && expect.stringContaining(toast))
   expect(onEnd).not.toHaveBeenCalled()
@@ -63,7 +82,9 @@ it('knows the success of an older service, which answers with a status', async (
   answer('{"status":1,"message":"不行"}')
   await expect(partnerClient.get('x', {}, { success: 0 })).rejects.toMatchObject({ status: 1 })
   expect(layer.toast?.title).toBe('不行')
-  answer(() => { throw new TypeError('offline') })
+  answer(() => {
+    throw new TypeError('offline')
+  })
   await legacyPayClient.get('x').catch(() => {})
   expect(layer.toast?.title).toBe('请求失败,请重试')
 })
@@ -74,7 +95,9 @@ it('reads flags and numbers of pieces as numbers, and leaves every other text al
 })
 
 it('writes lists and records in bracket form', () => {
-  expect(toQuery({ data: { page: 1 }, sku_ids: [{ num: 2 }], q: '茶&', none: undefined })).toBe('data[page]=1&sku_ids[0][num]=2&q=%E8%8C%B6%26')
+  expect(toQuery({ data: { page: 1 }, sku_ids: [{ num: 2 }], q: '茶&', none: undefined })).toBe(
+    'data[page]=1&sku_ids[0][num]=2&q=%E8%8C%B6%26',
+  )
 })
 
 it('keeps a cached value until its time is over and prunes what expires soonest', () => {

@@ -54,7 +54,14 @@ export const useCartStore = defineStore('cart', {
       if (!reply || !useMemberStore().token) return
       this.cartList = reply.data
         .filter(({ goods, goodsSku }) => Number(goods.status) === 1 && Number(goods.delete_time) === 0 && goodsSku)
-        .map(({ id, goods_id, sku_id, num, goodsSku }) => ({ id, goods_id, sku_id, num, stock: goodsSku!.stock, sale_price: goodsSku!.show_price }))
+        .map(({ id, goods_id, sku_id, num, goodsSku }) => ({
+          id,
+          goods_id,
+          sku_id,
+          num,
+          stock: goodsSku!.stock,
+          sale_price: goodsSku!.show_price,
+        }))
     },
     /** Adds pieces to a line; 0 stores the line's own number. Answers whether the server took it. */
     async increase(line: CartLine, step = 1): Promise<boolean> {
@@ -64,13 +71,19 @@ export const useCartStore = defineStore('cart', {
         showToast('商品库存不足')
         return false
       }
-      return this.change(() => (line.id ? editCart({ id: line.id, goods_id: line.goods_id, sku_id: line.sku_id, num }) : addCart({ goods_id: line.goods_id, sku_id: line.sku_id, num })))
+      return this.change(() =>
+        line.id
+          ? editCart({ id: line.id, goods_id: line.goods_id, sku_id: line.sku_id, num })
+          : addCart({ goods_id: line.goods_id, sku_id: line.sku_id, num }),
+      )
     },
     /** Takes pieces away; a line without any is deleted. */
     async reduce(line: CartLine, step = 1): Promise<boolean> {
       const num = (line.num || 0) - step
       if (!line.id || !useMemberStore().token) return false
-      return this.change(() => (num > 0 ? editCart({ id: line.id!, goods_id: line.goods_id, sku_id: line.sku_id, num }) : deleteCart(line.id!)))
+      return this.change(() =>
+        num > 0 ? editCart({ id: line.id!, goods_id: line.goods_id, sku_id: line.sku_id, num }) : deleteCart(line.id!),
+      )
     },
     /** For a change that must not be dropped: done when no other is on its way. */
     ready: () => change,
@@ -82,7 +95,10 @@ export const useCartStore = defineStore('cart', {
       this.isRepeat = true
       change = request()
         .then(() => this.getList())
-        .then(() => true, () => false)
+        .then(
+          () => true,
+          () => false,
+        )
         .finally(() => (this.isRepeat = false))
       return change
     },

@@ -10,8 +10,19 @@ import { useAuthStore } from './auth'
 
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY
 const sessionKeys = [
-  tokenKey, 'wap_member_info', 'saas_token', 'mobile', 'auth_planet_id', 'unionid', 'isBindMobile', 'nickname',
-  'avatar', 'wap_member_mobile', 'wap_member_id', 'auth_info', 'access_token',
+  tokenKey,
+  'wap_member_info',
+  'saas_token',
+  'mobile',
+  'auth_planet_id',
+  'unionid',
+  'isBindMobile',
+  'nickname',
+  'avatar',
+  'wap_member_mobile',
+  'wap_member_id',
+  'auth_info',
+  'access_token',
 ]
 
 const forgetters = new Set<() => void>()
@@ -68,7 +79,14 @@ export const useMemberStore = defineStore('member', {
     /** Leaves nothing of the session behind. */
     forget() {
       this.$patch({ token: '', partnerToken: '', info: null, formerMobile: '' })
-      useAuthStore().$patch({ cloud_exists: false, planet_id: null, local_member: null, phone: '', country_code: '', cloud_member_cloud_list: [] })
+      useAuthStore().$patch({
+        cloud_exists: false,
+        planet_id: null,
+        local_member: null,
+        phone: '',
+        country_code: '',
+        cloud_member_cloud_list: [],
+      })
       forgetters.forEach(forget => forget())
       removeStorage(...sessionKeys)
       setStorage('autoLoginLock', true)

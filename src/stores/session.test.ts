@@ -26,8 +26,14 @@ it('signs in for both roads, and leaves nothing behind before the server hears o
   expect([getStorage('wapToken'), getStorage('saas_token'), getStorage('mobile')]).toEqual([token, token, '13800138000'])
 
   const ended = member.logout()
-  expect([member.token, member.info, useAuthStore().planet_id, getStorage('wapToken'), getStorage('saas_token'), getStorage('auth_planet_id')])
-    .toEqual(['', null, null, '', '', ''])
+  expect([
+    member.token,
+    member.info,
+    useAuthStore().planet_id,
+    getStorage('wapToken'),
+    getStorage('saas_token'),
+    getStorage('auth_planet_id'),
+  ]).toEqual(['', null, null, '', '', ''])
   // Somebody signs in while the old session is still being ended.
   const next = signIn(accounts.members[1])
   await Promise.all([ended, member.setToken(next)])

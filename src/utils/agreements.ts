@@ -1,7 +1,10 @@
 import { buildSettings } from '@/config/settings'
 import type { OpenPage } from './navigation'
 
-const ofSite = (title: string, path: string): OpenPage => ({ url: '/addon/agreement/pages/agreement/index', param: { title, url: buildSettings.AGREEMENT_URL + path } })
+const ofSite = (title: string, path: string): OpenPage => ({
+  url: '/addon/agreement/pages/agreement/index',
+  param: { title, url: buildSettings.AGREEMENT_URL + path },
+})
 const ofShop = (key: string): OpenPage => ({ url: '/app/pages/auth/agreement', param: { key } })
 
 /** What a member agrees to: pages of the agreement site, and texts that the shop keeps on its server. */

@@ -26,7 +26,8 @@ async function save(path: string | undefined, kind: keyof typeof kinds, words?: 
   } catch (failure) {
     hideLoading()
     const { code = 'downloadError' } = failure as AlbumFailure
-    if (code === 'accessDenied') await showModal({ title: '需要存储权限', content: `保存${noun}需要存储权限，请在系统设置中允许访问`, showCancel: false })
+    if (code === 'accessDenied')
+      await showModal({ title: '需要存储权限', content: `保存${noun}需要存储权限，请在系统设置中允许访问`, showCancel: false })
     else showToast(code === 'downloadError' ? '下载失败，请检查网络' : '保存失败，请重试')
   }
 }

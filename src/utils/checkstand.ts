@@ -2,8 +2,23 @@ import { openPage } from './navigation'
 
 /** What is paid: it decides which page follows the payment. */
 export type CheckstandMold =
-  | 'locallife' | 'ticket' | 'expressage' | 'dryCleaningShop' | 'freshFlower' | 'phoneCredit' | 'performance' | 'chargingPile' | 'cheer'
-  | 'cake' | 'housewifery' | 'finance' | 'movie' | 'teethClean' | 'live' | 'sinopec' | 'cps_chunyu'
+  | 'locallife'
+  | 'ticket'
+  | 'expressage'
+  | 'dryCleaningShop'
+  | 'freshFlower'
+  | 'phoneCredit'
+  | 'performance'
+  | 'chargingPile'
+  | 'cheer'
+  | 'cake'
+  | 'housewifery'
+  | 'finance'
+  | 'movie'
+  | 'teethClean'
+  | 'live'
+  | 'sinopec'
+  | 'cps_chunyu'
 
 /** What the checkstand is opened with. */
 export interface CheckstandQuery {

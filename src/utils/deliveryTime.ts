@@ -3,7 +3,14 @@ import type { LocalDeliverySettings, TimePickerRules } from '@/api/checkout'
 /** The choice of no time: the goods are brought as soon as can be. */
 export const atOnce = '立即配送'
 
-export const localRules = ({ time_type, time_week, delivery_time, time_interval, most_day, advance_day }: LocalDeliverySettings): TimePickerRules => ({
+export const localRules = ({
+  time_type,
+  time_week,
+  delivery_time,
+  time_interval,
+  most_day,
+  advance_day,
+}: LocalDeliverySettings): TimePickerRules => ({
   time_interval,
   time_week: Number(time_type) === 0 ? ['1', '2', '3', '4', '5', '6', '0'] : time_week,
   trade_time_json: delivery_time,
@@ -25,8 +32,14 @@ export interface DeliveryDay {
 }
 
 /** The days and times that can still be chosen; a week of them where the rules set no end. */
-export function deliveryDays({ time_interval, time_week, trade_time_json, most_day, advance_day, type }: TimePickerRules, now = new Date()): DeliveryDay[] {
-  const weekdays = String(time_week).split(',').filter(part => part.trim()).map(Number)
+export function deliveryDays(
+  { time_interval, time_week, trade_time_json, most_day, advance_day, type }: TimePickerRules,
+  now = new Date(),
+): DeliveryDay[] {
+  const weekdays = String(time_week)
+    .split(',')
+    .filter(part => part.trim())
+    .map(Number)
   const length = Number(time_interval) * 60 || Infinity
   const passed = now.getHours() * 3600 + now.getMinutes() * 60
   const first = Number(advance_day) || 0

@@ -24,7 +24,9 @@ export function useEntries(props: DiyBlock, samples = 4) {
   const settings = useBlockSettings(props)
   return computed<DiyEntry[]>(() => {
     const list: DiyEntry[] = settings.value.list ?? []
-    return list.length || diy.mode !== 'decorate' ? list : Array.from({ length: samples }, (_, at) => ({ id: `sample-${at}`, title: `示例${at + 1}` }))
+    return list.length || diy.mode !== 'decorate'
+      ? list
+      : Array.from({ length: samples }, (_, at) => ({ id: `sample-${at}`, title: `示例${at + 1}` }))
   })
 }
 
@@ -45,7 +47,11 @@ export function boxStyle(settings: DiyBlockBase) {
   return {
     background: settings.componentBgUrl
       ? `linear-gradient(${veil}, ${veil}), url("${resolveImageUrl(settings.componentBgUrl)}") center / cover no-repeat`
-      : background(settings.componentStartBgColor || settings.componentBgColor, settings.componentEndBgColor, settings.componentGradientAngle),
+      : background(
+          settings.componentStartBgColor || settings.componentBgColor,
+          settings.componentEndBgColor,
+          settings.componentGradientAngle,
+        ),
     ...corners(settings.topRounded, settings.bottomRounded),
   }
 }

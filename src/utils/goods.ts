@@ -22,7 +22,10 @@ export const withBrand = (brand?: GoodsBrand, labels: GoodsLabel[] = []): GoodsL
 
 /** Makes another variant the one that is looked at. */
 export const chooseSku = (detail: GoodsDetail, sku_id: number) =>
-  Object.assign(detail, detail.skuList.find(sku => sku.sku_id === sku_id))
+  Object.assign(
+    detail,
+    detail.skuList.find(sku => sku.sku_id === sku_id),
+  )
 
 /** What is handed over against a code is bought at once. */
 export const canJoinCart = ({ goods_type, virtual_receive_type }: GoodsFacts) => goods_type === 'real' || virtual_receive_type !== 'verify'

@@ -10,4 +10,5 @@ export const fromFen = (fen: number) => (fen / 100).toFixed(2)
 export const formatMoney = (yuan: number | string | null | undefined) => fromFen(toFen(yuan))
 
 /** 200积分, 200积分+9.90元 */
-export const formatPoints = (point: number | string, yuan?: number | string) => `${point}积分${toFen(yuan) ? `+${formatMoney(yuan)}元` : ''}`
+export const formatPoints = (point: number | string, yuan?: number | string) =>
+  `${point}积分${toFen(yuan) ? `+${formatMoney(yuan)}元` : ''}`

@@ -4,7 +4,18 @@ import { pageTable } from '@/config/pages'
 import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
 import { makePhoneCall, openBrowser } from '@/platform/outside'
-import { getCurrentRoute, navigateTo, pageStack, pageUrl, redirectTo, reLaunch, resume, switchTab, topPage, type Page } from '@/platform/pages'
+import {
+  getCurrentRoute,
+  navigateTo,
+  pageStack,
+  pageUrl,
+  redirectTo,
+  reLaunch,
+  resume,
+  switchTab,
+  topPage,
+  type Page,
+} from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { useConfigStore } from '@/stores/config'
 import { useDiyStore } from '@/stores/diy'

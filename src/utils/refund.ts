@@ -1,7 +1,18 @@
 import {
-  addShopRefundDelivery, applyShopRefund, closeShopRefund, editShopRefund, editShopRefundDelivery, getShopRefundData,
-  getShopRefundDataByNo, getShopRefundDetail, getShopRefundList, getShopRefundReasons,
-  type RefundApplication, type RefundQuery, type RefundTerms, type ShopRefund,
+  addShopRefundDelivery,
+  applyShopRefund,
+  closeShopRefund,
+  editShopRefund,
+  editShopRefundDelivery,
+  getShopRefundData,
+  getShopRefundDataByNo,
+  getShopRefundDetail,
+  getShopRefundList,
+  getShopRefundReasons,
+  type RefundApplication,
+  type RefundQuery,
+  type RefundTerms,
+  type ShopRefund,
 } from '@/api/refund'
 import { useLoad } from '@/hooks/useLoad'
 import { onLoad, usePage } from '@/platform/page'

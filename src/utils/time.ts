@@ -7,7 +7,8 @@ const plain = new RegExp(String.raw`^${day}(\s+\d{1,2}:\d{1,2}(:\d{1,2})?)?$`)
 /** Local time in unix seconds, from "2026年3月5日 8时30分", "2026/3/5 8:30" or what else a date can be read from. */
 export function parseDateToUnix(text: unknown): number | null {
   if (typeof text !== 'string' || !text.trim()) return null
-  const date = text.trim()
+  const date = text
+    .trim()
     .replace(/(\d{4})年(\d{1,2})月(\d{1,2})日\s+(\d{1,2})时(\d{1,2})分?/, '$1-$2-$3 $4:$5')
     .replace(/(\d{4})年(\d{1,2})月(\d{1,2})日/, '$1-$2-$3')
   if (plain.test(date)) {

@@ -20,10 +20,16 @@ it('draws the home tab where it stays, on the first visit and on the next', asyn
   await phone.locator('.van-popup__close-icon').tap()
   for (const visit of ['first', 'next']) {
     await phone.locator('.van-swipe').first().waitFor()
-    const moved = await phone.evaluate(() => new Promise<number>(done => {
-      new PerformanceObserver(list => done((list.getEntries() as any[]).reduce((sum, { value }) => sum + value, 0))).observe({ type: 'layout-shift', buffered: true })
-      setTimeout(done, 500, 0)
-    }))
+    const moved = await phone.evaluate(
+      () =>
+        new Promise<number>(done => {
+          new PerformanceObserver(list => done((list.getEntries() as any[]).reduce((sum, { value }) => sum + value, 0))).observe({
+            type: 'layout-shift',
+            buffered: true,
+          })
+          setTimeout(done, 500, 0)
+        }),
+    )
     expect(moved, visit).toBeLessThan(0.05)
     await phone.reload()
   }

@@ -5,13 +5,19 @@ it('plays the next video once the finger has pushed it into view, and goes to th
   const phone = await openPhone('/addon/sow_community/pages/index')
   await tap(phone, '精选')
   /** What moves, and whether it is heard. */
-  const playing = () => phone.evaluate(() => [...document.querySelectorAll('video')].filter(video => !video.paused).map(({ src, muted, currentTime }) => ({ src, muted, currentTime })))
+  const playing = () =>
+    phone.evaluate(() =>
+      [...document.querySelectorAll('video')]
+        .filter(video => !video.paused)
+        .map(({ src, muted, currentTime }) => ({ src, muted, currentTime })),
+    )
   const patience = { timeout: 12000 }
   await expect.poll(playing, patience).toMatchObject([{ muted: false }])
   const [{ src }] = await playing()
 
   const devtools = await phone.context().newCDPSession(phone)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map(y => ({ x: 100, y })) })
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map(y => ({ x: 100, y })) })
   await touch('touchStart', 700)
   for (let y = 650; y > 150; y -= 50) await touch('touchMove', y)
   await touch('touchEnd')

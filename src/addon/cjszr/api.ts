@@ -2,11 +2,23 @@ import { requestClient, type PagedData, type RequestOptions } from '@/request/cl
 
 /** What the server offers (1) and what it costs, in points; `utils/models` says which of these belong to which model. */
 export type ModelSetting =
-  | 'avatar_model_bz' | 'avatar_model_pro' | 'avatar_model_vpro'
-  | 'voice_model_v7' | 'voice_model_pro' | 'voice_model_3d' | 'voice_model_vpro'
-  | 'kd_am_bz' | 'kd_am_pro' | 'kd_am_vpro'
-  | 'kd_vm_v7' | 'kd_vm_pro' | 'kd_vm_3d' | 'kd_vm_vpro'
-  | 'kd_video_bz' | 'kd_video_pro' | 'kd_video_vpro'
+  | 'avatar_model_bz'
+  | 'avatar_model_pro'
+  | 'avatar_model_vpro'
+  | 'voice_model_v7'
+  | 'voice_model_pro'
+  | 'voice_model_3d'
+  | 'voice_model_vpro'
+  | 'kd_am_bz'
+  | 'kd_am_pro'
+  | 'kd_am_vpro'
+  | 'kd_vm_v7'
+  | 'kd_vm_pro'
+  | 'kd_vm_3d'
+  | 'kd_vm_vpro'
+  | 'kd_video_bz'
+  | 'kd_video_pro'
+  | 'kd_video_vpro'
   /** For 100 tokens of a written text. */
   | 'kd_ai_text'
 export type ModelConfig = Record<ModelSetting, number> & { avatar_protocol_name: string; avatar_protocol_content: string }
@@ -19,7 +31,8 @@ export interface SiteConfig {
   content_kdsm: string
 }
 export const getCjszrSiteConfig = () => requestClient.get<SiteConfig>('cjszr/site_config')
-export const listCjszrBanners = (options?: RequestOptions) => requestClient.get<PagedData<{ pic_url: string }>>('cjszr/banner_list', {}, options)
+export const listCjszrBanners = (options?: RequestOptions) =>
+  requestClient.get<PagedData<{ pic_url: string }>>('cjszr/banner_list', {}, options)
 
 // ---- avatars and voices ----
 
@@ -64,12 +77,14 @@ export type Gender = 1 | 2 | ''
 
 export const listAvatars = (query: AssetQuery) => requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query)
 /** `need_shenhe` 1: an administrator looks at it first. */
-export const addAvatar = (form: { title: string; model: string; gender: Gender; file_url: string }) => requestClient.post<{ id: number; need_shenhe: number }>('cjszr/avatar_add', form)
+export const addAvatar = (form: { title: string; model: string; gender: Gender; file_url: string }) =>
+  requestClient.post<{ id: number; need_shenhe: number }>('cjszr/avatar_add', form)
 export const deleteAvatar = ({ avatar_id, title }: Avatar) => requestClient.post('cjszr/avatar_del', { avatar_id, name: title })
 
 /** `voice_sh` 1: voices are reviewed. */
 export const listVoices = (query: AssetQuery) => requestClient.get<PagedData<Voice> & { voice_sh: number }>('cjszr/voice_list', query)
-export const addVoice = (form: { title: string; file_url: string; gender: Gender; model: string }) => requestClient.post<{ need_shenhe: number }>('cjszr/voice_add', form)
+export const addVoice = (form: { title: string; file_url: string; gender: Gender; model: string }) =>
+  requestClient.post<{ need_shenhe: number }>('cjszr/voice_add', form)
 export const deleteVoice = ({ id, name }: Voice) => requestClient.post('cjszr/voice_del', { id, name })
 /** A text to read aloud for a recording. */
 export const getRandomVoiceText = () => requestClient.get<{ text: string }>('cjszr/get_random_text')
@@ -86,8 +101,10 @@ export interface SpeechTask extends Reviewed {
   create_time: string
 }
 /** `msg` is "ADD_SUCCESS_NEED_SHENHE" where an administrator reads the text first. */
-export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) => requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
-export const listVoiceMerges = (query: { page?: number; limit?: number } = {}) => requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', query)
+export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) =>
+  requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
+export const listVoiceMerges = (query: { page?: number; limit?: number } = {}) =>
+  requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', query)
 export const deleteVoiceMerge = (id: number) => requestClient.post('cjszr/del_voice_merge', { id })
 
 /** A video in which an avatar speaks; it is kept for 7 days. */
@@ -109,7 +126,8 @@ export interface VideoTaskForm {
 }
 export const addVideoTask = (form: VideoTaskForm) =>
   requestClient.post<{ video_id: number }>('cjszr/add_video_task', { model_type: 2, voice_model_type: 2, text: '', voice_id: 0, ...form })
-export const listVideoMerges = (query: { page: number; limit?: number }) => requestClient.get<PagedData<DigitalVideoTask>>('cjszr/video_merge_list', { type: 1, ...query })
+export const listVideoMerges = (query: { page: number; limit?: number }) =>
+  requestClient.get<PagedData<DigitalVideoTask>>('cjszr/video_merge_list', { type: 1, ...query })
 export const deleteVideoMerge = (id: number) => requestClient.post('cjszr/del_video_merge', { id })
 
 // ---- written texts ----
@@ -122,7 +140,8 @@ export interface CopywritingRecord {
 /** `deduct` tells the points that it took. */
 export const addGptRecord = (form: { subject: string; detail: string }) =>
   requestClient.post<{ content: string; input_tokens: number; output_tokens: number; deduct: number }>('cjszr/add_gpt', form)
-export const listGptRecords = (query: { page: number; limit: number }) => requestClient.get<PagedData<CopywritingRecord>>('cjszr/gpt_list', query)
+export const listGptRecords = (query: { page: number; limit: number }) =>
+  requestClient.get<PagedData<CopywritingRecord>>('cjszr/gpt_list', query)
 
 // ---- points ----
 
@@ -147,7 +166,8 @@ export interface VipGoods {
   yxq: number
 }
 export const listVipGoods = () => requestClient.get<VipGoods[]>('cjszr/goods_list')
-export const createVipOrder = (goods_id: number) => requestClient.post<{ trade_type: string; trade_id: number }>('cjszr/create_order', { goods_id })
+export const createVipOrder = (goods_id: number) =>
+  requestClient.post<{ trade_type: string; trade_id: number }>('cjszr/create_order', { goods_id })
 
 export interface PointLogEntry {
   id: number
@@ -157,6 +177,7 @@ export interface PointLogEntry {
   remark: string
   create_time: string
 }
-export const listPointLog = (query: { page: number; limit: number; trade_type: string }) => requestClient.get<PagedData<PointLogEntry>>('cjszr/get_member_ye_log', { ...query, create_time: [] })
+export const listPointLog = (query: { page: number; limit: number; trade_type: string }) =>
+  requestClient.get<PagedData<PointLogEntry>>('cjszr/get_member_ye_log', { ...query, create_time: [] })
 
 export const getCjszrHello = () => requestClient.get<string>('cjszr/hello_world')

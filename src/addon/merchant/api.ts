@@ -16,7 +16,8 @@ export interface Bank {
   supportCreditCard: YesNo
   supportDebitCard: YesNo
 }
-export const getBankList = (query: { bank_card_type: 'credit' | 'debit'; payment_company: string }) => merchantClient.get<Bank[]>('/voskshop/orderpay/bank_list', query)
+export const getBankList = (query: { bank_card_type: 'credit' | 'debit'; payment_company: string }) =>
+  merchantClient.get<Bank[]>('/voskshop/orderpay/bank_list', query)
 
 export interface BoundCard {
   id: number
@@ -26,12 +27,15 @@ export interface BoundCard {
   /** 1: the firm takes this one. */
   is_default: number
 }
-export const getBoundCards = (signing_company: string) => merchantClient.get<BoundCard[]>('/voskshop/orderpay/get_bind_bank', { signing_company })
-export const setDefaultCard = (id: number, signing_company: string) => merchantClient.post('/voskshop/orderpay/update_default_bank', { id, signing_company })
+export const getBoundCards = (signing_company: string) =>
+  merchantClient.get<BoundCard[]>('/voskshop/orderpay/get_bind_bank', { signing_company })
+export const setDefaultCard = (id: number, signing_company: string) =>
+  merchantClient.post('/voskshop/orderpay/update_default_bank', { id, signing_company })
 
 // Each of these has a code sent to the number that the bank knows.
 export const signProtocol = (form: object) => merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
-export const sendBankSignSms = (form: object) => merchantClient.post<{ request_no: string; mch_order_no: string }>('/voskshop/orderpay/joinpay/send_bank_sign_sms', form)
+export const sendBankSignSms = (form: object) =>
+  merchantClient.post<{ request_no: string; mch_order_no: string }>('/voskshop/orderpay/joinpay/send_bank_sign_sms', form)
 interface QuickReference {
   req_seq_id: string
   req_date: string
@@ -53,7 +57,8 @@ export interface LocalLifeWay {
 export const getLocalLifeWays = (access_type: '1' | '2') =>
   legacyPayClient.get<{ pay_way: LocalLifeWay[] }>('v1/goods-order/localpayconf', { access_type }, { success: 1, showErrorMessage: false })
 /** 2: the account exists; 1: it does not. */
-export const verifyAccount = (form: { country_code: string; login_name: string }) => legacyPayClient.post<number>('v1/account/in-verify', form, { showErrorMessage: false })
+export const verifyAccount = (form: { country_code: string; login_name: string }) =>
+  legacyPayClient.post<number>('v1/account/in-verify', form, { showErrorMessage: false })
 export const sendLoginCode = (phone: string) => legacyPayClient.put('v1/sms/login-code', { phone })
 export const sendRegisterCode = (login_name: string) => legacyPayClient.put('v1/sms/register-code', { login_name })
 export const signInQuickly = (form: { login_name: string; code: string; invite_code: string }) =>
@@ -61,12 +66,17 @@ export const signInQuickly = (form: { login_name: string; code: string; invite_c
 
 /** Cards that ways 6 and 8 can take. */
 export const getProtocolCards = () => merchantClient.post<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
-export const resendCardCode = (paygateBizSn: string) => merchantClient.post('/voskshop/protocol/resendpaySms', { paygateBizSn }, { showErrorMessage: false })
-export const sendCardCode = (order_no: string) => merchantClient.post('/voskshop/orderpay/joinpay/send_bank_pay_sms', { order_no, trade_type: 'locallife' }, { showErrorMessage: false })
-export const confirmProtocolCard = (paygateBizSn: string, smsCode: string) => merchantClient.post('/voskshop/protocol/protocolpayconfirm', { paygateBizSn, smsCode })
-export const confirmCard = (orderNo: string, smsCode: string) => merchantClient.post('/voskshop/orderpay/pay', { orderNo, type: 8, extends: JSON.stringify({ smsCode }) })
+export const resendCardCode = (paygateBizSn: string) =>
+  merchantClient.post('/voskshop/protocol/resendpaySms', { paygateBizSn }, { showErrorMessage: false })
+export const sendCardCode = (order_no: string) =>
+  merchantClient.post('/voskshop/orderpay/joinpay/send_bank_pay_sms', { order_no, trade_type: 'locallife' }, { showErrorMessage: false })
+export const confirmProtocolCard = (paygateBizSn: string, smsCode: string) =>
+  merchantClient.post('/voskshop/protocol/protocolpayconfirm', { paygateBizSn, smsCode })
+export const confirmCard = (orderNo: string, smsCode: string) =>
+  merchantClient.post('/voskshop/orderpay/pay', { orderNo, type: 8, extends: JSON.stringify({ smsCode }) })
 
 export const getWechatOpenId = () => merchantClient.get<{ wx_openid: string }>('/member/member', {}, { silent: true })
 export const keepWechatCode = (code: string) => merchantClient.get('/voskshop/getOpenId', { code }, { silent: true })
 /** Answers with the payment's parameters as JSON text. */
-export const startWechatPay = (orderNo: string, openid: string) => merchantClient.post<string>('/voskshop/joinPay', { orderNo, type: 7, extends: { trade_type: 'locallife', openid } })
+export const startWechatPay = (orderNo: string, openid: string) =>
+  merchantClient.post<string>('/voskshop/joinPay', { orderNo, type: 7, extends: { trade_type: 'locallife', openid } })

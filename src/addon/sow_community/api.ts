@@ -55,13 +55,17 @@ export const getContentList = (query: Page & ContentFilters, options?: RequestOp
 /** Without data, or with an empty list, where there is no such post. */
 export const getContentDetail = (content_id: Id) => requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
 export const addContent = (form: Omit<ContentForm, 'content_id'>) => requestClient.post(endpoints.posts, form, { showSuccessMessage: true })
-export const editContent = (form: ContentForm) => requestClient.put(`${endpoints.posts}/${form.content_id}`, form, { showSuccessMessage: true })
+export const editContent = (form: ContentForm) =>
+  requestClient.put(`${endpoints.posts}/${form.content_id}`, form, { showSuccessMessage: true })
 export const deleteContent = (content_id: Id) => requestClient.delete(`sow_community/content/${content_id}`)
 /** Counted on the way: nobody waits for it. */
-export const recordContentView = (content_id: Id) => void requestClient.put(`${endpoints.postViews}/${content_id}`, {}, { silent: true }).catch(() => {})
-export const recordContentShare = (content_id: Id) => void requestClient.put(`${endpoints.postShares}/${content_id}`, {}, { silent: true }).catch(() => {})
+export const recordContentView = (content_id: Id) =>
+  void requestClient.put(`${endpoints.postViews}/${content_id}`, {}, { silent: true }).catch(() => {})
+export const recordContentShare = (content_id: Id) =>
+  void requestClient.put(`${endpoints.postShares}/${content_id}`, {}, { silent: true }).catch(() => {})
 /** 1 likes it, 0 takes the like back. */
-export const likeContent = (content_id: Id, status: number) => requestClient.put(`sow_community/content/like/${content_id}`, { content_id, status })
+export const likeContent = (content_id: Id, status: number) =>
+  requestClient.put(`sow_community/content/like/${content_id}`, { content_id, status })
 
 // ---- members ----
 
@@ -106,12 +110,17 @@ export const getCategoryList = (options?: RequestOptions) => requestClient.get<C
 /** Without `member_id` the member's own. */
 export const getFollowList = (query: Page & { keyword?: string; member_id?: Id }, options?: RequestOptions) =>
   requestClient.get<PagedData<FollowEntry>>(endpoints.followedMembers, query, options)
-export const getFansList = (query: Page & { keyword?: string; member_id?: Id }) => requestClient.get<PagedData<FollowEntry>>(endpoints.fans, query)
+export const getFansList = (query: Page & { keyword?: string; member_id?: Id }) =>
+  requestClient.get<PagedData<FollowEntry>>(endpoints.fans, query)
 /** What a member wrote, posts in review included. */
-export const getMemberContentList = (query: Page & { member_id: Id }) => requestClient.get<PagedData<CommunityContent>>(endpoints.memberPosts, query)
-export const getMemberLikedList = (query: Page & { member_id: Id }) => requestClient.get<PagedData<CommunityContent>>(endpoints.likedPosts, query)
-export const getCommunityMember = (member_id: Id, options?: RequestOptions) => requestClient.get<CommunityMember>('sow_community/member', { member_id }, options)
-export const followMember = (follow_member_id: Id, is_follow: number) => requestClient.post('sow_community/follow', { follow_member_id, is_follow })
+export const getMemberContentList = (query: Page & { member_id: Id }) =>
+  requestClient.get<PagedData<CommunityContent>>(endpoints.memberPosts, query)
+export const getMemberLikedList = (query: Page & { member_id: Id }) =>
+  requestClient.get<PagedData<CommunityContent>>(endpoints.likedPosts, query)
+export const getCommunityMember = (member_id: Id, options?: RequestOptions) =>
+  requestClient.get<CommunityMember>('sow_community/member', { member_id }, options)
+export const followMember = (follow_member_id: Id, is_follow: number) =>
+  requestClient.post('sow_community/follow', { follow_member_id, is_follow })
 export const getRecommendMembers = (options?: RequestOptions) =>
   requestClient.get<PagedData<RecommendedMember>>('sow_community/member/recommend', { page: 1, limit: 20 }, options)
 
@@ -143,19 +152,29 @@ export interface CommunityComment {
 /** With the two comment ids, the answers of one thread. */
 export const getCommentList = (query: Page & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id }) =>
   requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query)
-export const addComment = (comment: { content_id: Id; comment_content: string; parent_comment_id?: Id; reply_member_id?: Id; level?: number }) =>
-  requestClient.post<CommunityComment>('sow_community/comment', comment, { showSuccessMessage: true })
-export const deleteComment = (comment_id: Id) => requestClient.delete(`sow_community/comment/${comment_id}`, {}, { showSuccessMessage: true })
-export const likeComment = (comment_id: Id, status: number) => requestClient.put(`sow_community/comment/like/${comment_id}`, { comment_id, status })
+export const addComment = (comment: {
+  content_id: Id
+  comment_content: string
+  parent_comment_id?: Id
+  reply_member_id?: Id
+  level?: number
+}) => requestClient.post<CommunityComment>('sow_community/comment', comment, { showSuccessMessage: true })
+export const deleteComment = (comment_id: Id) =>
+  requestClient.delete(`sow_community/comment/${comment_id}`, {}, { showSuccessMessage: true })
+export const likeComment = (comment_id: Id, status: number) =>
+  requestClient.put(`sow_community/comment/like/${comment_id}`, { comment_id, status })
 
 // ---- topics and goods ----
 
-export const getTopicList = (topic_name: string) => requestClient.get<{ recommend_list: CommunityTopic[]; list: CommunityTopic[] }>('sow_community/topic/list', { topic_name })
+export const getTopicList = (topic_name: string) =>
+  requestClient.get<{ recommend_list: CommunityTopic[]; list: CommunityTopic[] }>('sow_community/topic/list', { topic_name })
 /** Names by key; the first is the one to begin with. */
 export const getTreasureTypes = () => requestClient.get<Record<string, string>>('sow_community/treasure/type')
-export const getTreasureList = (query: Page & { keyword: string; relate_type: string }) => requestClient.get<PagedData<TreasureItem>>('sow_community/treasure', query)
+export const getTreasureList = (query: Page & { keyword: string; relate_type: string }) =>
+  requestClient.get<PagedData<TreasureItem>>('sow_community/treasure', query)
 
 // ---- goods that members promote ----
 
 export const getPromoterCount = () => requestClient.get<number>('saas_supply_chain/daihuo/count', {}, { silent: true })
-export const collectPromotedGoods = (goods_id: number, status: 'add' | 'del') => requestClient.post('saas_supply_chain/goods/collect', { goods_id, status })
+export const collectPromotedGoods = (goods_id: number, status: 'add' | 'del') =>
+  requestClient.post('saas_supply_chain/goods/collect', { goods_id, status })

@@ -39,8 +39,9 @@ export interface VideoPlan {
   duration: number
 }
 export const createVideoJob = (plan: VideoPlan) => videoRequestClient.post('zv_sora/sora/create', plan)
-export const polishVideoPrompt = (asked: { content: string } & (Pick<VideoPlan, 'type' | 'product_name' | 'duration'> | { type: 'sequel' })) =>
-  videoRequestClient.post<string>('zv_sora/sora/sendtext', asked)
+export const polishVideoPrompt = (
+  asked: { content: string } & (Pick<VideoPlan, 'type' | 'product_name' | 'duration'> | { type: 'sequel' }),
+) => videoRequestClient.post<string>('zv_sora/sora/sendtext', asked)
 export const getVideoDurations = () => videoRequestClient.get<{ name: string; value: number }[]>('zv_sora/getdurationlist')
 export const getVideoRatios = () => videoRequestClient.get<{ label: string; value: string }[]>('zv_sora/getvideoproportionlist')
 
@@ -67,7 +68,8 @@ export interface StoryboardJob {
   create_image: string
   message: string
 }
-export const createStoryboardJob = (asked: { demo_iamge: string[]; prompt: string }) => videoRequestClient.post<{ id: number }>('zv_sora/zvsoraimage', asked)
+export const createStoryboardJob = (asked: { demo_iamge: string[]; prompt: string }) =>
+  videoRequestClient.post<{ id: number }>('zv_sora/zvsoraimage', asked)
 export const queryStoryboardJob = (id: number, options?: RequestOptions) =>
   videoRequestClient.get<StoryboardJob>(`zv_sora/zvsoraimage/querytask/${id}`, {}, options)
 
@@ -82,7 +84,8 @@ export interface VideoAgent {
   demo_image: string
 }
 export const getVideoAgent = (id: string) => requestClient.get<VideoAgent>(`zv_sora/zvsoraagent/${id}`)
-export const listVideoAgents = (query: { page: number; page_size: number }) => requestClient.get<PagedData<VideoAgent>>('zv_sora/zvsoraagent', query)
+export const listVideoAgents = (query: { page: number; page_size: number }) =>
+  requestClient.get<PagedData<VideoAgent>>('zv_sora/zvsoraagent', query)
 
 /** A finished video that is being made in HD. */
 export interface EnhanceJob {
@@ -95,7 +98,8 @@ export interface EnhanceJob {
   thumbnail_url?: string
   create_time: string
 }
-export const listEnhanceJobs = (query: { page: number; page_size: number }) => requestClient.get<PagedData<EnhanceJob>>('zv_sora/zvsoraenhance', query)
+export const listEnhanceJobs = (query: { page: number; page_size: number }) =>
+  requestClient.get<PagedData<EnhanceJob>>('zv_sora/zvsoraenhance', query)
 export const getEnhanceJob = (id: number) => requestClient.get<EnhanceJob>(`zv_sora/zvsoraenhance/${id}`)
 export const deleteEnhanceJob = (id: number) => requestClient.delete(`zv_sora/zvsoraenhance/${id}`)
 
@@ -130,9 +134,12 @@ export type LevelQuery = { page: number; limit: number; type: Level }
 /** Tells who has invited the member; the server decides what that means. */
 export const bindDistributor = (pid: number) => requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })
 export const getDistributionInfo = () => requestClient.get<DistributionInfo>('zv_sora/fenxiao/getfenxiaofnfo')
-export const getDistributionOrderCounts = () => requestClient.get<{ first_order: number; two_order: number }>('zv_sora/fenxiao/getorderdata')
-export const getDistributionMembers = (query: LevelQuery) => requestClient.get<PagedData<DistributionMember>>('zv_sora/fenxiao/getfenxiaomember', query)
-export const getDistributionOrders = (query: LevelQuery) => requestClient.get<PagedData<DistributionOrder>>('zv_sora/fenxiao/getfenxiaoorder', query)
+export const getDistributionOrderCounts = () =>
+  requestClient.get<{ first_order: number; two_order: number }>('zv_sora/fenxiao/getorderdata')
+export const getDistributionMembers = (query: LevelQuery) =>
+  requestClient.get<PagedData<DistributionMember>>('zv_sora/fenxiao/getfenxiaomember', query)
+export const getDistributionOrders = (query: LevelQuery) =>
+  requestClient.get<PagedData<DistributionOrder>>('zv_sora/fenxiao/getfenxiaoorder', query)
 
 /** What a member invites others with. */
 export interface PromotionShare {

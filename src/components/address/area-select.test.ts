@@ -11,14 +11,20 @@ it('never leaves the areas of an earlier choice standing', async () => {
   const picker = app.mount(host) as unknown as { open(): void }
   picker.open()
   const tap = async (name: string) => {
-    const row = await vi.waitFor(() => [...host.querySelectorAll('button')].find(button => button.textContent!.trim() === name) ?? Promise.reject(name))
+    const row = await vi.waitFor(
+      () => [...host.querySelectorAll('button')].find(button => button.textContent!.trim() === name) ?? Promise.reject(name),
+    )
     ;(row as HTMLElement).click()
     await nextTick()
   }
   await tap('浙江省')
   await tap('杭州市')
   await tap('西湖区')
-  expect(onComplete).toHaveBeenLastCalledWith({ province: { id: 330000, name: '浙江省' }, city: { id: 330100, name: '杭州市' }, district: { id: 330106, name: '西湖区' } })
+  expect(onComplete).toHaveBeenLastCalledWith({
+    province: { id: 330000, name: '浙江省' },
+    city: { id: 330100, name: '杭州市' },
+    district: { id: 330106, name: '西湖区' },
+  })
 
   // The next province's cities cannot be had.
   await tap('浙江省')
@@ -32,6 +38,8 @@ it('never leaves the areas of an earlier choice standing', async () => {
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => sandbox.request(url, init))
   await tap('广东省')
   await tap('东莞市')
-  await vi.waitFor(() => expect(onComplete).toHaveBeenLastCalledWith(expect.objectContaining({ city: { id: 441900, name: '东莞市' }, district: undefined })))
+  await vi.waitFor(() =>
+    expect(onComplete).toHaveBeenLastCalledWith(expect.objectContaining({ city: { id: 441900, name: '东莞市' }, district: undefined })),
+  )
   app.unmount()
 })

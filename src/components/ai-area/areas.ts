@@ -1,5 +1,16 @@
 import { getVideoConfig, type VideoConfig } from '@/api/ai'
-import { createOpeningOrder, getImageConfig, getImageHelp, getImageHelpList, getVideoHelp, imageSales, listVideoHelp, videoSales, type AreaSales, type CardCode } from '@/api/aiArea'
+import {
+  createOpeningOrder,
+  getImageConfig,
+  getImageHelp,
+  getImageHelpList,
+  getVideoHelp,
+  imageSales,
+  listVideoHelp,
+  videoSales,
+  type AreaSales,
+  type CardCode,
+} from '@/api/aiArea'
 
 /** Entries of a page's quick menu: what they say, and the page of the area that they open. */
 type Menu = [label: string, page: string][]
@@ -34,13 +45,32 @@ export const videoArea: AiArea = {
   codeOf: card => card.num,
   forever: '永久',
   menus: {
-    package: [['充值记录', 'log'], ['卡密记录', 'card'], ['返回首页', 'index']],
-    order: [['视频创建', 'create'], ['套餐购买', 'package'], ['返回首页', 'index']],
-    card: [['充值记录', 'log'], ['视频创建', 'create'], ['返回首页', 'index']],
+    package: [
+      ['充值记录', 'log'],
+      ['卡密记录', 'card'],
+      ['返回首页', 'index'],
+    ],
+    order: [
+      ['视频创建', 'create'],
+      ['套餐购买', 'package'],
+      ['返回首页', 'index'],
+    ],
+    card: [
+      ['充值记录', 'log'],
+      ['视频创建', 'create'],
+      ['返回首页', 'index'],
+    ],
   },
   listHelp: listVideoHelp,
   getHelp: getVideoHelp,
-  look: { '--color-page': '#0d1117', '--color-card': '#1a2029', '--color-ink': '#eef2f6', '--color-soft': '#a9b6c3', '--color-line': '#2a323d', '--primary-color': '#22d3ee' },
+  look: {
+    '--color-page': '#0d1117',
+    '--color-card': '#1a2029',
+    '--color-ink': '#eef2f6',
+    '--color-soft': '#a9b6c3',
+    '--color-line': '#2a323d',
+    '--primary-color': '#22d3ee',
+  },
 }
 
 export const imageArea: AiArea = {
@@ -53,7 +83,11 @@ export const imageArea: AiArea = {
   forever: '永久有效',
   menus: {
     package: [],
-    order: [['作品创作', 'create'], ['套餐购买', 'package'], ['返回首页', 'index']],
+    order: [
+      ['作品创作', 'create'],
+      ['套餐购买', 'package'],
+      ['返回首页', 'index'],
+    ],
     card: [],
   },
   listHelp: getImageHelpList,

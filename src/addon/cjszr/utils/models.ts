@@ -26,4 +26,7 @@ export const offered = <Model extends CloneModel>(models: Model[], config?: Mode
 
 export const voiceModelName = (code: string) => voiceModels.find(model => model.code === code)?.name ?? ''
 
-export const genders: { value: Gender; label: string }[] = [{ value: 1, label: '男' }, { value: 2, label: '女' }]
+export const genders: { value: Gender; label: string }[] = [
+  { value: 1, label: '男' },
+  { value: 2, label: '女' },
+]

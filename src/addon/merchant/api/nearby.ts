@@ -18,6 +18,7 @@ export interface Payee {
   name: string
   def_logo: string
 }
-export const getLocalLifeMerchantInfo = (member_id: string) => merchantClient.get<Payee>('/saas_local_life/merchant/info', { member_id }, { showErrorMessage: false })
+export const getLocalLifeMerchantInfo = (member_id: string) =>
+  merchantClient.get<Payee>('/saas_local_life/merchant/info', { member_id }, { showErrorMessage: false })
 export const createLocalLifePreOrder = (order: { goods_money: string; merchant_memberId: string }) =>
   merchantClient.post<{ order_no: string }>('/saas_local_life/pre_order', { goods_name: '本地生活支付', order_type: 'locallife', ...order })

@@ -38,7 +38,14 @@ interface FirmCalls {
   bound?: { text: string; duration: number }
 }
 
-const protocolFields = ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd }: CardForm) => ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd })
+const protocolFields = ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd }: CardForm) => ({
+  accountNo,
+  accountName,
+  phone,
+  credentialNo,
+  cvv,
+  validTimeEnd,
+})
 const quickFields = (form: CardForm) => ({
   card_no: form.accountNo,
   bank_name: form.bank_name,
@@ -53,7 +60,10 @@ const quickFields = (form: CardForm) => ({
   expiration: form.validTimeEnd,
   protocol_no: form.protocol_no,
 })
-const quickReference = ({ data }: Awaited<ReturnType<typeof sendBindCardSms>>) => ({ org_req_seq_id: data.req_seq_id, org_req_date: data.req_date })
+const quickReference = ({ data }: Awaited<ReturnType<typeof sendBindCardSms>>) => ({
+  org_req_seq_id: data.req_seq_id,
+  org_req_date: data.req_date,
+})
 const unbindQuick = (id: number) => merchantClient.post('/aggregate_payment/unbindCard', { id })
 
 /** How each firm binds and unbinds a card, by its name. */
@@ -70,24 +80,37 @@ export const cardFirms: Record<string, FirmCalls | undefined> = {
   银胜: {
     sendCode: async form => ({ request_no: (await signProtocol(protocolFields(form))).data.request_no }),
     bind: (form, { request_no }) =>
-      merchantClient.post('/voskshop/protocol/confirmSignProtocol', { ...protocolFields(form), smsCode: form.smsCode, bank_name: form.bank_name, request_no }),
+      merchantClient.post('/voskshop/protocol/confirmSignProtocol', {
+        ...protocolFields(form),
+        smsCode: form.smsCode,
+        bank_name: form.bank_name,
+        request_no,
+      }),
     unbind: id => merchantClient.post('/voskshop/protocol/cancelProtocol', { id }),
   },
   汇付: {
     sendCode: async form => quickReference(await sendBindCardSms(quickFields(form))),
-    bind: (form, reference) => merchantClient.post('/aggregate_payment/bindCardSign', { ...quickFields(form), verify_code: form.smsCode, ...reference }),
+    bind: (form, reference) =>
+      merchantClient.post('/aggregate_payment/bindCardSign', { ...quickFields(form), verify_code: form.smsCode, ...reference }),
     unbind: unbindQuick,
     certificate: 'full',
   },
   快付: {
     sendCode: async (form, { type }) => quickReference(await sendCommonBindCardSms({ ...quickFields(form), type })),
-    bind: (form, reference, { type }) => merchantClient.post('/aggregate_payment/common/bindCardSign', { ...quickFields(form), verify_code: form.smsCode, ...reference, type }),
+    bind: (form, reference, { type }) =>
+      merchantClient.post('/aggregate_payment/common/bindCardSign', {
+        ...quickFields(form),
+        verify_code: form.smsCode,
+        ...reference,
+        type,
+      }),
     unbind: unbindQuick,
     certificate: 'needed',
     banks: 'static/merchant/banks_kuaipay.png',
     bound: { text: '银联风控规定，快捷支付单卡当天不要交易超过3次，交易失败也算一次。', duration: 5000 },
   },
   万事达: {
-    bind: ({ accountNo, is_default }) => merchantClient.post('/voskshop/orderpay/memberBindBank', { payer_bank_account_no: accountNo, is_default }),
+    bind: ({ accountNo, is_default }) =>
+      merchantClient.post('/voskshop/orderpay/memberBindBank', { payer_bank_account_no: accountNo, is_default }),
   },
 }

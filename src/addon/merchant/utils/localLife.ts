@@ -28,6 +28,7 @@ export function useLocalLife(locate: () => Promise<string>, keywords: Ref<string
   }
   // The server decides how many make a page: only an empty one is the end.
   const merchants = usePagedList(load, { key: 'id', size: 1, rows: ({ data }) => data?.list, total: () => undefined, immediate: false })
-  const open = (info: LocalLifeMerchant) => openPage({ url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details', param: { info } })
+  const open = (info: LocalLifeMerchant) =>
+    openPage({ url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details', param: { info } })
   return reactive({ sort, merchants, about, open })
 }

@@ -51,6 +51,7 @@ export async function findOrder(query: Query): Promise<CheckstandOrder | undefin
   const { product, action, orderNo, channel, payAmount, payOrderChannel, pmoAuthCode, mold, tradeNo } = query
   if (product && action) return createTravelOrder(query)
   if (!orderNo) return
-  if (channel && payAmount && payOrderChannel && pmoAuthCode && mold) return { orderNo, payAmount, resultPageUrl: '', channel, payOrderChannel }
+  if (channel && payAmount && payOrderChannel && pmoAuthCode && mold)
+    return { orderNo, payAmount, resultPageUrl: '', channel, payOrderChannel }
   return { ...partner, ...(channel && { channel }), ...(await lookUp(orderNo, channel && mold ? '' : tradeNo)) }
 }

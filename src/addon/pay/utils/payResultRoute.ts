@@ -44,7 +44,11 @@ async function openConsultation(isStillHere: (delay: number) => Promise<boolean>
 }
 
 /** What follows a payment at the checkstand. */
-export async function payResultRoute(mold: string, { orderNo, resultPageUrl }: CpsPayOrder, isStillHere: (delay: number) => Promise<boolean>) {
+export async function payResultRoute(
+  mold: string,
+  { orderNo, resultPageUrl }: CpsPayOrder,
+  isStillHere: (delay: number) => Promise<boolean>,
+) {
   if (mold === 'sinopec') return openPaymentCode(orderNo)
   if (mold === 'cps_chunyu') return openConsultation(isStillHere)
   if (mold === 'finance') {

@@ -33,7 +33,8 @@ export interface OrderForms {
   order: Partial<FilledForm>
   goods: Record<string, FilledForm>
 }
-export const createShopOrder = (order: OrderRequest & { form_data: OrderForms }) => requestClient.post<CreatedOrder>('shop/order_create/create', order)
+export const createShopOrder = (order: OrderRequest & { form_data: OrderForms }) =>
+  requestClient.post<CreatedOrder>('shop/order_create/create', order)
 
 // ---- add-ons ----
 
@@ -77,5 +78,6 @@ export interface ExchangeCalculation extends OrderCalculation {
   goods_data: Record<string, CheckoutGoods & { exchange_info: { point: number | string } }>
   basic: OrderCalculation['basic'] & { point_sum: number | string; discount_money: string }
 }
-export const calculateExchangeOrder = (order: OrderRequest) => requestClient.get<ExchangeCalculation>('shop/exchange_order/calculate', order)
+export const calculateExchangeOrder = (order: OrderRequest) =>
+  requestClient.get<ExchangeCalculation>('shop/exchange_order/calculate', order)
 export const createExchangeOrder = (order: OrderRequest) => requestClient.post<CreatedOrder>('shop/exchange_order/create', order)

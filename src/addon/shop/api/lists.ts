@@ -12,7 +12,8 @@ interface Page {
 export const getShopGoodsPage = (query: Page & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string }) =>
   requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
 
-export const getSearchConfig = () => requestClient.get<{ default_word: string; search_words: string[] }>('shop/goods/config/search', {}, { silent: true })
+export const getSearchConfig = () =>
+  requestClient.get<{ default_word: string; search_words: string[] }>('shop/goods/config/search', {}, { silent: true })
 
 // ---- categories ----
 
@@ -46,7 +47,8 @@ export interface BrowsedGoods extends KeptGoods {
 export const getGoodsCollect = (page: Page) => requestClient.get<PagedData<CollectedGoods>>('shop/goods/collect', page)
 export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
 export const collectGoods = (goods_id: number) => requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
-export const cancelGoodsCollect = (goods_ids: number[]) => requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
+export const cancelGoodsCollect = (goods_ids: number[]) =>
+  requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
 /** `date` is a first and a last day, or empty. */
 export const getGoodsBrowse = (query: Page & { date: string[] }) => requestClient.get<PagedData<BrowsedGoods>>('shop/goods/browse', query)
 
@@ -80,7 +82,8 @@ export interface NewcomerGoods {
   goods_cover_thumb_mid: string
   goodsSku: { sku_id: number; newcomer_price: string }
 }
-export const getNewcomerGoods = (page: Page) => requestClient.get<PagedData<NewcomerGoods> & { validity_time: number }>('shop/newcomer/goods', page)
+export const getNewcomerGoods = (page: Page) =>
+  requestClient.get<PagedData<NewcomerGoods> & { validity_time: number }>('shop/newcomer/goods', page)
 
 // ---- rankings ----
 
@@ -134,4 +137,5 @@ export interface DiscountGoods {
 }
 export const getDiscountBanners = () => requestClient.get<Banner[]>('shop/discount/config')
 export const getDiscounts = () => requestClient.get<DiscountActivity[]>('shop/discount')
-export const getDiscountGoods = (query: Page & { discount_id: number }) => requestClient.get<PagedData<DiscountGoods>>('shop/discount/goods', query)
+export const getDiscountGoods = (query: Page & { discount_id: number }) =>
+  requestClient.get<PagedData<DiscountGoods>>('shop/discount/goods', query)

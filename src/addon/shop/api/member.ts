@@ -11,7 +11,8 @@ export const getGoldBeanBalance = (planet_id: string) =>
 export type OrderCounts = Record<'wait_pay' | 'wait_shipping' | 'wait_take' | 'evaluate' | 'refund', number>
 export const getShopOrderNum = () => requestClient.get<Partial<OrderCounts>>('shop/order/num', {}, { silent: true })
 
-export const bindInviteCode = (bind_code: string) => requestClient.post('cloud/bind_invite_code', { bind_code }, { showErrorMessage: false })
+export const bindInviteCode = (bind_code: string) =>
+  requestClient.post('cloud/bind_invite_code', { bind_code }, { showErrorMessage: false })
 
 /** 1 in `data`: the member has a pay password. */
 export const checkPayPassword = () => partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })

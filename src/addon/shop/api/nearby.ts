@@ -29,14 +29,16 @@ export interface NearbyListQuery {
   merchant_magic_push_msg: 0 | 1
   distance?: DistanceChoice['value']
 }
-export const getNearbyMerchantList = (query: NearbyListQuery) => requestClient.get<{ list: NearbyMerchant[]; total: number } | null>('saas_local_life/getMerchantList', query)
+export const getNearbyMerchantList = (query: NearbyListQuery) =>
+  requestClient.get<{ list: NearbyMerchant[]; total: number } | null>('saas_local_life/getMerchantList', query)
 
 export interface MerchantCategory {
   id: number
   name: string
   classify_icon: string
 }
-export const getNearbyMerchantCategories = () => requestClient.get<MerchantCategory[]>('saas_local_life/merchant/categoryList', {}, { silent: true })
+export const getNearbyMerchantCategories = () =>
+  requestClient.get<MerchantCategory[]>('saas_local_life/merchant/categoryList', {}, { silent: true })
 
 export interface NearbyMerchantInfo extends NearbyMerchant {
   work_time_start: string
@@ -48,4 +50,5 @@ export interface NearbyMerchantInfo extends NearbyMerchant {
   images?: string
   desc?: string
 }
-export const getNearbyMerchantInfo = (query: { member_id: string; lnglat?: string }) => requestClient.get<NearbyMerchantInfo>('saas_local_life/merchant/info', query)
+export const getNearbyMerchantInfo = (query: { member_id: string; lnglat?: string }) =>
+  requestClient.get<NearbyMerchantInfo>('saas_local_life/merchant/info', query)

@@ -41,11 +41,25 @@ export function useNearby(locate: () => Promise<string>, keywords = ref('')): Ne
       lnglat.value = await locate()
       const { category, distance, sort, hasTasks } = filter.value
       return getNearbyMerchantList({
-        ...page, lnglat: lnglat.value, keywords: keywords.value, category_id: category?.id ?? 0, sort, merchant_magic_push_msg: hasTasks ? 1 : 0, distance: distance?.value,
+        ...page,
+        lnglat: lnglat.value,
+        keywords: keywords.value,
+        category_id: category?.id ?? 0,
+        sort,
+        merchant_magic_push_msg: hasTasks ? 1 : 0,
+        distance: distance?.value,
       })
     },
-    { key: 'id', names: { size: 'page_size' }, rows: ({ data }) => data?.list, total: ({ data }) => data?.total, restartOn: filter, immediate: false },
+    {
+      key: 'id',
+      names: { size: 'page_size' },
+      rows: ({ data }) => data?.list,
+      total: ({ data }) => data?.total,
+      restartOn: filter,
+      immediate: false,
+    },
   )
-  const open = ({ member_id }: NearbyMerchant) => openPage({ url: '/addon/shop/pages/nearby/details', param: { id: member_id, lnglat: lnglat.value } })
+  const open = ({ member_id }: NearbyMerchant) =>
+    openPage({ url: '/addon/shop/pages/nearby/details', param: { id: member_id, lnglat: lnglat.value } })
   return reactive({ filter, merchants, open })
 }

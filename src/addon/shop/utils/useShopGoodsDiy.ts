@@ -42,22 +42,25 @@ export function useShopGoodsDiy() {
   const goods = useGoodsDetailStore()
   useTopBarState()
 
-  const loaded = useLoad<ShownGoods | undefined>(async () => {
-    const { goods_id = '', sku_id = '', type = '', id } = page.query
-    if (id) {
-      const layout = layoutOf((await getDiyInfo({ id, name: 'DIY_SHOP_GOODS_DETAIL' })).data)
-      diy.preview(layout)
-      return { data: { layout } }
-    }
-    const { data } = await getGoodsDetail({ goods_id, sku_id, type })
-    if (!data?.goods) {
-      redirectWithMessage({ title: '找不到该商品', url: '/addon/shop/pages/goods/cart', mode: 'reLaunch' })
-      return { data: undefined }
-    }
-    const layout = layoutOf(data.diy_detail_info!)
-    layout.global.goodsParameter = { goods_id, sku_id, type }
-    return { data: { layout, detail: reactive(readyForBlocks(data)) } }
-  }, { onShow: true })
+  const loaded = useLoad<ShownGoods | undefined>(
+    async () => {
+      const { goods_id = '', sku_id = '', type = '', id } = page.query
+      if (id) {
+        const layout = layoutOf((await getDiyInfo({ id, name: 'DIY_SHOP_GOODS_DETAIL' })).data)
+        diy.preview(layout)
+        return { data: { layout } }
+      }
+      const { data } = await getGoodsDetail({ goods_id, sku_id, type })
+      if (!data?.goods) {
+        redirectWithMessage({ title: '找不到该商品', url: '/addon/shop/pages/goods/cart', mode: 'reLaunch' })
+        return { data: undefined }
+      }
+      const layout = layoutOf(data.diy_detail_info!)
+      layout.global.goodsParameter = { goods_id, sku_id, type }
+      return { data: { layout, detail: reactive(readyForBlocks(data)) } }
+    },
+    { onShow: true },
+  )
 
   const detail = computed(() => loaded.data?.detail)
   /** The store holds the goods of the page on top, whatever lies below it. */

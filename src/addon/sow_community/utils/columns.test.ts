@@ -2,17 +2,42 @@ import { expect, it } from 'vitest'
 import { addToColumns } from './columns'
 
 /** Cards by the proportion of their covers; 1 is a square, which stands 224.5 high with its texts. */
-const cards = (...heights: (number | '')[]) => heights.map((height, id) => ({ id, content_cover_width: height && 100, content_cover_height: height && height * 100 }))
+const cards = (...heights: (number | '')[]) =>
+  heights.map((height, id) => ({ id, content_cover_width: height && 100, content_cover_height: height && height * 100 }))
 const ids = (columns: { id: number }[][]) => columns.map(column => column.map(({ id }) => id))
 
 it.each([
   ['one post', cards(1), [[0], []]],
   ['two, however different', cards(4, 1), [[0], [1]]],
-  ['a long first column gives its last ones away', cards(3, 1, 1, 1, 1, 1), [[0, 2], [1, 3, 5, 4]]],
-  ['an unknown size', cards(3, 1, '', 1, 1, 1), [[0, 2, 4], [1, 3, 5]]],
+  [
+    'a long first column gives its last ones away',
+    cards(3, 1, 1, 1, 1, 1),
+    [
+      [0, 2],
+      [1, 3, 5, 4],
+    ],
+  ],
+  [
+    'an unknown size',
+    cards(3, 1, '', 1, 1, 1),
+    [
+      [0, 2, 4],
+      [1, 3, 5],
+    ],
+  ],
 ])('splits %s', (_, posts, expected) => expect(ids(addToColumns([[], []], posts))).toEqual(expected))
 
 it('adds the next page below what stands', () => {
   const [left, right] = addToColumns([[], []], cards(1, 1))
-  expect(ids(addToColumns([left, right], cards(1, 1, 1).map(card => ({ ...card, id: card.id + 10 }))))).toEqual([[0, 10, 12], [1, 11]])
+  expect(
+    ids(
+      addToColumns(
+        [left, right],
+        cards(1, 1, 1).map(card => ({ ...card, id: card.id + 10 })),
+      ),
+    ),
+  ).toEqual([
+    [0, 10, 12],
+    [1, 11],
+  ])
 })

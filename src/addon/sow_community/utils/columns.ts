@@ -4,7 +4,8 @@ type Cover = Pick<CommunityContent, 'content_cover_width' | 'content_cover_heigh
 export type Columns<Post> = [Post[], Post[]]
 
 const round = (value: number) => Math.round(value * 100) / 100
-const heightOf = (post: Cover) => round((parseFloat(String(post.content_cover_height)) * 172.5) / parseFloat(String(post.content_cover_width)))
+const heightOf = (post: Cover) =>
+  round((parseFloat(String(post.content_cover_height)) * 172.5) / parseFloat(String(post.content_cover_width)))
 /** Below each cover. */
 const texts = 52
 const sum = (posts: Cover[]) => posts.reduce((total, post) => round(total + heightOf(post) + texts), 0)
@@ -14,7 +15,10 @@ const sum = (posts: Cover[]) => posts.reduce((total, post) => round(total + heig
  * out, unless they are to stay in turn. Where a cover's size is unknown nothing moves.
  */
 export function addToColumns<Post extends Cover>([left, right]: Columns<Post>, posts: Post[], balanced = true): Columns<Post> {
-  const columns: Columns<Post> = [[...left, ...posts.filter((_, at) => at % 2 === 0)], [...right, ...posts.filter((_, at) => at % 2 === 1)]]
+  const columns: Columns<Post> = [
+    [...left, ...posts.filter((_, at) => at % 2 === 0)],
+    [...right, ...posts.filter((_, at) => at % 2 === 1)],
+  ]
   while (balanced) {
     const gap = round(sum(columns[0]) - sum(columns[1]))
     const [long, short] = gap > 0 ? columns : [columns[1], columns[0]]

@@ -6,16 +6,18 @@ import { followMember, type Flag } from '../api'
  * Follows a member, or after a question no longer. The record shows it at once, and as before when the server refuses.
  * One at a time; `done` runs after a success.
  */
-export const { submit: switchFollow } = useSubmit(async (record: { is_follow?: Flag }, member_id: number, done?: (isFollowed: boolean) => unknown) => {
-  const isFollowed = !!Number(record.is_follow ?? 0)
-  if (isFollowed && !(await confirm('', { title: '确定取消关注' }))) return
-  record.is_follow = isFollowed ? 0 : 1
-  try {
-    await followMember(member_id, record.is_follow)
-  } catch (failure) {
-    record.is_follow = isFollowed ? 1 : 0
-    throw failure
-  }
-  if (!isFollowed) showToast('关注成功')
-  await done?.(!isFollowed)
-})
+export const { submit: switchFollow } = useSubmit(
+  async (record: { is_follow?: Flag }, member_id: number, done?: (isFollowed: boolean) => unknown) => {
+    const isFollowed = !!Number(record.is_follow ?? 0)
+    if (isFollowed && !(await confirm('', { title: '确定取消关注' }))) return
+    record.is_follow = isFollowed ? 0 : 1
+    try {
+      await followMember(member_id, record.is_follow)
+    } catch (failure) {
+      record.is_follow = isFollowed ? 1 : 0
+      throw failure
+    }
+    if (!isFollowed) showToast('关注成功')
+    await done?.(!isFollowed)
+  },
+)

@@ -23,7 +23,9 @@ export async function openPost(post: Opened, next?: ContentFilters, param?: Reco
   let posts: Opened[] = [post]
   if (next) {
     showLoading('加载中...')
-    const reply = await getContentList({ page: 1, limit: 100, content_type: 2, start_id: content_id, ...next }, { silent: true }).catch(() => undefined)
+    const reply = await getContentList({ page: 1, limit: 100, content_type: 2, start_id: content_id, ...next }, { silent: true }).catch(
+      () => undefined,
+    )
     hideLoading()
     if (reply?.data.data?.length) posts = reply.data.data
     else {
@@ -35,7 +37,8 @@ export async function openPost(post: Opened, next?: ContentFilters, param?: Reco
 }
 
 /** Tells the video pages below what has changed for the post that they show. */
-export const handBack = (fields: Partial<CommunityContent>) => setStorage('featuredVideosItem', { ...getStorage<object>('featuredVideosItem'), ...fields })
+export const handBack = (fields: Partial<CommunityContent>) =>
+  setStorage('featuredVideosItem', { ...getStorage<object>('featuredVideosItem'), ...fields })
 export function takeBack() {
   const fields = getStorage<Partial<CommunityContent>>('featuredVideosItem') || {}
   removeStorage('featuredVideosItem')
@@ -43,4 +46,5 @@ export function takeBack() {
 }
 
 /** A picture out of a video, cut by the file store. */
-export const frameOf = (path: string, milliseconds: number) => `${resolveImageUrl(path)}?x-oss-process=video/snapshot,t_${milliseconds},f_jpg,ar_auto`
+export const frameOf = (path: string, milliseconds: number) =>
+  `${resolveImageUrl(path)}?x-oss-process=video/snapshot,t_${milliseconds},f_jpg,ar_auto`

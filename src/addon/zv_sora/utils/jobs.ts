@@ -8,7 +8,12 @@ interface JobState {
   type?: 'primary' | 'success' | 'danger'
 }
 const failed: JobState = { text: '失败', type: 'danger' }
-const states: Record<number, JobState> = { 0: { text: '生成中', type: 'primary' }, 1: { text: '已完成', type: 'success' }, 2: failed, 3: failed }
+const states: Record<number, JobState> = {
+  0: { text: '生成中', type: 'primary' },
+  1: { text: '已完成', type: 'success' },
+  2: failed,
+  3: failed,
+}
 export const stateOf = ({ state }: VideoJob): JobState => states[state] ?? { text: '未知状态' }
 export const isRunning = ({ state }: VideoJob) => Number(state) === 0
 export const isPlayable = ({ state, file_url }: VideoJob) => Number(state) === 1 && !!file_url

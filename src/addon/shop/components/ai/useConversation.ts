@@ -28,12 +28,16 @@ export function useConversation(group_id: string) {
   let open: ChatTurn | undefined
   onUnmounted(() => (open = undefined))
 
-  const typewriter = useIntervalFn(() => {
-    const turn = turns.value.at(-1)!
-    // An emoji is two signs long.
-    if (turn.typed < turn.answer.length) turn.typed += turn.answer.codePointAt(turn.typed)! > 0xffff ? 2 : 1
-    else typewriter.pause()
-  }, 50, { immediate: false })
+  const typewriter = useIntervalFn(
+    () => {
+      const turn = turns.value.at(-1)!
+      // An emoji is two signs long.
+      if (turn.typed < turn.answer.length) turn.typed += turn.answer.codePointAt(turn.typed)! > 0xffff ? 2 : 1
+      else typewriter.pause()
+    },
+    50,
+    { immediate: false },
+  )
 
   function say(turn: ChatTurn, words: string) {
     turn.note = ''

@@ -19,12 +19,14 @@ export function useCategories(start: string | number) {
     chosen.value = pathTo(start, reply.data) ?? [reply.data[0]?.category_id]
     return reply
   })
-  const below = (categories: GoodsCategory[] = [], level: number) => categories.find(one => one.category_id === chosen.value[level])?.child_list ?? []
+  const below = (categories: GoodsCategory[] = [], level: number) =>
+    categories.find(one => one.category_id === chosen.value[level])?.child_list ?? []
   /** One level of the path, which ends there when it is chosen anew. */
-  const level = (at: number) => computed({
-    get: () => chosen.value[at] ?? 0,
-    set: id => (chosen.value = [...chosen.value.slice(0, at), ...(id ? [id] : [])]),
-  })
+  const level = (at: number) =>
+    computed({
+      get: () => chosen.value[at] ?? 0,
+      set: id => (chosen.value = [...chosen.value.slice(0, at), ...(id ? [id] : [])]),
+    })
   const groups = computed(() => below(tree.data, 0))
   return reactive({
     tree,

@@ -10,11 +10,25 @@ import { addComment, deleteComment, getCommentList, type CommunityComment, type 
 /** What the places where comments stand ask for and say. */
 const places = {
   /** Above the videos of a web page. */
-  sheet: { size: 10, query: { parent_comment_id: '' }, hint: '快来说点儿什么吧...', question: '确定删除该条评论吗', warning: '', maxLength: undefined },
+  sheet: {
+    size: 10,
+    query: { parent_comment_id: '' },
+    hint: '快来说点儿什么吧...',
+    question: '确定删除该条评论吗',
+    warning: '',
+    maxLength: undefined,
+  },
   /** Below the pictures of a post. */
   page: { size: 10, query: {}, hint: '请输入关键字', question: '确定删除该评论吗', warning: '', maxLength: 50 },
   /** Above the full-screen videos. */
-  panel: { size: 100, query: {}, hint: '有爱评论，说点好听的～', question: '确定删除？', warning: '删除后子评论将被删除', maxLength: undefined },
+  panel: {
+    size: 100,
+    query: {},
+    hint: '有爱评论，说点好听的～',
+    question: '确定删除？',
+    warning: '删除后子评论将被删除',
+    maxLength: undefined,
+  },
 }
 
 type Post = Partial<CommunityContent> & Pick<CommunityContent, 'content_id'>
@@ -37,7 +51,12 @@ function answering(to: CommunityComment | undefined, place: keyof typeof places)
  */
 export function useComments(place: keyof typeof places, post: () => Post, counted?: (post: Post, change: number) => unknown) {
   const { size, query, hint, question, warning, maxLength } = places[place]
-  const list = usePagedList(page => getCommentList({ ...page, ...query, content_id: post().content_id }), { key: 'comment_id', size, keep: true, immediate: false })
+  const list = usePagedList(page => getCommentList({ ...page, ...query, content_id: post().content_id }), {
+    key: 'comment_id',
+    size,
+    keep: true,
+    immediate: false,
+  })
   const text = ref('')
   /** Whom the text answers. */
   const target = shallowRef<CommunityComment>()
@@ -99,5 +118,21 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
   })
 
   const hintNow = computed(() => (target.value ? `回复：${nameOf(target.value)}` : hint))
-  return reactive({ place, post, list, text, target, isWriting, sent, field, hint: hintNow, maxLength, busy, write, stopWriting, send, remove })
+  return reactive({
+    place,
+    post,
+    list,
+    text,
+    target,
+    isWriting,
+    sent,
+    field,
+    hint: hintNow,
+    maxLength,
+    busy,
+    write,
+    stopWriting,
+    send,
+    remove,
+  })
 }
