@@ -5,7 +5,7 @@ import { confirm, showToast } from '@/platform/messages'
 import { setLoginBack } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
-import { addComment, deleteComment, getCommentList, type CommunityComment, type CommunityContent } from '../../api'
+import { addComment, deleteComment, getCommentList, type CommunityComment, type CommunityContent } from '../api'
 
 /** What the places where comments stand ask for and say. */
 const places = {

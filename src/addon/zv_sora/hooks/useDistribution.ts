@@ -1,7 +1,7 @@
 import { logBug, useLoad } from '@/hooks/useLoad'
 import { getStorage } from '@/platform/storage'
 import { useMemberStore } from '@/stores/member'
-import { bindDistributor, getDistributionInfo } from '../../api'
+import { bindDistributor, getDistributionInfo } from '../api'
 
 /** What the member's promotion has brought. The server hears on the way who has invited the member. */
 export function useDistribution() {
