@@ -6,7 +6,7 @@ import type { Member } from './state/members'
 
 Object.assign(named, {
   'zv_sora/fenxiao/tgm': '🔖',
-  'zv_sora/fenxiao/bjtt': '#ff4a2b #ff8a5c',
+  'zv_sora/fenxiao/bjtt': '#d92b0d #ff8a5c',
   'images/default_poster': picture('poster', '🎬✨', '一句话，一部短片', '和我一起用AI创作'),
 })
 

@@ -13,11 +13,11 @@ const chat = `<!doctype html>
   body { display: flex; flex-direction: column; height: 100vh; margin: 0; background: #f6f6f6; color: #333; font: 15px/1.5 sans-serif }
   main { display: flex; flex: 1; flex-direction: column; gap: 12px; overflow: auto; padding: 16px }
   p { max-width: 70%; margin: 0; padding: 8px 12px; border-radius: 12px; background: #fff; overflow-wrap: anywhere }
-  .own { align-self: end; background: #ff4a2b; color: #fff }
+  .own { align-self: end; background: #d92b0d; color: #fff }
   p:not(.own) { align-self: start }
   form { display: flex; gap: 8px; padding: 12px; background: #fff }
   input { flex: 1; min-width: 0; padding: 8px 16px; border: 0; border-radius: 20px; background: #f6f6f6; font: inherit }
-  button { padding: 8px 20px; border: 0; border-radius: 20px; background: #ff4a2b; color: #fff; font: inherit }
+  button { padding: 8px 20px; border: 0; border-radius: 20px; background: #d92b0d; color: #fff; font: inherit }
 </style>
 <main><p>您好，我是客服小栖，请问有什么可以帮您？</p></main>
 <form><input name="text" placeholder="请输入您的问题" autocomplete="off"><button>发送</button></form>

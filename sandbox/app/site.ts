@@ -43,7 +43,7 @@ answer<typeof api.getInit>(
         key: 'app',
         value: {
           textColor: '#606266',
-          textHoverColor: '#ff4a2b',
+          textHoverColor: '#d92b0d',
           list: [
             {
               text: '首页',
@@ -58,7 +58,7 @@ answer<typeof api.getInit>(
       ...tabbars,
     ],
     map_config: { is_open: 1, valid_time: 30 },
-    theme_list: { '--primary-color': '#ff4a2b', '--price-text-color': '#e6211b' },
+    theme_list: { '--primary-color': '#d92b0d', '--price-text-color': '#e6211b' },
     site_info: siteInfo(origin),
     copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
     member_level: levels.map(({ level_id, level_name }) => ({ level_id, level_name })),

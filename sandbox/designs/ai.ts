@@ -114,7 +114,7 @@ for (const area of areas) {
     key,
     value: {
       textColor: '#606266',
-      textHoverColor: '#ff4a2b',
+      textHoverColor: '#d92b0d',
       list: [
         ['首页', '🏠', 'index'],
         ['创作', '✨', key === 'zv_sora' ? 'create' : 'model'],

@@ -85,7 +85,7 @@ const value = [
   heading('会员'),
   block('MemberInfo', {
     componentStartBgColor: '#ff7a45',
-    componentEndBgColor: '#ff4a2b',
+    componentEndBgColor: '#d92b0d',
     componentGradientAngle: 'to right',
     textColor: '#fff',
   }),
@@ -132,7 +132,7 @@ const value = [
     font: { size: 16, weight: 'bold', color: '#333' },
     more: { text: '更多', link: cart },
   }),
-  block('Text', { text: '好物不必贵', textAlign: 'center', font: { size: 20, weight: 'bold', color: '#ff4a2b' }, link: coupons }),
+  block('Text', { text: '好物不必贵', textAlign: 'center', font: { size: 20, weight: 'bold', color: '#d92b0d' }, link: coupons }),
   block('ImageAds', { list: [banner('🏷️', '清仓特卖', '最后三天，低至三折')] }),
   block('ImageAds', {
     imageHeight: 110,
@@ -202,7 +202,7 @@ const value = [
   ...['solid', 'dashed'].map(borderStyle => block('HorzLine', { borderStyle, borderColor: '#bbb' })),
   block('HorzBlank', { height: 24, componentEndBgColor: '#ffe3da', componentGradientAngle: 'to right' }),
   block('RichText', {
-    html: `<h3>关于我们</h3><p>挑<b>好物</b>，也挑<span style="color:#ff4a2b">好价</span>。</p><img src="${picture('banner', '🏪', '关于岚栖', '挑好物，也挑好价')}">`,
+    html: `<h3>关于我们</h3><p>挑<b>好物</b>，也挑<span style="color:#d92b0d">好价</span>。</p><img src="${picture('banner', '🏪', '关于岚栖', '挑好物，也挑好价')}">`,
   }),
 
   ...['upperLeft', 'upperRight', 'lowerLeft', 'lowerRight'].map(corner =>

@@ -16,7 +16,7 @@ const newcomer = (value: string, ground: [string, string], more: Partial<DiyItem
     source: 'all',
     num: 6,
     textImg: 'addon/shop/diy/newcomer/title.png',
-    countDown: { numberBg: { startColor: '#ff4a2b', endColor: '#ff7a45' }, numberColor: '#fff', otherColor: '#8a2a12' },
+    countDown: { numberBg: { startColor: '#d92b0d', endColor: '#ff7a45' }, numberColor: '#fff', otherColor: '#8a2a12' },
     componentStartBgColor: ground[0],
     componentEndBgColor: ground[1],
     componentGradientAngle: 'to bottom',
@@ -36,7 +36,7 @@ export const goodsBlocks: DiyItem[] = [
     subTitle: {
       text: '领新人券',
       textColor: '#fff',
-      startColor: '#ff4a2b',
+      startColor: '#d92b0d',
       endColor: '#ff7a45',
       link: link('/addon/shop/pages/coupon/list'),
     },

@@ -35,7 +35,7 @@ designs.DIY_MEMBER_INDEX = {
       block('MemberInfo', {
         margin: { top: 6, bottom: 10, both: 12 },
         componentStartBgColor: '#ff7a45',
-        componentEndBgColor: '#ff4a2b',
+        componentEndBgColor: '#d92b0d',
         componentGradientAngle: 'to right',
         textColor: '#fff',
       }),

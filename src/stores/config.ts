@@ -23,7 +23,7 @@ export const useConfigStore = defineStore('config', {
     /** The area of the page on screen: a folder below addon, or "app". */
     addon: '',
     themeColor: {
-      '--primary-color': '#ff4a2b',
+      '--primary-color': '#d92b0d',
       '--price-text-color': '#e6211b',
       ...getStorage('theme_color_list'),
     } as Record<string, string>,
