@@ -110,6 +110,18 @@ export async function sendCode() {
   await see('秒后重新获取')
 }
 
+/** Lets the server do what one call asks for, once, while its answer gets lost on the way. */
+export function loseAnswerOnce(path: string, method = 'POST') {
+  const answer = fetch
+  let isLost = false
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await answer(url, init)
+    if (isLost || !url.includes(path) || init?.method !== method) return reply
+    isLost = true
+    return new Response('<h1>504 Gateway Time-out</h1>', { status: 504 })
+  })
+}
+
 /** Lets the server refuse one call, once. */
 export function refuseOnce(path: string, msg: string) {
   const answer = fetch

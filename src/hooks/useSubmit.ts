@@ -1,5 +1,10 @@
 import { ref } from 'vue'
-import { setLoginBack } from '@/utils/navigation'
+import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
+import { getStorage, setStorage } from '@/platform/storage'
+import { failureText, isUnanswered } from '@/request/client'
+import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
+
+const needsMember = (failure: unknown) => Number((failure as { code?: number } | undefined)?.code) === 401
 
 /**
  * One run at a time, from the tap to the end of what follows it. `busy` is for the button. A refused request has told
@@ -14,10 +19,81 @@ export function useSubmit<Arguments extends unknown[]>(run: (...given: Arguments
       await run(...given)
     } catch (failure) {
       if (failure instanceof Error) throw failure
-      if (Number((failure as { code?: number } | undefined)?.code) === 401) setLoginBack()
+      if (needsMember(failure)) setLoginBack()
     } finally {
       busy.value = false
     }
   }
   return { submit, busy }
+}
+
+/** What a send does, and how the member learns whether it was done when no answer comes. */
+export interface Outcome<Reply = never> {
+  /** As the member would call it: "提现申请", "电影票订单". */
+  what: string
+  /** The page that shows it, or what turns to it on this one; where there is none, the words that say how to find out. */
+  seenAt: OpenPage | (() => unknown) | string
+  /** Asks the server, where it can tell for sure: what the lost answer would have said, or nothing. */
+  ask?(): Promise<Reply | undefined | false>
+  /** Covers the page meanwhile. */
+  waiting?: string
+  /** Told of a refusal that brings no words of its own. */
+  refused?: string
+}
+
+/** Whoever comes back later than this has seen the outcome, or means something new. */
+const doubtTime = 60 * 60 * 1000
+
+/** Sends without an answer, by when they went out. They are stored: a member who gets no answer often starts the app anew. */
+const unanswered = (): Record<string, number> => getStorage('unansweredSends') || {}
+const note = (what: string, time?: number) => setStorage('unansweredSends', { ...unanswered(), [what]: time })
+
+async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
+  const isPage = typeof seenAt !== 'string'
+  const answer = await showModal({
+    title: '结果尚未确认',
+    content: `没有收到答复，${what}可能已经提交成功。${isPage ? '请先查看记录，以免重复提交。' : seenAt}`,
+    showCancel: isPage,
+    cancelText: '知道了',
+    confirmText: isPage ? '去查看' : '知道了',
+  })
+  if (isPage && answer === 'confirm') await (typeof seenAt === 'function' ? seenAt() : openPage(seenAt))
+}
+
+/**
+ * Inside a `useSubmit`, around the one request that costs money or points, or makes an order or a record. Without an answer
+ * it asks the server, else tells the member where to look and ends the run; the next such send needs their yes.
+ */
+export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outcome<NoInfer<Reply>>): Promise<Reply> {
+  const { what, ask, waiting, refused } = outcome
+  if (Date.now() - unanswered()[what] < doubtTime) {
+    const question = `上一次${what}的结果尚未确认，再次提交可能重复扣费或重复创建。确定再次提交吗？`
+    if (!(await confirm(question, { confirmText: '仍要提交' }))) throw { declined: what }
+  }
+  note(what, Date.now())
+  if (waiting) showLoading(waiting)
+  let reply: Reply
+  try {
+    reply = await send()
+  } catch (failure) {
+    if (!isUnanswered(failure)) {
+      note(what)
+      if (waiting) hideLoading()
+      if (refused && !needsMember(failure)) showToast(failureText(failure, refused))
+      throw failure
+    }
+    showLoading('正在确认结果')
+    const found = await ask?.().catch(() => undefined)
+    hideLoading()
+    // The road has said that it failed, which nobody knows.
+    hideToast()
+    if (!found) {
+      await tellUnknown(outcome)
+      throw failure
+    }
+    reply = found
+  }
+  note(what)
+  if (waiting) hideLoading()
+  return reply
 }

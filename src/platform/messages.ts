@@ -33,9 +33,13 @@ export function showToast(
   timer = setTimeout(() => (layer.toast = null), duration)
 }
 
-export function showLoading(title = '加载中') {
+export function hideToast() {
   clearTimeout(timer)
   layer.toast = null
+}
+
+export function showLoading(title = '加载中') {
+  hideToast()
   layer.loading = title
 }
 

@@ -98,9 +98,10 @@ export function createRoad(road: Road) {
       fail(failure, silent),
     )
     // A gateway that fails sends an empty body now and then; the failure must not look like none.
-    if (typeof reply === 'string' || !reply) fail(String(reply || 'no reply'), silent)
+    if (typeof reply !== 'object' || !reply) fail(String(reply || 'no reply'), silent)
     if (success !== undefined && !('code' in reply)) {
       const { status, message: msg, data } = reply
+      if (status === undefined || [502, 503, 504].includes(Number(status))) fail('no reply', silent)
       return { code: Number(status) === success ? 1 : 0, msg, data, status }
     }
     heed(reply, token)
@@ -109,6 +110,8 @@ export function createRoad(road: Road) {
 
   async function request<T>(path: string, call: HttpRequest, options: RequestOptions): Promise<ApiReply<T>> {
     const reply = await ask<T>(path, call, options)
+    // Some gateways fail in JSON.
+    if (reply.code === undefined) fail('no reply', options.silent)
     const code = Number(reply.code)
     if (code === 1) {
       if (options.showSuccessMessage) showToast(reply.msg)
@@ -161,5 +164,5 @@ export const videoRequestClient = createRoad({ ...mainRoad, timeout: 600000 })
 /** The message of a failed call, whatever kind of failure it was. */
 export const failureText = (failure: unknown, otherwise = '网络异常，请重试') => (failure as ApiReply | undefined)?.msg || otherwise
 
-/** No answer arrived: nobody knows whether the server has done what it was asked for. */
-export const isUnanswered = (failure: unknown) => !!(failure as HttpFailure | undefined)?.errMsg
+/** No reply arrived, a gateway's page or an empty body at most: nobody knows whether the server has done what it was asked for. */
+export const isUnanswered = (failure: unknown) => typeof failure === 'string' || !!(failure as HttpFailure | undefined)?.errMsg

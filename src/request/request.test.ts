@@ -3,7 +3,7 @@ import { toQuery } from '@/platform/http'
 import { layer } from '@/platform/messages'
 import { setStorage } from '@/platform/storage'
 import { cacheGet, cacheKey, cacheSet, pruneLocalCache } from './cache'
-import { connectSession, requestClient } from './client'
+import { connectSession, isUnanswered, requestClient } from './client'
 import { cpsGet, legacyPayClient, partnerClient } from './partner'
 
 const calls: { url: string; init: RequestInit }[] = []
@@ -57,9 +57,20 @@ it.each([
   expect(onEnd).not.toHaveBeenCalled()
 })
 
-it('has a failure to show for an empty answer, too', async () => {
-  answer('')
-  expect(await requestClient.get('x').catch(failure => failure)).toBeTruthy()
+it.each([
+  ['an empty body', '', true],
+  ["a gateway's page", '<h1>502 Bad Gateway</h1>', true],
+  ["a gateway's JSON", '{"status":504,"message":"Gateway Timeout"}', true],
+  ['a refusal', '{"code":0,"msg":"不行"}', false],
+])('knows whether the outcome is open after %s', async (_, body, isOpen) => {
+  answer(body)
+  for (const success of [undefined, 0]) expect(await requestClient.post('x', {}, { success }).catch(isUnanswered)).toBe(isOpen)
+})
+
+it('counts a time-out as no answer', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  expect(await requestClient.post('x', {}, { timeout: 1 }).catch(isUnanswered)).toBe(true)
+  expect(layer.toast?.title).toBe('请求超时，请稍后重试')
 })
 
 it('reports an ended session with the token that the request carried', async () => {
