@@ -26,9 +26,9 @@ async function tapTwice(phone: Page, target: Locator, gap: number) {
   await Promise.all([touch(), new Promise(done => setTimeout(done, gap)).then(touch)])
   await phone.waitForTimeout(500)
 }
-function countPosts(phone: Page, path: RegExp) {
+function countSends(phone: Page, path: RegExp) {
   const sent: string[] = []
-  phone.on('request', request => request.method() === 'POST' && path.test(request.url()) && sent.push(request.url()))
+  phone.on('request', request => request.method() !== 'GET' && path.test(request.url()) && sent.push(request.url()))
   return () => sent.length
 }
 
@@ -39,7 +39,7 @@ it.each([
   [300, 'reduce'],
 ] as const)('pays nothing when "提交订单" is tapped twice, %i ms apart (motion: %s)', async (gap, motion) => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
-  const payments = countPosts(phone, /\/pay$/)
+  const payments = countSends(phone, /\/pay$/)
   await tap(phone, '立即购买')
   await phone.locator('.van-popup').getByText('立即购买').tap()
   await tapTwice(phone, phone.getByRole('button', { name: '提交订单', disabled: false }), gap)
@@ -52,7 +52,7 @@ it.each([
 
 it('takes no tap on a sheet that closes, and lets none through to the page', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', 'no-preference')
-  const added = countPosts(phone, /cart/)
+  const added = countSends(phone, /shop\/cart$/)
   for (const [round, gap] of [100, 450].entries()) {
     await phone.getByText('加入购物车').first().tap()
     await tapTwice(phone, phone.locator('.van-popup').getByText('加入购物车'), gap)
