@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
-import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
+const merchant = `${checkstand}?orderNo=CPS6002&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife`
 const order = (order_no: string) => orders.list.find(one => one.order_no === order_no)!
 
 /** What the app sends, by the end of the address. */
@@ -71,7 +72,8 @@ it('pays once, and lets the member go back past a paid checkstand', async () => 
   expect(sentTo('aggregate_payment/pay')).toHaveLength(2)
 })
 
-it('leads to the order when the answer to a payment was lost', async () => {
+/** Pays with the balance; the server takes it, and its answer is lost. */
+async function payUnanswered() {
   const server = fetch
   let isLost = false
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
@@ -80,16 +82,49 @@ it('leads to the order when the answer to a payment was lost', async () => {
     isLost = true
     throw new TypeError('Failed to fetch')
   })
-  await openApp(flowers)
   await tap('余额支付')
   await tap('确认支付')
   await give('支付密码', '123456')
-  await tap('继续支付')
-  await tap('确认')
-  await see('订单已支付，请勿重复支付')
+}
+
+it('leads to the order when the answer to a payment was lost', async () => {
+  await openApp(flowers)
+  await payUnanswered()
+  await see('继续支付')
   await tap('查看订单')
   await onPage('/addon/cps/pages/order/index')
   expect(order('CPS6001').status).toBe('2')
+})
+
+it("leaves a merchant's payment open when its answer was lost, until the server says that it is paid", async () => {
+  await openApp(merchant)
+  await payUnanswered()
+  await see('支付结果尚未确认')
+  await tap('继续支付')
+  await see('待确认')
+  await tap('确认支付')
+  await give('支付密码', '123456')
+  await onPage('/addon/merchant/pages/result/result')
+})
+
+it("offers an end without claiming a success after a merchant's payment outside", async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  await openApp(merchant)
+  await tap('支付宝')
+  await tap('确认支付')
+  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  document.dispatchEvent(new Event('visibilitychange'))
+  await tap('继续支付')
+  await seeNot('支付结果尚未确认')
+  await tap('完成')
+  await onPage('/addon/shop/pages/nearby/index')
+  open.mockRestore()
+})
+
+it('shows the result of an order that is refused as paid when the checkstand opens', async () => {
+  refuseOnce('getPayType', '订单已支付')
+  await openApp(merchant)
+  await onPage('/addon/merchant/pages/result/result')
 })
 
 it('pays the amount of the chosen way, however late it comes', async () => {
@@ -116,14 +151,7 @@ it.each([
     'cps',
     '/addon/cps/pages/living_payment/order/index',
   ],
-  [
-    'a merchant',
-    'orderNo=CPS6002&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife',
-    undefined,
-    'locallife',
-    'locallife',
-    '/addon/merchant/pages/result/result',
-  ],
+  ['a merchant', merchant.split('?')[1], undefined, 'locallife', 'locallife', '/addon/merchant/pages/result/result'],
   ['a partner', 'orderNo=CPS6002&tradeNo=T1', { orderNo: 'CPS6002', tradeNo: 'T1' }, 'cps', 'cps', '/addon/cps/pages/cps/index?url=http'],
   [
     'a payment code, without a position',

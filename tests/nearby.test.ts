@@ -204,6 +204,20 @@ it.each([
   })
 })
 
+it('has an empty keypad for whoever comes back from the checkstand', async () => {
+  for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
+  await openApp(`${till}?Id=30101`)
+  await pay('8')
+  await tap('余额支付')
+  history.back()
+  await seeNot('支付明细')
+  await pay('')
+  await see('请输入金额')
+  await pay('7')
+  await onPage('/addon/pay/pages/checkstand/checkstand')
+  expect(orders.list[0].order_money).toBe('7.00')
+})
+
 it('signs in whoever pays as a visitor, and no merchant is paid who cannot be', async () => {
   await openApp(`${till}?merchantMemberId=30101&source=1`, { signedIn: false })
   await pay('8')

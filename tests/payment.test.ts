@@ -1,7 +1,8 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { openAppLink } from '@/platform/outside'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
+import { payWays } from '../sandbox/state/payment'
 import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
@@ -48,6 +49,8 @@ it('tells why a payment fails and lets the member try again', async () => {
   await startPaying('余额支付')
   await give('请输入支付密码', '000000')
   await see('支付密码错误')
+  // A tap beside the step leaves it open.
+  await tap([...document.querySelectorAll('.van-overlay')].at(-1)!)
   accounts.members[0].balance = '1.00'
   await give('请输入支付密码', '123456')
   await see('余额不足')
@@ -73,6 +76,16 @@ it('leads to the result although the answer to the payment was lost', async () =
   await give('请输入支付密码', '123456')
   await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
   expect(accounts.members[0].balance).toBe('752.00')
+})
+
+it('tells what the server said to a way without a further step, and offers the order', async () => {
+  payWays.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
+  onTestFinished(() => void payWays.pop())
+  await startPaying('免密支付')
+  await see('支付成功')
+  await see('继续支付')
+  await tap('查看订单')
+  await onPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
 })
 
 it('pays the order that was opened last, whatever the former one still answers', async () => {

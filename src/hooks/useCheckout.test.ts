@@ -1,8 +1,19 @@
 import { expect, it, vi } from 'vitest'
-import { onScreen, settle } from '../../tests/hook'
+import { answeredByHand, onScreen, settle } from '../../tests/hook'
 import type { OrderCalculation } from '@/api/checkout'
 import { emit, topPage } from '@/platform/pages'
+import { openPage } from '@/utils/navigation'
 import { useCheckout } from './useCheckout'
+
+vi.mock('@/utils/navigation')
+
+const calculation = (order_key: string) =>
+  ({
+    order_key,
+    goods_data: {},
+    basic: { goods_money: '20.00', delivery_money: '0.00', order_money: '20.00', has_goods_types: [] },
+    delivery: { delivery_type: 'express', delivery_type_list: {}, take_address: {}, take_store: {} },
+  }) as OrderCalculation
 
 it('repeats an order whose answer was lost under its key, so that the server makes it once', async () => {
   let calculations = 0
@@ -13,13 +24,7 @@ it('repeats an order whose answer was lost under its key, so that the server mak
     useCheckout({
       orderPage: '',
       pay,
-      calculate: async () =>
-        ({
-          order_key: `key${++calculations}`,
-          goods_data: {},
-          basic: { goods_money: '20.00', delivery_money: '0.00', order_money: '20.00', has_goods_types: [] },
-          delivery: { delivery_type: 'express', delivery_type_list: {}, take_address: {}, take_store: {} },
-        }) as OrderCalculation,
+      calculate: async () => calculation(`key${++calculations}`),
       async create({ order_key }) {
         const isLost = !orders.size
         if (!orders.has(order_key)) orders.set(order_key, { order_id: orders.size + 1 })
@@ -37,4 +42,21 @@ it('repeats an order whose answer was lost under its key, so that the server mak
   await Promise.all([checkout.submit(), checkout.submit()])
   expect([...orders.keys()]).toEqual(['key1'])
   expect(pay).toHaveBeenCalledExactlyOnceWith({ order_id: 1 }, checkout.data)
+})
+
+it('sends no order while its price is reckoned anew, and never one that exists', async () => {
+  const { asked, ask } = answeredByHand<OrderCalculation>()
+  const create = vi.fn(async () => ({ order_id: 1 }))
+  const checkout = onScreen(() => useCheckout({ orderPage: '/order', pay() {}, calculate: ask, create }))
+  checkout.start()
+  await asked[0].answer(calculation('key1'))
+  checkout.chooseCoupon()
+  await checkout.submit()
+  expect(create).not.toHaveBeenCalled()
+
+  await asked[1].answer(calculation('key2'))
+  await checkout.submit()
+  await checkout.submit()
+  expect(create).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ order_key: 'key2' }))
+  expect(openPage).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ url: '/order', param: { order_id: 1 } }))
 })

@@ -45,6 +45,15 @@ it('never shows the answers of a job that was left for another one', async () =>
   expect([job.value, asked.length, onEnd.mock.calls.length]).toEqual([undefined, 2, 0])
 })
 
+it.each([0, 1])('ends with its page, whatever the last query still answers: status %i', async status => {
+  const { follow, asked, answer, onEnd, close } = start()
+  follow(1)
+  close()
+  await answer(0, status)
+  await later()
+  expect([asked.length, onEnd.mock.calls.length]).toEqual([1, 0])
+})
+
 it.each([
   [false, 2],
   [true, 1],

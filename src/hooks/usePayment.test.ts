@@ -1,28 +1,100 @@
 import { expect, it, vi } from 'vitest'
-import { onScreen } from '../../tests/hook'
+import { onScreen, settle } from '../../tests/hook'
+import { layer } from '@/platform/messages'
+import { payByUnionPay } from '@/platform/unionpay'
 import { usePayment } from './usePayment'
 
-it.each([
-  ['taken, but its answer was lost', 'lost', true, true],
-  ['not taken', 'lost', false, false],
-  ['refused, because it is paid already', '订单已支付', true, true],
-  ['refused', '支付密码错误', false, false],
-])('follows the order when a payment was %s', async (_, answer, isPaid, isDone) => {
-  const sent: string[] = []
-  vi.stubGlobal('fetch', async (url: string) => {
-    if (url.includes('getPayType')) return Response.json({ code: 1, data: [{ type: 'balancepay', pwdpay: 1 }] })
-    if (url.includes('getOrderPayMoney')) return Response.json({ code: 1, data: '20.00' })
-    sent.push(url)
-    return answer === 'lost' ? Promise.reject(new TypeError('Failed to fetch')) : Response.json({ code: 0, msg: answer })
+vi.mock('@/platform/unionpay', () => ({ hasUnionPay: async () => true, payByUnionPay: vi.fn() }))
+
+const ways = [{ type: 'balancepay', pwdpay: 1 }, { type: 'propmoneypay', pwdpay: 1 }, { type: 'huijubankpay' }, { type: 'plainpay' }]
+const accept = (data: unknown, msg = '') => Promise.resolve(Response.json({ code: 1, data, msg }))
+const fail = (how: string) =>
+  how === 'lost' ? Promise.reject(new TypeError('Failed to fetch')) : Promise.resolve(Response.json({ code: 0, msg: how }))
+
+/** An order of 168.00 that costs 176.40 with "propmoneypay". */
+async function open(way: string, isPaid = false) {
+  const sent: Record<string, unknown>[] = []
+  const server = {
+    amount: (url: string) => accept(url.includes('propmoneypay') ? '176.40' : '168.00'),
+    pay: () => accept('tn', '已受理'),
+  }
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
+    if (url.includes('getPayType')) return accept(ways)
+    if (url.includes('getOrderPayMoney')) return server.amount(url)
+    if (url.includes('voucher')) return accept(null)
+    sent.push(JSON.parse(String(init.body)))
+    return server.pay()
   })
-  const onPaid = vi.fn()
-  const payment = onScreen(() => usePayment({ onPaid, isPaid: async () => isPaid, onReturn() {}, choosesFirst: true, noWay: '' }))
-  await payment.start({ order_no: 'LX1', money: 20, offer: { trade_type: 1 }, trade: () => ({ trade_type: 'supply' }) })
+  const host = { onPaid: vi.fn(), onReturn: vi.fn(), onAccepted: vi.fn() }
+  const payment = onScreen(() => usePayment({ ...host, isPaid: async () => isPaid, noWay: '' }))
+  const trade = () => ({ trade_type: 'cps', money: payment.money })
+  await payment.start({ order_no: 'LX1', money: '168.00', offer: { trade_type: 1 }, trade })
+  await payment.choose(way)
+  const give = (text: string) => ((payment.typed = text), payment.give())
+  return { payment, give, server, sent, ...host }
+}
+
+it.each([
+  ['taken, but its answer was lost', 'lost', true, 1, ''],
+  ['not taken', 'lost', false, 0, ''],
+  ['refused, and the order is paid', '请勿重复提交', true, 1, ''],
+  ['refused as paid already', '订单已支付', false, 1, ''],
+  ['refused as paid or closed', '订单已支付或已关闭', false, 0, 'password'],
+  ['refused', '支付密码错误', false, 0, 'password'],
+])('follows the order when a payment was %s', async (_, answer, isPaid, timesPaid, step) => {
+  const { payment, give, server, sent, onPaid } = await open('balancepay', isPaid)
+  server.pay = () => fail(answer)
   await payment.confirm()
-  payment.typed = '123456'
   // A double tap pays once.
-  await Promise.all([payment.give(), payment.give()])
-  expect([sent.length, onPaid.mock.calls.length]).toEqual([1, isDone ? 1 : 0])
-  // What was not paid can be tried again.
-  expect([payment.step, payment.busy]).toEqual(['password', false])
+  await Promise.all([give('123456'), give('123456')])
+  expect([sent.length, onPaid.mock.calls.length]).toEqual([1, timesPaid])
+  expect([payment.step, payment.typed, payment.busy]).toEqual([step, '', false])
+})
+
+it.each([
+  ['支付密码错误', 'password'],
+  ['授权码错误', 'voucher'],
+])('asks again for what was wrong when a password goes along with a voucher code: %s', async (refusal, step) => {
+  const { payment, give, server } = await open('propmoneypay')
+  server.pay = () => fail(refusal)
+  await payment.confirm()
+  await give('123456')
+  await give('1234')
+  expect(payment.step).toBe(step)
+})
+
+it.each([
+  ['refused', '金额查询失败', undefined, ['168.00']],
+  ['never answered', 'lost', undefined, []],
+  ['answered when asked again', 'lost', '168.00', ['168.00']],
+  ['another one than shown when asked again', 'lost', '170.00', []],
+])("never shows or sends the former way's amount when the chosen one's is %s", async (_, first, second, paid) => {
+  const { payment, server, sent } = await open('propmoneypay')
+  expect(payment.money).toBe('176.40')
+  server.amount = () => fail(first)
+  await payment.choose('plainpay')
+  expect(payment.money).toBe('168.00')
+  if (second) server.amount = () => accept(second)
+  await payment.confirm()
+  expect(sent.map(one => one.money)).toEqual(paid)
+  expect(payment.money).toBe(second ?? '168.00')
+})
+
+it('keeps the way and its amount while it is being paid with', async () => {
+  const { payment, give, sent } = await open('balancepay')
+  await Promise.all([payment.confirm(), payment.choose('propmoneypay')])
+  await payment.choose('propmoneypay')
+  await give('123456')
+  expect(sent).toMatchObject([{ type: 'balancepay', money: '168.00' }])
+  expect(payment.chosen).toBe('balancepay')
+})
+
+it.each([true, false])('believes the UnionPay app alone whether the member has paid there: %s', async isPaid => {
+  vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
+  layer.toast = null
+  const { payment, onPaid } = await open('huijubankpay')
+  await payment.confirm()
+  await settle()
+  expect(onPaid.mock.calls).toEqual(isPaid ? [['unionpay']] : [])
+  expect(layer).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })
 })

@@ -194,7 +194,7 @@ function put(pages: Page[]): Promise<void> {
   return loaded
 }
 
-const slideTime = 250
+export const slideTime = 250
 const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 /** Keeps a page on the screen while another slides over it, or while it slides away itself. */
 function slide(page: Page | undefined, way: 'forward' | 'back') {

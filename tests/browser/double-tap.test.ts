@@ -1,0 +1,70 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, inject, it } from 'vitest'
+import { fill, openPhone, see, tap } from './phone'
+
+async function openSignedIn(path: string, reducedMotion: 'reduce' | 'no-preference') {
+  const phone = await openPhone('/app/pages/auth/login-account?mobile=13800138000')
+  await phone.emulateMedia({ reducedMotion })
+  await fill(phone, '请输入密码', '123456')
+  await tap(phone, '立即登录')
+  await phone.waitForFunction(() => localStorage.getItem('app:wapToken'))
+  await phone.goto(inject('address') + path)
+  return phone
+}
+
+/** Two touches on one spot, whatever stands there by the second. */
+async function tapTwice(phone: Page, target: Locator, gap: number) {
+  await target.tap({ trial: true })
+  const { x, y, width, height } = (await target.boundingBox())!
+  const input = await phone.context().newCDPSession(phone)
+  // No touch waits for the page to take the one before it: that would stretch the gap.
+  const touch = () =>
+    Promise.all([
+      input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width / 2, y: y + height / 2 }] }),
+      input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
+    ])
+  await Promise.all([touch(), new Promise(done => setTimeout(done, gap)).then(touch)])
+  await phone.waitForTimeout(500)
+}
+function countSends(phone: Page, path: RegExp) {
+  const sent: string[] = []
+  phone.on('request', request => request.method() !== 'GET' && path.test(request.url()) && sent.push(request.url()))
+  return () => sent.length
+}
+
+it.each([
+  [100, 'no-preference'],
+  [450, 'no-preference'],
+  [600, 'no-preference'],
+  [300, 'reduce'],
+] as const)('pays nothing when "提交订单" is tapped twice, %i ms apart (motion: %s)', async (gap, motion) => {
+  const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
+  const payments = countSends(phone, /\/pay$/)
+  await tap(phone, '立即购买')
+  await phone.locator('.van-popup').getByText('立即购买').tap()
+  await tapTwice(phone, phone.getByRole('button', { name: '提交订单', disabled: false }), gap)
+  await see(phone, '确认付款')
+  expect(payments()).toBe(0)
+  // A tap that is meant gets through.
+  await tap(phone, '确认支付')
+  await see(phone, '支付成功')
+})
+
+it('takes no tap on a sheet that closes, and lets none through to the page', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', 'no-preference')
+  const added = countSends(phone, /shop\/cart$/)
+  for (const [round, gap] of [100, 450].entries()) {
+    await phone.getByText('加入购物车').first().tap()
+    await tapTwice(phone, phone.locator('.van-popup').getByText('加入购物车'), gap)
+    expect([added(), await phone.locator('.van-popup:visible').count()]).toEqual([round + 1, 0])
+  }
+})
+
+it('does not stop the answer to a question that was sent by a double tap', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/ai/newConversation/index', 'no-preference')
+  await phone.route('**/*chat_query*', () => {})
+  await fill(phone, '请输入你的问题吧', '你好')
+  await tapTwice(phone, phone.getByLabel('发送'), 200)
+  await phone.getByLabel('停止').tap()
+  await phone.getByLabel('发送').waitFor()
+})
