@@ -69,6 +69,7 @@ declare module 'vue' {
     InviteBindPopup: typeof import('./components/form/invite-bind-popup.vue')['default']
     InvoicePopup: typeof import('./components/order/invoice-popup.vue')['default']
     KxContact: typeof import('./components/page/kx-contact.vue')['default']
+    LoadFailure: typeof import('./components/page/load-failure.vue')['default']
     LoadSkeleton: typeof import('./components/page/load-skeleton.vue')['default']
     LoadState: typeof import('./components/page/load-state.vue')['default']
     LogisticsTracking: typeof import('./components/order/logistics-tracking.vue')['default']

@@ -128,9 +128,9 @@ it('names parcels by their place in the order, and never shows one parcel the wa
   await see('快件正在派送')
   refuseOnce('shop/order/logistics', '物流公司没有回应')
   await tap('包裹3')
-  await see('加载失败，点击重试')
+  await see('物流公司没有回应')
   await seeNot('LS502300086')
-  await tap('加载失败，点击重试')
+  await tap('重试')
   await see('LS502320086')
 })
 

@@ -9,6 +9,8 @@ export interface Loaded {
   phase: Phase
   /** Why the server refused, in its own words. */
   problem?: string
+  /** What the load was rejected with. */
+  failure?: unknown
   /** Asks again. */
   retry(): unknown
 }
@@ -75,5 +77,5 @@ export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: Load
 
   const phase = computed(() => phaseOf(data.value, loading.value, failure.value))
   const problem = computed(() => problemOf(failure.value))
-  return reactive({ data, loading, phase, problem, reload, retry: reload }) as Load<Data>
+  return reactive({ data, loading, phase, failure, problem, reload, retry: reload }) as Load<Data>
 }

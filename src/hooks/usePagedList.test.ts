@@ -1,8 +1,9 @@
-import { expect, it } from 'vitest'
+import { expect, expectTypeOf, it } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import { scrollToEnd, see, tap } from '../../tests/app'
 import { answeredByHand, onScreen, settle } from '../../tests/hook'
 import PagedList from '@/components/page/paged-list.vue'
+import { layer, showToast } from '@/platform/messages'
 import { usePagedList, type PagedListOptions } from './usePagedList'
 
 interface Row {
@@ -15,7 +16,7 @@ interface Reply {
 const rows = (from: number, to: number): Row[] => Array.from({ length: to - from + 1 }, (_, index) => ({ id: from + index }))
 const page = (from: number, to: number, total?: number): Reply => ({ data: { data: rows(from, to), total } })
 
-const open = (load: (page: any) => Promise<Reply>, options: Partial<PagedListOptions<Reply, Row>> = {}) =>
+const open = (load: (page: { page: number; limit: number }) => Promise<Reply>, options: Partial<PagedListOptions<Reply, Row>> = {}) =>
   onScreen(
     () => usePagedList<Reply, Row>(load, { key: 'id', ...options }),
     list => h(PagedList, { list: list as any }, { default: ({ row }: any) => h('li', row.name ?? row.id) }),
@@ -91,4 +92,63 @@ it('brings the shown rows up to date in place, and skips none once one has been 
   await scrollToEnd()
   await see('没有更多了')
   expect(shown()).toBe(numbers(1, 25).replace('15', 'new').replace('3 ', ''))
+})
+
+it.each([
+  ['one of 16 is removed', 16, [3], []],
+  ['all that are shown are removed', 45, rows(1, 20).map(({ id }) => id), []],
+  ['a new one pushes the last over the edge', 20, [], [{ id: 0 }]],
+])('reaches every row after a refresh when %s', async (_, count, gone: number[], added: Row[]) => {
+  let stored = rows(1, count)
+  const list = open(async ({ page, limit }) => ({ data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length } }))
+  await settle()
+  await list.more()
+  stored = [...added, ...stored.filter(({ id }) => !gone.includes(id))]
+  list.remove(...gone.map(id => ({ id })))
+  await list.refresh()
+  await scrollToEnd()
+  await see('没有更多了')
+  expect(list.rows).toEqual(stored)
+})
+
+type List = ReturnType<typeof open>
+it.each<[string, (list: List) => unknown, Reply | undefined, string]>([
+  ['a restart', list => list.restart(), page(41, 42, 2), '41 42'],
+  ['a newer refresh', list => list.refresh(), page(41, 42, 2), '41 42'],
+  ['the next page', list => list.more(), page(11, 20, 30), numbers(1, 20)],
+  ['a removal', list => list.remove({ id: 1 }), undefined, numbers(2, 10)],
+])('lets no late refresh undo %s', async (_, act, reply, expected) => {
+  const { asked, ask } = answeredByHand<Reply>()
+  const list = open(ask)
+  await asked[0].answer(page(1, 10, 30))
+  list.refresh()
+  act(list)
+  if (reply) await asked[2].answer(reply)
+  await asked[1].answer(page(1, 10, 30))
+  expect(shown()).toBe(expected)
+})
+
+it('tells a refusal once, in its own words, with a way back', async () => {
+  const { asked, ask } = answeredByHand<Reply>()
+  open(ask)
+  showToast('活动已结束')
+  await asked[0].refuse({ code: 0, msg: '活动已结束' })
+  await see('活动已结束')
+  await see('返回')
+  expect(layer.toast).toBeNull()
+  expect(document.body.textContent).not.toContain('加载失败')
+})
+
+it('hands its loader the page under the names that the server reads', async () => {
+  const { asked, ask } = answeredByHand<Reply>()
+  onScreen(() =>
+    usePagedList(
+      page => {
+        expectTypeOf({ ...page }).toEqualTypeOf<{ page: number; page_size: number }>()
+        return ask(page)
+      },
+      { key: 'id', names: { size: 'page_size' } },
+    ),
+  )
+  expect(asked[0].with).toEqual([{ page: 1, page_size: 10 }])
 })

@@ -5,13 +5,13 @@ import { logBug, phaseOf, problemOf, type Loaded } from './useLoad'
 /** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
 type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } } ? Row : Reply extends { data: (infer Row)[] } ? Row : never
 
-export interface PagedListOptions<Reply, Row> {
+export interface PagedListOptions<Reply, Row, PageName = 'page', SizeName = 'limit'> {
   /** What tells one row from another: a field, or a function. */
   key: (keyof NoInfer<Row> & string) | ((row: NoInfer<Row>) => string | number)
   /** A change starts the list anew. */
   restartOn?: WatchSource | WatchSource[]
   /** Names of the page parameters; `page` and `limit` unless told. */
-  names?: { page?: string; size?: string }
+  names?: { page?: PageName; size?: SizeName }
   size?: number
   /** Where the rows and their total stand in a reply that has them elsewhere. */
   rows?: (reply: Reply) => Row[] | null | undefined
@@ -34,57 +34,65 @@ export interface PagedList<Row> extends Loaded {
   /** Brings the shown rows up to date in place. */
   refresh(): Promise<void>
   more(): Promise<void>
-  remove(row: Row): void
+  /** Takes out what the server has deleted. */
+  remove(...rows: Row[]): void
 }
 
 /** A list that comes page by page. A restart always wins; a page that failed is asked for again. */
-export function usePagedList<Reply, Row = RowOf<Reply>>(
-  load: (page: any) => Promise<Reply>,
-  options: PagedListOptions<Reply, Row>,
+export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string = 'page', SizeName extends string = 'limit'>(
+  load: (page: NoInfer<Record<PageName | SizeName, number>>) => Promise<Reply>,
+  options: PagedListOptions<Reply, Row, PageName, SizeName>,
 ): PagedList<Row> {
   const { size = 10, names, key } = options
-  const rowsOf = (reply: any): Row[] => (options.rows ? options.rows(reply) : (reply.data?.data ?? reply.data)) ?? []
-  const totalOf = (reply: any) => (options.total ? options.total(reply) : reply.data?.total)
   const keyOf = (row: Row) => (typeof key === 'function' ? key(row) : (row[key] as string | number))
 
   const rows = ref([]) as Ref<Row[]>
   const failure = shallowRef<unknown>()
   const state = reactive({ total: 0, loading: options.immediate === false, finished: false })
-  /** The page that comes next. */
-  let page = 1
-  let run = 0
+  /** How many places of the server's list have been read; undefined until a start's first page is there. */
+  let reach: number | undefined
+  /** What was asked for before a restart, a removal or a refresh that has been shown is out of date. */
+  const turns = { restart: 0, removal: 0, refresh: 0, shownRefresh: 0 }
 
-  const ask = (number: number) => load({ [names?.page ?? 'page']: number, [names?.size ?? 'limit']: size })
-
-  /** Rows move from page to page while the member scrolls: none is shown twice. */
-  function join(shown: Row[], got: Row[]) {
-    const known = new Set(shown.map(keyOf))
-    return [...shown, ...got.filter(row => !known.has(keyOf(row)))]
+  async function ask(page: number) {
+    const query = { [names?.page ?? 'page']: page, [names?.size ?? 'limit']: size }
+    const reply: any = await load(query as Record<PageName | SizeName, number>)
+    const found = options.rows ? options.rows(reply) : (reply.data?.data ?? reply.data)
+    const got: Row[] = Array.isArray(found) ? found : []
+    const total = (options.total ? options.total(reply) : reply.data?.total) ?? undefined
+    const isLast = total === undefined ? got.length < size : !got.length || (page - 1) * size + got.length >= Number(total)
+    return { page, got, total, isLast }
   }
 
-  async function next() {
-    const mine = run
+  /** Rows move from page to page while the member scrolls: none is shown twice. */
+  function show(before: Row[], { page, got, total, isLast }: Awaited<ReturnType<typeof ask>>) {
+    const known = new Set(before.map(keyOf))
+    rows.value = [...before, ...got.filter(row => !known.has(keyOf(row)))]
+    state.total = Number(total ?? rows.value.length)
+    state.finished = isLast
+    reach = page * size
+  }
+
+  async function next(): Promise<void> {
+    const mine = { ...turns }
     state.loading = true
     failure.value = undefined
     try {
-      const reply = await ask(page)
-      if (mine !== run) return
-      const got = rowsOf(reply)
-      const total = totalOf(reply)
-      rows.value = page === 1 ? join([], got) : join(rows.value, got)
-      state.total = Number(total ?? rows.value.length)
-      state.finished = total === undefined ? got.length < size : !got.length || (page - 1) * size + got.length >= Number(total)
-      page++
+      const answer = await ask(Math.floor((reach ?? 0) / size) + 1)
+      if (mine.restart !== turns.restart) return
+      if (mine.removal !== turns.removal) return next()
+      show(reach === undefined ? [] : rows.value, answer)
     } catch (problem) {
       logBug(problem)
-      if (mine === run) failure.value = problem ?? true
+      if (mine.restart !== turns.restart) return
+      failure.value = problem ?? true
     }
-    if (mine === run) state.loading = false
+    state.loading = false
   }
 
   function restart() {
-    run++
-    page = 1
+    turns.restart++
+    reach = undefined
     state.finished = false
     if (!options.keep) rows.value = []
     return next()
@@ -92,19 +100,32 @@ export function usePagedList<Reply, Row = RowOf<Reply>>(
   async function more() {
     if (!state.loading && !state.finished) await next()
   }
-  async function refresh() {
-    if (page === 1) return restart()
-    const mine = run
-    const replies = await Promise.all(Array.from({ length: page - 1 }, (_, index) => ask(index + 1))).catch(logBug)
-    if (mine !== run || !replies) return
-    rows.value = replies.map(rowsOf).reduce(join, [] as Row[])
-    state.total = Number(totalOf(replies[0]) ?? rows.value.length)
+  async function refresh(): Promise<void> {
+    if (reach === undefined) return restart()
+    turns.refresh++
+    const mine = { ...turns }
+    const pagesRead = () => Math.max(1, Math.ceil(reach! / size))
+    const answers = await Promise.all(Array.from({ length: pagesRead() }, (_, index) => ask(index + 1))).catch(logBug)
+    if (!answers || mine.restart !== turns.restart || mine.refresh < turns.shownRefresh) return
+    // It would bring a removed row back, or take away the page that has come meanwhile.
+    if (mine.removal !== turns.removal || answers.length < pagesRead()) return refresh()
+    turns.shownRefresh = mine.refresh
+    failure.value = undefined
+    for (const answer of answers) {
+      show(answer.page === 1 ? [] : rows.value, answer)
+      if (answer.isLast) break
+    }
   }
-  function remove(row: Row) {
-    rows.value = rows.value.filter(one => keyOf(one) !== keyOf(row))
-    state.total--
-    // The rows behind it have moved up, one of them over the edge of the last page.
-    if (page > 1) page--
+  function remove(...gone: Row[]) {
+    const keys = new Set(gone.map(keyOf))
+    const left = rows.value.filter(row => !keys.has(keyOf(row)))
+    const count = rows.value.length - left.length
+    rows.value = left
+    state.total -= count
+    turns.removal++
+    // The rows behind have moved up, some of them over the edge of the last page.
+    if (reach) reach = Math.max(0, reach - count)
+    if (!left.length) more()
   }
 
   if (options.restartOn) watch(options.restartOn, restart)
@@ -114,5 +135,18 @@ export function usePagedList<Reply, Row = RowOf<Reply>>(
   const failed = computed(() => !!failure.value)
   const phase = computed(() => phaseOf(rows.value, state.loading, failure.value))
   const problem = computed(() => problemOf(failure.value))
-  return reactive({ ...toRefs(state), rows, failed, phase, problem, keyOf, restart, refresh, more, remove, retry: more }) as PagedList<Row>
+  return reactive({
+    ...toRefs(state),
+    rows,
+    failed,
+    failure,
+    phase,
+    problem,
+    keyOf,
+    restart,
+    refresh,
+    more,
+    remove,
+    retry: more,
+  }) as PagedList<Row>
 }

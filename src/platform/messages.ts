@@ -13,7 +13,7 @@ export type ModalAnswer = 'confirm' | 'cancel' | 'dismiss'
 
 /** What lies above every page; `message-layer` draws it. */
 export const layer = reactive({
-  toast: null as null | { title: string; icon: 'none' | 'success' | 'error' },
+  toast: null as null | { title: string; icon: 'none' | 'success' | 'error'; isRaised?: boolean },
   loading: null as null | string,
   modal: null as null | (Modal & { answer: (answer: ModalAnswer) => void }),
   sheet: null as null | { items: string[]; answer: (index: number) => void },

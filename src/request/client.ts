@@ -65,9 +65,13 @@ interface Road {
 }
 
 /** Flags and numbers of pieces, which servers send as text now and then: "0" must not count as yes. */
-const counts = /^(is_\w+|num|stock|(min|max)_buy|(limit|sum|\w*receive)_count)$/
-const revive = (key: string, value: unknown) =>
-  typeof value === 'string' && counts.test(key) && /^-?\d+$/.test(value) ? Number(value) : value
+const counts = /^(is_\w+|stock|(min|max)_buy|(limit|sum|\w*receive)_count)$/
+function revive(this: object, key: string, value: unknown) {
+  if (typeof value !== 'string' || !/^-?\d+$/.test(value)) return value
+  // `num` also names card codes and ID numbers: away from a goods line, only a short one without a leading zero is a quantity.
+  const isCount = key === 'num' ? 'sku_id' in this || /^(0|[1-9]\d{0,3})$/.test(value) : counts.test(key)
+  return isCount ? Number(value) : value
+}
 
 type Params = Record<string, any>
 

@@ -105,6 +105,17 @@ it('reads flags and numbers of pieces as numbers, and leaves every other text al
   expect((await requestClient.get('x')).data).toEqual([{ is_used: 0, stock: 12, limit_count: -1, order_no: '007', is_name: 'x' }])
 })
 
+it.each([
+  [{ num: '12' }, 12],
+  [{ num: '20000', sku_id: 1 }, 20000],
+  [{ num: '00458812' }, '00458812'],
+  [{ num: '458812' }, '458812'],
+  [{ num: '510104199001011237' }, '510104199001011237'],
+])('tells a quantity from a code in %o', async (data, num) => {
+  answer(JSON.stringify({ code: 1, data }))
+  expect((await requestClient.get('x')).data.num).toBe(num)
+})
+
 it('writes lists and records in bracket form', () => {
   expect(toQuery({ data: { page: 1 }, sku_ids: [{ num: 2 }], q: '茶&', none: undefined })).toBe(
     'data[page]=1&sku_ids[0][num]=2&q=%E8%8C%B6%26',

@@ -3,8 +3,8 @@ import { buildSettings } from '@/config/settings'
 export const isUrl = (text?: string) => /https?:\/\//.test(text || '')
 
 /** Where a picture of the server is loaded from. */
-export function resolveImageUrl(path = ''): string {
-  const name = path.replace(/^\//, '')
+export function resolveImageUrl(path?: string | null): string {
+  const name = (path ?? '').replace(/^\//, '')
   return isUrl(name) || name.startsWith('data:') || name.startsWith('blob:') ? name : `${buildSettings.IMG_DOMAIN}/${name}`
 }
 

@@ -17,8 +17,10 @@ export function priceOf({ goods, price, sale_price, member_price, type, newcomer
 }
 
 /** The labels of a goods item; its brand is drawn as the first of them. */
-export const withBrand = (brand?: GoodsBrand, labels: GoodsLabel[] = []): GoodsLabel[] =>
-  brand?.brand_name ? [{ label_name: brand.brand_name, color_json: brand.color_json }, ...labels] : labels
+export const withBrand = (brand?: GoodsBrand, labels?: GoodsLabel[] | null): GoodsLabel[] => [
+  ...(brand?.brand_name ? [{ label_name: brand.brand_name, color_json: brand.color_json }] : []),
+  ...(labels ?? []),
+]
 
 /** Makes another variant the one that is looked at. */
 export const chooseSku = (detail: GoodsDetail, sku_id: number) =>

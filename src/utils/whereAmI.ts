@@ -11,7 +11,7 @@ export interface Whereabouts extends Position {
 }
 
 /** The phone's position, for what is loaded with it: a screen then says why nothing is there. */
-export const findPosition = () => getLocation().catch(() => Promise.reject({ msg: '无法获取当前位置' }))
+export const findPosition = () => getLocation().catch(() => Promise.reject({ kind: 'position', msg: '无法获取当前位置' }))
 
 export const lnglatOf = ({ longitude, latitude }: Position) => `${longitude},${latitude}`
 

@@ -42,7 +42,7 @@ export const videoArea: AiArea = {
   createOpeningOrder,
   ordering: '正在发起下单...',
   log: '/addon/zv_sora/pages/log',
-  codeOf: card => card.num,
+  codeOf: card => card.num?.toString(),
   forever: '永久',
   menus: {
     package: [

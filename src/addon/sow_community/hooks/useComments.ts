@@ -83,7 +83,7 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
   }
   function insert(comment: CommunityComment) {
     if (!isReply(comment)) return list.rows.unshift(comment)
-    const thread = list.rows.find(({ comment_id }) => comment_id === Number(comment.parent_comment_id))
+    const thread = list.rows.find(({ comment_id }) => Number(comment_id) === Number(comment.parent_comment_id))
     if (!thread) return
     thread.child_list = [comment, ...(thread.child_list ?? [])]
     thread.reply_num = Number(thread.reply_num) + 1
@@ -97,7 +97,7 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     if (!isLoggedIn()) return setLoginBack()
     const { data } = await addComment({ content_id: about.content_id, comment_content: text.value, ...answering(target.value, place) })
     text.value = ''
-    sent.value = data.comment_id
+    sent.value = Number(data.comment_id)
     const isPublic = !Number(about.comment_moderation_status)
     if (isPublic) count(about, 1)
     if (place === 'sheet') {
@@ -114,6 +114,7 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     await deleteComment(comment.comment_id)
     // Its answers go with it.
     count(about, -1 - Number(comment.reply_num ?? 0))
+    list.remove(comment)
     await list.refresh()
   })
 
