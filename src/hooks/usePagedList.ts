@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, toRefs, watch, type Ref, type WatchSource } from 'vue'
-import { onPullDownRefresh } from '@/platform/page'
+import { onPullDownRefresh, whenPageReady } from '@/platform/page'
 import { logBug, phaseOf, problemOf, type Loaded } from './useLoad'
 
 /** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
@@ -42,6 +42,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>>(
   load: (page: any) => Promise<Reply>,
   options: PagedListOptions<Reply, Row>,
 ): PagedList<Row> {
+  load = whenPageReady(load)
   const { size = 10, names, key } = options
   const rowsOf = (reply: any): Row[] => (options.rows ? options.rows(reply) : (reply.data?.data ?? reply.data)) ?? []
   const totalOf = (reply: any) => (options.total ? options.total(reply) : reply.data?.total)
