@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import type { SignedIn } from '@/api/signIn'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { requestClient } from '@/request/client'
+import { onSessionEnd } from './member'
 
 /** Which accounts stand behind a mobile number. */
 export interface CloudLookup {
@@ -75,3 +76,5 @@ export const useAuthStore = defineStore('auth', {
     },
   },
 })
+
+onSessionEnd(() => useAuthStore().$reset())

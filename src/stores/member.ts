@@ -6,7 +6,6 @@ import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { reLaunch } from '@/platform/pages'
 import { getStorage, removeMembersStorage, removeStorage, setStorage } from '@/platform/storage'
 import { requestClient } from '@/request/client'
-import { useAuthStore } from './auth'
 
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
 
@@ -67,18 +66,9 @@ export const useMemberStore = defineStore('member', {
     /** Leaves nothing of the session behind. */
     forget() {
       this.$patch({ token: '', partnerToken: '', info: null, formerMobile: '' })
-      useAuthStore().$patch({
-        cloud_exists: false,
-        planet_id: null,
-        lookedUp: null,
-        local_member: null,
-        phone: '',
-        country_code: '',
-        cloud_member_cloud_list: [],
-      })
-      forgetters.forEach(forget => forget())
       removeMembersStorage()
       removeStorage(tokenKey)
+      forgetters.forEach(forget => forget())
       setStorage('autoLoginLock', true)
     },
     /** The server has refused a token; an answer to an earlier session says nothing about the present one. */
