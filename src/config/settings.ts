@@ -50,4 +50,4 @@ export const paymentHosts = hosts(env.VITE_PAYMENT_HOSTS)
 export const deviceHosts = [hostOf(buildSettings.IMG_DOMAIN), hostOf(buildSettings.AGREEMENT_URL), ...hosts(env.VITE_DEVICE_HOSTS)]
 
 /** Keys of a page's query that let somebody in: never reported, shared or logged. */
-export const credentialKeys = ['token', 'access_token', 'saas_token', 'auth_code', 'password', 'pay_password', 'pwd']
+export const credentialKeys = ['token', 'access_token', 'saas_token', 'login_name', 'auth_code', 'password', 'pay_password', 'pwd']

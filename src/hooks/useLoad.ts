@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
-import { onShow } from '@/platform/page'
+import { onShow, whenPageReady } from '@/platform/page'
 import { useLatest } from './useLatest'
 
 /** What a screen or a part of it shows of something that is loaded; `load-state` draws the first four. */
@@ -48,6 +48,7 @@ interface LoadOptions {
 
 /** One record, or whatever a screen needs before it can show itself: `useLoad(() => getOrder(id))`. */
 export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: LoadOptions = {}): Load<Data> {
+  load = whenPageReady(load)
   const data = shallowRef() as Ref<Data | undefined>
   const loading = ref(true)
   const failure = shallowRef<unknown>()

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, toRefs, watch, type Ref, type WatchSource } from 'vue'
-import { onPullDownRefresh } from '@/platform/page'
+import { onPullDownRefresh, whenPageReady } from '@/platform/page'
 import { logBug, phaseOf, problemOf, type Loaded } from './useLoad'
 
 /** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
@@ -43,6 +43,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   load: (page: NoInfer<Record<PageName | SizeName, number>>) => Promise<Reply>,
   options: PagedListOptions<Reply, Row, PageName, SizeName>,
 ): PagedList<Row> {
+  load = whenPageReady(load)
   const { size = 10, names, key } = options
   const keyOf = (row: Row) => (typeof key === 'function' ? key(row) : (row[key] as string | number))
 

@@ -3,7 +3,7 @@ import type { SignedIn } from '@/api/signIn'
 import { getLoginSwitches } from '@/api/signIn'
 import { onLoad, usePage } from '@/platform/page'
 import { removeStorage, setStorage } from '@/platform/storage'
-import { useAuthStore } from '@/stores/auth'
+import { isSignedInWith, useAuthStore } from '@/stores/auth'
 import { useConfigStore } from '@/stores/config'
 import { useMemberStore } from '@/stores/member'
 import { redirectWithMessage } from '@/utils/navigation'
@@ -22,8 +22,10 @@ function numberForm<Fields extends object>(fields: Fields) {
   return reactive({ mobile, country_code: country_code || '86', ...fields })
 }
 
-/** The form of a sign-in screen: the page before hands over the number. */
+/** The form of a sign-in screen: the page before hands over the number, and the planet id that it has found for it. */
 export function useSignInForm<Fields extends object>(fields: Fields) {
+  const { mobile: phone, planet_id } = usePage().query
+  if (phone && planet_id) useAuthStore().lookedUp = { phone, planet_id }
   onLoad(() => useConfigStore().getLoginConfig())
   return numberForm(fields)
 }
@@ -66,10 +68,9 @@ export function keepNumber({ mobile, country_code }: MobileNumber) {
 export function keepSignIn({ token, mobile = '', planet_id }: SignedIn, number?: MobileNumber) {
   const auth = useAuthStore()
   const member = useMemberStore()
-  // What has been looked up counts for its own number; else the known planet id is somebody else's.
-  const isLookedUp = number && ['', number.mobile].includes(auth.phone)
-  const planetId = planet_id || (isLookedUp ? auth.planet_id : null)
-  if (member.token) {
+  const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
+  // A visitor may have come with somebody's link.
+  if (member.token || (member.partnerToken && member.partnerToken !== token)) {
     const formerMobile = member.info?.mobile ?? ''
     member.forget()
     member.formerMobile = formerMobile
@@ -77,6 +78,7 @@ export function keepSignIn({ token, mobile = '', planet_id }: SignedIn, number?:
   }
   keepNumber(number ?? { mobile })
   setStorage('mobile', mobile || number?.mobile)
+  auth.lookedUp = null
   auth.setPlanetId(planetId)
   member.setToken(token)
 }
@@ -85,5 +87,5 @@ export function keepSignIn({ token, mobile = '', planet_id }: SignedIn, number?:
 export async function joinCloud({ mobile, country_code = '86' }: MobileNumber, planetId = '') {
   const auth = useAuthStore()
   const { data } = await auth.cloudRegister(mobile, country_code, planetId)
-  if (data?.planet_id) auth.setPlanetId(data.planet_id)
+  if (data?.planet_id && isSignedInWith(mobile)) auth.setPlanetId(data.planet_id)
 }

@@ -10,6 +10,18 @@ export function usePage(): Page {
   return page
 }
 
+/** A load that waits until its page is ready, and fails where that fails. */
+export function whenPageReady<Given extends unknown[], Reply>(load: (...given: Given) => Promise<Reply>): typeof load {
+  const page = usePage()
+  async function wait(...given: Given) {
+    // A later line of the page, or one of its components, may be the one that adopts the token.
+    await Promise.resolve()
+    await page.ready?.()
+    return load(...given)
+  }
+  return (...given) => (page.ready || page.query.token ? wait(...given) : load(...given))
+}
+
 const isOnTop = (page: Page) => topPage() === page
 
 function listen(event: PageEvent, handler: (argument?: any) => unknown) {

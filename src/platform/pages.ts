@@ -33,6 +33,8 @@ export interface Page {
   title?: string
   refreshing: boolean
   scroller?: HTMLElement
+  /** What its loads wait for: the check of the token that its link carries. */
+  ready?: () => Promise<unknown>
 }
 
 type Watcher = (page: Page, event: 'load' | 'show') => void

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import type { SignedIn } from '@/api/signIn'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { requestClient } from '@/request/client'
+import { onSessionEnd } from './member'
 
 /** Which accounts stand behind a mobile number. */
 export interface CloudLookup {
@@ -21,11 +22,16 @@ export interface SubAccount {
 // The screens tell these failures in their own words.
 const quiet = { showErrorMessage: false }
 
+export const isSignedInWith = (phone: string) => getStorage('auth_info').mobile === phone
+
 /** The member's cloud account ("planet") and its sub-accounts. */
 export const useAuthStore = defineStore('auth', {
   state: () => ({
     cloud_exists: false,
+    /** Of the member who is signed in. */
     planet_id: (getStorage('auth_planet_id') || null) as string | null,
+    /** Of a number that has only been checked; it becomes the member's with that number's sign-in. */
+    lookedUp: null as { phone: string; planet_id: string } | null,
     local_member: null as boolean | null,
     phone: '',
     country_code: '',
@@ -40,14 +46,19 @@ export const useAuthStore = defineStore('auth', {
       if (id) setStorage('auth_planet_id', id)
       else removeStorage('auth_planet_id')
     },
+    /** The planet id that is known of a number, whoever is signed in. */
+    planetIdOf(phone: string): string | null {
+      if (this.lookedUp?.phone === phone) return this.lookedUp.planet_id || null
+      return isSignedInWith(phone) ? this.planet_id : null
+    },
     async getCloudExists(phone: string, country_code: string) {
       const reply = await requestClient.get<CloudLookup>('cloud/query_by_phone', { phone, country_code }, quiet)
       Object.assign(this, { phone, country_code, cloud_exists: reply.data.cloud_exists, local_member: reply.data.local_member })
-      this.setPlanetId(reply.data.planet_id)
+      this.lookedUp = { phone, planet_id: reply.data.planet_id }
       return reply
     },
     cloudRegister(phone: string, country_code: string, planet_id?: string) {
-      return requestClient.post('cloud/register', { phone, country_code, planet_id: planet_id || this.planet_id }, quiet)
+      return requestClient.post('cloud/register', { phone, country_code, planet_id: planet_id || this.planetIdOf(phone) }, quiet)
     },
     async localRegister(form: object) {
       return (await import('@/api/signIn')).registerLocalAccount(form)
@@ -65,3 +76,5 @@ export const useAuthStore = defineStore('auth', {
     },
   },
 })
+
+onSessionEnd(() => useAuthStore().$reset())

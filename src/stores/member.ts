@@ -4,26 +4,10 @@ import { getPageConfigInfo, PERSONAL_CENTER, type MemberLevel } from '@/api/site
 import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { reLaunch } from '@/platform/pages'
-import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { getStorage, removeMembersStorage, removeStorage, setStorage } from '@/platform/storage'
 import { requestClient } from '@/request/client'
-import { useAuthStore } from './auth'
 
-const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY
-const sessionKeys = [
-  tokenKey,
-  'wap_member_info',
-  'saas_token',
-  'mobile',
-  'auth_planet_id',
-  'unionid',
-  'isBindMobile',
-  'nickname',
-  'avatar',
-  'wap_member_mobile',
-  'wap_member_id',
-  'auth_info',
-  'access_token',
-]
+const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
 
 const forgetters = new Set<() => void>()
 /** What else of a member goes when the session ends. */
@@ -54,10 +38,13 @@ export const useMemberStore = defineStore('member', {
     /** Signs in; the promise is done when the member's record is in, or could not be had. */
     setToken(token: string, callback?: () => void): Promise<void> {
       this.token = token
-      this.partnerToken = token
-      setStorage('saas_token', token)
+      this.setPartnerToken(token)
       setStorage(tokenKey, token)
       return this.getMemberInfo(callback)
+    },
+    setPartnerToken(token: string) {
+      this.partnerToken = token
+      setStorage('saas_token', token)
     },
     /** Settles on every outcome; only a success runs the callback. */
     async getMemberInfo(callback?: () => void) {
@@ -79,16 +66,9 @@ export const useMemberStore = defineStore('member', {
     /** Leaves nothing of the session behind. */
     forget() {
       this.$patch({ token: '', partnerToken: '', info: null, formerMobile: '' })
-      useAuthStore().$patch({
-        cloud_exists: false,
-        planet_id: null,
-        local_member: null,
-        phone: '',
-        country_code: '',
-        cloud_member_cloud_list: [],
-      })
+      removeMembersStorage()
+      removeStorage(tokenKey)
       forgetters.forEach(forget => forget())
-      removeStorage(...sessionKeys)
       setStorage('autoLoginLock', true)
     },
     /** The server has refused a token; an answer to an earlier session says nothing about the present one. */
@@ -96,8 +76,7 @@ export const useMemberStore = defineStore('member', {
       if (!token || ![this.token, this.partnerToken].includes(token)) return
       if (this.token && token !== this.token) {
         // Only the token of a partner's page is over.
-        this.partnerToken = this.token
-        return
+        return this.setPartnerToken(this.token)
       }
       const formerMobile = this.info?.mobile ?? ''
       this.forget()

@@ -4,6 +4,7 @@ import sandbox from '../../sandbox'
 import { accounts, signIn } from '../../sandbox/state/members'
 import { getPersonalInfo } from '@/api/member'
 import { layer } from '@/platform/messages'
+import { pageStack, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { connectSession } from '@/request/client'
 import { adoptPageToken } from '@/utils/session'
@@ -41,6 +42,17 @@ it('signs in for both roads, and leaves nothing behind before the server hears o
   expect([member.info?.member_id, getStorage('wapToken')]).toEqual([1002, next])
 })
 
+it("takes the member's searches and place along at the sign-out, and leaves what is the phone's", async () => {
+  const members = ['login_name', 'nearby_location_params', 'goodsSearchHistory', 'nearby_history', 'history'] as const
+  const phones = ['openid', 'source', 'pid', 'sow_content_member_id', 'latlng', 'performanceCity', 'gofly_last_agent_1'] as const
+  await useMemberStore().setToken(signIn(accounts.members[0]))
+  for (const key of [...members, ...phones]) setStorage(key, 'x')
+  await useMemberStore().logout()
+  expect([...members, ...phones].filter(key => getStorage(key))).toEqual(phones)
+  // @ts-expect-error A key that the table lacks would escape the sign-out.
+  getStorage('unlisted')
+})
+
 it('drops a member record that answers an earlier sign-in', async () => {
   const member = useMemberStore()
   let release = () => {}
@@ -61,10 +73,14 @@ it('drops a member record that answers an earlier sign-in', async () => {
 it('takes a page token for the partner road, or as a sign-in for both; a worthless one changes nothing', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
-  expect(await adoptPageToken({ token: 'worthless' }, { signIn: true })).toBe(false)
-  await adoptPageToken({ token })
+  function open(token: string, signIn = false) {
+    pageStack.value = [{ query: { token }, meta: {} } as unknown as Page]
+    return adoptPageToken(pageStack.value[0].query, { signIn })
+  }
+  expect(await open('worthless', true)).toBe(false)
+  await open(token)
   expect([member.token, member.partnerToken, getStorage('saas_token')]).toEqual(['', token, token])
-  await adoptPageToken({ token }, { signIn: true })
+  await open(token, true)
   expect([member.token, getStorage('wapToken'), getStorage('saas_token')]).toEqual([token, token, token])
 })
 

@@ -21,7 +21,7 @@ import { useConfigStore } from '@/stores/config'
 import { useDiyStore } from '@/stores/diy'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
-import { isLoggedIn } from './session'
+import { isLoggedIn, withoutCredentials } from './session'
 
 export interface OpenPage {
   /** With a leading slash. */
@@ -65,7 +65,7 @@ export function signInFor(back: LoginBack): string {
     showToast('商家未开启登录注册')
     return ''
   }
-  setStorage('loginBack', back)
+  setStorage('loginBack', { url: back.url, param: back.param && withoutCredentials(back.param) })
   return pageUrl(signInPage, isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined)
 }
 

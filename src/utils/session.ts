@@ -1,39 +1,42 @@
-import { getMember } from '@/api/member'
 import { credentialKeys } from '@/config/settings'
-import { confirm } from '@/platform/messages'
-import type { Query } from '@/platform/pages'
-import { setStorage } from '@/platform/storage'
+import { pageStack, topPage, type Page, type Query } from '@/platform/pages'
+import { isPhone } from '@/platform/system'
 import { useMemberStore } from '@/stores/member'
-import { maskMobile } from './text'
 
 /** The member's token: a test and the token itself. */
 export const isLoggedIn = () => useMemberStore().token
 
-/**
- * Takes over the token of a page that a partner or host app opened; the page waits for it with its first request. It
- * counts for the partner road only, unless the page signs the member in. A worthless token changes nothing, and nobody
- * acts for somebody else without being asked. Answers whether the token counts now.
- */
-export async function adoptPageToken({ token }: Query, { signIn = false } = {}): Promise<boolean> {
-  const member = useMemberStore()
-  if (!token) return false
-  if (token === (signIn ? member.token : member.partnerToken)) return true
-  const owner = (await getMember({ token, silent: true }).catch(() => undefined))?.data
-  if (!owner) return false
-  if (member.token) {
-    const present = member.info ?? (await getMember({ silent: true }).catch(() => undefined))?.data
-    const isSame = present?.member_id === owner.member_id
-    if (!isSame && !(await confirm(`该链接属于会员 ${maskMobile(owner.mobile) || owner.nickname}，是否以该会员的身份打开？`))) return false
-  }
-  if (signIn) {
-    member.setToken(token)
-    return true
-  }
-  setStorage('saas_token', token)
-  member.partnerToken = token
-  return true
+export interface Adoption {
+  /** The token signs the member in; else it counts for the partner road only. */
+  signIn?: boolean
+  /** The link's `access_token` and `login_name`, which the older payment service reads, come along. */
+  olderService?: boolean
 }
 
-/** A query without what lets somebody in: for reports, links and logs. */
-export const withoutCredentials = (query: Query): Query =>
+const adoptions = new WeakMap<Page, Promise<boolean>>()
+
+/**
+ * Takes over the token of a page that a partner or host app opened. Every `useLoad` and `usePagedList` of the page waits
+ * for it by itself. A worthless token changes nothing, and nobody acts for somebody else without being asked. Answers
+ * whether the token counts now, and rejects when its check gets no answer; only then does a further call for the same
+ * page check again.
+ */
+export function adoptPageToken(query: Query, options: Adoption = {}): Promise<boolean> {
+  if (!query.token && !options.olderService) return Promise.resolve(false)
+  const page = pageStack.value.find(one => one.query === query) ?? topPage()!
+  page.ready ??= () => adoptPageToken(query, options)
+  let adoption = adoptions.get(page)
+  if (!adoption) {
+    adoption = import('./linkToken').then(({ adopt }) => adopt(page, query, options))
+    adoption.catch(() => adoptions.delete(page))
+    adoptions.set(page, adoption)
+  }
+  return adoption
+}
+
+/** Whether a host app shows this page in its web view; it closes the page itself. */
+export const isHostOpened = ({ token }: Query) => !!token && !isPhone
+
+/** A query without what lets somebody in: for reports, links, logs and what is stored. */
+export const withoutCredentials = <Value>(query: Record<string, Value>): Record<string, Value> =>
   Object.fromEntries(Object.entries(query).filter(([key]) => !credentialKeys.includes(key.toLowerCase())))

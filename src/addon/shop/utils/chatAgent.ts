@@ -8,7 +8,7 @@ export interface AgentList {
   /** Fields that name an agent, the best one first. */
   names: string[]
   /** Begins the storage keys that hold each visitor's last agent. */
-  memory: string
+  memory: 'gofly_last_agent_' | 'meiqia_last_agent_'
   /** Who answers when no list can be had. */
   otherwise?: string
 }
@@ -20,8 +20,8 @@ export async function chooseAgent({ server, names, memory, otherwise }: AgentLis
   const list = [reply, reply?.result].find(Array.isArray) ?? []
   const ids = list.map((agent: any) => String(names.map(name => agent?.[name]).find(Boolean) ?? agent))
   if (!ids.length) return otherwise
-  const last = getStorage<string>(memory + visitor)
+  const last = getStorage<string>(`${memory}${visitor}`)
   const id = ids.includes(last) ? last : ids[Math.floor(Math.random() * ids.length)]
-  setStorage(memory + visitor, id)
+  setStorage(`${memory}${visitor}`, id)
   return id
 }

@@ -1,0 +1,91 @@
+import { watch } from 'vue'
+import { getMember, type MemberInfo } from '@/api/member'
+import { keepSignIn } from '@/hooks/useSignIn'
+import { confirm } from '@/platform/messages'
+import { pageStack, type Page, type Query } from '@/platform/pages'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { isUnanswered } from '@/request/client'
+import { useMemberStore } from '@/stores/member'
+import type { Adoption } from './session'
+import { maskMobile } from './text'
+
+/** What links have put in place of the signed-in member's own, the newest last. */
+const loans: { below: string[]; ownToken: string; giveBack(): void }[] = []
+
+watch(
+  pageStack,
+  pages => {
+    const top = pages.at(-1)
+    while (top && loans.length && (top.meta.isTabBar || loans.at(-1)!.below.includes(top.key))) {
+      const { ownToken, giveBack } = loans.pop()!
+      // A sign-in or sign-out meanwhile has put its own in place.
+      if (ownToken === useMemberStore().token) giveBack()
+    }
+  },
+  // Before the page that comes to the front asks for anything.
+  { flush: 'sync' },
+)
+
+/** What a link has brought counts until the member is back below its page, or on a tab. A visitor keeps it. */
+function lend(page: Page, giveBack: () => void) {
+  const ownToken = useMemberStore().token
+  const below = pageStack.value.slice(0, pageStack.value.indexOf(page)).map(({ key }) => key)
+  if (ownToken) loans.push({ below, ownToken, giveBack })
+}
+
+const isOpen = (page: Page) => pageStack.value.includes(page)
+const agreesTo = (name: string) => confirm(`该链接属于${name ? `会员 ${name}` : '其他会员'}，是否以该会员的身份打开？`)
+
+/** Nobody where the server refuses the token. */
+async function ownerOf(token: string): Promise<MemberInfo | undefined> {
+  const reply = await getMember({ token, silent: true }).catch(failure => {
+    if (isUnanswered(failure)) throw failure
+  })
+  return reply?.data
+}
+
+/** "own": it counts, and is of whom the app belongs to from now on. "lent": it counts, and is somebody else's. */
+type Outcome = 'own' | 'lent' | 'declined' | 'worthless'
+
+async function takeToken(page: Page, token: string, signIn = false): Promise<Outcome> {
+  const member = useMemberStore()
+  if (token === member.partnerToken && token === member.token) return 'own'
+  if (token === member.partnerToken && !signIn) return 'lent'
+  const owner = await ownerOf(token)
+  if (!owner) return 'worthless'
+  const present = member.token ? (member.info ?? (await ownerOf(member.token))) : undefined
+  const isSame = Number(present?.member_id) === Number(owner.member_id)
+  const mustAsk = member.token && !isSame
+  if (mustAsk && isOpen(page) && !(await agreesTo(maskMobile(owner.mobile) || owner.nickname))) return 'declined'
+  if (!isOpen(page)) return 'declined'
+
+  if (!signIn) {
+    const before = member.partnerToken
+    member.setPartnerToken(token)
+    lend(page, () => member.setPartnerToken(before))
+    return isSame ? 'own' : 'lent'
+  }
+  if (isSame) member.setToken(token)
+  else keepSignIn({ token, mobile: owner.mobile, planet_id: owner.planet_id }, { ...owner, mobile: owner.mobile ?? '' })
+  return 'own'
+}
+
+const olderKeys = ['access_token', 'login_name'] as const
+
+/** Our server knows nothing of these two: they go as the link's token went, and without one the member decides. */
+async function takeOlderAccount(page: Page, query: Query, outcome: Outcome) {
+  const changed = olderKeys.filter(key => query[key] && query[key] !== String(getStorage(key)))
+  if (!changed.length || outcome === 'declined' || !isOpen(page)) return
+  const before = changed.map(key => [key, getStorage<string>(key)] as const)
+  const mustAsk = outcome === 'worthless' && before.some(([, value]) => value)
+  if (mustAsk && !((await agreesTo(maskMobile(query.login_name))) && isOpen(page))) return
+  for (const key of changed) setStorage(key, query[key])
+  if (outcome !== 'own') lend(page, () => before.forEach(([key, value]) => (value ? setStorage(key, value) : removeStorage(key))))
+}
+
+/** The work of `adoptPageToken`, which most visits never need. */
+export async function adopt(page: Page, query: Query, { signIn, olderService }: Adoption): Promise<boolean> {
+  const outcome = query.token ? await takeToken(page, query.token, signIn) : 'worthless'
+  if (olderService) await takeOlderAccount(page, query, outcome)
+  return outcome === 'own' || outcome === 'lent'
+}

@@ -1,0 +1,123 @@
+import { expect, it, vi } from 'vitest'
+import { accounts, signIn } from '../sandbox/state/members'
+import { onPage, openApp, see, seeNot, tap, type } from './app'
+
+const till = '/addon/merchant/pages/fukuan/fukuan?Id=30101'
+const other = '/app/pages/member/balance'
+const question = '是否以该会员的身份打开'
+const keep = (key: string, value: string) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+const strangers = () => signIn(accounts.members[1])
+const pages = () => import('@/platform/pages')
+const partnerToken = async () => (await import('@/stores/member')).useMemberStore().partnerToken
+
+type Pages = Awaited<ReturnType<typeof pages>>
+it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
+  ['a page above it, and back', go => go.navigateTo(other).then(() => go.navigateBack()), true],
+  ['a page in its place', go => go.redirectTo(other), true],
+  ['a relaunch', go => go.reLaunch(other), true],
+  ['back below it', go => go.navigateBack(), false],
+  ['back from the page in its place', go => go.redirectTo(other).then(() => go.navigateBack()), false],
+  ['a tab', go => go.reLaunch(other).then(() => go.switchTab('/addon/shop/pages/member/index')), false],
+])("lends another member's link for its own pages: %s", async (_, move, isLent) => {
+  keep('login_name', 'owner')
+  await openApp('/app/pages/setting/index')
+  const token = strangers()
+  await (await pages()).navigateTo(`${till}&token=${token}&login_name=sender`)
+  await see(question)
+  await tap('确定')
+  await see('付款给商家')
+  await move(await pages())
+  const expected = isLent ? token : kept('wapToken')
+  expect([await partnerToken(), kept('saas_token'), kept('login_name')]).toEqual([expected, expected, isLent ? 'sender' : 'owner'])
+})
+
+it("keeps a visitor's token, but nothing of it for the member who signs in next", async () => {
+  const token = strangers()
+  await openApp(`${till}&token=${token}&access_token=A`, { signedIn: false })
+  await see('付款给商家')
+  await (await pages()).switchTab('/addon/shop/pages/goods/cart')
+  expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
+  ;(await import('@/hooks/useSignIn')).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
+  expect(kept('access_token')).toBeNull()
+})
+
+it.each([
+  [true, '取消', 'owner'],
+  [false, '取消', 'owner'],
+  [false, '确定', 'sender'],
+])('asks once before a link replaces the account at the older service (token: %s, %s)', async (hasToken, answer, name) => {
+  keep('access_token', 'owner')
+  keep('login_name', 'owner')
+  await openApp(`${till}&access_token=sender&login_name=sender&token=${hasToken ? strangers() : ''}`)
+  await see(question)
+  await tap(answer)
+  await see('付款给商家')
+  expect([kept('access_token'), kept('login_name'), await partnerToken()]).toEqual([name, name, kept('wapToken')])
+})
+
+it.each([
+  ['/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index?', 'token'],
+  ['/addon/saas_supply_chain/pages/payment/payment?sku_id=1&num=1&', 'token'],
+  ['/addon/sow_community/pages/video/min_detail?', 'saas_token'],
+])('fails the load while the check gets no answer, and checks again: %s', async (page, key) => {
+  const token = strangers()
+  const server = fetch
+  let isDown = true
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    isDown && (init.headers as Record<string, string>).token === token ? Promise.reject(new TypeError('lost')) : server(url, init),
+  )
+  await openApp(`${page}${key}=${token}`)
+  await see('点击重试')
+  await seeNot(question)
+  isDown = false
+  await tap('点击重试')
+  await see(question)
+})
+
+it("forgets the former member before a link's member is signed in", async () => {
+  keep('nearby_history', 'x')
+  const token = strangers()
+  await openApp(`/addon/address/pages/shipping_address/index?token=${token}`)
+  await see(question)
+  await tap('确定')
+  await vi.waitFor(() => expect(kept('wapToken')).toBe(token))
+  expect([kept('auth_planet_id'), kept('nearby_history'), kept('auth_info').mobile]).toEqual([null, null, '13900139000'])
+})
+
+it('takes no planet id from a number that was only checked', async () => {
+  await openApp('/app/pages/auth/verification')
+  await type('请输入手机号', '13700137000')
+  const auth = (await import('@/stores/auth')).useAuthStore()
+  await auth.getCloudExists('13700137000', '86')
+  await (await pages()).navigateTo('/app/pages/auth/first-register?mobile=13700137000&local_member=false&planet_id=97001')
+  await see('激活账号')
+  expect([auth.planet_id, kept('auth_planet_id')]).toEqual(['91001', '91001'])
+  ;(await import('@/hooks/useSignIn')).keepSignIn({ token: strangers(), mobile: '' }, { mobile: '13700137000' })
+  expect(kept('auth_planet_id')).toBe('97001')
+})
+
+it('hands no credential of a link to the sign-in or to the chat', async () => {
+  const link = '/addon/shop/pages/clink/chat?order=5&token=T&access_token=A&login_name=N'
+  await openApp(link, { signedIn: false })
+  await onPage('/app/pages/auth/verification')
+  expect(kept('loginBack').param).toEqual({ order: '5' })
+  await openApp(link)
+  const { src } = await vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'))
+  expect(src).toContain('order=5')
+  expect(src).not.toMatch(/token|login_name/)
+})
+
+it("believes a partner's frame on any host, and no other window", async () => {
+  await openApp('/addon/cps/pages/cps/index?url=https://partner.example/')
+  const frame = await vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no frame'))
+  expect(frame.title).not.toBe('')
+  const pay = (source: Window | null, orderNo: string) =>
+    dispatchEvent(
+      new MessageEvent('message', { source, origin: 'https://till.example', data: { type: 'pay', queryString: `orderNo=${orderNo}` } }),
+    )
+  pay(window, 'FORGED')
+  pay(frame.contentWindow, 'CPS6002')
+  await onPage('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6002')
+  expect((await pages()).pageStack.value).toHaveLength(2)
+})
