@@ -1,114 +1,46 @@
 import type * as pages from '../src/addon/cps/api'
 import type * as api from '../src/api/cps'
 import { answer, readParams, server } from './answer'
-import { demand, randomKey, refuse, seeded } from './basics'
+import { demand, randomKey, refuse } from './basics'
 import { page } from './outside'
 import { picture } from './pictures'
 import { type Member, memberOf } from './state/members'
-import { addOrder, type Order, orders, ownOrder } from './state/orders'
+import { orders, ownOrder } from './state/orders'
+import { addPartnerOrder, channelOrders, item, ownPartnerOrder, type PartnerOrder, shownOrder, tabsOf } from './state/partner-orders'
+import { ownPerson, persons, personsOf, savePerson } from './state/persons'
 
-// ---- orders of partner services, in the one order table ----
+// ---- what every channel answers alike; state/partner-orders.ts shows how one is added ----
 
-/** What such an order holds under `more`; a service adds the fields of `CpsOrder` that are its own. */
-export interface PartnerOrder extends Partial<api.CpsOrder> {
-  channelId: api.CpsChannelId
-  /** The partner's own number. */
-  bizNo?: string
-  items: api.CpsOrderItem[]
-}
-export const addPartnerOrder = (member: Pick<Member, 'member_id'>, order_money: string, more: PartnerOrder) =>
-  addOrder({
-    member_id: member.member_id,
-    trade_type: 'cps',
-    goods: [],
-    goods_money: order_money,
-    delivery_money: '0.00',
-    discount_money: '0.00',
-    order_money,
-    more,
-  })
-
-const states = {
-  1: ['待付款', '请尽快完成支付'],
-  2: ['待服务', '商家正在为您安排'],
-  3: ['服务中', '商家正在为您服务'],
-  5: ['已完成', '感谢您的使用'],
-  '-1': ['已取消', '订单已取消'],
-}
-
-const item = (productId: number, productName: string, price: string, emoji: string, categoryName: string): api.CpsOrderItem => ({
-  productId,
-  productName,
-  price,
-  discountPrice: price,
-  count: 1,
-  categoryName,
-  image: picture('goods', emoji),
-  url: picture('goods', emoji),
-})
-const samples: [api.CpsChannelId, Order['status'], string, api.CpsOrderItem[]][] = [
-  [15, '1', '168.00', [item(1, '粉玫瑰花束 19 枝', '168.00', '💐', '花束')]],
-  [14, '1', '59.00', [item(2, '羽绒服精洗', '59.00', '🧥', '冬装')]],
-  [15, '2', '99.00', [item(3, '向日葵花束', '99.00', '🌻', '花束')]],
-  [14, '3', '78.00', [item(4, '西装套装', '48.00', '🤵', '正装'), item(5, '衬衫', '30.00', '👔', '正装')]],
-  [15, '5', '258.00', [item(6, '蝴蝶兰盆栽', '258.00', '🌸', '绿植')]],
-  [14, '5', '39.00', [item(7, '运动鞋清洗', '39.00', '👟', '鞋靴')]],
-  [14, '-1', '29.00', [item(8, '羊毛围巾', '29.00', '🧣', '配饰')]],
-]
-seeded(() => {
-  samples.forEach(([channelId, status, money, items], index) => {
-    const order = addPartnerOrder({ member_id: 1001 }, money, { channelId, items })
-    const pay = ['2', '3', '5'].includes(status) ? { type: 'balancepay', type_name: '余额支付', pay_time: order.create_time } : undefined
-    Object.assign(order, { order_id: 6001 + index, order_no: `CPS${6001 + index}`, status, pay })
-  })
-  return {}
-})
-
-function shown(order: Order): api.CpsOrder {
-  const { items, ...more } = order.more as PartnerOrder
-  const [name, description] = states[order.status]
-  return {
-    id: order.order_id,
-    orderNo: order.order_no,
-    tradeNo: `T${order.order_no}`,
-    status: Number(order.status),
-    statusName: { name, description },
-    payAmount: order.order_money,
-    cost_price: String(items[0]?.price ?? order.order_money),
-    number: items.length,
-    createtime: order.create_time,
-    paytime: order.pay?.pay_time,
-    payTypeName: order.pay?.type_name,
-    payTypeIcon: order.pay && picture('icon', '👛'),
-    jsonExtension: JSON.stringify({ orderItems: items, recAddressId: 1, sendAddressId: 1 }),
-    ...more,
-  }
-}
-
-answer<typeof api.getCpsOrderStatusList>('GET /cps/order_status', () =>
-  Object.entries(states).map(([id, [name]]) => ({ id: Number(id), name })),
+answer<typeof api.getCpsOrderStatusList>('GET /cps/order_status', ({ params }) => tabsOf(params.channelId))
+answer<typeof api.getCpsOrderList>('GET /cps/order_list', ({ member, params, page }) =>
+  page(channelOrders(member, params.channelId, params.status)),
 )
-answer<typeof api.getCpsOrderList>('GET /cps/order_list', ({ member, params: { channelId, status = '' }, page }) => {
-  const wanted = String(status).split(',')
-  return page(
-    orders.list
-      .filter(one => one.member_id === member.member_id && one.more.channelId === Number(channelId) && wanted.includes(one.status))
-      .map(shown),
-  )
-})
-answer<typeof api.getCpsOrderInfo>('GET /cps/order_info', ({ member, params }) => shown(ownOrder(member, params.orderId)))
-for (const service of ['dry_cleaning', 'flower']) {
-  answer<typeof api.cancelFlowerOrder>(
-    `POST /cps/${service}/order_cancel`,
-    ({ member, params }) => {
-      const order = ownOrder(member, params.order_id)
-      demand(['1', '2'].includes(order.status), '订单已开始服务，无法取消')
-      order.status = '-1'
-    },
-    { msg: '取消成功' },
-  )
+answer<typeof api.getCpsOrderInfo>('GET /cps/order_info', ({ member, params }) => shownOrder(ownPartnerOrder(member, params.orderId)))
+
+const configs: Record<string, { mobile: string; banner: string[] } | undefined> = {
+  cps_dry_cleaning: { mobile: '400-800-1234', banner: [picture('banner', '🧥👟', '衣鞋精洗', '上门取件，免费邮寄')] },
+  cps_flower: { mobile: '400-800-5678', banner: [picture('banner', '💐🌷', '鲜花速递', '同城当日送达')] },
+  cps_ticket: { mobile: '400-800-9012', banner: ['🏞️', '🎡', '🏯'].map(emoji => picture('goods', emoji)) },
 }
-answer<typeof api.getCpsConfig>('GET /cps/config', () => ({ value: { mobile: '400-800-1234' } }), { visitor: true })
+answer<typeof api.getCpsConfig>('GET /cps/config', ({ params }) => ({ value: configs[params.channel] ?? refuse('渠道不存在') }), {
+  visitor: true,
+})
+
+// ---- persons ----
+
+answer<typeof api.getCpsMemberList>('GET /cps/member/list', ({ member, params }) => personsOf(member, params.channel_id))
+answer<typeof api.getCpsMemberInfo>('GET /cps/member/info', ({ member, params }) => ownPerson(member, params.channel_id, params.id))
+answer<typeof api.saveCpsMember>('POST /cps/member/modify', ({ member, params }) => savePerson(member, params as api.CpsMemberForm), {
+  msg: '保存成功',
+})
+answer<typeof api.deleteCpsMember>(
+  'POST /cps/member/del',
+  ({ member, params }) => {
+    const person = ownPerson(member, params.channel_id, params.id)
+    persons.list = persons.list.filter(one => one !== person)
+  },
+  { msg: '删除成功' },
+)
 
 // ---- the checkstand ----
 

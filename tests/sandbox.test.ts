@@ -43,6 +43,21 @@ it('keeps a member signed in over a restart, until the sign-out', async () => {
   expect(await ask(token, 'GET /member/member')).toMatchObject({ code: 401, msg: '请先登录' })
 })
 
+it('keeps persons by member and channel', async () => {
+  const [own, other] = accounts.members.map(signIn)
+  const names = async (channel: number) => (await ask(own, `GET /cps/member/list?channel_id=${channel}`)).data.map((one: any) => one.name)
+  const person = { id: '', channel_id: '27', name: '林爷爷', id_card: '330602195001010011', phone: '13900001111' }
+  const { id } = (await ask(own, 'POST /cps/member/modify', person)).data
+  await ask(own, 'POST /cps/member/modify', { ...person, id, name: '林松' })
+  expect([await names(27), await names(21)]).toEqual([
+    ['岚小栖', '林松'],
+    ['岚小栖', '林远山'],
+  ])
+  expect((await ask(other, `GET /cps/member/info?id=${id}&channel_id=27`)).code).toBe(0)
+  await ask(own, 'POST /cps/member/del', { id, channel_id: '27' })
+  expect(await names(27)).toEqual(['岚小栖'])
+})
+
 it('refuses a second answer to one call', () => {
   expect(() => answer('GET /member/address/:other', () => null)).toThrow('twice')
 })

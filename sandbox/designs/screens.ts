@@ -191,8 +191,8 @@ const details = `
   addon/dryCleaningShop/pages/goods/category 干洗下单
   addon/freshFlower/pages/freshFlower/index 鲜花首页
   addon/freshFlower/pages/goods/category?type=1 鲜花下单
-  addon/cps/pages/order/index 我的订单
-  addon/cps/pages/order_detail/index 订单详情
+  addon/cps/pages/order/index?channel=dry-cleaned 我的订单
+  addon/cps/pages/order_detail/index?id=6004&channel=dry-cleaned 订单详情
   addon/cps/pages/create_order/create_order 确认订单
   addon/cps/pages/logisticsDetails/logisticsDetails 物流结果
   addon/cps/pages/living_payment/living_payment/index 按省缴费

@@ -1,3 +1,16 @@
+/**
+ * Where a stage needs a demo member of its own, the area seeds one from its own file, with an id of its range:
+ *
+ *   const unverified = seedMember(1460, '未实名车主', { balance: '0.00' })
+ *
+ * The mobile ends as the id does (1460 signs in with 13800138460, password 123456). Members who register count on from 9001.
+ *
+ *   1001–1099 the app itself   1100–1199 suppliers, stores   1200–1299 merchants, agency
+ *   1300–1319 flash sales      1320–1339 wheel               1340–1359 promotion       1360–1379 movies
+ *   1380–1399 shows            1400–1419 scenic spots        1420–1439 bills           1440–1459 top-up
+ *   1460–1479 refuelling       1480–1499 dry cleaning, flowers                         1500–1519 home services
+ *   1520–1539 dental           1540–1559 doctor              1560–1579 cakes           1580–1599 parcels
+ */
 import type { MemberInfo } from '../../src/api/member'
 import { demand, randomKey, seeded } from '../basics'
 import { picture } from '../pictures'
@@ -60,6 +73,19 @@ export const accounts = seeded(() => ({
   sms: {} as Record<string, string>,
 }))
 
+/** A member as well off as the first one, there from the start and again after every reset. */
+export function seedMember(member_id: number, nickname: string, more: Partial<Member> = {}): Pick<Member, 'member_id' | 'mobile'> {
+  const mobile = more.mobile ?? String(13800137000 + member_id)
+  seeded(() => {
+    if (accounts.members.some(one => one.member_id === member_id)) throw new Error(`The sandbox seeds member ${member_id} twice`)
+    const member = demoMember(member_id, mobile, nickname, more)
+    accounts.members.push(member)
+    if (member.planet_id) accounts.cloud[mobile] ??= member.planet_id
+    return {}
+  })
+  return { member_id, mobile }
+}
+
 export function signIn({ member_id }: Member): string {
   const token = `demo-${member_id}-${randomKey()}`
   accounts.sessions[token] = member_id
@@ -92,7 +118,7 @@ export function addMember(mobile: string, more: Partial<Member> = {}): Member {
     gold_bean: 0,
     bind_code: '',
   }
-  const member = demoMember(Math.max(...accounts.members.map(one => one.member_id)) + 1, mobile, `会员${mobile.slice(-4)}`, {
+  const member = demoMember(Math.max(9000, ...accounts.members.map(one => one.member_id)) + 1, mobile, `会员${mobile.slice(-4)}`, {
     ...nothing,
     ...more,
   })

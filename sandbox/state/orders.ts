@@ -1,3 +1,15 @@
+/**
+ * Seeded orders have fixed ids, so that links and tests can name them. Each area keeps to its range; orders that are made
+ * while the sandbox runs count on from 20001.
+ *
+ *   5000–5999 shop, supply chain   6000–6099 dry cleaning, flowers   6100–6199 movies          6200–6299 shows
+ *   6300–6399 scenic spots         6400–6499 bills                   6500–6599 top-up          6600–6699 refuelling
+ *   6700–6799 home services        6800–6899 dental                  6900–6999 doctor          7000–7099 cakes
+ *   7100–7199 parcels              7200–7299 flash sales             7300–7399 wheel           7400–7499 promotion
+ *   7500–7599 suppliers, stores    7600–7699 merchants, agency
+ *
+ * An area seeds its own from its own file: `seedOrders(() => [order, …])`, or `seedPartnerOrders` of partner-orders.ts.
+ */
 import type { OrderDetail, OrderParcel, OrderReceiver, OrderStatus, ShopOrder, ShopOrderGoods } from '../../src/api/order'
 import { dateText, daysAgo, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
@@ -209,6 +221,17 @@ export const orders = seeded(() => ({
   ],
 }))
 
+/** Orders that are there from the start, and again after every reset. */
+export function seedOrders(seed: () => Order[]) {
+  seeded(() => {
+    for (const order of seed()) {
+      if (orders.list.some(one => one.order_id === order.order_id)) throw new Error(`The sandbox seeds order ${order.order_id} twice`)
+      orders.list.push(order)
+    }
+    return {}
+  })
+}
+
 /** The member's orders, those of the shop's goods alone unless told otherwise. */
 export function ordersOf({ member_id }: Member, trades: string[] | undefined = ['supply', 'shop']): Order[] {
   const own = orders.list.filter(order => order.member_id === member_id && (!trades.length || trades.includes(order.trade_type)))
@@ -223,7 +246,7 @@ export function ownOrder(member: Member, key: unknown): Order {
 }
 
 export function addOrder(order: Omit<Order, 'order_id' | 'order_no' | 'create_time' | 'status'>): Order {
-  const order_id = Math.max(...orders.list.map(one => one.order_id)) + 1
+  const order_id = Math.max(20000, ...orders.list.map(one => one.order_id)) + 1
   const added: Order = { ...order, order_id, order_no: `LX${20260000 + order_id}`, create_time: dateText(daysAgo(0)), status: '1' }
   orders.list.unshift(added)
   return added

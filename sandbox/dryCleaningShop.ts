@@ -1,0 +1,38 @@
+import type { cancelDryCleaningOrder } from '../src/api/cps'
+import { answer } from './answer'
+import { addChannel, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
+
+const parcel = (id: number) => ({ logisticName: '岚山快递', logisticNo: `LK${66000000 + id}` })
+
+addChannel(14, {
+  states: [
+    [1, '待付款', '请尽快完成支付'],
+    [2, '待取件', '快递员将按预约时间上门取件'],
+    [3, '清洗中', '洗好后将为您免费寄回'],
+    [5, '已完成', '感谢您的使用'],
+    [6, '已取消', '订单已取消，已付款项将原路退回'],
+  ],
+  unpaid: 1,
+  paid: 2,
+  cancelled: 6,
+  cancellable: [1, 2],
+  afterPaying(order) {
+    Object.assign(order.more, parcel(order.order_id))
+    moveLater(order, 120, { status: 3 })
+  },
+})
+
+const extension = { recAddressId: 1, sendAddressId: 2 }
+const suit = [item(4, '西装套装', '48.00', '🤵', '正装'), item(5, '衬衫', '30.00', '👔', '衣服')]
+seedPartnerOrders(14, () => [
+  { id: 6002, status: 1, money: '59.00', extension, items: [item(2, '羽绒服精洗', '59.00', '🧥', '冬装')] },
+  { id: 6004, status: 3, days: 2, money: '78.00', extension, items: suit, ...parcel(6004) },
+  { id: 6006, status: 5, days: 12, money: '39.00', extension, items: [item(7, '运动鞋清洗', '39.00', '👟', '鞋子')], ...parcel(6006) },
+  { id: 6007, status: 6, days: 20, money: '29.00', extension, items: [item(8, '羊毛围巾', '29.00', '🧣', '配饰')] },
+])
+
+answer<typeof cancelDryCleaningOrder>(
+  'POST /cps/dry_cleaning/order_cancel',
+  ({ member, params }) => cancelPartnerOrder(member, params.order_id, 14),
+  { msg: '取消成功' },
+)

@@ -1,0 +1,174 @@
+/**
+ * Orders of partner services, in the one order table. An area brings its channel from its own file, as freshFlower.ts does:
+ *
+ *   addChannel(16, {
+ *     states: [[0, '待付款'], [1, '待出票', '请耐心等待'], [2, '待使用'], [3, '退款中'], [4, '已退款']],
+ *     tabs: [1, 2, 3, 4], unpaid: 0, paid: 1, cancelled: 3, cancellable: [1, 2],
+ *     afterPaying: order => moveLater(order, 10, { status: 2, productList: { ...order.more.productList, qrcode } }),
+ *     afterCancelling: order => moveLater(order, 10, { status: 4 }),
+ *   })
+ *   seedPartnerOrders(16, () => [{ id: 6301, status: 2, money: '80.00', productList: { … } }])
+ *
+ * The tabs, the list and `/cps/order_info` are answered then. The area's own calls use `addPartnerOrder`, `cancelPartnerOrder`
+ * and `shownOrder(ownPartnerOrder(…))`. The ranges of ids stand in orders.ts.
+ */
+import type { CpsChannelId, CpsOrder, CpsOrderExtension, CpsOrderItem } from '../../src/api/cps'
+import { fromFen, toFen } from '../../src/utils/money'
+import { dateText, daysAgo, demand, refuse } from '../basics'
+import { picture } from '../pictures'
+import type { Member } from './members'
+import { addOrder, deliver, type Order, ordersOf, seedOrders } from './orders'
+
+/** Refuelling has calls of its own and no number. */
+export type ChannelKey = CpsChannelId | 'refuelling'
+
+export interface Channel {
+  states: [id: number, name: string, description?: string][]
+  /** The states that have a tab; all unless told. */
+  tabs?: number[]
+  /** Where an order stands when it is made, paid and cancelled. */
+  unpaid: number
+  paid: number
+  cancelled?: number
+  cancellable?: number[]
+  afterPaying?(order: Order): void
+  afterCancelling?(order: Order): void
+}
+
+/** Fields of the order as the app gets it; a service adds its own. `status` is the channel's. */
+type Facts = Partial<CpsOrder> & Record<string, unknown>
+/** What such an order holds under `more`. */
+export interface PartnerOrder extends Facts {
+  channelId: ChannelKey
+  /** The `orderItems` of `jsonExtension`, and the rest of it. */
+  items?: CpsOrderItem[]
+  extension?: CpsOrderExtension
+}
+
+const channels = new Map<string, Channel>()
+export function addChannel(key: ChannelKey, channel: Channel) {
+  if (channels.has(String(key))) throw new Error(`The sandbox has channel ${key} twice`)
+  channels.set(String(key), channel)
+}
+// What partners sell on their own pages.
+addChannel(0, {
+  states: [
+    [1, '待付款', '请尽快完成支付'],
+    [2, '已支付', '感谢您的使用'],
+  ],
+  unpaid: 1,
+  paid: 2,
+})
+const channelOf = (key: ChannelKey) => channels.get(String(key)) ?? channels.get('0')!
+
+export function tabsOf(key: ChannelKey) {
+  const { states, tabs } = channelOf(key)
+  return states.filter(([id]) => !tabs || tabs.includes(id)).map(([id, name]) => ({ id, name }))
+}
+
+export function item(productId: number, productName: string, price: string, emoji: string, categoryName: string): CpsOrderItem {
+  const image = picture('goods', emoji)
+  return { productId, productName, price, discountPrice: price, count: 1, categoryName, image, url: image }
+}
+
+// ---- the way of an order ----
+
+const row = (member_id: number, money: string, more: PartnerOrder) => ({
+  member_id,
+  trade_type: 'cps',
+  goods: [],
+  goods_money: money,
+  delivery_money: '0.00',
+  discount_money: '0.00',
+  order_money: money,
+  more: { status: channelOf(more.channelId).unpaid, ...more },
+})
+/** An unpaid order; the checkstand pays it by its `order_no`. */
+export const addPartnerOrder = ({ member_id }: Pick<Member, 'member_id'>, money: string, more: PartnerOrder) =>
+  addOrder(row(member_id, money, more))
+
+type Seed = Facts &
+  Pick<PartnerOrder, 'items' | 'extension'> & { id: number; status: number; money: string; days?: number; member_id?: number }
+/** Orders of the demo member unless told, `days` old, numbered "CPS" and their id. Unless unpaid, they were paid from the balance. */
+export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
+  seedOrders(() =>
+    seeds().map(({ id, money, days = 0, member_id = 1001, ...facts }) => {
+      const { unpaid, cancelled } = channelOf(channelId)
+      const time = dateText(daysAgo(days))
+      return {
+        ...row(member_id, money, { ...facts, channelId }),
+        order_id: id,
+        order_no: `CPS${id}`,
+        create_time: time,
+        status: facts.status === unpaid ? '1' : facts.status === cancelled ? '-1' : '2',
+        pay: facts.status === unpaid ? undefined : { type: 'balancepay', type_name: '余额支付', pay_time: time },
+      }
+    }),
+  )
+
+deliver.cps = order => {
+  const { paid, afterPaying } = channelOf(order.more.channelId)
+  order.more.status = paid
+  afterPaying?.(order)
+}
+
+/** The order takes these facts so many seconds from now; a cancel drops what was still to come. */
+export function moveLater(order: Order, seconds: number, facts: Facts) {
+  order.more.steps = [...(order.more.steps ?? []), { at: Date.now() + seconds * 1000, facts }].sort((one, other) => one.at - other.at)
+}
+/** Takes the steps that are due; a test that cannot wait says `catchUp(order, Infinity)`. */
+export function catchUp(order: Order, now = Date.now()) {
+  while (order.more.steps?.[0]?.at <= now) Object.assign(order.more, order.more.steps.shift().facts)
+  return order
+}
+
+const partnerOrdersOf = (member: Member, channel?: ChannelKey) =>
+  ordersOf(member, ['cps'])
+    .filter(({ more }) => channel === undefined || String(more.channelId) === String(channel))
+    .map(order => catchUp(order))
+const tradeNoOf = ({ more, pay, order_no }: Order): string => more.tradeNo ?? (pay ? `T${order_no}` : '')
+
+/** By id, order number or trade number. */
+export const ownPartnerOrder = (member: Member, key: unknown, channel?: ChannelKey): Order =>
+  partnerOrdersOf(member, channel).find(order => key && [String(order.order_id), order.order_no, tradeNoOf(order)].includes(String(key))) ??
+  refuse('订单不存在')
+
+/** What was paid from the balance goes back to it. */
+export function cancelPartnerOrder(member: Member, key: unknown, channel: ChannelKey, facts: Facts = {}) {
+  const order = ownPartnerOrder(member, key, channel)
+  const { cancellable, cancelled, afterCancelling } = channelOf(channel)
+  demand(cancellable?.includes(order.more.status), '当前订单状态无法取消')
+  order.status = '-1'
+  Object.assign(order.more, facts, { status: cancelled, steps: [] })
+  if (order.pay?.type === 'balancepay') member.balance = fromFen(toFen(member.balance) + toFen(order.order_money))
+  afterCancelling?.(order)
+}
+
+// ---- as the app gets it ----
+
+export function shownOrder<Shown extends CpsOrder = CpsOrder>(order: Order): Shown {
+  const { items, extension, channelId, steps: _steps, ...facts } = order.more as PartnerOrder
+  const [, name = '', description] = channelOf(channelId).states.find(([id]) => id === facts.status) ?? []
+  return {
+    id: order.order_id,
+    orderNo: order.order_no,
+    tradeNo: tradeNoOf(order),
+    statusName: { name, description },
+    payAmount: order.order_money,
+    cost_price: String(items?.[0]?.price ?? order.order_money),
+    number: items?.length ?? 1,
+    createtime: order.create_time,
+    paytime: order.pay?.pay_time,
+    payTypeName: order.pay?.type_name,
+    payTypeIcon: order.pay && picture('icon', '👛'),
+    jsonExtension: JSON.stringify({ orderItems: items, ...extension }),
+    ...facts,
+  } as Shown
+}
+
+/** The newest first; `status` is one id, several joined by ",", or none for all. */
+export const channelOrders = <Shown extends CpsOrder = CpsOrder>(member: Member, channel: ChannelKey, status: unknown = '') =>
+  partnerOrdersOf(member, channel)
+    .filter(({ more }) => status === '' || String(status).split(',').includes(String(more.status)))
+    .sort((one, other) => other.create_time.localeCompare(one.create_time))
+    .map(order => shownOrder<Shown>(order))

@@ -1,0 +1,134 @@
+import { expect, it, vi } from 'vitest'
+import { accounts, signIn } from '../sandbox/state/members'
+import { markPaid, orders } from '../sandbox/state/orders'
+import { addPartnerOrder, catchUp, item } from '../sandbox/state/partner-orders'
+import { currentPage, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+
+const list = '/addon/cps/pages/order/index'
+const detail = '/addon/cps/pages/order_detail/index'
+const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
+const cards = () => [...document.querySelectorAll('article')]
+const buttonOn = async (orderNo: string, text: string) =>
+  [...(await see(orderNo)).closest('article')!.querySelectorAll('button')].find(button => button.textContent!.includes(text))!
+const tab = async (name: string) =>
+  tap(await vi.waitUntil(() => [...document.querySelectorAll('[role=tab]')].find(one => one.textContent!.trim() === name)))
+
+/** The queries of the list's requests from now on. */
+function listen() {
+  const server = fetch
+  const asked: Record<string, string>[] = []
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (url.includes('/cps/order_list')) asked.push(Object.fromEntries(new URL(url, 'http://app').searchParams))
+    return server(url, init)
+  })
+  return asked
+}
+
+it('goes from the list to an order, and finds the list up to date on the way back', async () => {
+  const asked = listen()
+  await openApp(`${list}?channel=dry-cleaned`)
+  await see('共2件，实付款￥78.00')
+  expect(asked).toEqual([{ page: '1', limit: '20', status: '1,2,3,5,6', channelId: '14' }])
+  expect(await buttonOn('CPS6004', '取消订单')).toBeUndefined()
+  expect((await see('CPS6006')).closest('article')!.querySelector('img')!.src).toContain('/static/dryCleaningShop/xz.png')
+  await tap(await buttonOn('CPS6002', '查看物流'))
+  await see('暂无物流信息')
+
+  await tap('羽绒服精洗')
+  await onPage(`${detail}?id=6002&channel=dry-cleaned`)
+  for (const text of ['请尽快完成支付', '岚小栖 13800138000', '林爷爷 13900001111', '¥59.00']) await see(text)
+  await seeNot('贺卡信息')
+
+  markPaid(order(6002), 'balancepay', '余额支付')
+  catchUp(order(6002), Infinity)
+  await tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
+  await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
+})
+
+it('keeps the question open while a cancel is refused, and then begins the chosen tab anew', async () => {
+  await openApp(`${list}?channel=fresh-flower`)
+  await tab('待配送')
+  await seeNot('CPS6001')
+  await tap(await buttonOn('CPS6003', '取消订单'))
+  refuseOnce('flower/order_cancel', '商家已接单')
+  await tap('确定')
+  await see('商家已接单')
+  await see('您确定要取消订单？')
+  await tap('确定')
+  await see('取消成功')
+  await see('暂无数据')
+  expect([order(6003).more.status, accounts.members[0].balance]).toEqual([6, '987.00'])
+})
+
+it('pages by twenty, and shows an order whose items cannot be read', async () => {
+  for (let at = 0; at < 22; at++)
+    addPartnerOrder(accounts.members[0], '9.00', { channelId: 15, items: [item(1, '雏菊', '9', '🌼', '花束')] })
+  order(6005).more.jsonExtension = '{"orderItems'
+  order(6003).more.jsonExtension = { orderItems: [{ productName: '郁金香', discountPrice: 12.5, count: 2 }] }
+  await openApp(`${list}?channel=fresh-flower`)
+  await see('雏菊')
+  expect(cards()).toHaveLength(20)
+  await scrollToEnd()
+  await see('没有更多数据了...')
+  await see('共0件，实付款￥258.00')
+  await see('￥12.50')
+})
+
+it('asks for no order until the tabs are there, and tries both again', async () => {
+  const asked = listen()
+  refuseOnce('order_status', '系统繁忙')
+  await openApp(`${list}?channel=fresh-flower`)
+  await see('系统繁忙')
+  expect(asked).toEqual([])
+  await tab('全部')
+  await see('CPS6001')
+})
+
+it('lists the orders of the member whose link opened the page', async () => {
+  const { order_no } = addPartnerOrder(accounts.members[1], '9.00', { channelId: 15 })
+  await openApp(`${list}?channel=fresh-flower&token=${signIn(accounts.members[1])}`, { signedIn: false })
+  await see(order_no)
+  expect(cards()).toHaveLength(1)
+})
+
+it.each([
+  ['复制成功', async () => {}],
+  ['复制失败', () => Promise.reject(new Error('Write permission denied'))],
+])('copies the number without opening the order: %s', async (told, write) => {
+  await openApp(`${list}?channel=fresh-flower`)
+  const written = vi.spyOn(navigator.clipboard, 'writeText').mockImplementation(write)
+  await tap(await buttonOn('CPS6003', '复制'))
+  await see(told)
+  expect(written).toHaveBeenLastCalledWith('CPS6003')
+  expect(currentPage()).toContain(list)
+})
+
+it('shows the greeting of flowers, and stays an order without its address', async () => {
+  order(6003).more.extension = { recAddressId: 99, cardInfo: '生日快乐' }
+  await openApp(`${detail}?id=6003&channel=fresh-flower`)
+  for (const text of ['生日快乐', '向日葵花束', '加载失败，点击重试']) await see(text)
+  await seeNot('邮寄地址')
+})
+
+it('takes a service’s own calls, an empty "全部" and a cancel with a reason', async () => {
+  const row = { id: 1, orderNo: 'A1', tradeNo: '', status: 1, statusName: '待揽收', payAmount: '8', productList: '{"cargo":"书籍"}' }
+  const source = { states: () => new Promise<never>(() => {}), orders: vi.fn(async () => ({ data: { data: [row], total: 1 } })) }
+  const send = vi.fn(async () => ({ code: 1, msg: '已取消', data: null }))
+  vi.doMock('@/addon/cps/pages/order/index.vue', async () => {
+    const [{ h }, frame] = await Promise.all([import('vue'), import('@/components/order/channel-orders.vue')])
+    const props = { source, all: '', cancel: { send, needsReason: true } }
+    return { default: { render: () => h(frame.default as any, props, ({ product }: any) => h('p', product.cargo)) } }
+  })
+  await openApp(list)
+  await see('书籍')
+  await see('待揽收')
+  expect(source.orders).toHaveBeenCalledWith({ page: 1, limit: 20, status: '' })
+  await tap('取消订单')
+  await tap('确定')
+  await see('请输入取消原因')
+  await type('请输入内容', '不寄了')
+  await tap('确定')
+  await see('已取消')
+  expect(send.mock.calls).toEqual([[row, '不寄了']])
+  vi.doUnmock('@/addon/cps/pages/order/index.vue')
+})
