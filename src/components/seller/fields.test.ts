@@ -1,7 +1,8 @@
 import { expect, it, vi } from 'vitest'
-import { h, reactive } from 'vue'
+import { h, reactive, type VNode } from 'vue'
 import type { AreaSource } from '@/api/area'
 import { layer } from '@/platform/messages'
+import { pageStack } from '@/platform/pages'
 import { connectSession } from '@/request/client'
 import { see, seeNot, tap, type } from '../../../tests/app'
 import { answeredByHand, onScreen, settle } from '../../../tests/hook'
@@ -15,7 +16,11 @@ import RegionField from './region-field.vue'
 
 connectSession({ token: () => '', partnerToken: () => 'demo-1001-', onEnd() {}, onSiteGone() {} })
 
-const draw = (content: () => any) => onScreen(Object, () => h('div', content()))
+function draw(content: () => VNode) {
+  onScreen(Object, content)
+  // No app runs whose history the popups could write to.
+  pageStack.value = []
+}
 const model = (name: string, record: Record<string, any>, key = name) => ({
   [name]: record[key],
   [`onUpdate:${name}`]: (value: unknown) => (record[key] = value),
