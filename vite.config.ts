@@ -98,7 +98,12 @@ export default defineConfig(({ mode }) => ({
           groups: [
             { name: 'start', tags: ['$initial'], priority: 2 },
             { name: 'vant', test: /node_modules.@?vant/, priority: 1 },
-            { name: 'shared', test: /src.(api|components|hooks|platform|request|stores|utils)./, minShareCount: 5 },
+            // Sellers have many pages, which few members ever open.
+            {
+              name: 'shared',
+              test: /src.(api|components|hooks|platform|request|stores|utils).(?!seller|magicPush|address.area-select)/,
+              minShareCount: 5,
+            },
           ],
         },
       },

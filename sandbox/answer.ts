@@ -84,6 +84,8 @@ interface Options {
   visitor?: boolean
   /** For calls whose message the member sees. */
   msg?: string
+  /** For calls whose success is code 0: a refusal without a code of its own then has 1. */
+  successCode?: 0
 }
 
 const asText = [
@@ -128,7 +130,7 @@ export function answer<Call extends ApiCall = () => Promise<ApiReply>>(
   handle: Handler<Call, Member | undefined>,
   options: Options & { visitor: true },
 ): void
-export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, msg = '操作成功' }: Options = {}) {
+export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, msg = '操作成功', successCode }: Options = {}) {
   const shape = route.replace(/:\w+/g, ':')
   if (answered.has(shape)) throw new Error(`The sandbox answers ${route} twice`)
   answered.add(shape)
@@ -138,7 +140,11 @@ export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, 
     const member = memberOf(token)
     if (!member && !visitor) refuse('请先登录', 401)
     const params = await readParams(c)
-    const data = await handle({ member, params, page: rows => paged(rows, params), origin: new URL(c.req.url).origin, token })
-    return c.body(JSON.stringify({ code: 1, msg, data }, untidy), 200, { 'content-type': 'application/json' })
+    try {
+      const data = await handle({ member, params, page: rows => paged(rows, params), origin: new URL(c.req.url).origin, token })
+      return c.body(JSON.stringify({ code: successCode ?? 1, msg, data }, untidy), 200, { 'content-type': 'application/json' })
+    } catch (error) {
+      throw error instanceof Refusal && error.code === successCode ? new Refusal(error.message, 1) : error
+    }
   })
 }

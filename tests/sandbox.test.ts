@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 import { answer } from '../sandbox/answer'
 import { accounts, signIn } from '../sandbox/state/members'
+import { demoSellers } from '../sandbox/state/sellers'
 
 const ask = async (token: string, route: string, body?: object) => {
   const [method, path] = route.split(' ')
@@ -60,4 +61,19 @@ it('keeps persons by member and channel', async () => {
 
 it('refuses a second answer to one call', () => {
   expect(() => answer('GET /member/address/:other', () => null)).toThrow('twice')
+})
+
+it('merges the short form into a store, whose review no applicant decides', async () => {
+  const token = `demo-${demoSellers.rejected}-`
+  const store = async () => (await ask(token, 'GET /saas_local_life/merchant/getChannelInfo')).data
+  const before = await store()
+  await ask(token, 'POST /saas_local_life/merchant/apply', { name: '新店名', status: 2, merchant_manage_no: 'mine' })
+  expect(await store()).toEqual({ ...before, name: '新店名', status: '1' })
+  expect(await ask(token, 'POST /saas_local_life/merchant/apply', { phone: '13800138104', mobile_code: '0000' })).toMatchObject({ code: 0 })
+})
+
+it('refuses with another code where 0 is the success', async () => {
+  const scan = (picUrl: string) => ask(signIn(accounts.members[0]), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
+  expect(await scan('upload/card.png')).toMatchObject({ code: 0, data: { result: { 姓名: '岚小栖' } } })
+  expect(await scan('')).toMatchObject({ code: 1, msg: '图片识别失败' })
 })

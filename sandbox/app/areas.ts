@@ -20,7 +20,11 @@ for (const list of lists) {
   }
 }
 
-answer<typeof api.getAreaChildren>('GET /area/list_by_pid/:id', ({ params }) => children.get(params.id) ?? [], { visitor: true })
+export const areaName = (id: unknown) => byId.get(String(id))?.name ?? ''
+/** The provinces lie in 0. */
+export const areasIn = (id: unknown) => children.get(String(id)) ?? []
+
+answer<typeof api.getAreaChildren>('GET /area/list_by_pid/:id', ({ params }) => areasIn(params.id), { visitor: true })
 answer<typeof api.getAreaByCode>(
   'GET /area/code/:id',
   ({ params: { id } }) => ({

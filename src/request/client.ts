@@ -31,6 +31,8 @@ export interface RequestOptions {
   token?: string
   /** For older services, whose replies say `status` and `message` in place of `code` and `msg`: the status that is a success. */
   success?: number
+  /** For the few calls whose success is code 0; they refuse with any other, 1 too. */
+  successCode?: 0
   /** Headers of this call alone. */
   header?: Record<string, string>
   timeout?: number
@@ -117,7 +119,8 @@ export function createRoad(road: Road) {
     // Some gateways fail in JSON.
     if (reply.code === undefined) fail('no reply', options.silent)
     const code = Number(reply.code)
-    if (code === 1) {
+    // As text: a code that is null or empty is no 0.
+    if (String(reply.code) === String(options.successCode ?? 1)) {
       if (options.showSuccessMessage) showToast(reply.msg)
       return reply
     }

@@ -27,6 +27,9 @@ it.each([
   ['success told on request', '{"code":"1","msg":"好"}', { showSuccessMessage: true }, true, '好'],
   ['refusal', '{"code":400,"msg":"不行"}', {}, false, '不行'],
   ['refusal kept quiet', '{"code":0,"msg":"不行"}', { showErrorMessage: false }, false, undefined],
+  ['success by code 0', '{"code":"0","msg":"好"}', { successCode: 0 as const }, true, undefined],
+  ['refusal by code 1', '{"code":1,"msg":"不行"}', { successCode: 0 as const }, false, '不行'],
+  ['no code, which is no 0', '{"code":null,"msg":"不行"}', { successCode: 0 as const }, false, '不行'],
   ['no JSON', '<html>', {}, false, '接口请求错误'],
   [
     'no answer',

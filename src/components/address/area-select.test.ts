@@ -27,6 +27,8 @@ it('never leaves the areas of an earlier choice standing', async () => {
   })
 
   // The next province's cities cannot be had.
+  picker.open()
+  await nextTick()
   await tap('浙江省')
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')))
   await tap('江苏省')

@@ -1,0 +1,26 @@
+import type { Bank } from '../../src/api/sellerBanks'
+import { areaName } from '../app/areas'
+
+export const banks: Bank[] = Object.entries({
+  102: '中国工商银行',
+  103: '中国农业银行',
+  104: '中国银行',
+  105: '中国建设银行',
+  301: '交通银行',
+  302: '中信银行',
+  308: '招商银行',
+  403: '中国邮政储蓄银行',
+}).map(([code, name]) => ({ code, name }))
+
+/** Every bank has the same few in every city. A branch's code begins with its bank's. */
+export const branchesIn = (cityId: unknown): Bank[] =>
+  areaName(cityId)
+    ? banks.flatMap(({ code, name }) =>
+        ['分行营业部', '人民路支行', '建国路支行', '高新技术产业开发区支行'].map((branch, at) => ({
+          code: `${code}${cityId}00${at + 1}`,
+          name: `${name}${areaName(cityId)}${branch}`,
+        })),
+      )
+    : []
+/** For the lists that ask for no city: Hangzhou, Beijing, Shanghai and Shenzhen. */
+export const branches = [330100, 110100, 310100, 440300].flatMap(branchesIn)

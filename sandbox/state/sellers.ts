@@ -1,0 +1,221 @@
+import type {
+  BackOfficeLogins,
+  BusinessType,
+  CompanyLookupResult,
+  OnboardingStatus,
+  SettlementCardInfo,
+  StoreApplication,
+} from '../../src/api/seller'
+import { daysAgo, seeded } from '../basics'
+import { picture } from '../pictures'
+import { banks, branches } from './banks'
+import { accounts, addMember, type Member } from './members'
+import { idCard } from './realNames'
+
+type Owner = Pick<Member, 'member_id'>
+
+// ---- a member's businesses, and how far each has come ----
+
+/** One for each member and type, from the first step that is saved. An agent's has no steps, and `status` 4 when it is revoked. */
+export interface Onboarding extends OnboardingStatus {
+  id: number
+  member_id: number
+  business_type: BusinessType
+  name: string
+  business_no: string
+  merchant_manage_no: string
+  /** In seconds; 0 until then. */
+  create_time: number
+  examine_time: number
+  sign_end_time: number
+}
+
+/** Before the first step. Its `status` stays 0 until a review begins. */
+export const notBegun: OnboardingStatus = {
+  business_status: '0',
+  business_licence_status: '0',
+  apply_add_status: '0',
+  status: 0,
+  examine_status: 1,
+  sign_status: 1,
+  self_examine_err_msg: '',
+}
+const steps = { application: 'business_status', licence: 'business_licence_status', payout: 'apply_add_status' } as const
+
+/** `status`, `examine_status` and `sign_status`. */
+const stages = {
+  review: [1, 1, 1],
+  rejected: [3, 1, 1],
+  ineligible: [4, 1, 1],
+  signing: [2, 2, 1],
+  expired: [2, 2, 1],
+  signingFailed: [2, 2, 3],
+  signed: [2, 2, 2],
+}
+export type Stage = keyof typeof stages
+
+export function moveTo(onboarding: Onboarding, stage: Stage) {
+  const [status, examine_status, sign_status] = stages[stage]
+  return Object.assign(onboarding, {
+    status,
+    examine_status,
+    sign_status,
+    self_examine_err_msg: stage === 'rejected' ? '营业执照照片不清晰，请重新上传' : '',
+    examine_time: status === 2 ? onboarding.examine_time || daysAgo(0) : 0,
+    sign_end_time: examine_status === 2 ? daysAgo(stage === 'expired' ? 1 : -2) : 0,
+  })
+}
+
+export const sellers = seeded(() => ({
+  onboardings: [] as Onboarding[],
+  /** By member. A store from the short form lacks most fields. */
+  stores: {} as Record<number, Partial<StoreApplication> | undefined>,
+  cards: [] as (SettlementCardInfo & Owner)[],
+}))
+
+export const onboardingsOf = ({ member_id }: Owner) => sellers.onboardings.filter(one => one.member_id === member_id)
+export const onboardingOf = (owner: Owner, type: string) => onboardingsOf(owner).find(one => one.business_type === type)
+
+const nextId = (rows: { id: number }[]) => Math.max(0, ...rows.map(({ id }) => id)) + 1
+
+/** Begins the onboarding where there is none. The payout material starts the review, a new one too. */
+export function saveStep(owner: Owner, business_type: BusinessType, step: keyof typeof steps, name?: string): Onboarding {
+  let onboarding = onboardingOf(owner, business_type)
+  if (!onboarding) {
+    const id = nextId(sellers.onboardings)
+    onboarding = {
+      ...notBegun,
+      id,
+      member_id: owner.member_id,
+      business_type,
+      name: '',
+      business_no: `YW2026${800000 + id}`,
+      merchant_manage_no: `GL${800000 + id}`,
+      create_time: daysAgo(0),
+      examine_time: 0,
+      sign_end_time: 0,
+    }
+    sellers.onboardings.push(onboarding)
+  }
+  onboarding[steps[step]] = '1'
+  onboarding.name = name ?? onboarding.name
+  return step === 'payout' ? moveTo(onboarding, 'review') : onboarding
+}
+
+/** What the server adds to the application of a supplier or a store. */
+export const reviewOf = ({ id, status, business_no, merchant_manage_no }: Onboarding) => ({ id, status, business_no, merchant_manage_no })
+
+/** Only what has been approved has accounts. */
+export const backOfficeOf = ({ business_type, member_id, status }: Onboarding): BackOfficeLogins => ({
+  login_url: `https://${business_type}.example.com/admin`,
+  data: (status === 2 ? ['admin', 'finance'] : []).map(role => ({
+    user_account: `${role}${member_id}`,
+    user_password: `Lx@${role}${member_id}`,
+  })),
+})
+
+// ---- settlement cards ----
+
+/** Without a type, any card of the member. */
+export const cardOf = ({ member_id }: Owner, type = '') =>
+  sellers.cards.find(card => card.member_id === member_id && (!type || card.business_type === type))
+
+/** It takes the place of the former card of its business type. */
+export function bindCard({ member_id }: Owner, card: Omit<SettlementCardInfo, 'id' | 'bank_account_yan'>) {
+  const bound = { ...card, member_id, id: nextId(sellers.cards), bank_account_yan: `**** **** **** ${card.bank_account.slice(-4)}` }
+  sellers.cards = [...sellers.cards.filter(one => one.member_id !== member_id || one.business_type !== card.business_type), bound]
+}
+
+// ---- the demo sellers ----
+
+/** What every picture of a business licence shows. */
+export const company = {
+  Name: '杭州岚栖食品有限公司',
+  EconKind: '有限责任公司',
+  OperName: idCard.name,
+  CreditCode: '91330106MA2DEM0001',
+  RegisteredCapital: '100',
+  RegisteredCapitalUnit: '万',
+  TermStart: '2019-06-18',
+  TermEnd: '2049-06-17',
+  StartDate: '2019-06-18',
+  Scope: '食品销售；餐饮服务；日用百货销售',
+  BelongOrg: '杭州市西湖区市场监督管理局',
+  Area: { Province: '浙江省', City: '杭州市', County: '西湖区' },
+  Address: '浙江省杭州市西湖区文三路 100 号',
+} satisfies CompanyLookupResult & { Name: string }
+
+/**
+ * A member for each stage, as a supplier and as a store; 1101 signs in with 13800138101. The first two still lack the step
+ * that they are named after. The demo member has signed both, and has a card for the store.
+ */
+export const demoSellers = {
+  licence: 1101,
+  payout: 1102,
+  review: 1103,
+  rejected: 1104,
+  ineligible: 1105,
+  signing: 1106,
+  expired: 1107,
+  signingFailed: 1108,
+  signed: 1109,
+}
+
+const region = { province_id: 330000, city_id: 330100, area_id: 330106 }
+function seedSeller(member: Member, stage: keyof typeof demoSellers) {
+  const name = '岚栖小馆（文三路店）'
+  for (const type of ['supply', 'locallife'] as const) {
+    const onboarding = saveStep(member, type, 'application', type === 'supply' ? '岚栖食品供应链' : name)
+    onboarding.create_time = daysAgo(6)
+    if (stage === 'licence') continue
+    saveStep(member, type, 'licence')
+    if (stage !== 'payout') moveTo(saveStep(member, type, 'payout'), stage)
+  }
+  sellers.stores[member.member_id] = {
+    ...region,
+    name,
+    business_type: 'locallife',
+    pic: picture('goods', '🏪'),
+    images: [1, 2, 3].map(view => picture('goods', '🍲', view)),
+    discount: '5',
+    desc: '家常小馆，食材当天采买。',
+    category_id: 1,
+    category_name: '美食',
+    week_start: 1,
+    week_end: 7,
+    work_time_start: '09:00',
+    work_time_end: '21:00',
+    is_self: 0,
+    address: '文三路 100 号',
+    lng: '120.13026',
+    lat: '30.27415',
+    phone: member.mobile,
+    contact: idCard.name,
+    email: 'store@example.com',
+  }
+}
+seeded(() => {
+  const [demoMember] = accounts.members
+  seedSeller(demoMember, 'signed')
+  bindCard(demoMember, {
+    ...region,
+    province_name: '浙江省',
+    city_name: '杭州市',
+    area_name: '西湖区',
+    business_type: 'locallife',
+    is_public: 1,
+    account_name: company.Name,
+    bank_account: '1202020409900012345',
+    bank_type_code: banks[0].code,
+    bank_type_name: banks[0].name,
+    bank_open_code: branches[0].code,
+    bank_open_name: branches[0].name,
+  })
+  for (const [stage, member_id] of Object.entries(demoSellers)) {
+    const mobile = `13800138${member_id - 1000}`
+    accounts.cloud[mobile] = `9${member_id}`
+    const own = { member_id, member_no: `LX2026${member_id}`, password: '123456', pay_password: '123456', voucher: '150.00' }
+    seedSeller(addMember(mobile, own), stage as keyof typeof demoSellers)
+  }
+  return {}
+})
