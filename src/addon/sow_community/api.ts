@@ -1,14 +1,11 @@
-import type { Author, CommunityContent, CommunityTopic, Flag, TreasureItem } from '@/api/community'
+import type { Author, CommunityContent, CommunityTopic, TreasureItem } from '@/api/community'
+import type { Flag, Id, PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 export * from '@/api/community'
 
-type Id = number | string
-interface Page {
-  page: number
-  limit: number
-}
+interface Page extends PageQuery {}
 
 // ---- posts ----
 
