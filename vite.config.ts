@@ -34,6 +34,7 @@ const vantLayer: Plugin = {
 const vantParts = readdirSync('node_modules/vant/es')
   .filter(name => existsSync(`node_modules/vant/es/${name}/style/index.mjs`))
   .map(name => `vant/es/${name}/style/index`)
+const loadedLate = ['@panzoom/panzoom', 'markdown-it', 'pinyin-pro', 'signature_pad', 'wasm-media-encoders']
 
 /** Our popup stands in for Vant's: it knows the back key. */
 const popup = (tag: string) => (tag === 'VanPopup' ? `${src}/platform/popup.vue` : undefined)
@@ -86,7 +87,7 @@ export default defineConfig(({ mode }) => ({
     }),
     sandboxServer(loadEnv(mode, process.cwd()).VITE_API_HOST),
   ],
-  optimizeDeps: { entries: ['index.html', 'src/**/*.vue'], include: ['vant', 'vant/es', ...vantParts, 'wasm-media-encoders'] },
+  optimizeDeps: { entries: ['index.html', 'src/**/*.vue'], include: ['vant', 'vant/es', ...vantParts, ...loadedLate] },
   build: {
     target: [`chrome${packageManifest.oldest.chrome}`, `ios${packageManifest.oldest.ios}`],
     chunkSizeWarningLimit: 800,

@@ -9,7 +9,7 @@ import { messageStore } from './locale'
 import { showToast } from './platform/messages'
 import { firstScreen } from './platform/page'
 import { pageUrl, parseQuery, startPages } from './platform/pages'
-import { isBarred, signInFor } from './utils/navigation'
+import { givenPath, isBarred, signInFor } from './utils/navigation'
 import { withoutCredentials } from './utils/session'
 
 /** A bug is logged, and the member who has just tapped something learns that it did not work. */
@@ -38,7 +38,7 @@ export async function start(): Promise<App> {
     isBarred,
     insteadOf(url) {
       const [path, query = ''] = url.split('?')
-      return signInFor({ url: path, param: parseQuery(query) })
+      return signInFor({ url: givenPath(path), param: parseQuery(query) })
     },
     shownUrl(url) {
       const [path, query = ''] = url.split('?')

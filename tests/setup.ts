@@ -5,6 +5,9 @@ import sandbox, { resetSandbox } from '../sandbox'
 const { waitFor } = vi
 vi.waitFor = (run, options = 12000) => waitFor(run, options)
 
+// The member's phone speaks Chinese.
+if (globalThis.navigator) Object.defineProperty(navigator, 'language', { value: 'zh-CN', configurable: true })
+
 // The API server's stand-in answers inside the test process, late requests of an ended test too.
 beforeEach(() => {
   resetSandbox()

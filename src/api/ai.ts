@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, videoRequestClient, type PagedData, type RequestOptions } from '@/request/client'
 import { chatStream } from '@/request/stream'
@@ -20,10 +21,10 @@ export const askAssistant = (question: { message: string; group_id: string }, on
   chatStream('qelt_ai/chat_query', question, onMessage)
 export const pauseAssistant = (group_id: string) => requestClient.post('qelt_ai/chat_pause', { group_id })
 /** The newest page comes first. */
-export const getChatHistory = (query: { group_id: string; page: number; limit: number }) =>
+export const getChatHistory = (query: PageQuery & { group_id: string }) =>
   requestClient.get<PagedData<ChatRecord>>('qelt_ai/chat_history', query)
 /** `total` counts the days. */
-export const getChatGroups = (query: { page: number; limit: number }) => requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
+export const getChatGroups = (query: PageQuery) => requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
 
 // ---- what the AI tab and the areas of pictures and videos know ----
 
@@ -100,6 +101,6 @@ export const createImageJob = (form: { prompt: string; aspect_ratio: string; ima
   requestClient.post<{ id: number }>(endpoints.imageJobs, form)
 export const queryImageJob = (id: number, options?: RequestOptions) =>
   requestClient.get<ImageJob>(`${endpoints.imageJobs}/query/${id}`, {}, options)
-export const listImageJobs = (query: { page: number; limit: number; status: number | '' }) =>
+export const listImageJobs = (query: PageQuery & { status: number | '' }) =>
   requestClient.get<PagedData<ImageJob>>(endpoints.imageJobs, query)
 export const deleteImageJob = (id: number) => requestClient.delete(`${endpoints.imageJobs}/${id}`)

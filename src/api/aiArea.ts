@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, videoRequestClient, type PagedData } from '@/request/client'
 
@@ -45,9 +46,8 @@ interface Trade {
 const sales = (client: typeof requestClient, path: string, redeemPath: string) => ({
   listCreditPackages: () => client.get<PagedData<CreditPackage>>(`${path}package`, { page: 1, limit: 100 }),
   createPackageOrder: (package_id: number) => client.post<Trade>(`${path}order`, { package_id }),
-  listPackageOrders: (query: { page: number; limit: number; status: number | '' }) =>
-    client.get<PagedData<PackageOrder>>(`${path}order`, query),
-  listCardCodes: (query: { page: number; limit: number }) => client.get<PagedData<CardCode>>(`${path}card`, query),
+  listPackageOrders: (query: PageQuery & { status: number | '' }) => client.get<PagedData<PackageOrder>>(`${path}order`, query),
+  listCardCodes: (query: PageQuery) => client.get<PagedData<CardCode>>(`${path}card`, query),
   toggleCardCodeExport: (id: number) => client.put(`${path}card/${id}`),
   deleteCardCode: (id: number) => client.delete(`${path}card/${id}`),
   redeemCardCode: (code: string) => client.post(`${redeemPath}/${encodeURIComponent(code)}`),

@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { requestClient, type PagedData } from '@/request/client'
 
 export interface Article {
@@ -19,9 +20,7 @@ export interface Article {
   date?: string
   video_url?: string
 }
-export interface ArticleQuery {
-  page: number
-  limit: number
+export interface ArticleQuery extends PageQuery {
   category_id?: number | string
   title?: string
   type?: number

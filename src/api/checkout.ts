@@ -1,9 +1,8 @@
+import type { Id } from './types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { MemberAddress } from './address'
-
-type Id = number | string
 
 /** "local_delivery" goes to a point on the map. */
 export type DeliveryType = 'express' | 'local_delivery' | 'store'

@@ -1,3 +1,4 @@
+import type { Flag, PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** A post of the community. */
@@ -39,8 +40,6 @@ export interface CommunityContent {
   create_time: string
 }
 
-export type Flag = boolean | number
-
 export interface Author {
   nickname: string
   headimg: string
@@ -69,7 +68,7 @@ export interface TreasureSummary {
 }
 
 /** The posts that mention a goods item. */
-export const getTreasureContentList = (query: { page: number; limit: number; treasure_id: number | string }, options?: RequestOptions) =>
+export const getTreasureContentList = (query: PageQuery & { treasure_id: number | string }, options?: RequestOptions) =>
   requestClient.get<{ treasure_info?: TreasureSummary; list: PagedData<CommunityContent> }>(
     'sow_community/treasure/content',
     query,

@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** What a coupon says of itself; the lists of the server name some of it differently. */
@@ -42,7 +43,7 @@ export type CouponStatus = 1 | 2 | 3 | 4
 export interface MemberCoupon extends CouponFacts {
   coupon_id: number
 }
-export const getMemberCoupons = (query: { page: number; limit: number; status: CouponStatus; type: string | number }) =>
+export const getMemberCoupons = (query: PageQuery & { status: CouponStatus; type: string | number }) =>
   requestClient.get<PagedData<MemberCoupon>>('shop/member/coupon', query)
 export const getMemberCouponCounts = () =>
   requestClient.get<{ status: CouponStatus; status_name: string; count: number }[]>('shop/member/coupon/status_count')

@@ -1,4 +1,5 @@
 import type { PagedData, RequestOptions } from '@/request/client'
+import type { PageQuery } from './types'
 import { partnerClient } from '@/request/partner'
 
 /** Whose order it is: 14 dry cleaning, 15 flowers, 16 scenic spots, 17 parcels, 19 utility bills, 20 phone top-up, 21 shows, 23 home services, 24 cakes, 27 dental cleaning, 28 films. */
@@ -78,9 +79,7 @@ export const statusOf = ({ statusName }: CpsOrder): { name?: string; description
   typeof statusName === 'string' ? { name: statusName } : (statusName ?? {})
 
 export const getCpsOrderStatusList = (channelId: CpsChannelId) => partnerClient.get<CpsOrderState[]>('/cps/order_status', { channelId })
-export interface CpsOrderQuery {
-  page: number
-  limit: number
+export interface CpsOrderQuery extends PageQuery {
   /** One id, several joined by ",", or none. */
   status: string
 }

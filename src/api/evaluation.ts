@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 import type { GoodsEvaluation } from './goods'
@@ -25,5 +26,5 @@ export const getOrderEvaluate = (order_id: number | string) =>
   requestClient.get<OrderEvaluation[]>(`${endpoints.orderEvaluations}/${order_id}`)
 
 /** Without `scores` those of every rating. */
-export const getGoodsEvaluateList = (query: { page: number; limit: number; goods_id: string; scores: number[] }) =>
+export const getGoodsEvaluateList = (query: PageQuery & { goods_id: string; scores: number[] }) =>
   requestClient.get<PagedData<GoodsEvaluation>>(endpoints.goodsEvaluations, query)

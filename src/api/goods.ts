@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 import type { DiyPage } from './diy'
 
@@ -107,9 +108,7 @@ export interface Sorting<Order extends string = '' | 'sale_num' | 'price'> {
   order: Order
   sort: '' | 'asc' | 'desc'
 }
-export interface GoodsQuery extends Partial<Sorting> {
-  page: number
-  limit: number
+export interface GoodsQuery extends PageQuery, Partial<Sorting> {
   /** 0 is all. */
   goods_category?: number | string
   price_type?: string

@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { requestClient, type PagedData } from '@/request/client'
 import { legacyPayClient, merchantClient } from '@/request/partner'
 
@@ -57,7 +58,7 @@ export const queryMerchantMcc = (merchantType: string) =>
     merchantType,
   })
 /** `status` 1: what can be drawn; 2: what has been paid. */
-export const getMerchantDrawInfoList = (query: { page: number; limit: number; type: string; status: 1 | 2 }) =>
+export const getMerchantDrawInfoList = (query: PageQuery & { type: string; status: 1 | 2 }) =>
   merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>('/saas_local_life/merchant/getDrawInfoList', query)
 export const getMerchantJoinArticle = () =>
   merchantClient.get<{ data: { title: string; content: string } }>('/saas_local_life/merchant/joinArticle')

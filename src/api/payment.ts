@@ -1,3 +1,4 @@
+import type { Id } from './types'
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
 import { isAndroid, isPhone } from '@/platform/system'
@@ -32,8 +33,6 @@ export interface PayTypeItem {
   /** "mix_pay" can be combined with another way. */
   pay_type: 'pay' | 'mix_pay'
 }
-
-type Id = number | string
 
 export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOptions) =>
   requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, {}, options)

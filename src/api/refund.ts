@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { requestClient, type PagedData } from '@/request/client'
 
 /** The goods item of an order that money is asked back for. */
@@ -75,8 +76,7 @@ export interface RefundQuery {
 
 const told = { showSuccessMessage: true }
 
-export const getShopRefundList = (query: { page: number; limit: number }) =>
-  requestClient.get<PagedData<ShopRefund>>('shop/order/refund', query)
+export const getShopRefundList = (query: PageQuery) => requestClient.get<PagedData<ShopRefund>>('shop/order/refund', query)
 export const getShopRefundDetail = (no: string) => requestClient.get<ShopRefund>(`shop/order/refund/${no}`)
 export const closeShopRefund = (no: string) => requestClient.put(`shop/refund/close/${no}`, {}, told)
 export const addShopRefundDelivery = (no: string, delivery: RefundDelivery) =>

@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { cached } from '@/request/cache'
 import { requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
@@ -111,7 +112,7 @@ export interface AdPicture {
   app_info: PageLink
 }
 
-export const getAdPictureList = (query: { page: number; limit: number; status: 1; space_id: number }) =>
+export const getAdPictureList = (query: PageQuery & { status: 1; space_id: number }) =>
   requestClient.get<PagedData<AdPicture>>('saas_common/ad/picList', query, { silent: true })
 
 export interface VersionInfo {

@@ -1,3 +1,4 @@
+import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
@@ -12,7 +13,7 @@ export interface AccountRecord {
   create_time: string
 }
 /** `trade_type`: "income", "disburse" or empty; `create_time`: the first and the last day. */
-export type RecordQuery = { page: number; limit: number; trade_type: string; create_time: string[] }
+export type RecordQuery = PageQuery & { trade_type: string; create_time: string[] }
 const accountRecords = (path: string) => (query: RecordQuery) =>
   requestClient.get<PagedData<AccountRecord>>(`member/account/${path}`, query)
 export const getBalanceRecords = accountRecords('balance_list')
@@ -147,7 +148,7 @@ export interface CashOut {
   /** The picture that proves the payment. */
   transfer_voucher: string
 }
-export const getCashOuts = (params: { page: number; limit: number; account_type: string; create_time: string[] }) =>
+export const getCashOuts = (params: PageQuery & { account_type: string; create_time: string[] }) =>
   requestClient.get<PagedData<CashOut>>(endpoints.cashOuts, params)
 export const getCashOut = (id: number | string) => requestClient.get<CashOut>(`${endpoints.cashOuts}/${id}`)
 /** The reply names the new withdrawal. */

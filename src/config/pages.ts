@@ -424,7 +424,16 @@ const subPackages = {
     cheer/pages/place_order/index
     cheer/pages/cheer/index refresh
   `,
-}
+} as const
+
+type FirstWord<Line> = Line extends ` ${infer Rest}` ? FirstWord<Rest> : Line extends `${infer Word} ${string}` ? Word : Line
+type PathsIn<Lines, Found = never> = Lines extends `${infer Line}\n${infer Rest}`
+  ? PathsIn<Rest, Found | FirstWord<Line>>
+  : Exclude<Found, ''>
+type Packages = typeof subPackages
+
+/** The path of a page, with its leading slash. The compiler reads the tables above, so a misspelt one is an error. */
+export type PagePath = `/${PathsIn<typeof mainPages>}` | { [Root in keyof Packages]: `/${Root}/${PathsIn<Packages[Root]>}` }[keyof Packages]
 
 const marks: Record<string, Partial<Omit<PageEntry, 'path'>>> = {
   // the system's title bar; a page without this mark draws its own

@@ -22,7 +22,7 @@ it('repeats an order whose answer was lost under its key, so that the server mak
   const pay = vi.fn()
   const checkout = onScreen(() =>
     useCheckout({
-      orderPage: '',
+      orderPage: '/addon/shop/pages/order/detail',
       pay,
       calculate: async () => calculation(`key${++calculations}`),
       async create({ order_key }) {

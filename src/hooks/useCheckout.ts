@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { DeliveryType, OrderCalculation, OrderCoupon, OrderRequest, PickupStore } from '@/api/checkout'
+import type { PagePath } from '@/config/pages'
 import { onShow, usePage } from '@/platform/page'
 import { getStorage, removeStorage } from '@/platform/storage'
 import { isUnanswered } from '@/request/client'
@@ -15,7 +16,7 @@ import { useSubmit } from './useSubmit'
 /** What differs between the checkouts. */
 interface CheckoutSteps<Calculation, Created> {
   /** Where a created order is shown. */
-  orderPage: string
+  orderPage: PagePath
   /**
    * The member says who takes the goods and when: of every order, or only of one with real goods. As the hours change,
    * every show calculates anew. Left out: nobody asks.

@@ -26,7 +26,7 @@ import {
 import { onShow, usePage } from '@/platform/page'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 import { fromStored, isBlank, toStored } from '@/utils/formEntry'
-import { openPage, setLoginBack } from '@/utils/navigation'
+import { givenPath, openPage, setLoginBack } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
 import { pageGround, prepareLayout } from './useDiyPage'
@@ -152,7 +152,7 @@ export function useDiyForm({ needLogin = false } = {}) {
     const filled: FilledForm = { form_id, recordsFieldList: form.entries() }
     if (!isLoggedIn()) {
       draft = filled
-      return setLoginBack({ url: `/${page.route}`, param: page.query })
+      return setLoginBack({ url: givenPath(`/${page.route}`), param: page.query })
     }
     const { data: stored } = record_id ? await updateDiyFormRecord({ ...filled, record_id }) : await addDiyFormRecord(filled)
     await openPage({

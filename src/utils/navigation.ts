@@ -1,6 +1,6 @@
 import type { DiyLink } from '@/api/diy'
 import type { PageLink } from '@/api/site'
-import { pageTable } from '@/config/pages'
+import { pageTable, type PagePath } from '@/config/pages'
 import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
 import { makePhoneCall, openBrowser } from '@/platform/outside'
@@ -24,12 +24,14 @@ import { useSystemStore } from '@/stores/system'
 import { isLoggedIn, withoutCredentials } from './session'
 
 export interface OpenPage {
-  /** With a leading slash. */
-  url: string
+  url: PagePath
   mode?: 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab'
   /** The page's query; a tab page takes none. */
   param?: Record<string, unknown>
 }
+
+/** An address that the server, a link, the storage or the page stack gives: unchecked; one that is no page opens nothing. */
+export const givenPath = (address: string) => address as PagePath
 
 const tabUrls = pageTable.tabBar.list.map(({ pagePath }) => `/${pagePath}`)
 const signInPage = '/app/pages/auth/verification'
@@ -49,7 +51,7 @@ export function redirectWithMessage({ title, ...request }: OpenPage & { title?: 
 
 /** The page that a sign-in returns to. */
 export interface LoginBack {
-  url: string
+  url: PagePath
   param?: Record<string, unknown>
 }
 const isSignIn = ({ route }: Page) => route.startsWith('app/pages/auth/')
@@ -70,14 +72,14 @@ export function signInFor(back: LoginBack): string {
 }
 
 /** Opens the sign-in; afterwards the member is back on the page that asked, or on another one that is named. */
-export function setLoginBack(back: LoginBack = { url: `/${getCurrentRoute()}`, param: topPage()?.query }) {
+export function setLoginBack(back: LoginBack = { url: givenPath(`/${getCurrentRoute()}`), param: topPage()?.query }) {
   if (useDiyStore().mode === 'decorate' || pageStack.value.some(isSignIn)) return
   const url = signInFor(back)
   if (url) navigateTo(url)
 }
 
 /** Every sign-in ends here: on the tab that its screen names and, on top of it, the page that asked, as it was left. */
-export async function leaveSignIn(tab = '/addon/shop/pages/member/index') {
+export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const member = useMemberStore()
   const back = getStorage<LoginBack | ''>('loginBack')
   removeStorage('autoLoginLock', 'loginBack')
@@ -101,13 +103,13 @@ export function openDiyLink(link?: DiyLink) {
   if (useDiyStore().mode === 'decorate' || !link || Object.keys(link).length < 2) return
   if (link.url?.includes('http') || link.appid) return
   if (link.name === 'DIY_MAKE_PHONE_CALL' && link.mobile) makePhoneCall(link.mobile)
-  else if (link.url) openPage({ url: link.url })
+  else if (link.url) openPage({ url: givenPath(link.url) })
 }
 
 /** A tap on a decorated block. On the member page a visitor is asked to sign in first. */
 export function toRedirect(link?: DiyLink) {
   if (!link?.name) return
-  if (getCurrentRoute() === 'app/pages/member/index' && !isLoggedIn()) setLoginBack({ url: link.url ?? '' })
+  if (getCurrentRoute() === 'app/pages/member/index' && !isLoggedIn()) setLoginBack({ url: givenPath(link.url ?? '') })
   else openDiyLink(link)
 }
 

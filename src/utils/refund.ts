@@ -14,6 +14,7 @@ import {
   type RefundTerms,
   type ShopRefund,
 } from '@/api/refund'
+import type { PagePath } from '@/config/pages'
 import { useLoad } from '@/hooks/useLoad'
 import { onLoad, usePage } from '@/platform/page'
 import { redirectWithMessage } from './navigation'
@@ -51,7 +52,7 @@ interface RefundForm {
 export interface RefundArea {
   /** Names a refund, in its record and in the queries of the pages. */
   key: 'order_refund_no'
-  pages: Record<'list' | 'detail' | 'edit' | 'log' | 'goods', string>
+  pages: Record<'list' | 'detail' | 'edit' | 'log' | 'goods', PagePath>
   stateOf(refund: ShopRefund): RefundState
   getList: typeof getShopRefundList
   getDetail: typeof getShopRefundDetail

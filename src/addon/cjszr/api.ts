@@ -1,3 +1,4 @@
+import type { PageQuery } from '@/api/types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** What the server offers (1) and what it costs, in points; `utils/models` says which of these belong to which model. */
@@ -140,8 +141,7 @@ export interface CopywritingRecord {
 /** `deduct` tells the points that it took. */
 export const addGptRecord = (form: { subject: string; detail: string }) =>
   requestClient.post<{ content: string; input_tokens: number; output_tokens: number; deduct: number }>('cjszr/add_gpt', form)
-export const listGptRecords = (query: { page: number; limit: number }) =>
-  requestClient.get<PagedData<CopywritingRecord>>('cjszr/gpt_list', query)
+export const listGptRecords = (query: PageQuery) => requestClient.get<PagedData<CopywritingRecord>>('cjszr/gpt_list', query)
 
 // ---- points ----
 
@@ -177,7 +177,7 @@ export interface PointLogEntry {
   remark: string
   create_time: string
 }
-export const listPointLog = (query: { page: number; limit: number; trade_type: string }) =>
+export const listPointLog = (query: PageQuery & { trade_type: string }) =>
   requestClient.get<PagedData<PointLogEntry>>('cjszr/get_member_ye_log', { ...query, create_time: [] })
 
 export const getCjszrHello = () => requestClient.get<string>('cjszr/hello_world')

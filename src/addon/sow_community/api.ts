@@ -1,14 +1,9 @@
-import type { Author, CommunityContent, CommunityTopic, Flag, TreasureItem } from '@/api/community'
+import type { Author, CommunityContent, CommunityTopic, TreasureItem } from '@/api/community'
+import type { Flag, Id, PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 export * from '@/api/community'
-
-type Id = number | string
-interface Page {
-  page: number
-  limit: number
-}
 
 // ---- posts ----
 
@@ -50,7 +45,7 @@ export interface ContentForm {
   content_cover_height: number | ''
 }
 
-export const getContentList = (query: Page & ContentFilters, options?: RequestOptions) =>
+export const getContentList = (query: PageQuery & ContentFilters, options?: RequestOptions) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.posts, query, options)
 /** Without data, or with an empty list, where there is no such post. */
 export const getContentDetail = (content_id: Id) => requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
@@ -108,14 +103,14 @@ export interface RecommendedMember extends Author {
 
 export const getCategoryList = (options?: RequestOptions) => requestClient.get<CommunityCategory[]>(endpoints.postCategories, {}, options)
 /** Without `member_id` the member's own. */
-export const getFollowList = (query: Page & { keyword?: string; member_id?: Id }, options?: RequestOptions) =>
+export const getFollowList = (query: PageQuery & { keyword?: string; member_id?: Id }, options?: RequestOptions) =>
   requestClient.get<PagedData<FollowEntry>>(endpoints.followedMembers, query, options)
-export const getFansList = (query: Page & { keyword?: string; member_id?: Id }) =>
+export const getFansList = (query: PageQuery & { keyword?: string; member_id?: Id }) =>
   requestClient.get<PagedData<FollowEntry>>(endpoints.fans, query)
 /** What a member wrote, posts in review included. */
-export const getMemberContentList = (query: Page & { member_id: Id }) =>
+export const getMemberContentList = (query: PageQuery & { member_id: Id }) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.memberPosts, query)
-export const getMemberLikedList = (query: Page & { member_id: Id }) =>
+export const getMemberLikedList = (query: PageQuery & { member_id: Id }) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.likedPosts, query)
 export const getCommunityMember = (member_id: Id, options?: RequestOptions) =>
   requestClient.get<CommunityMember>('sow_community/member', { member_id }, options)
@@ -150,7 +145,7 @@ export interface CommunityComment {
 }
 
 /** With the two comment ids, the answers of one thread. */
-export const getCommentList = (query: Page & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id }) =>
+export const getCommentList = (query: PageQuery & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id }) =>
   requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query)
 export const addComment = (comment: {
   content_id: Id
@@ -170,7 +165,7 @@ export const getTopicList = (topic_name: string) =>
   requestClient.get<{ recommend_list: CommunityTopic[]; list: CommunityTopic[] }>('sow_community/topic/list', { topic_name })
 /** Names by key; the first is the one to begin with. */
 export const getTreasureTypes = () => requestClient.get<Record<string, string>>('sow_community/treasure/type')
-export const getTreasureList = (query: Page & { keyword: string; relate_type: string }) =>
+export const getTreasureList = (query: PageQuery & { keyword: string; relate_type: string }) =>
   requestClient.get<PagedData<TreasureItem>>('sow_community/treasure', query)
 
 // ---- goods that members promote ----

@@ -1,3 +1,4 @@
+import type { PageQuery } from '@/api/types'
 import { requestClient, videoRequestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** A video that the server makes. Times are shown as they come, paths through `resolveImageUrl`. */
@@ -45,7 +46,7 @@ export const polishVideoPrompt = (
 export const getVideoDurations = () => videoRequestClient.get<{ name: string; value: number }[]>('zv_sora/getdurationlist')
 export const getVideoRatios = () => videoRequestClient.get<{ label: string; value: string }[]>('zv_sora/getvideoproportionlist')
 
-export const listVideoJobs = (query: { page: number; limit: number; state: number | '' }, options?: RequestOptions) =>
+export const listVideoJobs = (query: PageQuery & { state: number | '' }, options?: RequestOptions) =>
   videoRequestClient.get<PagedData<VideoJob>>('zv_sora/sora/create/list', query, options)
 export const getVideoJob = (id: number | string) => videoRequestClient.get<VideoDetail>(`zv_sora/sora/create/${id}`)
 /** The server asks the outside service how the video stands. */
@@ -129,7 +130,7 @@ export interface DistributionOrder {
   memberInfo: Referred
   create_time: string
 }
-export type LevelQuery = { page: number; limit: number; type: Level }
+export type LevelQuery = PageQuery & { type: Level }
 
 /** Tells who has invited the member; the server decides what that means. */
 export const bindDistributor = (pid: number) => requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })

@@ -11,9 +11,10 @@ import {
   type AreaSales,
   type CardCode,
 } from '@/api/aiArea'
+import type { PagePath } from '@/config/pages'
 
 /** Entries of a page's quick menu: what they say, and the page of the area that they open. */
-type Menu = [label: string, page: string][]
+type Menu = [label: string, page: PagePath][]
 
 /** The areas of AI videos and AI pictures have most screens in common. This is what differs. */
 export interface AiArea extends AreaSales {
@@ -24,7 +25,7 @@ export interface AiArea extends AreaSales {
   /** Told while an order is made. */
   ordering: string
   /** The page that shows new points. */
-  log: string
+  log?: PagePath
   codeOf(card: CardCode): string | undefined
   /** Of a code that is good without end. */
   forever: string
@@ -46,19 +47,19 @@ export const videoArea: AiArea = {
   forever: '永久',
   menus: {
     package: [
-      ['充值记录', 'log'],
-      ['卡密记录', 'card'],
-      ['返回首页', 'index'],
+      ['充值记录', '/addon/zv_sora/pages/log'],
+      ['卡密记录', '/addon/zv_sora/pages/card'],
+      ['返回首页', '/addon/zv_sora/pages/index'],
     ],
     order: [
-      ['视频创建', 'create'],
-      ['套餐购买', 'package'],
-      ['返回首页', 'index'],
+      ['视频创建', '/addon/zv_sora/pages/create'],
+      ['套餐购买', '/addon/zv_sora/pages/package'],
+      ['返回首页', '/addon/zv_sora/pages/index'],
     ],
     card: [
-      ['充值记录', 'log'],
-      ['视频创建', 'create'],
-      ['返回首页', 'index'],
+      ['充值记录', '/addon/zv_sora/pages/log'],
+      ['视频创建', '/addon/zv_sora/pages/create'],
+      ['返回首页', '/addon/zv_sora/pages/index'],
     ],
   },
   listHelp: listVideoHelp,
@@ -78,15 +79,14 @@ export const imageArea: AiArea = {
   ...imageSales,
   getConfig: getImageConfig,
   ordering: '',
-  log: '',
   codeOf: card => card.card_num,
   forever: '永久有效',
   menus: {
     package: [],
     order: [
-      ['作品创作', 'create'],
-      ['套餐购买', 'package'],
-      ['返回首页', 'index'],
+      ['作品创作', '/addon/ai_image/pages/create'],
+      ['套餐购买', '/addon/ai_image/pages/package'],
+      ['返回首页', '/addon/ai_image/pages/index'],
     ],
     card: [],
   },

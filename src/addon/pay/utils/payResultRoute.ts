@@ -1,4 +1,5 @@
 import { getConsultationUrl, unionPayAuth, type CpsPayOrder } from '@/api/cps'
+import type { PagePath } from '@/config/pages'
 import { hideLoading, showLoading } from '@/platform/messages'
 import { leaveFor } from '@/platform/outside'
 import { navigateBack } from '@/platform/pages'
@@ -9,12 +10,12 @@ import type { CheckstandMold } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
 
 /** Where a paid order is shown. */
-const orderPages: Partial<Record<CheckstandMold, string>> = {
+const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
   locallife: '/addon/merchant/pages/result/result',
   ticket: '/addon/scenic_area/pages/myOrder/index',
   expressage: '/addon/express_delivery/pages/my_order/index',
-  dryCleaningShop: '/addon/cps/pages/order/index?channel=dry-cleaned',
-  freshFlower: '/addon/cps/pages/order/index?channel=fresh-flower',
+  dryCleaningShop: '/addon/cps/pages/order/index',
+  freshFlower: '/addon/cps/pages/order/index',
   phoneCredit: '/addon/phone_credit/pages/order/index',
   performance: '/addon/performance/pages/order/index',
   cheer: '/addon/cheer/pages/orderList/index',
@@ -24,6 +25,8 @@ const orderPages: Partial<Record<CheckstandMold, string>> = {
   teethClean: '/addon/teethClean/pages/order/index',
   live: '/addon/cps/pages/living_payment/order/index',
 }
+/** Services that share one list of orders. */
+const channels: Record<string, string> = { dryCleaningShop: 'dry-cleaned', freshFlower: 'fresh-flower' }
 
 /** The code that the filling station scans. It may depend on where the member is. */
 async function openPaymentCode(order_no: string) {
@@ -55,6 +58,6 @@ export async function payResultRoute(
     setStorage('financeTypePage', '0')
     return navigateBack()
   }
-  if (Object.hasOwn(orderPages, mold)) return openPage({ url: orderPages[mold as CheckstandMold]! })
+  if (Object.hasOwn(orderPages, mold)) return openPage({ url: orderPages[mold as CheckstandMold]!, param: { channel: channels[mold] } })
   return openPage({ url: '/addon/cps/pages/cps/index', param: { url: resultPageUrl } })
 }

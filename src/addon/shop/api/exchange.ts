@@ -1,4 +1,5 @@
 import type { GoodsBrand, GoodsLabel } from '@/api/goods'
+import type { PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
@@ -15,9 +16,7 @@ export interface ExchangeGoodsItem {
   /** Yuan on top of the points. */
   price: string | number
 }
-export interface ExchangeQuery {
-  page: number
-  limit: number
+export interface ExchangeQuery extends PageQuery {
   goods_category: string
   names: string
   coupon_id: string

@@ -1,12 +1,10 @@
 import type { DiyLink } from '@/api/diy'
 import type { GoodsBrand, GoodsLabel, Sorting, SupplyGoods } from '@/api/goods'
+import type { PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
-interface Page {
-  page: number
-  limit: number
-}
+interface Page extends PageQuery {}
 
 /** All goods, or those of a tag, of a coupon or of a name. */
 export const getShopGoodsPage = (query: Page & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string }) =>

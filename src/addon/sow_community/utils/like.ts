@@ -1,6 +1,6 @@
+import type { Flag } from '@/api/types'
 import { setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
-import type { Flag } from '../api'
 
 /** A post or a comment. */
 export interface Likeable {
