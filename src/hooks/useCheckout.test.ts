@@ -47,7 +47,7 @@ it('repeats an order whose answer was lost under its key, so that the server mak
 it('sends no order while its price is reckoned anew, and never one that exists', async () => {
   const { asked, ask } = answeredByHand<OrderCalculation>()
   const create = vi.fn(async () => ({ order_id: 1 }))
-  const checkout = onScreen(() => useCheckout({ orderPage: '/order', pay() {}, calculate: ask, create }))
+  const checkout = onScreen(() => useCheckout({ orderPage: '/addon/shop/pages/order/detail', pay() {}, calculate: ask, create }))
   checkout.start()
   await asked[0].answer(calculation('key1'))
   checkout.chooseCoupon()
@@ -58,5 +58,7 @@ it('sends no order while its price is reckoned anew, and never one that exists',
   await checkout.submit()
   await checkout.submit()
   expect(create).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ order_key: 'key2' }))
-  expect(openPage).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ url: '/order', param: { order_id: 1 } }))
+  expect(openPage).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ url: '/addon/shop/pages/order/detail', param: { order_id: 1 } }),
+  )
 })

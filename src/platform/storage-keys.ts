@@ -21,6 +21,7 @@ export const isMembersKey = {
   avatar: member,
   isBindMobile: member,
   is_invitation_code: member,
+  unansweredSends: member,
   openid: phone,
   autoLoginLock: phone,
   loginBack: phone,
