@@ -7,7 +7,11 @@ let running: App | undefined
 const patience = { timeout: 12000, interval: 20 }
 
 // Vant measures its bars a moment after they are drawn: the document must still be there.
-afterAll(() => new Promise(done => setTimeout(done, 350)))
+afterAll(async () => {
+  // A page's own timers end with it.
+  running?.unmount()
+  await new Promise(done => setTimeout(done, 350))
+})
 
 // An outside page in a frame comes from elsewhere.
 const { settings } = (window as any).happyDOM
