@@ -13,11 +13,6 @@ vi.mock('@/platform/media', async original => ({
   pickFiles: async () => (phone.file ? [{ file: phone.file, url: `blob:${phone.file.name}` }] : []),
   videoLength: async () => phone.seconds,
 }))
-// Here nothing tells how far an upload is.
-vi.mock('@/api/file', async original => {
-  const { uploadFile } = await original<typeof import('@/api/file')>()
-  return { uploadFile: (file: File, kind: 'video') => uploadFile(file, kind) }
-})
 vi.mock('@/platform/recorder', async original => ({
   ...(await original<object>()),
   startRecording: async () => ({ stop() {}, file: phone.recorded }),

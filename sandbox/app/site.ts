@@ -146,13 +146,11 @@ answer<typeof posters.getPoster>(
 
 /** Keeps what was uploaded for as long as the sandbox runs. */
 export const uploads = seeded((): Record<string, File> => ({}))
-answer<typeof files.uploadFile>(
-  'POST /file/:kind',
-  ({ params: { file } }) => {
-    demand(file instanceof File && file.size, '请选择文件')
-    const url = `upload/file/${randomKey()}/${encodeURIComponent(file.name)}`
-    uploads[url] = file
-    return { url }
-  },
-  { visitor: true },
-)
+function keep(file: File) {
+  demand(file instanceof File && file.size, '请选择文件')
+  const url = `upload/file/${randomKey()}/${encodeURIComponent(file.name)}`
+  uploads[url] = file
+  return { url }
+}
+answer<typeof files.uploadFile>('POST /file/:kind', ({ params }) => keep(params.file), { visitor: true })
+answer<typeof files.uploadCompressedPicture>('POST /saas_merchant/compressImage', ({ params }) => keep(params.file))
