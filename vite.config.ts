@@ -97,7 +97,7 @@ export default defineConfig(({ mode }) => ({
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'], priority: 2 },
-            { name: 'vant', test: /node_modules.@?vant/, priority: 1 },
+            { name: 'vant', test: /node_modules.@?vant(?!.area-data)/, priority: 1 },
             { name: 'shared', test: /src.(api|components|hooks|platform|request|stores|utils)./, minShareCount: 5 },
           ],
         },
