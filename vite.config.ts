@@ -98,7 +98,7 @@ export default defineConfig(({ mode }) => ({
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'], priority: 2 },
-            { name: 'vant', test: /node_modules.@?vant/, priority: 1 },
+            { name: 'vant', test: /node_modules.@?vant(?!.area-data)/, priority: 1 },
             // Sellers have many pages, which few members ever open.
             {
               name: 'shared',

@@ -207,7 +207,7 @@ const details = `
   addon/express_delivery/pages/logistics/index 查看物流
   addon/scenic_area/pages/buyTicket/index 门票首页
   addon/scenic_area/pages/reserve/index?is_type=1 门票预订
-  addon/scenic_area/pages/LocalLife_region/index 选择位置
+  addon/scenic_area/pages/LocalLife_region/index?address=杭州市 选择位置
   addon/scenic_area/pages/LocalLife_search/index?is_type=1 景点搜索
   addon/scenic_area/pages/reserveDetail/index 景点详情
   addon/scenic_area/pages/explain/index 门票说明
@@ -228,7 +228,7 @@ const details = `
   addon/performance/pages/create_order/index 演出下单
   addon/performance/pages/bill/index 取票信息
   addon/performance/pages/search_detail/index 演出搜索
-  addon/performance/pages/region/index 选择位置
+  addon/performance/pages/region/index?type=2&address=上海市 选择位置
   addon/phone_credit/pages/phone_credit/index 话费充值
   addon/phone_credit/pages/order/index 充值订单
   addon/phone_credit/pages/order_detail/index 充值订单详情
@@ -242,16 +242,16 @@ const details = `
   addon/housewifery/pages/entrance/index 家政首页
   addon/housewifery/pages/list/index 家政服务
   addon/housewifery/pages/category/index 服务分类
-  addon/housewifery/pages/LocalLife_region/index 选择位置
-  addon/housewifery/pages/LocalLife_search/index 服务搜索
+  addon/housewifery/pages/LocalLife_region/index?address=成都市 选择位置
+  addon/housewifery/pages/LocalLife_search/index?longitude=120.130&latitude=30.275 服务搜索
   addon/housewifery/pages/details/index 服务详情
   addon/housewifery/pages/create_order/index 预约下单
   addon/housewifery/pages/orderList/index 家政订单
   addon/housewifery/pages/orderDetails/index 家政订单详情
   addon/cheer/pages/entrance/index 加油首页
   addon/cheer/pages/cheer/index 加油站
-  addon/cheer/pages/LocalLife_region/index 选择位置
-  addon/cheer/pages/LocalLife_search/index 油站搜索
+  addon/cheer/pages/LocalLife_region/index?address=杭州市 选择位置
+  addon/cheer/pages/LocalLife_search/index?longitude=120.130&latitude=30.275 油站搜索
   addon/cheer/pages/details/index 油站详情
   addon/cheer/pages/place_order/index 立即加油
   addon/cheer/pages/open_pay_code/index 开通支付码

@@ -166,7 +166,14 @@ export interface PayCodeAsker {
 export interface GasStation {
   stationId: number | string
   stationName: string
+  address: string
   logo: string
+  /** The lowest price of a litre. */
+  min_price: number | string
+  /** In kilometres. */
+  distance: number | string
+  longitude: Coordinate
+  latitude: Coordinate
   oilList: { oilId: number | string; oilName: string; oilGunNoList: (number | string)[] }[]
 }
 interface GasStationQuery {

@@ -35,11 +35,16 @@ export interface RegeoCode {
 export const amapReverseGeocode = (lng: number | string, lat: number | string, radius = 1000, extensions: 'base' | 'all' = 'base') =>
   amapRestGet<{ regeocode?: RegeoCode }>('/geocode/regeo', { location: `${lng},${lat}`, radius, extensions })
 
-/** Where an address lies; rejects with the service's own words where it knows none such. */
-export async function amapGeocode(address: string): Promise<{ lng: string; lat: string }> {
-  const { status, info, geocodes } = await amapRestGet<{ geocodes?: { location: string }[] }>('/geocode/geo', { address })
-  if (status !== '1' || !geocodes?.length) throw info
-  const [lng, lat] = geocodes[0].location.split(',')
+/**
+ * Where an address lies: the first match, unless told. Where the service knows none such it rejects with a text that says why;
+ * whatever else it rejects with is a failed request.
+ */
+export async function amapGeocode(address: string, { city, match }: { city?: string; match?: 'first' | 'last' } = {}) {
+  const { status, info, geocodes } = await amapRestGet<{ geocodes?: { location: string }[] }>('/geocode/geo', { address, city })
+  if (status !== '1') throw info || '未知错误'
+  const location = geocodes?.[match === 'last' ? geocodes.length - 1 : 0]?.location
+  if (!location?.length) throw '未知错误'
+  const [lng, lat] = location.split(',')
   return { lng, lat }
 }
 

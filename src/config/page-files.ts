@@ -7,6 +7,7 @@ const files = import.meta.glob<{ default: Component }>([
   '/src/app/pages/**/*.vue',
   '/src/addon/*/pages/**/*.vue',
   '/src/addon/*/components/side-menu/side-menu.vue',
+  '/src/addon/components/city-locate/index.vue',
   '!/src/addon/shop/pages/goods/cart.vue',
 ])
 

@@ -1,0 +1,3 @@
+import { partnerClient } from '@/request/partner'
+
+export const getHotCities = () => partnerClient.get<{ cityName: string }[]>('/cps/ticket/city_list')
