@@ -17,7 +17,7 @@ const shop = (shop_reason = '') =>
 const buttons = (within: Element) => [...within.querySelectorAll('.van-button')].map(button => button.textContent!.trim())
 
 async function chooseReason() {
-  await tap(document.querySelector('[placeholder=请选择]')!)
+  await tap(document.querySelector('.van-field.van-cell--clickable')!)
   await tap('确认')
 }
 

@@ -37,6 +37,8 @@ export const isMembersKey = {
   nearby_history: member,
   history: member,
   historys: member,
+  historys_cheer: member,
+  historys_housewifery: member,
   performanceHistory: member,
   factoryHistory: member,
 
@@ -44,6 +46,7 @@ export const isMembersKey = {
   nearby_location_params: member,
   location_address: phone,
   latlng: phone,
+  live_city: phone,
   performanceCity: phone,
   performanceAdcode: phone,
   performanceLocation: phone,
