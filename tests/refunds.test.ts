@@ -17,7 +17,7 @@ const shop = (shop_reason = '') =>
 const buttons = (within: Element) => [...within.querySelectorAll('.van-button')].map(button => button.textContent!.trim())
 
 async function chooseReason() {
-  await tap(document.querySelector('.van-field.van-cell--clickable')!)
+  await tap([...document.querySelectorAll('.van-field__label')].find(label => label.textContent === '退款原因')!)
   await tap('确认')
 }
 
