@@ -1,4 +1,4 @@
-// Draws the pictures that the app carries: node scripts/pictures.mjs
+// Draws the pictures that the app carries, or those with a word in their path: node scripts/pictures.mjs [WORD]
 // Sizes are in rpx. A file has 1.5 pixels for each, which is sharp on a 3x screen.
 import { accessSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -35,6 +35,35 @@ const pictures = {
   'icon/system-discover-selected': icon(48, 'filled/compass', red),
   'icon/system-my': icon(48, 'outline/user', dark),
   'icon/system-my-selected': icon(48, 'filled/user', red),
+
+  ...Object.fromEntries(
+    [
+      ['df', 'filled/bolt', '#F5A623'],
+      ['sf', 'filled/droplet', '#2F8CF0'],
+      ['rqf', 'filled/flame', '#F2573B'],
+    ].flatMap(([name, sign, colour]) => [
+      [`live/${name}`, svg(88, 88, circle(44, 44, 44, colour, 0.14) + glyph(sign, 20, 20, 48, colour))],
+      [`live/${name}_A`, svg(64, 64, circle(32, 32, 32, colour) + glyph(sign, 14, 14, 36, 'white'))],
+      [`live/${name}_white`, icon(40, sign, 'white')],
+    ]),
+  ),
+  'live/bj': svg(
+    750,
+    440,
+    `<linearGradient id="fade" x2="0" y2="1"><stop stop-color="#FFD3C2"/><stop offset="1" stop-color="#F6F6F6"/></linearGradient>
+    <rect width="750" height="440" fill="url(#fade)"/>${circle(375, 226, 104, 'white', 0.6)}${glyph('filled/home', 310, 156, 130, 'url(#warm)')}
+    ${glyph('filled/bolt', 196, 190, 56, '#F5A623')}${glyph('filled/droplet', 498, 170, 48, '#2F8CF0')}${glyph('filled/flame', 490, 254, 44, '#F2573B')}`,
+  ),
+  'live/location': icon(32, 'outline/map-pin', dark),
+  'live/botton': icon(32, 'outline/chevron-down', 'white'),
+  'live/dd': icon(56, 'outline/file-invoice', dark, [3, 4, 5]),
+  'live/kf': icon(56, 'outline/headset', dark, [2]),
+  'live/xdzf': svg(654, 16, `<path d="M0 8H654" stroke="#DDDDDD" stroke-width="2" stroke-dasharray="10 8"/>`),
+  'phone_credit/icon.jpg': svg(
+    160,
+    160,
+    `<rect width="160" height="160" fill="url(#warm)"/>${glyph('outline/device-mobile', 28, 28, 104, 'white')}${glyph('outline/currency-yuan', 60, 58, 40, 'white')}`,
+  ),
 
   'auth/checked': icon(40, 'filled/circle-check', red),
   'auth/no-checked': icon(40, 'outline/circle', '#C4C4C4'),
@@ -235,7 +264,8 @@ const font = '/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc'
 accessSync(font) // without it the titles would silently come out empty
 
 for (const [path, source] of Object.entries(pictures)) {
-  const isPhoto = path.endsWith('.jpeg')
+  if (!path.includes(process.argv[2] ?? '')) continue
+  const isPhoto = /\.jpe?g$/.test(path)
   const file = fileURLToPath(new URL(`../public/static/${path}${isPhoto ? '' : '.png'}`, import.meta.url))
   mkdirSync(dirname(file), { recursive: true })
   const picture = new Resvg(source, {

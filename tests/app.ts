@@ -110,7 +110,7 @@ export async function sendCode() {
   const captcha = document.querySelector<HTMLInputElement>('.van-popup input')!
   captcha.value = '1234'
   captcha.dispatchEvent(new Event('input'))
-  await tap('确认')
+  await tap(captcha.form!.querySelector('[type=submit]')!)
   await see('秒后重新获取')
 }
 

@@ -198,7 +198,7 @@ const details = `
   addon/cps/pages/living_payment/living_payment/index 按省缴费
   addon/cps/pages/living_payment/placeOrder/index 缴费下单
   addon/cps/pages/living_payment/order/index 缴费订单
-  addon/cps/pages/living_payment/order_detail/index 缴费订单详情
+  addon/cps/pages/living_payment/order_detail/index?id=6401 缴费订单详情
   addon/doctor/pages/diagnose/index 在线问诊
   addon/express_delivery/pages/express_delivery/index 寄快递
   addon/express_delivery/pages/place_order/index 寄件下单
@@ -231,7 +231,7 @@ const details = `
   addon/performance/pages/region/index?type=2&address=上海市 选择位置
   addon/phone_credit/pages/phone_credit/index 话费充值
   addon/phone_credit/pages/order/index 充值订单
-  addon/phone_credit/pages/order_detail/index 充值订单详情
+  addon/phone_credit/pages/order_detail/index?id=6501 充值订单详情
   addon/cake/pages/cake/index 蛋糕首页
   addon/cake/pages/home/index 蛋糕列表
   addon/cake/pages/details/index 蛋糕详情
@@ -287,12 +287,12 @@ const details = `
   addon/little_demon_pusher/pages/authorization/index 授权管理
   addon/authorization/pages/authorization/index?planet_id=91003&auth_code=20260601 授权登录
   addon/live/pages/live/index 生活缴费
-  addon/live/pages/unit/index 缴费单位
-  addon/live/pages/access_account/index 缴费账户
+  addon/live/pages/unit/index?type=ELECTRIC 缴费单位
+  addon/live/pages/access_account/index?username=杭州供电公司&instId=ELECTRIC-330100 缴费账户
   addon/live/pages/cons_no/index 缴费户号
   addon/live/pages/placeOrder/index 缴费下单
   addon/live/pages/order/index 缴费订单
-  addon/live/pages/order_detail/index 缴费订单详情
+  addon/live/pages/order_detail/index?id=6402 缴费订单详情
   addon/components/city-locate/index?type=live_city 选择城市
   addon/agreement/pages/agreement/index?title=用户协议&url=%68ttp://{host}/xieyi/consumer.html 协议网页
   addon/turntable/pages/game/index 幸运转盘

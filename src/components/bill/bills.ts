@@ -1,0 +1,63 @@
+import { bindBillAccount, getBillAccounts, getBillKindMap, queryBillArrears } from '@/api/bills'
+import type { BillAccount, BillArrears, BillFacts, BillKind } from '@/api/bills'
+import type { PagePath } from '@/config/pages'
+import { sendOnce } from '@/hooks/useSubmit'
+import { setStorage } from '@/platform/storage'
+import { carried } from '@/utils/address'
+import { fromFen, toFen } from '@/utils/money'
+import { openPage } from '@/utils/navigation'
+
+export const billKinds: Record<string, { name: string; picture: string; supply: string } | undefined> = {
+  ELECTRIC: { name: '电费', picture: 'df', supply: '电' },
+  WATER: { name: '水费', picture: 'sf', supply: '水' },
+  GAS: { name: '燃气费', picture: 'rqf', supply: '燃气' },
+}
+/** Accounts and orders of an unknown kind count as gas. */
+export const kindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
+
+/** By the kind's name; an unknown one has none. */
+export function kindPicture(name?: string, look: '' | '_A' | '_white' = '') {
+  const kind = Object.values(billKinds).find(one => one!.name === name)
+  return kind && carried(`/static/live/${kind.picture}${look}.png`)
+}
+
+export async function loadBillKinds(): Promise<{ data: BillKind[] }> {
+  const kinds = Object.entries((await getBillKindMap()).data ?? {}).map(([type, kind]) => ({ ...kind, type }))
+  return { data: kinds.sort((one, other) => Number(one.sort) - Number(other.sort)) }
+}
+
+export const bindIdOf = ({ id, bind_id }: BillAccount) => id || bind_id || ''
+export const findAccount = (accounts: BillAccount[] | undefined, { weg_type, cons_no }: Pick<BillAccount, 'weg_type' | 'cons_no'>) =>
+  accounts?.find(one => String(one.cons_no) === cons_no && one.weg_type === weg_type)
+
+/** Answers the new binding's id. */
+export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], waiting?: string) {
+  const { data } = await sendOnce(() => bindBillAccount(form), {
+    what: '户号绑定',
+    seenAt: '请回到生活缴费首页，查看该户号是否已绑定。',
+    waiting,
+    refused: '绑定失败',
+    async ask() {
+      const reply = await getBillAccounts()
+      const account = findAccount(reply.data, form)
+      return account && { ...reply, data: { bind_id: bindIdOf(account) } }
+    },
+  })
+  return data?.bind_id
+}
+
+/** Asks what the account owes at that unit, and opens the page that pays it. */
+export async function openBill(asked: Parameters<typeof queryBillArrears>[0], url: PagePath) {
+  const { data } = await queryBillArrears(asked)
+  setStorage('live_info', data)
+  await openPage({ url })
+}
+
+/** The first bill's balance; its amount stands in where there is none. */
+export function amountDue({ instBills }: Partial<BillArrears>) {
+  const { amount, balance } = instBills?.[0] ?? {}
+  return fromFen(toFen(balance) || toFen(amount))
+}
+
+export const billPicture = '/static/live/bj.png'
+export const billLine = ({ consNo, subBizType }: Partial<BillFacts>) => `${consNo || 0}户号${kindOf(subBizType).name}充值`

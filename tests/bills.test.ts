@@ -1,0 +1,134 @@
+import { expect, it, vi } from 'vitest'
+import { bills } from '../sandbox/live'
+import { orders } from '../sandbox/state/orders'
+import { personsOf, savePerson } from '../sandbox/state/persons'
+import { loseAnswerOnce, onPage, openApp, see, seeNot, sendCode, tap, type } from './app'
+
+const home = '/addon/live/pages/live/index'
+const byProvince = '/addon/cps/pages/living_payment/living_payment/index'
+const topUp = '/addon/phone_credit/pages/phone_credit/index'
+const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
+
+async function payFromBalance() {
+  await onPage('/addon/pay/pages/checkstand/checkstand')
+  await tap('余额支付')
+  await tap('确认支付')
+  await type('支付密码', '123456')
+  await tap('确认')
+}
+
+it('binds an electricity account in the city, and pays the amount that the member types', async () => {
+  localStorage['app:live_city'] = '"宁波"'
+  await openApp(home)
+  await see('燃气费')
+  await tap(await vi.waitUntil(() => document.querySelector('.grid button')))
+  await tap('宁波供电公司')
+  await tap('查询并缴费')
+  await see('请绑定缴费户号')
+  await tap('请输入缴费户号')
+  await type('请输入缴费户号', '0012345678')
+  await type('请输入手机号', '13800138000')
+  await sendCode()
+  await type('请输入验证码', '1234')
+  loseAnswerOnce('bind_member')
+  await tap('确认缴费编号')
+  await onPage('/addon/live/pages/access_account/index')
+  await see('0012345678')
+  await tap('查询并缴费')
+  await see('电费账单')
+  await tap('立即支付')
+  await see('请输入正确金额')
+  await tap('100元')
+  await type('点击输入缴费金额', '66.6')
+  await tap('立即支付')
+  await payFromBalance()
+  await onPage('/addon/cps/pages/living_payment/order/index')
+  await see('0012345678户号电费充值')
+  expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
+})
+
+it("heads a bound account's bill with its own kind, and asks for a missing unit first", async () => {
+  localStorage['app:live_type'] = '"ELECTRIC"'
+  await openApp(home)
+  await tap('6600778899')
+  await tap('杭州燃气集团')
+  await see('绑定成功')
+  await onPage(home)
+  await tap('0088123456')
+  for (const text of ['水费账单', '￥88.50', '用水地址', '当前金额不可修改']) await see(text)
+})
+
+it.each([
+  [
+    "at the found account's own unit, not at the one shown",
+    async () => tap(await vi.waitUntil(() => document.querySelectorAll('[role=radio]')[1])),
+    '杭州水务集团',
+  ],
+  [
+    'at the unit that the member picked',
+    async () => {
+      await tap('杭州供电公司')
+      await tap('宁波供电公司')
+    },
+    '宁波供电公司',
+  ],
+])('asks for the arrears by province %s', async (_, choose, unit) => {
+  bills.accounts[1].cons_no = bills.accounts[0].cons_no
+  localStorage['app:live_province'] = '"浙江"'
+  await openApp(byProvince)
+  await see('杭州供电公司')
+  await choose()
+  await tap('下一步')
+  await tap('确定')
+  await onPage('/addon/cps/pages/living_payment/placeOrder/index')
+  await see(unit)
+})
+
+it('binds by province, and opens the bill of the new account rather than that of the first', async () => {
+  bills.accounts.splice(1)
+  localStorage['app:live_province'] = '"浙江"'
+  await openApp(byProvince)
+  await tap('燃气费')
+  await see('暂未开通，敬请期待')
+  await tap('水费')
+  await tap('杭州供电公司')
+  await tap('宁波水务集团')
+  await tap('下一步')
+  await tap('确定')
+  await tap('确认绑定')
+  for (const text of ['￥56.30', '宁波水务集团']) await see(text)
+})
+
+it("tops up a number once, and shows no other number's carrier", async () => {
+  const server = fetch
+  let release = () => {}
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (String(init?.body).includes('13900001111')) await new Promise<void>(resolve => (release = resolve))
+    return server(url, init)
+  })
+  await openApp(topUp)
+  await type('请输入充值的手机号码', '13900001111')
+  await tap('100元')
+  await type('请输入充值的手机号码', '18600001111')
+  await see('中国联通')
+  release()
+  loseAnswerOnce('order_create')
+  await tap('确认充值')
+  await seeNot('中国移动')
+  await tap('确认支付')
+  await tap('去查看')
+  await see('18600001111话费快充')
+  expect(made().map(({ order_money }) => order_money)).toEqual(['99.00'])
+})
+
+it('tops up the bound number without the notice', async () => {
+  const member = { member_id: 1001 }
+  savePerson(member, { id: '', channel_id: 20, name: '', id_card: '', phone: '18900002222' })
+  await openApp(topUp)
+  await see('中国电信')
+  await tap('确认充值')
+  await payFromBalance()
+  await onPage('/addon/phone_credit/pages/order/index')
+  await see('18900002222话费快充')
+  expect(personsOf(member, 20)).toHaveLength(1)
+})
