@@ -1,9 +1,7 @@
 import type { GasStation, getGasStationList } from '../src/api/cps'
 import { answer } from './answer'
 import { distanceBetween, towns } from './map'
-import { named, picture } from './pictures'
-
-Object.assign(named, { 'cheer/station': picture('icon', '⛽') })
+import { picture } from './pictures'
 
 // ---- fuel stations around three towns ----
 

@@ -1,0 +1,45 @@
+import { expect, it, vi } from 'vitest'
+import { h } from 'vue'
+import { getStorage, setStorage } from '@/platform/storage'
+import { see, seeNot, tap, type } from '../../../tests/app'
+import { onScreen, settle } from '../../../tests/hook'
+import HistorySearchPage from './history-search-page.vue'
+
+function draw(options: object) {
+  setStorage('history', ['话剧', '相声'])
+  return onScreen(
+    () => ({ onSearch: vi.fn() }),
+    ({ onSearch }) => h(HistorySearchPage, { storage: 'history', placeholder: '名称', onSearch, ...options }, () => h('p', '结果')),
+  )
+}
+
+it.each([
+  [{}, ['音乐', '话剧', ''], ['话剧', '相声', '音乐'], 2],
+  [{ newestFirst: true }, ['音乐', '相声'], ['相声', '音乐', '话剧'], 2],
+  [{ allowEmpty: true }, [''], ['话剧', '相声', ''], 1],
+])('remembers each word once with %o', async (options, typed, stored, searches) => {
+  const { onSearch } = draw(options)
+  for (const words of typed) {
+    await type('名称', words)
+    await settle()
+    await tap(document.querySelector('header .text-primary')!)
+  }
+  expect(getStorage('history')).toEqual(stored)
+  expect(onSearch).toHaveBeenCalledTimes(searches)
+})
+
+it('shows the history on entering the field and searches on leaving it', async () => {
+  const { onSearch } = draw({ byFocus: true, heading: '类目查询' })
+  const field = document.querySelector('input')!
+  field.focus()
+  await type('名称', '食品')
+  await settle()
+  field.blur()
+  await see('结果')
+  field.focus()
+  await see('食品')
+  field.blur()
+  await seeNot('结果')
+  expect(field.value).toBe('')
+  expect(onSearch.mock.calls).toEqual([['食品']])
+})

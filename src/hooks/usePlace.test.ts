@@ -1,0 +1,70 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { getStorage } from '@/platform/storage'
+import { keptPlace } from '@/utils/whereAmI'
+import { answeredByHand, settle } from '../../tests/hook'
+import { usePlace } from './usePlace'
+
+const hangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
+let phone: ReturnType<typeof answeredByHand>
+beforeEach(() => {
+  phone = answeredByHand()
+  const getCurrentPosition = (tell: () => void, fail: () => void) => phone.ask().then(tell, fail)
+  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition } })
+})
+
+it.each([
+  [{}, 1, { label: '杭州市', province: '浙江省', areaCode: '330100', longitude: '120.13', latitude: '30.275' }],
+  [{ location: '121.490,31.240' }, 0, { label: '上海市', city: '上海市', areaCode: '310100', longitude: '121.490' }],
+  [{ name: '豫园', location: '121.492,31.227' }, 0, { label: '豫园', city: '', latitude: '31.227' }],
+  [{ name: '成都' }, 1, { label: '成都', city: '', lnglat: '120.13,30.275' }],
+])('finds the place for %o', async (given, questions, found) => {
+  const place = usePlace(given)
+  phone.asked[0]?.answer(hangzhou)
+  await place.ready()
+  expect(place).toMatchObject({ ...found, locating: false })
+  expect(phone.asked).toHaveLength(questions)
+  expect(keptPlace().city).toBe('')
+})
+
+it.each([
+  ['无法获取城市信息', async () => Response.json({ status: '0', info: 'INVALID_USER_KEY' })],
+  ['无法获取城市信息', async () => Response.json({ status: '1', regeocode: { addressComponent: { city: [], province: [], adcode: [] } } })],
+  ['失败', () => Promise.reject(new TypeError('Failed to fetch'))],
+])('says "%s" and keeps only the position where the map tells no city', async (label, map) => {
+  vi.stubGlobal('fetch', map)
+  const place = usePlace({ keep: true })
+  phone.asked[0].answer(hangzhou)
+  await place.ready()
+  expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
+  expect([getStorage('latlng'), keptPlace().lnglat]).toEqual(['120.13,30.275', ''])
+})
+
+it('lets a list go on without a position, and locates again', async () => {
+  const place = usePlace()
+  phone.asked[0].refuse()
+  await place.ready()
+  expect(place).toMatchObject({ label: '', longitude: '', latitude: '' })
+  const located = place.locate()
+  phone.asked[1].answer(hangzhou)
+  await located
+  expect(place.city).toBe('杭州市')
+})
+
+it('goes on with a picked city at once, however late the phone answers', async () => {
+  const place = usePlace()
+  const ready = place.ready()
+  place.choose('成都')
+  await ready
+  await phone.asked[0].answer(hangzhou)
+  await settle()
+  expect(place).toMatchObject({ city: '成都', label: '成都', lnglat: '120.13,30.275' })
+})
+
+it('keeps the picked place although the page below is located later', async () => {
+  const below = usePlace({ keep: true })
+  await usePlace({ location: '104.083,30.653', keep: true }).ready()
+  phone.asked[0].answer(hangzhou)
+  await below.ready()
+  expect(keptPlace()).toEqual({ city: '成都市', areaCode: '510100', lnglat: '104.083,30.653' })
+  expect(getStorage('latlng')).toBe('120.13,30.275')
+})

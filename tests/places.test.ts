@@ -1,0 +1,57 @@
+import { expect, it, vi } from 'vitest'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+
+const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
+const search = () => tap(document.querySelector('[data-page]:not([style*=none]) header .text-primary')!)
+
+const scenic = 'scenic_area/pages/LocalLife_region/index?'
+it.each([
+  [scenic, '豫园', 'scenic_area/pages/reserve/index?is_type=1&name=豫园&location=121.492,31.227'],
+  [scenic, '西安', 'scenic_area/pages/reserve/index?is_type=1&name=西安'],
+  [scenic, '重新定位', 'scenic_area/pages/reserve/index?is_type=1'],
+  ['performance/pages/region/index?type=2&', '豫园', 'performance/pages/list/index?location=121.492,31.227'],
+  ['performance/pages/region/index?type=teethClean&', '重新定位', 'teethClean/pages/teethClean/index'],
+  ['cheer/pages/LocalLife_region/index?', '豫园', 'cheer/pages/cheer/index?name=豫园&location=121.492,31.227'],
+  ['housewifery/pages/LocalLife_region/index?', '重新定位', 'housewifery/pages/list/index'],
+])('leads from %s by "%s" to its list', async (picker, choice, list) => {
+  await openApp(`/addon/${picker}address=上海市`)
+  await tap(choice)
+  await vi.waitFor(() => expect(currentPage()).toBe(`/addon/${list}`))
+})
+
+it.each([
+  { area: 'cheer', field: '请输入加油站名称', word: '青禾', row: '¥7.47/L', other: '畅行', opens: 'stationId=YZ302', at: '春熙路站' },
+  { area: 'housewifery', field: '做饭 / 清洁', word: '做饭', row: '¥118', other: '日常清洁', opens: 'goodsId=2304', at: '上门做饭' },
+])('searches $area by a word, remembers it and opens a result', async ({ area, field, word, row, other, opens, at }) => {
+  const page = `/addon/${area}/pages/LocalLife_search/index?longitude=104.081&latitude=30.655`
+  await openApp(page)
+  await type(field, '火星')
+  await search()
+  await see('暂无数据')
+  await type(field, word)
+  await search()
+  await see(row)
+  await see('没有更多数据了...')
+  await seeNot(other)
+  expect(stored(`historys_${area}`)).toEqual(['火星', word])
+
+  await openApp(page)
+  await tap(word)
+  await tap(at)
+  await onPage(`/addon/${area}/pages/details/index?${opens}&longitude=104.081&latitude=30.655`)
+})
+
+it.each([
+  ['live_city', '仙桃'],
+  ['mobile', null],
+])('stores a built-in city for the page below, where its key is %s', async (key, kept) => {
+  await openApp(`/addon/components/city-locate/index?type=${key}`, { signedIn: false })
+  await see('齐齐哈尔')
+  await seeNot('直辖')
+  await type('请输入城市名称', '火星')
+  await seeNot('齐齐哈尔')
+  await type('请输入城市名称', ' 仙 ')
+  await tap('仙桃')
+  await seeNot('仙桃')
+  expect(stored(key)).toBe(kept)
+})
