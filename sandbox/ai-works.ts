@@ -102,7 +102,7 @@ export const cards = seeded(() => {
     for (let count = 0; count < 13; count++) {
       const order = buy({ member_id: 1001 }, area, packages[(count * 3) % packages.length])
       const create_time = dateText(daysAgo(40 - count * 3 - at))
-      Object.assign(order, { order_id: 7001 + at * 100 + count, order_no: `AI${7001 + at * 100 + count}`, create_time })
+      Object.assign(order, { order_id: 8001 + at * 100 + count, order_no: `AI${8001 + at * 100 + count}`, create_time })
       if (count % 4) Object.assign(order, { status: '2', pay: { type: 'balancepay', type_name: '余额支付', pay_time: create_time } })
     }
   }

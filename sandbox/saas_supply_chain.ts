@@ -8,6 +8,7 @@ import { demand } from './basics'
 import { cart, promotion } from './state/cart'
 import { freight, makeOrder } from './state/checkout'
 import { promoted } from './state/community'
+import { isMadeBy } from './state/factories'
 import { categories, findSku, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
 import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
@@ -15,11 +16,13 @@ import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
 answer<typeof goodsApi.getSupplyGoodsPage>(
   'GET /saas_supply_chain/getpages',
-  ({ member, params: { goods_category, order, sort, keyword = '', price_type }, page }) => {
+  ({ member, params: { goods_category, order, sort, keyword = '', price_type, member_id }, page }) => {
     const found = onSale()
       .filter(isIn(goods_category))
+      .filter(isMadeBy(member_id))
       .filter(({ detail }) => detail.goods.goods_name.includes(keyword))
     const rows = sorted(found, order, sort).map(listed)
+    if (price_type === 'supply_company') return page(rows.map(goods => ({ ...goods, goodsSupply: { is_hot: goods.goods_id % 2 } })))
     return page(price_type === 'supply_daihuo' ? rows.map(goods => promoted(goods, member)) : rows)
   },
   { visitor: true },

@@ -54,6 +54,23 @@ const pictures = {
     <rect width="750" height="440" fill="url(#fade)"/>${circle(375, 226, 104, 'white', 0.6)}${glyph('filled/home', 310, 156, 130, 'url(#warm)')}
     ${glyph('filled/bolt', 196, 190, 56, '#F5A623')}${glyph('filled/droplet', 498, 170, 48, '#2F8CF0')}${glyph('filled/flame', 490, 254, 44, '#F2573B')}`,
   ),
+  'cake/banner': entrance('#FFD9E0', '#FFF3F0', 'outline/cake', '#E8577E', '同城蛋糕', '当日现做 准时送达'),
+  'cake/xd': badge(160, 'outline/cake', '#E8577E'),
+  'cake/dd': badge(96, 'outline/file-invoice', '#E8577E'),
+  'cake/kf': badge(96, 'outline/headset', '#E8577E'),
+  'cake/label': icon(32, 'outline/moped', red),
+  'cake/-': badge(56, 'outline/minus', dark),
+  'cake/+': badge(56, 'outline/plus', dark),
+  'express_delivery/banner': entrance('#CFE4FF', '#F6F6F6', 'outline/truck-delivery', '#1D63D8', '寄快递', '上门取件 多家可选'),
+  'express_delivery/xd': badge(160, 'outline/package', '#1D63D8'),
+  'express_delivery/dd': badge(88, 'outline/file-invoice', '#1D63D8'),
+  'express_delivery/dz': badge(88, 'outline/map-pin', '#1D63D8'),
+  'express_delivery/kf': badge(88, 'outline/headset', '#1D63D8'),
+  'express_delivery/zh': icon(40, 'outline/arrows-sort', grey),
+  'express_delivery/parcel_1': badge(88, 'outline/package', '#C98A3C'),
+  'express_delivery/parcel_2': badge(88, 'outline/feather', '#C98A3C'),
+  'express_delivery/parcel_3': badge(88, 'outline/weight', '#C98A3C'),
+  'factory/details/tuijian': svg(80, 40, `<path d="M0 0H80V24Q80 40 64 40H0Z" fill="url(#warm)"/>${words(16, 29, 24, '推荐', 'white')}`),
   'live/location': icon(32, 'outline/map-pin', dark),
   'live/botton': icon(32, 'outline/chevron-down', 'white'),
   'live/dd': icon(56, 'outline/file-invoice', dark, [3, 4, 5]),
@@ -321,4 +338,18 @@ function words(x, y, size, text, colour) {
 
 function title(name, text) {
   return svg(42 + 30 * text.length, 40, glyph(name, 0, 3, 34, 'url(#warm)') + words(40, 31, 30, text, dark))
+}
+
+function badge(size, name, colour) {
+  return svg(size, size, circle(size / 2, size / 2, size / 2, colour, 0.12) + glyph(name, size * 0.22, size * 0.22, size * 0.56, colour))
+}
+
+function entrance(from, to, name, colour, head, line) {
+  return svg(
+    750,
+    620,
+    `<linearGradient id="fade" x2="0" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient>
+    <rect width="750" height="620" fill="url(#fade)"/>${circle(580, 200, 120, 'white', 0.55)}${glyph(name, 504, 124, 152, colour)}
+    ${words(56, 204, 64, head, colour)}${words(58, 260, 28, line, dark)}`,
+  )
 }

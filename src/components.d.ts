@@ -136,6 +136,7 @@ declare module 'vue' {
     ResultView: typeof import('./components/page/result-view.vue')['default']
     ReturnShipment: typeof import('./components/refund/return-shipment.vue')['default']
     RichText: typeof import('./components/page/rich-text.vue')['default']
+    SearchEntry: typeof import('./components/place/search-entry.vue')['default']
     SearchField: typeof import('./components/form/search-field.vue')['default']
     SearchHead: typeof import('./components/place/search-head.vue')['default']
     SelectCoupon: typeof import('./components/order/select-coupon.vue')['default']

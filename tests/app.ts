@@ -103,6 +103,15 @@ export const onPage = (path: string) =>
     if (!currentPage().startsWith(path)) throw new Error(`on ${currentPage()} instead of ${path}`)
   }, patience)
 
+/** Pays the order that the checkstand has been opened with. */
+export async function payFromBalance() {
+  await onPage('/addon/pay/pages/checkstand/checkstand')
+  await tap('余额支付')
+  await tap('确认支付')
+  await type('支付密码', '123456')
+  await tap('确认')
+}
+
 /** Asks for an SMS: its captcha stands in a popup of its own. */
 export async function sendCode() {
   await tap('获取验证码')

@@ -2,20 +2,12 @@ import { expect, it, vi } from 'vitest'
 import { bills } from '../sandbox/live'
 import { orders } from '../sandbox/state/orders'
 import { personsOf, savePerson } from '../sandbox/state/persons'
-import { loseAnswerOnce, onPage, openApp, see, seeNot, sendCode, tap, type } from './app'
+import { loseAnswerOnce, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
 
 const home = '/addon/live/pages/live/index'
 const byProvince = '/addon/cps/pages/living_payment/living_payment/index'
 const topUp = '/addon/phone_credit/pages/phone_credit/index'
 const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
-
-async function payFromBalance() {
-  await onPage('/addon/pay/pages/checkstand/checkstand')
-  await tap('余额支付')
-  await tap('确认支付')
-  await type('支付密码', '123456')
-  await tap('确认')
-}
 
 it('binds an electricity account in the city, and pays the amount that the member types', async () => {
   localStorage['app:live_city'] = '"宁波"'

@@ -2,6 +2,8 @@ import type { DiyLink } from '../../src/api/diy'
 import { pageTable } from '../../src/config/pages'
 import { resolveTitle } from '../../src/config/routes'
 
+const cake = { description: '草莓奶油生日蛋糕 6寸（2-4人）', isPart: 0, num: 1, price: 168, url: '/static/cake/xd.png' }
+
 /** Area key (or folder below app/pages) and what the area is about. */
 const areas = `
   app 系统页面
@@ -203,8 +205,8 @@ const details = `
   addon/express_delivery/pages/express_delivery/index 寄快递
   addon/express_delivery/pages/place_order/index 寄件下单
   addon/express_delivery/pages/my_order/index 寄件订单
-  addon/express_delivery/pages/order_detail/index 寄件详情
-  addon/express_delivery/pages/logistics/index 查看物流
+  addon/express_delivery/pages/order_detail/index?id=7102 寄件详情
+  addon/express_delivery/pages/logistics/index?order_id=7102 查看物流
   addon/scenic_area/pages/buyTicket/index 门票首页
   addon/scenic_area/pages/reserve/index?is_type=1 门票预订
   addon/scenic_area/pages/LocalLife_region/index?address=杭州市 选择位置
@@ -218,7 +220,7 @@ const details = `
   addon/address/pages/payment/address_edit 编辑地址
   addon/factory/pages/factory/index 工厂专区
   addon/factory/pages/search/index 工厂搜索
-  addon/factory/pages/details/index 工厂详情
+  addon/factory/pages/details/index?id=1&member_id=801 工厂详情
   addon/performance/pages/performance/index 演出首页
   addon/performance/pages/list/index 演出列表
   addon/performance/pages/order/index 演出订单
@@ -234,10 +236,10 @@ const details = `
   addon/phone_credit/pages/order_detail/index?id=6501 充值订单详情
   addon/cake/pages/cake/index 蛋糕首页
   addon/cake/pages/home/index 蛋糕列表
-  addon/cake/pages/details/index 蛋糕详情
-  addon/cake/pages/place_order/index 蛋糕下单
+  addon/cake/pages/details/index?productId=1 蛋糕详情
+  addon/cake/pages/place_order/index?payAmount=168&orderItems=${encodeURIComponent(JSON.stringify([cake]))} 蛋糕下单
   addon/cake/pages/order/index 蛋糕订单
-  addon/cake/pages/order_detail/index 蛋糕订单详情
+  addon/cake/pages/order_detail/index?id=7051 蛋糕订单详情
   addon/cake/pages/search/index 蛋糕搜索
   addon/housewifery/pages/entrance/index 家政首页
   addon/housewifery/pages/list/index 家政服务

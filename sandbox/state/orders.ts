@@ -6,7 +6,7 @@
  *   6300–6399 scenic spots         6400–6499 bills                   6500–6599 top-up          6600–6699 refuelling
  *   6700–6799 home services        6800–6899 dental                  6900–6999 doctor          7000–7099 cakes
  *   7100–7199 parcels              7200–7299 flash sales             7300–7399 wheel           7400–7499 promotion
- *   7500–7599 suppliers, stores    7600–7699 merchants, agency
+ *   7500–7599 suppliers, stores    7600–7699 merchants, agency       8000–8199 AI packages
  *
  * An area seeds its own from its own file: `seedOrders(() => [order, …])`, or `seedPartnerOrders` of partner-orders.ts.
  */

@@ -1,0 +1,107 @@
+import type * as api from '../src/addon/express_delivery/api'
+import type { MemberAddress } from '../src/api/address'
+import { fromFen } from '../src/utils/money'
+import { answer, server } from './answer'
+import { dateText, daysAgo, demand, refuse } from './basics'
+import { page } from './outside'
+import { addresses, ownAddress } from './state/addresses'
+import type { Member } from './state/members'
+import {
+  addChannel,
+  addPartnerOrder,
+  cancelPartnerOrder,
+  moveLater,
+  ownPartnerOrder,
+  seedPartnerOrders,
+  shownOrder,
+} from './state/partner-orders'
+
+/** The first kilogram and each further one, in fen. */
+const companies: Record<string, [name: string, first: number, further: number]> = {
+  LS: ['岚山速运', 1200, 200],
+  QY: ['栖云快递', 800, 150],
+  YT: ['远途物流', 1000, 100],
+}
+const pickUp = () => ({ courierMobile: '13700002222', pickupEndTime: dateText(daysAgo(0) + 7200).slice(0, 16) })
+
+addChannel(17, {
+  states: [
+    [0, '待付款', '请尽快完成支付'],
+    [1, '待取件', '快递员即将上门，请保持电话畅通'],
+    [2, '运输中', '包裹正在路上'],
+    [3, '已签收', '感谢您的使用'],
+    [4, '已取消', '订单已取消，已付款项将原路退回'],
+  ],
+  unpaid: 0,
+  paid: 1,
+  cancelled: 4,
+  cancellable: [1],
+  afterPaying(order) {
+    Object.assign(order.more, pickUp())
+    moveLater(order, 30, { status: 2 })
+  },
+})
+
+const man = ({ name, mobile, full_address, area = '' }: MemberAddress): api.ExpressManInfo => ({
+  name,
+  mobile,
+  address: full_address,
+  address_city: { city: { name: area.match(/[^省区]+?市/)?.[0] ?? area } },
+})
+function facts(from: MemberAddress, to: MemberAddress, exp_code: string, cargo: string, weight: number) {
+  const productList = { sendManInfo: man(from), recManInfo: man(to) }
+  return { productList, extension: { ...productList, cargo, weight }, expressName: companies[exp_code][0] }
+}
+seedPartnerOrders(17, () => {
+  const [home, away] = addresses.list
+  return [
+    { id: 7101, status: 1, money: '8.00', ...facts(home, away, 'QY', '文件', 1), ...pickUp() },
+    { id: 7102, status: 2, days: 1, money: '16.00', ...facts(away, home, 'LS', '服饰鞋帽', 3), courierMobile: '13700002222' },
+  ]
+})
+
+function quote(member: Member, { weight, exp_code, send_address_id, rec_address_id }: Record<string, any>) {
+  const [, first, further] = companies[exp_code] ?? refuse('请选择快递公司')
+  demand(weight > 0, '请选择预估重量')
+  demand(send_address_id !== rec_address_id, '寄件地址与收件地址不能相同')
+  return {
+    from: ownAddress(member, send_address_id),
+    to: ownAddress(member, rec_address_id),
+    price: fromFen(first + further * (weight - 1)),
+  }
+}
+answer<typeof api.getExpressCompanyMap>('GET /cps/express/express_company_map', () =>
+  Object.fromEntries(Object.entries(companies).map(([code, [name]]) => [code, name])),
+)
+answer<typeof api.getExpressPrice>('POST /cps/express/express_price', ({ member, params }) => ({ price: quote(member, params).price }))
+answer<typeof api.createExpressOrder>('POST /cps/express/order_create', ({ member, params }) => {
+  const { from, to, price } = quote(member, params)
+  return {
+    orderNo: addPartnerOrder(member, price, { channelId: 17, ...facts(from, to, params.exp_code, params.cargo, params.weight) }).order_no,
+  }
+})
+answer<typeof api.cancelExpressOrder>(
+  'POST /cps/express/order_cancel',
+  ({ member, params: { order_id, reason } }) => {
+    demand(reason, '请输入取消原因')
+    cancelPartnerOrder(member, order_id, 17, { reason })
+  },
+  { msg: '取消成功' },
+)
+
+const isCollected = (status: unknown) => [2, 3].includes(Number(status))
+answer<typeof api.getExpressOrderInfo>('GET /cps/express/order_info', ({ member, params }) => {
+  const own = ownPartnerOrder(member, params.order_id, 17)
+  const order = shownOrder(own)
+  const { orderNo: orderCode, courierMobile, pickupEndTime, createtime, paytime } = order
+  const { extension, expressName } = own.more
+  const expNo = isCollected(order.status) ? `LS${77000000 + order.id}` : ''
+  const third = { serviceType: '标准快递', cargo: extension.cargo, weight: extension.weight, orderCode, expNo, expressName }
+  return { order, third: own.pay && { ...third, courierMobile, pickupEndTime, createtime, paytime } }
+})
+answer<typeof api.getExpressTrack>('GET /cps/express/order_map_log', ({ member, params, origin }) => ({
+  data: { trailUrl: isCollected(ownPartnerOrder(member, params.order_id, 17).more.status) ? `${origin}/partner/parcel` : null },
+}))
+server.get('/partner/parcel', c =>
+  c.html(page('物流轨迹', '<h2>运输中</h2><ol reversed><li>快件已发往目的地分拨中心<li>快件已到达始发地分拨中心<li>快递员已上门取件</ol>')),
+)

@@ -1,0 +1,24 @@
+import type { Goods } from './goods'
+
+export const factories = (
+  [
+    ['岚山食品工坊', '🍵', '杭州市', '12年', '3.2', '茶叶、零食'],
+    ['栖木家居制造', '🪑', '宁波市', '8年', '12', '家居、日用'],
+    ['云锦纺织', '🧵', '绍兴市', '21年', '6.5', '服饰、家纺'],
+  ] as const
+).map(([name, emoji, city_name, business_duration, area, goods_category], at) => ({
+  id: at + 1,
+  member_id: 801 + at,
+  name,
+  emoji,
+  city_name,
+  business_duration,
+  area,
+  goods_category,
+}))
+
+/** The shop's goods are dealt out among them; without a factory every goods item fits. */
+export const isMadeBy =
+  (member_id: unknown) =>
+  ({ detail }: Goods) =>
+    !Number(member_id) || factories[detail.goods.goods_id % factories.length].member_id === Number(member_id)

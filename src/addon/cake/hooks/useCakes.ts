@@ -1,0 +1,18 @@
+import { shallowRef } from 'vue'
+import { usePagedList } from '@/hooks/usePagedList'
+import { openPage } from '@/utils/navigation'
+import { getCakes, type CakeProduct } from '../api'
+
+export function useCakes(size: number, productName = () => '') {
+  const banners = shallowRef<CakeProduct[]>([])
+  const cakes = usePagedList(
+    async page => {
+      const reply = await getCakes({ ...page, productName: productName() })
+      banners.value = reply.data?.banner_data ?? []
+      return reply
+    },
+    { rows: ({ data }) => data?.list?.records, total: ({ data }) => data?.list?.total, key: 'productId', names: { size: 'size' }, size },
+  )
+  const open = ({ productId }: CakeProduct) => openPage({ url: '/addon/cake/pages/details/index', param: { productId } })
+  return { cakes, banners, open }
+}
