@@ -9,6 +9,8 @@ const kinds = {
   icon: [88, 88, 2],
   avatar: [120, 120, 1.5],
   banner: [710, 300, 1.5],
+  /** The top of a page, with the page's bar lying on it. */
+  head: [750, 320, 1.5],
   frame: [640, 360, 1.5],
   tile: [330, 405, 1.5],
   cover: [600, 800, 1],
@@ -28,7 +30,7 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
 }
 
 /**
- * Pictures whose names the screens fix, by the end of their path: an emoji, the words of a label, the two colours of a
+ * Pictures whose names the screens fix, by the end of their path: an emoji, the words of a label (and its ground), the two colours of a
  * ground below texts, or a picture of the above kinds. An area adds its own: `Object.assign(named, { 'cake/head': '🎂' })`.
  */
 export const named: Record<string, string> = {
@@ -63,7 +65,7 @@ export const named: Record<string, string> = {
   point_bg: '#ff7a12 #ffb03d',
   contact_service: '👩‍💻',
   coupn_loot: '已抢光',
-  coupon_head: picture('banner', '🎟️🧧'),
+  coupon_head: picture('head', '🎟️🧧'),
   rank_first: '#ffb300 #ffd54f',
   rank_second: '#90a4ae #cfd8dc',
   rank_third: '#b8713a #e0a878',
@@ -71,12 +73,12 @@ export const named: Record<string, string> = {
   'discount/nav-left': '#fff #fff',
   'discount/nav-center': '#fff #fff',
   'discount/nav-right': '#fff #fff',
-  discount_banner: picture('banner', '🏷️', '限时折扣', '好物低至五折'),
+  discount_banner: picture('head', '🏷️'),
   'newcomer/title': '新人专享',
   'newcomer/time_bg': '#ff4a2b #ff8a5c',
   'newcomer/subsidy': '新人补贴',
-  'newcomer/btn_02': '#ffd3c9 #ff4a2b',
-  'newcomer/btn_03': '马上抢',
+  'newcomer/btn_02': '⚡',
+  'newcomer/btn_03': '马上抢 transparent',
   style_2_img: '#ff4a2b #ff8a5c',
   style_3_img: '#ffe9e2 #fff5f1',
   style_4_head: '#ffb8a0 #ffe9e2',
@@ -146,6 +148,14 @@ function advert([first, second]: Thing[], [title = '', line = '']: string[], see
     }`
 }
 
+/** No words and no button: the page brings its own, and the things keep clear of its title. */
+function head([first, second = first]: Thing[], seed: number) {
+  const [from, to] = richGrounds[seed % richGrounds.length]
+  return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="750" height="320" fill="url(#ground)"/>
+    <circle cx="375" cy="330" r="210" opacity=".18"/><circle cx="750" r="130" opacity=".12"/><circle cx="40" cy="320" r="110" opacity=".1"/>
+    ${place(second, 295, 215, 100, -10)}${place(first, 420, 200, 130, 6)}`
+}
+
 const views: Record<string, [ground: number, turn: number, size: number]> = { 1: [98, 0, 400], 2: [96, -14, 430], 3: [94, 10, 490] }
 function body(kind: Kind, things: Thing[], words: string[], seed: number) {
   const [width, height] = kinds[kind]
@@ -157,6 +167,7 @@ function body(kind: Kind, things: Thing[], words: string[], seed: number) {
   if (kind === 'icon')
     return `${gradient(`hsl(${thing.hue},90%,96%)`, `hsl(${thing.hue},90%,89%)`)}<rect width="88" height="88" rx="28" fill="url(#ground)"/>${place(thing, 44, 43, 56)}`
   if (kind === 'avatar') return `<rect width="120" height="120" fill="hsl(${(seed * 47) % 360},80%,84%)"/>${place(thing, 60, 64, 88)}`
+  if (kind === 'head') return head(things, seed)
   return advert(things, words, seed, width, height)
 }
 
@@ -189,8 +200,9 @@ async function compose(path: string): Promise<string> {
     return svg(750, 300, 1, `${gradient(from, to)}<rect width="750" height="300" fill="url(#ground)"/>`)
   }
   if (/^\p{Script=Han}/u.test(shown)) {
-    const width = 16 + 22 * shown.length
-    return svg(width, 28, 3, `<rect width="${width}" height="28" rx="6" style="fill:#ff4a2b"/>${text(8, 22, 22, shown)}`)
+    const [label, ground = '#ff4a2b'] = shown.split(' ')
+    const width = 16 + 22 * label.length
+    return svg(width, 28, 3, `<rect width="${width}" height="28" rx="6" style="fill:${ground}"/>${text(8, 22, 22, label)}`)
   }
   return svg(240, 240, 1, place(await load(codePoints(shown)), 120, 120, 216, 0, 0))
 }

@@ -100,13 +100,18 @@ it('moves an address on the map with its area, and never leaves the former one b
   await tap(area)
   await tap('西湖区')
   await tap('定位')
-  refuse('address_by_latlng')
+  const mend = refuse('address_by_latlng')
   await type('搜索小区', '龙井')
   await tap('龙井山庄')
   await tap('保存')
-  await vi.waitFor(() =>
-    expect(find(1)).toMatchObject({ lat: '30.224', district_id: 0, full_address: '浙江省杭州市西湖区龙井路 9 号龙井山庄' }),
-  )
+  await see('未能识别所在地区')
+  mend()
+  await type('请填写详细地址', '  ')
+  await tap('保存')
+  await see('请填写详细地址')
+  await type('请填写详细地址', ' 龙井山庄 ')
+  await tap('保存')
+  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '30.224', district_id: 330106, full_address: '浙江省杭州市西湖区龙井山庄' }))
 })
 
 it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {

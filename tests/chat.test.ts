@@ -46,6 +46,23 @@ it('comes back with the network', async () => {
   await seeNot('请检查网络连接后重试')
 })
 
+it('says that the chat of another host is down, and tries again', async () => {
+  vi.stubEnv('VITE_CLINK_CHAT_URL', 'https://chat.example/chat.html')
+  const server = fetch
+  let isDown = true
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
+    isDown && url.includes('chat.example') ? Promise.reject() : server(url, init),
+  )
+  await openApp('/addon/shop/pages/clink/chat')
+  vi.unstubAllEnvs()
+  await see('客服链接暂时无法打开')
+  isDown = false
+  await tap('重试')
+  await frame()
+  await seeNot('正在连接客服')
+  await frame()
+})
+
 it.each([
   ['eid=&fallback=x&clientid=12345', { entId: '0'.repeat(32), fallback: 3 }],
   ['entId=e&fallback=0&clientId=123456&agent=a', { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } }],

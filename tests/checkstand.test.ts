@@ -127,6 +127,17 @@ it('shows the result of an order that is refused as paid when the checkstand ope
   await onPage('/addon/merchant/pages/result/result')
 })
 
+it.each([
+  ['CPS6001', false],
+  ['UNKNOWN', true],
+])('offers to pay %s after a refused lookup only where the server names an amount', async (orderNo, isDisabled) => {
+  refuseOnce('cps/getOrder', '订单不存在')
+  await openApp(`${checkstand}?orderNo=${orderNo}`)
+  const button = (await see('确认支付')).closest('button')!
+  await seeNot('支付方式加载中')
+  await vi.waitFor(() => expect(button.disabled).toBe(isDisabled))
+})
+
 it('pays the amount of the chosen way, however late it comes', async () => {
   await openApp(flowers)
   await see('余额支付')
@@ -228,4 +239,13 @@ it('signs in at the older payment service and pays there by card', async () => {
   expect(payments.cards.length).toBeGreaterThan(0)
   await tap('完成')
   await onPage('/addon/shop/pages/nearby/index')
+})
+
+it('offers the quick sign-in again when the older service refuses an order of a stranger', async () => {
+  await openApp(olderOrder)
+  await see('快捷登录')
+  ;(await import('@/platform/pages')).pressBackKey()
+  await seeNot('快捷登录')
+  await tap('确认支付')
+  await see('快捷登录')
 })

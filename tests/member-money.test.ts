@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { purses } from '../sandbox/app/money'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
+import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const commission = () => accounts.members[0].commission
 /** The lines of the records on the page, as one text each. */
@@ -35,6 +35,9 @@ it('withdraws commission to a new account, within the limits, and takes it back'
   await tap('添加银行卡')
   await type('请输入持卡人姓名', '岚小栖')
   await type('请输入银行名称', '杭州银行')
+  await type('请输入银行卡号', '1')
+  await tap('保存')
+  await see('请输入正确的银行卡号')
   await type('请输入银行卡号', '6222000011112345')
   await tap('保存')
   await see('杭州银行 尾号 2345')
@@ -53,9 +56,34 @@ it('withdraws commission to a new account, within the limits, and takes it back'
   await see('提现取消返还')
 })
 
-it('withdraws from the balance unless the page before says otherwise', async () => {
+it('withdraws from the balance unless the page before says otherwise, also when no account is preselected', async () => {
+  refuseOnce('firstinfo', '系统繁忙')
   await openApp('/app/pages/member/apply_cash_out')
   await see('可提现余额 ￥120.50')
+  await tap('管理账户')
+  await tap('尾号 6688')
+  await onPage('/app/pages/member/account_edit?id=')
+})
+
+it('shows no balance that did not load', async () => {
+  const server = fetch
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => (url.includes('member/member?') ? Promise.reject() : server(url, init)))
+  await openApp('/app/pages/member/apply_cash_out')
+  await see('点击重试')
+  vi.stubGlobal('fetch', server)
+  await tap('点击重试')
+  await see('可提现余额 ￥120.50')
+})
+
+it('shows a withdrawal as cancelled when the member is back in the record', async () => {
+  Object.assign(purses.cashOuts[0], { status: 1, account_type: 'money' })
+  await openApp('/app/pages/member/cash_out')
+  await tap('审核中')
+  await tap('取消提现')
+  await tap('确定')
+  await see('已取消')
+  await tap(document.querySelector('[data-page$=cash_out_detail] [aria-label=返回]')!)
+  await see('提现已取消')
 })
 
 it('tells what came in, went out and was withdrawn', async () => {

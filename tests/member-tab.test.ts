@@ -40,6 +40,7 @@ it('lets a member without a pay password go on only with one', async () => {
   accounts.members[0].pay_password = ''
   await openAs('13800138000')
   await see('支付密码')
+  ;(await import('@/platform/pages')).pressBackKey()
   await tap('确定')
   await see('支付密码不能为空')
   await type('请输入支付密码', '123')

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { pageConfigs } from '../sandbox/app/pages'
 import { orders } from '../sandbox/state/orders'
 import { onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
 
@@ -54,6 +55,22 @@ it('keeps a picked place, however late the phone says where it is', async () => 
   await see('外滩观景台')
   expect(lastAsked('lnglat')).toEqual(['121.490,31.240'])
   expect(stored('nearby_location_params')).toBeNull()
+
+  locate = tell => tell(inHangzhou)
+  await header(0)
+  await tap('重新定位')
+  await see('栖云酒店（文三路店）')
+  await seeNot('外滩观景台')
+})
+
+it("keeps the whole of an address that a service's link does not encode", async () => {
+  const url = 'http://partner.example/shop?a=1&sign=x%2By'
+  Object.assign(pageConfigs[2], {
+    location_popular_features_app: [{ name: '洗车', icon: '', link_path: `/addon/cps/pages/cps/index?url=${url}` }],
+  })
+  await openApp(tab)
+  await tap('洗车')
+  await vi.waitFor(() => expect(document.querySelector('iframe')?.src).toBe(url))
 })
 
 it('lists the merchants around the place of a link, whatever the phone says', async () => {

@@ -3,7 +3,7 @@ import { openAppLink } from '@/platform/outside'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
 import { payWays } from '../sandbox/state/payment'
-import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
 const result = '/addon/saas_supply_chain/pages/payment/result'
@@ -172,4 +172,14 @@ it('lets a friend pay', async () => {
   await tap('完成')
   await see('该订单已完成')
   expect([order().status, friend.balance]).toEqual(['2', '752.00'])
+})
+
+it('asks again for a result that could not be had', async () => {
+  await startPaying('余额支付')
+  await give('支付密码', '123456')
+  await onPage(result)
+  refuseOnce('pay/info', '系统繁忙')
+  await openApp(currentPage().replace('&status=2', ''))
+  await tap('重新查询')
+  await see('支付成功')
 })

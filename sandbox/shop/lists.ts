@@ -120,7 +120,7 @@ answer<typeof api.getNewcomerConfig>(
     active_status: newcomers.active_status,
     banner_list: [
       {
-        imageUrl: picture('banner', '🧧🎁', '新人专享', '首单低至一分钱'),
+        imageUrl: picture('head', '🧧🎁'),
         toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' },
       },
     ],
@@ -149,7 +149,7 @@ answer<typeof api.getNewcomerGoods>(
 answer<typeof api.getRankConfig>(
   'GET /shop/rank/getRankConfig',
   () => ({
-    rank_images: picture('banner', '🏆🥇', '岚栖榜单', '大家都在买的好物'),
+    rank_images: picture('head', '🏆🥇'),
     select_color: '#ffffff',
     no_color: '#8a4b1f',
     select_bg_color_start: '#ff7a45',
@@ -192,10 +192,10 @@ answer<typeof api.getDiscountBanners>(
   'GET /shop/discount/config',
   () => [
     {
-      imageUrl: picture('banner', '🏷️⏰', '限时折扣', '好物低至五折，卖完即止'),
+      imageUrl: picture('head', '🏷️⏰'),
       toLink: { name: 'DIY_LINK', url: '/addon/shop/pages/coupon/list' },
     },
-    { imageUrl: picture('banner', '🎧⌨️', '数码周末', '装备焕新，直降百元') },
+    { imageUrl: picture('head', '🎧⌨️') },
   ],
   { visitor: true },
 )

@@ -82,7 +82,12 @@ export interface WalletQuery {
   end_time?: string
 }
 export const getVoucherRecords = (query: WalletQuery) =>
-  requestClient.get<{ records?: VoucherRecord[] }>('saas_common/agent_money/getVoucherRecords', { ...query, bus_type: '1' })
+  requestClient.get<{ records?: VoucherRecord[] }>('saas_common/agent_money/getVoucherRecords', {
+    ...query,
+    start_time: query.start_time || undefined,
+    end_time: query.end_time || undefined,
+    bus_type: '1',
+  })
 export const getGoldBeanRecords = (query: WalletQuery) =>
   requestClient.get<{ records?: GoldBeanRecord[] }>('saas_common/agent_money/getGoldBeanRecords', query)
 
@@ -102,7 +107,7 @@ export interface PayoutAccount {
 }
 /** The one that comes first when nobody has chosen. */
 export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {}) =>
-  requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params)
+  requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params, { silent: true })
 export const getPayoutAccounts = () => requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts)
 export const getPayoutAccount = (id: number | string) => requestClient.get<PayoutAccount>(`${endpoints.payoutAccounts}/${id}`)
 export const savePayoutAccount = (account: PayoutAccount) =>

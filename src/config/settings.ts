@@ -17,7 +17,7 @@ export const buildSettings = {
   UNIONPAY_HELP_URL: (env.VITE_UNIONPAY_HELP_URL as string) || '',
   UPDATE_KEY: (env.VITE_UPDATE_KEY as string) || '',
   // The sandbox answers for it, too.
-  APP_PELOR_URL: trim(env.VITE_LEGACY_PAY_URL || (env.DEV && !env.VITE_API_HOST ? location.origin : '')),
+  APP_PELOR_URL: trim(env.VITE_LEGACY_PAY_URL || (env.VITE_API_HOST ? '' : host)),
   WECHAT_OFFICIAL_ID: (env.VITE_WECHAT_OFFICIAL_ID as string) || '',
   APP_GOFLY_URL: trim(env.VITE_GOFLY_URL || host),
   APP_GOFLY_API_URL: trim(env.VITE_GOFLY_URL || host),

@@ -29,5 +29,6 @@ export const chooseSku = (detail: GoodsDetail, sku_id: number) =>
     detail.skuList.find(sku => sku.sku_id === sku_id),
   )
 
-/** What is handed over against a code is bought at once. */
-export const canJoinCart = ({ goods_type, virtual_receive_type }: GoodsFacts) => goods_type === 'real' || virtual_receive_type !== 'verify'
+/** What is handed over against a code is bought at once, and so is a newcomer's offer: the cart does not know its price. */
+export const canJoinCart = ({ goods_type, virtual_receive_type }: GoodsFacts, offer?: string) =>
+  offer !== 'newcomer_discount' && (goods_type === 'real' || virtual_receive_type !== 'verify')

@@ -30,8 +30,12 @@ export interface OpenPage {
   param?: Record<string, unknown>
 }
 
-/** An address that the server, a link, the storage or the page stack gives: unchecked; one that is no page opens nothing. */
-export const givenPath = (address: string) => address as PagePath
+/**
+ * An address that the server, a link, the storage or the page stack gives: unchecked; one that is no page opens nothing.
+ * A `url` in it that is not encoded and has a query of its own runs to the end.
+ */
+export const givenPath = (address: string) =>
+  String(address).replace(/([?&]url=)(https?:[^?&]*\?.*)/, (_, key, url) => key + encodeURIComponent(url)) as PagePath
 
 const tabUrls = pageTable.tabBar.list.map(({ pagePath }) => `/${pagePath}`)
 const signInPage = '/app/pages/auth/verification'
@@ -116,7 +120,7 @@ export function toRedirect(link?: DiyLink) {
 /** Follows a link of the operator's page settings, which no tab page can be. */
 export function openPageLink({ link_type, link_path }: PageLink) {
   const type = Number(link_type)
-  if (type === 1) navigateTo(link_path)
+  if (type === 1) navigateTo(givenPath(link_path))
   else if (type === 3) openBrowser(link_path)
   else if (type !== 2) showToast('链接类型错误')
 }

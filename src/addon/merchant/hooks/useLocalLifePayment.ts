@@ -25,8 +25,8 @@ export interface LocalLifeTrade {
 /** The older service lists no orders. */
 const outcome = { what: '付款', seenAt: '请先向商家确认是否到账，以免重复付款。' }
 
-/** Pays a merchant through the older payment service, step by step; `pay-steps` draws the steps. */
-export function useLocalLifePayment(trade: LocalLifeTrade) {
+/** Pays a merchant through the older payment service, step by step; `pay-steps` draws the steps. `signIn` is for whom the service does not know. */
+export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown) {
   const state = reactive({ chosen: 3, step: '' as PaymentStep | '', typed: '' })
   const countdown = useCountdown()
   onUnmounted(countdown.stop)
@@ -65,7 +65,10 @@ export function useLocalLifePayment(trade: LocalLifeTrade) {
     way = state.chosen
     const { money: tradeAmount, merchantMemberId, merchantName, source } = trade
     const order = { userId: getStorage('login_name'), orderType: way, tradeAmount, merchantMemberId, merchantName }
-    const { data, msg } = await pay(() => createLocalLifeOrder<any>(password ? { ...order, password, source } : order))
+    const { data, msg } = await pay(() => createLocalLifeOrder<any>(password ? { ...order, password, source } : order)).catch(failure => {
+      if (Number(failure?.status) === 1000) signIn()
+      throw failure
+    })
     if (way === 2) return leaveFor(data)
     if (way === 3 || way === 5) return finish(msg)
     if (way === 6 || way === 8) return askCode(data, way === 6 || !!password)

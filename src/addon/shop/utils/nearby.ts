@@ -17,6 +17,9 @@ export function takePickedPlace(): PickedPlace | undefined {
   return picked && picked.location ? picked : undefined
 }
 
+/** "重新定位" was tapped: the tab gives up the place that it has. */
+export const wantsPosition = ref(false)
+
 // ---- the merchants around a place ----
 
 export interface NearbyFilter {
