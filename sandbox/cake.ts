@@ -35,7 +35,7 @@ const cakes = (
     payAmount: formatMoney(price + more),
     originalPrice: formatMoney(price + more + 40),
   })),
-  detailImage: [{ url: picture('banner', emoji, productName, '当日现做，冷链送达') }, { url: picture('goods', emoji) }],
+  detailImage: [{ url: picture('banner', emoji, '当日现做', '冷链送达') }, { url: picture('goods', emoji) }],
 }))
 
 answer<typeof api.getCakes>(

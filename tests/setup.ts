@@ -2,8 +2,9 @@ import { afterEach, beforeEach, vi } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 
 // A busy machine takes its time: a second, as the library has it, would fail a sound test.
-const { waitFor } = vi
+const { waitFor, waitUntil } = vi
 vi.waitFor = (run, options = 12000) => waitFor(run, options)
+vi.waitUntil = (run, options = 12000) => waitUntil(run, options)
 
 // The member's phone speaks Chinese.
 if (globalThis.navigator) Object.defineProperty(navigator, 'language', { value: 'zh-CN', configurable: true })
