@@ -19,7 +19,7 @@ const tiers = (
   ] as const
 ).map(([goods_id, emoji, goods_name, sale_price, level]) => {
   const sku_id = seedVirtualGoods(goods_id, emoji, goods_name, sale_price)
-  return { goods_id, goods_name, sale_price, sku_id, goods_image: picture('banner', emoji), level }
+  return { goods_id, goods_name, sale_price, sku_id, goods_image: picture('banner', emoji, ' '), level }
 })
 
 interface Application {
