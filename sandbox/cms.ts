@@ -5,26 +5,26 @@ import { picture } from './pictures'
 import { video } from './video'
 
 const categories = [
-  { category_id: 1, name: '好物指南' },
+  { category_id: 4, name: '好物指南' },
   { category_id: 2, name: '生活方式' },
   { category_id: 3, name: '平台动态' },
 ]
 
 // Category, picture, title, summary.
 const rows = `
-  1|🍵🫖|一杯好茶的三个细节：水温、时间与器皿|好茶不难泡，记住八十度、三分钟和一把白瓷壶。
-  1|🎧🎶|降噪耳机怎么选？通勤、办公、运动各有答案|
+  4|🍵🫖|一杯好茶的三个细节：水温、时间与器皿|好茶不难泡，记住八十度、三分钟和一把白瓷壶。
+  4|🎧🎶|降噪耳机怎么选？通勤、办公、运动各有答案|
   2|🪴☀️|阳台不大，也能有一片绿|从三盆不怕忘浇水的植物开始。
-  1|🥾⛰️|第一次徒步，这些装备够用了|鞋、水、外套，其余都是锦上添花。
+  4|🥾⛰️|第一次徒步，这些装备够用了|鞋、水、外套，其余都是锦上添花。
   3|🚚📦|偏远地区包邮范围扩大到三十个城市|
   2|🍳🥗|十五分钟晚餐：一口锅做三道菜|
-  1|☂️🌧️|一把好伞要看骨架，不只看伞面|
+  4|☂️🌧️|一把好伞要看骨架，不只看伞面|
   3|🎁🧧|新人礼包升级：首单最高减三十元|注册后三天内有效。
   2|🛏️🌙|睡得好一点：床垫、枕头和一盏暖灯|
-  1|👟🏃|跑步鞋穿多久该换？看鞋底就知道|
+  4|👟🏃|跑步鞋穿多久该换？看鞋底就知道|
   2|🧺🌳|周末野餐清单，照着装就行|
   3|🛡️✅|七天无理由退货，这样申请最快|
-  1|⌨️💻|机械键盘的青轴、红轴到底差在哪|
+  4|⌨️💻|机械键盘的青轴、红轴到底差在哪|
 `
   .trim()
   .split('\n')
@@ -68,7 +68,7 @@ const lessons = () =>
         id: 101 + place,
         type: 1,
         // Most stand in the first category, enough for a second page.
-        category_id: place < 22 ? 1 : 2 + (place % 2),
+        category_id: place < 22 ? 4 : 2 + (place % 2),
         recommend_type: place < 5 ? 1 : 0,
         title: `${subject}（${level}）`,
         intro: author,
@@ -87,7 +87,7 @@ const lessons = () =>
 export const articles = seeded(() => ({
   list: [
     ...rows.map(([category, emoji, title, summary], at) => ({
-      id: at + 1,
+      id: at + 11,
       type: 0,
       recommend_type: 0,
       category_id: Number(category),
@@ -103,14 +103,26 @@ export const articles = seeded(() => ({
     ...lessons(),
   ],
 }))
-const find = (id: unknown) => articles.list.find(one => one.id === Number(id)) ?? refuse('文章不存在')
+
+// What the merchants' screens know by its id, and the readers' lists leave out: article 1, and the videos of category 1.
+const rules = `
+  <h2>一、入驻</h2><p>商家应提供真实、有效的营业执照、身份证明和门店照片，资料变更后应及时更新。</p>
+  <h2>二、经营</h2><p>商品和服务应明码标价，不得对使用平台付款的顾客加价或区别对待。</p>
+  <h2>三、结算</h2><p>顾客的付款按约定比例计入商家流水。提款经审核后打入结算卡，对私每笔手续费 1 元，对公每笔 8 元。</p>
+  <h2>四、违规处理</h2><p>对虚构交易、出借收款码等行为，平台有权暂停收款与提款，情节严重的终止合作。</p>`
+const forMerchants = [
+  { category_id: 0, title: '数字店铺商家规则', content: rules },
+  ...['个体工商户认证教程', '企业认证教程', '小微商户认证教程', '认证常见问题'].map(title => ({ category_id: 1, title, content: video })),
+].map((article, at) => ({ ...articles.list[0], ...article, id: at + 1, intro: '', summary: '' }))
+
+const find = (id: unknown) => [...articles.list, ...forMerchants].find(one => one.id === Number(id)) ?? refuse('文章不存在')
 
 answer<typeof api.getArticleCategoryList>('GET /cms/category', () => ({ data: categories }), { visitor: true })
 answer<typeof api.getArticleList>(
   'GET /cms/article',
   ({ params: { category_id, title = '', type = 0, recommend_type, article_id }, page }) =>
     page(
-      articles.list.filter(
+      (Number(category_id) === 1 ? forMerchants : articles.list).filter(
         one =>
           one.type === Number(type) &&
           (!Number(category_id) || one.category_id === Number(category_id)) &&

@@ -22,7 +22,8 @@ const codePoints = (emoji: string) => [...emoji].map(sign => sign.codePointAt(0)
 
 /**
  * A picture of the image host, by what it shows: `picture('goods', '🎧')`, the same from another side with 2 or 3 behind
- * it; `picture('banner', '🎁🌷', '春日焕新', '满三件包邮')` with a headline and a line. It is drawn when it is asked for.
+ * it; `picture('banner', '🎁🌷', '春日焕新', '满三件包邮')` with a headline and a line, or with ' ' to leave room for a
+ * screen's own words. It is drawn when it is asked for.
  */
 export function picture(kind: Kind, emoji: string, ...words: (string | number)[]): string {
   const objects = [...new Intl.Segmenter().segment(emoji)].map(({ segment }) => codePoints(segment)).join('+')
@@ -140,7 +141,7 @@ function advert([first, second]: Thing[], [title = '', line = '']: string[], see
     <circle cx="${x}" cy="${y}" r="${size * 0.68}" opacity=".22"/><circle cx="${width}" r="${size * 0.5}" opacity=".12"/><circle cx="${width * 0.1}" cy="${height}" r="${size * 0.45}" opacity=".1"/>
     ${second ? place(second, x - size * 0.62, y + size * 0.22, size * 0.56, -10) : ''}${place(first, x, y, size, 6)}
     ${
-      !title
+      !title.trim()
         ? ''
         : isWide
           ? `${text(44, 122, fit, title, 'font-weight="700"')}${text(46, 170, 27, line)}<rect x="44" y="204" width="132" height="46" rx="23"/>${text(74, 236, 24, '去看看', `font-weight="700" style="fill:${from}"`)}`

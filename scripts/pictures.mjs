@@ -86,6 +86,10 @@ const pictures = {
   'auth/no-checked': icon(40, 'outline/circle', '#C4C4C4'),
   'little_demon_pusher/checked': icon(40, 'filled/circle-check', '#FF8A1F'),
 
+  'merchant/guide_join': guide('building-store', '入驻流程', ['填写门店与证照资料', '等待平台审核', '在线签约', '绑定结算卡，开始营业']),
+  'merchant/guide_collect': guide('qrcode', '收款指南', ['打开商家管理', '点击收款二维码', '请顾客扫码付款', '在财务订单中核对流水']),
+  'merchant/guide_draw': guide('wallet', '提款指南', ['打开财务订单', '点击申请提款', '勾选流水订单并确认', '在提款记录中查看进度']),
+
   'authorization/logo': svg(
     160,
     160,
@@ -311,6 +315,17 @@ function glyph(name, x, y, size, colour, accents = []) {
   return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="1 1 22 22">
     <g ${paint} stroke-linecap="round" stroke-linejoin="round">${paths.join('')}</g>
   </svg>`
+}
+
+function guide(name, heading, steps) {
+  const step = (text, at) => `<g transform="translate(32 ${332 + at * 164})"><rect width="686" height="140" rx="20" fill="white"/>
+    ${circle(76, 70, 36, 'url(#warm)')}${words(65, 84, 38, at + 1, 'white')}${words(140, 82, 34, text, dark)}</g>`
+  return svg(
+    750,
+    1000,
+    `<rect width="750" height="1000" fill="#F6F6F6"/><rect width="750" height="300" fill="url(#warm)"/>${circle(590, 150, 110, 'white', 0.16)}
+    ${glyph(`outline/${name}`, 520, 80, 140, 'white')}${words(56, 172, 68, heading, 'white')}${steps.map(step).join('')}`,
+  )
 }
 
 function sky(from, to) {

@@ -99,7 +99,7 @@ const details = `
   addon/shop/pages/affiche/detail?id=1 公告详情
   addon/shop/pages/goods/detail?goods_id=101 商城商品详情
   addon/shop/pages/coupon/detail?coupon_id=5 优惠券详情
-  addon/cms/pages/detail?id=1 文章详情
+  addon/cms/pages/detail?id=11 文章详情
   addon/zv_sora/pages/help/detail?id=1 帮助详情
   addon/ai_image/pages/help/detail?id=1 帮助详情
   addon/saas_common/pages/hello_world/index 测试页
@@ -126,7 +126,7 @@ const details = `
   addon/merchant/pages/index/index 商家菜单
   addon/merchant/pages/yswechatRealname/yswechatRealname 微信实名二维码
   addon/merchant/pages/hjwechatRablname/hjwechatRablname 汇聚实名二维码
-  addon/merchant/pages/shoukuanma/shoukuanma 收款码
+  addon/merchant/pages/shoukuanma/shoukuanma?inviteCode=800002 收款码
   addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101 付款
   addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list?location=120.130,30.275 本地生活
   addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details?info={%22merchant_name%22:%22老陈手工面馆%22,%22category_name%22:%22美食%22,%22merchant_status%22:1,%22address%22:%22文三路18号%22,%22range%22:1.2,%22unit%22:%22km%22,%22points_ratio%22:5,%22work_time_start%22:%2207:00%22,%22work_time_end%22:%2221:00%22,%22phone%22:%220571-88001234%22,%22lat%22:30.275,%22lng%22:120.132,%22pic%22:%22upload/goods/1f35c/1.webp%22,%22images%22:[%22upload/goods/1f35c/1.webp%22,%22upload/goods/1f35c/2.webp%22],%22desc%22:%22<p>街坊邻居都爱来。</p><p>每天现做，欢迎到店。</p>%22} 本地商家详情
@@ -137,15 +137,15 @@ const details = `
   addon/merchant/pages/merchant/merchant_examine/merchant_examine 审核结果
   addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=7&merchantName=茶馆 支付订单
   addon/merchant/pages/caiwudingdan/caiwudingdan 财务订单
-  addon/merchant/pages/shenqingtikuan/shenqingtikuan 申请提款
+  addon/merchant/pages/shenqingtikuan/shenqingtikuan?typeValue=3 申请提款
   addon/merchant/pages/tikuanjilu/tikuanjilu 提款记录
-  addon/merchant/pages/tikuanxiangqing/tikuanxiangqing 提款详情
+  addon/merchant/pages/tikuanxiangqing/tikuanxiangqing?id=4 提款详情
   addon/merchant/pages/yinhangka/yinhangka_list/yinhangka_list 银行卡
   addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index 绑定银行卡
   addon/merchant/pages/result/result 支付成功
   addon/merchant/pages/aaa/aaa 微信授权测试
   addon/merchant/pages/merchant_rule/merchant_rule 入驻规则
-  addon/merchant/pages/merchant_image/merchant_image 商家图片
+  addon/merchant/pages/merchant_image/merchant_image?id=1 商家图片
   addon/saas_supply_chain/pages/enter/enter 供应商入驻
   addon/saas_supply_chain/pages/shop/enter/enter 门店入驻
   addon/saas_supply_chain/pages/newEnter/newEnter 简易入驻
@@ -186,7 +186,7 @@ const details = `
   addon/merchantEnter/pages/customerService/customerService 专属客服
   addon/merchantEnter/pages/enter/enter 入驻资料
   addon/merchantEnter/pages/examine/examine 入驻审核
-  addon/merchantEnter/pages/settlement/settlement 绑定结算卡
+  addon/merchantEnter/pages/settlement/settlement?business_type=supply 绑定结算卡
   addon/merchantEnter/pages/settlementCard/settlementCard 结算卡管理
   addon/dryCleaningShop/pages/dryCleaningShop/index 干洗首页
   addon/dryCleaningShop/pages/notice/notice 干洗须知
@@ -273,8 +273,8 @@ const details = `
   addon/movie/pages/orderDerail/index 电影订单详情
   addon/agency/pages/myAgency/index 商家管理
   addon/agency/pages/agencyTier/index 代理层级
-  addon/agency/pages/agencyDeal/index 入驻协议
-  addon/agency/pages/agencyDetails/index 代理详情
+  addon/agency/pages/agencyDeal/index?sku_id=9030&formData={%22id%22:0,%22goods_id%22:903,%22province_id%22:330000,%22city_id%22:330100,%22district_id%22:330108} 入驻协议
+  addon/agency/pages/agencyDetails/index?business_type=locallife&merchant_manage_no=GL800002 业务详情
   addon/teethClean/pages/teethClean/index 洗牙门店
   addon/teethClean/pages/details/index 门店详情
   addon/teethClean/pages/credentialsList/index 预约人

@@ -216,11 +216,24 @@ function makeGoods(row: string, place: number): Goods {
   }
 }
 
-export const catalogue = seeded(() => ({ goods: rows.trim().split('\n').map(makeGoods) }))
+/** `unlisted`: what the checkout sells and no list shows. */
+export const catalogue = seeded(() => ({ goods: rows.trim().split('\n').map(makeGoods), unlisted: [] as Goods[] }))
+const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
 
-export const findGoods = (goods_id: unknown) => catalogue.goods.find(({ detail }) => detail.goods.goods_id === Number(goods_id))
+/** Something that an area sells through the checkout, without a delivery. Answers its `sku_id`. */
+export function seedVirtualGoods(goods_id: number, emoji: string, name: string, price: string) {
+  seeded(() => {
+    const item = makeGoods(`${emoji}|${name}|5|${price}||1|`, goods_id - 101)
+    Object.assign(item.detail.goods, { goods_type: 'virtual', delivery_type_list: {} })
+    catalogue.unlisted.push(item)
+    return {}
+  })
+  return goods_id * 10
+}
+
+export const findGoods = (goods_id: unknown) => sellable().find(({ detail }) => detail.goods.goods_id === Number(goods_id))
 export function findSku(sku_id: unknown) {
-  for (const goods of catalogue.goods) {
+  for (const goods of sellable()) {
     const sku = goods.detail.skuList.find(one => one.sku_id === Number(sku_id))
     if (sku) return { ...goods.detail, sku }
   }

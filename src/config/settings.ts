@@ -15,6 +15,9 @@ export const buildSettings = {
   AUTONAVI_URL: trim(env.VITE_MAP_URL || host),
   AUTONAVI_KEY: (env.VITE_MAP_KEY as string) || '',
   UNIONPAY_HELP_URL: (env.VITE_UNIONPAY_HELP_URL as string) || '',
+  YINSHENG_REAL_NAME_CODE: (env.VITE_YINSHENG_REAL_NAME_CODE as string) || '',
+  HUIJU_REAL_NAME_CODE: (env.VITE_HUIJU_REAL_NAME_CODE as string) || '',
+  OUTSIDE_SHOP_LINK: (env.VITE_OUTSIDE_SHOP_LINK as string) || '',
   UPDATE_KEY: (env.VITE_UPDATE_KEY as string) || '',
   // The sandbox answers for it, too.
   APP_PELOR_URL: trim(env.VITE_LEGACY_PAY_URL || (env.VITE_API_HOST ? '' : host)),

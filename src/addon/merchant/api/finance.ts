@@ -1,0 +1,60 @@
+import type { Id, PageQuery } from '@/api/types'
+import type { PagedData } from '@/request/client'
+import { merchantClient } from '@/request/partner'
+
+type Yuan = number | string
+
+/** One payment of a member to the merchant. */
+export interface MerchantFlowOrder {
+  id: number
+  headimg: string
+  nickname: string
+  pay_date: string
+  /** The merchant's share. */
+  merchant_money: Yuan
+  /** 2: completed. */
+  status: number | string
+  /** Why its payout failed. */
+  error_msg?: string
+}
+export interface DrawPayType {
+  name: string
+  id_key: Id
+}
+export interface WithdrawalRequest {
+  money: string
+  /** The invoice's picture, or "". */
+  url: string
+  /** Joined by ",". */
+  order_ids: string
+  type: Id
+}
+export interface WithdrawalRecord {
+  id: number
+  title: string
+  /** The account that is drawn to. */
+  name: string
+  money: Yuan
+  apply_time: string
+  deal_time: string
+  withdraw_date: string
+  type_text: string
+  /** 1 applied for, 2 rejected, 3 approved, 4 some orders were not paid out, 5 arrived. */
+  status: number | string
+  status_text: string
+  reason: string
+}
+
+/** `drawing`: what has not been drawn yet. */
+export const getFlowTotals = () =>
+  merchantClient.post<{ flowing_water: Yuan; drawing: Yuan }>('/saas_local_life/merchant/getCalculationMonry')
+export const getDrawPayTypes = () => merchantClient.get<DrawPayType[]>('/aggregate_payment/draw/getPayType', { trade_type: 'locallife' })
+export const addDrawing = (request: WithdrawalRequest) => merchantClient.post('/saas_local_life/merchant/addDrawing', request)
+export const getDrawingList = (query: PageQuery) =>
+  merchantClient.get<PagedData<WithdrawalRecord>>('/saas_local_life/merchant/drawingList', query)
+export const getDrawInfo = (id: number) =>
+  merchantClient.post<{ info: WithdrawalRecord; list: MerchantFlowOrder[] }>('/saas_local_life/merchant/getDrawInfo', { id })
+
+/** `path`: the code's picture; `service`: the rules of the service, as HTML. */
+export const getPaymentCode = (inviteCode: string) =>
+  merchantClient.get<{ path: string; service: string }>(`/saas_local_life/getqrcode/${encodeURIComponent(inviteCode)}`)

@@ -1,0 +1,18 @@
+import { getMerchantDrawInfoList } from '@/api/merchant'
+import { usePagedList } from '@/hooks/usePagedList'
+import { onShow } from '@/platform/page'
+import type { PagedData } from '@/request/client'
+import type { MerchantFlowOrder } from '../api/finance'
+
+/** The payments of one pay type, up to date whenever their page shows. */
+export function useFlowOrders(query: () => { type: string; status: 1 | 2 }, onTotal?: (type: string, yuan?: number | string) => unknown) {
+  async function load(page: { page: number; limit: number }) {
+    const asked = query()
+    const { data } = await getMerchantDrawInfoList({ ...page, ...asked })
+    onTotal?.(asked.type, data?.info?.flowing_water)
+    return { data: data?.list as PagedData<MerchantFlowOrder> }
+  }
+  const orders = usePagedList(load, { key: 'id', size: 20, immediate: false })
+  onShow(orders.refresh)
+  return orders
+}
