@@ -5,6 +5,7 @@ import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { loadEnv, runnerImport } from 'vite'
 import { writeAndroid } from './phone/android.mjs'
+import { writeIcons } from './phone/icons.mjs'
 import { writeIos } from './phone/ios.mjs'
 
 const write = { android: writeAndroid, ios: writeIos }
@@ -23,3 +24,4 @@ run(`npx cap ${existsSync(platform) ? 'sync' : 'add'} ${platform}`)
 const { packageManifest } = await load('src/config/phone.ts')
 const { default: config } = await load('capacitor.config.ts')
 write[platform](packageManifest, config.appId, env)
+await writeIcons(platform, packageManifest)

@@ -4,6 +4,7 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writ
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { packageManifest } from '../src/config/phone'
 
@@ -35,6 +36,14 @@ test('Android asks for the listed permissions and no plug-in adds one', () => {
   )
   expect(plugins).toContain('ACCESS_NETWORK_STATE')
   expect(new Set([...own, ...plugins])).toEqual(new Set(packageManifest.android.permissions))
+})
+
+test.each([
+  'android/app/src/main/res/mipmap-xhdpi/ic_launcher_foreground.png',
+  'ios/App/App/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png',
+])("%s is the app's own, warm icon", async file => {
+  const [red, , blue] = (await sharp(join(root, file)).stats()).channels
+  expect(red.mean - blue.mean).toBeGreaterThan(100)
 })
 
 test('Android opens vexa://open links, and no other host', () => {

@@ -29,7 +29,7 @@ export const buildSettings = {
   APP_MEIQIA_BRIDGE: (env.VITE_MEIQIA_BRIDGE as string) || '',
   APP_MEIQIA_API_URL: trim(env.VITE_MEIQIA_API_URL || ''),
   APP_CLINK_CHAT_URL: (env.VITE_CLINK_CHAT_URL as string) || `${trim(host)}/chat.html?language=zh_CN`,
-  PRO_TYPE: '0',
+  PRO_TYPE: (env.VITE_PRO_TYPE as string) || (env.MODE === 'development' && !env.VITE_API_HOST ? '1' : '0'),
   SITE_ID: (env.VITE_SITE_ID as string) || '100000',
   REQUEST_STORAGE_TOKEN_KEY: 'wapToken',
   REQUEST_HEADER_TOKEN_KEY: 'token',

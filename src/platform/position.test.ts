@@ -1,5 +1,20 @@
-import { expect, it } from 'vitest'
-import { toMapPosition } from './position'
+import { expect, it, vi } from 'vitest'
+import { getLocation, toMapPosition } from './position'
+
+const plugin = vi.hoisted(() => ({ getCurrentPosition: vi.fn() }))
+vi.mock('@capacitor/geolocation', () => ({ Geolocation: plugin }))
+vi.mock('./system', () => ({ isPhone: true }))
+
+const here = { latitude: 30, longitude: 120 }
+it.each([
+  ['Google Play Services not available', here],
+  ['Location permission request was denied.', 'refused'],
+])('when the plug-in says "%s"', async (message, outcome) => {
+  plugin.getCurrentPosition.mockRejectedValue(new Error(message))
+  const geolocation = { getCurrentPosition: (tell: (position: object) => void) => tell({ coords: here }) }
+  Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
+  expect(await getLocation().catch(() => 'refused')).toEqual(outcome)
+})
 
 it.each([
   ['Shanghai', [31.1774276, 121.5272106], [31.17530398364597, 121.531541859215]],

@@ -9,8 +9,12 @@ export interface Position {
 export async function getLocation(): Promise<Position> {
   if (isPhone) {
     const { Geolocation } = await import('@capacitor/geolocation')
-    const { coords } = await Geolocation.getCurrentPosition({ timeout: 10000 })
-    return coords
+    try {
+      return (await Geolocation.getCurrentPosition({ timeout: 10000 })).coords
+    } catch (failure) {
+      // The plug-in needs Google's services, which many phones lack: the web view's own position takes over. A no stays a no.
+      if (/denied/i.test((failure as Error).message)) throw failure
+    }
   }
   return new Promise((resolve, reject) => {
     if (!navigator.geolocation) reject(new Error('当前设备不支持定位'))

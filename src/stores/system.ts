@@ -39,7 +39,7 @@ export const useSystemStore = defineStore('system', {
     updateVersionPopup: false,
     copyright: null as Copyright | null,
     aiAssistantEnabled: false,
-    proType: (getStorage('pro_type') || buildSettings.PRO_TYPE) as string | number,
+    proType: (getStorage('pro_type') === '' ? buildSettings.PRO_TYPE : getStorage('pro_type')) as string | number,
   }),
   actions: {
     setProType(value: string | number) {

@@ -1,16 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
-import { expect, inject, it } from 'vitest'
-import { fill, openPhone, see, tap } from './phone'
-
-async function openSignedIn(path: string, reducedMotion: 'reduce' | 'no-preference') {
-  const phone = await openPhone('/app/pages/auth/login-account?mobile=13800138000')
-  await phone.emulateMedia({ reducedMotion })
-  await fill(phone, '请输入密码', '123456')
-  await tap(phone, '立即登录')
-  await phone.waitForFunction(() => localStorage.getItem('app:wapToken'))
-  await phone.goto(inject('address') + path)
-  return phone
-}
+import { expect, it } from 'vitest'
+import { fill, openSignedIn, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. */
 async function tapTwice(phone: Page, target: Locator, gap: number) {

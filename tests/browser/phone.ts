@@ -49,3 +49,14 @@ export const tap = (page: Page, text: string | RegExp) => page.getByText(text).l
 export const see = (page: Page, text: string | RegExp) => page.getByText(text).locator('visible=true').last().waitFor()
 export const fill = (page: Page, placeholder: string, text: string) => page.getByPlaceholder(placeholder).locator('visible=true').fill(text)
 export const pathOf = (page: Page) => decodeURIComponent(page.url().slice(inject('address').length))
+
+/** A new phone on which the demo member has signed in. */
+export async function openSignedIn(path: string, reducedMotion: 'reduce' | 'no-preference' = 'no-preference') {
+  const phone = await openPhone('/app/pages/auth/login-account?mobile=13800138000')
+  await phone.emulateMedia({ reducedMotion })
+  await fill(phone, '请输入密码', '123456')
+  await tap(phone, '立即登录')
+  await phone.waitForFunction(() => localStorage.getItem('app:wapToken'))
+  await phone.goto(inject('address') + path)
+  return phone
+}
