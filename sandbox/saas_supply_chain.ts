@@ -9,7 +9,7 @@ import { cart, promotion } from './state/cart'
 import { freight, makeOrder } from './state/checkout'
 import { promoted } from './state/community'
 import { isMadeBy } from './state/factories'
-import { categories, findSku, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
+import { categories, findSku, groups, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
 import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
 // ---- goods ----
@@ -27,9 +27,14 @@ answer<typeof goodsApi.getSupplyGoodsPage>(
   },
   { visitor: true },
 )
+const levelledCategories = [
+  ...categories.map(category => ({ ...category, level: 1 })),
+  ...groups.map(([, category_name], at) => ({ id: 100 + at, category_name, level: 2 })),
+]
 answer<typeof goodsApi.searchSupplyCategories>(
   'GET /saas_supply_chain/categorySearch',
-  ({ params: { name = '' } }) => categories.filter(({ category_name }) => category_name.includes(name)),
+  ({ params: { name = '', level = 1 } }) =>
+    levelledCategories.filter(one => one.level === Number(level) && one.category_name.includes(name)),
   { visitor: true },
 )
 

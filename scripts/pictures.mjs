@@ -158,6 +158,8 @@ const pictures = {
   ),
   'shop/recommend/down': icon(32, 'outline/chevron-down', grey),
 
+  'saas_supply_chain/mrlogo': svg(160, 160, circle(80, 80, 80, '#FFE0D6') + glyph('outline/building-store', 36, 36, 88, red)),
+  'micropraise/sh': svg(240, 240, circle(120, 120, 120, '#FFC2AD', 0.35) + glyph('outline/file-alert', 50, 50, 140, red)),
   'saas_supply_chain/right666': icon(32, 'outline/chevron-right', grey),
   'saas_supply_chain/couponMoney_icon': svg(
     48,

@@ -136,12 +136,12 @@ export function loseAnswerOnce(path: string, method = 'POST') {
 }
 
 /** Lets the server refuse one call, once. */
-export function refuseOnce(path: string, msg: string) {
+export function refuseOnce(path: string, msg: string, code = 0) {
   const answer = fetch
   let isRefused = false
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
     if (isRefused || !url.includes(path)) return answer(url, init)
     isRefused = true
-    return Promise.resolve(Response.json({ code: 0, msg, data: null }))
+    return Promise.resolve(Response.json({ code, msg, data: null }))
   })
 }

@@ -161,18 +161,18 @@ const details = `
   addon/saas_supply_chain/pages/manage/manage 供应商管理
   addon/saas_supply_chain/pages/shop/shop_manage/shop_manage 门店管理
   addon/saas_supply_chain/pages/shop/shop_details/shop_details 我的门店
-  addon/saas_supply_chain/pages/shop/shop_certification/shop_certification 资质信息
+  addon/saas_supply_chain/pages/shop/shop_certification/shop_certification?business_type=supply 资质信息
   addon/saas_supply_chain/pages/message/message 信息管理
   addon/saas_supply_chain/pages/message/messagedata 账号资料
-  addon/saas_supply_chain/pages/realname/realname 实名认证
-  addon/saas_supply_chain/pages/forewarning/forewarning 抵扣预警
+  addon/saas_supply_chain/pages/realname/realname?certificate_type=individual 实名认证
+  addon/saas_supply_chain/pages/forewarning/forewarning?tipPersent=50 抵扣预警
   addon/saas_supply_chain/pages/bacdetail/bacdetail BAC明细
   addon/saas_supply_chain/pages/dcpdetail/dcpdetail 余额明细
   addon/saas_supply_chain/pages/topup/topup 充值
   addon/saas_supply_chain/pages/category/category 类目查询
   addon/saas_supply_chain/pages/pursesign/pursesign 企业钱包注册
-  addon/saas_supply_chain/pages/pursesign/result 钱包注册失败
-  addon/saas_supply_chain/pages/pursesign/resultbk 绑卡失败
+  addon/saas_supply_chain/pages/pursesign/result?audit_remark=手机号与法人实名信息不一致 钱包注册失败
+  addon/saas_supply_chain/pages/pursesign/resultbk?audit_remark=账户户名与卡号不匹配 绑卡失败
   addon/saas_supply_chain/pages/pursesign/bindingcard 对公绑卡
   addon/saas_supply_chain/pages/pursesign/succeed 绑定结果
   addon/saas_supply_chain/pages/goods/detail?goods_id=108 商品详情

@@ -14,7 +14,7 @@ const departments: [id: number, category_name: string, sub_title: string][] = [
 export const categories = departments.map(([id, category_name]) => ({ id, category_name }))
 
 /** What stands below a department, and in each group the categories: a word that the names of their goods have. */
-const groups = `
+export const groups = `
   2|衣裙|连衣裙 大衣
   2|鞋包|高跟鞋 短靴 手提包
   2|美妆配饰|口红 太阳镜 草帽 围巾

@@ -60,6 +60,7 @@ export const isMembersKey = {
   live_info: member,
   live_type: phone,
   personalFormRecordId: member,
+  isIndividual: member,
   selectAddressCallback: phone,
   orderCreateData: phone,
   distributionType: phone,

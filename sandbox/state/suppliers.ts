@@ -1,0 +1,77 @@
+import type { QualificationApplication, WalletCard } from '../../src/addon/saas_supply_chain/api/account'
+import type { SupplyInfo, SupplyMerchantInfo } from '../../src/api/seller'
+import { daysAgo, seeded } from '../basics'
+import { picture } from '../pictures'
+import { branches } from './banks'
+import { seedMember, type Member } from './members'
+import { idCard } from './realNames'
+import { company } from './sellers'
+
+/** A change of a balance, in fen. */
+export interface Movement {
+  fen: number
+  time: number
+}
+export interface Supplier {
+  account: Omit<SupplyInfo, 'dcp_money'>
+  business?: SupplyMerchantInfo | QualificationApplication
+  wallet?: { lawyerPhone: string; card?: WalletCard }
+  /** Newest first. */
+  dcp: Movement[]
+  bac: (Movement & { type: 1 | 2 | 3 })[]
+  /** An authorisation code is out, and good for one top-up. */
+  hasCode?: boolean
+  warningLevel?: string
+}
+
+const business: SupplyMerchantInfo = {
+  businessName: company.Name,
+  businessCode: company.CreditCode,
+  businessPic: picture('frame', '📜'),
+  businessBegin: company.TermStart,
+  businessEnd: '',
+  businessAddress: company.Address,
+  idName: idCard.name,
+  idNumber: idCard.num,
+  idPicFont: picture('frame', '🪪'),
+  idPIcBack: picture('frame', '🪪', 2),
+  idBegin: '2020-05-18',
+  idEnd: '2040-05-17',
+  bank_account: '1202020409900012345',
+}
+
+/** Has neither a real name nor a qualification, a wallet or a balance. */
+export const newSupplier = seedMember(1150, '新供应商')
+
+const suppliers = seeded<Record<number, Supplier>>(() => ({
+  1001: {
+    account: { logo: picture('goods', '🥬'), name: '岚栖食品供应链', phone: '13800138000', status: 2, type: 1 },
+    business,
+    wallet: {
+      lawyerPhone: '13800138000',
+      card: {
+        accountNo: business.bank_account,
+        accountName: company.Name,
+        openAccBanktype: branches[0].code,
+        openAccBankname: branches[0].name,
+        openAccCityCode: 330100,
+      },
+    },
+    dcp: [
+      [-3650, 1],
+      [50000, 3],
+      [-12800, 9],
+      [-4700, 36],
+      [100000, 40],
+    ].map(([fen, days]) => ({ fen, time: daysAgo(days) })),
+    bac: [
+      { type: 2, fen: 1825, time: daysAgo(1) },
+      { type: 1, fen: 25000, time: daysAgo(3) },
+      { type: 3, fen: 6000, time: daysAgo(33) },
+      { type: 1, fen: 50000, time: daysAgo(40) },
+    ],
+  },
+}))
+
+export const supplierOf = ({ member_id, mobile }: Pick<Member, 'member_id' | 'mobile'>) =>
+  (suppliers[member_id] ??= { account: { logo: '', name: '小店', phone: mobile, status: 0, type: 2 }, dcp: [], bac: [] })

@@ -1,0 +1,95 @@
+import type { SupplyCategory } from '@/api/goods'
+import type { MemberInfo } from '@/api/member'
+import type { SupplyMerchantInfo } from '@/api/seller'
+import { partnerClient } from '@/request/partner'
+
+// A supplier's account: its data, qualification, wallet and balances.
+
+/** The screen tells a refusal in its own way. */
+const untold = { showErrorMessage: false }
+
+export const updateSupplyInfo = (account: { logo: string; name: string; type: number; phone: string }) =>
+  partnerClient.post('/saas_supply_chain/updateApply', account, { successCode: 0 })
+
+export interface QualificationApplication extends SupplyMerchantInfo {
+  merchantType?: string
+  /** Both: 1 long-term, 2 until a date. */
+  businessLimit: number
+  idLimit: number
+  /** Where the account was opened. */
+  businessProvince: string
+  businessCity: string
+  businessRegion: string
+  provinceName: string
+  cityName: string
+  regionName: string
+  /** These three are the ID card's. */
+  address: string
+  sex: string
+  authAgent: string
+  regMoney: string
+  regTime: string
+  businessContent: string
+  bank_img: string
+  is_public: '1'
+  /** The branch's code, name and city. */
+  openAccBankType: string
+  bankname: string
+  openAccCityCode: number | string
+  lawyerPhone: string
+  /** Pictures of further licences, joined by ",". */
+  relate_file: string
+}
+export const applyMerchant = (application: QualificationApplication) =>
+  partnerClient.post('/saas_supply_chain/applyMerchant', application, untold)
+
+export type LevelledCategory = SupplyCategory & { level: number | string }
+/** The list comes bare, or as a page. */
+export const findCategories = (level: number, name: string) =>
+  partnerClient.get<LevelledCategory[] | { data: LevelledCategory[] }>('/saas_supply_chain/categorySearch', { level, name })
+
+// ---- the wallet ----
+
+export const registerWallet = (lawyerPhone: string) =>
+  partnerClient.post('/aggregate_payment/register_qwallet', { lawyerPhone, bank_img: '' }, untold)
+
+export interface WalletCard {
+  accountNo: string
+  accountName: string
+  /** The branch's code, name and city. */
+  openAccBanktype: string
+  openAccBankname: string
+  openAccCityCode: number | string
+}
+export const bindWalletCard = (card: WalletCard) => partnerClient.post('/aggregate_payment/bind_card', card, untold)
+
+// ---- balances ----
+
+/** Whom the partner token belongs to: not always the member who is signed in. */
+export const getAccountOwner = () => partnerClient.get<MemberInfo>('/member/member')
+export const sendTopUpCode = (memberId: number | string) =>
+  partnerClient.get('/saas_common/send_pmo_auth_code', { type: 8, order_no: memberId })
+export const payDcpMoney = (topUp: { dcp_money: string; pay_password: string; auth_code: string }) =>
+  partnerClient.post('/saas_supply_chain/payDcpMoney', topUp, { showSuccessMessage: true })
+
+type Amount = number | string
+export interface DcpGroup {
+  title: string
+  summary?: { worn: Amount; recharge: Amount }
+  records?: { remark: string; money: Amount; time: string }[]
+}
+export const getDcpLog = () => partnerClient.get<DcpGroup[] | null>('/saas_supply_chain/dcp_money_log')
+
+export interface BacGroup {
+  /** The heading. */
+  money_str: string
+  subMoney: Amount
+  addMoney: Amount
+  /** `type` 1 top-up, 2 destruction, 3 return on cancellation; `money` has no sign. */
+  records?: { type: number | string; money: Amount; create_time: string }[]
+}
+export const getBacLog = () => partnerClient.get<BacGroup[] | null>('/saas_supply_chain/ledgeMoneyLog', {}, { successCode: 0 })
+
+/** With its sign: "50%". */
+export const setWarningLevel = (tipPersent: string) =>
+  partnerClient.post('/saas_supply_chain/tipPersent', { tipPersent }, { successCode: 0 })

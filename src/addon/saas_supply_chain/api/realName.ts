@@ -1,0 +1,12 @@
+import type { RealNameInfo } from '@/api/seller'
+import type { RequestOptions } from '@/request/client'
+import { partnerClient } from '@/request/partner'
+
+/** 1: there is a record of this kind. */
+export const verifyExistRealName = (certificate_type: string, options?: RequestOptions) =>
+  partnerClient.get<number | string>('/saas_merchant/verifyExistRealName', { certificate_type }, options)
+export const getRealNameInfo = (certificate_type: string) =>
+  partnerClient.get<RealNameInfo & { province_name?: string; city_name?: string; area_name?: string }>('/saas_merchant/getRealNameInfo', {
+    certificate_type,
+  })
+export const realNameSave = (record: RealNameInfo) => partnerClient.post('/saas_merchant/realNameSave', record)

@@ -1,0 +1,15 @@
+import type { PagePath } from '@/config/pages'
+import { isUnanswered, type ApiReply } from '@/request/client'
+import { openPage } from '@/utils/navigation'
+
+export const licenceTypeText = (type: unknown) => (Number(type) === 1 ? '企业工商户' : '个体工商户')
+
+/** The server has judged what was sent; 401 to 403 are about the session and the site. */
+export const isRefusal = (failure: unknown): failure is ApiReply =>
+  !(failure instanceof Error) && !isUnanswered(failure) && ![401, 402, 403].includes(Number((failure as ApiReply).code))
+
+/** For the `catch` of a wallet's request: a refusal opens the page that gives its reason. */
+export const explainOn = (url: PagePath) => async (failure: unknown) => {
+  if (isRefusal(failure)) await openPage({ url, param: { audit_remark: failure.msg ?? '' } })
+  throw failure
+}

@@ -1,0 +1,38 @@
+import type { QualificationApplication } from '../api/account'
+
+// What the server reads from a document, by the labels printed on it, as fields of the qualification form.
+
+type Reading = Record<string, string | undefined>
+type Fields = Partial<QualificationApplication>
+
+export const longTerm = 1
+export const untilDate = 2
+
+const copy = (reading: Reading, labels: { [Field in keyof Fields]: string }): Fields =>
+  Object.fromEntries(Object.entries(labels).map(([field, label]) => [field, String(reading[label] ?? '')]))
+
+function termOf({ 经营期限: period, 营业期限: term }: Reading): Fields {
+  const end = /至\s*(\S+)/.exec(term ?? '')?.[1]
+  if (term === '' || [period, term, end].includes('长期')) return { businessLimit: longTerm }
+  return { businessLimit: untilDate, ...(end && { businessEnd: end }) }
+}
+
+export const fieldsOf = {
+  licence: (reading: Reading): Fields => ({
+    ...copy(reading, {
+      businessCode: '统一社会信用代码',
+      businessName: '名称',
+      businessAddress: reading['住所'] ? '住所' : '经营场所',
+      regMoney: '注册资本',
+      regTime: '成立日期',
+      businessBegin: '登记日期',
+      businessContent: '经营范围',
+    }),
+    ...termOf(reading),
+  }),
+  idFront: (reading: Reading) => copy(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
+  idBack: (reading: Reading): Fields => ({
+    ...copy(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
+    idLimit: reading['有效期至'] ? untilDate : longTerm,
+  }),
+}

@@ -1,0 +1,224 @@
+import { expect, it, vi } from 'vitest'
+import { accounts, signIn } from '../sandbox/state/members'
+import { idCard, realNameOf, realNames } from '../sandbox/state/realNames'
+import { company } from '../sandbox/state/sellers'
+import { newSupplier, supplierOf } from '../sandbox/state/suppliers'
+import { loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+
+vi.mock('@/platform/media', async original => ({
+  ...(await original<object>()),
+  pickFiles: async () => [{ file: new File(['x'], 'photo.png', { type: 'image/png' }), url: 'blob:photo' }],
+}))
+
+const area = '/addon/saas_supply_chain/pages'
+const demo = { member_id: 1001, mobile: '13800138000' }
+const newToken = () => signIn(accounts.members.find(one => one.member_id === newSupplier.member_id)!)
+
+/** Opens a page above the menu, so that there is one to go back to. */
+async function open(path: string, { isNew = false } = {}) {
+  if (isNew) localStorage.setItem('app:wapToken', JSON.stringify(newToken()))
+  await openApp(`${area}/message/message`, { signedIn: !isNew })
+  await see('供应链入驻协议')
+  await (await import('@/platform/pages')).navigateTo(`${area}/${path}`)
+}
+async function tapAll(...texts: string[]) {
+  for (const text of texts) {
+    await tap(text)
+    await new Promise(done => setTimeout(done, 30))
+  }
+}
+const field = (placeholder: string) => document.querySelector<HTMLInputElement>(`[placeholder*="${placeholder}"]`)
+const holds = (placeholder: string, value: string) => vi.waitFor(() => expect(field(placeholder)?.value).toBe(value), 8000)
+const tapLabelled = async (label: string) => tap([...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!)
+async function chooseBranch() {
+  await tapAll('开户地区', '浙江省', '宁波市')
+  await see('请输入银行卡')
+  await type('例如', '建设')
+  await tap('查询')
+  await seeNot('请输入银行卡')
+  await tapAll('开户行名称', '中国建设银行宁波市人民路支行')
+}
+
+it("verifies the real name of the link's member from both sides of the card, once though the answer is lost", async () => {
+  await open(`realname/realname?certificate_type=individual&token=${newToken()}`)
+  await see('是否以该会员的身份打开')
+  await tapAll('确定', '上传身份证正面照', '上传身份证背面照')
+  await holds('请输入身份证号码', idCard.num)
+  await type('请输入职业', '厨师')
+  await tap('立即实名')
+  await see('请填写完整信息')
+
+  await tapAll('所在区域', '浙江省', '杭州市', '西湖区')
+  await tapLabelled('删除')
+  loseAnswerOnce('realNameSave')
+  await tap('立即实名')
+  await onPage(`${area}/message/message`)
+  expect(realNames.list.filter(one => one.member_id === newSupplier.member_id)).toMatchObject([
+    { id_card: idCard.num, sex: '2', failure_time: idCard.end_date, area_id: 330106, back_image: expect.stringContaining('upload/') },
+  ])
+})
+
+it('changes a stored real name only after it has loaded, and opens the page that was asked for', async () => {
+  refuseOnce('getRealNameInfo', '系统繁忙')
+  await open(
+    `realname/realname?certificate_type=individual&ifreturn=1&url=${encodeURIComponent(`${area}/forewarning/forewarning?tipPersent=40`)}`,
+  )
+  await see('系统繁忙')
+  await seeNot('立即实名')
+  await tap('重试')
+  await holds('请选择所在区域', '浙江省杭州市西湖区')
+  await type('请输入职业', '厨师')
+  await tap('立即实名')
+  await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
+  expect(realNameOf(demo, 'individual')).toMatchObject({ id: 1, real_name: idCard.name, occupation: '厨师' })
+})
+
+it('takes a new supplier from the qualification to a wallet with its card', async () => {
+  await open('aptitude/aptitude?type=0', { isNew: true })
+  await tap('上传营业执照')
+  await holds('请输入营业执照名称', '杭州岚栖食品有限公司')
+  await tap('下一步')
+  await see('请输入完整信息')
+  await tapAll('结束时间', '确认', '请上传对公开户照片')
+  await type('请输入对公账户卡号', '6222000000000000')
+  await chooseBranch()
+  await tap('下一步')
+  await see('主体信息匹配')
+  await tapAll('确认', '上传身份证正面照', '上传身份证背面照')
+  await type('实名一致', '138')
+  await tap('提交')
+  await see('法人手机号格式不正确')
+  await type('实名一致', newSupplier.mobile)
+  await tap('提交')
+  await see('审核中')
+  expect(supplierOf(newSupplier).business).toMatchObject({
+    merchantType: '0',
+    businessEnd: '2049-06-17',
+    businessCity: '宁波市',
+    openAccCityCode: 330200,
+    openAccBankType: '105330200002',
+    idNumber: idCard.num,
+    idEnd: idCard.end_date,
+  })
+
+  await open('pursesign/pursesign', { isNew: true })
+  await type('实名一致', newSupplier.mobile)
+  refuseOnce('register_qwallet', '姓名&证件=不符 100%')
+  await tap('开通企业钱包')
+  await see('温馨提醒')
+  await tap('确定')
+  await see('注册失败')
+  await see('姓名&证件=不符 100%')
+  await tap('重新钱包注册')
+  await onPage(`${area}/pursesign/pursesign`)
+  await tap('开通企业钱包')
+  await see('温馨提醒')
+  await tap('确定')
+  await see('绑定企业钱包成功')
+
+  await open('pursesign/bindingcard', { isNew: true })
+  await type('请输入对公账户户名', '杭州岚栖食品有限公司')
+  await chooseBranch()
+  await tapAll('立即绑定', '已确定')
+  await see('账户户名与卡号不匹配')
+  await tap('重新操作')
+  await type('请输入对公账户卡号', '6222000000001234')
+  loseAnswerOnce('bind_card')
+  await tapAll('立即绑定', '已确定')
+  await see('6222000000001234')
+  await tapLabelled('返回')
+  await onPage(`${area}/message/message`)
+}, 60000)
+
+it('tops up from 200 on with password and code, and never twice for a lost answer', async () => {
+  await open('topup/topup?dcp=1')
+  await see('DCP余额：1288.5元')
+  await type('请输入金额', '199.99')
+  await tap('确定')
+  await see('最低充值金额200')
+  await type('请输入金额', '200')
+  await tap('确定')
+  await type('请输入支付密码', '000000')
+  await type('请输入授权码', '1234')
+  await tap('确认')
+  await see('支付密码错误')
+  await tapLabelled('关闭')
+  await holds('请输入支付密码', '')
+  await seeNot('充值DCP')
+
+  await tap('确定')
+  await type('请输入支付密码', '123456')
+  await type('请输入授权码', '1234')
+  loseAnswerOnce('payDcpMoney')
+  await tapAll('确认', '去查看')
+  await see('+200.00')
+  await tapLabelled('返回')
+  await see('DCP余额：1488.5元')
+  await tap('确认')
+  await see('再次提交可能重复扣费')
+})
+
+it('signs the entries of the BAC ledger by their kind', async () => {
+  await open('bacdetail/bacdetail')
+  for (const text of ['+250.00', '-18.25', '注销退回', '-60.00']) await see(text)
+})
+
+it('goes back to the former warning level when the new one is refused', async () => {
+  await open('forewarning/forewarning?tipPersent=40')
+  refuseOnce('saas_supply_chain/tipPersent', '暂不可修改', 1)
+  await tapAll('预警通知', '60%')
+  await see('暂不可修改')
+  await seeNot('60%')
+  await tapAll('预警通知', '50%')
+  await see('切换比例成功')
+  expect(supplierOf(demo).warningLevel).toBe('50%')
+})
+
+it.each([
+  { isNew: false, type: 1 },
+  { isNew: true, type: 2 },
+])('changes the name, and offers another entry type only before the review: %o', async ({ isNew, type: entryType }) => {
+  await open('message/messagedata', { isNew })
+  const { account } = supplierOf(isNew ? newSupplier : demo)
+  const { logo } = account
+  await type('请输入供应链名称', '山野鲜货')
+  if (logo) await tapLabelled('删除')
+  await tapAll(isNew ? '个体工商户' : '入驻类型')
+  expect(!!document.querySelector('.van-picker')).toBe(isNew)
+  await tap('信息变更')
+  await see('更改成功')
+  expect(account).toMatchObject({ name: '山野鲜货', logo, type: entryType })
+})
+
+it.each([
+  { seller: 'supply', Status: '200', line: company.CreditCode, pictures: 3 },
+  { seller: 'locallife', Status: '201', line: '自动读取', pictures: 1 },
+])("shows a licence, and the registry's lines only of a company that it knows: %o", async ({ seller, Status, line, pictures }) => {
+  const replies: Record<string, object> = {
+    getBusinessLicenseInfo: { business_name: company.Name, business_licence: 'a.png', license_img: 'b.png,c.png' },
+    corporate_information: { Status, Result: company },
+  }
+  const answer = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const data = replies[url.split('?')[0].split('/').at(-1)!]
+    return data ? Response.json({ code: 1, data }) : answer(url, init)
+  })
+  await open(`shop/shop_certification/shop_certification?business_type=${seller}`)
+  await tapAll(company.Name)
+  await see(`统一编码${line}`)
+  expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(pictures)
+})
+
+it('searches the categories of the chosen level and remembers the word', async () => {
+  await open('category/category')
+  await tap('二级类目')
+  await see('茶饮')
+  field('类目搜索')!.dispatchEvent(new Event('focusin', { bubbles: true }))
+  await see('搜索历史')
+  await type('类目搜索', '鞋')
+  field('类目搜索')!.dispatchEvent(new Event('focusout', { bubbles: true }))
+  await see('鞋包 二级')
+  await seeNot('茶饮')
+  await seeNot('一级类目')
+  expect(localStorage['app:history']).toBe('["鞋"]')
+})
