@@ -55,9 +55,15 @@ answer<typeof api.saveBusinessLicense>('POST /saas_merchant/businessLicenseSave'
 // ---- the payout material ----
 
 answer<typeof api.getOccupationList>('GET /saas_merchant/getOccupationList', () =>
-  ['个体经营者', '企业负责人', '专业技术人员', '商业、服务业人员', '农林牧渔业生产人员', '其他'].map((name, at) => ({ value: at + 1, name })),
+  ['个体经营者', '企业负责人', '专业技术人员', '商业、服务业人员', '农林牧渔业生产人员', '其他'].map((name, at) => ({
+    value: at + 1,
+    name,
+  })),
 )
-answer<typeof api.getPayMaterialInfo>('GET /saas_merchant/getPayMaterialInfo', ({ member, params }) => papersOf(member, params.business_type).payout ?? null)
+answer<typeof api.getPayMaterialInfo>(
+  'GET /saas_merchant/getPayMaterialInfo',
+  ({ member, params }) => papersOf(member, params.business_type).payout ?? null,
+)
 answer<typeof api.savePayMaterial>('POST /saas_merchant/payMaterialSave', ({ member, params }) => {
   const papers = papersOf(member, params.business_type)
   demand(papers.licence, '请先上传资质')

@@ -166,7 +166,12 @@ const pictures = {
   ),
   'saas_supply_chain/right': icon(32, 'outline/chevron-right', grey),
   ...Object.fromEntries(
-    [['audit', 'outline/file-time', '#F5A623'], ['reject', 'outline/file-x', red], ['sign', 'outline/writing-sign', '#2F8CF0'], ['payment_failed', 'outline/alert-triangle', grey]].map(([name, sign, colour]) => [
+    [
+      ['audit', 'outline/file-time', '#F5A623'],
+      ['reject', 'outline/file-x', red],
+      ['sign', 'outline/writing-sign', '#2F8CF0'],
+      ['payment_failed', 'outline/alert-triangle', grey],
+    ].map(([name, sign, colour]) => [
       `saas_supply_chain/${name}`,
       svg(240, 240, circle(120, 120, 120, colour, 0.08) + circle(120, 120, 92, colour, 0.12) + glyph(sign, 64, 64, 112, colour)),
     ]),

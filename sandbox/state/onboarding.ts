@@ -11,7 +11,16 @@ export const newSeller = seedMember(1100, '新商家')
 
 export const registry = [
   company,
-  { ...company, Name: '杭州市西湖区小栖面馆', EconKind: '个体工商户', OperName: '陈小满', CreditCode: '92330106MA2DEM0002', RegisteredCapital: '5', TermEnd: '', Scope: '小餐饮；外卖递送服务' },
+  {
+    ...company,
+    Name: '杭州市西湖区小栖面馆',
+    EconKind: '个体工商户',
+    OperName: '陈小满',
+    CreditCode: '92330106MA2DEM0002',
+    RegisteredCapital: '5',
+    TermEnd: '',
+    Scope: '小餐饮；外卖递送服务',
+  },
 ]
 
 /** What the steps of one onboarding have saved. A store's application stands in `sellers.stores`. */
@@ -28,13 +37,39 @@ function seedPapers(member: Member, business_type: SellerType) {
   const own = papersOf(member, business_type)
   const license_img = [2, 3].map(view => picture('frame', '📜', view)).join(',')
   if (business_type === 'supply')
-    own.application = { business_type, logo: picture('goods', '🥬'), recharge_type: 1, province_id: 330000, city_id: 330100, area_id: 330106, address: '文三路 100 号', phone: member.mobile, contact_name: idCard.name, license_img }
+    own.application = {
+      business_type,
+      logo: picture('goods', '🥬'),
+      recharge_type: 1,
+      province_id: 330000,
+      city_id: 330100,
+      area_id: 330106,
+      address: '文三路 100 号',
+      phone: member.mobile,
+      contact_name: idCard.name,
+      license_img,
+    }
   if (Number(business_licence_status))
-    own.licence = { id, business_type, business_name: company.Name, business_licence: picture('frame', '📜'), license_img: business_type === 'supply' ? license_img : '' }
+    own.licence = {
+      id,
+      business_type,
+      business_name: company.Name,
+      business_licence: picture('frame', '📜'),
+      license_img: business_type === 'supply' ? license_img : '',
+    }
   if (Number(apply_add_status))
     own.payout = {
-      id, business_type, occupation: 2, mcc_code: '5812', is_public: 1, account_name: company.Name, bank_account: '1202020409900012345',
-      bank_open_code: branches[0].code, bank_open_name: branches[0].name, bank_acc_license: picture('frame', '🏦'), legal_name: company.OperName,
+      id,
+      business_type,
+      occupation: 2,
+      mcc_code: '5812',
+      is_public: 1,
+      account_name: company.Name,
+      bank_account: '1202020409900012345',
+      bank_open_code: branches[0].code,
+      bank_open_name: branches[0].name,
+      bank_acc_license: picture('frame', '🏦'),
+      legal_name: company.OperName,
       // The suppliers still owe it.
       legal_phone: business_type === 'supply' ? '' : member.mobile,
     }

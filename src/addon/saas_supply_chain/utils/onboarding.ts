@@ -29,7 +29,11 @@ export const openMemberTab = () => openPage({ url: '/addon/shop/pages/member/ind
 export const openAgreement = (id?: number) => openPage({ url: '/addon/saas_supply_chain/pages/agreement/agreement', param: { id } })
 
 /** Start values, with what the server has in their place. */
-export const filledFrom = <Form extends object>(start: Form, stored: object | null | undefined, keys = Object.keys(stored ?? {})): Form => ({
+export const filledFrom = <Form extends object>(
+  start: Form,
+  stored: object | null | undefined,
+  keys = Object.keys(stored ?? {}),
+): Form => ({
   ...start,
   ...Object.fromEntries(Object.entries(stored ?? {}).filter(([key, value]) => keys.includes(key) && value !== null)),
 })
