@@ -38,7 +38,8 @@ async function isRefused(message: string, button = '下一步') {
 async function proveContact() {
   await fill({ 请输入联系姓名: '陈小满', 请输入手机号: '13800138100' })
   await sendCode()
-  // The captcha's field has the same placeholder, further down.
+  // The captcha's field has the same placeholder.
+  await seeNot('请完成验证')
   await type('请输入验证码', '1234')
   await tap('您已阅读并同意')
 }
