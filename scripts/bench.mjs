@@ -50,7 +50,7 @@ async function newPhone() {
     isMobile: true,
     locale: 'zh-CN',
   })
-  await context.addInitScript(() => localStorage.setItem('app:announcementId', '1'))
+  await context.addInitScript(() => localStorage.setItem('app:announcementId', '11'))
   return context
 }
 

@@ -166,6 +166,30 @@ const pictures = {
     48,
     circle(24, 24, 22, '#FFD14D') + circle(24, 24, 17, '#FFE9A8') + glyph('outline/currency-yuan', 10, 10, 28, red),
   ),
+  'saas_supply_chain/right': icon(32, 'outline/chevron-right', grey),
+  ...Object.fromEntries(
+    [
+      ['audit', 'outline/file-time', '#F5A623'],
+      ['reject', 'outline/file-x', red],
+      ['sign', 'outline/writing-sign', '#2F8CF0'],
+      ['payment_failed', 'outline/alert-triangle', grey],
+    ].map(([name, sign, colour]) => [
+      `saas_supply_chain/${name}`,
+      svg(240, 240, circle(120, 120, 120, colour, 0.08) + circle(120, 120, 92, colour, 0.12) + glyph(sign, 64, 64, 112, colour)),
+    ]),
+  ),
+  ...Object.fromEntries(
+    [
+      ['saas_supply_chain/tx', 'outline/cash-banknote', '#F5A623'],
+      ['saas_supply_chain/js', 'outline/credit-card', '#2F8CF0'],
+      ['saas_supply_chain/info', 'outline/building-store', red],
+      ['saas_supply_chain/certification', 'outline/certificate', '#F5A623'],
+      ['saas_supply_chain/gathering', 'outline/qrcode', '#17A865'],
+      ['saas_supply_chain/debit_card', 'outline/credit-card', '#2F8CF0'],
+      ['little_demon_pusher/logo', 'outline/speakerphone', '#FF8A1F'],
+      ['little_demon_pusher/code', 'outline/scan', '#8A5CF0'],
+    ].map(([path, sign, colour]) => [path, svg(80, 80, circle(40, 40, 40, colour, 0.14) + glyph(sign, 18, 18, 44, colour))]),
+  ),
 
   'cart/iconfont-gouwuche': icon(48, 'outline/shopping-cart', dark),
   'shop/cart/recommended_products_icon': title('filled/thumb-up', '为你推荐'),

@@ -74,8 +74,8 @@ it('shows the goods of the newest choice, whatever arrives late', async () => {
 
 it.each([
   { mode: 1, closed: '', pops: true },
-  { mode: 1, closed: 1, pops: false },
-  { mode: 2, closed: 1, pops: true },
+  { mode: 1, closed: 11, pops: false },
+  { mode: 2, closed: 11, pops: true },
   { mode: 0, closed: '', pops: false },
 ])('announcement of mode $mode, last closed "$closed": pops up $pops', async ({ mode, closed, pops }) => {
   notices.list[0].is_modal = mode
@@ -89,7 +89,7 @@ it.each([
   }
   await see('查看更多')
   await tap(document.querySelector('.van-popup__close-icon')!)
-  expect(localStorage.getItem('app:announcementId')).toBe('1')
+  expect(localStorage.getItem('app:announcementId')).toBe('11')
 })
 
 it('never locks the web shop with an update: a browser has nothing to install', async () => {

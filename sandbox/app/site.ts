@@ -10,6 +10,7 @@ import { tabbars } from '../designs'
 import { picture } from '../pictures'
 import { findGoods, findSku, listed } from '../state/goods'
 import { levels } from '../state/levels'
+import { sellerAgreements } from '../state/onboarding'
 import { site } from '../state/site'
 
 const siteInfo = (origin: string): api.SiteInfo => ({
@@ -77,7 +78,7 @@ answer('PUT /sandbox', ({ params }) => Object.assign(site, params), { visitor: t
 export const notices = seeded((): { list: api.Announcement[] } => ({
   list: [
     {
-      id: 1,
+      id: 11,
       title: '春节期间发货安排通知',
       description: '春节期间仓库照常发货，偏远地区时效顺延两天，祝您选购愉快',
       is_modal: 1,
@@ -86,7 +87,7 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
         '<p>亲爱的会员：</p><p>春节期间仓库<strong>照常发货</strong>，偏远地区时效顺延两天。</p><p>客服在线时间调整为每日 9:00 至 18:00。</p>',
     },
     {
-      id: 2,
+      id: 12,
       title: '会员积分兑换规则调整',
       description: '自下月起，积分有效期延长至两年',
       is_modal: 0,
@@ -94,7 +95,7 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
       content: '<p>自下月起，积分有效期延长至两年。</p>',
     },
     {
-      id: 3,
+      id: 13,
       title: '系统维护：周四凌晨两点至四点',
       description: '维护期间暂停支付与退款，已付款订单不受影响',
       is_modal: 0,
@@ -102,7 +103,7 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
       content: '<p>维护期间：</p><ul><li>暂停支付与退款</li><li>已付款订单正常发货</li></ul><p>给您带来不便，敬请谅解。</p>',
     },
     {
-      id: 4,
+      id: 14,
       title: '谨防冒充客服的诈骗电话',
       description: '岚栖客服不会索要验证码，也不会要求您转账',
       is_modal: 0,
@@ -115,7 +116,7 @@ answer<typeof api.getCommonContentList>('GET /saas_common/content/getContentList
 
 answer<typeof api.getAnnouncement>(
   'GET /saas_common/content/getContentInfo',
-  ({ params }) => notices.list.find(({ id }) => id === Number(params.id)) ?? refuse('公告不存在'),
+  ({ params }) => [...notices.list, ...sellerAgreements].find(({ id }) => id === Number(params.id)) ?? refuse('公告不存在'),
   { visitor: true },
 )
 

@@ -96,7 +96,7 @@ const details = `
   addon/shop/pages/recommend/recommend 全民推广
   addon/shop/pages/recommend/invite-list 邀请列表
   addon/shop/pages/affiche/list 消息中心
-  addon/shop/pages/affiche/detail?id=1 公告详情
+  addon/shop/pages/affiche/detail?id=11 公告详情
   addon/shop/pages/goods/detail?goods_id=101 商城商品详情
   addon/shop/pages/coupon/detail?coupon_id=5 优惠券详情
   addon/cms/pages/detail?id=11 文章详情

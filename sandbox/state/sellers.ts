@@ -43,7 +43,7 @@ export const notBegun: OnboardingStatus = {
 const steps = { application: 'business_status', licence: 'business_licence_status', payout: 'apply_add_status' } as const
 
 /** `status`, `examine_status` and `sign_status`. */
-const stages = {
+export const stages = {
   review: [1, 1, 1],
   rejected: [3, 1, 1],
   ineligible: [4, 1, 1],

@@ -1,0 +1,93 @@
+import type * as own from '../src/addon/saas_supply_chain/api/onboarding'
+import type * as api from '../src/api/seller'
+import { answer } from './answer'
+import { areaName } from './app/areas'
+import { demand, refuse } from './basics'
+import { checkSmsCode, findMember } from './state/members'
+import { papersOf, registry } from './state/onboarding'
+import { cardOf, moveTo, onboardingOf, reviewOf, saveStep, stages, type Stage } from './state/sellers'
+
+// ---- a supplier's application ----
+
+answer<typeof api.getApplyInfo>('GET /saas_supply_chain/v2/getApplyInfo', ({ member }) => {
+  const onboarding = onboardingOf(member, 'supply')
+  if (!onboarding) return null
+  const { application = {}, licence } = papersOf(member, 'supply')
+  return {
+    ...(application as api.SupplierApplication),
+    province_name: areaName(application.province_id),
+    city_name: areaName(application.city_id),
+    area_name: areaName(application.area_id),
+    name: onboarding.name,
+    ...reviewOf(onboarding),
+    type_text: licence?.merchant_type === '01' ? '个体工商户' : '企业',
+    auditRemark: onboarding.self_examine_err_msg,
+  }
+})
+answer<typeof api.applySupplyChain>('POST /saas_supply_chain/v2/apply', ({ member, params: { mobile_key, mobile_code, ...sent } }) => {
+  demand(sent.name, '请输入供应商名称')
+  if ('phone' in sent) checkSmsCode({ mobile: sent.phone, mobile_key, mobile_code })
+  const papers = papersOf(member, 'supply')
+  papers.application = { ...papers.application, ...sent }
+  const onboarding = saveStep(member, 'supply', 'application', sent.name)
+  // The short form names no type, and has no further steps.
+  if (!sent.business_type && onboarding.status !== 2) moveTo(onboarding, 'review')
+})
+
+// ---- the licence ----
+
+answer<typeof api.companyLookup>('POST /saas_common/corporate_information', ({ params }) => {
+  const Result = registry.find(({ Name }) => Name === params.keyword)
+  return { Status: Result ? '200' : '201', Result }
+})
+answer<typeof own.verifyExistBusinessLicense>('GET /saas_merchant/verifyExistBusinessLicense', ({ member, params }) =>
+  papersOf(member, params.business_type).licence ? 1 : 0,
+)
+answer<typeof api.getBusinessLicenseInfo>(
+  'GET /saas_merchant/getBusinessLicenseInfo',
+  ({ member, params }) => (papersOf(member, params.business_type).licence as api.BusinessLicence) ?? null,
+)
+answer<typeof api.saveBusinessLicense>('POST /saas_merchant/businessLicenseSave', ({ member, params }) => {
+  demand(params.business_licence, '请上传营业执照')
+  papersOf(member, params.business_type).licence = { ...params, id: saveStep(member, params.business_type, 'licence').id }
+})
+
+// ---- the payout material ----
+
+answer<typeof api.getOccupationList>('GET /saas_merchant/getOccupationList', () =>
+  ['个体经营者', '企业负责人', '专业技术人员', '商业、服务业人员', '农林牧渔业生产人员', '其他'].map((name, at) => ({
+    value: at + 1,
+    name,
+  })),
+)
+answer<typeof api.getPayMaterialInfo>(
+  'GET /saas_merchant/getPayMaterialInfo',
+  ({ member, params }) => papersOf(member, params.business_type).payout ?? null,
+)
+answer<typeof api.savePayMaterial>('POST /saas_merchant/payMaterialSave', ({ member, params }) => {
+  const papers = papersOf(member, params.business_type)
+  demand(papers.licence, '请先上传资质')
+  papers.payout = { ...(params as api.PayMaterial), id: saveStep(member, params.business_type, 'payout').id }
+})
+answer<typeof api.verifyAddMaterial>('GET /saas_merchant/verifyAddMaterial', ({ member, params }) => ({
+  pay_material_status: papersOf(member, params.business_type).payout?.legal_phone ? 0 : 1,
+  bank_status: cardOf(member, params.business_type) ? 1 : 0,
+  top_tic: '您的提现资料尚未补齐，补齐前暂不能提现。',
+}))
+
+// ---- a store's home ----
+
+answer<typeof own.getStoreTurnover>('GET /saas_local_life/merchant/getFlowingWaterMoney', ({ member }) =>
+  onboardingOf(member, 'locallife')?.sign_status === 2 ? { drawing_money: '1.28', day_water: '386.50' } : { drawing_money: 0 },
+)
+
+/** Moves a review on to the signing and that to its end, or to the `stage` that is named. */
+answer(
+  'PUT /sandbox/onboarding',
+  ({ params: { mobile, business_type, stage } }) => {
+    const onboarding = onboardingOf(findMember(mobile) ?? refuse('会员不存在'), business_type) ?? refuse('尚未申请')
+    demand(!stage || Object.hasOwn(stages, stage), `stage: ${Object.keys(stages).join(', ')}`)
+    return moveTo(onboarding, (stage as Stage) || (onboarding.status === 2 ? 'signed' : 'signing'))
+  },
+  { visitor: true },
+)

@@ -1,0 +1,49 @@
+import type { SellerType } from '@/api/seller'
+import { sendOnce } from '@/hooks/useSubmit'
+import { carried } from '@/utils/address'
+import { openPage } from '@/utils/navigation'
+import type { Rule } from '@/utils/rules'
+
+/** What a supplier and a store are called, and where each finds its pages. */
+export const sellerKinds = {
+  supply: {
+    name: '供应链',
+    entry: '/addon/saas_supply_chain/pages/entryPage/index',
+    form: '/addon/saas_supply_chain/pages/enter/enter',
+    review: '/addon/saas_supply_chain/pages/audit/audit',
+    home: '/addon/saas_supply_chain/pages/manage/manage',
+  },
+  locallife: {
+    name: '门店',
+    entry: '/addon/saas_supply_chain/pages/shop/entryPage/index',
+    form: '/addon/saas_supply_chain/pages/shop/enter/enter',
+    review: '/addon/saas_supply_chain/pages/shop/audit/audit',
+    home: '/addon/saas_supply_chain/pages/shop/shop_manage/shop_manage',
+  },
+} as const
+
+export const defaultLogo = '/static/saas_supply_chain/mrlogo.png'
+export const sellerPicture = (name: string) => carried(`/static/saas_supply_chain/${name}.png`)
+
+export const openMemberTab = () => openPage({ url: '/addon/shop/pages/member/index' })
+export const openAgreement = (id?: number) => openPage({ url: '/addon/saas_supply_chain/pages/agreement/agreement', param: { id } })
+
+/** Start values, with what the server has in their place. */
+export const filledFrom = <Form extends object>(
+  start: Form,
+  stored: object | null | undefined,
+  keys = Object.keys(stored ?? {}),
+): Form => ({
+  ...start,
+  ...Object.fromEntries(Object.entries(stored ?? {}).filter(([key, value]) => keys.includes(key) && value !== null)),
+})
+
+export const contactRules = (name: string, { phone, mobile_code }: { phone: string; mobile_code: string }): Rule[] => [
+  [/^[\u4e00-\u9fa5]+$/.test(name), '联系姓名只支持中文'],
+  [phone, '请输入联系方式'],
+  [mobile_code, '请输入验证码'],
+]
+
+/** A record with an id is only overwritten. One without is made, and the entry page shows whether it was. */
+export const saveRecord = (type: SellerType, what: string, { id }: { id: unknown }, send: () => Promise<unknown>) =>
+  id ? send() : sendOnce(send, { what: sellerKinds[type].name + what, seenAt: { url: sellerKinds[type].entry } })
