@@ -1,6 +1,20 @@
 import type * as api from '../src/addon/housewifery/api'
+import type { MemberAddress } from '../src/api/address'
+import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
+import { dateText, daysAgo, demand, refuse } from './basics'
 import { picture } from './pictures'
+import { addresses, ownAddress } from './state/addresses'
+import { orders } from './state/orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  cancelPartnerOrder,
+  moveLater,
+  ownPartnerOrder,
+  seedPartnerOrders,
+  shownOrder,
+} from './state/partner-orders'
 
 // Picture, category, name, what is done, and the sizes with their prices.
 const table = `
@@ -31,7 +45,16 @@ export const services = table
       category_id,
       goodsName,
       goodsDesc,
-      details: { id, iconUrl: picture('goods', emoji), goodsAttributeVOList },
+      details: {
+        id,
+        goodsName,
+        goodsDesc,
+        iconUrl: picture('goods', emoji),
+        goodsAttributeVOList,
+        goodsBannerList: [{ imageUrl: picture('goods', emoji) }, { imageUrl: picture('goods', '🏠') }],
+        serveDetailInfo: `<p>${goodsDesc}。服务人员均经过培训，持证上门。</p><img src="${picture('banner', emoji, goodsName, '不满意可返工')}">`,
+        serviceDescription: '<p>请提前一天预约；服务开始前可免费取消。</p>',
+      },
     }
   })
 
@@ -44,4 +67,82 @@ answer<typeof api.getHousekeepingGoodsPage>(
     return { records: data, total }
   },
   { visitor: true },
+)
+
+const categories = ['🧹 保洁', '🍳 做饭', '❄️ 家电清洗', '👕 收纳', '🔧 维修'].map((row, at) => {
+  const [emoji, name] = row.split(' ')
+  return { id: at + 1, name, icon: picture('icon', emoji) }
+})
+const findService = (key: unknown) =>
+  services.find(({ goodsBid, details }) => [goodsBid, String(details.id)].includes(String(key))) ?? refuse('服务不存在')
+const forAll = { visitor: true } as const
+answer<typeof api.getHousekeepingCategoryTree>('GET /cps/housekeeping/category_tree', () => categories, forAll)
+answer<typeof api.getHotServices>('GET /cps/housekeeping/get_hot_list', () => ({ hotList: services.slice(0, 6) }), forAll)
+answer<typeof api.getHousekeepingGoodsInfo>('GET /cps/housekeeping/get_goods_info', ({ params }) => findService(params.goodsId), forAll)
+
+addChannel(23, {
+  states: [
+    [0, '待付款', '请尽快完成支付'],
+    [1, '待接单', '正在为您安排服务人员'],
+    [2, '待服务', '服务人员将按时上门'],
+    [4, '已完成', '感谢您的使用'],
+    [7, '已取消', '订单已取消，已付款项将原路退回'],
+  ],
+  unpaid: 0,
+  paid: 1,
+  cancelled: 7,
+  cancellable: [0, 1, 2],
+  afterPaying: order => moveLater(order, 20, { status: 2 }),
+})
+function facts({ goodsName, goodsDesc, details }: (typeof services)[number], salePrice: number, to: MemberAddress) {
+  const productList = { imageUrl: details.iconUrl, goodsName, goodsDesc, salePrice }
+  return { productList, order_product_count: 1, receiverName: to.name, receiverTel: to.mobile, receiverAddress: to.full_address }
+}
+seedPartnerOrders(23, () => [
+  { id: 6701, status: 2, money: '99.00', ...facts(services[0], 99, addresses.list[0]), buyerRemark: '家里有猫' },
+  { id: 6702, status: 4, days: 15, money: '89.00', ...facts(services[5], 89, addresses.list[0]) },
+])
+
+/** The week from tomorrow on. One order fills a slot, and the third day is full anyway. */
+function bookingDays(goodsBid: string) {
+  const booked = orders.list.filter(({ status, more }) => status !== '-1' && more.goodsBid === goodsBid).map(({ more }) => more.booked)
+  return [1, 2, 3, 4, 5, 6, 7].map(ahead => {
+    const day = dateText(daysAgo(-ahead)).slice(0, 10)
+    const planList = ['08:00-12:00', '13:00-17:00', '18:00-21:00'].map((hours, at) => {
+      const [startTime, endTime] = hours.split('-')
+      return { startTime, endTime, type: at + 1, planStatus: ahead === 3 || booked.includes(`${day} ${at + 1}`) }
+    })
+    return { dateText: day, planStatus: planList.every(({ planStatus }) => planStatus), planList }
+  })
+}
+answer<typeof api.getBookingDays>('GET /cps/housekeeping/get_month_list', ({ params }) =>
+  params.longitude ? bookingDays(params.goodsBid) : [],
+)
+answer<typeof api.createHomeServiceOrder>('POST /cps/housekeeping/order_create', ({ member, params }) => {
+  const service = findService(params.goodsId)
+  const spec =
+    service.details.goodsAttributeVOList.find(one => one.goodsAttributeId === Number(params.attributeBid)) ?? refuse('规格不存在')
+  const [{ day, dayPeriodCode }] = params.timeSources
+  const slot = bookingDays(service.goodsBid)
+    .find(one => one.dateText === day)
+    ?.planList.find(({ type }) => type === dayPeriodCode)
+  demand(slot && !slot.planStatus, '该时间段已约满')
+  const order = addPartnerOrder(member, formatMoney(spec.salePrice), {
+    channelId: 23,
+    ...facts(service, spec.salePrice, ownAddress(member, params.recAddressId)),
+    buyerRemark: params.buyerRemark,
+    goodsBid: service.goodsBid,
+    booked: `${day} ${dayPeriodCode}`,
+  })
+  return { orderNo: order.order_no }
+})
+answer<typeof api.getHomeServiceOrder>('GET /cps/housekeeping/order_info', ({ member, params }) =>
+  shownOrder(ownPartnerOrder(member, params.orderId, 23)),
+)
+answer<typeof api.cancelHomeServiceOrder>(
+  'POST /cps/housekeeping/cancelOrder',
+  ({ member, params }) => cancelPartnerOrder(member, params.order_id, 23),
+  {
+    msg: '取消成功',
+  },
 )

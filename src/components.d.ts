@@ -12,6 +12,7 @@ export {}
 declare module 'vue' {
   export interface GlobalComponents {
     AddressBook: typeof import('./components/address/address-book.vue')['default']
+    AddressChoice: typeof import('./components/address/address-choice.vue')['default']
     AddressForm: typeof import('./components/address/address-form.vue')['default']
     AddressList: typeof import('./components/address/address-list.vue')['default']
     AgreementCheckbox: typeof import('./components/form/agreement-checkbox.vue')['default']

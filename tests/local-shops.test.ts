@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { dateText, daysAgo } from '../sandbox/basics'
 import { orders } from '../sandbox/state/orders'
 import { catchUp } from '../sandbox/state/partner-orders'
 import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, see, seeNot, tap, type } from './app'
@@ -110,4 +111,48 @@ it('finds a factory by an empty word, and shows its own goods by price and its l
   await vi.waitFor(() => expect(prices().slice(0, 3)).toEqual([0.01, 19.9, 29.9]))
   await tap('资质')
   await see('2014-03-18至长期')
+})
+
+it('books a cleaning for a day and slot, and keeps neither for another day or address', async () => {
+  await openApp('/addon/housewifery/pages/list/index?name=文三路&location=120.130,30.275')
+  await tap('日常清洁')
+  await tap('选择服务')
+  await tap('3 小时')
+  await see('¥ 139')
+  await tap('确定')
+  await tap('预约时间')
+  await see('请选择地址')
+  await chooseAddress('请选择详情地址信息', '岚小栖')
+  const choose = async (ahead: number, hours?: string) => {
+    await tap('预约时间')
+    await see('（不可订）')
+    await tap(dateText(daysAgo(-ahead)).slice(0, 10))
+    await see('选择时间段')
+    await (hours ? tap(hours) : press('关闭'))
+    await seeNot('选择时间段')
+  }
+  await choose(1, '08:00-12:00')
+  await choose(2)
+  await tap('立即支付')
+  await see('请选择时间')
+  await chooseAddress('文三路 100', '林爷爷')
+  await tap('立即支付')
+  await see('请选择日期')
+  await chooseAddress('鲁迅中路', '岚小栖')
+  await choose(2, '13:00-17:00')
+  await tap('立即支付')
+  await payFromBalance()
+  await onPage('/addon/housewifery/pages/orderList/index')
+  expect(made()).toMatchObject([{ order_money: '139.00', more: { booked: `${dateText(daysAgo(-2)).slice(0, 10)} 2` } }])
+})
+
+it.each([
+  ['?orderNo=CPS6901', '订单金额'],
+  ['', '暂无订单信息'],
+])('hands a consultation to the checkstand only with its order: %s', async (query, text) => {
+  await openApp(`/addon/doctor/pages/diagnose/index${query}`)
+  await see('已付费咨询1')
+  await tap('支付须知')
+  await tap('立即支付')
+  await see(text)
 })

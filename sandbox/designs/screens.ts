@@ -201,7 +201,7 @@ const details = `
   addon/cps/pages/living_payment/placeOrder/index 缴费下单
   addon/cps/pages/living_payment/order/index 缴费订单
   addon/cps/pages/living_payment/order_detail/index?id=6401 缴费订单详情
-  addon/doctor/pages/diagnose/index 在线问诊
+  addon/doctor/pages/diagnose/index?orderNo=CPS6901 在线问诊
   addon/express_delivery/pages/express_delivery/index 寄快递
   addon/express_delivery/pages/place_order/index 寄件下单
   addon/express_delivery/pages/my_order/index 寄件订单
@@ -243,13 +243,13 @@ const details = `
   addon/cake/pages/search/index 蛋糕搜索
   addon/housewifery/pages/entrance/index 家政首页
   addon/housewifery/pages/list/index 家政服务
-  addon/housewifery/pages/category/index 服务分类
+  addon/housewifery/pages/category/index?id=1 服务分类
   addon/housewifery/pages/LocalLife_region/index?address=成都市 选择位置
   addon/housewifery/pages/LocalLife_search/index?longitude=120.130&latitude=30.275 服务搜索
-  addon/housewifery/pages/details/index 服务详情
-  addon/housewifery/pages/create_order/index 预约下单
+  addon/housewifery/pages/details/index?goodsId=2301 服务详情
+  addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99&count=1 预约下单
   addon/housewifery/pages/orderList/index 家政订单
-  addon/housewifery/pages/orderDetails/index 家政订单详情
+  addon/housewifery/pages/orderDetails/index?orderId=6701 家政订单详情
   addon/cheer/pages/entrance/index 加油首页
   addon/cheer/pages/cheer/index 加油站
   addon/cheer/pages/LocalLife_region/index?address=杭州市 选择位置
