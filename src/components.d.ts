@@ -122,6 +122,7 @@ declare module 'vue' {
     PointPackages: typeof import('./components/ai-area/point-packages.vue')['default']
     PresetBlock: typeof import('./components/ai-area/preset-block.vue')['default']
     PriceBadge: typeof import('./components/goods/price-badge.vue')['default']
+    PriceRetry: typeof import('./components/ai/price-retry.vue')['default']
     PromptField: typeof import('./components/ai/prompt-field.vue')['default']
     QuantityStepper: typeof import('./components/goods/quantity-stepper.vue')['default']
     QuickLogin: typeof import('./components/form/quick-login.vue')['default']

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { assistant } from '../sandbox/ai-chat'
 import { articles } from '../sandbox/cms'
-import { onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const conversation = '/addon/shop/pages/ai/newConversation/index'
 /** The button of this name on the page on top. */
@@ -40,8 +40,10 @@ it('types an answer, stops one where the member says so, and keeps both', async 
   await tap(await button('关闭'))
   await tap('对话')
   await type('请输入你的问题吧', ' 你好 & 1=1 ')
+  await tap([...document.querySelectorAll('button')].find(one => one.textContent!.trim() === 'AI')!)
+  await see('AI创作')
+  await tap('对话')
   await tap(await button('发送'))
-  await onPage(`${conversation}?text=你好 & 1=1`)
   await see('思考中...')
   await see('你好！想聊')
   await see('你好！想聊点什么？')
@@ -63,8 +65,8 @@ it('types an answer, stops one where the member says so, and keeps both', async 
 it.each([
   [
     'cut anywhere, its last line open',
-    'data: {"content":"一<b>二</b>"}\n\n{"content":"1 < 2 😀"}\ndata: {"other":1}\nx\n{"content":"完"}',
-    '一二1 < 2 😀完',
+    'data: {"content":"一<"}\n{"content":"b>**二**</b> "}\n\n{"content":"1 < 2 😀"}\ndata: {"other":1}\nx\n{"content":"完"}',
+    '一二 1 < 2 😀完',
   ],
   ['a refusal', '{\n"code": 0,\n"msg": "今日次数已用完",\n"data": null}', '今日次数已用完'],
   ['no answer at all', '<h1>502 Bad Gateway</h1>', '出错了，请重试'],
@@ -74,6 +76,15 @@ it.each([
   await openApp(`${conversation}?text=x`)
   await see(shown)
   await button('发送')
+})
+
+it('shows the same conversation after a reload, and asks nothing again', async () => {
+  const { length } = assistant.talks
+  await openApp(`${conversation}?text=你好`)
+  await see('你好！想聊点什么？')
+  await openApp(currentPage())
+  await see('你好！想聊点什么？')
+  expect(assistant.talks).toHaveLength(length + 1)
 })
 
 it.each([
@@ -115,6 +126,9 @@ it('teaches: one video leads to the next, and each counts its visits', async () 
   await tap(document.querySelector('.card')!)
   await onPage(`/addon/shop/pages/academy/detail?id=${first.id}`)
   const video = await vi.waitFor(() => document.querySelector('video') ?? Promise.reject('no video'), 12000)
+  const turning = vi.spyOn(await import('@/platform/orientation'), 'allowTurning')
+  video.dispatchEvent(new Event('webkitbeginfullscreen'))
+  expect(turning).toHaveBeenLastCalledWith(true)
   const load = vi.spyOn(video, 'load')
   video.dispatchEvent(new Event('error'))
   await seeNot('Video Error')
@@ -124,6 +138,7 @@ it('teaches: one video leads to the next, and each counts its visits', async () 
   await tap(second.title)
   await onPage(`/addon/shop/pages/academy/detail?id=${second.id}`)
   await vi.waitFor(() => expect(second.visit).toBe(visits + 1))
+  expect(turning).toHaveBeenLastCalledWith(false)
   await seeNot('Video Error')
   await goBack()
   await onPage('/addon/shop/pages/academy/index')

@@ -43,6 +43,8 @@ it.each([
 
 it('says why a picture failed and gives the points back; the next one begins afresh, once', async () => {
   const [member] = accounts.members
+  member.voucher = '0.00'
+  ai.freeUses = {}
   const { point } = member
   await openApp('/addon/ai_image/pages/create')
   await tap('文生图')

@@ -4,6 +4,11 @@ import { accounts } from '../sandbox/state/members'
 import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const member = () => accounts.members[0]
+/** Points are what is left to pay with. */
+function useUpVouchers() {
+  member().voucher = '0.00'
+  ai.freeUses = {}
+}
 /** The button with just these words, or this name. */
 const press = (name: string, within = '') =>
   vi.waitFor(() => {
@@ -15,6 +20,7 @@ const press = (name: string, within = '') =>
   })
 
 it('makes a video from a prompt and a storyboard, and saves it', async () => {
+  useUpVouchers()
   await openApp('/addon/zv_sora/pages/create')
   await see('剩余1260积分')
   await tap('生成分镜图消耗')
@@ -34,6 +40,7 @@ it('makes a video from a prompt and a storyboard, and saves it', async () => {
 })
 
 it('tells why a video failed, and what stands in the way of one', async () => {
+  useUpVouchers()
   await openApp('/addon/zv_sora/pages/create')
   await tap('创意广告')
   await press('立即生成(消耗60积分)')
@@ -86,6 +93,7 @@ it('goes on with a story once, and composes its episodes when all are there', as
 })
 
 it('begins another kind of video with an empty form', async () => {
+  const { point, voucher } = member()
   await openApp('/addon/zv_sora/pages/video/index')
   await see('活动免费中')
   await type('请输入描述', '海边日出')
@@ -98,4 +106,24 @@ it('begins another kind of video with an empty form', async () => {
   await onPage('/addon/zv_sora/pages/works/index')
   expect(ai.videos[0]).toMatchObject({ prompt: '海边日出', duration: 10 })
   expect(ai.freeUses[member().member_id]).toBe(2)
+  expect(member()).toMatchObject({ point, voucher })
+})
+
+it('asks again for prices that did not come, and keeps the storyboard over a change of type', async () => {
+  refuseOnce('zv_sora/config/getconfig', '服务繁忙')
+  await openApp('/addon/zv_sora/pages/create')
+  await tap('余额与价格加载失败')
+  await tap('生成分镜图消耗')
+  await type('请输入分镜图描述', '山谷里的晨雾')
+  await tap('创意广告')
+  await see('添加参考图(必选)')
+  await see('6/500')
+})
+
+it('goes on with another episode when the one in view is deleted', async () => {
+  await openApp('/addon/zv_sora/pages/detail?id=515')
+  await tap('续集管理')
+  await press('删除', 'article')
+  await press('删除', '[role=dialog]:not(.van-popup--bottom)')
+  await onPage('/addon/zv_sora/pages/detail?id=516')
 })

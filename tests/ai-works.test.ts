@@ -3,7 +3,7 @@ import { cards } from '../sandbox/ai-works'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const points = () => accounts.members[0].point
 const page = () => document.querySelector('[data-page]:last-of-type') as HTMLElement
@@ -39,6 +39,15 @@ it('sells a package once, however often it is tapped, and shows its points in th
   await seeNot('套餐充值')
   await scrollToEnd()
   await see('没有更多了')
+})
+
+it('does not call an order failed whose answer was lost', async () => {
+  await openApp('/addon/zv_sora/pages/package')
+  loseAnswerOnce('zvsoraorder')
+  await tap(await button('立即充值'))
+  await tap('去查看')
+  await onPage('/addon/zv_sora/pages/packageorder')
+  await see('尝鲜包')
 })
 
 it('asks for the fee first where an area has to be opened', async () => {

@@ -237,16 +237,30 @@ it('lets members share who are bound to an invitation code, and leads the others
   await tap('转发')
   await see('分享到朋友圈')
   expect(post.shares).toBe(shares + 1)
-  await vi.waitFor(async () => {
-    await tap('复制链接')
-    expect(writeText).toHaveBeenCalledWith(expect.stringMatching(/image\/detail\?content_id=\d+&inviteCode=LX1001$/))
-  })
+  await tap('复制链接')
+  await vi.waitFor(() => expect(writeText).toHaveBeenCalledWith(expect.stringMatching(/image\/detail\?content_id=\d+&inviteCode=LX1001$/)))
   accounts.members[0].bind_code = ''
   await openApp(detail(post))
   await tap('转发')
   await tap('立即绑定')
   await onPage('/addon/shop/pages/member/index')
   await see('绑定邀请码')
+})
+
+it.each([
+  ['its own page, reached by the link of another member', () => `${detail(ordinary())}&inviteCode=LX2002`, () => see('转发')],
+  [
+    'the follow feed',
+    () => '/addon/sow_community/pages/index?is_follow=1',
+    () => vi.waitFor(() => document.querySelector('article [aria-label^=分享]') ?? Promise.reject('no post'), 12000),
+  ],
+])('shares a post to Moments with the code of whoever shares it: %s', async (_, address, button) => {
+  community.posts = community.posts.filter(post => post.content_type === 1)
+  await openApp(address())
+  const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
+  await tap(await button())
+  await tap('分享到朋友圈')
+  await vi.waitFor(() => expect(share.mock.lastCall?.[0].href).toMatch(/image\/detail\?content_id=\d+&inviteCode=LX1001$/))
 })
 
 it('asks a visitor who came by a link to sign in, and nobody who has', async () => {

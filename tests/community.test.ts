@@ -74,6 +74,22 @@ it('follows one of the recommended members, and nobody when the server refuses',
   expect(isFollowed(1001, target)).toBe(true)
 })
 
+it('fills an empty follow feed with the first follow', async () => {
+  community.follows = []
+  await openApp(`${home}?is_follow=1`)
+  await see('为你推荐')
+  await seeNot('我是有底线的')
+  await tap(await within('阿远内容', '[aria-pressed]'))
+  await see(community.posts.find(one => one.member_id === 2002 && !one.status)!.content_title)
+})
+
+it('closes the side menu that was opened as a page', async () => {
+  await openApp('/addon/sow_community/components/side-menu/side-menu')
+  await see('创作发布')
+  await (await import('@/platform/pages')).goBack()
+  await onPage(home)
+})
+
 it('leads a visitor to the sign-in and back to the community', async () => {
   await openApp(home, { signedIn: false })
   await tap(await within(post(0).content_title, '[aria-pressed]'))

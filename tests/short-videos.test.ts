@@ -67,6 +67,32 @@ it('follows an author on all of their videos, and likes with two taps, never les
   expect(await button('关注')).toBeNull()
 })
 
+it('takes nobody for followed because the author before was', async () => {
+  community.follows = []
+  const [first] = videos()
+  lay([first, videos().find(({ member_id }) => ![first.member_id, 1001].includes(member_id))!])
+  await openApp(player)
+  await tap(await button('关注'))
+  await see('关注成功')
+  await scrollTo(1)
+  await vi.waitFor(async () => expect(await button('关注')).not.toBeNull())
+  await tap((await button('关注')).previousElementSibling!)
+  await see('星球号')
+  await (await import('@/platform/pages')).goBack()
+  expect(await button('关注')).not.toBeNull()
+})
+
+it('offers the settings to whoever has closed the album to the app', async () => {
+  lay(videos().slice(0, 1))
+  await openApp(player)
+  vi.spyOn(await import('@/platform/album'), 'saveToAlbum').mockRejectedValue({ code: 'accessDenied' })
+  const settings = vi.spyOn(await import('@/platform/system'), 'openAppSettings')
+  await tap('分享')
+  await tap('保存视频')
+  await tap('立即授权')
+  await vi.waitFor(() => expect(settings).toHaveBeenCalled())
+})
+
 it('goes on from a shared video, and stays with the one in view when the member comes back', async () => {
   const [first, second, third] = videos()
   await openApp(`${area}/video/detail?content_id=${first.content_id}`)

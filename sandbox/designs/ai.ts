@@ -81,7 +81,7 @@ const areas: Area[] = [
   },
 ]
 
-const tabIcon = (emoji: string) => picture('icon', emoji)
+const tabIcon = (name: string, colour: string) => `upload/line/${colour}/${name}.svg`
 for (const area of areas) {
   const {
     key,
@@ -116,11 +116,16 @@ for (const area of areas) {
       textColor: '#606266',
       textHoverColor: '#d92b0d',
       list: [
-        ['首页', '🏠', 'index'],
-        ['创作', '✨', key === 'zv_sora' ? 'create' : 'model'],
-        ['作品', '🗂️', 'list'],
-        ['我的', '👤', 'member'],
-      ].map(([text, emoji, page]) => ({ text, link: { url: root + page }, iconPath: tabIcon(emoji), iconSelectPath: tabIcon(emoji) })),
+        ['首页', 'home', 'index'],
+        ['创作', 'sparkles', key === 'zv_sora' ? 'create' : 'model'],
+        ['作品', 'folder', 'list'],
+        ['我的', 'user', 'member'],
+      ].map(([text, icon, page]) => ({
+        text,
+        link: { url: root + page },
+        iconPath: tabIcon(icon, '8a8f99'),
+        iconSelectPath: tabIcon(icon, 'd92b0d'),
+      })),
     },
   })
 }

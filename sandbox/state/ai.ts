@@ -21,11 +21,13 @@ function move(member_id: number, { points, vouchers, free }: Payment, sign: 1 | 
   member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
   ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free
 }
-/** The areas' own screens count in points; the AI tab counts the same job in vouchers, or as one of the uses that are free there. */
+/** A job is paid in one way: with a free use, else with vouchers where they suffice, else with points. */
 export function pay({ member_id, point, voucher }: Member, points: number): Payment {
-  demand(point >= points, '积分不足，请先充值')
-  const free = Math.min(1, ai.freeUses[member_id] ?? 0)
-  const payment = { points, free, vouchers: free ? 0 : Math.min(toFen(points), toFen(voucher)) }
+  const payment = { points: 0, free: 0, vouchers: 0 }
+  if (points && ai.freeUses[member_id]) payment.free = 1
+  else if (toFen(voucher) >= toFen(points)) payment.vouchers = toFen(points)
+  else payment.points = points
+  demand(point >= payment.points, '积分不足，请先充值')
   move(member_id, payment, -1)
   return payment
 }

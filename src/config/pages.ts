@@ -148,8 +148,8 @@ const subPackages = {
     pages/fenxiao/order bar login 分销推广订单
     pages/fenxiao/share bar login 推广海报
     pages/agent bar 智能体
-    pages/help/list bar 帮助中心
-    pages/help/detail bar 帮助详情
+    pages/help/list bar dark 帮助中心
+    pages/help/detail bar dark 帮助详情
     pages/enhance bar login 超清列表
     pages/video/index bar AI视频
     pages/works/index bar refresh 我的作品

@@ -9,10 +9,10 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
 afterEach(() => void vi.useRealTimers())
 const later = () => vi.advanceTimersByTimeAsync(2000)
 
-function start(endsOnFailure = false) {
+function start(onRefused?: () => void) {
   const { asked, ask } = answeredByHand<{ data: Job }>()
   const onEnd = vi.fn()
-  const screen = onScreen(() => useJob(ask, { isRunning: ({ status }) => !status, onEnd, endsOnFailure }))
+  const screen = onScreen(() => useJob(ask, { isRunning: ({ status }) => !status, onEnd, onRefused }))
   const answer = (at: number, status: number) => Promise.all([asked[at].answer({ data: { status } }), vi.advanceTimersByTimeAsync(0)])
   return { ...screen, asked, answer, onEnd }
 }
@@ -55,12 +55,13 @@ it.each([0, 1])('ends with its page, whatever the last query still answers: stat
 })
 
 it.each([
-  [false, 2],
-  [true, 1],
-])('after a failed query, ending there: %s', async (endsOnFailure, queries) => {
-  const { follow, asked, close } = start(endsOnFailure)
+  [{ code: 0 }, undefined, 2],
+  [{ code: 0 }, () => {}, 1],
+  [{ errMsg: 'request:fail' }, () => {}, 2],
+])('after a query that failed with %j', async (failure, onRefused, queries) => {
+  const { follow, asked, close } = start(onRefused)
   follow(1)
-  await Promise.all([asked[0].refuse({ code: 0 }), later()])
+  await Promise.all([asked[0].refuse(failure), later()])
   await later()
   expect(asked).toHaveLength(queries)
   close()

@@ -1,18 +1,19 @@
 import { onUnmounted, shallowRef } from 'vue'
+import { isUnanswered } from '@/request/client'
 import { logBug } from './useLoad'
 
 interface JobOptions<Job> {
   isRunning(job: Job): boolean
   onEnd?(job: Job): unknown
-  /** A query that fails ends it; else the next one may work again. */
-  endsOnFailure?: boolean
+  /** A query that the server refuses ends it here; one without an answer never does. */
+  onRefused?(failure: unknown): unknown
 }
 
 /**
  * Follows what the server makes until it is done: asks at once, then 2 s after each answer. Only the newest job counts;
  * it is left with `forget` and with the page.
  */
-export function useJob<Id, Job>(query: (id: Id) => Promise<{ data: Job }>, { isRunning, onEnd, endsOnFailure }: JobOptions<Job>) {
+export function useJob<Id, Job>(query: (id: Id) => Promise<{ data: Job }>, { isRunning, onEnd, onRefused }: JobOptions<Job>) {
   const job = shallowRef<Job>()
   let turn = 0
 
@@ -31,7 +32,7 @@ export function useJob<Id, Job>(query: (id: Id) => Promise<{ data: Job }>, { isR
         if (!isRunning(data)) return onEnd?.(data)
       } catch (failure) {
         logBug(failure)
-        if (endsOnFailure) return
+        if (onRefused && mine === turn && !isUnanswered(failure)) return onRefused(failure)
       }
       await new Promise(resolve => setTimeout(resolve, 2000))
     }

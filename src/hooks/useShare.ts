@@ -43,7 +43,6 @@ const ownSharePages = [
   'app/pages/friendspay/share',
   'app/pages/friendspay/money',
 ]
-const videoDetail = '/addon/sow_community/pages/video/detail'
 
 export const wapAddress = () => useSystemStore().site?.wap_url || buildSettings.APP_H5_BASE
 const picture = (url?: string) => (url ? resolveImageUrl(url) : '')
@@ -136,11 +135,14 @@ async function onShareTimeline() {
   const reply = await getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true }).catch(() => undefined)
   const chat = useSystemStore().shareOptions.wechatOptions
   const page = topPage()
-  const query = withoutCredentials(page?.query ?? {})
-  // The full-screen player is shared as the page that a browser can show.
-  const here = wapAddress() + pageUrl(`/${page?.route ?? ''}`.replace(/video\/infoVideo$/, 'video/detail'), query)
-  const link = chat.link?.split('?')[0] === videoDetail ? buildSettings.APP_H5_BASE + chat.link : here
-  const invited = link.includes('inviteCode=') ? link : pageUrl(link, { inviteCode: reply?.data?.invite_code ?? '' })
+  // The code is the member's own, whoever's link they came by.
+  const invitation = { inviteCode: reply?.data?.invite_code ?? '' }
+  // A post is shared as its own page, from whichever feed or player.
+  const invited =
+    wapAddress() +
+    (chat.link?.startsWith('/addon/sow_community/')
+      ? pageUrl(chat.link, invitation)
+      : pageUrl(`/${page?.route ?? ''}`, { ...withoutCredentials(page?.query ?? {}), ...invitation }))
   await share({
     scene: 'timeline',
     title: chat.title || '分享',

@@ -30,6 +30,8 @@ export interface AiArea extends AreaSales {
   /** Of a code that is good without end. */
   forever: string
   menus: Record<'package' | 'order' | 'card', Menu>
+  /** Its orders, codes and help articles load anew when they are pulled down. */
+  hasPullDown: boolean
   listHelp: typeof listVideoHelp
   getHelp: typeof getVideoHelp
   /** The colours in which its help is read. */
@@ -62,15 +64,17 @@ export const videoArea: AiArea = {
       ['返回首页', '/addon/zv_sora/pages/index'],
     ],
   },
+  hasPullDown: false,
   listHelp: listVideoHelp,
   getHelp: getVideoHelp,
   look: {
-    '--color-page': '#0d1117',
+    '--color-page': '#0c0c0f',
     '--color-card': '#1a2029',
     '--color-ink': '#eef2f6',
     '--color-soft': '#a9b6c3',
     '--color-line': '#2a323d',
     '--primary-color': '#22d3ee',
+    '--van-border-color': '#2a323d',
   },
 }
 
@@ -90,6 +94,7 @@ export const imageArea: AiArea = {
     ],
     card: [],
   },
+  hasPullDown: true,
   listHelp: getImageHelpList,
   getHelp: getImageHelp,
   look: { '--primary-color': '#2563eb' },

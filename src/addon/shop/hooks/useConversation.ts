@@ -7,6 +7,7 @@ import { useSubmit } from '@/hooks/useSubmit'
 import { failureText, type ApiReply } from '@/request/client'
 import { parseChatChunk } from '@/request/stream'
 import { setLoginBack } from '@/utils/navigation'
+import { leadingTag } from '../utils/answer'
 
 /** A question that was asked here. Its answer is typed letter by letter. */
 interface ChatTurn {
@@ -31,8 +32,9 @@ export function useConversation(group_id: string) {
   const typewriter = useIntervalFn(
     () => {
       const turn = turns.value.at(-1)!
-      // An emoji is two signs long.
-      if (turn.typed < turn.answer.length) turn.typed += turn.answer.codePointAt(turn.typed)! > 0xffff ? 2 : 1
+      const rest = turn.answer.slice(turn.typed)
+      // Neither a tag nor an emoji, which is two signs long, is typed by halves.
+      if (rest) turn.typed += leadingTag(rest).length || (rest.codePointAt(0)! > 0xffff ? 2 : 1)
       else typewriter.pause()
     },
     50,
@@ -41,7 +43,7 @@ export function useConversation(group_id: string) {
 
   function say(turn: ChatTurn, words: string) {
     turn.note = ''
-    turn.answer += words.replace(/<\/?[a-z][^>]*>/gi, '')
+    turn.answer += words
     if (typewriter.isActive.value) return
     // Where the typing has caught up, further words show as they come.
     if (turn.typed) turn.typed = turn.answer.length
