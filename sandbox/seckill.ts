@@ -49,8 +49,15 @@ export const sale = seeded(() => ({
     goods_id,
     way,
     skuList: findGoods(goods_id)!.detail.skuList.map(({ sku_id, sku_name, sku_image, sku_spec_format, price }) => ({
-      ...{ sku_id, sku_name, sku_image, sku_spec_format, price },
-      ...{ seckill_price, sum_num, order_num, sum_stock },
+      sku_id,
+      sku_name,
+      sku_image,
+      sku_spec_format,
+      price,
+      seckill_price,
+      sum_num,
+      order_num,
+      sum_stock,
     })),
   })),
 }))

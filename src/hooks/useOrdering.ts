@@ -60,9 +60,9 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     isCalculating.value = true
     failure.value = undefined
     try {
-      const replies = await latest(Promise.all([steps.calculate(more)]))
-      if (!replies) return
-      const [result] = replies
+      const reply = await latest(steps.calculate(more).then(result => ({ result })))
+      if (!reply) return
+      const { result } = reply
       calculation.value = result
       steps.accept?.(result)
       calculated = choices()
