@@ -300,18 +300,18 @@ const details = `
   addon/turntable/pages/game/index 幸运转盘
   addon/turntable/pages/game/record 中奖记录
   addon/seckill/pages/index 秒杀首页
-  addon/seckill/pages/goods/detail 秒杀商品
+  addon/seckill/pages/goods/detail?seckill_id=1 秒杀商品
   addon/seckill/pages/goods/list 秒杀场次
   addon/seckill/pages/member/index 秒杀会员中心
-  addon/seckill/pages/order/card_record 核销记录
-  addon/seckill/pages/order/detail 秒杀订单详情
+  addon/seckill/pages/order/card_record?order_id=7202 核销记录
+  addon/seckill/pages/order/detail?order_id=7202 秒杀订单详情
   addon/seckill/pages/order/list 秒杀订单
   addon/seckill/pages/order/payment 秒杀下单
-  addon/seckill/pages/refund/apply 申请退款
-  addon/seckill/pages/refund/detail 退款详情
-  addon/seckill/pages/refund/edit_apply 编辑退款
+  addon/seckill/pages/refund/apply?order_id=7204 申请退款
+  addon/seckill/pages/refund/detail?order_id=7213 退款详情
+  addon/seckill/pages/refund/edit_apply?order_id=7213 编辑退款
   addon/seckill/pages/refund/list 退款列表
-  addon/seckill/pages/refund/log 协商记录
+  addon/seckill/pages/refund/log?order_id=7218 协商记录
 `
 const rows = (text: string) =>
   text

@@ -113,8 +113,13 @@ server.get('/upload/code/:code', async c => {
     fireImmediately: true,
   })
   await writer
-  const { svg } = await writeBarcode(c.req.param('code'), { format: 'QRCode' })
-  return c.body(svg, 200, { 'content-type': 'image/svg+xml' })
+  const { svg } = await writeBarcode(c.req.param('code'), { format: c.req.query('bars') ? 'Code128' : 'QRCode' })
+  // Bars may be stretched to any shape.
+  return c.body(
+    c.req.query('bars') ? svg.replace(/<svg width="(\d+)" height="(\d+)"/, '<svg viewBox="0 0 $1 $2" preserveAspectRatio="none"') : svg,
+    200,
+    { 'content-type': 'image/svg+xml' },
+  )
 })
 
 // ---- what buyers say ----

@@ -65,6 +65,8 @@ export interface RefundTerms extends Partial<RefundApplication> {
   refund_money: string
   /** The goods have been sent, so they can go back. */
   is_return: number
+  /** Kept back from it. */
+  refund_charge_money?: string
 }
 
 /** What pages name a refund by, or a goods item that has none yet. */

@@ -63,6 +63,7 @@ export const isMembersKey = {
   isIndividual: member,
   selectAddressCallback: phone,
   orderCreateData: phone,
+  seckill0rderCreateData: phone,
   distributionType: phone,
   goods_id: phone,
   cashOutAccountType: phone,

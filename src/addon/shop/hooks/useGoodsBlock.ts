@@ -1,7 +1,4 @@
-import { computed, watchEffect } from 'vue'
-import { usePage } from '@/platform/page'
-import { topPage } from '@/platform/pages'
-import { useDiyStore } from '@/stores/diy'
+import { defineGoodsBlock } from '@/hooks/useGoodsPage'
 import { useGoodsDetailStore, type ShopGoodsDetail } from '../stores/goodsDetailStore'
 
 /** What the blocks show while a design is previewed without goods. */
@@ -43,24 +40,4 @@ const sample = {
   },
 } satisfies ShopGoodsDetail
 
-type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
-
-/** The goods for a block of the detail page. The block shows itself once they are there and it has something to say of them. */
-export function useGoodsBlock(tell: Tell, hasContent: (detail: ShopGoodsDetail) => unknown = () => true) {
-  const page = usePage()
-  const diy = useDiyStore()
-  const goods = useGoodsDetailStore()
-  // Below another goods page a block keeps to its own.
-  const detail = computed<ShopGoodsDetail | undefined>(before => {
-    if (diy.mode === 'decorate') return sample
-    return topPage() === page && goods.goodsDetail.goods ? (goods.goodsDetail as ShopGoodsDetail) : before
-  })
-  watchEffect(() => tell('update:componentIsShow', !!detail.value && !!hasContent(detail.value)))
-
-  return {
-    detail,
-    buy: (skuBuyType: ShopGoodsDetail['skuBuyType'] = '') => goods.setGoodsDetail({ skuBuyType, isOpenSkuBuy: true }),
-    share: () => goods.setGoodsDetail({ isOpenSharePoster: true }),
-    set: goods.setGoodsDetail,
-  }
-}
+export const useGoodsBlock = defineGoodsBlock(useGoodsDetailStore, sample)

@@ -1,0 +1,40 @@
+import type { OrderStatus, ShopOrder } from '@/api/order'
+import { pageUrl } from '@/platform/pages'
+import type { OpenPage } from '@/utils/navigation'
+import type { SeckillOrder } from '../api'
+
+export const home: OpenPage = { url: '/addon/seckill/pages/index', mode: 'reLaunch' }
+export const orderList: OpenPage = { url: '/addon/seckill/pages/order/list', mode: 'redirectTo' }
+export const orderPage = '/addon/seckill/pages/order/detail'
+
+/** For `trade-pay`. */
+export const seckillTrade = (trade_type: string, order_id: number) => [trade_type, order_id, pageUrl(orderPage, { order_id })] as const
+export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({ sku_id, time_id, seckill_id })
+
+/** A flag that may come as "0". */
+export const isSet = (flag: unknown) => !!flag && flag !== '0'
+
+/** Unpaid, completed and closed in the shop's numbers; any other order is a paid one. */
+const shopStatus: Record<string, OrderStatus> = { 0: '1', 1: '5', '-1': '-1' }
+
+/** As much of the shop's record as `order-card` and `order-actions` read. */
+export const asShopOrder = (order: SeckillOrder) =>
+  ({
+    order_id: order.id,
+    status: shopStatus[order.status] ?? '2',
+    status_name: { name: order.status_name },
+    activity_type_name: order.third_name,
+    create_time: order.create_time,
+    delivery_type: 'virtual',
+    order_money: order.order_money,
+    order_goods: [
+      {
+        order_goods_id: order.id,
+        sku_image: order.goods?.goods_cover_thumb_small,
+        goods_name: order.goods_name,
+        sku_name: order.sku_name,
+        price: order.goods_money,
+        num: order.num,
+      },
+    ],
+  }) as ShopOrder

@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { findItem } from '../sandbox/seckill'
+import { orders } from '../sandbox/state/orders'
+import type { SeckillSession, SeckillSku } from '@/addon/seckill/api'
+import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sale'
+import { currentPage, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+
+const pages = '/addon/seckill/pages'
+const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
+const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
+const purchase = (seckill_id: number) =>
+  localStorage.setItem('app:seckill0rderCreateData', JSON.stringify({ seckill_id, num: 1, time_id: 3 }))
+const shop = (id: number, close_remark = '') =>
+  fetch('/api/sandbox/seckill_refund', {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ id, close_remark }),
+  })
+
+// Half past twelve: the third session runs.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12, 30), shouldAdvanceTime: true }))
+afterEach(() => void vi.useRealTimers())
+
+it.each([
+  ['the last running one', [2, 2, 1], undefined, 1],
+  ['the one that is asked for', [0, 2, 1], '0', 0],
+  ['the running one when the one asked for is gone', [0, 2, 1], '9', 1],
+  ['the next to start while none runs', [1, 1, 1], undefined, 1],
+  ['the first when all are over', [0, 0, 0], undefined, 0],
+])('begins the sessions with %s', (_, statuses, time_id, wanted) => {
+  const sessions = [10, 14, 20].map((hour, id) => ({ id, start_time: hour * 3600, status: statuses[id] }) as SeckillSession)
+  expect(firstSession(sessions, time_id)!.id).toBe(wanted)
+})
+
+it('makes do with a sale without stock and with share words that are missing', () => {
+  expect(shareSold({ order_num: 3, sum_stock: 0 } as SeckillSku)).toBe('0.00')
+  expect(fillTemplate('{{名}}抢{{名}}{{价}}{{别}}', { name: '名', price: '价' }, { name: '$&茶' })).toBe('$&茶抢$&茶{{别}}')
+})
+
+it('sells goods of the running session, to the address that is on the screen', async () => {
+  await openApp(`${pages}/goods/list`)
+  await see('本场仅剩 03:')
+  await tap('08:00')
+  await seeNot('岚山高山云雾绿茶')
+  await tap('午间场')
+  await tap('岚山高山云雾绿茶')
+  await tap('立即抢购')
+  await see('购买数量')
+  await tap('浓香')
+  await see('已选：浓香')
+  await tap('立即购买')
+  await tap('文三路 100 号')
+  refuseOnce('seckill/order/calculate', '该地区不配送')
+  await tap('林爷爷')
+  await see('该地区不配送')
+  await tap('提交订单')
+  await see('余额支付')
+  expect(made()).toMatchObject([{ order_money: '39.90', goods: [{ sku_name: '浓香' }], more: { taker_name: '岚小栖', time_id: 3 } }])
+})
+
+it('refuses goods that are sold out, on their page and at the last moment', async () => {
+  await openApp(`${pages}/goods/detail?seckill_id=5`)
+  expect((await see('已抢光')).closest('button')!.disabled).toBe(true)
+
+  purchase(3)
+  await openApp(`${pages}/order/payment`)
+  await see('价格明细')
+  findItem(3)!.skuList[0].order_num++
+  await tap('提交订单')
+  await see('商品已抢光')
+  expect(made()).toEqual([])
+})
+
+it('asks a visitor to sign in before buying', async () => {
+  await openApp(`${pages}/goods/detail?seckill_id=1`, { signedIn: false })
+  await tap('立即抢购')
+  await onPage('/app/pages/auth/')
+})
+
+it('shows an order that costs nothing at once', async () => {
+  purchase(7)
+  await openApp(`${pages}/order/payment`)
+  await tap('提交订单')
+  await see('查看链接')
+  expect(currentPage()).toBe(`${pages}/order/detail?order_id=${made()[0].order_id}`)
+})
+
+it('makes no second order unasked when the answer to the first is lost', async () => {
+  purchase(4)
+  await openApp(`${pages}/order/payment`)
+  loseAnswerOnce('seckill/order/create')
+  await tap('提交订单')
+  await tap('知道了')
+  await seeNot('结果尚未确认')
+  await tap('提交订单')
+  await see('仍要提交')
+  expect(made()).toHaveLength(1)
+})
+
+it('finds an unpaid order by its goods and closes it', async () => {
+  await openApp(`${pages}/order/list`)
+  await see('云南小粒咖啡豆')
+  await type('请输入商品名称', ' 保温杯 ')
+  await tap(document.querySelector('[aria-label=搜索]')!)
+  await seeNot('云南小粒咖啡豆')
+  await tap('关闭订单')
+  await see('您确定要关闭该订单吗？')
+  await tap('确定')
+  await vi.waitFor(() => expect(order(7201).status).toBe('-1'))
+  await seeNot('关闭订单')
+})
+
+it.each([
+  [7202, ['前到店核销', '1/ 3(已使用/总数)', '核销券码：72028611', '1/ 2'], '申请退款'],
+  [7203, ['LXDH-72038610', '有效期至永久有效'], '核销信息'],
+  [7204, ['浙江省杭州市西湖区文三路 100 号 2 幢 301', '申请退款'], '实付：'],
+  [7207, ['售后服务', '查看商城订单'], '申请退款'],
+  [7211, ['查看退款'], '申请退款'],
+  [7214, ['申请退款'], '查看退款'],
+])('shows order %i as its delivery and its refund ask', async (id, shown, hidden) => {
+  await openApp(`${pages}/order/detail?order_id=${id}`)
+  for (const text of shown) await see(text)
+  await seeNot(hidden)
+})
+
+it('leaves for the list only when there is no such order', async () => {
+  refuseOnce('seckill/order/detail', '系统繁忙')
+  await openApp(`${pages}/order/detail?order_id=1`)
+  await tap('重试')
+  await see('暂无订单信息')
+  await onPage(`${pages}/order/list`)
+})
+
+it('brings the money back: asked for, refused, changed, paid', async () => {
+  await openApp(`${pages}/order/detail?order_id=7204`)
+  await tap('申请退款')
+  await tap('退货退款')
+  await see('扣除手续费￥ 1.50')
+  await tap([...document.querySelectorAll('.van-field__label')].find(label => label.textContent === '退款原因')!)
+  await tap('确认')
+  await type('补充描述', '还没拆封')
+  const submit = (await see('提交')).closest('button')!
+  await tap(submit)
+  await vi.waitFor(() => expect(order(7204).more).toMatchObject({ refund_status: 1, refund_type_name: '退货退款' }))
+  await see('查看退款')
+  // The form below the order stays locked.
+  expect(submit.disabled).toBe(true)
+
+  await shop(7204, '不必退货')
+  await tap('查看退款')
+  await see('不必退货')
+  await tap('编辑退款信息')
+  await tap('与商家协商一致')
+  await tap('提交')
+  await onPage(`${pages}/order/detail`)
+  expect(order(7204).more).toMatchObject({
+    refund_status: 1,
+    refund_type_name: '仅退款',
+    refund_reason: '不想要了',
+    refund_remark: '还没拆封',
+  })
+
+  for (const _ of ['agreed', 'transferring', 'paid']) await shop(7204)
+  await openApp(`${pages}/refund/detail?order_id=7204`)
+  await see('退款成功')
+  await see('￥327.50')
+  await tap('协商记录')
+  await see('商家已拒绝')
+})
+
+it('withdraws a refund from the list', async () => {
+  await openApp(`${pages}/refund/list`)
+  await see('退款编号:LX20267211')
+  await tap('取消退款')
+  await see('撤销之后本次申请将会关闭')
+  await tap('确定')
+  await seeNot('待商家处理')
+  expect(order(7211).more.refund_status).toBe(-1)
+})
