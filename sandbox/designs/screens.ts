@@ -86,12 +86,13 @@ const details = `
   app/pages/index/diy?id=101 装修页面
   app/pages/index/diy_form?id=102 装修表单
   app/pages/index/diy_form_result 表单结果
-  app/pages/pay/result 支付结果
+  app/pages/pay/result?trade_type=shop&trade_id=5003 支付结果
   app/pages/setting/index 设置
   app/pages/about_us/index 关于我们
   app/pages/webview/index?src=%68ttp://{host}/xieyi/consumer.html 网页
   app/pages/weapp/order_shipping?merchant_trade_no=LX20265003 发货消息
-  app/pages/friendspay/money 帮好友付款
+  app/pages/friendspay/share?type=shop&id=5001 找朋友帮忙付
+  app/pages/friendspay/money?id=demo 帮好友付款
   addon/shop/pages/member/components/invite-bind-popup 绑定邀请人
   addon/shop/pages/recommend/recommend 全民推广
   addon/shop/pages/recommend/invite-list 邀请列表
@@ -153,7 +154,7 @@ const details = `
   addon/saas_supply_chain/pages/payment/payment 确认订单
   addon/saas_supply_chain/pages/payment/address_edit 编辑收货地址
   addon/saas_supply_chain/pages/payment/detail?order_id=5003 订单详情
-  addon/saas_supply_chain/pages/payment/result 支付结果
+  addon/saas_supply_chain/pages/payment/result?trade_type=supply&trade_id=5003 支付结果
   addon/saas_supply_chain/pages/refund/apply?order_id=5003 申请退款
   addon/saas_supply_chain/pages/refund/detail?order_refund_no=TK20260004 退款详情
   addon/saas_supply_chain/pages/refund/edit_apply?order_refund_no=TK20260003 编辑退款

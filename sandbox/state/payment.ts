@@ -2,7 +2,7 @@ import type { PayTypeItem } from '../../src/api/payment'
 import { fromFen, toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
 import type { Member } from './members'
-import { demandUnpaid, markPaid, type Order, ownOrder } from './orders'
+import { demandUnpaid, markPaid, type Order, ownOrder, orders } from './orders'
 
 export interface BankCard {
   id: number
@@ -30,7 +30,7 @@ export const payments = seeded(() => ({
   /** Orders paid outside the app, which the server hears of late: it reports "not yet" once. */
   late: [] as number[],
   /** Orders that a friend may pay, by the share's own id. */
-  shares: {} as Record<string, Order>,
+  shares: { demo: orders.list.find(({ order_id }) => order_id === 5001)! } as Record<string, Order>,
   cards: [
     card(1, 'yinsheng', '6688', '招商银行', 1),
     card(2, 'yinsheng', '1024', '中国工商银行', 0),
