@@ -5,6 +5,7 @@ import { answer } from '../answer'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
 import { type Member } from '../state/members'
+import { promotionOf, promotionTerms } from '../state/promotions'
 
 // ---- what came in and went out ----
 
@@ -165,15 +166,25 @@ function wallet(purse: Purse) {
     ).data
 }
 const [vouchers, goldBeans] = [wallet('voucher'), wallet('gold_bean')]
-answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', asked => ({
-  records: vouchers(asked).map(({ id, name, amount, time }) => ({
+/** What a store's promotions have cost. */
+const promotionCharges = (member: Member) =>
+  Array.from({ length: promotionOf(member)?.push_times ?? 0 }, (_, at) => ({
+    id: at + 1,
+    name: '推广扣费',
+    amount: -promotionTerms.price,
+    time: dateText(daysAgo(at * 0.7) - 3600),
+  }))
+answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', asked => {
+  const charges = Number(asked.params.bus_type) === 2 ? asked.page(promotionCharges(asked.member)) : undefined
+  const records = (charges?.data ?? vouchers(asked)).map(({ id, name, amount, time }) => ({
     id,
     business_name: name,
     created_at: time,
     amount: Math.abs(amount),
     event: amount < 0 ? 1 : 2,
-  })),
-}))
+  }))
+  return { records, ...(charges && { total: charges.total }) }
+})
 answer<typeof api.getGoldBeanRecords>('GET /saas_common/agent_money/getGoldBeanRecords', asked => ({
   records: goldBeans(asked).map(({ id, name, amount, time, note }) => ({
     id,

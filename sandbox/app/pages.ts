@@ -23,7 +23,7 @@ const features = `
   👔|衣物干洗|/addon/dryCleaningShop/pages/dryCleaningShop/index|
   🎭|演出票务|/addon/performance/pages/performance/index|
   🏭|工厂直供|/addon/factory/pages/factory/index|
-  🎡|幸运转盘|/addon/turntable/pages/game/index|
+  🎡|幸运转盘|/addon/turntable/pages/game/index?game_id=1|
   🎓|商学院|/addon/shop/pages/academy/index|
 `
 const nearbyServices = `

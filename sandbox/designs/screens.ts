@@ -72,7 +72,7 @@ const details = `
   addon/cjszr/pages/clone/video 形象克隆
   addon/cjszr/pages/clone/voice_submit?type=V7&detuct=8 提交声音
   addon/cjszr/pages/member/balance 我的余额
-  addon/little_demon_pusher/pages/entryPage/index 分发入口
+  addon/little_demon_pusher/pages/entryPage/index?planet_id=91001 分发入口
   addon/shop/pages/region/index?address=浙江省杭州市西湖区 选择地区
   addon/shop/pages/ai/home/index AI助手
   addon/shop/pages/ai/conversation/index AI对话
@@ -284,7 +284,8 @@ const details = `
   addon/teethClean/pages/orderDerail/index 洗牙订单详情
   addon/teethClean/pages/search/index 门店搜索
   addon/little_demon_pusher/pages/little_demon_pusher/index 开通分发
-  addon/little_demon_pusher/pages/activity_code/index 激活码
+  addon/little_demon_pusher/pages/activity_code/index?id=1 推广活动码
+  addon/little_demon_pusher/pages/code_authorization/index?extend=%7B%22apply_id%22%3A1%7D 扫码推广
   addon/little_demon_pusher/pages/audit/index 分发审核
   addon/little_demon_pusher/pages/account/index 分发账户
   addon/little_demon_pusher/pages/authorization/index 授权管理
@@ -298,8 +299,8 @@ const details = `
   addon/live/pages/order_detail/index?id=6402 缴费订单详情
   addon/components/city-locate/index?type=live_city 选择城市
   addon/agreement/pages/agreement/index?title=用户协议&url=%68ttp://{host}/xieyi/consumer.html 协议网页
-  addon/turntable/pages/game/index 幸运转盘
-  addon/turntable/pages/game/record 中奖记录
+  addon/turntable/pages/game/index?game_id=1 幸运转盘
+  addon/turntable/pages/game/record?game_id=1 中奖记录
   addon/seckill/pages/index 秒杀首页
   addon/seckill/pages/goods/detail?seckill_id=1 秒杀商品
   addon/seckill/pages/goods/list 秒杀场次

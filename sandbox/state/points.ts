@@ -9,6 +9,7 @@ export const pointSources = {
   refund: '创作失败返还',
   order: '购物返积分',
   exchange: '积分兑换',
+  wheel: '幸运转盘',
 }
 type Source = keyof typeof pointSources
 interface PointChange {

@@ -405,7 +405,7 @@ const subPackages = {
     cps/pages/living_payment/living_payment/index
     turntable/pages/game/index
     cps/pages/living_payment/placeOrder/index
-    turntable/pages/game/record
+    turntable/pages/game/record refresh
     seckill/pages/index
     cps/pages/living_payment/order/index
     seckill/pages/goods/detail

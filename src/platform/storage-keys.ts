@@ -23,6 +23,7 @@ export const isMembersKey = {
   is_invitation_code: member,
   unansweredSends: member,
   openid: phone,
+  planet_id: phone,
   autoLoginLock: phone,
   loginBack: phone,
 
@@ -107,6 +108,7 @@ export const isMembersKey = {
   privacy_consent: phone,
   announcementId: phone,
   seen_pop_windows: phone,
+  push_reward_popup: phone,
   update_version_close_lock: phone,
   ai_assistant_enabled: phone,
   nowTimeEmojiList: phone,

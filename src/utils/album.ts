@@ -13,7 +13,10 @@ interface Words {
   waiting?: string
   /** For what lies in the album. */
   album?: string
-  /** In place of the note that the album is closed to the app. */
+  fileName?: string
+  /** The file did not arrive. */
+  notLoaded?: string
+  /** In place of the note that the album is barred. */
   onDenied?(): unknown
 }
 
@@ -31,10 +34,10 @@ async function save(path: string | undefined, kind: keyof typeof kinds, words?: 
     if (code === 'accessDenied' && words?.onDenied) await words.onDenied()
     else if (code === 'accessDenied')
       await showModal({ title: '需要存储权限', content: `保存${noun}需要存储权限，请在系统设置中允许访问`, showCancel: false })
-    else showToast(code === 'downloadError' ? '下载失败，请检查网络' : '保存失败，请重试')
+    else showToast(code === 'downloadError' ? (words?.notLoaded ?? '下载失败，请检查网络') : '保存失败，请重试')
   }
 }
 
 /** Save a picture or video of the server to the album, and tell how it went. */
-export const savePicture = (path?: string) => save(path, 'photo')
+export const savePicture = (path?: string, words?: Words) => save(path, 'photo', words)
 export const saveVideo = (path?: string, words?: Words) => save(path, 'video', words)

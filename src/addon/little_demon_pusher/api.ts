@@ -1,0 +1,63 @@
+import type { Id, PageQuery } from '@/api/types'
+import type { VoucherRecord } from '@/api/wallet'
+import type { PagedData } from '@/request/client'
+import { partnerClient } from '@/request/partner'
+
+// ---- the store ----
+
+/** Code 1001: too few vouchers. */
+export const applyForMagicPush = () => partnerClient.post('/magic_push/apply', {}, { showErrorMessage: false })
+export const getActivityCode = (merchant_id: Id) =>
+  partnerClient.post<{ qr_code: string }>('/magic_push/apply_qr_code', { merchant_id }, { showErrorMessage: false })
+
+export interface Choice {
+  name: string
+  value: Id
+  pic?: string
+}
+export const getChoices = (kind: 'push_platform' | 'award_type' | 'push_type') =>
+  partnerClient.get<Choice[] | null>(`/magic_push/${kind}_map`)
+
+export interface PushSettings {
+  is_open: string
+  /** Joined by ",". */
+  push_platform: string
+  award_type: Id
+  everyone_times: number | string
+  push_type: Id
+}
+export const savePushSettings = (settings: PushSettings) =>
+  partnerClient.post('/magic_push/apply_modify', { ...settings, award_num: '', magic_push_url: '' })
+
+export const getDeductions = (query: { planet_id: string; page: number; page_size: number }) =>
+  partnerClient.get<{ records?: VoucherRecord[]; total?: number }>('/saas_common/agent_money/getVoucherRecords', {
+    ...query,
+    bus_type: 2,
+    business_type: '',
+    start_time: '',
+    end_time: '',
+  })
+
+// ---- the customer ----
+
+export interface MagicPushTask {
+  apply_id: Id
+  merchant_info: { pic: string; name: string } | null
+  push_platform_name: { pic: string; name: string }[] | null
+  /** 1: once for each account; 2: every day. */
+  push_type: number | string
+  /** The reward's name: "金豆". */
+  award_type: string
+  award_num: number | string
+  /** The day's limit, and how much of it is done. */
+  threshold?: number | string | null
+  finished_count?: number | string | null
+  /** 2: the reward is on its way; 3: done. */
+  status: number | string
+  push_date?: string | null
+}
+/** `type` "1": in progress; "2": done. */
+export const getTasks = (query: PageQuery & { type: string; planet_id: Id }) =>
+  partnerClient.get<PagedData<MagicPushTask>>('/magic_push/task_list', query)
+export const getTaskCounts = (planet_id: Id) =>
+  partnerClient.get<{ uncompleted_count?: number; completed_count?: number }>('/magic_push/task_count', { planet_id }, { silent: true })

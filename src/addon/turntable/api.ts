@@ -1,0 +1,70 @@
+import type { Id, PageQuery } from '@/api/types'
+import { requestClient, type PagedData } from '@/request/client'
+
+export interface TurntableGame {
+  template_name?: string | null
+  /** 1: not started; 2: running; else ended. */
+  status: number | string
+  /** Draws that the member has left. */
+  surplus_num: number | string
+  /** What one draw costs. */
+  points: number | string
+  /** Only `true` offers a way to earn draws and points. */
+  is_app: boolean | number
+  /** 0 shows the winners. */
+  is_show_winner: number
+  /** 0: `join_frequency` draws in all; else as many each day. */
+  join_type: number | string
+  join_frequency: number | string
+  /** 0: members of every level take part. */
+  level_id: number | string
+  level_name: string
+  remark: string | null
+  start_time: string
+  end_time: string
+  banner_show: number | string
+  no_winning_desc: string
+}
+export interface PrizeCell {
+  /** -1: no prize. */
+  award_id: Id
+  award_img: string
+  award_name: string
+}
+export interface TurntableWinner {
+  member_nick_name: string | null
+  award_name: string
+  create_time: string
+}
+export interface TurntableGameInfo {
+  gameInfo: TurntableGame
+  /** Eight, clockwise from the top left. */
+  award: PrizeCell[]
+  drawRecord?: { data?: TurntableWinner[] } | null
+  gameBanner?: { banner_image: string }[] | null
+}
+export const getTurntableInfo = (game_id: Id) => requestClient.get<TurntableGameInfo>('turntable/info', { game_id })
+
+export interface TurntableDrawResult {
+  is_winning: number | boolean
+  award_id: Id
+  /** 1: points; 2: balance; 3: a coupon; 4: a thing that is sent. */
+  award_type: number | string
+  point: number | string
+}
+export const drawTurntableLottery = (game_id: Id) => requestClient.post<TurntableDrawResult>('turntable/lottery', { game_id })
+
+export interface TurntableDrawRecord extends Pick<TurntableDrawResult, 'award_type' | 'point'> {
+  record_id: Id
+  award_name: string
+  award_img: string
+  balance: number | string
+  create_time: string
+  /** 0: its address is still missing; 1: claimed. */
+  is_receive: number
+}
+export const getTurntableDrawRecord = (query: PageQuery & { game_id: Id }) =>
+  requestClient.get<PagedData<TurntableDrawRecord>>('turntable/gameDrawRecord', query)
+
+export const saveTurntableAddress = (form: { address_name: string; mobile: string; full_address: string; record_id: Id }) =>
+  requestClient.post('turntable/saveAddress', form)

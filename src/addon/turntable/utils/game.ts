@@ -1,0 +1,41 @@
+import type { Id } from '@/api/types'
+import { parseDateToUnix } from '@/utils/time'
+
+export const earnPage = '/app/pages/member/point'
+export const recordPage = '/addon/turntable/pages/game/record'
+
+function hourText(text: string, isEnd = false) {
+  const unix = parseDateToUnix(text)
+  if (unix === null) return ''
+  const time = new Date(unix * 1000)
+  const two = (value: number) => String(value).padStart(2, '0')
+  const isMidnight = !time.getHours() && !time.getMinutes() && !time.getSeconds()
+  return `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())} ${isEnd && isMidnight ? 24 : time.getHours()}点`
+}
+export const formatActivityTime = (start: string, end: string) => `${hourText(start)} 至 ${hourText(end, true)}`
+
+/** The cell to stop on, or -1. A draw without a prize (-1) stops on any of the empty cells. */
+export function getPrizeCellIndex(awardId: Id, ids?: Id[]): number {
+  const places = (ids ?? []).flatMap((id, index) => (Number(id) === Number(awardId) ? index : []))
+  return places[Number(awardId) === -1 ? Math.floor(Math.random() * places.length) : 0] ?? -1
+}
+
+export function maskName(name?: string | null) {
+  const signs = typeof name === 'string' ? [...name] : []
+  return signs.length ? `${signs[0]}******${signs.at(-1)}` : ''
+}
+
+const cells = 8
+const maxRing = 6
+/** The highlight's way to a cell, or else to the last one: each cell that it lights, and for how many milliseconds. */
+export function highlightSteps(resultIndex: number) {
+  const moves = (maxRing - 1) * cells + (resultIndex >= 0 && resultIndex < cells ? resultIndex : cells - 1)
+  let speed = 300
+  return Array.from({ length: moves + 1 }, (_, move) => {
+    const step = { index: move % cells, delay: speed }
+    const ring = Math.floor(move / cells) + 1
+    if (speed > 50) speed -= 50
+    if (ring >= maxRing - 1 && speed < 700) speed += 100
+    return step
+  })
+}

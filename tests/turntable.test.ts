@@ -1,0 +1,65 @@
+import { expect, it, vi } from 'vitest'
+import { accounts } from '../sandbox/state/members'
+import { wheel } from '../sandbox/turntable'
+import { loseAnswerOnce, onPage, openApp, see, tap, type } from './app'
+
+vi.mock('@/addon/turntable/utils/game', async original => ({
+  ...(await original<object>()),
+  highlightSteps: (index: number) => [{ index, delay: 200 }],
+}))
+const game = '/addon/turntable/pages/game/index?game_id=2'
+
+it('wins a prize, and takes its address', async () => {
+  await openApp(game)
+  await tap('立即抽奖')
+  await see('恭喜您抽中蓝牙耳机')
+  await tap('继续抽奖')
+  await tap('我的中奖记录')
+  await tap('立即兑奖')
+  await type('请输入收货人姓名', '岚小栖')
+  await type('请输入手机号码', '12800138000')
+  await type('请填写详细地址', '文三路 1 号')
+  await tap('保存')
+  await see('请输入正确的手机号')
+  await type('请输入手机号码', '13800138000')
+  await tap('保存')
+  await see('已对奖')
+  expect(wheel.draws[0].address).toBe('岚小栖 13800138000 文三路 1 号')
+})
+
+it('draws once until the result is closed, and adds won points only then', async () => {
+  wheel.nextCell = 1
+  await openApp(game)
+  await see('我的积分：1260')
+  await tap('立即抽奖')
+  await see('剩余4次')
+  await tap('立即抽奖')
+  await see('恭喜您抽中20积分')
+  await see('我的积分：1250')
+  await tap('继续抽奖')
+  await see('我的积分：1270')
+  expect(wheel.nextCell).toBe(2)
+})
+
+it('shows what a draw without an answer has cost, and frees the wheel', async () => {
+  await openApp(game)
+  await see('我的积分：1260')
+  loseAnswerOnce('turntable/lottery')
+  await tap('立即抽奖')
+  await tap('知道了')
+  await see('剩余4次')
+  await see('我的积分：1250')
+  await tap('立即抽奖')
+  await tap('仍要提交')
+  await see('恭喜您抽中20积分')
+})
+
+it('leads a member without enough points to where they are earned', async () => {
+  accounts.members[0].point = 5
+  await openApp(game)
+  await see('我的积分：5')
+  await tap('立即抽奖')
+  await see('您可以参加活动去赚积分')
+  await tap('去赚积分')
+  await onPage('/app/pages/member/point')
+})
