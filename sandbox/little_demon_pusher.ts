@@ -39,7 +39,8 @@ answer<typeof api.savePushSettings>(
 answer<typeof api.getActivityCode>('POST /magic_push/apply_qr_code', ({ member, params, origin }) => {
   demand(promotionOf(member)?.is_open, '活动未开启')
   const extend = encodeURIComponent(JSON.stringify({ invite_code: `LX${member.member_id}`, apply_id: params.merchant_id }))
-  return { qr_code: QRCODE(`${origin}/wap/addon/little_demon_pusher/pages/code_authorization/index?extend=${extend}`) }
+  const link = `${origin}/wap/addon/little_demon_pusher/pages/code_authorization/index?extend=${extend}`
+  return { qr_code: `upload/code/${encodeURIComponent(link)}` }
 })
 
 const stores = ['☕ 巷口咖啡', '🍲 老灶火锅', '🍰 甜屿烘焙', '💐 花间集', '🍜 阿婆面馆', '💇 青丝造型']

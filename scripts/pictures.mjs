@@ -101,11 +101,6 @@ const pictures = {
   'little_demon_pusher/box3': badge(88, 'outline/users', red),
   'little_demon_pusher/new_box_3': icon(40, 'filled/ticket', red),
   'little_demon_pusher/new_box_4': icon(40, 'filled/coin', '#F5A623'),
-  'little_demon_pusher/logo': svg(
-    160,
-    160,
-    `<rect width="160" height="160" rx="36" fill="url(#warm)"/>${glyph('outline/speakerphone', 32, 32, 96, 'white')}`,
-  ),
   'little_demon_pusher/authorization/authorization_1': icon(44, 'outline/circle-dot', dark),
   'little_demon_pusher/authorization/authorization_2': icon(44, 'outline/dots', dark),
   'little_demon_pusher/authorization/button': svg(
@@ -119,7 +114,6 @@ const pictures = {
   'little_demon_pusher/activity_code/box2': badge(88, 'outline/photo-plus', red),
   'little_demon_pusher/activity_code/box3': badge(88, 'outline/share', red),
   'little_demon_pusher/activity_code/box4': badge(88, 'outline/chart-bar', red),
-  'saas_supply_chain/audit': badge(240, 'outline/clock-hour-4', '#FF8A1F'),
   'little_demon_pusher/checked': icon(40, 'filled/circle-check', '#FF8A1F'),
 
   'merchant/guide_join': guide('building-store', '入驻流程', ['填写门店与证照资料', '等待平台审核', '在线签约', '绑定结算卡，开始营业']),

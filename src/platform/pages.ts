@@ -250,7 +250,7 @@ const isDoubleTap = ({ url }: Page) => topPage()?.url === url && Date.now() - op
 async function open(url: string, isOnTop: boolean): Promise<boolean> {
   const page = isLate() ? undefined : pageFor(url)
   if (!page || page.meta.isTabBar) return false
-  if (isDoubleTap(page)) return true
+  if (isOnTop && isDoubleTap(page)) return true
   openedAt = Date.now()
   const below = topPage()
   const pages = [...(isOnTop ? stack.value : stack.value.slice(0, -1)), page]
