@@ -6,9 +6,11 @@ import { findGoods, listed } from '../state/goods'
 
 // Picture, name, page and, where there is one, the badge.
 const features = `
-  🪙|积分商城|/addon/shop/pages/point/index|兑好礼
+  🪙|积分商城|/addon/shop/pages/point/index|好礼
   🎟️|领优惠券|/addon/shop/pages/coupon/list|
   ⏰|限时秒杀|/addon/seckill/pages/index|热卖
+  🧭|全部服务|/app/pages/index/diy?id=111|
+  👑|会员中心|/app/pages/member/index|
   🧧|新人专享|/addon/shop/pages/newcomer/list|
   📱|话费充值|/addon/phone_credit/pages/phone_credit/index|
   🎬|电影票|/addon/movie/pages/movieHot/index|
@@ -24,6 +26,12 @@ const features = `
   🎭|演出票务|/addon/performance/pages/performance/index|
   🏭|工厂直供|/addon/factory/pages/factory/index|
   🎡|幸运转盘|/addon/turntable/pages/game/index?game_id=1|
+  🩺|在线问诊|/addon/doctor/pages/diagnose/index?orderNo=CPS6901|
+  🎨|AI生图|/addon/ai_image/pages/index|
+  🎞️|AI视频|/addon/zv_sora/pages/index|
+  🤖|数字人|/addon/cjszr/pages/home/index|
+  📰|好物资讯|/addon/cms/pages/list|
+  🏪|商家入驻|/addon/agency/pages/myAgency/index|
   🎓|商学院|/addon/shop/pages/academy/index|
 `
 const nearbyServices = `
@@ -36,8 +44,9 @@ const nearbyServices = `
   🌷|鲜花速递|/addon/freshFlower/pages/freshFlower/index|
   🎂|生日蛋糕|/addon/cake/pages/cake/index|
   🦷|洗牙护齿|/addon/teethClean/pages/teethClean/index|
-  🏮|本地生活|/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list|新上线
+  🏮|本地生活|/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list|上新
   🚚|寄快递|/addon/express_delivery/pages/express_delivery/index|
+  💡|水电燃气|/addon/cps/pages/living_payment/living_payment/index|
   🔌|充电桩|/addon/cps/pages/cps/index?name=充电桩|
 `
 const feature = (row: string, place: number): api.FeatureLink => {
@@ -62,10 +71,7 @@ const goodsPage = '/addon/saas_supply_chain/pages/goods/detail'
 /** What the operator sets for single pages, by page id. */
 export const pageConfigs = seeded((): Record<string, object> => ({
   1: {
-    shop_popular_features_app: [
-      ...features.trim().split('\n').map(feature),
-      { ...feature('🩺|在线问诊||', 30), is_open: 0, not_open_tips: '敬请期待' },
-    ],
+    shop_popular_features_app: features.trim().split('\n').map(feature),
     shop_hot_layout: {
       12: {
         1: link(picture('tile', '🍵', '春茶上新', '高山云雾'), `${goodsPage}?goods_id=101`),
