@@ -69,7 +69,7 @@ it.each([
 ])('finds what has no tickets, and does not open it: %s', async (page, field, word, row, told) => {
   await openApp(`/addon/${page}`)
   await type(field, word)
-  await tap('搜索')
+  await press('搜索')
   await tap(row)
   await see(told)
   await onPage(`/addon/${page}`)
@@ -143,8 +143,12 @@ it('never fills a new form with the late answer to an edit', async () => {
   await openApp(booking)
   await tap('岚小栖')
   const answer = fetch
-  const { promise: held, resolve: release } = Promise.withResolvers<void>()
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => (url.includes('tourist_info') && (await held), answer(url, init)))
+  let release = () => {}
+  const held = new Promise<void>(done => (release = done))
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes('tourist_info')) await held
+    return answer(url, init)
+  })
   await press('编辑岚小栖')
   await tap('新增')
   release()

@@ -9,7 +9,7 @@ export interface CreateInfo {
 }
 
 /** The show that a list has left in the storage; a link that names another one asks the server for it. */
-export async function chosenShow(id?: string): Promise<{ data?: PerformanceDetail }> {
+export async function chosenShow(id?: string): Promise<{ data: PerformanceDetail | undefined }> {
   const kept = getStorage<PerformanceDetail | ''>('performanceDetail') || undefined
   return !id || String(kept?.id) === id ? { data: kept } : getPerformanceInfo(id)
 }
