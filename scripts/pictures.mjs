@@ -54,6 +54,13 @@ const pictures = {
     <rect width="750" height="440" fill="url(#fade)"/>${circle(375, 226, 104, 'white', 0.6)}${glyph('filled/home', 310, 156, 130, 'url(#warm)')}
     ${glyph('filled/bolt', 196, 190, 56, '#F5A623')}${glyph('filled/droplet', 498, 170, 48, '#2F8CF0')}${glyph('filled/flame', 490, 254, 44, '#F2573B')}`,
   ),
+  'performance/bj': entrance('#EBD9FF', '#FFF0F7', 'outline/masks-theater', '#861BFF', '演出票务', '演唱会 话剧 音乐会'),
+  'performance/ticket': badge(160, 'outline/ticket', '#861BFF'),
+  'performance/leftimg': badge(96, 'outline/file-invoice', '#861BFF'),
+  'performance/kf': badge(96, 'outline/headset', '#861BFF'),
+  'performance/poster': badge(160, 'outline/masks-theater', grey),
+  'scenic_area/ticket': badge(96, 'outline/ticket', red),
+  'scenic_area/spot': badge(96, 'outline/mountain', '#0A9E94'),
   'cake/banner': entrance('#FFD9E0', '#FFF3F0', 'outline/cake', '#E8577E', '同城蛋糕', '当日现做 准时送达'),
   'housewifery/entrance/banner': entrance('#C8F3EA', '#F1FCF9', 'outline/home-heart', '#12937C', '家政到家', '保洁 做饭 家电清洗'),
   'housewifery/entrance/order': badge(160, 'outline/spray', '#12937C'),

@@ -212,11 +212,11 @@ const details = `
   addon/scenic_area/pages/reserve/index?is_type=1 门票预订
   addon/scenic_area/pages/LocalLife_region/index?address=杭州市 选择位置
   addon/scenic_area/pages/LocalLife_search/index?is_type=1 景点搜索
-  addon/scenic_area/pages/reserveDetail/index 景点详情
-  addon/scenic_area/pages/explain/index 门票说明
-  addon/scenic_area/pages/reserveFund/index 预订
+  addon/scenic_area/pages/reserveDetail/index?id=1&longitude=120.13&latitude=30.275 景点详情
+  addon/scenic_area/pages/explain/index?product_id=11&scenic_id=1&longitude=&latitude= 门票说明
+  addon/scenic_area/pages/reserveFund/index?product_id=11&scenic_id=1&poiName=云栖湿地公园 预订
   addon/scenic_area/pages/myOrder/index 门票订单
-  addon/scenic_area/pages/orderDetail/index 门票订单详情
+  addon/scenic_area/pages/orderDetail/index?id=6301 门票订单详情
   addon/address/pages/shipping_address/index 收货地址
   addon/address/pages/payment/address_edit 编辑地址
   addon/factory/pages/factory/index 工厂专区
@@ -225,11 +225,11 @@ const details = `
   addon/performance/pages/performance/index 演出首页
   addon/performance/pages/list/index 演出列表
   addon/performance/pages/order/index 演出订单
-  addon/performance/pages/order_detail/index 演出订单详情
+  addon/performance/pages/order_detail/index?id=6201 演出订单详情
   addon/performance/pages/search/index 演出位置搜索
-  addon/performance/pages/list_detail/index 演出详情
-  addon/performance/pages/create_order/index 演出下单
-  addon/performance/pages/bill/index 取票信息
+  addon/performance/pages/list_detail/index?id=101 演出详情
+  addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=750 演出下单
+  addon/performance/pages/bill/index?id=6201 取票信息
   addon/performance/pages/search_detail/index 演出搜索
   addon/performance/pages/region/index?type=2&address=上海市 选择位置
   addon/phone_credit/pages/phone_credit/index 话费充值

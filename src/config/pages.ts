@@ -325,9 +325,9 @@ const subPackages = {
     performance/pages/order/index refresh
     performance/pages/order_detail/index refresh
     performance/pages/search/index refresh
-    performance/pages/list_detail/index bar
-    performance/pages/create_order/index bar
-    performance/pages/bill/index bar
+    performance/pages/list_detail/index
+    performance/pages/create_order/index
+    performance/pages/bill/index
     performance/pages/search_detail/index refresh
     performance/pages/region/index refresh
     phone_credit/pages/order_detail/index refresh

@@ -65,6 +65,8 @@ export const isMembersKey = {
   selectAddressCallback: phone,
   orderCreateData: phone,
   seckill0rderCreateData: phone,
+  performanceDetail: phone,
+  performanceCreateInfo: phone,
   distributionType: phone,
   goods_id: phone,
   cashOutAccountType: phone,

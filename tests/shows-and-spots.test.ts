@@ -1,0 +1,162 @@
+import dayjs from 'dayjs'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { orders } from '../sandbox/state/orders'
+import { catchUp } from '../sandbox/state/partner-orders'
+import { persons } from '../sandbox/state/persons'
+import { loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+
+const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
+const press = async (label: string) => tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
+const dayIn = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD')
+const booking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiName=云栖湿地公园'
+const showOrder =
+  '/addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q1&quantity=1&money=380'
+
+// The phone tells no position.
+beforeEach(() => void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }))
+
+it('sells a show to two viewers at the price of the offer, and shows their vouchers', async () => {
+  await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
+  await tap('《南方来信》年度话剧·杭州站')
+  await see('￥120 ~ 320')
+  await tap('立即购买')
+  await tap('前排 320元')
+  await press('增加')
+  await press('增加')
+  await see('最多购买2张')
+  await tap('内场 220元')
+  await see('合计：￥220')
+  await press('增加')
+  await tap('确定')
+  await see('票款：￥430')
+  await type('请输入取票人姓名', '岚 栖')
+  await tap('提交订单')
+  await see('取票人姓名请输入中文')
+  await type('请输入取票人姓名', '岚小栖')
+  await type('请输入取票人联系方式', '13800138000')
+  await sendCode()
+  await type('请输入验证码', '1234')
+  await tap('林远山')
+  await tap('提交订单')
+  await see('还需选1位')
+  await tap('岚小栖')
+  await see('已选满')
+  await tap('提交订单')
+  await payFromBalance()
+  await onPage('/addon/performance/pages/order/index')
+  await see('实付款￥430.00')
+  catchUp(made()[0], Infinity)
+  await tap('实付款￥430.00')
+  await tap('取票信息')
+  await see('凭证2')
+  await see('请在入口出示电子票二维码')
+})
+
+it.each([
+  ['list/index', '杭州站'],
+  ['list/index?location=121.49,31.23', '上海站'],
+  ['search/index?location=104.08,30.65', '成都站'],
+])('lists the shows of the picked city, else of the kept one: %s', async (page, station) => {
+  localStorage.setItem('app:performanceAdcode', '"330100"')
+  await openApp(`/addon/performance/pages/${page}`)
+  await see(station)
+  expect(new Set(document.body.textContent!.match(/..站/g))).toEqual(new Set([station]))
+})
+
+it.each([
+  ['performance/pages/search_detail/index', '请输入演出名称', '明日', '《明日序曲》', '当前暂无演出，请稍后尝试'],
+  ['scenic_area/pages/LocalLife_search/index', '搜索本地景点', '钱塘', '钱塘夜游', '已售罄，稍后再尝试～'],
+])('finds what has no tickets, and does not open it: %s', async (page, field, word, row, told) => {
+  await openApp(`/addon/${page}`)
+  await type(field, word)
+  await press('搜索')
+  await tap(row)
+  await see(told)
+  await onPage(`/addon/${page}`)
+})
+
+it('books a spot without any position for a day and a new tourist, and cancels it', async () => {
+  await openApp('/addon/scenic_area/pages/buyTicket/index')
+  await tap('门票预订')
+  await tap('富春山居古村')
+  await see('简介')
+  await tap('订')
+  await see('使用说明')
+  await vi.waitUntil(() => !document.querySelector('.van-button--loading'))
+  await tap('立即购买')
+  await tap('后天')
+  await see('该日期不可订')
+  await tap('明天')
+  await tap(dayIn(3))
+  await see('该日期时间段均约满')
+  await tap('新增')
+  await type('请输入真是姓名', '林小满')
+  await type('请输入证件号码', '330106201001010011')
+  await tap('保存')
+  await see('请完整填写信息')
+  await type('请输入手机号码', '13900002222')
+  await tap('保存')
+  await tap('林小满')
+  await tap('提交订单')
+  await payFromBalance()
+  await onPage('/addon/scenic_area/pages/myOrder/index')
+  expect(made()).toMatchObject([{ order_money: '90.00', more: { productList: { name: '富春山居古村', useDate: dayIn(1) } } }])
+  await tap((await see('实付款￥90.00')).closest('article')!.querySelector('footer button')!)
+  await tap('确定')
+  await see('取消成功')
+  expect(made()[0].more.status).toBe(3)
+})
+
+it('lists the products when their categories fail', async () => {
+  refuseOnce('product_cate', '系统繁忙')
+  await openApp('/addon/scenic_area/pages/reserve/index?is_type=2')
+  await see('湖滨欢乐世界')
+})
+
+it('makes no second order unasked when the answer is lost', async () => {
+  await openApp(booking)
+  await tap('岚小栖')
+  loseAnswerOnce('ticket/order_create')
+  await tap('提交订单')
+  await tap('知道了')
+  await seeNot('提交中...')
+  await tap('提交订单')
+  await see('仍要提交')
+  expect(made()).toHaveLength(1)
+})
+
+it('keeps a viewer chosen through an edit, and drops a deleted one', async () => {
+  await openApp(showOrder)
+  await tap('林远山')
+  await press('编辑林远山')
+  await see('浙江省杭州市西湖区')
+  await type('请输入真是姓名', '林近水')
+  await tap('保存')
+  await seeNot('编辑观演人信息')
+  await press('编辑林近水')
+  await tap('删除信息')
+  await seeNot('林近水')
+  await see('还需选 1 位')
+})
+
+it('never fills a new form with the late answer to an edit', async () => {
+  await openApp(booking)
+  await tap('岚小栖')
+  const answer = fetch
+  let release = () => {}
+  const held = new Promise<void>(done => (release = done))
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes('tourist_info')) await held
+    return answer(url, init)
+  })
+  await press('编辑岚小栖')
+  await tap('新增')
+  release()
+  await new Promise(done => setTimeout(done, 100))
+  await type('请输入真是姓名', '林小满')
+  await type('请输入证件号码', '330106201001010011')
+  await type('请输入手机号码', '13900002222')
+  await tap('保存')
+  await see('保存成功')
+  expect(persons.list.filter(({ channel_id }) => Number(channel_id) === 16).map(({ name }) => name)).toEqual(['岚小栖', '林小满'])
+})
