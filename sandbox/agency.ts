@@ -4,6 +4,7 @@ import { areaName, areasIn } from './app/areas'
 import { dateText, daysAgo, demand, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { seedVirtualGoods } from './state/goods'
+import { intakes } from './state/intakes'
 import { seedMember } from './state/members'
 import { deliver } from './state/orders'
 import { moveTo, type Onboarding, onboardingOf, onboardingsOf, saveStep } from './state/sellers'
@@ -132,7 +133,9 @@ answer<typeof api.getBusinessInfo>('GET /saas_merchant/getBusinessInfo', ({ memb
 })
 answer<typeof api.verifyExistMerchant>('GET /saas_merchant/verifyExistMerchant', ({ member }) => {
   const businesses = onboardingsOf(member)
-  return { info: businesses.length ? 1 : 0, is_business: businesses.some(one => Number(one.business_licence_status)) ? 1 : 0 }
+  const intake = intakes.saved[member.member_id]?.record
+  const isLicensed = intake?.is_business || businesses.some(one => Number(one.business_licence_status))
+  return { info: intake || businesses.length ? 1 : 0, is_business: isLicensed ? 1 : 0 }
 })
 answer<typeof api.verifyExistBusiness>(
   'GET /saas_merchant/verifyExistBusiness',

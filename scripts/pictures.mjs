@@ -123,6 +123,29 @@ const pictures = {
   'little_demon_pusher/activity_code/box4': badge(88, 'outline/chart-bar', red),
   'little_demon_pusher/checked': icon(40, 'filled/circle-check', '#FF8A1F'),
 
+  'socialSecurity/kf_icon': badge(200, 'outline/headset', red),
+  'merchant/photo': svg(160, 120, glyph('outline/photo', 44, 28, 72, grey)),
+  'merchant/id_front': idCard(
+    `${glyph('filled/user', 116, 28, 68, '#9DB4D6')}<path d="M24 38H84M24 62H100M24 104H170" stroke="#9DB4D6" stroke-width="8" stroke-linecap="round"/>`,
+  ),
+  'merchant/id_back': idCard(
+    `${glyph('filled/rosette', 18, 16, 48, '#E8A79B')}<path d="M84 40H176M56 84H150M56 104H150" stroke="#9DB4D6" stroke-width="8" stroke-linecap="round"/>`,
+  ),
+  'merchant/id_held': idCard(
+    `${glyph('filled/user', 30, 18, 100, '#9DB4D6')}<rect x="108" y="68" width="66" height="44" rx="6" fill="white"/>${glyph('outline/id', 120, 69, 42, '#9DB4D6')}`,
+  ),
+  'merchant/example_store': svg(
+    600,
+    600,
+    `<rect width="600" height="600" fill="#FFF3EC"/>${glyph('outline/building-store', 150, 100, 300, 'url(#warm)')}${words(108, 500, 32, '正对门店，招牌完整、清晰', dark)}`,
+  ),
+  'merchant/example_licence': svg(
+    600,
+    800,
+    `<rect width="600" height="800" fill="#FFFBEF"/><rect x="32" y="32" width="536" height="736" fill="none" stroke="#D9B36A" stroke-width="6"/>
+    ${words(172, 180, 64, '营业执照', '#B8862F')}<path d="M110 270H490M110 330H420M110 390H490M110 450H360" stroke="#E6DCC3" stroke-width="16"/>
+    ${circle(440, 560, 60, red, 0.25)}${words(108, 710, 32, '四角完整，文字与公章清晰', dark)}`,
+  ),
   'merchant/guide_join': guide('building-store', '入驻流程', ['填写门店与证照资料', '等待平台审核', '在线签约', '绑定结算卡，开始营业']),
   'merchant/guide_collect': guide('qrcode', '收款指南', ['打开商家管理', '点击收款二维码', '请顾客扫码付款', '在财务订单中核对流水']),
   'merchant/guide_draw': guide('wallet', '提款指南', ['打开财务订单', '点击申请提款', '勾选流水订单并确认', '在提款记录中查看进度']),
@@ -378,6 +401,10 @@ function glyph(name, x, y, size, colour, accents = []) {
   return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="1 1 22 22">
     <g ${paint} stroke-linecap="round" stroke-linejoin="round">${paths.join('')}</g>
   </svg>`
+}
+
+function idCard(face) {
+  return svg(200, 128, `<rect width="200" height="128" rx="12" fill="#EAF1FB"/>${face}`)
 }
 
 function guide(name, heading, steps) {

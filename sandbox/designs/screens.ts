@@ -185,7 +185,7 @@ const details = `
   addon/saas_supply_chain/pages/entryPage/index 供应商入口
   addon/saas_supply_chain/pages/shop/entryPage/index 门店入口
   addon/merchantEnter/pages/customerService/customerService 专属客服
-  addon/merchantEnter/pages/enter/enter 入驻资料
+  addon/merchantEnter/pages/enter/enter?business_types=locallife&resultUrl=/addon/merchantEnter/pages/examine/examine 入驻资料
   addon/merchantEnter/pages/examine/examine 入驻审核
   addon/merchantEnter/pages/settlement/settlement?business_type=supply 绑定结算卡
   addon/merchantEnter/pages/settlementCard/settlementCard 结算卡管理

@@ -50,8 +50,24 @@ export const getNearestStores = (lnglat: string) =>
 // ---- a merchant's own shop ----
 
 export const getMerchantCategoryList = () => merchantClient.get<{ id: number; name: string }[]>('/saas_local_life/merchant/categoryList')
+/** What the intake form has sent, and how its review stands. */
+export interface LocalLifeMerchantDetail extends Record<string, unknown> {
+  id: number
+  name: string
+  merchant_name: string
+  doorFrontPic: string
+  /** 1 under review, 3 rejected; any other has passed. */
+  status: number | string
+  reason: string
+  create_time: string
+  update_time: string
+  /** Where the signing SMS goes. */
+  phone: string
+  /** 1 ready to sign, 2 the SMS is sent, 3 it has expired. */
+  expirationStatus: number | string
+}
 /** The member's own shop. */
-export const getLocalLifeMerchantDetail = () => merchantClient.get('/saas_local_life/merchant/detail')
+export const getLocalLifeMerchantDetail = () => merchantClient.get<LocalLifeMerchantDetail>('/saas_local_life/merchant/detail')
 /** Kinds of trade, by the kind of merchant. */
 export const queryMerchantMcc = (merchantType: string) =>
   merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>('/saas_local_life/merchant/mccQuery', {

@@ -17,6 +17,7 @@ export const buildSettings = {
   UNIONPAY_HELP_URL: (env.VITE_UNIONPAY_HELP_URL as string) || '',
   YINSHENG_REAL_NAME_CODE: (env.VITE_YINSHENG_REAL_NAME_CODE as string) || '',
   HUIJU_REAL_NAME_CODE: (env.VITE_HUIJU_REAL_NAME_CODE as string) || '',
+  MERCHANT_SERVICE_CODE: (env.VITE_MERCHANT_SERVICE_CODE as string) || '',
   OUTSIDE_SHOP_LINK: (env.VITE_OUTSIDE_SHOP_LINK as string) || '',
   UPDATE_KEY: (env.VITE_UPDATE_KEY as string) || '',
   // The sandbox answers for it, too.

@@ -45,6 +45,7 @@ export const isMembersKey = {
 
   // places
   nearby_location_params: member,
+  area_id: member,
   location_address: phone,
   latlng: phone,
   live_city: phone,

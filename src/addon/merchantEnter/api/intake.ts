@@ -1,0 +1,79 @@
+import { merchantClient } from '@/request/partner'
+
+type Numeric = number | string
+
+/** What is sent, under the server's names, their spelling included. `…_expire(d)` is the start of a term, `…_failure` its end. */
+export const blankIntake = {
+  business_types: '',
+  merchant_manage_id: 0,
+  is_business: 1,
+  merchant_type: '',
+  name: '',
+  mcc_name: '',
+  mcc_code: '',
+  merchant_name: '',
+  business_licence: '',
+  business_code: '',
+  business_type: 0,
+  business_expire: '',
+  business_failure: '',
+  business_reg_capital: '',
+  business_scope: '',
+  business_register_province_id: '' as Numeric,
+  business_register_city_id: '' as Numeric,
+  business_register_area_id: '' as Numeric,
+  business_register_address: '',
+  province_id: '' as Numeric,
+  city_id: '' as Numeric,
+  area_id: '' as Numeric,
+  address: '',
+  legal_image: '',
+  legal_pic_back: '',
+  legal_number: '',
+  legal_type: 0,
+  legal_expired: '',
+  legal_failure: '',
+  legal_address: '',
+  legal_work: '',
+  legal_name: '',
+  contacts: '',
+  phone: '',
+  email: '',
+  bank_card_type: 0,
+  bank_card_pic_front: '',
+  bank_acc_license: '',
+  bank_open_licence_no: '',
+  bank_card: '',
+  bank_provice_id: '' as Numeric,
+  bank_city_id: '' as Numeric,
+  bank_area_id: '' as Numeric,
+  bank_type: '',
+  bank_type_name: '',
+  bank_open_name: '',
+  bank_open_no: '',
+  card_phone: '',
+  door_frony_pic: '',
+  scene_pic: '',
+  cashier_pic: '',
+}
+export type MerchantIntake = typeof blankIntake
+
+/** One for each tab: 2 locks it. */
+export type SectionStatus = 'business_status' | 'legal_status' | 'bank_status' | 'info_status'
+/** It also names its company type (`merchant_type_name`) and its regions (`province`, `bank_city` …). */
+export type SavedIntake = Partial<MerchantIntake & Record<SectionStatus, Numeric>> & Record<string, unknown>
+
+export const getMerchantInfo = () => merchantClient.get<SavedIntake | null>('/saas_merchant/getMerchantInfo')
+export const saveMerchant = (merchantIntake: MerchantIntake) => merchantClient.post('/saas_merchant/saveMerchant', merchantIntake)
+export const getMerchantType = () => merchantClient.get<{ name: string; value: Numeric }[]>('/saas_merchant/getMerchantType')
+
+export interface MerchantReviewStatus {
+  /** 1 under review, 3 rejected; any other has passed. */
+  status: Numeric
+  /** 0 the business can be opened, 1 waiting, 2 the signing SMS is sent, 3 failed. */
+  business_status: Numeric
+  self_examine_err_msg: string
+}
+export const verifyIsMerchant = () => merchantClient.get<MerchantReviewStatus | null>('/saas_merchant/verifyIsMerchant')
+export const getSignPhone = () => merchantClient.get<string>('/saas_merchant/getSignPhone')
+export const businessOpen = () => merchantClient.post('/saas_merchant/businessOpen')
