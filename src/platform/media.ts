@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { interceptBack, pageStack } from './pages'
 
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
 export interface PickedFile {
@@ -37,11 +38,7 @@ export async function imageSize(url: string) {
 
 /** Shows pictures full screen; they close with the back key and with their page. */
 export async function previewImage(urls: string[], current = 0) {
-  const [{ showImagePreview }, { interceptBack, pageStack }] = await Promise.all([
-    import('vant/es/image-preview'),
-    import('./pages'),
-    import('vant/es/image-preview/style/index'),
-  ])
+  const [{ showImagePreview }] = await Promise.all([import('vant/es/image-preview'), import('vant/es/image-preview/style/index')])
   const preview = showImagePreview({
     images: urls,
     startPosition: current,
