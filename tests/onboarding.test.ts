@@ -205,6 +205,20 @@ it('fills the account from the bound card, and lets a lost answer be looked up',
   })
 })
 
+it('saves the payout material under its id when the member comes back from the review', async () => {
+  await openAs(1001, 'enter/enter?index=3')
+  await tapAll('请选择职业', '其他', '请选择行业类别', '超市')
+  await upload('开户许可证')
+  await tap('下一步')
+  await see('审核中')
+  await (await import('@/platform/pages')).navigateBack()
+  await onPage(`${pages}/enter/enter?index=3`)
+  const sent = vi.spyOn(await import('@/request/partner').then(roads => roads.partnerClient), 'post')
+  await tap('下一步')
+  await see('审核中')
+  expect(sent.mock.lastCall![1]).toMatchObject({ id: papersOf(memberWith(1001), 'supply').payout!.id })
+})
+
 it("edits the short application of the link's member, and tells a refusal", async () => {
   const { application } = papersOf(memberWith(demoSellers.rejected), 'supply')
   application!.license_img = ' a.png，b.png,, c.png'

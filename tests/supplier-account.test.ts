@@ -68,9 +68,12 @@ it('changes a stored real name only after it has loaded, and opens the page that
   await tap('重试')
   await holds('请选择所在区域', '浙江省杭州市西湖区')
   await type('请输入职业', '厨师')
+  // A city without districts.
+  await tapAll('所在区域', '广东省', '东莞市')
+  await holds('请选择所在区域', '广东省东莞市')
   await tap('立即实名')
   await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
-  expect(realNameOf(demo, 'individual')).toMatchObject({ id: 1, real_name: idCard.name, occupation: '厨师' })
+  expect(realNameOf(demo, 'individual')).toMatchObject({ id: 1, real_name: idCard.name, occupation: '厨师', city_id: 441900, area_id: 0 })
 })
 
 it('takes a new supplier from the qualification to a wallet with its card', async () => {

@@ -47,3 +47,13 @@ export const contactRules = (name: string, { phone, mobile_code }: { phone: stri
 /** A record with an id is only overwritten. One without is made, and the entry page shows whether it was. */
 export const saveRecord = (type: SellerType, what: string, { id }: { id: unknown }, send: () => Promise<unknown>) =>
   id ? send() : sendOnce(send, { what: sellerKinds[type].name + what, seenAt: { url: sellerKinds[type].entry } })
+
+/** `saveRecord` for a step that stays open after its save. The reply names no id, so a further save asks for it first. */
+export function recordSaver(type: SellerType, what: string, getStored: () => Promise<{ data: { id: number | string } | null }>) {
+  let isSaved = false
+  return async (record: { id: number | string }, send: () => Promise<unknown>) => {
+    if (isSaved && !record.id) record.id = (await getStored()).data?.id ?? ''
+    await saveRecord(type, what, record, send)
+    isSaved = true
+  }
+}
