@@ -3,9 +3,9 @@
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { extname, join, resolve } from 'node:path'
-import { brotliCompressSync } from 'node:zlib'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { chromium } from 'playwright-core'
-import { build, runnerImport } from 'vite'
+import { build, preview, runnerImport } from 'vite'
 import { chromium as findChromium } from './chromium.mjs'
 
 const outDir = 'dist/bench'
@@ -54,7 +54,23 @@ async function newPhone() {
   return context
 }
 
-// ---- what 150 pages leave behind ----
+/** What needs a member is measured against the working sandbox. */
+const previewServer = await preview({ logLevel: 'error', build: { outDir }, preview: { port: 0 } })
+const live = `http://localhost:${previewServer.httpServer.address().port}/wap/`
+async function openSignedIn() {
+  const context = await newPhone()
+  await context.grantPermissions(['geolocation'])
+  await context.setGeolocation({ longitude: 120.13, latitude: 30.275 })
+  const page = await context.newPage()
+  await page.goto(`${live}app/pages/auth/login-account?mobile=13800138000`)
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await page.getByText('立即登录').tap()
+  await page.waitForFunction(() => localStorage.getItem('app:wapToken'))
+  await page.close()
+  return context.newPage()
+}
+
+// ---- what pages leave behind ----
 
 /** Keeps the timers that have neither run nor been cleared. */
 function watchTimers() {
@@ -82,22 +98,30 @@ function watchTimers() {
   }
 }
 
+/** Of every area its first pages, and those that poll or count down. */
+const { screenGroups } = (await runnerImport('./sandbox/designs/screens.ts')).module
+const timed = /newcomer.list|seckill.*(list|detail)|turntable|zv_sora.pages.list|pay.result|examine|submitOrder|payCode|pay_code/
+const tour = screenGroups
+  .flatMap(({ links }) => links.map(({ url }) => url).filter((url, at) => at < 2 || timed.test(url)))
+  .filter(url => !/goods.cart|nearby.index|sow_community.pages.index|entryPage|region/.test(url))
+
 async function countLeft() {
-  const context = await newPhone()
-  const page = await context.newPage()
-  const devtools = await context.newCDPSession(page)
+  const page = await openSignedIn()
+  const devtools = await page.context().newCDPSession(page)
   await page.addInitScript(watchTimers)
-  await page.goto(`${address}/`, { waitUntil: 'networkidle' })
-  const home = page.url()
-  const visit = async count => {
-    const ways = [...['搜索', '分类', '更多', '公告'].map(text => `//*[contains(text(), "${text}")]`), '//article']
-    for (let i = 0; i < count; i++) {
-      await page.evaluate(way => document.evaluate(way, document.body).iterateNext().click(), ways[i % ways.length])
-      await page.waitForURL(url => url.href !== home)
-      await page.goBack()
-      await page.waitForURL(home)
+  await page.goto(live, { waitUntil: 'networkidle' })
+  const visit = async () => {
+    for (const url of tour) {
+      // As the browser's forward and back keys do it.
+      await page.evaluate(async url => {
+        const show = (...pages) => dispatchEvent(new PopStateEvent('popstate', { state: { depth: history.state.depth, pages } }))
+        const home = { key: 'home', url: '/addon/shop/pages/goods/cart' }
+        show(home, { key: url + Date.now(), url })
+        await new Promise(done => setTimeout(done, 400))
+        show(home)
+      }, url)
     }
-    await page.waitForTimeout(3000)
+    await page.waitForTimeout(4000)
     await devtools.send('HeapProfiler.collectGarbage')
     const { nodes, jsEventListeners: listeners } = await devtools.send('Memory.getDOMCounters')
     return {
@@ -107,14 +131,72 @@ async function countLeft() {
     }
   }
   // What the first visits load stays for good.
-  const before = await visit(10)
-  const after = await visit(150)
-  await context.close()
+  const before = await visit()
+  const after = await visit()
+  await page.context().close()
   return Object.entries(after)
     .map(([name, count]) => `${count - before[name]} ${name}`)
     .join(', ')
 }
-console.log(`Opening and leaving 150 pages leaves behind: ${await countLeft()}`)
+console.log(`Opening and leaving ${tour.length} pages of every area leaves behind: ${await countLeft()}`)
+
+// ---- a page that a link opens ----
+
+for (const path of ['addon/shop/pages/order/list', 'addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower']) {
+  const page = await openSignedIn()
+  const files = new Set()
+  page.on('request', request => files.add(request.url().match(/assets.*\.(js|css)$/)?.[0]))
+  await page.goto(live + path, { waitUntil: 'networkidle' })
+  files.delete(undefined)
+  const sizes = await Promise.all([...files].map(async file => gzipSync(await readFile(join(outDir, file))).length))
+  const size = Math.round(sizes.reduce((sum, one) => sum + one) / 1000)
+  console.log(`${path.split('?')[0]} opened by a link: ${files.size} files, ${size} KB of script and style, gzipped`)
+  await page.context().close()
+}
+
+// ---- a tap on a seat, a letter in a long form ----
+
+/** The middle one of 41 times, from the event until script and layout are done. */
+async function timeOf(path, selector) {
+  const page = await openSignedIn()
+  await page.goto(live + path, { waitUntil: 'networkidle' })
+  await (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  const time = await page
+    .locator(selector)
+    .locator('visible=true')
+    .first()
+    .evaluate(async target => {
+      const times = []
+      for (let run = 0; run < 41; run++) {
+        const start = performance.now()
+        if (target.matches('input')) {
+          target.value = '1'.repeat((run % 5) + 1)
+          target.dispatchEvent(new Event('input', { bubbles: true }))
+        } else target.click()
+        // The app draws in a microtask of its own.
+        await Promise.resolve()
+        document.body.getBoundingClientRect()
+        times.push(performance.now() - start)
+        await new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+      }
+      return times.sort((a, b) => a - b)[20]
+    })
+  await page.context().close()
+  return time
+}
+const hall = session => [`addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${session}`, 'button[aria-pressed]:enabled']
+const field = 'input:not([readonly], [disabled])'
+for (const [what, large, small] of [
+  ['A seat in a hall of 600, against one of 60', hall('1-2'), hall('1-1')],
+  [
+    'A letter in the intake form, against the sign-in',
+    ['addon/merchantEnter/pages/enter/enter', field],
+    ['app/pages/auth/verification', field],
+  ],
+]) {
+  const times = [await timeOf(...large), await timeOf(...small)]
+  console.log(`${what}: ${(times[0] / times[1]).toFixed(2)} times (${times.map(time => time.toFixed(1)).join(' to ')} ms)`)
+}
 
 // ---- what fifty short videos leave behind ----
 
@@ -228,3 +310,4 @@ console.log(`Script that comes before it: ${(median(visits.first.app, 'script') 
 
 await browser.close()
 server.close()
+await previewServer.close()
