@@ -9,7 +9,14 @@ export const page = (
   title: string,
   body: string,
 ) => `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
-<body style="font:16px/1.6 sans-serif;padding:24px">${body}`
+<style>
+  html { background: #f6f6f6 }
+  body { margin: 12px; padding: 8px 20px 20px; border-radius: 8px; background: #fff; color: #333; font: 15px/1.7 sans-serif }
+  h1, h2 { font-size: 18px }
+  p, li { color: #666 }
+  a { color: #d92b0d }
+  button { padding: 10px 32px; border: 0; border-radius: 99px; background: #d92b0d; color: #fff; font: inherit }
+</style><body>${body}`
 
 for (const [path, title] of [
   ['consumer', '用户协议'],
@@ -26,9 +33,9 @@ server.get('/cashier/:order_no', c => {
   return c.html(
     page(
       '演示收银台',
-      `<div style="text-align:center;padding-top:15vh">${
+      `<div style="text-align:center;padding:10vh 0">${
         status === '1'
-          ? `<h2>￥${order_money}</h2><form method="post"><button style="font:inherit;padding:12px 48px">支付成功</button></form>`
+          ? `<h2>￥${order_money}</h2><form method="post"><button>支付成功</button></form>`
           : '<h2>已支付</h2><p>请回到岚栖优选查看结果。</p>'
       }</div>`,
     ),

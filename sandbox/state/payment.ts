@@ -57,7 +57,7 @@ export const payWays: PayWay[] = [
   { type: 'PAY_WAY_DCP_AND_BANK', name: 'DCP+银行卡支付', emoji: '💰', pwdpay: 3, isForGoods: true },
   { type: 'PAY_WAY_HUIPAY_BANK', name: '银行卡快捷支付', emoji: '🏦', firm: 'huifu' },
   { type: 'PAY_WAY_KUAIPAY_BANK', name: '银行卡快捷支付二', emoji: '⚡' },
-  { type: 'PAY_WAY_HUIPAY_WECHAT', name: '微信支付', emoji: '💬' },
+  { type: 'PAY_WAY_HUIPAY_WECHAT', name: '微信支付', emoji: '💚' },
   { type: 'alipay', name: '支付宝', emoji: '💠', pwdpay: 2 },
   { type: 'huijubankpay', name: '云闪付', emoji: '📲' },
   { type: 'friendspay', name: '找朋友帮忙付', emoji: '🤝', isForGoods: true },
