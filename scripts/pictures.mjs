@@ -100,7 +100,6 @@ const pictures = {
   'little_demon_pusher/key': icon(40, 'filled/key', red),
   'little_demon_pusher/settings': icon(32, 'outline/settings', red),
   'little_demon_pusher/hint': icon(40, 'outline/info-circle', grey),
-  'little_demon_pusher/close': icon(44, 'outline/x', grey),
   'little_demon_pusher/title_banner': svg(240, 14, `<rect width="240" height="14" rx="7" fill="#FFD9CC"/>`),
   'little_demon_pusher/button1': svg(702, 88, `<rect width="702" height="88" fill="url(#warm)"/>`),
   'little_demon_pusher/box1': badge(88, 'outline/trending-up', red),

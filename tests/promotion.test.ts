@@ -84,8 +84,9 @@ it('signs a visitor in by code, and opens the promotion of the activity code', a
   vi.stubGlobal('open', open)
   await openApp(`${page('code_authorization')}?extend=${encodeURIComponent('{\\"apply_id\\":7}')}`, { signedIn: false })
   await type('请输入手机号码', '13800138000')
-  await sendCode()
+  // The field is locked at first, and the captcha's has the same placeholder.
   await type('请输入验证码', '1234')
+  await sendCode()
   await tap('我已阅读并同意')
   await tap('立即登录')
   await vi.waitFor(() => expect(open.mock.calls[0][0]).toContain('/partner/promotion/7'))
