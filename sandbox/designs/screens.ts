@@ -264,14 +264,14 @@ const details = `
   addon/cheer/pages/orderList/index 加油订单
   addon/cheer/pages/orderDetails/index 加油订单详情
   addon/movie/pages/movieHot/index 电影首页
-  addon/movie/pages/movieSeach/index?currentTab=hot 影片搜索
-  addon/movie/pages/movieSchedule/index 影片排期
-  addon/movie/pages/movieDetail/index 电影详情
-  addon/movie/pages/cinemaSchedule/index 影院排期
-  addon/movie/pages/chooseSeat/index 选座
-  addon/movie/pages/submitOrder/index 提交订单
+  addon/movie/pages/movieSeach/index?currentTab=hot&cityId=3 影片搜索
+  addon/movie/pages/movieSchedule/index?movieId=1&movieCode=M1&cityId=3&lng=120.13&lat=30.275 影片排期
+  addon/movie/pages/movieDetail/index?movieId=1 电影详情
+  addon/movie/pages/cinemaSchedule/index?cinemaId=301 影院排期
+  addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=1-1 选座
+  addon/movie/pages/submitOrder/index?seatNames=1排5座,1排6座&price=79.80 提交订单
   addon/movie/pages/order/index 电影订单
-  addon/movie/pages/orderDerail/index 电影订单详情
+  addon/movie/pages/orderDerail/index?id=6101 电影订单详情
   addon/agency/pages/myAgency/index 商家管理
   addon/agency/pages/agencyTier/index 代理层级
   addon/agency/pages/agencyDeal/index?sku_id=9030&formData={%22id%22:0,%22goods_id%22:903,%22province_id%22:330000,%22city_id%22:330100,%22district_id%22:330108} 入驻协议

@@ -1,0 +1,161 @@
+import type { CpsOrder } from '@/api/cps'
+import type { Id } from '@/api/types'
+import { partnerClient } from '@/request/partner'
+
+type Amount = number | string
+
+export interface MovieCity {
+  cityId?: Id
+  cityName: string
+}
+export const getMovieCities = () => partnerClient.get<MovieCity[]>('/cps/movie/city_list', {}, { silent: true })
+
+/** The city that is looked at, and the member's position as far as it is known. */
+export type MoviePlace = { cityId: Id; lng: string; lat: string }
+
+export interface HotMovie {
+  movieId: Id
+  movieCode: string
+  name: string
+  posterUrl: string
+  version?: string
+  score?: Amount
+  director?: string
+  star?: string
+  category?: string
+}
+export const getHotMovieList = (query: { cityId: Id; name?: string }) =>
+  partnerClient.get<{ data: HotMovie[] }>('/cps/movie/hot_movie_list', query)
+
+interface ListedCinema {
+  name: string
+  address: string
+  /** In metres. */
+  distance?: Amount
+  showInfo?: string
+}
+export interface MovieCinema extends ListedCinema {
+  cinemaId: Id
+  sellPrice: Amount
+}
+export const getMovieCinemaList = (query: MoviePlace & { name?: string }) =>
+  partnerClient.get<MovieCinema[]>('/cps/movie/cinema_list', query)
+
+export interface MovieProfile {
+  movieId: Id
+  img: string
+  /** The title, and the English one. */
+  nm: string
+  enm?: string
+  /** The format: "IMAX 2D". */
+  ver?: string
+  cat?: string
+  director?: string
+  star?: string
+  pubDesc?: string
+  /** In minutes. */
+  dur?: Amount
+  /** The rating, and how many gave one. */
+  sc?: Amount
+  scm?: Amount
+  scoreLabel?: string
+  /** A scene follows the credits. */
+  egg?: boolean
+  desc?: string
+  workerList?: { avatarUrl: string; characterName: string }[]
+  videourl?: string
+  photos?: string[]
+}
+export const getMovieInfo = (query: { movieId: Id }) => partnerClient.get<MovieProfile>('/cps/movie/movie_info', query)
+
+export interface CinemaFilter {
+  subItems?: { id: Id; name: string }[]
+}
+export const getCinemaFilters = (cityId: Id) =>
+  partnerClient.get<{ district?: CinemaFilter; brands?: CinemaFilter }>('/cps/movie/brand_district_list', { cityId })
+
+export interface ScheduleCinema extends ListedCinema {
+  cinemaCode: string
+  originPrice: Amount
+}
+export const getScheduleCinemas = (query: MoviePlace & { movieId: Id; districtId: Id; brandId: Id; sort: string; showDate?: string }) =>
+  partnerClient.get<{ cinemas?: ScheduleCinema[]; showDates?: string[] }>('/cps/movie/movie_cinema_list', query)
+
+export interface CinemaShowing {
+  sessionId: Id
+  showTime: string
+  endTime: string
+  version: string
+  hall: string
+  originPrice: Amount
+  /** 0 not yet on sale, 1 or null on sale; anything else, a missing one too, is sold out. */
+  ticketStatus?: Amount | null
+}
+export interface CinemaMovie extends Pick<HotMovie, 'movieCode' | 'name' | 'posterUrl' | 'score' | 'category'> {
+  duration?: Amount
+  showInfo?: string
+  shows?: { showDate: string; sessions?: CinemaShowing[] }[]
+}
+export interface CinemaSchedule {
+  cinema?: { name: string; address: string; lng?: Amount; lat?: Amount }
+  /** Of the movie that was asked for, else of the first. */
+  movieId?: Id
+  movieShows?: CinemaMovie[]
+}
+/** `cinemaId` is a cinema's id or its code. */
+export const getCinemaSchedule = (cinemaId: Id, movieCode?: string) =>
+  partnerClient.get<CinemaSchedule>('/cps/movie/movie_cinema_show_list', { cinemaId, movieId: movieCode })
+
+export interface MovieSeat {
+  seatName: string
+  Price: { originPrice: Amount }
+  /** Its place in the hall's grid, from 1; an aisle is a number that no seat has. */
+  rowNo: Amount
+  columnNo: Amount
+  /** 1 free, else taken. */
+  status: Amount
+  /** Which half of a seat for two it is. */
+  pair?: 'left' | 'right'
+}
+export interface MovieSession {
+  movieId: Id
+  cinemaId: Id
+  sessionId: Id
+  movieName: string
+  cinemaName: string
+  hall: string
+  postImageUrl: string
+  version: string
+  /** Local date and time. */
+  showTime: string
+  endTime: string
+  seatData?: MovieSeat[]
+}
+export const getMovieSession = (query: Record<string, unknown>) =>
+  partnerClient.get<MovieSession>('/cps/movie/movie_cinema_session_list', query)
+
+export interface MovieOrderForm extends Partial<Pick<MovieSession, 'movieId' | 'cinemaId' | 'sessionId'>> {
+  /** Joined by ",". */
+  seatNames: string
+  userMobile: string
+  cityName: string
+}
+export const createMovieOrder = (form: MovieOrderForm) => partnerClient.post<{ orderNo: string }>('/cps/movie/order_create', form)
+
+export interface MovieTickets {
+  postImageUrl: string
+  movieName: string
+  sessionBeginTime: string
+  cinemaName: string
+  cinemaAddress: string
+  cinemaLat: Amount
+  cinemaLng: Amount
+  hallName: string
+  seatNames: string
+}
+export interface TicketCode {
+  qr_code: string
+  code: string
+}
+export const getMovieOrder = (order_id: string) =>
+  partnerClient.get<{ order: CpsOrder<MovieTickets>; third?: { ticketCodeArr?: TicketCode[] } }>('/cps/movie/order_info', { order_id })

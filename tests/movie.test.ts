@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { orders } from '../sandbox/state/orders'
+import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+
+const home = '/addon/movie/pages/movieHot/index'
+const hall = (sessionId: string) => `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
+const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
+const named = (name: string) =>
+  vi.waitUntil(() => [...document.querySelectorAll<HTMLButtonElement>(`[aria-label="${name}"], [alt="${name}"]`)].at(-1), 12000)
+async function press(...names: string[]) {
+  for (const name of names) await tap(await named(name))
+}
+
+const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
+const phoneTells = (getCurrentPosition: (found: (position: object) => void, failed: () => void) => unknown) =>
+  void Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
+beforeEach(() => phoneTells(found => found(inHangzhou)))
+afterEach(() => void vi.useRealTimers())
+
+/** Keeps the answers to such calls back; what it returns lets them through. */
+function holdBack(part: string) {
+  const answer = fetch
+  const { promise, resolve } = Promise.withResolvers<void>()
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (decodeURIComponent(url).includes(part)) await promise
+    return answer(url, init)
+  })
+  return () => (resolve(), new Promise(done => setTimeout(done, 100)))
+}
+async function orderSeat() {
+  await openApp(hall('1-1'))
+  await tap('确认购票')
+  await press('1排1座')
+  await tap('确认选座')
+  await type('请输入手机号', '13800138000')
+}
+
+it('sells two seats on the chosen day, once, and shows their codes', async () => {
+  await openApp(home)
+  await tap('熊猫小厨')
+  await tap('明天')
+  await tap('光年影院（杭州科技园店）')
+  await tap((await see('11:56散场')).closest('li')!.querySelector('button')!)
+  await tap('确认购票')
+  expect(currentPage()).toContain('cinemaId=C302&movieId=2&sessionId=1-1')
+  await press('2排5座', '3排5座')
+  await tap('￥75.50 确认选座')
+  await see('1号激光厅 2排5座 | 3排5座')
+  await tap('立即支付')
+  await see('请输入取票人手机号')
+  await type('请输入手机号', '12800138000')
+  await tap('立即支付')
+  await see('请输入正确的手机号')
+  await type('请输入手机号', '13800138000')
+  const pay = await see('立即支付')
+  await Promise.all([tap(pay), tap(pay)])
+  await payFromBalance()
+  await onPage('/addon/movie/pages/order/index')
+  expect(made()).toMatchObject([{ order_money: '75.50', more: { cityName: '杭州' } }])
+  await tap('共2件商品 合计￥75.50')
+  await see(`28${made()[0].order_id}02`)
+})
+
+it('takes 北京 without a position, and lets nobody choose "未定位"', async () => {
+  phoneTells((_, failed) => failed())
+  await openApp(home)
+  await see('星海归途')
+  await tap('北京')
+  await tap('未定位')
+  await see('请从列表中选择城市')
+  await tap('影院')
+  await see('北京中心广场店')
+  await press('搜索')
+  await type('搜索电影院', '光年')
+  await tap('搜索')
+  await onPage('/addon/movie/pages/movieSeach/index')
+  await see('北京科技园店')
+  await seeNot('北京中心广场店')
+})
+
+it('keeps a picked city when the position comes later', async () => {
+  let arrive = () => {}
+  phoneTells(found => (arrive = () => found(inHangzhou)))
+  await openApp(home)
+  await tap('影院')
+  await tap('定位中')
+  await tap('成都')
+  await see('成都中心广场店')
+  arrive()
+  await seeNot('定位中')
+  await see('成都中心广场店')
+  expect(localStorage['app:movieCity']).toBe('"成都"')
+})
+
+it('lists only the cinemas of the newest day', async () => {
+  await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
+  await see('杭州学府路店')
+  const release = holdBack('showDate=明天')
+  await tap('明天')
+  await seeNot('杭州学府路店')
+  await tap('后天')
+  await see('杭州滨河天地店')
+  await release()
+  expect(document.body.textContent).not.toContain('杭州学府路店')
+})
+
+it("offers no showing of the former movie when the next one's fail to load", async () => {
+  await openApp('/addon/movie/pages/cinemaSchedule/index?cinemaId=301')
+  await see('散场')
+  refuseOnce('movie_cinema_show_list', '排期繁忙')
+  await press('熊猫小厨')
+  await see('排期繁忙')
+  await seeNot('散场')
+})
+
+it('picks four seats at most, and a seat for two only whole', async () => {
+  await openApp(hall('1-1'))
+  await press('6排2座', '1排1座', '6排3座')
+  await see('最多选择4个座位')
+  await see('￥128.70')
+  await press('取消6排1座')
+  await see('￥39.90 确认选座')
+})
+
+it('redraws only the tapped seat of a large hall', async () => {
+  await openApp(hall('1-2'))
+  await named('20排30座')
+  const drawn = () => [...document.querySelectorAll<any>('button.seat')].map(seat => seat.__vueParentComponent)
+  const parts = [drawn()[0].parent, ...drawn()]
+  const before = parts.map(part => part.subTree)
+  await press('1排2座')
+  await see('确认选座')
+  expect(parts.filter((part, at) => part.subTree !== before[at]).map(part => part.props.seat?.seatName)).toEqual(['1排2座'])
+})
+
+it('makes no second order after a lost answer, and shows the seat as taken', async () => {
+  await orderSeat()
+  loseAnswerOnce('order_create')
+  await tap('立即支付')
+  await tap('知道了')
+  await tap('立即支付')
+  await tap('仍要提交')
+  await see('1排1座已被选走')
+  expect(made()).toHaveLength(1)
+  await press('返回')
+  await see('请先选座')
+  expect((await named('1排1座')).disabled).toBe(true)
+})
+
+it('closes the order form after fifteen minutes', async () => {
+  await orderSeat()
+  vi.setSystemTime(Date.now() + 901_000)
+  await see('支付已超时')
+  await onPage('/addon/movie/pages/chooseSeat/index')
+})
+
+it('stops the clock once the order is made, and pays that same order on a second try', async () => {
+  await orderSeat()
+  await tap('立即支付')
+  await see('确认支付')
+  const checkstand = currentPage()
+  vi.setSystemTime(Date.now() + 901_000)
+  await new Promise(done => setTimeout(done, 1200))
+  expect(currentPage()).toBe(checkstand)
+  await (await import('@/platform/pages')).navigateBack()
+  await tap('立即支付')
+  await onPage(checkstand)
+})
