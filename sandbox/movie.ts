@@ -45,7 +45,15 @@ const movies = (
   movieId: at + 1,
   movieCode: `M${at + 1}`,
   posterUrl: picture('cover', emoji, name),
-  ...{ name, enm, emoji, version, category, score, duration, director, star },
+  name,
+  enm,
+  emoji,
+  version,
+  category,
+  score,
+  duration,
+  director,
+  star,
 }))
 type Movie = (typeof movies)[number]
 
@@ -57,7 +65,10 @@ const cinemas = cities.flatMap(({ cityId, cityName, location }) =>
     const cinemaId = Number(cityId) * 100 + at + 1
     const [lng, lat] = location.split(',').map(degrees => (Number(degrees) + 0.006 * (at + 1)).toFixed(4))
     return {
-      ...{ cinemaId, cityId, lng, lat },
+      cinemaId,
+      cityId,
+      lng,
+      lat,
       cinemaCode: `C${cinemaId}`,
       name: `${brands[at % 3]}（${cityName}${branch}店）`,
       address: `${cityName}市${districts[at % 3]}${branch} ${18 + at * 35} 号 4 层`,
@@ -163,7 +174,16 @@ answer<typeof api.getMovieInfo>(
       movieOf(params.movieId) ?? refuse('影片不存在')
     const [lead, friend] = star.split(',')
     return {
-      ...{ movieId, img: posterUrl, nm: name, enm, ver: version, cat: category, director, star, dur: duration, sc: score },
+      movieId,
+      img: posterUrl,
+      nm: name,
+      enm,
+      ver: version,
+      cat: category,
+      director,
+      star,
+      dur: duration,
+      sc: score,
       pubDesc: `${dateIn(-3 * movieId)}上映`,
       scm: 86420 - movieId * 9137,
       scoreLabel: score >= 9 ? '口碑佳作' : undefined,
@@ -206,7 +226,9 @@ answer<typeof api.getCinemaSchedule>(
       daysOf(cinema).map(day => ({
         showDate: dayText(day),
         sessions: showingsOn(cinema, movie, day).map(({ sessionId, time, end, hall, fen, ticketStatus }) => ({
-          ...{ sessionId, hall, ticketStatus },
+          sessionId,
+          hall,
+          ticketStatus,
           showTime: time,
           endTime: dateText(end).slice(11, 16),
           version: `国语 ${movie.version}`,
@@ -227,7 +249,12 @@ answer<typeof api.getMovieSession>(
     const showing = showingOf(params)
     const { movie, cinema, sessionId, hall, start, end } = showing
     return {
-      ...{ movieId: movie.movieId, cinemaId: cinema.cinemaId, sessionId, hall, showTime: dateText(start), endTime: dateText(end) },
+      movieId: movie.movieId,
+      cinemaId: cinema.cinemaId,
+      sessionId,
+      hall,
+      showTime: dateText(start),
+      endTime: dateText(end),
       movieName: movie.name,
       cinemaName: cinema.name,
       postImageUrl: movie.posterUrl,
@@ -255,7 +282,7 @@ function ticketsOf(
   seats: [name: string, fen: number][],
 ) {
   const productList: api.MovieTickets = {
-    postImageUrl: movie.posterUrl,
+    postImageUrl: picture('cover', movie.emoji),
     movieName: movie.name,
     sessionBeginTime: dateText(start).slice(0, 16),
     cinemaName: cinema.name,

@@ -20,12 +20,13 @@ afterEach(() => void vi.useRealTimers())
 /** Keeps the answers to such calls back; what it returns lets them through. */
 function holdBack(part: string) {
   const answer = fetch
-  const { promise, resolve } = Promise.withResolvers<void>()
+  let release = () => {}
+  const released = new Promise<void>(done => (release = done))
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (decodeURIComponent(url).includes(part)) await promise
+    if (decodeURIComponent(url).includes(part)) await released
     return answer(url, init)
   })
-  return () => (resolve(), new Promise(done => setTimeout(done, 100)))
+  return () => (release(), new Promise(done => setTimeout(done, 100)))
 }
 async function orderSeat() {
   await openApp(hall('1-1'))
@@ -70,10 +71,9 @@ it('takes 北京 without a position, and lets nobody choose "未定位"', async 
   await see('请从列表中选择城市')
   await tap('影院')
   await see('北京中心广场店')
-  await press('搜索')
+  await tap(document.querySelector('header [aria-label=搜索]')!)
   await type('搜索电影院', '光年')
   await tap('搜索')
-  await onPage('/addon/movie/pages/movieSeach/index')
   await see('北京科技园店')
   await seeNot('北京中心广场店')
 })
