@@ -73,7 +73,7 @@ it('takes 北京 without a position, and lets nobody choose "未定位"', async 
   await see('北京中心广场店')
   await tap(document.querySelector('header [aria-label=搜索]')!)
   await type('搜索电影院', '光年')
-  await tap('搜索')
+  await press('搜索')
   await see('北京科技园店')
   await seeNot('北京中心广场店')
 })
@@ -95,13 +95,14 @@ it('keeps a picked city when the position comes later', async () => {
 it('lists only the cinemas of the newest day', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
-  const release = holdBack('showDate=明天')
-  await tap('明天')
-  await seeNot('杭州学府路店')
+  // That cinema shows nothing on the third day.
+  const release = holdBack('showDate=后天')
   await tap('后天')
-  await see('杭州滨河天地店')
+  await seeNot('杭州学府路店')
+  await tap('明天')
+  await see('杭州学府路店')
   await release()
-  expect(document.body.textContent).not.toContain('杭州学府路店')
+  await see('杭州学府路店')
 })
 
 it("offers no showing of the former movie when the next one's fail to load", async () => {
