@@ -52,7 +52,7 @@ export const services = table
         iconUrl: picture('goods', emoji),
         goodsAttributeVOList,
         goodsBannerList: [{ imageUrl: picture('goods', emoji) }, { imageUrl: picture('goods', '🏠') }],
-        serveDetailInfo: `<p>${goodsDesc}。服务人员均经过培训，持证上门。</p><img src="${picture('banner', emoji, goodsName, '不满意可返工')}">`,
+        serveDetailInfo: `<p>${goodsDesc}。服务人员均经过培训，持证上门。</p><img alt="" src="${picture('banner', emoji, goodsName, '不满意可返工')}">`,
         serviceDescription: '<p>请提前一天预约；服务开始前可免费取消。</p>',
       },
     }
@@ -82,16 +82,16 @@ answer<typeof api.getHousekeepingGoodsInfo>('GET /cps/housekeeping/get_goods_inf
 
 addChannel(23, {
   states: [
-    [0, '待付款', '请尽快完成支付'],
+    [5, '待付款', '请尽快完成支付'],
     [1, '待接单', '正在为您安排服务人员'],
     [2, '待服务', '服务人员将按时上门'],
     [4, '已完成', '感谢您的使用'],
     [7, '已取消', '订单已取消，已付款项将原路退回'],
   ],
-  unpaid: 0,
+  unpaid: 5,
   paid: 1,
   cancelled: 7,
-  cancellable: [0, 1, 2],
+  cancellable: [1, 2, 5],
   afterPaying: order => moveLater(order, 20, { status: 2 }),
 })
 function facts({ goodsName, goodsDesc, details }: (typeof services)[number], salePrice: number, to: MemberAddress) {

@@ -4,6 +4,12 @@ import { resolveTitle } from '../../src/config/routes'
 
 const cake = { description: '草莓奶油生日蛋糕 6寸（2-4人）', isPart: 0, num: 1, price: 168, url: '/static/cake/xd.png' }
 
+const dentalVisit = new URLSearchParams({
+  data: JSON.stringify({ productId: 1, stationCode: '330106-1', servicesTime: `${new Date().getFullYear() + 1}-03-15`, userId: 3 }),
+  info: JSON.stringify({ name: '岚小栖', phone: '138****8000' }),
+  yyinfo: JSON.stringify({ stationsName: '皓齿口腔（西湖文化广场店）', address: '杭州市中山北路581号2层', lat: 30.278, lng: 120.164 }),
+})
+
 /** Area key (or folder below app/pages) and what the area is about. */
 const areas = `
   app 系统页面
@@ -276,13 +282,13 @@ const details = `
   addon/agency/pages/agencyTier/index 代理层级
   addon/agency/pages/agencyDeal/index?sku_id=9030&formData={%22id%22:0,%22goods_id%22:903,%22province_id%22:330000,%22city_id%22:330100,%22district_id%22:330108} 入驻协议
   addon/agency/pages/agencyDetails/index?business_type=locallife&merchant_manage_no=GL800002 业务详情
-  addon/teethClean/pages/teethClean/index 洗牙门店
-  addon/teethClean/pages/details/index 门店详情
+  addon/teethClean/pages/teethClean/index?location=120.130,30.275 洗牙门店
+  addon/teethClean/pages/details/index?province=浙江省&city=杭州市&stationCode=330106-1 门店详情
   addon/teethClean/pages/credentialsList/index 预约人
-  addon/teethClean/pages/createOrder/index 预约下单
+  addon/teethClean/pages/createOrder/index?money=88.00&productName=超声波洁牙&${dentalVisit} 预约下单
   addon/teethClean/pages/order/index 洗牙订单
-  addon/teethClean/pages/orderDerail/index 洗牙订单详情
-  addon/teethClean/pages/search/index 门店搜索
+  addon/teethClean/pages/orderDerail/index?id=6801 洗牙订单详情
+  addon/teethClean/pages/search/index?location=120.130,30.275 门店搜索
   addon/little_demon_pusher/pages/little_demon_pusher/index 开通分发
   addon/little_demon_pusher/pages/activity_code/index?id=1 推广活动码
   addon/little_demon_pusher/pages/code_authorization/index?extend=%7B%22apply_id%22%3A1%7D 扫码推广

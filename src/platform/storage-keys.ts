@@ -59,6 +59,7 @@ export const isMembersKey = {
   addressInfo: member,
   addressInfo1: member,
   addressInfo2: member,
+  teethCleanInfo: member,
   live_data: member,
   live_info: member,
   live_type: phone,

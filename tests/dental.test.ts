@@ -1,0 +1,105 @@
+import dayjs from 'dayjs'
+import { expect, it, vi } from 'vitest'
+import { orders } from '../sandbox/state/orders'
+import { personsOf } from '../sandbox/state/persons'
+import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+
+const pages = '/addon/teethClean/pages'
+const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
+const patients = () => personsOf({ member_id: 1001 }, 27)
+function phoneIsAt(coords?: { longitude: number; latitude: number }) {
+  const getCurrentPosition = (found: (position: object) => void, refused: (problem: object) => void) =>
+    coords ? found({ coords }) : refused({ code: 1 })
+  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition } })
+}
+const hangzhou = { longitude: 120.13, latitude: 30.275 }
+
+it('books a visit for a new person on a chosen day', async () => {
+  phoneIsAt(hangzhou)
+  await openApp(`${pages}/teethClean/index`)
+  await see('据您0.0km')
+  await tap('请输入门店名称')
+  await type('请输入门店名称', '贝壳')
+  await tap('搜索')
+  await seeNot('皓齿口腔')
+  await tap('贝壳口腔门诊')
+  await tap('舒适喷砂洁牙')
+  await tap('后天')
+  await tap('立即预约')
+  await onPage(`${pages}/details/index`)
+  await tap(await vi.waitUntil(() => [...document.querySelectorAll('h2')].find(head => head.textContent!.trim() === '预约人')))
+  await tap('新增')
+  await type('联系人手机号', '12900001111')
+  await tap('确认')
+  await see('请填写完整信息')
+  await type('请输入真实姓名', '林远山')
+  await type('请输入证件号', '33010619900708001')
+  await tap('尾号X')
+  await tap('确认')
+  await see('请输入正确的手机号')
+  await type('联系人手机号', '13900001111')
+  await tap('确认')
+  await tap('手机号：139****1111')
+  await tap('立即预约')
+  await onPage(`${pages}/createOrder/index`)
+  expect(currentPage()).not.toMatch(/13900001111|19900708/)
+  await tap('立即支付')
+  await payFromBalance()
+  await onPage(`${pages}/order/index`)
+  await tap('贝壳口腔门诊')
+  for (const text of ['待到店', '139****1111', '￥159.90', `预约时间：${dayjs().add(2, 'day').format('YYYY-MM-DD')}`]) await see(text)
+  expect(made()).toHaveLength(1)
+})
+
+it.each([
+  ['measures from the phone', hangzhou, '据您16'],
+  ['needs no position', undefined, '预订'],
+])('lists the stores around a picked place, and %s', async (_, position, text) => {
+  phoneIsAt(position)
+  await openApp(`${pages}/teethClean/index?location=121.475,31.232`)
+  await see('人民广场店')
+  await see(text)
+  await seeNot('龙井山庄店')
+})
+
+it('says that it has no position, and finds it with the next try', async () => {
+  phoneIsAt()
+  await openApp(`${pages}/teethClean/index`)
+  await see('无法获取当前位置')
+  phoneIsAt(hangzhou)
+  await tap('重试')
+  await see('龙井山庄店')
+})
+
+it('edits a person in place, and keeps the question open when a deletion is refused', async () => {
+  await openApp(`${pages}/credentialsList/index`)
+  await see('3301** ******** *027')
+  await tap('编辑')
+  await see('编辑证件')
+  await type('请输入真实姓名', '岚栖')
+  await tap('确认')
+  await seeNot('岚小栖')
+  expect(patients()).toMatchObject([{ name: '岚栖', gender: 'F', phone: '13800138000' }])
+  refuseOnce('/cps/member/del', '请稍后再试')
+  await tap('删除')
+  await tap(await see('确定要删除').then(() => document.querySelector('.van-popup [type=submit]')!))
+  await see('请稍后再试')
+  await tap(document.querySelector('.van-popup [type=submit]')!)
+  await see('暂无预约人')
+})
+
+it('makes no second order unasked when the answer is lost', async () => {
+  await openApp(`${pages}/details/index?stationCode=330106-1`)
+  await tap('请选择预约人')
+  await tap('证件号：')
+  await tap('更多')
+  await tap('确认')
+  await seeNot('明天')
+  await tap('立即预约')
+  loseAnswerOnce('/cps/teeth_cleaning/order_create')
+  await tap('立即支付')
+  await tap('知道了')
+  await tap('立即支付')
+  await see('仍要提交')
+  expect(made()).toHaveLength(1)
+})
