@@ -1,6 +1,12 @@
+import type * as orders from '../src/addon/cps/api'
+import type * as api from '../src/addon/dryCleaningShop/api'
 import type { cancelDryCleaningOrder } from '../src/api/cps'
+import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { addChannel, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
+import { dateText, daysAgo } from './basics'
+import { ownAddress } from './state/addresses'
+import { basketMoney, traceOf } from './state/baskets'
+import { addChannel, addPartnerOrder, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
 
 const parcel = (id: number) => ({ logisticName: '岚山快递', logisticNo: `LK${66000000 + id}` })
 
@@ -36,3 +42,42 @@ answer<typeof cancelDryCleaningOrder>(
   ({ member, params }) => cancelPartnerOrder(member, params.order_id, 14),
   { msg: '取消成功' },
 )
+
+const groups = ['衣服', '鞋子'].map((groupName, at) => ({ groupId: at + 1, groupName }))
+const goods = (
+  [
+    ['衣服', '羽绒服精洗', 59],
+    ['衣服', '大衣 / 风衣', 49],
+    ['衣服', '毛衣 / 针织衫', 29.9],
+    ['衣服', '衬衫', 19.9],
+    ['鞋子', '运动鞋清洗', 39],
+    ['鞋子', '小白鞋去黄', 45],
+  ] as const
+).map(([categoryName, productName, price], at) => ({
+  productId: 101 + at,
+  productName,
+  categoryName,
+  categoryId: categoryName === '衣服' ? 1 : 2,
+  discountPrice: formatMoney(price),
+  originPrice: formatMoney(price + 20),
+}))
+answer<typeof api.getLaundryGroups>('GET /cps/dry_cleaning/cate_list', () => groups, { visitor: true })
+answer<typeof api.getLaundry>(
+  'GET /cps/dry_cleaning/list',
+  ({ params }) => goods.filter(one => one.categoryId === Number(params.cate_id)),
+  { visitor: true },
+)
+// Also for the flowers.
+answer<typeof orders.getServiceWindow>(
+  'GET /cps/timeBox',
+  () => ({ date: { start: dateText(daysAgo(0)).slice(0, 10), end: '' }, time: { start: 8, end: 20 } }),
+  { visitor: true },
+)
+answer<typeof orders.createDryCleaningOrder>(
+  'POST /cps/dry_cleaning/createOrder',
+  ({ member, params: { orderItems: items, ...extension } }) => {
+    for (const id of [extension.sendAddressId, extension.recAddressId]) ownAddress(member, id)
+    return { orderNo: addPartnerOrder(member, basketMoney(items, goods), { channelId: 14, items, extension }).order_no }
+  },
+)
+answer<typeof orders.getParcelTrace>('POST /cps/dry_cleaning/order_logistics', ({ member, params }) => traceOf(member, params))

@@ -1,6 +1,12 @@
+import type * as orders from '../src/addon/cps/api'
+import type * as api from '../src/addon/freshFlower/api'
 import type { cancelFlowerOrder } from '../src/api/cps'
+import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { addChannel, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
+import { picture } from './pictures'
+import { ownAddress } from './state/addresses'
+import { basketMoney, traceOf } from './state/baskets'
+import { addChannel, addPartnerOrder, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
 
 const parcel = (id: number) => ({ logisticName: '岚山闪送', logisticNo: `LS${88000000 + id}` })
 
@@ -32,3 +38,46 @@ seedPartnerOrders(15, () => [
 answer<typeof cancelFlowerOrder>('POST /cps/flower/order_cancel', ({ member, params }) => cancelPartnerOrder(member, params.order_id, 15), {
   msg: '取消成功',
 })
+
+const shelves = {
+  花束: [
+    ['粉玫瑰花束 19 枝', '💐', 168],
+    ['向日葵花束', '🌻', 99],
+    ['红玫瑰 11 枝', '🌹', 129],
+    ['郁金香花束', '🌷', 139],
+  ],
+  绿植: [
+    ['蝴蝶兰盆栽', '🌸', 258],
+    ['琴叶榕', '🪴', 89],
+    ['仙人掌小盆', '🌵', 19.9],
+  ],
+  礼盒: [
+    ['永生花礼盒', '🎁', 199],
+    ['雏菊小花篮', '🌼', 79],
+  ],
+} as const
+const groups = Object.entries(shelves).map(([groupName, rows], group) => ({
+  groupId: group + 1,
+  groupName,
+  goods_list: rows.map(([productName, emoji, price], at) => ({
+    productId: 200 + group * 10 + at,
+    productName,
+    productClassifyName: groupName,
+    productImage: { url: picture('goods', emoji) },
+    discountPrice: formatMoney(price),
+    originalPrice: formatMoney(price + 30),
+  })),
+}))
+answer<typeof api.getFlowerGroups>('GET /cps/flower/cate_list', () => groups.map(({ groupId, groupName }) => ({ groupId, groupName })), {
+  visitor: true,
+})
+answer<typeof api.getFlowers>('GET /cps/flower/list_with_cate', () => groups, { visitor: true })
+answer<typeof orders.createFlowerOrder>('POST /cps/flower/createOrder', ({ member, params: { orderItems: items, ...extension } }) => {
+  ownAddress(member, extension.recAddressId)
+  const money = basketMoney(
+    items,
+    groups.flatMap(({ goods_list }) => goods_list),
+  )
+  return { orderNo: addPartnerOrder(member, money, { channelId: 15, items, extension }).order_no }
+})
+answer<typeof orders.getParcelTrace>('POST /cps/flower/order_logistics', ({ member, params }) => traceOf(member, params))

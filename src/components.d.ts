@@ -23,6 +23,8 @@ declare module 'vue' {
     AttributeCard: typeof import('./components/goods/attribute-card.vue')['default']
     BackOfficeAccounts: typeof import('./components/seller/back-office-accounts.vue')['default']
     BankLookup: typeof import('./components/seller/bank-lookup.vue')['default']
+    BasketLine: typeof import('./components/basket/basket-line.vue')['default']
+    BasketShop: typeof import('./components/basket/basket-shop.vue')['default']
     BillKindHead: typeof import('./components/bill/bill-kind-head.vue')['default']
     BillOrderDetail: typeof import('./components/bill/bill-order-detail.vue')['default']
     BillOrders: typeof import('./components/bill/bill-orders.vue')['default']

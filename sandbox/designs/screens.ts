@@ -203,7 +203,7 @@ const details = `
   addon/cps/pages/order/index?channel=dry-cleaned 我的订单
   addon/cps/pages/order_detail/index?id=6004&channel=dry-cleaned 订单详情
   addon/cps/pages/create_order/create_order 确认订单
-  addon/cps/pages/logisticsDetails/logisticsDetails 物流结果
+  addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_name=岚山快递&logistic_no=LK66006004&address=1 物流结果
   addon/cps/pages/living_payment/living_payment/index 按省缴费
   addon/cps/pages/living_payment/placeOrder/index 缴费下单
   addon/cps/pages/living_payment/order/index 缴费订单

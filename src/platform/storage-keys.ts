@@ -67,6 +67,7 @@ export const isMembersKey = {
   isIndividual: member,
   selectAddressCallback: phone,
   orderCreateData: phone,
+  tempSkuList: phone,
   seckill0rderCreateData: phone,
   performanceDetail: phone,
   performanceCreateInfo: phone,

@@ -9,6 +9,9 @@ const handOffs = (): Record<string, Record<string, unknown>> => ({
   '/addon/shop/pages/order/payment': tea,
   '/addon/shop/pages/point/payment': tea,
   '/addon/saas_supply_chain/pages/payment/payment': tea,
+  '/addon/cps/pages/create_order/create_order': {
+    tempSkuList: [{ id: 101, productId: 101, productName: '羽绒服精洗', categoryName: '衣服', discountPrice: 59, count: 1 }],
+  },
   '/addon/merchant/pages/zhifudingdan/zhifudingdan': { access_token: JSON.parse(signedIn['app:wapToken']) },
 })
 

@@ -1,4 +1,5 @@
-import { partnerClient } from '@/request/partner'
+import type { Id } from '@/api/types'
+import { cpsGet, partnerClient } from '@/request/partner'
 
 // Each answers with the address of a partner's own pages.
 type Place = { longitude?: number | string; latitude?: number | string }
@@ -7,3 +8,37 @@ export const getTravelUrl = () => partnerClient.post<string>('/cps/sl/xAccess', 
 export const getChannelUrl = (query: { id?: string; mobile: string } & Place) => partnerClient.get<string>('/cps/ht/channelUrl', query)
 export const getCpsLoginUrl = (query: { type?: string } & Place) =>
   partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { success: 0 })
+/** Names the operator in the partners' programme. */
+export const getCpsPublisher = () => cpsGet<{ jutuike_pub_id?: string }>('/cps/hdz/get_login_url?config')
+
+// ---- dry cleaning and flowers ----
+
+/** When a shop takes orders: days as `YYYY-MM-DD`, the end empty where there is none, and whole hours. */
+export interface ServiceWindow {
+  date: { start: string; end?: string }
+  time: { start: number | string; end: number | string }
+}
+export const getServiceWindow = (name: 'gx' | 'flower') =>
+  partnerClient.get<ServiceWindow>('/cps/timeBox', { name }, { showErrorMessage: false })
+
+export const createDryCleaningOrder = (form: {
+  reservationDate: string
+  reservationStartTime: string
+  reservationEndTime: string
+  sendAddressId: Id
+  recAddressId: Id
+  orderItems: object[]
+}) => partnerClient.post<{ orderNo: string }>('/cps/dry_cleaning/createOrder', form)
+export const createFlowerOrder = (form: {
+  arriveTime: string
+  buyerRemark?: string
+  cardInfo: string
+  recAddressId: Id
+  orderItems: object[]
+  location: string
+}) => partnerClient.post<{ orderNo: string }>('/cps/flower/createOrder', form)
+
+export const getParcelTrace = (shop: 'dry_cleaning' | 'flower', parcel: { logistic_no: string; logistic_name: string; mobile: string }) =>
+  partnerClient.post<{ traces?: { list?: { remark: string; time: string }[] } }>(`/cps/${shop}/order_logistics`, parcel, {
+    showErrorMessage: false,
+  })

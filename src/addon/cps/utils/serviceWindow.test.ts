@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { windowObstacle } from './serviceWindow'
+
+it.each([
+  ['', '2024-05-01', '08:00', false, '当前下单预定时间请选择2024-05-01日以后，早8:00至晚20:00时间范围内下单'],
+  ['', '2024-05-01', '08:00', true, ''],
+  ['', '2024-05-02', '20:00', false, ''],
+  ['', '2024-05-02', '20:01', false, '当前下单预定时间不在服务时间范围内，请在早8:00至晚20:00时间范围内下单'],
+  ['2024-05-03', '2024-05-01', '12:00', false, ''],
+  ['2024-05-03', '2024-05-04', '12:00', true, '当前下单预定时间请选择2024-05-01日以后2024-05-03日以前，早8:00至晚20:00时间范围内下单'],
+])('a window until "%s" at %s %s, flowers: %s', (end, date, time, isFlower, obstacle) => {
+  expect(windowObstacle({ date: { start: '2024-05-01', end }, time: { start: 8, end: 20 } }, date, time, isFlower)).toBe(obstacle)
+})

@@ -1,0 +1,75 @@
+import { expect, it, vi } from 'vitest'
+import { orders } from '../sandbox/state/orders'
+import { loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+
+const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
+const add = async (name: string) => tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
+/** The pickers begin at the present moment, which no window is sure to hold. */
+async function settleForNow() {
+  refuseOnce('timeBox', '未设置')
+  await tap('结算')
+  for (const [row, placeholder] of [
+    ['预约时间', '请选择日期'],
+    ['具体时间', '具体时间时间'],
+  ]) {
+    await tap(row)
+    await see('取消')
+    await tap([...document.querySelectorAll('.van-picker__confirm')].at(-1)!)
+    await seeNot(placeholder)
+  }
+}
+
+it('takes flowers from the basket to a paid order and its tracking, also past the address editor', async () => {
+  await openApp('/addon/freshFlower/pages/freshFlower/index')
+  await tap('立即下单')
+  for (const _ of [1, 2, 3]) await add('仙人掌小盆')
+  await see('￥59.70')
+  await settleForNow()
+  await tap('立即结算')
+  await see('请输入贺卡信息')
+  await type('请输入贺卡信息给卖家', '天天开心')
+  await tap('文三路')
+  await see('鲁迅中路')
+  await tap([...document.querySelectorAll('[aria-label=编辑地址]')].at(-1)!)
+  await vi.waitUntil(() => [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'))
+  refuseOnce('timeBox', '未设置')
+  await tap('保存')
+  await onPage('/addon/cps/pages/create_order/create_order?type=1')
+  await see('林爷爷 13900001111')
+  await tap('立即结算')
+  await see('解析失败：')
+  await tap('鲁迅中路')
+  await tap('文三路')
+  await seeNot('鲁迅中路')
+  await tap('立即结算')
+  await payFromBalance()
+  await onPage('/addon/cps/pages/order/index')
+  expect(made()).toMatchObject([{ order_money: '59.70', more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } } }])
+  await tap([...(await see(made()[0].order_no)).closest('article')!.querySelectorAll('button')].at(-1)!)
+  await see('电话 13700002222')
+})
+
+it("never shows another group's laundry, and orders once for two addresses", async () => {
+  const server = fetch
+  let release = () => {}
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes('cate_id=1')) await new Promise<void>(resolve => (release = resolve))
+    return server(url, init)
+  })
+  await openApp('/addon/dryCleaningShop/pages/goods/category')
+  await tap('鞋子')
+  await see('运动鞋清洗')
+  release()
+  await add('运动鞋清洗')
+  await see('合计：')
+  await seeNot('羽绒服')
+  await settleForNow()
+  await tap(document.querySelector('[role=switch]')!)
+  await tap('收件')
+  await tap('鲁迅中路')
+  loseAnswerOnce('createOrder')
+  await tap('立即结算')
+  await tap('去查看')
+  await onPage('/addon/cps/pages/order/index?channel=dry-cleaned')
+  expect(made()).toMatchObject([{ more: { extension: { sendAddressId: 1, recAddressId: 2 }, items: [{ totalPrice: 39, quantity: 1 }] } }])
+})
