@@ -8,7 +8,7 @@ import type { Member } from './state/members'
 import { movePoints } from './state/points'
 
 Object.assign(named, {
-  turntable_head: picture('head', '🎁🧧'),
+  turntable_head: picture('head', '🎁🪙'),
   turntable_bg: '#ffd9a8 #ff9d5c',
   rule_head: '📜',
   result_yes: '#ffe2b8 #ffffff',

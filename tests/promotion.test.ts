@@ -2,14 +2,14 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { applicant } from '../sandbox/little_demon_pusher'
 import { findMember, signIn } from '../sandbox/state/members'
 import { promotions } from '../sandbox/state/promotions'
-import { onPage, openApp, scrollToEnd, see, seeNot, sendCode, tap, type } from './app'
+import { loseAnswerOnce, onPage, openApp, scrollToEnd, see, seeNot, sendCode, tap, type } from './app'
 
 const launch = vi.hoisted(() => ({ text: '' }))
 vi.mock('@/platform/host', async original => ({ ...(await original<object>()), getLaunchArguments: async () => launch.text }))
 const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
-it('applies only on a real tap, and sets the tool up', async () => {
+it('applies only on a real tap, finds the application whose answer was lost, and sets the tool up', async () => {
   localStorage['app:wapToken'] = JSON.stringify(signIn(findMember(applicant.mobile)!))
   await openApp(page('little_demon_pusher'), { signedIn: false })
   await tap('立即开通')
@@ -19,6 +19,7 @@ it('applies only on a real tap, and sets the tool up', async () => {
   expect(promotions.byMember[applicant.member_id]).toBeUndefined()
   await tap('立即开通')
   await see('免收工具申请费')
+  loseAnswerOnce('magic_push/apply')
   await tap('立即开通')
   await see('审核中')
 

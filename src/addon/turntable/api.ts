@@ -12,7 +12,7 @@ export interface TurntableGame {
   /** Only `true` offers a way to earn draws and points. */
   is_app: boolean | number
   /** 0 shows the winners. */
-  is_show_winner: number
+  is_show_winner: number | string
   /** 0: `join_frequency` draws in all; else as many each day. */
   join_type: number | string
   join_frequency: number | string
@@ -61,7 +61,7 @@ export interface TurntableDrawRecord extends Pick<TurntableDrawResult, 'award_ty
   balance: number | string
   create_time: string
   /** 0: its address is still missing; 1: claimed. */
-  is_receive: number
+  is_receive: number | string
 }
 export const getTurntableDrawRecord = (query: PageQuery & { game_id: Id }) =>
   requestClient.get<PagedData<TurntableDrawRecord>>('turntable/gameDrawRecord', query)
