@@ -11,10 +11,13 @@ import DateField from './date-field.vue'
 import PictureField from './picture-field.vue'
 import TimeField from './time-field.vue'
 
+// No browser history here for a popup to put itself into.
+vi.mock('@/platform/pages', async original => ({ ...(await original<object>()), interceptBack: () => () => {} }))
+
 /** A form with one field for each of the given settings. */
 function formOf(field: Component, ...settings: Record<string, unknown>[]) {
-  const values = reactive(settings.map(({ value = '' }) => value))
-  const draw = ({ value: _, ...props }: Record<string, unknown>, at: number) =>
+  const values = reactive(settings.map(({ modelValue = '' }) => modelValue))
+  const draw = (props: Record<string, unknown>, at: number) =>
     h(field, { ...props, modelValue: values[at], 'onUpdate:modelValue': (value: {}) => (values[at] = value) })
   return { values, ...onScreen(useUploads, () => h('div', settings.map(draw))) }
 }
@@ -34,7 +37,7 @@ const stored = (url: string) => ({ data: { url } })
 
 it('uploads one after the other, and holds the form back until a failed one is sent again or deleted', async () => {
   const { asked, ask } = answeredByHand()
-  const form = formOf(PictureField, { value: ['old'], upload: ask })
+  const form = formOf(PictureField, { modelValue: ['old'], upload: ask })
   await pick(['a', 'b', 'c'])
   expect(asked).toHaveLength(1)
   asked[0].with[2].onProgress(40)
@@ -56,7 +59,7 @@ it('uploads one after the other, and holds the form back until a failed one is s
 
 it('goes on when the running upload is deleted, and stores nothing of it', async () => {
   const { asked, ask } = answeredByHand()
-  const form = formOf(PictureField, { value: 'x,y', upload: ask })
+  const form = formOf(PictureField, { modelValue: 'x,y', upload: ask })
   await pick(['a', 'b'])
   await press('删除a')
   await asked[1].answer(stored('b'))
@@ -102,7 +105,7 @@ it('keeps a picture whatever its recognition answers, and takes no reading of a 
 })
 
 it('changes no locked picture', async () => {
-  const form = formOf(PictureField, { value: 'a', locked: true, lockedText: '不允许修改' })
+  const form = formOf(PictureField, { modelValue: 'a', locked: true, lockedText: '不允许修改' })
   await press('删除')
   expect(JSON.stringify(layer.toast)).toContain('不允许修改')
   expect(form.values).toEqual(['a'])
@@ -127,7 +130,7 @@ it('gives a large photo more than a minute', async ({ onTestFinished }) => {
 })
 
 it.each([
-  [{ value: '09:05:00' }, ['确认'], /^09:05$/],
+  [{ modelValue: '09:05:00' }, ['确认'], /^09:05$/],
   [{ withDay: true }, ['下一步', '确认'], /^\d{4}-\d\d-\d\d \d\d:\d\d$/],
 ])('picks a time: %o', async (settings, taps, time) => {
   const form = formOf(TimeField, { label: '时间', ...settings })
