@@ -28,6 +28,8 @@ export function useUploads() {
   const fields = shallowReactive(new Set<Field>())
   provide(fieldsKey, fields)
   const isStillHere = useStillHere()
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
 
   /** For `check`: fails while an upload runs, and while one has failed. */
   function rule(running = '图片上传中，请稍候'): Rule {
@@ -37,7 +39,7 @@ export function useUploads() {
   /** Waits for what runs. Answers whether the form can go out: not with a failed upload, which is told, nor from a page that was left. */
   async function finish() {
     await until(() => [...fields].some(({ isBusy }) => isBusy)).toBe(false)
-    return (await isStillHere()) && check(rule())
+    return !isGone && (await isStillHere()) && check(rule())
   }
   return { rule, finish }
 }
@@ -59,7 +61,7 @@ export function useUploadQueue(
     upload.state = 'sending'
     try {
       const { data } = await send(upload.file, percent => (upload.percent = percent))
-      if (!data?.url) throw undefined
+      if (!data?.url) throw { msg: '' }
       if (pending.includes(upload)) store(upload, data.url)
     } catch (failure) {
       logBug(failure)

@@ -1,0 +1,145 @@
+import { expect, it, vi } from 'vitest'
+import { h, reactive, type Component } from 'vue'
+import { uploadCompressedPicture, uploadFile, uploadOnboardingPicture } from '@/api/file'
+import { useUploads } from '@/hooks/useUploads'
+import { layer } from '@/platform/messages'
+import { connectSession, session } from '@/request/client'
+import { accounts, signIn } from '../../../sandbox/state/members'
+import { answeredByHand, leavePage, onScreen, settle } from '../../../tests/hook'
+import ChoiceField from './choice-field.vue'
+import DateField from './date-field.vue'
+import PictureField from './picture-field.vue'
+import TimeField from './time-field.vue'
+
+// No browser history here for a popup to put itself into.
+vi.mock('@/platform/pages', async original => ({ ...(await original<object>()), interceptBack: () => () => {} }))
+
+/** A form with one field for each of the given settings. */
+function formOf(field: Component, ...settings: Record<string, unknown>[]) {
+  const values = reactive(settings.map(({ modelValue = '' }) => modelValue))
+  const draw = (props: Record<string, unknown>, at: number) =>
+    h(field, { ...props, modelValue: values[at], 'onUpdate:modelValue': (value: {}) => (values[at] = value) })
+  return { values, ...onScreen(useUploads, () => h('div', settings.map(draw))) }
+}
+async function press(name: string) {
+  const all = [...document.querySelectorAll<HTMLElement>('button, .van-cell')]
+  all.find(one => one.getAttribute('aria-label') === name || one.textContent!.includes(name))!.click()
+  await settle()
+}
+function pick(names: string[], tile = '添加照片') {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    Object.defineProperty(this, 'files', { value: names.map(name => new File(['picture'], name)) })
+    this.onchange?.(new Event('change'))
+  })
+  return press(tile)
+}
+const stored = (url: string) => ({ data: { url } })
+
+it('uploads one after the other, and holds the form back until a failed one is sent again or deleted', async () => {
+  const { asked, ask } = answeredByHand()
+  const form = formOf(PictureField, { modelValue: ['old'], upload: ask })
+  await pick(['a', 'b', 'c'])
+  expect(asked).toHaveLength(1)
+  asked[0].with[2].onProgress(40)
+  await settle()
+  expect(document.body.textContent).toContain('上传中 40%')
+  expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
+
+  await asked[0].refuse({ errMsg: 'request:fail timeout' })
+  await asked[1].answer({ data: [] })
+  await asked[2].answer(stored('c'))
+  expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
+  await press('点击重试')
+  await asked[3].answer(stored('a'))
+  expect(form.rule()[0]).toBe(false)
+  await press('删除b')
+  expect(form.rule()[0]).toBe(true)
+  expect(form.values).toEqual([['old', 'c', 'a']])
+})
+
+it('goes on when the running upload is deleted, and stores nothing of it', async () => {
+  const { asked, ask } = answeredByHand()
+  const form = formOf(PictureField, { modelValue: 'x,y', upload: ask })
+  await pick(['a', 'b'])
+  await press('删除a')
+  await asked[1].answer(stored('b'))
+  await asked[0].answer(stored('a'))
+  expect(form.values).toEqual(['x,y,b'])
+})
+
+it.each([
+  ['goes out when all are stored', true, (last: any) => last.answer(stored('b'))],
+  ['stays when one fails', false, (last: any) => last.refuse({ code: 0, msg: '图片过大' })],
+  ['stays when its page was left', false, (last: any) => (leavePage(), last.answer(stored('b')))],
+  ['stays when it was closed', false, (_: any, form: { close(): void }) => form.close()],
+])('a form that waits for its fields %s', async (_, canGo, end) => {
+  const { asked, ask } = answeredByHand()
+  const form = formOf(PictureField, { max: 1, upload: ask }, { max: 1, upload: ask })
+  await pick(['a'])
+  await pick(['b'])
+  const finished = form.finish()
+  await asked[0].answer(stored('a'))
+  await end(asked[1], form)
+  expect(await finished).toBe(canGo)
+})
+
+it('keeps a picture whatever its recognition answers, and takes no reading of a deleted one', async () => {
+  const { asked, ask } = answeredByHand()
+  const onRecognised = vi.fn()
+  const upload = async ({ name }: File) => stored(name)
+  const form = formOf(PictureField, { max: 1, keepsLast: true, upload, recognise: ask, onRecognised })
+  await pick(['a'])
+  await press('删除')
+  await asked[0].answer('张三')
+  expect(form.values).toEqual(['a'])
+
+  await pick(['b'])
+  await asked[1].refuse({ code: 0, msg: '识别失败' })
+  expect([form.values, await form.finish()]).toEqual([['b'], true])
+
+  await press('删除')
+  await pick(['c'])
+  expect(form.rule()[0]).toBe(false)
+  await asked[2].answer('李四')
+  expect(onRecognised.mock.calls).toEqual([['李四']])
+})
+
+it('changes no locked picture', async () => {
+  const form = formOf(PictureField, { modelValue: 'a', locked: true, lockedText: '不允许修改' })
+  await press('删除')
+  expect(JSON.stringify(layer.toast)).toContain('不允许修改')
+  expect(form.values).toEqual(['a'])
+  expect(document.body.textContent).not.toContain('添加照片')
+})
+
+it.each([uploadOnboardingPicture, uploadCompressedPicture])("sends a seller's picture with the partner token (%#)", async upload => {
+  const token = signIn(accounts.members[0])
+  connectSession({ ...session, token: () => 'of another member', partnerToken: () => token })
+  const sent = vi.spyOn(globalThis, 'fetch')
+  expect((await upload(new File(['picture'], 'shop.png'))).data.url).toContain('shop.png')
+  expect(sent.mock.lastCall![1]!.headers).toMatchObject({ Token: token })
+})
+
+it('gives a large photo more than a minute', async ({ onTestFinished }) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.stubGlobal('fetch', () => new Promise(resolve => setTimeout(resolve, 120000, Response.json({ code: 1, ...stored('a') }))))
+  const reply = uploadFile(Object.defineProperty(new File([], 'a'), 'size', { value: 4e6 }))
+  await vi.advanceTimersByTimeAsync(120000)
+  expect((await reply).data.url).toBe('a')
+})
+
+it.each([
+  [{ modelValue: '09:05:00' }, ['确认'], /^09:05$/],
+  [{ withDay: true }, ['下一步', '确认'], /^\d{4}-\d\d-\d\d \d\d:\d\d$/],
+])('picks a time: %o', async (settings, taps, time) => {
+  const form = formOf(TimeField, { label: '时间', ...settings })
+  for (const name of ['时间', ...taps]) await press(name)
+  expect(form.values[0]).toMatch(time)
+})
+
+it.each([ChoiceField, DateField, TimeField] as Component[])('a locked line opens nothing (%#)', async field => {
+  formOf(field, { label: '类型', options: [], locked: true })
+  await press('类型')
+  expect(document.querySelector('.van-picker')).toBeNull()
+})
