@@ -1,4 +1,4 @@
-import { afterAll, vi } from 'vitest'
+import { afterAll, beforeAll, vi } from 'vitest'
 import type { App } from 'vue'
 import { accounts, signIn } from '../sandbox/state/members'
 
@@ -17,6 +17,9 @@ afterAll(async () => {
 const { settings } = (window as any).happyDOM
 settings.enableIframePageLoading = true
 settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
+
+/** For a file that begins with a long flow: the app is compiled before, and not within, that test's time. */
+export const compileFirst = () => beforeAll(async () => void (await import('@/start')), 60000)
 
 /** Opens the app at a page, as the demo member unless told otherwise. */
 export async function openApp(path: string, { signedIn = true } = {}) {

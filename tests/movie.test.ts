@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { compileFirst, currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const home = '/addon/movie/pages/movieHot/index'
 const hall = (sessionId: string) => `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
@@ -14,6 +14,7 @@ async function press(...names: string[]) {
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
 const phoneTells = (getCurrentPosition: (found: (position: object) => void, failed: () => void) => unknown) =>
   void Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
+compileFirst()
 beforeEach(() => phoneTells(found => found(inHangzhou)))
 afterEach(() => void vi.useRealTimers())
 
@@ -76,6 +77,14 @@ it('takes 北京 without a position, and lets nobody choose "未定位"', async 
   await press('搜索')
   await see('北京科技园店')
   await seeNot('北京中心广场店')
+})
+
+it("shows no other city's cinemas when the cities fail to load", async () => {
+  refuseOnce('city_list', '系统繁忙')
+  await openApp(home)
+  await tap('影院')
+  await tap('点击重试')
+  await see('杭州中心广场店')
 })
 
 it('keeps a picked city when the position comes later', async () => {

@@ -3,7 +3,20 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { orders } from '../sandbox/state/orders'
 import { catchUp } from '../sandbox/state/partner-orders'
 import { persons } from '../sandbox/state/persons'
-import { loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+import {
+  compileFirst,
+  currentPage,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  payFromBalance,
+  refuseOnce,
+  see,
+  seeNot,
+  sendCode,
+  tap,
+  type,
+} from './app'
 
 const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 const press = async (label: string) => tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
@@ -11,11 +24,14 @@ const dayIn = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD')
 const booking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiName=云栖湿地公园'
 const showOrder =
   '/addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q1&quantity=1&money=380'
+const twoTickets =
+  '/addon/performance/pages/create_order/index?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430'
 
+compileFirst()
 // The phone tells no position.
 beforeEach(() => void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }))
 
-it('sells a show to two viewers at the price of the offer, and shows their vouchers', async () => {
+it('orders a show at the price of the offer for the chosen quantity', async () => {
   await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
   await tap('《南方来信》年度话剧·杭州站')
   await see('￥120 ~ 320')
@@ -29,6 +45,11 @@ it('sells a show to two viewers at the price of the offer, and shows their vouch
   await press('增加')
   await tap('确定')
   await see('票款：￥430')
+  expect(currentPage()).toBe(twoTickets)
+})
+
+it('sells a show to two viewers, and shows their vouchers', async () => {
+  await openApp(twoTickets)
   await type('请输入取票人姓名', '岚 栖')
   await tap('提交订单')
   await see('取票人姓名请输入中文')
@@ -80,9 +101,10 @@ it('books a spot without any position for a day and a new tourist, and cancels i
   await tap('门票预订')
   await tap('富春山居古村')
   await see('简介')
+  // The order gets the spot's name all the same.
+  refuseOnce('scenic_info', '系统繁忙')
   await tap('订')
   await see('使用说明')
-  await vi.waitUntil(() => !document.querySelector('.van-button--loading'))
   await tap('立即购买')
   await tap('后天')
   await see('该日期不可订')
@@ -131,6 +153,7 @@ it('keeps a viewer chosen through an edit, and drops a deleted one', async () =>
   await press('编辑林远山')
   await see('浙江省杭州市西湖区')
   await type('请输入真是姓名', '林近水')
+  refuseOnce('member/list', '系统繁忙')
   await tap('保存')
   await seeNot('编辑观演人信息')
   await press('编辑林近水')
