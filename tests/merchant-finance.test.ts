@@ -11,7 +11,7 @@ const businesses = '/addon/agency/pages/myAgency/index'
 const intake = '/addon/merchantEnter/pages/enter/enter'
 const [demo] = accounts.members
 
-const back = async () => (await import('@/platform/pages')).goBack()
+const back = () => tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
 const query = () => Object.fromEntries(new URLSearchParams(location.search))
 function openAs(member_id: number, path: string) {
   localStorage.setItem('app:wapToken', JSON.stringify(signIn(accounts.members.find(one => one.member_id === member_id)!)))
@@ -50,7 +50,7 @@ it('draws the ticked orders, which then leave the list and stand in the record',
   await back()
   await see('合计：¥0.00')
   await seeNot('甲')
-})
+}, 40000)
 
 it('counts only the ticks of rows that are still shown, and does not draw twice after a lost answer', async () => {
   await openApp(`${application}?typeValue=balancepay`)

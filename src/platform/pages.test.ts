@@ -128,6 +128,8 @@ it('gives the back key to what lies on top first', async () => {
   expect(pages.pressBackKey()).toBe(true)
   release()
   expect(stack()).toBe('one a')
+  // A reply to the page below has just come.
+  pages.answerTo(pages.pageStack.value[0])
   pages.pressBackKey()
   await vi.waitFor(() => expect(stack()).toBe('one'))
   expect(pages.pressBackKey()).toBe(false)

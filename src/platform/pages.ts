@@ -361,6 +361,8 @@ export async function goBack() {
 
 /** The phone's back key; false where it should leave the app. */
 export function pressBackKey(): boolean {
+  // Like a tap, it is the member's own doing, whichever page has just had a reply.
+  asking = undefined
   if (isTaken()) return true
   if (stack.value.length < 2 && topPage()?.meta.isTabBar) return false
   navigateBack().then(done => done || switchTab(service.home))
