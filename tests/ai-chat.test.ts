@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { assistant } from '../sandbox/ai-chat'
 import { articles } from '../sandbox/cms'
-import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const conversation = '/addon/shop/pages/ai/newConversation/index'
 /** The button of this name on the page on top. */
@@ -11,7 +11,6 @@ const button = (name: string) =>
       [...document.querySelectorAll(`[aria-label=${name}]`)].find(one => !one.closest('[style*="display: none"]')) ?? Promise.reject(name),
     12000,
   )
-const goBack = async () => (await import('@/platform/pages')).goBack()
 
 /** A reply that arrives in pieces of five bytes: lines and signs are cut anywhere. */
 const arriving = (text: string) =>

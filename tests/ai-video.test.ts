@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const member = () => accounts.members[0]
 /** Points are what is left to pay with. */
@@ -80,7 +80,6 @@ it('goes on with a story once, and composes its episodes when all are there', as
   expect(ai.videos[0]).toMatchObject({ first_id: 515, prompt: '老板娘开了第二家店' })
 
   ai.videos[0].state = 0
-  const { goBack } = await import('@/platform/pages')
   await goBack()
   await tap('管理 4 个续集')
   await tap('(1个生成中)')

@@ -88,6 +88,13 @@ export async function tap(target: string | Element) {
   if (submitter?.type === 'submit') submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
 }
 
+/** As the arrow does it; "navigateBack" passes whatever lies open on the page. The tap makes it the member's own step. */
+export async function goBack(how: 'goBack' | 'navigateBack' = 'goBack') {
+  const pages = await import('@/platform/pages')
+  dispatchEvent(new MouseEvent('click'))
+  await pages[how]()
+}
+
 /** Types into the field with this placeholder, once it takes text. */
 export async function type(placeholder: string, text: string) {
   const field = await vi.waitFor(() => {

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { articles } from '../sandbox/cms'
-import { onPage, openApp, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
 it('finds articles by category and title, and counts each reading', async () => {
   await openApp('/addon/cms/pages/list?category_id=2')
@@ -36,7 +36,6 @@ it('marks announcements until they are opened', async () => {
   const all = dots()
   await tap('会员积分兑换规则调整')
   await see('积分有效期延长至两年。')
-  const { goBack } = await import('@/platform/pages')
   await goBack()
   await vi.waitFor(() => expect(dots()).toBe(all - 1))
   await tap('消息')

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { community, isFollowed, likesOf } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const home = '/addon/sow_community/pages/index'
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -86,7 +86,7 @@ it('fills an empty follow feed with the first follow', async () => {
 it('closes the side menu that was opened as a page', async () => {
   await openApp('/addon/sow_community/components/side-menu/side-menu')
   await see('创作发布')
-  await (await import('@/platform/pages')).goBack()
+  await goBack()
   await onPage(home)
 })
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { digital } from '../sandbox/state/cjszr'
-import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
@@ -154,7 +154,7 @@ it('sells points, which are there when WeChat has taken the payment, and tells w
   await see(String(points + 600))
   await onPage(`${area}/vipcenter/index`)
 
-  await (await import('@/platform/pages')).goBack()
+  await goBack()
   await see(String(points + 600))
   await tap('消耗明细')
   await see('+600')

@@ -1,6 +1,19 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { orders } from '../sandbox/state/orders'
-import { compileFirst, currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  compileFirst,
+  currentPage,
+  goBack,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  payFromBalance,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const home = '/addon/movie/pages/movieHot/index'
 const hall = (sessionId: string) => `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
@@ -172,7 +185,7 @@ it('stops the clock once the order is made, and pays that same order on a second
   vi.setSystemTime(Date.now() + 901_000)
   await new Promise(done => setTimeout(done, 1200))
   expect(currentPage()).toBe(checkstand)
-  await (await import('@/platform/pages')).navigateBack()
+  await goBack('navigateBack')
   await tap('立即支付')
   await onPage(checkstand)
 })

@@ -4,7 +4,7 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { newSeller, papersOf, registry } from '../sandbox/state/onboarding'
 import { promotions } from '../sandbox/state/promotions'
 import { company, demoSellers, moveTo, onboardingOf, sellers } from '../sandbox/state/sellers'
-import { currentPage, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+import { currentPage, goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
 
 const pages = '/addon/saas_supply_chain/pages'
 const [, noodleShop] = registry
@@ -211,7 +211,7 @@ it('saves the payout material under its id when the member comes back from the r
   await upload('开户许可证')
   await tap('下一步')
   await see('审核中')
-  await (await import('@/platform/pages')).navigateBack()
+  await goBack('navigateBack')
   await onPage(`${pages}/enter/enter?index=3`)
   const sent = vi.spyOn(await import('@/request/partner').then(roads => roads.partnerClient), 'post')
   await tap('下一步')
@@ -245,7 +245,7 @@ it("follows the server on a store's home, and asks for an invitation code before
   await see('admin1001')
   await see('推广活动码')
   await seeNot('去绑卡')
-  const { goBack, navigateTo } = await import('@/platform/pages')
+  const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${pages}/agreement/agreement`)
   await see('供应商入驻协议')
   promotions.byMember[1001]!.is_open = 0

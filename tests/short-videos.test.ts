@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import { accounts, signIn } from '../sandbox/state/members'
 import { shown } from '../sandbox/sow_community'
-import { onPage, openApp, see, seeNot, tap } from './app'
+import { goBack, onPage, openApp, see, seeNot, tap } from './app'
 
 const area = '/addon/sow_community/pages'
 const player = `${area}/video/infoVideo`
@@ -78,7 +78,7 @@ it('takes nobody for followed because the author before was', async () => {
   await vi.waitFor(async () => expect(await button('关注')).not.toBeNull())
   await tap((await button('关注')).previousElementSibling!)
   await see('星球号')
-  await (await import('@/platform/pages')).goBack()
+  await goBack()
   expect(await button('关注')).not.toBeNull()
 })
 
@@ -105,7 +105,6 @@ it('goes on from a shared video, and stays with the one in view when the member 
   // Meanwhile one is gone and another has been liked by everybody.
   community.posts = community.posts.filter(post => post !== third)
   community.likes.push(...[1, 2, 3].map(member_id => ({ member_id, content_id: second.content_id })))
-  const { goBack } = await import('@/platform/pages')
   await goBack()
   await vi.waitFor(async () => expect((await button('赞')).textContent).toBe(String(likesOf(second.content_id).length)))
   expect((await inView()).textContent).toContain(second.content_title)

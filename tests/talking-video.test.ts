@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { digital } from '../sandbox/state/cjszr'
-import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
@@ -53,7 +53,7 @@ it('writes a text and has it spoken, each paid once, and leaves only the page th
   await tap('克隆音色')
   await new Promise(done => setTimeout(done, 2100))
   expect(currentPage()).toContain(`${area}/clone/voice`)
-  await (await pages()).goBack()
+  await goBack()
   await tap('我的声音')
   await tap('生成音频')
   await onPage(`${area}/gpt/index`)
