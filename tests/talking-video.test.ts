@@ -4,7 +4,6 @@ import { currentPage, goBack, onPage, openApp, see, seeNot, tap, type } from './
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
-const pages = () => import('@/platform/pages')
 /** Everything that is on its way is finished, as if some time had gone by. */
 const finishAll = () => [...digital.speeches, ...digital.videos].forEach(row => row.due && (row.due = 1))
 const label = (name: string) =>
