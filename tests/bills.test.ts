@@ -130,10 +130,12 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   expect(made().map(({ order_money }) => order_money)).toEqual(['99.00'])
 })
 
-it('tops up the bound number without the notice', async () => {
+it('tops up the bound number without the notice, also after an outage', async () => {
   const member = { member_id: 1001 }
   savePerson(member, { id: '', channel_id: 20, name: '', id_card: '', phone: '18900002222' })
+  for (const path of ['money_map', 'cps/member/list']) loseAnswerOnce(path, 'GET')
   await openApp(topUp)
+  await tap('加载失败，点击重试')
   await see('中国电信')
   await tap('确认充值')
   await payFromBalance()
