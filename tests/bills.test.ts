@@ -91,6 +91,23 @@ it('binds by province, and opens the bill of the new account rather than that of
   for (const text of ['￥56.30', '宁波水务集团']) await see(text)
 })
 
+it("never shows a bound number under another account's kind by province", async () => {
+  const shownNumber = () => document.querySelector<HTMLInputElement>('[placeholder=请输入缴费户号]')?.value
+  const [{ cons_no: first }] = bills.accounts
+  await openApp(byProvince)
+  await see('燃气费')
+  await tap('6600778899')
+  await see('暂未开通，敬请期待')
+  expect(shownNumber()).toBe(first)
+  await tap('0088123456')
+  await tap('下一步')
+  await tap('确定')
+  await see('￥88.50')
+  history.back()
+  await see('电费账单')
+  expect(shownNumber()).toBe(first)
+})
+
 it("tops up a number once, and shows no other number's carrier", async () => {
   const server = fetch
   let release = () => {}
@@ -113,10 +130,12 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   expect(made().map(({ order_money }) => order_money)).toEqual(['99.00'])
 })
 
-it('tops up the bound number without the notice', async () => {
+it('tops up the bound number without the notice, also after an outage', async () => {
   const member = { member_id: 1001 }
   savePerson(member, { id: '', channel_id: 20, name: '', id_card: '', phone: '18900002222' })
+  for (const path of ['money_map', 'cps/member/list']) loseAnswerOnce(path, 'GET')
   await openApp(topUp)
+  await tap('加载失败，点击重试')
   await see('中国电信')
   await tap('确认充值')
   await payFromBalance()
