@@ -91,6 +91,7 @@ it('leads to the order when the answer to a payment was lost', async () => {
   await openApp(flowers)
   await payUnanswered()
   await see('继续支付')
+  expect(document.body.textContent).not.toContain('当前网络不佳')
   await tap('查看订单')
   await onPage('/addon/cps/pages/order/index')
   expect(order('CPS6001').status).toBe('2')

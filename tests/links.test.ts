@@ -32,6 +32,16 @@ it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
   expect([await partnerToken(), kept('saas_token'), kept('login_name')]).toEqual([expected, expected, isLent ? 'sender' : 'owner'])
 })
 
+it("leaves a link's account at the older service to no later start", async () => {
+  keep('access_token', 'owner')
+  await openApp(`${till}&token=${strangers()}&access_token=sender&login_name=sender`)
+  await see(question)
+  await tap('确定')
+  await see('付款给商家')
+  dispatchEvent(new Event('pagehide'))
+  expect([kept('access_token'), kept('login_name')]).toEqual(['owner', null])
+})
+
 it("keeps a visitor's token, but nothing of it for the member who signs in next", async () => {
   const token = strangers()
   await openApp(`${till}&token=${token}&access_token=A`, { signedIn: false })

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { formRecords } from '../sandbox/app/diy'
 import { purses } from '../sandbox/app/money'
 import { ai } from '../sandbox/state/ai'
 import { accounts, signIn } from '../sandbox/state/members'
@@ -51,4 +52,18 @@ it('asks nothing after a refusal, and leads to the works when the answer for a p
   await tap('去查看')
   await onPage('/addon/zv_sora/pages/works/index')
   expect(ai.pictures).toHaveLength(before + 1)
+})
+
+it('stores a form whose answer was lost no second time without a yes', async () => {
+  const before = formRecords.list.length
+  await openApp('/app/pages/index/diy_form?id=102')
+  await type('请输入姓名', '张三')
+  await type('请输入手机号码', '13800138000')
+  await tap('上午场')
+  loseAnswerOnce('diy/form/record')
+  await tap('提交报名')
+  await tap('知道了')
+  await tap('提交报名')
+  await see('仍要提交')
+  expect(formRecords.list).toHaveLength(before + 1)
 })

@@ -31,7 +31,7 @@ import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
 import { pageGround, prepareLayout } from './useDiyPage'
 import { logBug, phaseOf, type Loaded } from './useLoad'
-import { useSubmit } from './useSubmit'
+import { sendOnce, useSubmit } from './useSubmit'
 
 /** One field on the screen: the settings of its block, what was entered, and what is wrong with it. */
 export interface FormField<Value = any> {
@@ -154,7 +154,9 @@ export function useDiyForm({ needLogin = false } = {}) {
       draft = filled
       return setLoginBack({ url: givenPath(`/${page.route}`), param: page.query })
     }
-    const { data: stored } = record_id ? await updateDiyFormRecord({ ...filled, record_id }) : await addDiyFormRecord(filled)
+    const { data: stored } = record_id
+      ? await updateDiyFormRecord({ ...filled, record_id })
+      : await sendOnce(() => addDiyFormRecord(filled), { what: '表单', seenAt: '请先向商家确认是否收到，以免重复提交。' })
     await openPage({
       url: '/app/pages/index/diy_form_result',
       mode: 'redirectTo',

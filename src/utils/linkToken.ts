@@ -10,7 +10,7 @@ import type { Adoption } from './session'
 import { maskMobile } from './text'
 
 /** What links have put in place of the signed-in member's own, the newest last. */
-const loans: { below: string[]; ownToken: string; giveBack(): void }[] = []
+const loans: { below: string[]; ownToken: string; giveBack(): void; isStored: boolean }[] = []
 
 watch(
   pageStack,
@@ -26,11 +26,16 @@ watch(
   { flush: 'sync' },
 )
 
+// The next start knows of no loan: it finds the member's own token by itself, but would keep what else is stored for good.
+addEventListener('pagehide', () => {
+  for (const { ownToken, giveBack, isStored } of loans.toReversed()) if (isStored && ownToken === useMemberStore().token) giveBack()
+})
+
 /** What a link has brought counts until the member is back below its page, or on a tab. A visitor keeps it. */
-function lend(page: Page, giveBack: () => void) {
+function lend(page: Page, giveBack: () => void, { isStored = false } = {}) {
   const ownToken = useMemberStore().token
   const below = pageStack.value.slice(0, pageStack.value.indexOf(page)).map(({ key }) => key)
-  if (ownToken) loans.push({ below, ownToken, giveBack })
+  if (ownToken) loans.push({ below, ownToken, giveBack, isStored })
 }
 
 const isOpen = (page: Page) => pageStack.value.includes(page)
@@ -80,7 +85,8 @@ async function takeOlderAccount(page: Page, query: Query, outcome: Outcome) {
   const mustAsk = outcome === 'worthless' && before.some(([, value]) => value)
   if (mustAsk && !((await agreesTo(maskMobile(query.login_name))) && isOpen(page))) return
   for (const key of changed) setStorage(key, query[key])
-  if (outcome !== 'own') lend(page, () => before.forEach(([key, value]) => (value ? setStorage(key, value) : removeStorage(key))))
+  const giveBack = () => before.forEach(([key, value]) => (value ? setStorage(key, value) : removeStorage(key)))
+  if (outcome !== 'own') lend(page, giveBack, { isStored: true })
 }
 
 /** The work of `adoptPageToken`, which most visits never need. */
