@@ -8,6 +8,7 @@ import { type Member, memberOf } from './state/members'
 import { orders, ownOrder } from './state/orders'
 import { addPartnerOrder, channelOrders, item, ownPartnerOrder, type PartnerOrder, shownOrder, tabsOf } from './state/partner-orders'
 import { ownPerson, persons, personsOf, savePerson } from './state/persons'
+import { isVerified } from './state/realNames'
 
 // ---- what every channel answers alike; state/partner-orders.ts shows how one is added ----
 
@@ -55,11 +56,6 @@ answer<typeof api.createSlOrder>('POST /cps/sl/createOrder', ({ member, params, 
   })
   return { orderNo: order_no, detailUrl: `${origin}/partner/order/${order_no}`, pay_type: 'balancepay' }
 })
-answer<typeof api.unionPayAuth>('POST /cps/union_pay/pay_auth', ({ member, params, origin }) => {
-  const { status, order_no } = ownOrder(member, params.order_no)
-  demand(status !== '1', '订单尚未支付')
-  return { gatewayUrl: `${origin}/partner/order/${order_no}` }
-})
 answer<typeof api.getConsultationUrl>('POST /cps/cy/xAccess', ({ origin }) => ({ code: 1, data: `${origin}/partner/doctor` }))
 answer<typeof api.notifyChargingPilePay>('POST /cps/charging_station/order_pay_notify', () => null)
 // An older service, with replies of its own.
@@ -79,7 +75,10 @@ server.get('/api/cps/hdz/get_login_url', c => {
     data: { url: `${new URL(c.req.url).origin}/partner/shop/${member.member_id}`, jutuike_pub_id: '1001' },
   })
 })
-answer<typeof pages.getTravelUrl>('POST /cps/sl/xAccess', ({ member, origin }) => `${origin}/partner/shop/${member.member_id}`)
+answer<typeof pages.getTravelUrl>('POST /cps/sl/xAccess', ({ member, origin }) => {
+  demand(isVerified(member), '请先完成实名认证', 1002)
+  return `${origin}/partner/shop/${member.member_id}`
+})
 answer<typeof pages.getChannelUrl>('GET /cps/ht/channelUrl', ({ member, origin }) => `${origin}/partner/shop/${member.member_id}`)
 
 // ---- the partners' own pages ----

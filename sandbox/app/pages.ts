@@ -15,7 +15,7 @@ const features = `
   📱|话费充值|/addon/phone_credit/pages/phone_credit/index|
   🎬|电影票|/addon/movie/pages/movieHot/index|
   💡|生活缴费|/addon/live/pages/live/index|
-  ⛽|加油优惠|/addon/cheer/pages/cheer/index|省钱
+  ⛽|加油优惠|/addon/cheer/pages/entrance/index|省钱
   🏞️|景点门票|/addon/scenic_area/pages/buyTicket/index|
   🌷|鲜花速递|/addon/freshFlower/pages/freshFlower/index|
   🎂|生日蛋糕|/addon/cake/pages/cake/index|
@@ -35,7 +35,7 @@ const features = `
   🎓|商学院|/addon/shop/pages/academy/index|
 `
 const nearbyServices = `
-  ⛽|加油优惠|/addon/cheer/pages/cheer/index|省钱
+  ⛽|加油优惠|/addon/cheer/pages/entrance/index|省钱
   🎬|电影票|/addon/movie/pages/movieHot/index|
   🏞️|景点门票|/addon/scenic_area/pages/buyTicket/index|
   🎭|演出票务|/addon/performance/pages/performance/index|

@@ -261,14 +261,14 @@ const details = `
   addon/cheer/pages/cheer/index 加油站
   addon/cheer/pages/LocalLife_region/index?address=杭州市 选择位置
   addon/cheer/pages/LocalLife_search/index?longitude=120.130&latitude=30.275 油站搜索
-  addon/cheer/pages/details/index 油站详情
-  addon/cheer/pages/place_order/index 立即加油
+  addon/cheer/pages/details/index?stationId=YZ101&longitude=120.130&latitude=30.275 油站详情
+  addon/cheer/pages/place_order/index?status=6&max=500&min=100 立即加油
   addon/cheer/pages/open_pay_code/index 开通支付码
-  addon/cheer/pages/payment_code/index 支付码
+  addon/cheer/pages/payment_code/index?url=%68ttp://{host}/partner/fuel/CPS6611 支付码
   addon/cheer/pages/order_info/index 订单信息
   addon/cheer/pages/result/index 支付结果
   addon/cheer/pages/orderList/index 加油订单
-  addon/cheer/pages/orderDetails/index 加油订单详情
+  addon/cheer/pages/orderDetails/index?order_id=6601 加油订单详情
   addon/movie/pages/movieHot/index 电影首页
   addon/movie/pages/movieSeach/index?currentTab=hot&cityId=3 影片搜索
   addon/movie/pages/movieSchedule/index?movieId=1&movieCode=M1&cityId=3&lng=120.13&lat=30.275 影片排期

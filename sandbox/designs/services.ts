@@ -24,7 +24,7 @@ const groups = {
   生活服务: `
     📱 话费充值 /addon/phone_credit/pages/phone_credit/index
     💡 生活缴费 /addon/live/pages/live/index
-    ⛽ 加油优惠 /addon/cheer/pages/cheer/index
+    ⛽ 加油优惠 /addon/cheer/pages/entrance/index
     🚚 寄快递 /addon/express_delivery/pages/express_delivery/index
     🎬 电影票 /addon/movie/pages/movieHot/index
     🎭 演出票务 /addon/performance/pages/performance/index

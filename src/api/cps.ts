@@ -174,7 +174,16 @@ export interface GasStation {
   distance: number | string
   longitude: Coordinate
   latitude: Coordinate
-  oilList: { oilId: number | string; oilName: string; oilGunNoList: (number | string)[] }[]
+  oilList?: StationOil[]
+}
+export interface StationOil {
+  oilId: number | string
+  oilName: string
+  /** Of a litre: ours, the station's own and the national guide price. */
+  price: number | string
+  stationPrice: number | string
+  officialPrice: number | string
+  oilGunNoList?: (number | string)[]
 }
 interface GasStationQuery {
   page: number
@@ -188,18 +197,6 @@ interface GasStationQuery {
 }
 export const getGasStationList = (query: GasStationQuery) =>
   partnerClient.get<PagedData<GasStation>>('/cps/gas_station/station_list', query)
-export const getGasOrderPrice = (query: { station_id: number | string; oilId: number | string; amount: number | string }) =>
-  partnerClient.get<{ discountAmount: string; payableAmount: string; couponAmount: string; totalLitre: string }>(
-    '/cps/gas_station/order_price',
-    query,
-  )
-/** Code 2001: the way to pay is busy. */
-export const unionPayCheckStatus = (asker: PayCodeAsker) =>
-  partnerClient.post<{ status: number; auth: number; max: number; min: number; is_show_model: number }>(
-    '/cps/union_pay/check_status',
-    asker,
-  )
-export const unionPayApplyQuota = () => partnerClient.post('/cps/union_pay/apply_quota')
 /** The page with the payment code of a paid order. */
 export const unionPayAuth = (form: PayCodeAsker & { order_no: string }) =>
   partnerClient.post<{ gatewayUrl: string }>('/cps/union_pay/pay_auth', form)

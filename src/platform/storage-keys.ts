@@ -84,6 +84,7 @@ export const isMembersKey = {
   payReturn: phone,
   paymenting: phone,
   pay_trade_type: phone,
+  payCodeOpened: member,
   financeTypePage: phone,
   money: phone,
   merchantMemberId: phone,

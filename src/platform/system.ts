@@ -43,6 +43,12 @@ export async function getAppBuild(): Promise<string> {
   return (await App.getInfo()).build
 }
 
+/** What tells this phone from others; its model where it names none, as in a browser. */
+export async function getDeviceId(): Promise<string> {
+  const id = isPhone ? await import('@capacitor/device').then(({ Device }) => Device.getId()).catch(() => undefined) : undefined
+  return id?.identifier || getSystemInfo().model
+}
+
 /** The store or site that the package came from, where the package says so. */
 export const getInstallChannel = () => ''
 

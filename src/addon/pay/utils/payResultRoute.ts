@@ -1,13 +1,11 @@
-import { getConsultationUrl, unionPayAuth, type CpsPayOrder } from '@/api/cps'
+import { getConsultationUrl, type CpsPayOrder } from '@/api/cps'
 import type { PagePath } from '@/config/pages'
-import { hideLoading, showLoading } from '@/platform/messages'
 import { leaveFor } from '@/platform/outside'
 import { navigateBack } from '@/platform/pages'
-import { getLocation } from '@/platform/position'
 import { setStorage } from '@/platform/storage'
-import { getSystemInfo } from '@/platform/system'
 import type { CheckstandMold } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
+import { openPaymentCode } from '@/utils/paymentCode'
 
 /** Where a paid order is shown. */
 const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
@@ -27,18 +25,6 @@ const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
 }
 /** Services that share one list of orders. */
 const channels: Record<string, string> = { dryCleaningShop: 'dry-cleaned', freshFlower: 'fresh-flower' }
-
-/** The code that the filling station scans. It may depend on where the member is. */
-async function openPaymentCode(order_no: string) {
-  showLoading('加载中...')
-  try {
-    const { longitude, latitude } = await getLocation().catch(() => ({ longitude: '', latitude: '' }))
-    const { data } = await unionPayAuth({ longitude, latitude, device_id: getSystemInfo().model, order_no })
-    await openPage({ url: '/addon/cheer/pages/payment_code/index', param: { url: data.gatewayUrl, orderNo: order_no } })
-  } finally {
-    hideLoading()
-  }
-}
 
 async function openConsultation(isStillHere: (delay: number) => Promise<boolean>) {
   if (!(await isStillHere(2000))) return

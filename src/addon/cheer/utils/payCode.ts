@@ -1,0 +1,25 @@
+import { hideToast } from '@/platform/messages'
+import { navigateBack, pageStack } from '@/platform/pages'
+import { setStorage } from '@/platform/storage'
+import { openPage } from '@/utils/navigation'
+import type { PayCodeStatus } from '../api'
+
+export const isProcessing = ({ status }: PayCodeStatus) => [2, 3, 4].includes(status)
+export const isReady = ({ status }: PayCodeStatus) => [5, 6].includes(status)
+
+export const openPayCodeForm = ({ status, max, min }: PayCodeStatus) =>
+  openPage({ url: '/addon/cheer/pages/place_order/index', param: { status, max, min } })
+
+/** However many pages lie between. */
+export function backToHome() {
+  const url = '/addon/cheer/pages/cheer/index'
+  const steps = [...pageStack.value].reverse().findIndex(({ route }) => `/${route}` === url)
+  return steps > 0 ? navigateBack(steps) : openPage({ url, mode: 'redirectTo' })
+}
+
+/** The home tells the member that the channel is busy. */
+export function leaveBusyChannel() {
+  hideToast()
+  setStorage('payCodeOpened', true)
+  return backToHome()
+}

@@ -1,0 +1,24 @@
+import { unionPayAuth, type PayCodeAsker } from '@/api/cps'
+import { hideLoading, showLoading } from '@/platform/messages'
+import { topPage } from '@/platform/pages'
+import { getLocation } from '@/platform/position'
+import { getDeviceId } from '@/platform/system'
+import { openPage } from './navigation'
+
+/** A phone that tells no position asks without one. */
+export async function payCodeAsker(): Promise<PayCodeAsker> {
+  const { longitude, latitude } = await getLocation().catch(() => ({ longitude: '', latitude: '' }))
+  return { longitude, latitude, device_id: await getDeviceId() }
+}
+
+/** The code of a paid order, which the fuel station scans. */
+export async function openPaymentCode(orderNo: string) {
+  const page = topPage()
+  showLoading('加载中...')
+  try {
+    const { data } = await unionPayAuth({ ...(await payCodeAsker()), order_no: orderNo })
+    if (topPage() === page) await openPage({ url: '/addon/cheer/pages/payment_code/index', param: { url: data.gatewayUrl, orderNo } })
+  } finally {
+    hideLoading()
+  }
+}

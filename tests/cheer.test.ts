@@ -1,0 +1,238 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import sandbox from '../sandbox'
+import { payCodes } from '../sandbox/cheer'
+import { accounts, signIn } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
+import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+
+const page = (name: string) => `/addon/cheer/pages/${name}/index`
+const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
+const settle = () => new Promise(done => setTimeout(done, 20))
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
+afterEach(() => void vi.useRealTimers())
+async function tick(times = 1) {
+  for (; times; times--) {
+    vi.advanceTimersByTime(3000)
+    await settle()
+  }
+}
+
+function openAs(id: number, path: string) {
+  localStorage['app:wapToken'] = JSON.stringify(signIn(accounts.members.find(({ member_id }) => member_id === id)!))
+  return openApp(path, { signedIn: false })
+}
+/** The addresses of one call's requests; `before` may hold each back, or answer it. */
+function watchCall(path: string, before?: () => Promise<Response | void>) {
+  const answer = fetch
+  const sent: string[] = []
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (!url.includes(path)) return answer(url, init)
+    sent.push(url)
+    return (await before?.()) ?? answer(url, init)
+  })
+  return sent
+}
+function holdCall(path: string) {
+  const held: (() => void)[] = []
+  watchCall(path, () => new Promise(release => held.push(release)))
+  return held
+}
+async function press(keys: string) {
+  await see('温馨提示')
+  for (const key of keys) await tap([...document.querySelectorAll('footer button')].find(one => one.textContent!.trim() === key)!)
+}
+const pay = () =>
+  press('').then(() => tap([...document.querySelectorAll('footer button')].find(one => one.textContent!.trim() === '付款')!))
+async function applyForCode() {
+  await type('手机号', '13800138000')
+  await type('姓名', '岚小栖')
+  await type('邮箱', 'xiaoqi@example.com')
+  await type('身份证号码', '33010619900307124x')
+  await tap('确认信息')
+}
+
+it('opens the payment code, also when the answer gets lost, and refuels with it', async () => {
+  await openApp(page('entrance'))
+  await tap('立即下单')
+  await tap((await see('开通支付码后')).nextElementSibling!)
+  await type('手机号', '12800138000')
+  await tap('确认信息')
+  await see('请输入正确的手机号')
+  expect(document.querySelectorAll('.van-field--error')).toHaveLength(4)
+  loseAnswerOnce('create_user')
+  await applyForCode()
+  await vi.waitUntil(() => payCodes[1001] === 3)
+  await settle()
+  await tick()
+  await onPage(`${page('place_order')}?status=6&max=500&min=100`)
+  await press('200')
+  await pay()
+  await payFromBalance()
+  await onPage(`${page('payment_code')}?url=http`)
+  const [order] = made()
+  await sandbox.request(`/partner/fuel/${order.order_no}`, { method: 'POST' })
+  await openApp(`${page('orderDetails')}?order_id=${order.order_id}`)
+  for (const text of ['已完成', '支付码加油', '￥200.00']) await see(text)
+  await seeNot('优惠金额')
+})
+
+it('finds a station by its filters, and pays for the chosen pump once', async () => {
+  const lists = watchCall('station_list')
+  await openApp(`${page('cheer')}?name=西湖文化广场&location=120.130,30.275`)
+  await see('西湖文.')
+  await see('青禾加油站')
+  await tap('距离')
+  await see('3km')
+  await tap('确认')
+  await see('距离 1km')
+  await seeNot('青禾加油站')
+  expect(lists.at(-1)).toContain('longitude=120.130&latitude=30.275&oilId=&filterDistance=1')
+  await tap('畅行加油站')
+  await see('直降￥0.38/L')
+  await type('请输入金额', '99')
+  await tap('提交订单')
+  await see('订单金额不能小于100元')
+  await tap('300元')
+  await see('约40.00L')
+  loseAnswerOnce('order_create')
+  await tap('提交订单')
+  await tap('知道了')
+  await settle()
+  await tap('提交订单')
+  await see('可能重复扣费')
+  expect(made()).toHaveLength(1)
+  await tap('仍要提交')
+  await payFromBalance()
+  await onPage(page('orderList'))
+  await tap('284.80')
+  await see('共预计 40.00L')
+  await see('￥15.20')
+})
+
+it('shows no quote of another amount or grade', async () => {
+  const quotes = holdCall('order_price')
+  await openApp(`${page('details')}?stationId=YZ101`)
+  await tap('200元')
+  await tap('300元')
+  await vi.waitUntil(() => quotes[1])
+  quotes[1]()
+  await see('约40.00L')
+  quotes[0]()
+  await settle()
+  await see('约40.00L')
+  for (const text of ['15', '150']) await type('请输入金额', text)
+  await see('约0L')
+  await vi.waitUntil(() => quotes[2])
+  await tap('选择油汽号')
+  await tap('95#')
+  await tap('确认')
+  await see('7号')
+  quotes[2]()
+  await settle()
+  await see('约0L')
+  expect(quotes).toHaveLength(3)
+})
+
+it('applies for the quota once, and gives up after 31 further checks', async () => {
+  payCodes[1001] = 3
+  const applications = watchCall('apply_quota', async () => Response.json({ code: 1 }))
+  const checks = watchCall('check_status')
+  await openApp(page('cheer'))
+  await see('加载中...')
+  await tick(35)
+  await see('支付码正在处理中')
+  expect([applications.length, checks.length]).toEqual([1, 2 + 31])
+})
+
+it.each([
+  ['opens the form once', false, ['cheer', 'open_pay_code', 'place_order']],
+  ['opens nothing after the member has left', true, ['cheer']],
+])('with two late replies %s', async (_, leaves, stack) => {
+  await openApp(page('cheer'))
+  await tap((await see('开通支付码后')).nextElementSibling!)
+  await applyForCode()
+  await vi.waitUntil(() => payCodes[1001])
+  await settle()
+  const checks = holdCall('check_status')
+  await tick(2)
+  payCodes[1001] = 6
+  const { navigateBack, pageStack } = await import('@/platform/pages')
+  if (leaves) await navigateBack()
+  for (const release of checks.slice(0, 2)) release()
+  await settle()
+  await settle()
+  expect(pageStack.value.map(({ route }) => route.split('/')[3])).toEqual(stack)
+})
+
+it('returns from a busy channel to the home, past the opening page', async () => {
+  await openApp(page('cheer'))
+  await tap((await see('开通支付码后')).nextElementSibling!)
+  await applyForCode()
+  await vi.waitUntil(() => payCodes[1001])
+  await settle()
+  await tick(2)
+  await press('300')
+  refuseOnce('create_order', '通道繁忙', 2001)
+  await pay()
+  await onPage(page('cheer'))
+  await see('支付异常')
+  expect(localStorage['app:payCodeOpened']).toBeUndefined()
+})
+
+it('clears the names of the filters when the busy popup closes', async () => {
+  await openAs(1461, page('cheer'))
+  await see('每笔最高只能提交500元')
+  await tap(document.querySelector('[aria-label=关闭]')!)
+  await tap('其他石油')
+  await tap('距离')
+  await see('3km')
+  await tap('确认')
+  await see('距离 1km')
+  refuseOnce('check_status', '通道繁忙', 2001)
+  await tap(document.querySelector('[role=tab]')!)
+  await tap('返回到加油站')
+  await tap('其他石油')
+  await see('青禾加油站')
+  await seeNot('距离 1km')
+})
+
+it.each([
+  [page('open_pay_code'), applyForCode],
+  ['/addon/cps/pages/cps/index?type=sl', () => tap('知道了')],
+])('leads a member without a real name from %s to the verification', async (path, ask) => {
+  await openAs(1460, path)
+  await ask()
+  await tap('去实名')
+  await onPage('/addon/saas_supply_chain/pages/realname/realname?certificate_type=individual')
+})
+
+it.each([
+  ['50', '输入金额低于平台最小加油额度'],
+  ['600', '已超过单笔500元最大限制'],
+  ['200..', '请正确输入金额'],
+])('orders no code for %s', async (keys, message) => {
+  await openAs(1462, `${page('place_order')}?status=6&max=500&min=100`)
+  await press(keys)
+  await pay()
+  await see(message)
+  await settle()
+  expect(made()).toEqual([])
+})
+
+it('shows an unused code again, and leaves it by the arrow only when the server agrees', async () => {
+  await openAs(1462, page('cheer'))
+  await tap('立即加油')
+  await tap('去使用')
+  await see('CPS6611')
+  await tap('去使用')
+  await onPage(page('payment_code'))
+  const arrow = await vi.waitUntil(() => document.querySelector('[data-page*=payment_code]:has(iframe) header button'))
+  refuseOnce('order_return', '正在加油')
+  await tap(arrow)
+  await see('正在加油')
+  expect(currentPage()).toContain('orderNo=CPS6611')
+  await tap(arrow)
+  await onPage(page('orderList'))
+  await seeNot('去使用')
+})
