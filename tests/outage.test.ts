@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
@@ -7,9 +6,7 @@ import { openApp } from './app'
 // The decorated home links to the pages with the queries that they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
 const links = [...home.replaceAll('\\', '').matchAll(/"url":"([^"]+)"/g)].map(([, url]) => url)
-const addresses = routeTable
-  .filter(({ path }) => existsSync(`src${path}.vue`))
-  .map(({ path }) => links.find(url => url.split('?')[0] === path) ?? path)
+const addresses = routeTable.map(({ path }) => links.find(url => url.split('?')[0] === path) ?? path)
 
 let pages: typeof import('@/platform/pages') | undefined
 it.each(addresses)('says that it failed, and offers a way on, while the server is down: %s', async address => {

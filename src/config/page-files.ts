@@ -1,9 +1,8 @@
 import type { Component } from 'vue'
-import building from '@/app/building.vue'
 import { messagesReady } from '@/locale'
 
 /** A page path is its file. */
-const files = import.meta.glob<{ default: Component }>([
+export const files = import.meta.glob<{ default: Component }>([
   '/src/app/pages/**/*.vue',
   '/src/addon/*/pages/**/*.vue',
   '/src/addon/*/components/side-menu/side-menu.vue',
@@ -13,8 +12,6 @@ const files = import.meta.glob<{ default: Component }>([
 
 /** The page's own code, with the texts of the member's language. */
 export async function loadPage(route: string): Promise<Component> {
-  const load = files[`/src/${route}.vue`]
-  if (!load) return building
-  const [page] = await Promise.all([load(), messagesReady()])
+  const [page] = await Promise.all([files[`/src/${route}.vue`](), messagesReady()])
   return page.default
 }

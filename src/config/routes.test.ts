@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { files } from './page-files'
 import { findRoute, resolveTitle, routeTable, runtimeConfig, titleTable } from './routes'
 
 it('lists every page once, main pages first, then package by package', () => {
@@ -11,6 +12,10 @@ it('lists every page once, main pages first, then package by package', () => {
     '/addon/cjszr/pages/hello_world/index',
     '/addon/cheer/pages/cheer/index',
   ])
+})
+
+it('has a file for every page; the home tab comes with the first script', () => {
+  expect(routeTable.map(({ path }) => path).filter(path => !files[`/src${path}.vue`])).toEqual(['/addon/shop/pages/goods/cart'])
 })
 
 it.each([

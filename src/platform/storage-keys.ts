@@ -1,126 +1,122 @@
-/** Goes when the member signs out, or another one signs in. */
-const member = true
-/** Stays on the phone. */
-const phone = false
+// Every key of the storage stands in one of these two lists. A name that ends in "_" is the beginning of many keys.
 
-/** Every key of the storage, and whose it is. A name that ends in "_" is the beginning of many keys. */
-export const isMembersKey = {
+/** These go when the member signs out, or another one signs in. */
+export const membersKeys = [
   // the session
-  wapToken: member,
-  saas_token: member,
-  access_token: member,
-  login_name: member,
-  wap_member_info: member,
-  wap_member_id: member,
-  wap_member_mobile: member,
-  mobile: member,
-  auth_info: member,
-  auth_planet_id: member,
-  unionid: member,
-  nickname: member,
-  avatar: member,
-  isBindMobile: member,
-  is_invitation_code: member,
-  unansweredSends: member,
-  openid: phone,
-  planet_id: phone,
-  autoLoginLock: phone,
-  loginBack: phone,
-
-  // who led here
-  pid: phone,
-  source: phone,
-  inviteCode: phone,
-  sow_content_member_id: phone,
-
+  'wapToken',
+  'saas_token',
+  'access_token',
+  'login_name',
+  'wap_member_info',
+  'wap_member_id',
+  'wap_member_mobile',
+  'mobile',
+  'auth_info',
+  'auth_planet_id',
+  'unionid',
+  'nickname',
+  'avatar',
+  'isBindMobile',
+  'is_invitation_code',
+  'unansweredSends',
   // searches
-  goodsSearchHistory: member,
-  nearby_history: member,
-  history: member,
-  historys: member,
-  historys_cheer: member,
-  historys_housewifery: member,
-  performanceHistory: member,
-  factoryHistory: member,
-
+  'goodsSearchHistory',
+  'nearby_history',
+  'history',
+  'historys',
+  'historys_cheer',
+  'historys_housewifery',
+  'performanceHistory',
+  'factoryHistory',
   // places
-  nearby_location_params: member,
-  area_id: member,
-  location_address: phone,
-  latlng: phone,
-  live_city: phone,
-  live_province: phone,
-  movieCity: phone,
-  performanceCity: phone,
-  performanceAdcode: phone,
-  performanceLocation: phone,
-
-  // from one page to the next; what is the phone's outlasts a sign-in on the way
-  addressInfo: member,
-  addressInfo1: member,
-  addressInfo2: member,
-  teethCleanInfo: member,
-  live_data: member,
-  live_info: member,
-  live_type: phone,
-  personalFormRecordId: member,
-  isIndividual: member,
-  selectAddressCallback: phone,
-  orderCreateData: phone,
-  tempSkuList: phone,
-  seckill0rderCreateData: phone,
-  performanceDetail: phone,
-  performanceCreateInfo: phone,
-  distributionType: phone,
-  goods_id: phone,
-  movieInfo: phone,
-  cashOutAccountType: phone,
-  dataList: phone,
-  featuredVideosItem: phone,
-  show_img: phone,
-  warning: phone,
-
+  'nearby_location_params',
+  'area_id',
+  // from one page to the next
+  'addressInfo',
+  'addressInfo1',
+  'addressInfo2',
+  'teethCleanInfo',
+  'live_data',
+  'live_info',
+  'personalFormRecordId',
+  'isIndividual',
   // payments
-  payReturn: phone,
-  paymenting: phone,
-  pay_trade_type: phone,
-  payCodeOpened: member,
-  financeTypePage: phone,
-  money: phone,
-  merchantMemberId: phone,
-  merchantName: phone,
+  'payCodeOpened',
+] as const
 
+/** These stay on the phone. */
+type PhonesKey =
+  // the session
+  | 'openid'
+  | 'planet_id'
+  | 'autoLoginLock'
+  | 'loginBack'
+  // who led here
+  | 'pid'
+  | 'source'
+  | 'inviteCode'
+  | 'sow_content_member_id'
+  // places
+  | 'location_address'
+  | 'latlng'
+  | 'live_city'
+  | 'live_province'
+  | 'movieCity'
+  | 'performanceCity'
+  | 'performanceAdcode'
+  | 'performanceLocation'
+  // from one page to the next; what is the phone's outlasts a sign-in on the way
+  | 'live_type'
+  | 'selectAddressCallback'
+  | 'orderCreateData'
+  | 'tempSkuList'
+  | 'seckill0rderCreateData'
+  | 'performanceDetail'
+  | 'performanceCreateInfo'
+  | 'distributionType'
+  | 'goods_id'
+  | 'movieInfo'
+  | 'cashOutAccountType'
+  | 'dataList'
+  | 'featuredVideosItem'
+  | 'show_img'
+  | 'warning'
+  // payments
+  | 'payReturn'
+  | 'paymenting'
+  | 'pay_trade_type'
+  | 'financeTypePage'
+  | 'money'
+  | 'merchantMemberId'
+  | 'merchantName'
   // these name their member themselves
-  diyFormStorageByOrderPayment: phone,
-  diyFormStorageByGoodsDetail_: phone,
-  gofly_last_agent_: phone,
-  meiqia_last_agent_: phone,
-
+  | 'diyFormStorageByOrderPayment'
+  | 'diyFormStorageByGoodsDetail_'
+  | 'gofly_last_agent_'
+  | 'meiqia_last_agent_'
   // the site
-  login_config: phone,
-  theme_color_list: phone,
-  pro_type: phone,
-  mapConfig: phone,
-  member_exist: phone,
-  wap_site_id: phone,
-  develop_before_path: phone,
-  diyPageBlank: phone,
-  shopAds: phone,
-  shopAnnouncements: phone,
-  shopCategories: phone,
-  shopHotLayout: phone,
-  shopPopularFeaturesLayout: phone,
-  shopRecommend: phone,
-
+  | 'login_config'
+  | 'theme_color_list'
+  | 'pro_type'
+  | 'mapConfig'
+  | 'member_exist'
+  | 'wap_site_id'
+  | 'develop_before_path'
+  | 'diyPageBlank'
+  | 'shopAds'
+  | 'shopAnnouncements'
+  | 'shopCategories'
+  | 'shopHotLayout'
+  | 'shopPopularFeaturesLayout'
+  | 'shopRecommend'
   // what has been seen and chosen on this phone
-  privacy_consent: phone,
-  announcementId: phone,
-  seen_pop_windows: phone,
-  push_reward_popup: phone,
-  update_version_close_lock: phone,
-  ai_assistant_enabled: phone,
-  nowTimeEmojiList: phone,
-}
+  | 'privacy_consent'
+  | 'announcementId'
+  | 'seen_pop_windows'
+  | 'push_reward_popup'
+  | 'update_version_close_lock'
+  | 'ai_assistant_enabled'
+  | 'nowTimeEmojiList'
 
 type KeysOf<Name> = Name extends `${string}_` ? `${Name}${string}` : Name
-export type StorageKey = KeysOf<keyof typeof isMembersKey>
+export type StorageKey = KeysOf<(typeof membersKeys)[number] | PhonesKey>

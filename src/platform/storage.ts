@@ -1,4 +1,4 @@
-import { isMembersKey, type StorageKey } from './storage-keys'
+import { membersKeys, type StorageKey } from './storage-keys'
 
 export type { StorageKey }
 
@@ -34,7 +34,7 @@ export function removeStorage(...keys: StorageKey[]) {
 
 /** Takes away what the table of keys calls the member's. */
 export function removeMembersStorage() {
-  const names = Object.entries(isMembersKey).flatMap(([name, isMembers]) => (isMembers ? prefix + name : []))
+  const names = membersKeys.map(name => prefix + name)
   for (const key of Object.keys(localStorage))
     if (names.some(name => (name.endsWith('_') ? key.startsWith(name) : key === name))) localStorage.removeItem(key)
 }
