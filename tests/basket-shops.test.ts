@@ -32,9 +32,13 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
   await see('鲁迅中路')
   await tap([...document.querySelectorAll('[aria-label=编辑地址]')].at(-1)!)
   await vi.waitUntil(() => [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'))
-  refuseOnce('timeBox', '未设置')
+  loseAnswerOnce('member/address', 'GET')
   await tap('保存')
   await onPage('/addon/cps/pages/create_order/create_order?type=1')
+  await see('重试')
+  await seeNot('立即结算')
+  refuseOnce('timeBox', '未设置')
+  await tap('重试')
   await see('林爷爷 13900001111')
   await tap('立即结算')
   await see('解析失败：')
@@ -72,4 +76,18 @@ it("never shows another group's laundry, and orders once for two addresses", asy
   await tap('去查看')
   await onPage('/addon/cps/pages/order/index?channel=dry-cleaned')
   expect(made()).toMatchObject([{ more: { extension: { sendAddressId: 1, recAddressId: 2 }, items: [{ totalPrice: 39, quantity: 1 }] } }])
+})
+
+it('shows the slower trace without a phone number when the courier refuses the number', async () => {
+  const server = fetch
+  let release = () => {}
+  const refused = new Promise<void>(resolve => (release = resolve))
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (!url.includes('order_logistics')) return server(url, init)
+    if (!String(init?.body).includes('13800138000')) return refused.then(() => server(url, init))
+    release()
+    return Response.json({ code: 0, msg: '手机号不符' })
+  })
+  await openApp('/addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_no=LK66006004&address=1')
+  await see('商家已发货')
 })

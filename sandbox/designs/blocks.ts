@@ -201,6 +201,7 @@ const value = [
 
   ...['solid', 'dashed'].map(borderStyle => block('HorzLine', { borderStyle, borderColor: '#bbb' })),
   block('HorzBlank', { height: 24, componentEndBgColor: '#ffe3da', componentGradientAngle: 'to right' }),
+  block('Cps', { style: 'style-2', componentStartBgColor: '', componentBgColor: '#e8f4ff', bottomRounded: 0 }),
   block('RichText', {
     html: `<h3>关于我们</h3><p>挑<b>好物</b>，也挑<span style="color:#d92b0d">好价</span>。</p><img src="${picture('banner', '🏪', '关于岚栖', '挑好物，也挑好价')}">`,
   }),
