@@ -91,7 +91,10 @@ const details = `
   app/pages/index/index 装修首页
   app/pages/index/diy?id=101 装修页面
   app/pages/index/diy_form?id=102 装修表单
-  app/pages/index/diy_form_result 表单结果
+  app/pages/index/diy_form_result?record_id=700 表单结果
+  app/pages/index/diy_form_detail?record_id=700 表单详情
+  app/pages/verify/verify?code=10086001 核销
+  app/pages/verify/detail?code=10086002 核销详情
   app/pages/pay/result?trade_type=shop&trade_id=5003 支付结果
   app/pages/setting/index 设置
   app/pages/about_us/index 关于我们
@@ -124,7 +127,7 @@ const details = `
   addon/sow_community/pages/video/infoVideo 全屏视频
   addon/sow_community/components/side-menu/side-menu 侧边菜单
   addon/sow_community/pages/scan_result?content=LX-6901234567892 扫码结果
-  addon/sow_community/pages/image/detail?content_id=82 内容详情
+  addon/sow_community/pages/image/detail?content_id=83 内容详情
   app/pages/member/index 会员主页
   app/pages/member/account_edit 编辑提现账户
   app/pages/member/detailed_account?type=commission 流水明细

@@ -35,7 +35,7 @@ export const papersOf = ({ member_id }: Pick<Member, 'member_id'>, type: SellerT
 function seedPapers(member: Member, business_type: SellerType) {
   const { id, business_licence_status, apply_add_status } = onboardingOf(member, business_type)!
   const own = papersOf(member, business_type)
-  const license_img = [2, 3].map(view => picture('frame', '📜', view)).join(',')
+  const license_img = [2, 3].map(view => picture('goods', '📜', view)).join(',')
   if (business_type === 'supply')
     own.application = {
       business_type,
@@ -54,7 +54,7 @@ function seedPapers(member: Member, business_type: SellerType) {
       id,
       business_type,
       business_name: company.Name,
-      business_licence: picture('frame', '📜'),
+      business_licence: picture('goods', '📜'),
       license_img: business_type === 'supply' ? license_img : '',
     }
   if (Number(apply_add_status))
