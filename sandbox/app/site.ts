@@ -59,7 +59,7 @@ answer<typeof api.getInit>(
       ...tabbars,
     ],
     map_config: { is_open: 1, valid_time: 30 },
-    theme_list: { '--primary-color': '#d92b0d', '--price-text-color': '#e6211b' },
+    theme_list: { '--primary-color': '#d92b0d', '--price-text-color': '#d0140f' },
     site_info: siteInfo(origin),
     copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
     member_level: levels.map(({ level_id, level_name }) => ({ level_id, level_name })),

@@ -42,7 +42,7 @@ const areas: Area[] = [
   {
     key: 'zv_sora',
     name: 'AI视频',
-    colours: ['#d8efff', '#2474ff'],
+    colours: ['#d8efff', '#1a66eb'],
     banner: picture('banner', '🎬✨', '一句话，一部短片', '写下想法，几分钟后就能看'),
     links: [
       ['🎥', '视频创作', 'create'],

@@ -25,7 +25,7 @@ answer<typeof goodsApi.getGoodsDetail>(
       ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]),
       goods:
         goods.goods_id === 101
-          ? { ...goods, goods_video: video, goods_brand: { brand_name: '岚山', color_json: { text_color: '#fff', bg_color: '#0a9e94' } } }
+          ? { ...goods, goods_video: video, goods_brand: { brand_name: '岚山', color_json: { text_color: '#fff', bg_color: '#0b7a6b' } } }
           : goods,
       skuList,
       goodsSpec,

@@ -24,7 +24,7 @@ export const useConfigStore = defineStore('config', {
     addon: '',
     themeColor: {
       '--primary-color': '#d92b0d',
-      '--price-text-color': '#e6211b',
+      '--price-text-color': '#d0140f',
       ...getStorage('theme_color_list'),
     } as Record<string, string>,
   }),
