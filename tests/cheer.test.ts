@@ -177,6 +177,7 @@ it('returns from a busy channel to the home, past the opening page', async () =>
   await pay()
   await onPage(page('cheer'))
   await see('支付异常')
+  await see('立即加油')
   expect(localStorage['app:payCodeOpened']).toBeUndefined()
 })
 
@@ -205,6 +206,18 @@ it.each([
   await ask()
   await tap('去实名')
   await onPage('/addon/saas_supply_chain/pages/realname/realname?certificate_type=individual')
+})
+
+it("renews a verified traveller's access on the way back from another page", async () => {
+  localStorage['app:isIndividual'] = '"1"'
+  const accesses = watchCall('xAccess')
+  await openApp('/addon/cps/pages/cps/index?type=sl')
+  await tap('知道了')
+  await vi.waitUntil(() => document.querySelector('iframe'))
+  const { openPage } = await import('@/utils/navigation')
+  await openPage({ url: '/addon/cheer/pages/result/index' })
+  await tap('重新支付')
+  await vi.waitFor(() => expect(accesses).toHaveLength(2))
 })
 
 it.each([
