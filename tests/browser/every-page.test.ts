@@ -52,7 +52,7 @@ it.concurrent.for(addresses)('opens without a fault: %s', async (address, { expe
     if (response.url().startsWith(origin) && (response.status() >= 400 || isNoPicture)) faults.push(`nothing at ${response.url()}`)
   }
   phone.on('pageerror', onError).on('response', onResponse)
-  await phone.goto(inject('address') + address.replaceAll('{host}', host), { waitUntil: 'networkidle', timeout: 40000 })
+  await phone.goto(inject('address') + address.replaceAll('{host}', host), { waitUntil: 'networkidle' })
   await phone.locator('[aria-label=加载中]').locator('visible=true').first().waitFor({ state: 'hidden' })
   faults.push(...(await phone.locator('[data-failure]').or(phone.getByText('加载失败')).locator('visible=true').allInnerTexts()))
   idle.push(phone.off('pageerror', onError).off('response', onResponse))

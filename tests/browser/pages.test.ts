@@ -45,7 +45,7 @@ it('comes back to where the page was scrolled to, and closes a popup with the ba
   const place = await goods.boundingBox()
   await goods.tap()
   await phone.waitForURL('**/goods/detail?goods_id=*')
-  await tap(phone, '服务')
+  await tap(phone, /^服务/)
   await see(phone, '商品服务')
   await phone.goBack()
   await phone.getByText('商品服务').waitFor({ state: 'hidden' })
