@@ -14,7 +14,7 @@ if (!process.argv.includes('--no-build')) await build({ logLevel: 'error', build
 // ---- a server whose answers are made once, so that the browser's work is all that differs ----
 
 const { default: sandbox } = (await runnerImport('./sandbox/index.ts', { resolve: { alias: { '@': resolve('src') } } })).module
-const types = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.png': 'image/png' }
+const types = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.png': 'image/png', '.woff2': 'font/woff2' }
 
 async function answer(url) {
   const path = url.split('?')[0]
@@ -31,7 +31,7 @@ const answers = new Map()
 const server = createServer(async (request, response) => {
   if (!answers.has(request.url)) {
     const [type, body] = await answer(request.url)
-    const header = { 'content-type': type, ...(/image|javascript|css/.test(type) && { 'cache-control': 'max-age=3600' }) }
+    const header = { 'content-type': type, ...(/image|javascript|css|font/.test(type) && { 'cache-control': 'max-age=3600' }) }
     answers.set(request.url, /text|json/.test(type) ? [{ ...header, 'content-encoding': 'br' }, brotliCompressSync(body)] : [header, body])
   }
   const [header, body] = answers.get(request.url)
