@@ -30,7 +30,7 @@ export function askEarly(base: string, api: string, siteId: string) {
   }
   const covers = (goods: { goods_cover: string }[]) => goods.map(({ goods_cover }) => goods_cover)
   ask('common/page/get_config_info?page_id=1', main, data => [
-    ...data.shop_popular_features_app.slice(0, 5).map((feature: { icon: string }) => feature.icon),
+    ...data.shop_popular_features_app.slice(0, 6).map((feature: { icon: string }) => feature.icon),
     ...Object.values<{ pic_url: string }>(data.shop_hot_layout?.[12] ?? {})
       .slice(0, 3)
       .map(({ pic_url }) => pic_url),
