@@ -38,6 +38,7 @@ declare module 'vue' {
     ChannelOrderCard: typeof import('./components/order/channel-order-card.vue')['default']
     ChannelOrderDetail: typeof import('./components/order/channel-order-detail.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
+    ChannelPayment: typeof import('./components/order/channel-payment.vue')['default']
     ChannelTotal: typeof import('./components/order/channel-total.vue')['default']
     ChoiceChips: typeof import('./components/form/choice-chips.vue')['default']
     ChoiceField: typeof import('./components/form/choice-field.vue')['default']
