@@ -1,3 +1,4 @@
+import { earlyReplies } from './platform/early'
 import { connectBackKey } from './platform/launch'
 import { isAndroid } from './platform/system'
 import { start } from './start'
@@ -7,6 +8,7 @@ import './styles.css'
 async function main() {
   // On Android nothing runs, asks or stores before the member has agreed.
   if (isAndroid) await (await import('./consent')).askConsent()
+  await earlyReplies()
   await start()
   connectBackKey()
 }

@@ -7,7 +7,7 @@ import { loadScreen } from './config/screens'
 import { launch } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
-import { firstScreen } from './platform/page'
+import { awaitFirstScreen, firstScreen } from './platform/page'
 import { pageUrl, parseQuery, startPages } from './platform/pages'
 import { givenPath, isBarred, signInFor } from './utils/navigation'
 import { withoutCredentials } from './utils/session'
@@ -46,6 +46,7 @@ export async function start(): Promise<App> {
     },
   })
   app.mount('#app')
+  awaitFirstScreen()
   // The first tap finds the list of pages there, and what most of them share.
   firstScreen.then(() => Promise.all([import('./config/page-files'), import('./components/page/load-skeleton.vue')]))
   return app

@@ -332,10 +332,7 @@ const rows = (text: string) =>
 const known = new Map(rows(details).map(([url, name]) => [url.split('?')[0], { url, name }]))
 
 const { pages, subPackages } = pageTable
-const screens = [
-  ...pages,
-  ...subPackages.flatMap(({ root, pages: below }) => below.map(page => ({ ...page, path: `${root}/${page.path}` }))),
-]
+const screens = [...pages, ...subPackages.flatMap(({ pages }) => pages)]
 
 const areaNames = rows(areas)
 const areaOf = (path: string) => {
@@ -347,8 +344,8 @@ const areaOf = (path: string) => {
 export const screenGroups = areaNames.map(([area, title]) => ({
   title,
   links: screens
-    .filter(({ path }) => areaOf(path) === area)
-    .map(({ path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
+    .filter(({ route }) => areaOf(route) === area)
+    .map(({ route: path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
       const { url = path, name = '' } = known.get(path) ?? {}
       return { name: 'DIY_LINK', title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path, url: `/${url}` }
     }),

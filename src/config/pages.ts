@@ -28,13 +28,6 @@ export interface PageStyle extends WindowStyle {
   titleNView?: false | { titleText: string; buttons: BarButton[] }
 }
 
-export interface PageEntry {
-  path: string
-  style: PageStyle
-  needLogin?: boolean
-  layout?: boolean
-}
-
 /**
  * One page a line: its path, then any of the marks below, then its title.
  * The title "%" is the page's own key in `titleTable`; "%key%" is another page's.
@@ -435,18 +428,16 @@ type Packages = typeof subPackages
 /** The path of a page, with its leading slash. The compiler reads the tables above, so a misspelt one is an error. */
 export type PagePath = `/${PathsIn<typeof mainPages>}` | { [Root in keyof Packages]: `/${Root}/${PathsIn<Packages[Root]>}` }[keyof Packages]
 
-const marks: Record<string, Partial<Omit<PageEntry, 'path'>>> = {
+const marks: Record<string, PageStyle> = {
   // the system's title bar; a page without this mark draws its own
   bar: {},
-  clear: { style: { navigationBarBackgroundColor: 'transparent' } },
-  dark: {
-    style: { navigationBarBackgroundColor: '#0C0C0F', navigationBarTextStyle: 'white', backgroundColor: '#0C0C0F' },
-  },
-  refresh: { style: { enablePullDownRefresh: true } },
-  'near-end': { style: { onReachBottomDistance: 50 } },
-  login: { needLogin: true },
+  clear: { navigationBarBackgroundColor: 'transparent' },
+  dark: { navigationBarBackgroundColor: '#0C0C0F', navigationBarTextStyle: 'white', backgroundColor: '#0C0C0F' },
+  refresh: { enablePullDownRefresh: true },
+  'near-end': { onReachBottomDistance: 50 },
+  login: {},
   // covers the whole screen, without the layout around every other page
-  native: { layout: false },
+  native: {},
 }
 
 /** What only one page or a few have, by full path. */
@@ -480,24 +471,34 @@ const ownStyles: Record<string, PageStyle> = {
   },
 }
 
-function readPages(lines: string, root = ''): PageEntry[] {
-  return (lines.match(/\S.*/g) ?? []).map(line => {
-    const [path = '', ...words] = line.split(' ')
+/** A line of the table. Its marks are read when they are asked for: those of all pages at once would hold up the start. */
+export class PageEntry {
+  readonly path: string
+  /** With its package's root. */
+  readonly route: string
+  private readonly words: string[]
+
+  constructor(line: string, root: string) {
+    this.words = line.split(' ')
+    this.path = this.words.shift()!
+    this.route = root + this.path
+  }
+  get needLogin() {
+    return this.words.includes('login')
+  }
+  get layout() {
+    return !this.words.includes('native')
+  }
+  get style(): PageStyle {
+    const { words, route } = this
+    const style: PageStyle = words.includes('bar') ? {} : { navigationStyle: 'custom' }
     const title = words.filter(word => !marks[word]).join(' ')
-    const page: PageEntry = { path, style: words.includes('bar') ? {} : { navigationStyle: 'custom' } }
-    if (title) {
-      const ownKey = (root + path).split('/').slice(1).join('.')
-      page.style.navigationBarTitleText = title === '%' ? `%${ownKey}%` : title
-    }
-    for (const word of words) {
-      const { style, ...flags } = marks[word] ?? {}
-      Object.assign(page, flags)
-      Object.assign(page.style, style)
-    }
-    Object.assign(page.style, ownStyles[root + path])
-    return page
-  })
+    if (title) style.navigationBarTitleText = title === '%' ? `%${route.split('/').slice(1).join('.')}%` : title
+    return Object.assign(style, ...words.map(word => marks[word]), ownStyles[route])
+  }
 }
+
+const readPages = (lines: string, root = '') => (lines.match(/\S.*/g) ?? []).map(line => new PageEntry(line, root))
 
 const globalStyle: PageStyle = {
   navigationBarTextStyle: 'black',

@@ -1,4 +1,4 @@
-import { pageTable, type BarButton, type PageStyle, type WindowStyle } from './pages'
+import { pageTable, type BarButton, type PageEntry, type PageStyle, type WindowStyle } from './pages'
 
 export interface NavigationBar {
   type: 'default'
@@ -170,34 +170,40 @@ function toWindow(pageStyle: PageStyle) {
 
 const { pages, subPackages, globalStyle, tabBar } = pageTable
 
-const allPages = [...pages, ...subPackages.flatMap(({ root, pages }) => pages.map(page => ({ ...page, path: `${root}/${page.path}` })))]
+const allPages = pages.concat(...subPackages.map(({ pages }) => pages))
 
-/** Every page of the app, in the order of the page table. */
-export const routeTable: RouteEntry[] = allPages.map(({ path: route, style, layout }, index) => {
-  const tabBarIndex = tabBar.list.findIndex(tab => tab.pagePath === route)
-  return {
-    path: `/${route}`,
-    meta: {
+const routes = new Map<PageEntry, RouteEntry>()
+/** Made when its page is first opened. */
+function routeOf(page: PageEntry): RouteEntry {
+  const { route } = page
+  if (!routes.has(page)) {
+    const tabBarIndex = tabBar.list.findIndex(tab => tab.pagePath === route)
+    const meta = {
       route,
       ...(tabBarIndex >= 0 && { isQuit: true, isTabBar: true, tabBarIndex }),
-      ...(index === 0 && { isEntry: true }),
-      ...toWindow(style),
-      isNative: layout === false,
-    },
+      ...(page === pages[0] && { isEntry: true }),
+      ...toWindow(page.style),
+      isNative: !page.layout,
+    }
+    routes.set(page, { path: `/${route}`, meta })
   }
-})
+  return routes.get(page)!
+}
 
-const routes = new Map(routeTable.map(entry => [entry.path, entry]))
+/** Every page of the app, in the order of the page table. */
+export const routeTable: RouteEntry[] = /* @__PURE__ */ allPages.map(routeOf)
 
 /** The entry of a page path, given with or without its leading slash. */
 export function findRoute(path: string): RouteEntry | undefined {
-  return routes.get(path.startsWith('/') ? path : `/${path}`)
+  const route = path.replace(/^\//, '')
+  const page = allPages.find(page => page.route === route)
+  return page && routeOf(page)
 }
 
 const qqMapKey: string = import.meta.env.VITE_QQ_MAP_KEY ?? ''
 
 export const runtimeConfig = {
-  pages: routeTable.map(({ meta }) => meta.route),
+  pages: /* @__PURE__ */ allPages.map(({ route }) => route),
   globalStyle: { ...toWindow(globalStyle), isNative: false },
   nativePage: { layoutDirection: 'column' },
   renderer: 'auto',
@@ -236,9 +242,4 @@ export const siteConfig = {
 }
 
 /** The pages that only a member may see, as they are opened. */
-export const loginRequiredPages = [
-  ...pageTable.pages,
-  ...pageTable.subPackages.flatMap(({ root, pages }) => pages.map(page => ({ ...page, path: `${root}/${page.path}` }))),
-]
-  .filter(page => page.needLogin)
-  .map(({ path }) => `/${path}`)
+export const loginRequiredPages = allPages.filter(page => page.needLogin).map(({ route }) => `/${route}`)

@@ -1,5 +1,4 @@
-const env = import.meta.env
-const host: string = env.VITE_API_HOST || location.origin
+const host: string = import.meta.env.VITE_API_HOST || location.origin
 const trim = (address: string) => address.replace(/\/$/, '')
 const hosts = (text = '') => text.split(/[\s,]+/).filter(Boolean)
 const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(/[:/].*/, '')
@@ -7,51 +6,56 @@ const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(
 /** What a deployment fixes when the app is packaged. Every value is text; the ones that differ come from .env. */
 export const buildSettings = {
   // During development the app's own address passes requests on, since the server need not admit another origin.
-  APP_BASE_URL: `${trim(env.DEV ? location.origin : host)}/api`,
+  APP_BASE_URL: `${trim(import.meta.env.DEV ? location.origin : host)}/api`,
   APP_H5_BASE: `${trim(host)}/wap`,
   WAP_URL_DOMAIN: `${trim(host)}/wap`,
   IMG_DOMAIN: trim(host),
-  AGREEMENT_URL: trim(env.VITE_AGREEMENT_URL || host),
-  AUTONAVI_URL: trim(env.VITE_MAP_URL || host),
-  AUTONAVI_KEY: (env.VITE_MAP_KEY as string) || '',
-  UNIONPAY_HELP_URL: (env.VITE_UNIONPAY_HELP_URL as string) || '',
-  YINSHENG_REAL_NAME_CODE: (env.VITE_YINSHENG_REAL_NAME_CODE as string) || '',
-  HUIJU_REAL_NAME_CODE: (env.VITE_HUIJU_REAL_NAME_CODE as string) || '',
-  MERCHANT_SERVICE_CODE: (env.VITE_MERCHANT_SERVICE_CODE as string) || '',
-  OUTSIDE_SHOP_LINK: (env.VITE_OUTSIDE_SHOP_LINK as string) || '',
-  UPDATE_KEY: (env.VITE_UPDATE_KEY as string) || '',
+  AGREEMENT_URL: trim(import.meta.env.VITE_AGREEMENT_URL || host),
+  AUTONAVI_URL: trim(import.meta.env.VITE_MAP_URL || host),
+  AUTONAVI_KEY: (import.meta.env.VITE_MAP_KEY as string) || '',
+  UNIONPAY_HELP_URL: (import.meta.env.VITE_UNIONPAY_HELP_URL as string) || '',
+  YINSHENG_REAL_NAME_CODE: (import.meta.env.VITE_YINSHENG_REAL_NAME_CODE as string) || '',
+  HUIJU_REAL_NAME_CODE: (import.meta.env.VITE_HUIJU_REAL_NAME_CODE as string) || '',
+  MERCHANT_SERVICE_CODE: (import.meta.env.VITE_MERCHANT_SERVICE_CODE as string) || '',
+  OUTSIDE_SHOP_LINK: (import.meta.env.VITE_OUTSIDE_SHOP_LINK as string) || '',
+  UPDATE_KEY: (import.meta.env.VITE_UPDATE_KEY as string) || '',
   // The sandbox answers for it, too.
-  APP_PELOR_URL: trim(env.VITE_LEGACY_PAY_URL || (env.VITE_API_HOST ? '' : host)),
-  WECHAT_OFFICIAL_ID: (env.VITE_WECHAT_OFFICIAL_ID as string) || '',
-  APP_GOFLY_URL: trim(env.VITE_GOFLY_URL || host),
-  APP_GOFLY_API_URL: trim(env.VITE_GOFLY_URL || host),
-  APP_MEIQIA_ENT_ID: (env.VITE_MEIQIA_ENT_ID as string) || '0'.repeat(32),
+  APP_PELOR_URL: trim(import.meta.env.VITE_LEGACY_PAY_URL || (import.meta.env.VITE_API_HOST ? '' : host)),
+  WECHAT_OFFICIAL_ID: (import.meta.env.VITE_WECHAT_OFFICIAL_ID as string) || '',
+  APP_GOFLY_URL: trim(import.meta.env.VITE_GOFLY_URL || host),
+  APP_GOFLY_API_URL: trim(import.meta.env.VITE_GOFLY_URL || host),
+  APP_MEIQIA_ENT_ID: (import.meta.env.VITE_MEIQIA_ENT_ID as string) || '0'.repeat(32),
   APP_MEIQIA_STANDALONE_URL: `${trim(host)}/wap/static/chatlink.html`,
-  APP_MEIQIA_BRIDGE: (env.VITE_MEIQIA_BRIDGE as string) || '',
-  APP_MEIQIA_API_URL: trim(env.VITE_MEIQIA_API_URL || ''),
-  APP_CLINK_CHAT_URL: (env.VITE_CLINK_CHAT_URL as string) || `${trim(host)}/chat.html?language=zh_CN`,
-  PRO_TYPE: (env.VITE_PRO_TYPE as string) || (env.MODE === 'development' && !env.VITE_API_HOST ? '1' : '0'),
-  SITE_ID: (env.VITE_SITE_ID as string) || '100000',
+  APP_MEIQIA_BRIDGE: (import.meta.env.VITE_MEIQIA_BRIDGE as string) || '',
+  APP_MEIQIA_API_URL: trim(import.meta.env.VITE_MEIQIA_API_URL || ''),
+  APP_CLINK_CHAT_URL: (import.meta.env.VITE_CLINK_CHAT_URL as string) || `${trim(host)}/chat.html?language=zh_CN`,
+  PRO_TYPE:
+    (import.meta.env.VITE_PRO_TYPE as string) || (import.meta.env.MODE === 'development' && !import.meta.env.VITE_API_HOST ? '1' : '0'),
+  SITE_ID: (import.meta.env.VITE_SITE_ID as string) || '100000',
   REQUEST_STORAGE_TOKEN_KEY: 'wapToken',
   REQUEST_HEADER_TOKEN_KEY: 'token',
   REQUEST_HEADER_SITEID_KEY: 'site-id',
   REQUEST_HEADER_CHANNEL_KEY: 'channel',
   APP_VERSION: '1.0.1',
   COUPON_HEAD_PICTURE: 'addon/shop/coupon/coupon_head.png',
-  PERF_LOG: (env.VITE_PERF_LOG as string) || '',
+  PERF_LOG: (import.meta.env.VITE_PERF_LOG as string) || '',
 }
 
 /** Whom the authorities know as the app's operator and developer. */
 export const filing = {
-  operator: (env.VITE_FILING_OPERATOR as string) || '',
-  service: (env.VITE_FILING_SERVICE as string) || '',
-  developer: (env.VITE_DEVELOPER as string) || '',
+  operator: (import.meta.env.VITE_FILING_OPERATOR as string) || '',
+  service: (import.meta.env.VITE_FILING_SERVICE as string) || '',
+  developer: (import.meta.env.VITE_DEVELOPER as string) || '',
 }
 
 /** Hosts whose payment pages the app leaves for without asking. */
-export const paymentHosts = hosts(env.VITE_PAYMENT_HOSTS)
+export const paymentHosts = hosts(import.meta.env.VITE_PAYMENT_HOSTS)
 /** Hosts whose pages may use camera, microphone, position and the like inside the app: the operator's own and those that are named. */
-export const deviceHosts = [hostOf(buildSettings.IMG_DOMAIN), hostOf(buildSettings.AGREEMENT_URL), ...hosts(env.VITE_DEVICE_HOSTS)]
+export const deviceHosts = [
+  hostOf(buildSettings.IMG_DOMAIN),
+  hostOf(buildSettings.AGREEMENT_URL),
+  ...hosts(import.meta.env.VITE_DEVICE_HOSTS),
+]
 
 /** Keys of a page's query that let somebody in: never reported, shared or logged. */
 export const credentialKeys = ['token', 'access_token', 'saas_token', 'login_name', 'auth_code', 'password', 'pay_password', 'pwd']

@@ -1,9 +1,16 @@
-import { shallowRef, watch, type ShallowRef } from 'vue'
+import { computed, shallowRef, type Ref } from 'vue'
 import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
 
 /** A value that the next visit begins with, so that the screen stands before the server has answered. */
-export function useKept<Value>(key: StorageKey, atFirst: Value): ShallowRef<Value> {
+export function useKept<Value>(key: StorageKey, atFirst: Value): Ref<Value> {
   const value = shallowRef<Value>(getStorage(key) || atFirst)
-  watch(value, now => setStorage(key, now), { flush: 'sync' })
-  return value
+  return computed({
+    get: () => value.value,
+    set(now) {
+      // Mostly the server answers what is shown already: nothing is drawn or stored anew for that.
+      if (JSON.stringify(now) === JSON.stringify(value.value)) return
+      value.value = now
+      setStorage(key, now)
+    },
+  })
 }

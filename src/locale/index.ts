@@ -63,10 +63,8 @@ export class LanguageLoader {
 
   /** Loads the texts of the main pages ("app") or of all other pages ("addon"), then switches to the language. */
   async loadAllLocaleMessages(group: string, language: string) {
-    const paths =
-      group === 'app'
-        ? pageTable.pages.map(({ path }) => `/${path}`)
-        : pageTable.subPackages.flatMap(({ root, pages }) => pages.map(({ path }) => `/${root}/${path}`))
+    const pages = group === 'app' ? pageTable.pages : pageTable.subPackages.flatMap(({ pages }) => pages)
+    const paths = pages.map(({ route }) => `/${route}`)
     await this.load(paths, language)
   }
 

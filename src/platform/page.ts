@@ -1,4 +1,4 @@
-import { getCurrentInstance, inject, onBeforeMount, onUnmounted, type InjectionKey } from 'vue'
+import { getCurrentInstance, inject, onBeforeMount, onUnmounted, ref, watch, type InjectionKey } from 'vue'
 import { topPage, type Page, type PageEvent, type Query } from './pages'
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
@@ -58,10 +58,16 @@ export function onShow(handler: () => unknown) {
 
 /** Done once the screen shows what has just been drawn: what can wait until then does not slow it. */
 export const painted = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-/** Done once the app's first screen stands with its pictures: what comes earlier would take their place on the way. */
-export const firstScreen = new Promise<void>(resolve =>
-  document.readyState === 'complete' ? resolve() : addEventListener('load', () => resolve(), { once: true }),
-)
+/** Whether the app's first screen stands with its pictures: what comes earlier would take their place on the way. */
+export const hasFirstScreen = ref(false)
+export const firstScreen = new Promise<unknown>(resolve => watch(hasFirstScreen, resolve, { once: true }))
+/** Called as the app is first drawn. A slow picture holds nothing back for long. */
+export async function awaitFirstScreen() {
+  await painted()
+  const pictures = [...document.querySelectorAll('img')].filter(picture => picture.loading !== 'lazy').map(picture => picture.decode())
+  await Promise.race([Promise.allSettled(pictures).then(painted), new Promise(resolve => setTimeout(resolve, 1000))])
+  hasFirstScreen.value = true
+}
 
 export const onHide = (handler: () => unknown) => listen('hide', handler)
 export const onUnload = (handler: () => unknown) => listen('unload', handler)

@@ -17,12 +17,18 @@ export interface SystemInfo {
   appVersion: string
 }
 
+/** Sizes are measured when they are read: each time the browser first lays out the whole page. */
 export function getSystemInfo(): SystemInfo {
-  const safeTop = getComputedStyle(document.documentElement).getPropertyValue('--safe-top')
   return {
-    screenWidth: appColumn(),
-    windowHeight: innerHeight,
-    statusBarHeight: Number.parseFloat(safeTop) || 0,
+    get screenWidth() {
+      return appColumn()
+    },
+    get windowHeight() {
+      return innerHeight
+    },
+    get statusBarHeight() {
+      return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--safe-top')) || 0
+    },
     model: /\(([^)]*)\)/.exec(navigator.userAgent)?.[1] ?? '',
     platform,
     appVersion: '',
