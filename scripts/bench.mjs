@@ -194,7 +194,10 @@ for (const [what, large, small] of [
     ['app/pages/auth/verification', field],
   ],
 ]) {
-  const times = [await timeOf(...large), await timeOf(...small)]
+  // A few milliseconds differ much from one opening to the next: five each, in turns, and the middle one counts.
+  const rounds = []
+  for (let round = 0; round < 5; round++) rounds.push([await timeOf(...large), await timeOf(...small)])
+  const times = [0, 1].map(side => rounds.map(pair => pair[side]).sort((a, b) => a - b)[2])
   console.log(`${what}: ${(times[0] / times[1]).toFixed(2)} times (${times.map(time => time.toFixed(1)).join(' to ')} ms)`)
 }
 
