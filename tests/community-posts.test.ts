@@ -227,6 +227,24 @@ it('tells whom an answer answers, as each place does', async () => {
   expect(sent).toHaveBeenCalledTimes(2)
 })
 
+it('covers the panel while a comment is sent, and keeps the text that is refused without a word', async () => {
+  const post = ordinary()
+  await place('comment-scrollview', { contentId: post.content_id })
+  await tap(comments.list.find(one => one.content_id === post.content_id)!.comment_content)
+  await type('回复', '同感')
+  const answer = fetch
+  let refuse = () => {}
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    url.endsWith('/comment') ? new Promise(resolve => (refuse = () => resolve(Response.json({ code: 0, msg: '' })))) : answer(url, init),
+  )
+  await tap('发送')
+  await see('正在发送...')
+  refuse()
+  await see('评论失败')
+  await seeNot('正在发送...')
+  await see('同感')
+})
+
 // ---- sharing and selling ----
 
 it('lets members share who are bound to an invitation code, and leads the others to it', async () => {

@@ -103,4 +103,4 @@ export const queryImageJob = (id: number, options?: RequestOptions) =>
   requestClient.get<ImageJob>(`${endpoints.imageJobs}/query/${id}`, {}, options)
 export const listImageJobs = (query: PageQuery & { status: number | '' }) =>
   requestClient.get<PagedData<ImageJob>>(endpoints.imageJobs, query)
-export const deleteImageJob = (id: number) => requestClient.delete(`${endpoints.imageJobs}/${id}`)
+export const deleteImageJob = (id: number) => requestClient.delete(`${endpoints.imageJobs}/${id}`, {}, { refused: '删除失败' })

@@ -49,21 +49,24 @@ export const getMemberCouponCounts = () =>
   requestClient.get<{ status: CouponStatus; status_name: string; count: number }[]>('shop/member/coupon/status_count')
 export const getCouponTypes = () => requestClient.get<{ label: string; value: string | number }[]>('shop/coupon_type')
 
-export function couponTexts({
-  price,
-  coupon_price = price,
-  min_condition_money,
-  coupon_min_price = min_condition_money,
-  valid_type,
-  length,
-  valid_end_time,
-  expire_time,
-}: CouponFacts) {
+export function couponTexts(
+  {
+    price,
+    coupon_price = price,
+    min_condition_money,
+    coupon_min_price = min_condition_money,
+    valid_type,
+    length,
+    valid_end_time,
+    expire_time,
+  }: CouponFacts,
+  until = '有效期至',
+) {
   const end = (expire_time ?? valid_end_time ?? '').slice(0, 10)
   return {
     price: Number(coupon_price),
     threshold: Number(min_condition_money) ? `满${Number(coupon_min_price)}元可用` : '无门槛',
-    validity: expire_time === undefined && Number(valid_type) === 1 ? `领取之日起${length}天内有效` : end && `有效期至 ${end}`,
+    validity: expire_time === undefined && Number(valid_type) === 1 ? `领取之日起${length}天内有效` : end && `${until} ${end}`,
   }
 }
 

@@ -18,7 +18,8 @@ export interface SignedIn {
 export const getLoginSwitches = () => requestClient.get<LoginConfig>(endpoints.loginConfig, {}, { silent: true })
 export const accountLogin = (form: object) => requestClient.get<SignedIn>('login', withReferrer(form))
 export const mobileLogin = (form: object) => requestClient.post<SignedIn>('login/mobile', withReferrer(form))
-export const quickLogin = (form: object) => requestClient.post<SignedIn>('cloud/quick_login', withReferrer(form))
+export const quickLogin = (form: object) =>
+  requestClient.post<SignedIn>('cloud/quick_login', withReferrer(form), { refused: '网络错误，请稍后重试' })
 export const mobileRegister = (form: object) => requestClient.post<SignedIn>('register/mobile', withReferrer(form))
 export const usernameRegister = (form: object) => requestClient.post<SignedIn>(endpoints.usernameRegister, withReferrer(form))
 export const registerLocalAccount = (form: object) => requestClient.post<SignedIn>(endpoints.registerLocalAccount, withReferrer(form))

@@ -23,6 +23,8 @@ export interface PagedData<Row> {
 export interface RequestOptions {
   /** The server's message when it refuses; on unless `false`. */
   showErrorMessage?: boolean
+  /** Told of a refusal that brings no words of its own. */
+  refused?: string
   /** The server's message on success; off unless `true`. */
   showSuccessMessage?: boolean
   /** No message at all: for what the member did not ask for. */
@@ -125,7 +127,8 @@ export function createRoad(road: Road) {
       return reply
     }
     // What 401 to 403 mean is told by what they do to the app.
-    if (options.showErrorMessage !== false && !options.silent && ![401, 402, 403].includes(code)) showToast(reply.msg)
+    if (options.showErrorMessage !== false && !options.silent && ![401, 402, 403].includes(code))
+      showToast(reply.msg || options.refused || translate('requestFail'))
     throw reply
   }
 
@@ -149,8 +152,6 @@ export function createRoad(road: Road) {
   }
 }
 
-const causes: Record<string, string> = { 'request:fail': 'requestFail', 'request:fail url not in domain list': 'notInDomainList' }
-
 export const mainRoad: Road = {
   base: settings.APP_BASE_URL,
   token: () => session.token(),
@@ -159,8 +160,9 @@ export const mainRoad: Road = {
     [settings.REQUEST_HEADER_CHANNEL_KEY]: 'app',
     ...(token && { [settings.REQUEST_HEADER_TOKEN_KEY]: token }),
   }),
+  // Never the call's own address: its query may hold a password.
   explain: failure => ({
-    text: settings.APP_BASE_URL + translate(typeof failure === 'string' ? 'baseUrlError' : (causes[failure.errMsg] ?? 'requestFail')),
+    text: settings.APP_BASE_URL + translate(typeof failure === 'string' ? 'baseUrlError' : 'requestFail'),
   }),
 }
 /** The main road to the API server. */

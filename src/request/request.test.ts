@@ -26,6 +26,8 @@ it.each([
   ['success', '{"code":1,"msg":"好"}', {}, true, undefined],
   ['success told on request', '{"code":"1","msg":"好"}', { showSuccessMessage: true }, true, '好'],
   ['refusal', '{"code":400,"msg":"不行"}', {}, false, '不行'],
+  ['refusal without words', '{"code":0,"msg":""}', {}, false, '请求失败'],
+  ["refusal in the call's own words", '{"code":0}', { refused: '删除失败' }, false, '删除失败'],
   ['refusal kept quiet', '{"code":0,"msg":"不行"}', { showErrorMessage: false }, false, undefined],
   ['success by code 0', '{"code":"0","msg":"好"}', { successCode: 0 as const }, true, undefined],
   ['refusal by code 1', '{"code":1,"msg":"不行"}', { successCode: 0 as const }, false, '不行'],
@@ -68,6 +70,16 @@ it.each([
 ])('knows whether the outcome is open after %s', async (_, body, isOpen) => {
   answer(body)
   for (const success of [undefined, 0]) expect(await requestClient.post('x', {}, { success }).catch(isUnanswered)).toBe(isOpen)
+})
+
+it.each([
+  ['no answer', (url: string) => Promise.reject(new TypeError(`Failed to fetch ${url}`))],
+  ["a gateway's page that repeats the address", async (url: string) => new Response(`<p>${url} not found</p>`)],
+])('names the server but no query after %s', async (_, fetch) => {
+  vi.stubGlobal('fetch', fetch)
+  await requestClient.get('login', { password: 'secret' }).catch(() => {})
+  expect(layer.toast?.title).toContain('/api')
+  expect(layer.toast?.title).not.toContain('secret')
 })
 
 it('counts a time-out as no answer', async () => {

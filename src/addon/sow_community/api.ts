@@ -52,7 +52,7 @@ export const getContentDetail = (content_id: Id) => requestClient.get<CommunityC
 export const addContent = (form: Omit<ContentForm, 'content_id'>) => requestClient.post(endpoints.posts, form, { showSuccessMessage: true })
 export const editContent = (form: ContentForm) =>
   requestClient.put(`${endpoints.posts}/${form.content_id}`, form, { showSuccessMessage: true })
-export const deleteContent = (content_id: Id) => requestClient.delete(`sow_community/content/${content_id}`)
+export const deleteContent = (content_id: Id) => requestClient.delete(`sow_community/content/${content_id}`, {}, { refused: '删除失败' })
 /** Counted on the way: nobody waits for it. */
 export const recordContentView = (content_id: Id) =>
   void requestClient.put(`${endpoints.postViews}/${content_id}`, {}, { silent: true }).catch(() => {})
@@ -146,18 +146,18 @@ export interface CommunityComment {
 
 /** With the two comment ids, the answers of one thread. */
 export const getCommentList = (query: PageQuery & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id }) =>
-  requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query)
+  requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query, { refused: '获取评论列表失败' })
 export const addComment = (comment: {
   content_id: Id
   comment_content: string
   parent_comment_id?: Id
   reply_member_id?: Id
   level?: number
-}) => requestClient.post<CommunityComment>('sow_community/comment', comment, { showSuccessMessage: true })
+}) => requestClient.post<CommunityComment>('sow_community/comment', comment, { showSuccessMessage: true, refused: '评论失败' })
 export const deleteComment = (comment_id: Id) =>
-  requestClient.delete(`sow_community/comment/${comment_id}`, {}, { showSuccessMessage: true })
+  requestClient.delete(`sow_community/comment/${comment_id}`, {}, { showSuccessMessage: true, refused: '删除评论失败' })
 export const likeComment = (comment_id: Id, status: number) =>
-  requestClient.put(`sow_community/comment/like/${comment_id}`, { comment_id, status })
+  requestClient.put(`sow_community/comment/like/${comment_id}`, { comment_id, status }, { refused: '点赞评论失败' })
 
 // ---- topics and goods ----
 

@@ -50,10 +50,10 @@ export const listVideoJobs = (query: PageQuery & { state: number | '' }, options
   videoRequestClient.get<PagedData<VideoJob>>('zv_sora/sora/create/list', query, options)
 export const getVideoJob = (id: number | string) => videoRequestClient.get<VideoDetail>(`zv_sora/sora/create/${id}`)
 /** The server asks the outside service how the video stands. */
-export const queryVideoJob = (id: number) => videoRequestClient.get(`zv_sora/sora/create/query/${id}`)
+export const queryVideoJob = (id: number) => videoRequestClient.get(`zv_sora/sora/create/query/${id}`, {}, { refused: '刷新失败' })
 /** The server fetches the files of a finished video once more. */
-export const fetchVideoResult = (id: number) => videoRequestClient.get(`zv_sora/sora/create/fetch/${id}`)
-export const deleteVideoJob = (id: number) => videoRequestClient.delete(`zv_sora/zvsoracreate/${id}`)
+export const fetchVideoResult = (id: number) => videoRequestClient.get(`zv_sora/sora/create/fetch/${id}`, {}, { refused: '操作失败' })
+export const deleteVideoJob = (id: number) => videoRequestClient.delete(`zv_sora/zvsoracreate/${id}`, {}, { refused: '删除失败' })
 /** The same video in HD, as a job of its own. */
 export const createEnhanceJob = (id: number) => requestClient.post('zv_sora/zvsoraenhance', { id })
 
