@@ -1,8 +1,13 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { formRecords } from '../sandbox/app/diy'
 import { purses } from '../sandbox/app/money'
+import { addresses } from '../sandbox/state/addresses'
 import { ai } from '../sandbox/state/ai'
+import { comments } from '../sandbox/state/comments'
+import { community } from '../sandbox/state/community'
 import { accounts, signIn } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
+import { payments } from '../sandbox/state/payment'
 import { endpoints } from '@/config/endpoints'
 import { loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
@@ -54,16 +59,103 @@ it('asks nothing after a refusal, and leads to the works when the answer for a p
   expect(ai.pictures).toHaveLength(before + 1)
 })
 
-it('stores a form whose answer was lost no second time without a yes', async () => {
-  const before = formRecords.list.length
-  await openApp('/app/pages/index/diy_form?id=102')
-  await type('请输入姓名', '张三')
-  await type('请输入手机号码', '13800138000')
-  await tap('上午场')
-  loseAnswerOnce('diy/form/record')
-  await tap('提交报名')
+const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+
+it('finds a new address whose answer was lost, and hands it to the order', async () => {
+  const before = addresses.list.length
+  keep('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  keep('selectAddressCallback', { back: '/addon/shop/pages/order/payment', delivery: 'express' })
+  await openApp('/app/pages/member/address_edit?source=shop_order_payment')
+  await type('请输入收货人姓名', '王小明')
+  await type('请输入手机号码', '13700137000')
+  await tap(document.querySelector('[placeholder=请选择地区]')!)
+  for (const area of ['浙江省', '杭州市', '上城区']) await tap(area)
+  await type('请填写详细地址', '解放路 8 号')
+  loseAnswerOnce('member/address')
+  await tap('保存')
+  await onPage('/addon/shop/pages/order/payment')
+  await see('王小明')
+  expect(addresses.list).toHaveLength(before + 1)
+})
+
+it('finds a new payout account whose answer was lost', async () => {
+  const before = purses.payoutAccounts.length
+  await openApp('/app/pages/member/account_edit?type=bank')
+  await type('姓名', '王小明')
+  await type('银行名称', '招商银行')
+  await type('卡号', '6225880011112222')
+  loseAnswerOnce(endpoints.payoutAccounts)
+  await tap('保存')
+  await see('保存成功')
+  expect(purses.payoutAccounts).toHaveLength(before + 1)
+})
+
+/** Opens a checkout, and waits until its order can be sent. */
+const checkout = (page: string, goods: object) => async () => {
+  keep('orderCreateData', { sku_data: [{ ...goods, num: 1 }] })
+  await openApp(page)
+  await vi.waitUntil(async () => !(await see('提交订单')).closest('button')!.disabled)
+}
+it.each([
+  {
+    what: 'form',
+    path: 'diy/form/record',
+    button: '提交报名',
+    made: () => formRecords.list,
+    async fill() {
+      await openApp('/app/pages/index/diy_form?id=102')
+      await type('请输入姓名', '张三')
+      await type('请输入手机号码', '13800138000')
+      await tap('上午场')
+    },
+  },
+  {
+    what: 'comment',
+    path: 'sow_community/comment',
+    button: '发送',
+    made: () => comments.list,
+    async fill() {
+      const post = community.posts.find(one => one.content_type === 1 && !one.status && !one.is_closed)!
+      await openApp(`/addon/sow_community/pages/image/detail?content_id=${post.content_id}`)
+      await see('评论(')
+      await tap(document.querySelector('footer button')!)
+      await type('请输入关键字', '已经下单了')
+    },
+  },
+  {
+    what: 'order at a till',
+    path: 'pre_order',
+    button: '付款',
+    async fill() {
+      for (const key of ['saas_token', 'access_token', 'login_name', 'source']) keep(key, '1')
+      await openApp('/addon/merchant/pages/fukuan/fukuan?Id=30101')
+      await see('付款给商家')
+      await tap('8')
+    },
+  },
+  {
+    what: 'bank card',
+    path: 'memberBindBank',
+    button: '确认绑定',
+    made: () => payments.cards,
+    async fill() {
+      await openApp('/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index')
+      await tap('万事达')
+      await type('请输入卡号', '6225880012345678')
+    },
+  },
+  { what: 'shop order', path: 'order_create/create', fill: checkout('/addon/shop/pages/order/payment', { sku_id: 1030 }) },
+  { what: 'exchange of points', path: 'exchange_order/create', fill: checkout('/addon/shop/pages/point/payment', { id: 3 }) },
+  { what: 'supply order', path: 'order/detail', fill: checkout('/addon/saas_supply_chain/pages/payment/payment', { sku_id: 1030 }) },
+])('makes no second $what without a yes, also in an app that was started anew', async row => {
+  const { fill, path, button = '提交订单', made = (): unknown[] => orders.list } = row
+  const before = made().length
+  await fill()
+  loseAnswerOnce(path)
+  await tap(button)
   await tap('知道了')
-  await tap('提交报名')
+  await fill()
+  await tap(button)
   await see('仍要提交')
-  expect(formRecords.list).toHaveLength(before + 1)
+  expect(made()).toHaveLength(before + 1)
 })

@@ -221,6 +221,15 @@ it.each([
   })
 })
 
+it('shows the ordered amount at the checkstand, whatever was typed while the order was on its way', async () => {
+  for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
+  await openApp(`${till}?Id=30101`)
+  await pay('5')
+  await tap(document.querySelector('footer button')!)
+  await onPage('/addon/pay/pages/checkstand/checkstand')
+  expect(new URLSearchParams(location.search).get('payAmount')).toBe('5')
+})
+
 it('has an empty keypad for whoever comes back from the checkstand', async () => {
   for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)

@@ -1,5 +1,12 @@
-import { computed, reactive } from 'vue'
-import type { DeliveryType, OrderCalculation, OrderCoupon, OrderRequest, PickupStore } from '@/api/checkout'
+import { computed, reactive, ref } from 'vue'
+import {
+  getInvoiceSettings,
+  type DeliveryType,
+  type OrderCalculation,
+  type OrderCoupon,
+  type OrderRequest,
+  type PickupStore,
+} from '@/api/checkout'
 import type { PagePath } from '@/config/pages'
 import { getStorage, removeStorage } from '@/platform/storage'
 import { check } from '@/utils/rules'
@@ -58,6 +65,12 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   })
   const { data: calculation, calculate } = ordering
 
+  const invoiceOpen = ref(false)
+  getInvoiceSettings().then(
+    ({ data }) => (invoiceOpen.value = Number(data?.is_open) === 1),
+    () => {},
+  )
+
   const deliveryTypes = computed(() => Object.values(calculation.value?.delivery.delivery_type_list ?? {}))
   const goods = computed(() => Object.values(calculation.value?.goods_data ?? {}) as Calculation['goods_data'][string][])
   const isReal = computed(() => !!calculation.value?.basic.has_goods_types.includes('real'))
@@ -95,6 +108,7 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     goods,
     isReal,
     deliveryTypes,
+    invoiceOpen,
     timeRules: handover.timeRules,
     taker: handover.taker,
     typedTaker: handover.typedTaker,

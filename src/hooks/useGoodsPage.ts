@@ -6,7 +6,7 @@ import { topPage } from '@/platform/pages'
 import { useDiyStore } from '@/stores/diy'
 import type { GoodsRequests, GoodsStore } from '@/stores/goodsDetail'
 import { redirectWithMessage } from '@/utils/navigation'
-import { pageGround, prepareLayout } from './useDiyPage'
+import { prepareLayout } from './useDiyPage'
 import { useLoad } from './useLoad'
 import { useTopBarState } from './useTopBarState'
 
@@ -63,7 +63,7 @@ export function useGoodsPage<Detail extends GoodsRequests>(goods: GoodsStore<Det
     if (scrollTop > 0) diy.scrollTop = scrollTop
   })
 
-  return { loaded, detail, pageStyle: computed(() => pageGround(loaded.data?.layout.global ?? {})) }
+  return { loaded, detail }
 }
 
 type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
