@@ -39,6 +39,8 @@ it.each([
   ['/addon/ai_image/pages/picture/index?model_id=10', '重试', 'aiimagemodel/10'],
   ['/addon/performance/pages/list/index', '加载失败，点击重试', 'perform/cate_list'],
   ['/addon/cjszr/pages/vipcenter/index', '加载失败，点击重试', 'member/member'],
+  ['/addon/cjszr/pages/member/index', '加载失败，点击重试', 'get_member_points'],
+  ['/addon/cjszr/pages/gpt/index', '重试', 'voice_model_list'],
 ])('asks with one retry for all that the outage took from %s', async (address, retry, path) => {
   const answer = fetch
   const asked: string[] = []
