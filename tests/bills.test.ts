@@ -39,6 +39,12 @@ it('binds an electricity account in the city, and pays the amount that the membe
   expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
+it('leads from a pay page without a bill to the accounts', async () => {
+  await openApp('/addon/live/pages/placeOrder/index')
+  await tap('去查询')
+  await onPage(home)
+})
+
 it("heads a bound account's bill with its own kind, and asks for a missing unit first", async () => {
   localStorage['app:live_type'] = '"ELECTRIC"'
   await openApp(home)

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
-import { currentPage, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
@@ -240,6 +241,15 @@ it('signs in at the older payment service and pays there by card', async () => {
   expect(payments.cards.length).toBeGreaterThan(0)
   await tap('完成')
   await onPage('/addon/shop/pages/nearby/index')
+})
+
+it('takes bank cards that could not be loaded for unknown, not for unbound', async () => {
+  localStorage['app:access_token'] = JSON.stringify(signIn(accounts.members[0]))
+  loseAnswerOnce('userbanklist')
+  await openApp(olderOrder)
+  await see('银行卡加载失败')
+  await tap('重试')
+  await seeNot('银行卡加载失败')
 })
 
 it('offers the quick sign-in again when the older service refuses an order of a stranger', async () => {

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { dateText, daysAgo } from '../sandbox/basics'
 import { orders } from '../sandbox/state/orders'
 import { catchUp } from '../sandbox/state/partner-orders'
-import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, see, seeNot, tap, type } from './app'
+import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 const press = async (label: string) => tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
@@ -90,13 +90,27 @@ it('orders no parcel without a weight, and one only when the answer is lost', as
   await tap('立即下单')
   await see('请选择预估重量')
   await press('增加')
-  await see('茶具 / 1Kg')
+  await see('￥12.00')
   loseAnswerOnce('order_create')
   await tap('立即下单')
   await tap('知道了')
   await tap('立即下单')
   await see('上一次寄件订单的结果尚未确认')
   expect(made()).toHaveLength(1)
+})
+
+it('orders no parcel at the price of another route or weight', async () => {
+  await fillParcel()
+  refuseOnce('express_price', '该线路暂不支持')
+  await press('交换寄件人和收件人')
+  await see('重新获取运费')
+  await seeNot('￥12.00')
+  await tap('立即下单')
+  await tap('重新获取运费')
+  await see('￥12.00')
+  await press('增加')
+  await see('￥14.00')
+  expect(made()).toEqual([])
 })
 
 it('finds a factory by an empty word, and shows its own goods by price and its licence', async () => {

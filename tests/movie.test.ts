@@ -170,6 +170,11 @@ it('makes no second order after a lost answer, and shows the seat as taken', asy
   expect((await named('1排1座')).disabled).toBe(true)
 })
 
+it('offers no payment without a showing', async () => {
+  await openApp('/addon/movie/pages/submitOrder/index?seatNames=1排5座&price=39.90')
+  await see('请先选择场次和座位')
+})
+
 it('closes the order form after fifteen minutes', async () => {
   await orderSeat()
   vi.setSystemTime(Date.now() + 901_000)

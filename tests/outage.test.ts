@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
-import { openApp } from './app'
+import { openApp, see, seeNot, tap } from './app'
 
 // The decorated home links to the pages with the queries that they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -33,4 +33,27 @@ it.each(addresses)('says that it failed, and offers a way on, while the server i
     { timeout: 10000, interval: 10 },
   )
   expect(errors.mock.calls).toEqual([])
+})
+
+it.each([
+  ['/addon/ai_image/pages/picture/index?model_id=10', '重试', 'aiimagemodel/10'],
+  ['/addon/performance/pages/list/index', '加载失败，点击重试', 'perform/cate_list'],
+  ['/addon/cjszr/pages/vipcenter/index', '加载失败，点击重试', 'member/member'],
+  ['/addon/cjszr/pages/member/index', '加载失败，点击重试', 'get_member_points'],
+  ['/addon/cjszr/pages/gpt/index', '重试', 'voice_model_list'],
+])('asks with one retry for all that the outage took from %s', async (address, retry, path) => {
+  const answer = fetch
+  const asked: string[] = []
+  let isDown = true
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (isDown && url.includes('/api/')) return new Response('Internal Server Error', { status: 500 })
+    asked.push(url)
+    return answer(url, init)
+  })
+  await openApp(address)
+  const button = await see(retry)
+  isDown = false
+  await tap(button)
+  await seeNot(retry)
+  expect(asked.filter(url => url.includes(path))).toHaveLength(1)
 })

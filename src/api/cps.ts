@@ -99,8 +99,8 @@ export const getCpsOrderInfo = <Product = any>(orderId: number | string) =>
 export const cancelDryCleaningOrder = (order_id: number | string) => partnerClient.post('/cps/dry_cleaning/order_cancel', { order_id })
 export const cancelFlowerOrder = (order_id: number | string) => partnerClient.post('/cps/flower/order_cancel', { order_id })
 /** What the operator has set for a service. */
-export const getCpsConfig = (channel: 'cps_dry_cleaning' | 'cps_flower' | 'cps_ticket', { showErrorMessage = true } = {}) =>
-  partnerClient.get<{ value: { mobile?: string; banner?: string[] } }>('/cps/config', { channel }, { showErrorMessage })
+export const getCpsConfig = (channel: 'cps_dry_cleaning' | 'cps_flower' | 'cps_ticket', { silent = false } = {}) =>
+  partnerClient.get<{ value: { mobile?: string; banner?: string[] } }>('/cps/config', { channel }, { silent })
 
 // ---- persons ----
 

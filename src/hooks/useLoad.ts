@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
-import { onShow, whenPageReady } from '@/platform/page'
+import { onRetry, onShow, whenPageReady } from '@/platform/page'
 import { useLatest } from './useLatest'
 
 /** What a screen or a part of it shows of something that is loaded; `load-state` draws the first four. */
@@ -75,6 +75,7 @@ export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: Load
     if (isDue || failure.value) reload()
     isDue = !!options.onShow
   })
+  onRetry(() => failure.value && !loading.value && reload())
 
   const phase = computed(() => phaseOf(data.value, loading.value, failure.value))
   const problem = computed(() => problemOf(failure.value))

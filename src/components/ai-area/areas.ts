@@ -36,6 +36,7 @@ export interface AiArea extends AreaSales {
   getHelp: typeof getVideoHelp
   /** The colours in which its help is read. */
   look: Record<string, string>
+  isHelpDark?: boolean
 }
 
 export const videoArea: AiArea = {
@@ -76,6 +77,7 @@ export const videoArea: AiArea = {
     '--primary-color': '#22d3ee',
     '--van-border-color': '#2a323d',
   },
+  isHelpDark: true,
 }
 
 export const imageArea: AiArea = {
