@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
-import { openApp } from './app'
+import { openApp, see, seeNot, tap } from './app'
 
 // The decorated home links to the pages with the queries that they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -33,4 +33,21 @@ it.each(addresses)('says that it failed, and offers a way on, while the server i
     { timeout: 10000, interval: 10 },
   )
   expect(errors.mock.calls).toEqual([])
+})
+
+it.each([
+  ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],
+  ['tabs that had a stand-in', '/addon/shop/pages/academy/index', '生活方式'],
+  ['a second list', '/addon/shop/pages/academy/detail?id=101', '一盏灯拍出好商品图'],
+  ['the goods below the cart', '/addon/shop/pages/goods/shopping', '猜你喜欢'],
+  ['a filled form', '/app/pages/index/diy_form_detail?record_id=700', '林小栖'],
+])('brings the whole page back with one retry: %s', async (_, address, text) => {
+  const answer = fetch
+  vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
+  await openApp(address)
+  await see('加载失败，点击重试')
+  vi.stubGlobal('fetch', answer)
+  await tap(document.querySelector('[data-failure] button')!)
+  await see(text)
+  await seeNot('加载失败')
 })

@@ -73,6 +73,8 @@ export const onHide = (handler: () => unknown) => listen('hide', handler)
 export const onUnload = (handler: () => unknown) => listen('unload', handler)
 /** The mark ends when the promises that the handlers return are done. */
 export const onPullDownRefresh = (handler: () => unknown) => listen('pullDownRefresh', handler)
+/** The member has tapped a failure view of the page: whatever else has failed on it asks again too. */
+export const onRetry = (handler: () => unknown) => listen('retry', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
 /** The "×" of a page's bar; it goes back unless a page has something else in mind. */

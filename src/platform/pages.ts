@@ -13,7 +13,7 @@ export interface PageMeta {
 }
 /** A link may lack any key. */
 export type Query = Record<string, string | undefined>
-export type PageEvent = 'show' | 'hide' | 'unload' | 'pullDownRefresh' | 'reachBottom' | 'pageScroll' | 'backPress' | 'closePress'
+export type PageEvent = 'show' | 'hide' | 'unload' | 'pullDownRefresh' | 'reachBottom' | 'pageScroll' | 'backPress' | 'closePress' | 'retry'
 type Handler = (argument?: any) => unknown
 
 export interface Page {
