@@ -27,7 +27,7 @@ it.each(addresses)('says that it failed, and offers a way on, while the server i
         content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
         'something below the header',
       ).toBe(true)
-      expect(page.textContent, 'a failure is not an empty list').not.toContain('暂无')
+      expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
       expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
     },
     { timeout: 10000, interval: 10 },
