@@ -27,7 +27,7 @@ it.each(addresses)('says that it failed, and offers a way on, while the server i
         content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
         'something below the header',
       ).toBe(true)
-      expect(page.textContent, 'a failure is not an empty list').not.toContain('暂无')
+      expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
       expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
     },
     { timeout: 10000, interval: 10 },
@@ -56,4 +56,21 @@ it.each([
   await tap(button)
   await seeNot(retry)
   expect(asked.filter(url => url.includes(path))).toHaveLength(1)
+})
+
+it.each([
+  ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],
+  ['tabs that had a stand-in', '/addon/shop/pages/academy/index', '生活方式'],
+  ['a second list', '/addon/shop/pages/academy/detail?id=101', '一盏灯拍出好商品图'],
+  ['the goods below the cart', '/addon/shop/pages/goods/shopping', '猜你喜欢'],
+  ['a filled form', '/app/pages/index/diy_form_detail?record_id=700', '林小栖'],
+])('brings the whole page back with one retry: %s', async (_, address, text) => {
+  const answer = fetch
+  vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
+  await openApp(address)
+  await see('加载失败，点击重试')
+  vi.stubGlobal('fetch', answer)
+  await tap(document.querySelector('[data-failure] button')!)
+  await see(text)
+  await seeNot('加载失败')
 })

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive } from 'vue'
 import {
   getInvoiceSettings,
   type DeliveryType,
@@ -11,6 +11,7 @@ import type { PagePath } from '@/config/pages'
 import { getStorage, removeStorage } from '@/platform/storage'
 import { check } from '@/utils/rules'
 import { useHandover } from './useHandover'
+import { useLoad } from './useLoad'
 import { useOrdering } from './useOrdering'
 
 /** What differs between the checkouts. */
@@ -65,11 +66,8 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   })
   const { data: calculation, calculate } = ordering
 
-  const invoiceOpen = ref(false)
-  getInvoiceSettings().then(
-    ({ data }) => (invoiceOpen.value = Number(data?.is_open) === 1),
-    () => {},
-  )
+  const invoiceSettings = useLoad(getInvoiceSettings)
+  const invoiceOpen = computed(() => Number(invoiceSettings.data?.is_open) === 1)
 
   const deliveryTypes = computed(() => Object.values(calculation.value?.delivery.delivery_type_list ?? {}))
   const goods = computed(() => Object.values(calculation.value?.goods_data ?? {}) as Calculation['goods_data'][string][])

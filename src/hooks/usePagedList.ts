@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, toRefs, watch, type Ref, type WatchSource } from 'vue'
-import { onPullDownRefresh, whenPageReady } from '@/platform/page'
-import { logBug, phaseOf, problemOf, type Loaded } from './useLoad'
+import { onPullDownRefresh, onRetry, whenPageReady } from '@/platform/page'
+import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
 
 /** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
 type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } } ? Row : Reply extends { data: (infer Row)[] } ? Row : never
@@ -131,6 +131,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
 
   if (options.restartOn) watch(options.restartOn, restart)
   onPullDownRefresh(restart)
+  onRetry(() => failure.value && more())
   if (options.immediate !== false) restart()
 
   const failed = computed(() => !!failure.value)
