@@ -16,6 +16,7 @@ const groups = {
     🎟️ 我的优惠券 /addon/shop/pages/member/my_coupon
     ⭐ 我的收藏 /addon/shop/pages/goods/collect
     👣 浏览记录 /addon/shop/pages/goods/browse
+    🍜 到店付款 /addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101
     ⏰ 秒杀订单 /addon/seckill/pages/member/index
     🏷️ 限时折扣 /addon/shop/pages/discount/list
     🏭 工厂直供 /addon/factory/pages/factory/index
@@ -44,18 +45,20 @@ const groups = {
     🤝 我的业务 /addon/agency/pages/myAgency/index
     🏪 门店入驻 /addon/saas_supply_chain/pages/shop/entryPage/index
     🧾 商家管理 /addon/merchant/pages/shangjiaguanli/shangjiaguanli
-    📖 商家指南 /addon/merchant/pages/index/index
+    📝 商家进件 /addon/merchant/pages/merchant/merchant_enter/merchant_enter
+    ⏳ 进件审核 /addon/merchant/pages/merchant/merchant_examine/merchant_examine
     ✅ 订单核销 /app/pages/verify/index
     🛍️ 带货选品 /addon/sow_community/pages/sell_goods
-    📣 岚栖分发 /addon/little_demon_pusher/pages/entryPage/index?planet_id=91001`,
+    📣 岚栖分发 /addon/little_demon_pusher/pages/matrix_list/index?planet_id=91001`,
   供应商: `
     📦 供应商入驻 /addon/saas_supply_chain/pages/entryPage/index
     📇 供应商资料 /addon/saas_supply_chain/pages/message/messagedata
     📜 资质认证 /addon/saas_supply_chain/pages/aptitude/aptitude
     🏦 企业钱包 /addon/saas_supply_chain/pages/pursesign/pursesign
     🪙 账户充值 /addon/saas_supply_chain/pages/topup/topup
-    📒 充值明细 /addon/saas_supply_chain/pages/dcpdetail/dcpdetail
-    📊 余额明细 /addon/saas_supply_chain/pages/bacdetail/bacdetail
+    📒 DCP明细 /addon/saas_supply_chain/pages/dcpdetail/dcpdetail
+    📊 BAC明细 /addon/saas_supply_chain/pages/bacdetail/bacdetail
+    🔔 抵扣预警 /addon/saas_supply_chain/pages/forewarning/forewarning?tipPersent=50
     🔎 经营类目 /addon/saas_supply_chain/pages/category/category`,
 }
 
