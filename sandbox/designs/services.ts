@@ -16,13 +16,13 @@ const groups = {
     🎟️ 我的优惠券 /addon/shop/pages/member/my_coupon
     ⭐ 我的收藏 /addon/shop/pages/goods/collect
     👣 浏览记录 /addon/shop/pages/goods/browse
-    🍜 到店付款 /addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101
     ⏰ 秒杀订单 /addon/seckill/pages/member/index
     🏷️ 限时折扣 /addon/shop/pages/discount/list
     🏭 工厂直供 /addon/factory/pages/factory/index
     🎡 幸运转盘 /addon/turntable/pages/game/index?game_id=1
     📰 好物资讯 /addon/cms/pages/list`,
   生活服务: `
+    🍜 到店付款 /addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101
     📱 话费充值 /addon/phone_credit/pages/phone_credit/index
     💡 生活缴费 /addon/live/pages/live/index
     ⛽ 加油优惠 /addon/cheer/pages/entrance/index
@@ -55,6 +55,7 @@ const groups = {
     📇 供应商资料 /addon/saas_supply_chain/pages/message/messagedata
     📜 资质认证 /addon/saas_supply_chain/pages/aptitude/aptitude
     🏦 企业钱包 /addon/saas_supply_chain/pages/pursesign/pursesign
+    💳 对公绑卡 /addon/saas_supply_chain/pages/pursesign/bindingcard
     🪙 账户充值 /addon/saas_supply_chain/pages/topup/topup
     📒 DCP明细 /addon/saas_supply_chain/pages/dcpdetail/dcpdetail
     📊 BAC明细 /addon/saas_supply_chain/pages/bacdetail/bacdetail
