@@ -2,11 +2,11 @@ import type * as api from '../src/addon/little_demon_pusher/api'
 import { answer } from './answer'
 import { dateText, daysAgo, demand } from './basics'
 import { picture } from './pictures'
-import { seedMember } from './state/members'
+import { seedSignedSeller } from './state/onboarding'
 import { applyForPromotion, promotionOf, promotionTerms } from './state/promotions'
 
-export const applicant = seedMember(1340, '巷口咖啡店主')
-seedMember(1341, '新店店主', { voucher: '20.00' })
+export const applicant = seedSignedSeller(1340, '巷口咖啡店主')
+seedSignedSeller(1341, '新店店主', { voucher: '20.00' })
 
 const platforms = [
   { name: '短视频', value: 1, pic: picture('icon', '🎬') },

@@ -1,5 +1,6 @@
 import type * as api from '../src/addon/merchant/api/finance'
 import type * as cards from '../src/addon/merchantEnter/api/settlementCard'
+import type { getStoreTurnover } from '../src/addon/saas_supply_chain/api/onboarding'
 import type { getMerchantDrawInfoList } from '../src/api/merchant'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
@@ -84,6 +85,14 @@ answer<typeof api.getDrawPayTypes>('GET /aggregate_payment/draw/getPayType', () 
 answer<typeof api.getFlowTotals>('POST /saas_local_life/merchant/getCalculationMonry', ({ member }) => {
   const orders = own(finance.orders, member)
   return { flowing_water: sumOf(orders), drawing: sumOf(orders.filter(isDrawable)) }
+})
+answer<typeof getStoreTurnover>('GET /saas_local_life/merchant/getFlowingWaterMoney', ({ member }) => {
+  const orders = own(finance.orders, member)
+  const today = dateText(daysAgo(0)).slice(0, 10)
+  return {
+    drawing_money: (Number(sumOf(orders.filter(isDrawable))) / 10000).toFixed(2),
+    day_water: sumOf(orders.filter(({ pay_date }) => pay_date.startsWith(today))),
+  }
 })
 answer<typeof getMerchantDrawInfoList>('GET /saas_local_life/merchant/getDrawInfoList', ({ member, params, page }) => {
   const orders = own(finance.orders, member).filter(order => order.type === params.type && (params.status === '2' || isDrawable(order)))

@@ -75,12 +75,6 @@ answer<typeof api.verifyAddMaterial>('GET /saas_merchant/verifyAddMaterial', ({ 
   top_tic: '您的提现资料尚未补齐，补齐前暂不能提现。',
 }))
 
-// ---- a store's home ----
-
-answer<typeof own.getStoreTurnover>('GET /saas_local_life/merchant/getFlowingWaterMoney', ({ member }) =>
-  onboardingOf(member, 'locallife')?.sign_status === 2 ? { drawing_money: '1.28', day_water: '386.50' } : { drawing_money: 0 },
-)
-
 /** Moves a review on to the signing and that to its end, or to the `stage` that is named. */
 answer(
   'PUT /sandbox/onboarding',

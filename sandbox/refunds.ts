@@ -2,6 +2,7 @@ import type * as api from '../src/api/refund'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse, seeded } from './basics'
+import { moveMoney } from './state/ledger'
 import { accounts, type Member } from './state/members'
 import { type Order, orderGoods, orders, ownOrder } from './state/orders'
 
@@ -240,7 +241,7 @@ answer(
     step(refund, next)
     if (next === '8') {
       const payer = accounts.members.find(({ member_id }) => member_id === placeOf(refund).order.member_id)!
-      payer.balance = fromFen(toFen(payer.balance) + toFen(refund.money))
+      moveMoney(payer, 'balance', '订单退款', toFen(refund.money))
     }
     return { status: refund.status, status_name: refund.status_name }
   },

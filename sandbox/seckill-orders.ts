@@ -2,9 +2,11 @@ import type * as api from '../src/addon/seckill/api'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { storeForm } from './app/diy'
+import { openTickets, showCode } from './app/verify'
 import { dateText, daysAgo, demand, refuse } from './basics'
 import { findItem, findSession, type Item } from './seckill'
 import { addressesOf, ownAddress } from './state/addresses'
+import { moveMoney } from './state/ledger'
 import { accounts, type Member } from './state/members'
 import { addOrder, demandUnpaid, orderGoods, orders, ordersOf, ownOrder, seedOrders, type Order } from './state/orders'
 
@@ -110,7 +112,12 @@ seedOrders(() => [
   refunded(7219, -1),
 ])
 
-const codesOf = ({ order_id, goods }: Order) => Array.from({ length: goods[0].num }, (_, place) => `${order_id}86${place + 10}`)
+/** One for each piece, the used ones first. */
+function codesOf(order: Order) {
+  const codes = Array.from({ length: order.goods[0].num }, (_, place) => `${order.order_id}86${place + 10}`)
+  const open = openTickets(order).map(({ code }) => code)
+  return [...codes.filter(code => !open.includes(code)), ...open]
+}
 function deliveryOf(order: Order): api.DeliveryConfig {
   const until = daysAgo(-30)
   const day = dateText(until).slice(0, 10)
@@ -242,7 +249,7 @@ answer<typeof api.closeSeckillOrder>('POST /seckill/order/close', ({ member, par
 
 answer<typeof api.getSeckillVerifyCodes>('GET /verify', ({ member, params }) => {
   const order = ownOrder(member, params.data?.order_id)
-  return (order.pay ? codesOf(order) : []).slice(order.more.verified).map(code => ({ code, qrcode: `upload/code/${code}` }))
+  return (order.pay ? codesOf(order) : []).slice(order.more.verified).map(code => showCode(member, order, code, '秒杀核销', 1))
 })
 answer<typeof api.getBarCode>('GET /seckill/order/getBarCode', ({ member, params: { order_id, code } }) => {
   demand(codesOf(ownOrder(member, order_id)).includes(code), '核销码不存在')
@@ -310,7 +317,7 @@ answer(
     step(order, next)
     if (next === 8) {
       const payer = accounts.members.find(({ member_id }) => member_id === order.member_id)!
-      payer.balance = fromFen(toFen(payer.balance) + toFen(whole(order).money))
+      moveMoney(payer, 'balance', '订单退款', toFen(whole(order).money))
       order.status = '-1'
     }
     return { refund_status: next, refund_status_name: refundNames[next] }

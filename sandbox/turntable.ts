@@ -1,9 +1,10 @@
 import type * as api from '../src/addon/turntable/api'
-import { fromFen, toFen } from '../src/utils/money'
+import { toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, seeded } from './basics'
 import { named, picture } from './pictures'
 import { coupons } from './state/coupons'
+import { moveMoney } from './state/ledger'
 import type { Member } from './state/members'
 import { movePoints } from './state/points'
 
@@ -115,7 +116,7 @@ answer<typeof api.drawTurntableLottery>('POST /turntable/lottery', ({ member, pa
   wheel.draws.unshift(record(wheel.draws.length + 1, game, member.member_id, prize))
   if (prize !== miss) wheel.stock[prize.award_id]--
   if (prize.point) movePoints(member, 'wheel', prize.point)
-  member.balance = fromFen(toFen(member.balance) + toFen(prize.balance))
+  moveMoney(member, 'balance', '活动奖励', toFen(prize.balance))
   if (prize.award_type === 3) {
     const times = { create_time: dateText(daysAgo(0)), expire_time: dateText(daysAgo(-30)) }
     coupons.own.push({ id: coupons.own.length + 1, coupon_id: 1, member_id: member.member_id, ...times })

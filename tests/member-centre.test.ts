@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const count = (pattern: RegExp) => document.body.textContent!.match(pattern)?.length ?? 0
 
@@ -92,3 +92,16 @@ it('names the record of a personal form only while the form is open', async () =
   await onPage('/app/pages/index/diy_form_result?record_id=700')
   expect(localStorage.getItem('app:personalFormRecordId')).toBeNull()
 })
+
+it.each(['/addon/shop/pages/point/index', '/app/pages/member/sign_in'])(
+  'shows the points that are left on the way back to %s',
+  async path => {
+    await openApp(path)
+    await tap('1260')
+    await onPage('/app/pages/member/point')
+    accounts.members[0].point = 960
+    await goBack()
+    await onPage(path)
+    await see('960')
+  },
+)

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { purses } from '../sandbox/app/money'
+import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
 import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
@@ -87,7 +88,7 @@ it('shows a withdrawal as cancelled when the member is back in the record', asyn
 })
 
 it('tells what came in, went out and was withdrawn', async () => {
-  purses.changes = [
+  ledger.changes = [
     change(1, 8, '2024-05-03 10:00:00'),
     change(2, 0, '2024-05-02 10:00:00'),
     change(3, -100, '2024-05-01 10:00:00', { purse: 'money' }),
@@ -113,7 +114,7 @@ it('puts vouchers into months, also those of a later page', async () => {
   const vouchers = Array.from({ length: 16 }, (_, at) =>
     change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', { purse: 'voucher' }),
   )
-  purses.changes = vouchers
+  ledger.changes = vouchers
   await openApp('/app/pages/member/point_detail')
   await see('记录15')
   await scrollToEnd()
@@ -132,7 +133,7 @@ it.each([
   [1, 5, '+5.00'],
   [2, 3.5, '3.50'],
 ])('shows gold beans of kind %i', async (kind, amount, text) => {
-  purses.changes = [change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' })]
+  ledger.changes = [change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' })]
   await openApp('/app/pages/member/gold_beans')
   await see('备注')
   expect(records()[0].endsWith(`备注${text}`)).toBe(true)

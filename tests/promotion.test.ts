@@ -11,7 +11,8 @@ afterEach(() => void delete (window as any).mobileApp)
 
 it('applies only on a real tap, finds the application whose answer was lost, and sets the tool up', async () => {
   localStorage['app:wapToken'] = JSON.stringify(signIn(findMember(applicant.mobile)!))
-  await openApp(page('little_demon_pusher'), { signedIn: false })
+  await openApp('/addon/saas_supply_chain/pages/shop/entryPage/index', { signedIn: false })
+  await tap('开通岚栖分发')
   await tap('立即开通')
   await see('免收工具申请费')
   ;(await import('@/platform/pages')).pressBackKey()

@@ -3,6 +3,8 @@ import { expect, it } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 import { answer } from '../sandbox/answer'
 import { accounts, signIn } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
+import { settle } from '../sandbox/state/payment'
 import { demoSellers } from '../sandbox/state/sellers'
 
 const ask = async (token: string, route: string, body?: object) => {
@@ -76,4 +78,23 @@ it('refuses with another code where 0 is the success', async () => {
   const scan = (picUrl: string) => ask(signIn(accounts.members[0]), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
   expect(await scan('upload/card.png')).toMatchObject({ code: 0, data: { result: { 姓名: '岚小栖' } } })
   expect(await scan('')).toMatchObject({ code: 1, msg: '图片识别失败' })
+})
+
+it("takes a flash sale's codes at the counter in any order, and ends the order with the last", async () => {
+  const token = signIn(accounts.members[0])
+  const shown = async () => (await ask(token, 'GET /verify?data[order_id]=7202')).data.map(({ code }: { code: string }) => code)
+  const [first, second] = await shown()
+  await ask(token, 'POST /verify', { code: second })
+  const order = orders.list.find(({ order_id }) => order_id === 7202)!
+  expect([await shown(), order.status]).toEqual([[first], '2'])
+  await ask(token, 'POST /verify', { code: first })
+  expect([await shown(), order.status]).toEqual([[], '5'])
+})
+
+it('keeps a record of what is paid from the balance', async () => {
+  const token = signIn(accounts.members[0])
+  const order = orders.list.find(({ status }) => status === '1')!
+  settle(order, 'balancepay', accounts.members[0])
+  const { data } = await ask(token, 'GET /member/account/balance_list')
+  expect(data.data[0]).toMatchObject({ from_type_name: '余额支付', account_data: `-${order.order_money}` })
 })

@@ -8,6 +8,7 @@ import { dateText, daysAgo, demand, seeded } from '../basics'
 import { couponsOf, couponTypes, factsOf } from '../state/coupons'
 import { levels } from '../state/levels'
 import { accounts, inviteCode, type Member } from '../state/members'
+import { movePoints } from '../state/points'
 
 // ---- profile ----
 
@@ -84,6 +85,6 @@ answer<typeof api.signToday>(`POST /${endpoints.dailySign}`, ({ member }) => {
   demand(!is_signed_today, '今天已签到，明天再来吧')
   const point = rewards[streak % 7]
   signs.of[member.member_id] = { day: dayOf(0), streak: streak + 1 }
-  member.point += point
+  movePoints(member, 'sign', point)
   return { point }
 })

@@ -4,39 +4,11 @@ import { fromFen, toFen } from '../../src/utils/money'
 import { answer } from '../answer'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
+import { ledger, moveMoney, type Purse } from '../state/ledger'
 import { type Member } from '../state/members'
 import { promotionOf, promotionTerms } from '../state/promotions'
 
 // ---- what came in and went out ----
-
-type Purse = 'balance' | 'money' | 'commission' | 'voucher' | 'gold_bean'
-interface Change {
-  id: number
-  member_id: number
-  purse: Purse
-  name: string
-  amount: number
-  time: string
-  note?: string
-}
-
-/** What happens again and again; the seeds spread it over three months. */
-const habits: [purse: Purse, times: number, ...changes: [name: string, amount: number, note?: string][]][] = [
-  ['balance', 34, ['余额支付', -39.9], ['充值', 200], ['订单退款', 19.8], ['话费充值', -50], ['活动奖励', 8.88], ['余额支付', -126]],
-  ['money', 3, ['余额提现', -100]],
-  ['commission', 26, ['一级推广佣金', 12.5], ['二级推广佣金', 3.6], ['佣金提现', -50], ['一级推广佣金', 28]],
-  ['voucher', 42, ['订单返券', 6.5], ['下单抵扣', -12], ['活动赠送', 20], ['退款返还', 5]],
-  ['gold_bean', 33, ['每日任务', 5, '完成浏览任务'], ['订单抵扣', -3.5], ['下单返豆', 2.4, '订单完成后到账'], ['邀请好友', 10]],
-]
-const seedChanges = () =>
-  habits
-    .flatMap(([purse, times, ...changes]) =>
-      Array.from({ length: times }, (_, at): Omit<Change, 'id'> => {
-        const [name, amount, note] = changes[at % changes.length]
-        return { member_id: 1001, purse, name, amount, note, time: dateText(daysAgo((at * 92) / times) - 3600) }
-      }),
-    )
-    .map((change, at) => ({ id: at + 1, ...change }))
 
 const payoutAccount = (
   account_id: number,
@@ -109,7 +81,6 @@ export const purses = seeded(() => {
     refuse_reason: '收款人姓名与账户不符，请核对后重新申请',
   } as const
   return {
-    changes: seedChanges(),
     payoutAccounts: [card, alipay],
     cashOuts: [
       cashOut(1001, 9004, 1, 'commission', 5000, card),
@@ -144,7 +115,7 @@ const lists: [path: string, ...purses: Purse[]][] = [
 for (const [path, ...asked] of lists) {
   answer<typeof api.getBalanceRecords>(`GET /member/account/${path}`, ({ member, params: { trade_type, create_time = {} }, page }) =>
     page(
-      within(purses.changes, member, ({ time }) => time, create_time[0], create_time[1])
+      within(ledger.changes, member, ({ time }) => time, create_time[0], create_time[1])
         .filter(({ purse, amount }) => asked.includes(purse) && isKind(amount, trade_type))
         .map(({ id, purse, name, amount, time }) => ({
           id,
@@ -160,7 +131,7 @@ for (const [path, ...asked] of lists) {
 function wallet(purse: Purse) {
   return ({ member, params, page }: { member: Member; params: Record<string, any>; page<Row>(rows: Row[]): { data: Row[] } }) =>
     page(
-      within(purses.changes, member, ({ time }) => time, params.start_time || undefined, params.end_time || undefined).filter(
+      within(ledger.changes, member, ({ time }) => time, params.start_time || undefined, params.end_time || undefined).filter(
         change => change.purse === purse && isKind(change.amount, params.business_type),
       ),
     ).data
@@ -256,16 +227,8 @@ answer<typeof api.deletePayoutAccount>(`DELETE /${endpoints.payoutAccounts}/:id`
 
 /** Moves money out of the member's account, or back into it. */
 function move(member: Member, source: api.CashOutSource, name: string, fen: number) {
-  member[source] = fromFen(toFen(member[source]) + fen)
+  moveMoney(member, source, name, fen)
   if (source === 'commission') member.commission_cash_outing = fromFen(toFen(member.commission_cash_outing) - fen)
-  purses.changes.push({
-    id: purses.changes.length + 1,
-    member_id: member.member_id,
-    purse: source,
-    name,
-    amount: fen / 100,
-    time: dateText(daysAgo(0)),
-  })
 }
 answer<typeof api.getCashOuts>(`GET /${endpoints.cashOuts}`, ({ member, params: { account_type, create_time = {} }, page }) =>
   page(

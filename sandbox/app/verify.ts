@@ -4,7 +4,7 @@ import { answer } from '../answer'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import { findSku } from '../state/goods'
 import type { Member } from '../state/members'
-import { orders } from '../state/orders'
+import { type Order, orders } from '../state/orders'
 
 const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicket => {
   const { goods, sku } = findSku(sku_id)!
@@ -24,6 +24,24 @@ const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicke
 /** Codes that customers show: 10086001 can be used, 10086002 has been. */
 export const verify = seeded(() => ({ tickets: [ticket('10086001', 1010), ticket('10086002', 1080, dateText(daysAgo(1)))] }))
 
+/** The counter knows a code of a paid order from the moment that its buyer is shown it. */
+export function showCode(buyer: Member, order: Order, code: string, type_name: string, pieces?: number) {
+  if (!verify.tickets.some(one => one.code === code)) {
+    verify.tickets.push({
+      code,
+      type_name,
+      is_used: 0,
+      order_no: order.order_no,
+      create_time: order.create_time,
+      pay_time: order.pay!.pay_time,
+      member_name: buyer.nickname,
+      goods: order.goods.map(({ goods_name, sku_name, sku_image, num }) => ({ goods_name, sku_name, sku_image, num: pieces ?? num })),
+    })
+  }
+  return { code, qrcode: `upload/code/${code}` }
+}
+export const openTickets = ({ order_no }: Order) => verify.tickets.filter(one => one.order_no === order_no && !one.is_used)
+
 /** The demo member works in the shop. */
 const isStaff = ({ member_id }: Member) => member_id === 1001
 
@@ -37,9 +55,12 @@ answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, 
   const found = verify.tickets.find(one => one.code === params.code)
   demand(found, '未查询到核销码信息')
   demand(!found.is_used, '该券码已核销')
-  Object.assign(found, { is_used: 1, verify_time: dateText(daysAgo(0)) })
   const order = orders.list.find(({ order_no }) => order_no === found.order_no)
-  if (order) order.status = '5'
+  demand(order?.status !== '-1', '订单已关闭')
+  Object.assign(found, { is_used: 1, verify_time: dateText(daysAgo(0)) })
+  if (!order) return
+  order.more.verified = (order.more.verified ?? 0) + 1
+  if (!openTickets(order).length) order.status = '5'
 })
 answer<typeof api.getVerifyRecords>(`GET /${endpoints.verifyRecords}`, ({ member, params: { code = '' }, page }) => {
   demand(isStaff(member), '不是核销员')

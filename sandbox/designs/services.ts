@@ -22,6 +22,7 @@ const groups = {
     🎡 幸运转盘 /addon/turntable/pages/game/index?game_id=1
     📰 好物资讯 /addon/cms/pages/list`,
   生活服务: `
+    🍜 到店付款 /addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101
     📱 话费充值 /addon/phone_credit/pages/phone_credit/index
     💡 生活缴费 /addon/live/pages/live/index
     ⛽ 加油优惠 /addon/cheer/pages/entrance/index
@@ -44,18 +45,21 @@ const groups = {
     🤝 我的业务 /addon/agency/pages/myAgency/index
     🏪 门店入驻 /addon/saas_supply_chain/pages/shop/entryPage/index
     🧾 商家管理 /addon/merchant/pages/shangjiaguanli/shangjiaguanli
-    📖 商家指南 /addon/merchant/pages/index/index
+    📝 商家进件 /addon/merchant/pages/merchant/merchant_enter/merchant_enter
+    ⏳ 进件审核 /addon/merchant/pages/merchant/merchant_examine/merchant_examine
     ✅ 订单核销 /app/pages/verify/index
     🛍️ 带货选品 /addon/sow_community/pages/sell_goods
-    📣 岚栖分发 /addon/little_demon_pusher/pages/entryPage/index?planet_id=91001`,
+    📣 岚栖分发 /addon/little_demon_pusher/pages/matrix_list/index?planet_id=91001`,
   供应商: `
     📦 供应商入驻 /addon/saas_supply_chain/pages/entryPage/index
     📇 供应商资料 /addon/saas_supply_chain/pages/message/messagedata
     📜 资质认证 /addon/saas_supply_chain/pages/aptitude/aptitude
     🏦 企业钱包 /addon/saas_supply_chain/pages/pursesign/pursesign
+    💳 对公绑卡 /addon/saas_supply_chain/pages/pursesign/bindingcard
     🪙 账户充值 /addon/saas_supply_chain/pages/topup/topup
-    📒 充值明细 /addon/saas_supply_chain/pages/dcpdetail/dcpdetail
-    📊 余额明细 /addon/saas_supply_chain/pages/bacdetail/bacdetail
+    📒 DCP明细 /addon/saas_supply_chain/pages/dcpdetail/dcpdetail
+    📊 BAC明细 /addon/saas_supply_chain/pages/bacdetail/bacdetail
+    🔔 抵扣预警 /addon/saas_supply_chain/pages/forewarning/forewarning?tipPersent=50
     🔎 经营类目 /addon/saas_supply_chain/pages/category/category`,
 }
 

@@ -11,6 +11,7 @@ import { findExchange } from '../state/exchange'
 import { findSku } from '../state/goods'
 import type { Member } from '../state/members'
 import { addOrder, markPaid, type Order, orderGoods } from '../state/orders'
+import { movePoints } from '../state/points'
 
 const reply = ({ order_id, trade_type }: Order) => ({ order_id, trade_type })
 
@@ -135,7 +136,7 @@ answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ me
       point,
     },
   })
-  member.point -= point
+  movePoints(member, 'exchange', -point)
   for (const { sku, num } of lines) sku.stock -= num
   if (!toFen(order.order_money)) markPaid(order, 'free', '无需支付')
   return reply(order)

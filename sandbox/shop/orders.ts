@@ -9,12 +9,13 @@ import type * as api from '../../src/api/order'
 import type * as codes from '../../src/api/verify'
 import { endpoints } from '../../src/config/endpoints'
 import { answer, server } from '../answer'
-import { verify } from '../app/verify'
+import { showCode } from '../app/verify'
 import { dateText, daysAgo, demand } from '../basics'
 import { coupons } from '../state/coupons'
 import { evaluations } from '../state/evaluations'
 import { exchange, findExchange, listedExchange } from '../state/exchange'
 import { listedOrder, ordersOf, ownOrder, parcelsOf, statusNames, wholeOrder } from '../state/orders'
+import { movePoints } from '../state/points'
 
 // ---- orders ----
 
@@ -55,7 +56,7 @@ answer<typeof api.closeShopOrder>('PUT /shop/order/close/:id', ({ member, params
   const order = ownOrder(member, params.id)
   demand(order.status === '1', '只有待付款的订单可以关闭')
   order.status = '-1'
-  member.point += order.more.point ?? 0
+  if (order.more.point) movePoints(member, 'exchange', order.more.point)
   const coupon = coupons.own.find(one => one.order_id === order.order_id)
   if (coupon) coupon.is_used = false
 })
@@ -91,20 +92,7 @@ answer<typeof codes.getVerifyCodes>(`GET /${endpoints.verifyCodes}`, ({ member, 
     ? ownOrder(member, order_id)
     : ordersOf(member).find(({ goods }) => goods.some(line => line.order_goods_id === Number(order_goods_id)))
   demand(order?.pay, '订单尚未支付')
-  const code = String(20000000 + order.order_id)
-  if (!verify.tickets.some(one => one.code === code)) {
-    verify.tickets.push({
-      code,
-      type_name: order_id ? '门店自提' : '服务核销',
-      is_used: 0,
-      order_no: order.order_no,
-      create_time: order.create_time,
-      pay_time: order.pay.pay_time,
-      member_name: member.nickname,
-      goods: order.goods.map(({ goods_name, sku_name, sku_image, num }) => ({ goods_name, sku_name, sku_image, num })),
-    })
-  }
-  return [{ code, qrcode: `upload/code/${code}` }]
+  return [showCode(member, order, String(20000000 + order.order_id), order_id ? '门店自提' : '服务核销')]
 })
 let writer: Promise<unknown> | undefined
 server.get('/upload/code/:code', async c => {

@@ -4,7 +4,7 @@ import { picture } from '../pictures'
 import { branches } from './banks'
 import { accounts, seedMember, type Member } from './members'
 import { idCard } from './realNames'
-import { company, demoSellers, onboardingOf } from './sellers'
+import { company, demoSellers, onboardingOf, seedSeller } from './sellers'
 
 /** Has applied for nothing yet. */
 export const newSeller = seedMember(1100, '新商家')
@@ -82,6 +82,19 @@ seeded(() => {
   }
   return {}
 })
+
+/** A member who has signed as a supplier and as a store. */
+export function seedSignedSeller(...given: Parameters<typeof seedMember>) {
+  const seller = seedMember(...given)
+  seeded(() => {
+    const member = accounts.members.find(({ member_id }) => member_id === seller.member_id)!
+    seedSeller(member, 'signed')
+    seedPapers(member, 'supply')
+    seedPapers(member, 'locallife')
+    return {}
+  })
+  return seller
+}
 
 const agreement = (id: number, who: string, duty: string) => ({
   id,

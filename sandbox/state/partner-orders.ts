@@ -13,9 +13,10 @@
  * and `shownOrder(ownPartnerOrder(…))`. The ranges of ids stand in orders.ts.
  */
 import type { CpsChannelId, CpsOrder, CpsOrderExtension, CpsOrderItem } from '../../src/api/cps'
-import { fromFen, toFen } from '../../src/utils/money'
+import { toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, refuse } from '../basics'
 import { picture } from '../pictures'
+import { moveMoney } from './ledger'
 import type { Member } from './members'
 import { addOrder, deliver, type Order, ordersOf, seedOrders } from './orders'
 
@@ -140,7 +141,7 @@ export function cancelPartnerOrder(member: Member, key: unknown, channel: Channe
   demand(cancellable?.includes(order.more.status), '当前订单状态无法取消')
   order.status = '-1'
   Object.assign(order.more, facts, { status: cancelled, steps: [] })
-  if (order.pay?.type === 'balancepay') member.balance = fromFen(toFen(member.balance) + toFen(order.order_money))
+  if (order.pay?.type === 'balancepay') moveMoney(member, 'balance', '订单退款', toFen(order.order_money))
   afterCancelling?.(order)
 }
 

@@ -1,6 +1,7 @@
 import type { PayTypeItem } from '../../src/api/payment'
 import { fromFen, toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
+import { moveMoney } from './ledger'
 import type { Member } from './members'
 import { demandUnpaid, markPaid, type Order, ownOrder, orders } from './orders'
 
@@ -73,9 +74,9 @@ export function settle(order: Order, type: string, payer?: Member, mix = '') {
   const stored = mix && payer ? toFen(payments.storedValue[payer.member_id]) : 0
   const fromCard = Math.min(stored, toFen(order.order_money))
   if (type === 'balancepay' && payer) {
-    const left = toFen(payer.balance) - toFen(order.order_money) + fromCard
-    demand(left >= 0, '余额不足')
-    payer.balance = fromFen(left)
+    const due = toFen(order.order_money) - fromCard
+    demand(due <= toFen(payer.balance), '余额不足')
+    moveMoney(payer, 'balance', '余额支付', -due)
   }
   if (fromCard) payments.storedValue[payer!.member_id] = fromFen(stored - fromCard)
   markPaid(order, type, findWay(type).name + (fromCard ? '+沐禾卡' : ''))

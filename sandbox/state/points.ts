@@ -10,6 +10,7 @@ export const pointSources = {
   order: '购物返积分',
   exchange: '积分兑换',
   wheel: '幸运转盘',
+  sign: '每日签到',
 }
 type Source = keyof typeof pointSources
 interface PointChange {

@@ -162,7 +162,7 @@ export const demoSellers = {
 }
 
 const region = { province_id: 330000, city_id: 330100, area_id: 330106 }
-function seedSeller(member: Member, stage: keyof typeof demoSellers) {
+export function seedSeller(member: Member, stage: keyof typeof demoSellers) {
   const name = '岚栖小馆（文三路店）'
   for (const type of ['supply', 'locallife'] as const) {
     const onboarding = saveStep(member, type, 'application', type === 'supply' ? '岚栖食品供应链' : name)

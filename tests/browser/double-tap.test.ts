@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { fill, openSignedIn, see, tap } from './phone'
+import { fill, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. */
 async function tapTwice(phone: Page, target: Locator, gap: number) {
@@ -57,4 +57,11 @@ it('does not stop the answer to a question that was sent by a double tap', async
   await tapTwice(phone, phone.getByLabel('发送'), 200)
   await phone.getByLabel('停止').tap()
   await phone.getByLabel('发送').waitFor()
+})
+
+it('stays with a coupon that was taken by a double tap', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/coupon/list', 'no-preference')
+  await tapTwice(phone, phone.getByRole('button', { name: '立即领取' }).first(), 450)
+  await see(phone, '去使用')
+  expect(pathOf(phone)).toBe('/addon/shop/pages/coupon/list')
 })
