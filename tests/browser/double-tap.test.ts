@@ -58,3 +58,11 @@ it('does not stop the answer to a question that was sent by a double tap', async
   await phone.getByLabel('停止').tap()
   await phone.getByLabel('发送').waitFor()
 })
+
+it('pays for one polish, though its answer comes between the two taps', async () => {
+  const phone = await openSignedIn('/addon/ai_image/pages/create?model_id=10')
+  const polishes = countSends(phone, /sendtext$/)
+  await fill(phone, '雨后的江南小镇', '一只猫')
+  await tapTwice(phone, phone.getByText('AI润色'), 400)
+  expect(polishes()).toBe(1)
+})
