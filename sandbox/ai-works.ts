@@ -216,7 +216,7 @@ const articles = questions
   .split('\n')
   .map((row, at): api.HelpArticle => {
     const [emoji, title, desc] = row.trim().split('|')
-    const content = `<h2>${title}</h2><p>${desc}。下面是我们的建议：</p><ol><li>先想清楚谁会看到它；</li><li>一次只改一处，再看效果；</li><li>喜欢的结果请及时保存。</li></ol><p><img src="${picture('banner', emoji, title, desc)}"></p><p>想马上试试？<a href="/addon/shop/pages/ai/home/index">去创作</a></p>`
+    const content = `<h2>${title}</h2><p>${desc}。下面是我们的建议：</p><ol><li>先想清楚谁会看到它；</li><li>一次只改一处，再看效果；</li><li>喜欢的结果请及时保存。</li></ol><p><img src="${picture('banner', emoji)}"></p><p>想马上试试？<a href="/addon/shop/pages/ai/home/index">去创作</a></p>`
     return {
       id: at + 1,
       title,

@@ -1,7 +1,9 @@
 import type * as pages from '../src/addon/cps/api'
 import type * as api from '../src/api/cps'
+import { toFen } from '../src/utils/money'
 import { answer, readParams, server } from './answer'
 import { demand, randomKey, refuse } from './basics'
+import { openConsultation } from './doctor'
 import { page } from './outside'
 import { picture } from './pictures'
 import { type Member, memberOf } from './state/members'
@@ -46,13 +48,14 @@ answer<typeof api.deleteCpsMember>(
 // ---- the checkstand ----
 
 answer<typeof api.getCpsPayOrder>('POST /cps/getOrder', ({ member, params, origin }) => {
-  const { order_no, order_money } = ownOrder(member, params.orderNo)
+  const { order_no, order_money } = params.orderNo === 'CONSULT' ? openConsultation(member) : ownOrder(member, params.orderNo)
   return { orderNo: order_no, payAmount: order_money, resultPageUrl: `${origin}/partner/order/${order_no}` }
 })
 answer<typeof api.createSlOrder>('POST /cps/sl/createOrder', ({ member, params, origin }) => {
+  const { title, name, emoji } = offerOf('travel')
   const { order_no } = addPartnerOrder(member, params.pay_amount, {
     channelId: 0,
-    items: [item(9, '杭州—上海 高铁二等座', params.pay_amount, '🚄', '商旅')],
+    items: [item(9, name, params.pay_amount, emoji, title)],
   })
   return { orderNo: order_no, detailUrl: `${origin}/partner/order/${order_no}`, pay_type: 'balancepay' }
 })
@@ -72,43 +75,53 @@ server.get('/api/cps/hdz/get_login_url', c => {
   return c.json({
     status: 0,
     message: '',
-    data: { url: `${new URL(c.req.url).origin}/partner/shop/${member.member_id}`, jutuike_pub_id: '1001' },
+    data: { url: `${new URL(c.req.url).origin}/partner/shop/mall/${member.member_id}`, jutuike_pub_id: '1001' },
   })
 })
 answer<typeof pages.getTravelUrl>('POST /cps/sl/xAccess', ({ member, origin }) => {
   demand(isVerified(member), '请先完成实名认证', 1002)
-  return `${origin}/partner/shop/${member.member_id}`
+  return `${origin}/partner/shop/travel/${member.member_id}`
 })
-answer<typeof pages.getChannelUrl>('GET /cps/ht/channelUrl', ({ member, origin }) => `${origin}/partner/shop/${member.member_id}`)
+answer<typeof pages.getChannelUrl>('GET /cps/ht/channelUrl', ({ member, origin }) => `${origin}/partner/shop/charging/${member.member_id}`)
 
 // ---- the partners' own pages ----
 
+/** What each of them sells. */
+const offers: Record<string, { title: string; name: string; price: string; emoji: string } | undefined> = {
+  mall: { title: '联盟商城', name: '芝士葡萄一杯', price: '26.80', emoji: '🛍️' },
+  travel: { title: '商旅出行', name: '杭州—上海 高铁二等座', price: '73.00', emoji: '🚄' },
+  charging: { title: '充电桩', name: '文三路充电站 快充 20 度', price: '24.00', emoji: '🔌' },
+}
+const offerOf = (kind: string) => offers[kind] ?? refuse('页面不存在')
+
 /** A partner hands an order over once. */
-function allianceOrder(member: Pick<Member, 'member_id'>, bizNo: string, money: string) {
+function allianceOrder(member: Pick<Member, 'member_id'>, bizNo: string, money: string, { title, name, emoji } = offerOf('mall')) {
   const known = orders.list.find(one => one.more.bizNo === bizNo)
   const { order_no } =
-    known ?? addPartnerOrder(member, money, { channelId: 0, tradeNo: bizNo, bizNo, items: [item(10, '联盟商城商品', money, '🛍️', '联盟')] })
+    known ?? addPartnerOrder(member, money, { channelId: 0, tradeNo: bizNo, bizNo, items: [item(10, name, money, emoji, title)] })
   return { orderNo: order_no, tradeNo: bizNo }
 }
-server.post('/partner/shop/:member_id', c => {
-  const order = allianceOrder({ member_id: Number(c.req.param('member_id')) }, `HDZ${randomKey()}`, '26.80')
+server.post('/partner/shop/:kind/:member_id', c => {
+  const { kind, member_id } = c.req.param()
+  const offer = offerOf(kind)
+  // The order of a journey is made by the checkstand.
+  const order: Record<string, string> =
+    kind === 'travel'
+      ? { product: 'train', action: 'pay', orderId: randomKey(), amount: String(toFen(offer.price)) }
+      : allianceOrder({ member_id: Number(member_id) }, `HDZ${randomKey()}`, offer.price, offer)
   const message = JSON.stringify({ type: 'pay', queryString: String(new URLSearchParams(order)) })
   return c.html(
     page(
-      '联盟商城',
+      offer.title,
       `<h2>订单已提交</h2><script>const message = ${message}
     if (window.mobileApp) mobileApp.postMessage({ detail: message }); else parent.postMessage(message, '*')</script>`,
     ),
   )
 })
-server.get('/partner/shop/:member_id', c =>
-  c.html(
-    page(
-      '联盟商城',
-      '<h2>联盟商城</h2><p>芝士葡萄一杯</p><form method="post"><button style="font:inherit;padding:12px 48px">￥26.80 立即购买</button></form>',
-    ),
-  ),
-)
+server.get('/partner/shop/:kind/:member_id', c => {
+  const { title, name, price } = offerOf(c.req.param('kind'))
+  return c.html(page(title, `<h2>${title}</h2><p>${name}</p><form method="post"><button>￥${price} 立即购买</button></form>`))
+})
 
 server.get('/partner/order/:order_no', c => {
   const { order_no, order_money, status, more } = orders.list.find(one => one.order_no === c.req.param('order_no')) ?? refuse('订单不存在')

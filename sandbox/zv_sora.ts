@@ -16,7 +16,7 @@ answer<typeof getVideoConfig>('GET /zv_sora/config/getconfig', ({ member: { memb
   ...prices,
   is_gq: 1,
   need_buy_soft: 0,
-  soft_content: `<p><img src="${picture('banner', '🎬🚀', '开通AI视频', '一次开通，长期使用')}"></p><h3>开通后您可以</h3><ul><li>购买套餐，制作商品视频与场景视频</li><li>把喜欢的作品做成高清</li><li>邀请好友，获得佣金</li></ul><p>开通后可购买套餐，费用只需支付一次。</p>`,
+  soft_content: `<p><img src="${picture('banner', '🎬🚀')}"></p><h3>开通后您可以</h3><ul><li>购买套餐，制作商品视频与场景视频</li><li>把喜欢的作品做成高清</li><li>邀请好友，获得佣金</li></ul><p>开通后可购买套餐，费用只需支付一次。</p>`,
   soft_price: '99.00',
   ai_free_experience_count: ai.freeUses[member_id] ?? 0,
   consumer_voucher_balance: voucher,

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { dateText, daysAgo } from '../sandbox/basics'
+import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { catchUp } from '../sandbox/state/partner-orders'
 import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
@@ -169,4 +170,9 @@ it.each([
   await tap('支付须知')
   await tap('立即支付')
   await see(text)
+})
+
+it('has a consultation to pay for a member who has none yet', async () => {
+  await openApp(`/addon/doctor/pages/diagnose/index?orderNo=CONSULT&token=${signIn(accounts.members[1])}`, { signedIn: false })
+  await see('¥39.00')
 })

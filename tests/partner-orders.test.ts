@@ -38,6 +38,7 @@ it('goes from the list to an order, and finds the list up to date on the way bac
   await onPage(`${detail}?id=6002&channel=dry-cleaned`)
   for (const text of ['请尽快完成支付', '岚小栖 13800138000', '林爷爷 13900001111', '¥59.00']) await see(text)
   await seeNot('贺卡信息')
+  expect(document.body.textContent!.match(/鲁迅中路/g)).toHaveLength(1)
 
   markPaid(order(6002), 'balancepay', '余额支付')
   catchUp(order(6002), Infinity)

@@ -26,7 +26,7 @@ const features = `
   🎭|演出票务|/addon/performance/pages/performance/index|
   🏭|工厂直供|/addon/factory/pages/factory/index|
   🎡|幸运转盘|/addon/turntable/pages/game/index?game_id=1|
-  🩺|在线问诊|/addon/doctor/pages/diagnose/index?orderNo=CPS6901|
+  🩺|在线问诊|/addon/doctor/pages/diagnose/index?orderNo=CONSULT|
   🎨|AI生图|/addon/ai_image/pages/index|
   🎞️|AI视频|/addon/zv_sora/pages/index|
   🤖|数字人|/addon/cjszr/pages/home/index|
@@ -47,7 +47,8 @@ const nearbyServices = `
   🏮|本地生活|/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list|上新
   🚚|寄快递|/addon/express_delivery/pages/express_delivery/index|
   💡|水电燃气|/addon/cps/pages/living_payment/living_payment/index|
-  🔌|充电桩|/addon/cps/pages/cps/index?name=充电桩|
+  🔌|充电桩|/addon/cps/pages/cps/index?type=channel&id=1|
+  🚄|商旅出行|/addon/cps/pages/cps/index?type=sl|
 `
 const feature = (row: string, place: number): api.FeatureLink => {
   const [emoji, name, link_path, tag_text] = row.trim().split('|')

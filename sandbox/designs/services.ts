@@ -35,7 +35,11 @@ const groups = {
     👔 衣物干洗 /addon/dryCleaningShop/pages/dryCleaningShop/index
     🧹 家政保洁 /addon/housewifery/pages/entrance/index
     🦷 洗牙护齿 /addon/teethClean/pages/teethClean/index
-    🩺 在线问诊 /addon/doctor/pages/diagnose/index?orderNo=CPS6901`,
+    🩺 在线问诊 /addon/doctor/pages/diagnose/index?orderNo=CONSULT
+    🚰 水电燃气 /addon/cps/pages/living_payment/living_payment/index
+    🔌 充电桩 /addon/cps/pages/cps/index?type=channel&id=1
+    🚄 商旅出行 /addon/cps/pages/cps/index?type=sl
+    🧋 联盟商城 /addon/cps/pages/cps/index?type=mall`,
   'AI 创作': `
     🎨 AI生图 /addon/ai_image/pages/index
     🎞️ AI视频 /addon/zv_sora/pages/index
@@ -61,6 +65,10 @@ const groups = {
     📊 BAC明细 /addon/saas_supply_chain/pages/bacdetail/bacdetail
     🔔 抵扣预警 /addon/saas_supply_chain/pages/forewarning/forewarning?tipPersent=50
     🔎 经营类目 /addon/saas_supply_chain/pages/category/category`,
+  客服: `
+    💁 在线客服 /addon/shop/pages/clink/chat
+    🙋 售前咨询 /addon/shop/pages/gofly/chat
+    🛠️ 售后咨询 /addon/shop/pages/meiqia/chat`,
 }
 
 function entry(row: string) {

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
+import { holdTaps } from '@/platform/taps'
 import { failureText, isUnanswered } from '@/request/client'
 import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
 
@@ -71,6 +72,8 @@ export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outco
     if (!(await confirm(question, { confirmText: '仍要提交' }))) throw { declined: what }
   }
   note(what, Date.now())
+  // A quick answer frees the button before the second tap of a double tap.
+  holdTaps()
   if (waiting) showLoading(waiting)
   let reply: Reply
   try {

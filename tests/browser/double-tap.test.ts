@@ -65,3 +65,11 @@ it('stays with a coupon that was taken by a double tap', async () => {
   await see(phone, '去使用')
   expect(pathOf(phone)).toBe('/addon/shop/pages/coupon/list')
 })
+
+it('pays for one polish, though its answer comes between the two taps', async () => {
+  const phone = await openSignedIn('/addon/ai_image/pages/create?model_id=10')
+  const polishes = countSends(phone, /sendtext$/)
+  await fill(phone, '雨后的江南小镇', '一只猫')
+  await tapTwice(phone, phone.getByText('AI润色'), 400)
+  expect(polishes()).toBe(1)
+})
