@@ -1,6 +1,7 @@
 import { translate } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onShow } from '@/platform/page'
+import { holdTaps } from '@/platform/taps'
 
 /** For a screen that sends the member elsewhere to pay: it alone acts on the return, and once. */
 export function useOutsidePayment(onReturn: () => unknown) {
@@ -15,6 +16,8 @@ export function useOutsidePayment(onReturn: () => unknown) {
     /** Told whether the place to pay at could be opened; undefined where the member declined. */
     leave(isOpened: boolean | undefined) {
       isAway = !!isOpened
+      // The button is free again, and the other window not there yet.
+      holdTaps()
       if (isOpened === false) showToast(translate('pay.payFail'))
     },
     forget,

@@ -73,3 +73,11 @@ it('pays for one polish, though its answer comes between the two taps', async ()
   await tapTwice(phone, phone.getByText('AI润色'), 400)
   expect(polishes()).toBe(1)
 })
+
+it('starts one payment at an outside cashier', async () => {
+  const phone = await openSignedIn('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower')
+  const payments = countSends(phone, /pay$/i)
+  await tap(phone, '支付宝')
+  await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400)
+  expect(payments()).toBe(1)
+})
