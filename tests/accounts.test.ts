@@ -1,10 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
-import { onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+import { keep, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
-const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 const whoIsIn = () => accounts.sessions[kept('wapToken')]
 const visit = (path: string) => openApp(path, { signedIn: false })
 /** The form's button: its word stands elsewhere on the page too. */

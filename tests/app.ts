@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, vi } from 'vitest'
 import type { App } from 'vue'
 import { accounts, signIn } from '../sandbox/state/members'
+import { orders } from '../sandbox/state/orders'
 
 let running: App | undefined
 /** The first page of a run takes its time. */
@@ -37,6 +38,11 @@ export async function openApp(path: string, { signedIn = true } = {}) {
   const { start } = await import('@/start')
   running = await start()
 }
+
+/** Stores a value as the app does. */
+export const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+/** The orders that the test has made: the seeded ones have lower numbers. */
+export const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 
 /** What the member sees: the page on top and what lies above it. */
 const isShown = (element: Element) => {
@@ -87,6 +93,9 @@ export async function tap(target: string | Element) {
   const submitter = element.closest('button')
   if (submitter?.type === 'submit') submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
 }
+
+/** Taps a button that has a name but no text. */
+export const press = async (label: string) => tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
 
 /** As the arrow does it; "navigateBack" passes whatever lies open on the page. The tap makes it the member's own step. */
 export async function goBack(how: 'goBack' | 'navigateBack' = 'goBack') {

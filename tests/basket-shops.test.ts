@@ -1,8 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { orders } from '../sandbox/state/orders'
-import { loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { loseAnswerOnce, made, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 const add = async (name: string) => tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
 /** The pickers begin at the present moment, which no window is sure to hold. */
 async function settleForNow() {

@@ -1,13 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import { bills } from '../sandbox/live'
-import { orders } from '../sandbox/state/orders'
 import { personsOf, savePerson } from '../sandbox/state/persons'
-import { loseAnswerOnce, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
+import { loseAnswerOnce, made, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
 
 const home = '/addon/live/pages/live/index'
 const byProvince = '/addon/cps/pages/living_payment/living_payment/index'
 const topUp = '/addon/phone_credit/pages/phone_credit/index'
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 
 it('binds an electricity account in the city, and pays the amount that the member types', async () => {
   localStorage['app:live_city'] = '"宁波"'

@@ -1,12 +1,11 @@
 import { expect, it, vi } from 'vitest'
-import { openApp, see, seeNot, tap } from './app'
+import { keep, openApp, see, seeNot, tap } from './app'
 
 // An outside page in a frame comes from elsewhere.
 const { settings } = (window as any).happyDOM
 settings.enableIframePageLoading = settings.handleDisabledFileLoadingAsSuccess = true
 settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
 
-const keep = (key: string, value: string) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const frame = () => vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
 /** What the chat service is told. */

@@ -2,11 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { payCodes } from '../sandbox/cheer'
 import { accounts, signIn } from '../sandbox/state/members'
-import { orders } from '../sandbox/state/orders'
-import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, loseAnswerOnce, made, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const page = (name: string) => `/addon/cheer/pages/${name}/index`
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 const settle = () => new Promise(done => setTimeout(done, 20))
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))

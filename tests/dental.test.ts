@@ -1,11 +1,9 @@
 import dayjs from 'dayjs'
 import { expect, it, vi } from 'vitest'
-import { orders } from '../sandbox/state/orders'
 import { personsOf } from '../sandbox/state/persons'
-import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, loseAnswerOnce, made, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const pages = '/addon/teethClean/pages'
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 const patients = () => personsOf({ member_id: 1001 }, 27)
 function phoneIsAt(coords?: { longitude: number; latitude: number }) {
   const getCurrentPosition = (found: (position: object) => void, refused: (problem: object) => void) =>

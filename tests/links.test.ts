@@ -1,11 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
-import { onPage, openApp, see, seeNot, tap, type } from './app'
+import { keep, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const till = '/addon/merchant/pages/fukuan/fukuan?Id=30101'
 const other = '/app/pages/member/balance'
 const question = '是否以该会员的身份打开'
-const keep = (key: string, value: string) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const strangers = () => signIn(accounts.members[1])
 const pages = () => import('@/platform/pages')

@@ -1,12 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { dateText, daysAgo } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
-import { orders } from '../sandbox/state/orders'
 import { catchUp } from '../sandbox/state/partner-orders'
-import { currentPage, loseAnswerOnce, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, loseAnswerOnce, made, onPage, openApp, payFromBalance, press, refuseOnce, see, seeNot, tap, type } from './app'
 
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
-const press = async (label: string) => tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
 async function chooseAddress(row: string, name: string) {
   await tap(row)
   await onPage('/addon/address/pages/shipping_address/index')

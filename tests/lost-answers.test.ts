@@ -9,7 +9,7 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
 import { endpoints } from '@/config/endpoints'
-import { loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { keep, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 it('finds a withdrawal whose answer was lost, and shows it', async () => {
   const before = purses.cashOuts.length
@@ -58,8 +58,6 @@ it('asks nothing after a refusal, and leads to the works when the answer for a p
   await onPage('/addon/zv_sora/pages/works/index')
   expect(ai.pictures).toHaveLength(before + 1)
 })
-
-const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 
 it('finds a new address whose answer was lost, and hands it to the order', async () => {
   const before = addresses.list.length

@@ -2,10 +2,9 @@ import { expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { onPage, openApp, see, seeNot, tap, type } from './app'
+import { keep, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const tab = '/addon/shop/pages/member/index'
-const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 async function openAs(mobile: string) {
   const member = findMember(mobile)!
   keep('wapToken', signIn(member))

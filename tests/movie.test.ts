@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { orders } from '../sandbox/state/orders'
 import {
   compileFirst,
   currentPage,
   goBack,
   loseAnswerOnce,
+  made,
   onPage,
   openApp,
   payFromBalance,
@@ -17,7 +17,6 @@ import {
 
 const home = '/addon/movie/pages/movieHot/index'
 const hall = (sessionId: string) => `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 const named = (name: string) =>
   vi.waitUntil(() => [...document.querySelectorAll<HTMLButtonElement>(`[aria-label="${name}"], [alt="${name}"]`)].at(-1), 12000)
 async function press(...names: string[]) {

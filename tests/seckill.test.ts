@@ -3,11 +3,10 @@ import { findItem } from '../sandbox/seckill'
 import { orders } from '../sandbox/state/orders'
 import type { SeckillSession, SeckillSku } from '@/addon/seckill/api'
 import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sale'
-import { currentPage, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, loseAnswerOnce, made, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const pages = '/addon/seckill/pages'
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 const purchase = (seckill_id: number) =>
   localStorage.setItem('app:seckill0rderCreateData', JSON.stringify({ seckill_id, num: 1, time_id: 3 }))
 const shop = (id: number, close_remark = '') =>

@@ -1,15 +1,16 @@
 import dayjs from 'dayjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { orders } from '../sandbox/state/orders'
 import { catchUp } from '../sandbox/state/partner-orders'
 import { persons } from '../sandbox/state/persons'
 import {
   compileFirst,
   currentPage,
   loseAnswerOnce,
+  made,
   onPage,
   openApp,
   payFromBalance,
+  press,
   refuseOnce,
   see,
   seeNot,
@@ -18,8 +19,6 @@ import {
   type,
 } from './app'
 
-const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
-const press = async (label: string) => tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
 const dayIn = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD')
 const booking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiName=云栖湿地公园'
 const showOrder =
