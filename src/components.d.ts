@@ -39,6 +39,7 @@ declare module 'vue' {
     ChannelOrderDetail: typeof import('./components/order/channel-order-detail.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
     ChannelPayment: typeof import('./components/order/channel-payment.vue')['default']
+    ChannelReceipt: typeof import('./components/order/channel-receipt.vue')['default']
     ChannelTotal: typeof import('./components/order/channel-total.vue')['default']
     CheckoutBar: typeof import('./components/order/checkout-bar.vue')['default']
     CheckoutChoices: typeof import('./components/order/checkout-choices.vue')['default']
