@@ -94,10 +94,11 @@ export function signIn({ member_id }: Member): string {
 /** What the app learns of whoever has signed in. */
 export const signedIn = (member: Member) => ({ token: signIn(member), mobile: member.mobile, planet_id: member.planet_id })
 
+export const memberById = (id?: number) => accounts.members.find(({ member_id }) => member_id === id)
 /** A token names its member, so that a restart signs nobody out. */
 export function memberOf(token: string): Member | undefined {
   const id = token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
-  return accounts.members.find(({ member_id }) => member_id === id)
+  return memberById(id)
 }
 /** The main account of a number. */
 export const findMember = (mobile: string) => accounts.members.find(member => member.mobile === mobile)

@@ -2,7 +2,7 @@ import type { BusinessLicence, PayMaterial, SellerType, SupplierApplication } fr
 import { seeded } from '../basics'
 import { picture } from '../pictures'
 import { branches } from './banks'
-import { accounts, seedMember, type Member } from './members'
+import { accounts, memberById, seedMember, type Member } from './members'
 import { idCard } from './realNames'
 import { company, demoSellers, onboardingOf, seedSeller } from './sellers'
 
@@ -87,7 +87,7 @@ seeded(() => {
 export function seedSignedSeller(...given: Parameters<typeof seedMember>) {
   const seller = seedMember(...given)
   seeded(() => {
-    const member = accounts.members.find(({ member_id }) => member_id === seller.member_id)!
+    const member = memberById(seller.member_id)!
     seedSeller(member, 'signed')
     seedPapers(member, 'supply')
     seedPapers(member, 'locallife')
