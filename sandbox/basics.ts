@@ -8,6 +8,11 @@ export function seeded<T extends object>(seed: () => T): T {
   })
   return state
 }
+/** Adds to state that stands elsewhere, now and after every reset. */
+export function alsoSeed(seed: () => void) {
+  seed()
+  seeds.push(seed)
+}
 export const resetSandbox = () => seeds.forEach(seed => seed())
 
 /** Ends a request with a message for the member. */

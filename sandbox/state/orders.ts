@@ -11,7 +11,7 @@
  * An area seeds its own from its own file: `seedOrders(() => [order, …])`, or `seedPartnerOrders` of partner-orders.ts.
  */
 import type { OrderDetail, OrderParcel, OrderReceiver, OrderStatus, ShopOrder, ShopOrderGoods } from '../../src/api/order'
-import { dateText, dayIn, daysAgo, refuse, seeded } from '../basics'
+import { alsoSeed, dateText, dayIn, daysAgo, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
@@ -223,12 +223,11 @@ export const orders = seeded(() => ({
 
 /** Orders that are there from the start, and again after every reset. */
 export function seedOrders(seed: () => Order[]) {
-  seeded(() => {
+  alsoSeed(() => {
     for (const order of seed()) {
       if (orders.list.some(one => one.order_id === order.order_id)) throw new Error(`The sandbox seeds order ${order.order_id} twice`)
       orders.list.push(order)
     }
-    return {}
   })
 }
 
