@@ -28,7 +28,7 @@ const table = `
   👕|4|衣橱整理|按季节分类收纳|3 小时:199
   🔧|5|管道疏通|马桶、地漏和水槽|一处:79
 `
-export const services = table
+const services = table
   .trim()
   .split('\n')
   .map((row, at) => {
