@@ -1,7 +1,7 @@
 import type * as api from '../src/addon/agency/api'
 import { answer } from './answer'
 import { areaName, areasIn } from './app/areas'
-import { dateText, daysAgo, demand, refuse, seeded } from './basics'
+import { alsoSeed, dateText, daysAgo, demand, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { seedVirtualGoods } from './state/goods'
 import { intakes } from './state/intakes'
@@ -58,10 +58,7 @@ for (const [member_id, nickname, goods_id, region, stage] of [
   [1253, '被驳回的代理', 903, 330106, 'rejected'],
 ] as const) {
   seedMember(member_id, nickname)
-  seeded(() => {
-    moveTo(putUnderReview(member_id, { goods_id, region, sign: picture('icon', '✍️') }, '余额支付'), stage)
-    return {}
-  })
+  alsoSeed(() => moveTo(putUnderReview(member_id, { goods_id, region, sign: picture('icon', '✍️') }, '余额支付'), stage))
 }
 
 answer<typeof api.getAgencyGoodsList>('GET /agent_dividend/getGoodsList', () => tiers)

@@ -1,7 +1,7 @@
 import { streamSSE } from 'hono/streaming'
 import type * as api from '../src/api/ai'
 import { answer, readParams, server } from './answer'
-import { dateText, daysAgo, demand, seeded } from './basics'
+import { dayIn, demand, seeded } from './basics'
 import { memberOf } from './state/members'
 
 // Days since, question, answer.
@@ -34,7 +34,7 @@ export const assistant = seeded(() => {
     group_id: `demoTalk${at}`,
     question,
     answer_markdown: words.replaceAll('\\n', '\n'),
-    date: dateText(daysAgo(Number(days))).slice(0, 10),
+    date: dayIn(-Number(days)),
   }))
   // An old conversation of more than one page, and days enough for a second one.
   const lessons = Array.from({ length: 24 }, (_, at): Talk => ({
@@ -43,14 +43,14 @@ export const assistant = seeded(() => {
     group_id: 'demoWords',
     question: `每天一个成语，第${at + 1}天`,
     answer_markdown: `第${at + 1}天：日积月累。意思是一天一天慢慢积攒，最后变得很多。`,
-    date: dateText(daysAgo(14)).slice(0, 10),
+    date: dayIn(-14),
   }))
   const older = Array.from({ length: 22 }, (_, at): Talk => ({
     ...today[3],
     id: 99 - at,
     group_id: `demoOld${at}`,
     question: `${['早餐', '晚餐', '出门', '收纳'][at % 4]}小贴士（${at + 1}）`,
-    date: dateText(daysAgo(15 + at)).slice(0, 10),
+    date: dayIn(-15 - at),
   }))
   return {
     talks: [...today, ...lessons, ...older],
@@ -90,7 +90,7 @@ server.post('/api/qelt_ai/chat_query', async c => {
     group_id,
     question: message,
     answer_markdown: '',
-    date: dateText(daysAgo(0)).slice(0, 10),
+    date: dayIn(0),
   }
   assistant.talks.unshift(talk)
   assistant.running[group_id] = talk

@@ -3,7 +3,7 @@ import type { getAccountByType, getPointLog } from '../src/api/wallet'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, randomKey, refuse, seeded } from './basics'
 import { picture } from './pictures'
-import { accounts, type Member } from './state/members'
+import { type Member, memberById } from './state/members'
 import { addOrder, deliver, type Order, orders } from './state/orders'
 import { movePoints, pointSources, points } from './state/points'
 
@@ -118,7 +118,7 @@ export const cards = seeded(() => {
 
 function bring(order: Order) {
   const { type, point, num = 0, day = 0 }: api.CreditPackage = order.more.package
-  const member = accounts.members.find(({ member_id }) => member_id === order.member_id)!
+  const member = memberById(order.member_id)!
   if (type !== 'card') return movePoints(member, 'recharge', point)
   const next = Math.max(...cards.list.map(({ id }) => id)) + 1
   for (let count = 0; count < num; count++)

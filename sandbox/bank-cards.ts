@@ -1,6 +1,6 @@
 import type * as api from '../src/addon/merchant/api'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, randomKey, seeded } from './basics'
+import { dateText, dayIn, daysAgo, demand, randomKey, seeded } from './basics'
 import { isCode, type Member } from './state/members'
 import { payments } from './state/payment'
 
@@ -85,7 +85,7 @@ for (const [firm, send, confirm] of calls) {
     return {
       ...(params.bankName ? { mch_order_no: key } : { request_no: key }),
       req_seq_id: key,
-      req_date: dateText(daysAgo(0)).slice(0, 10).replaceAll('-', ''),
+      req_date: dayIn(0).replaceAll('-', ''),
     }
   })
   answer(`POST ${confirm}`, ({ member, params }) => {

@@ -29,7 +29,7 @@ const grades = [
   { oilId: 98, oilName: '98#', oilGunNoList: [8] },
 ]
 const brands = ['畅行', '青禾', '远驰', '通途', '顺达', '星程', '安捷', '长风']
-export const stations = towns.flatMap((town, townAt) =>
+const stations = towns.flatMap((town, townAt) =>
   brands.map((brand, at) => {
     const [longitude, latitude] = town.location.split(',').map(Number)
     const lowest = 712 + ((at * 7) % 10) * 5

@@ -3,7 +3,7 @@ import type * as api from '../src/addon/cjszr/api'
 import { avatarModels, voiceModels } from '../src/addon/cjszr/utils/models'
 import { answer, server } from './answer'
 import { uploads } from './app/site'
-import { dateText, daysAgo, demand, randomKey, refuse } from './basics'
+import { dateText, dayIn, daysAgo, demand, randomKey, refuse } from './basics'
 import { tabbars } from './designs'
 import { drawPicture, named, picture } from './pictures'
 import { begin, digital, nextId, ownRows, packages, payPoints, people, pointsOf, soon, speech } from './state/cjszr'
@@ -293,7 +293,7 @@ answer<typeof api.listGptRecords>('GET /cjszr/gpt_list', ({ member, page }) =>
 
 answer<typeof api.getCjszrPoints>('GET /cjszr/get_member_points', ({ member }) => {
   const total_amount = pointsOf(member)
-  return { total_amount, yxqz: total_amount ? dateText(daysAgo(-90)).slice(0, 10) : '' }
+  return { total_amount, yxqz: total_amount ? dayIn(90) : '' }
 })
 answer<typeof api.listVipGoods>('GET /cjszr/goods_list', () => packages, { visitor: true })
 answer<typeof api.createVipOrder>('POST /cjszr/create_order', ({ member, params }) => {

@@ -3,7 +3,7 @@ import type * as api from '../src/addon/dryCleaningShop/api'
 import type { cancelDryCleaningOrder } from '../src/api/cps'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, daysAgo } from './basics'
+import { dayIn } from './basics'
 import { ownAddress } from './state/addresses'
 import { basketMoney, traceOf } from './state/baskets'
 import { addChannel, addPartnerOrder, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
@@ -68,11 +68,9 @@ answer<typeof api.getLaundry>(
   { visitor: true },
 )
 // Also for the flowers.
-answer<typeof orders.getServiceWindow>(
-  'GET /cps/timeBox',
-  () => ({ date: { start: dateText(daysAgo(0)).slice(0, 10), end: '' }, time: { start: 8, end: 20 } }),
-  { visitor: true },
-)
+answer<typeof orders.getServiceWindow>('GET /cps/timeBox', () => ({ date: { start: dayIn(0), end: '' }, time: { start: 8, end: 20 } }), {
+  visitor: true,
+})
 answer<typeof orders.createDryCleaningOrder>(
   'POST /cps/dry_cleaning/createOrder',
   ({ member, params: { orderItems: items, ...extension } }) => {

@@ -2,7 +2,7 @@ import type * as api from '../src/addon/housewifery/api'
 import type { MemberAddress } from '../src/api/address'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse } from './basics'
+import { dayIn, demand, refuse } from './basics'
 import { picture } from './pictures'
 import { addresses, ownAddress } from './state/addresses'
 import { orders } from './state/orders'
@@ -28,7 +28,7 @@ const table = `
   👕|4|衣橱整理|按季节分类收纳|3 小时:199
   🔧|5|管道疏通|马桶、地漏和水槽|一处:79
 `
-export const services = table
+const services = table
   .trim()
   .split('\n')
   .map((row, at) => {
@@ -107,7 +107,7 @@ seedPartnerOrders(23, () => [
 function bookingDays(goodsBid: string) {
   const booked = orders.list.filter(({ status, more }) => status !== '-1' && more.goodsBid === goodsBid).map(({ more }) => more.booked)
   return [1, 2, 3, 4, 5, 6, 7].map(ahead => {
-    const day = dateText(daysAgo(-ahead)).slice(0, 10)
+    const day = dayIn(ahead)
     const planList = ['08:00-12:00', '13:00-17:00', '18:00-21:00'].map((hours, at) => {
       const [startTime, endTime] = hours.split('-')
       return { startTime, endTime, type: at + 1, planStatus: ahead === 3 || booked.includes(`${day} ${at + 1}`) }

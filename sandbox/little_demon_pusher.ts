@@ -1,6 +1,6 @@
 import type * as api from '../src/addon/little_demon_pusher/api'
 import { answer } from './answer'
-import { dateText, daysAgo, demand } from './basics'
+import { dayIn, demand } from './basics'
 import { picture } from './pictures'
 import { seedSignedSeller } from './state/onboarding'
 import { applyForPromotion, promotionOf, promotionTerms } from './state/promotions'
@@ -61,7 +61,7 @@ function task(at: number, more: Partial<api.MagicPushTask> = {}): api.MagicPushT
   }
 }
 const open = Array.from({ length: 15 }, (_, at) => task(at))
-const done = () => [15, 16, 17].map(at => task(at, { status: 3, push_date: dateText(daysAgo(at - 14)).slice(0, 10) }))
+const done = () => [15, 16, 17].map(at => task(at, { status: 3, push_date: dayIn(14 - at) }))
 
 // A host app's member is known by the planet id alone.
 answer<typeof api.getTasks>(

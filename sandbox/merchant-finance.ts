@@ -4,7 +4,7 @@ import type { getStoreTurnover } from '../src/addon/saas_supply_chain/api/onboar
 import type { getMerchantDrawInfoList } from '../src/api/merchant'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse, seeded } from './basics'
+import { dateText, dayIn, daysAgo, demand, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import type { Member } from './state/members'
 import { bindCard, cardOf, sellers } from './state/sellers'
@@ -88,7 +88,7 @@ answer<typeof api.getFlowTotals>('POST /saas_local_life/merchant/getCalculationM
 })
 answer<typeof getStoreTurnover>('GET /saas_local_life/merchant/getFlowingWaterMoney', ({ member }) => {
   const orders = own(finance.orders, member)
-  const today = dateText(daysAgo(0)).slice(0, 10)
+  const today = dayIn(0)
   return {
     drawing_money: (Number(sumOf(orders.filter(isDrawable))) / 10000).toFixed(2),
     day_water: sumOf(orders.filter(({ pay_date }) => pay_date.startsWith(today))),

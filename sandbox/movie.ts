@@ -2,7 +2,7 @@ import type * as api from '../src/addon/movie/api'
 import { fromFen, toFen } from '../src/utils/money'
 import { isMobile } from '../src/utils/text'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse } from './basics'
+import { dateText, dayIn, daysAgo, demand, refuse } from './basics'
 import { distanceBetween } from './map'
 import { picture } from './pictures'
 import { type Order, orders } from './state/orders'
@@ -95,14 +95,13 @@ const slots = [
   { time: '19:30', hall: '2号全景声厅', rows: 9, columns: 12, more: 8 },
   { time: '22:10', hall: '1号激光厅', rows: 6, columns: 10, more: 0 },
 ]
-const dateIn = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
-const dayText = (days: number) => `${['今天', '明天', '后天'][days] ?? ''}${dateIn(days).slice(5).replace('-', '月')}日`
+const dayText = (days: number) => `${['今天', '明天', '后天'][days] ?? ''}${dayIn(days).slice(5).replace('-', '月')}日`
 
 /** A showing's id is "days from today-slot", so that a link to one stays good. */
 const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
   slots
     .map((slot, at) => {
-      const start = Date.parse(`${dateIn(day)}T${slot.time}+08:00`) / 1000
+      const start = Date.parse(`${dayIn(day)}T${slot.time}+08:00`) / 1000
       const ticketStatus = day === 3 ? 0 : slot.isSoldOut ? 2 : 1
       const fen = toFen(cinema.price + slot.more)
       return { ...slot, cinema, movie, sessionId: `${day}-${at + 1}`, start, end: start + movie.duration * 60, fen, ticketStatus }
@@ -184,7 +183,7 @@ answer<typeof api.getMovieInfo>(
       star,
       dur: duration,
       sc: score,
-      pubDesc: `${dateIn(-3 * movieId)}上映`,
+      pubDesc: `${dayIn(-3 * movieId)}上映`,
       scm: 86420 - movieId * 9137,
       scoreLabel: score >= 9 ? '口碑佳作' : undefined,
       egg: movieId < 3,

@@ -1,7 +1,7 @@
 import type * as own from '../src/addon/saas_supply_chain/api/onboarding'
 import type * as api from '../src/api/seller'
 import { answer } from './answer'
-import { areaName } from './app/areas'
+import { areaNames } from './app/areas'
 import { demand, refuse } from './basics'
 import { checkSmsCode, findMember } from './state/members'
 import { papersOf, registry } from './state/onboarding'
@@ -15,9 +15,7 @@ answer<typeof api.getApplyInfo>('GET /saas_supply_chain/v2/getApplyInfo', ({ mem
   const { application = {}, licence } = papersOf(member, 'supply')
   return {
     ...(application as api.SupplierApplication),
-    province_name: areaName(application.province_id),
-    city_name: areaName(application.city_id),
-    area_name: areaName(application.area_id),
+    ...areaNames(application),
     name: onboarding.name,
     ...reviewOf(onboarding),
     type_text: licence?.merchant_type === '01' ? '个体工商户' : '企业',

@@ -1,7 +1,7 @@
 import type * as api from '../src/addon/performance/api'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse } from './basics'
+import { dayIn, demand, refuse } from './basics'
 import { picture } from './pictures'
 import { checkSmsCode } from './state/members'
 import { addChannel, addPartnerOrder, item, moveLater, ownPartnerOrder, seedPartnerOrders, shownOrder } from './state/partner-orders'
@@ -46,7 +46,6 @@ const programme: [title: string, kind: string, type: number, price: number, stat
   ['夏夜晚风', '民谣演唱会', 1, 280, 'PRE_SALE'],
   ['明日序曲', '跨年演唱会', 1, 480, 'WAIT_SALE'],
 ]
-const dayIn = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 const shows = venues.flatMap(({ city, code, ...venue }, town) =>
   programme.map(([title, kind, type, price, status = 'ON_SALE'], at) => ({
     code,

@@ -1,7 +1,7 @@
 import type * as api from '../src/addon/saas_supply_chain/api/realName'
 import type { ocrIdCard, RealNameInfo } from '../src/api/seller'
 import { answer } from './answer'
-import { areaName } from './app/areas'
+import { areaNames } from './app/areas'
 import { demand, refuse } from './basics'
 import { idCard, realNameOf, realNames } from './state/realNames'
 
@@ -10,12 +10,7 @@ answer<typeof api.verifyExistRealName>('GET /saas_merchant/verifyExistRealName',
 )
 answer<typeof api.getRealNameInfo>('GET /saas_merchant/getRealNameInfo', ({ member, params }) => {
   const record = realNameOf(member, params.certificate_type) ?? refuse('尚未实名认证')
-  return {
-    ...record,
-    province_name: areaName(record.province_id),
-    city_name: areaName(record.city_id),
-    area_name: areaName(record.area_id),
-  }
+  return { ...record, ...areaNames(record) }
 })
 answer<typeof api.realNameSave>('POST /saas_merchant/realNameSave', ({ member, params }) => {
   const sent = params as RealNameInfo

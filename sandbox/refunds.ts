@@ -3,7 +3,7 @@ import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse, seeded } from './basics'
 import { moveMoney } from './state/ledger'
-import { accounts, type Member } from './state/members'
+import { type Member, memberById } from './state/members'
 import { type Order, orderGoods, orders, ownOrder } from './state/orders'
 
 interface Refund extends api.ShopRefund, api.RefundApplication {
@@ -240,7 +240,7 @@ answer(
     refund.shop_reason = shop_reason
     step(refund, next)
     if (next === '8') {
-      const payer = accounts.members.find(({ member_id }) => member_id === placeOf(refund).order.member_id)!
+      const payer = memberById(placeOf(refund).order.member_id)!
       moveMoney(payer, 'balance', '订单退款', toFen(refund.money))
     }
     return { status: refund.status, status_name: refund.status_name }

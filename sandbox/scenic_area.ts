@@ -3,7 +3,7 @@ import type * as api from '../src/addon/scenic_area/api'
 import type { CpsMemberChannel, CpsMemberForm } from '../src/api/cps'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse } from './basics'
+import { dayIn, demand, refuse } from './basics'
 import { distanceBetween } from './map'
 import { picture } from './pictures'
 import { addChannel, addPartnerOrder, cancelPartnerOrder, moveLater, seedPartnerOrders } from './state/partner-orders'
@@ -185,7 +185,7 @@ addChannel(16, {
 })
 
 function seed(id: number, status: number, { poiName, pictures, displayPrice }: Spot, days: number) {
-  const useDate = dateText(daysAgo(days - 4)).slice(0, 10)
+  const useDate = dayIn(4 - days)
   const productList = {
     name: poiName,
     pic: pictures[0],

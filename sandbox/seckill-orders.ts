@@ -7,7 +7,7 @@ import { dateText, daysAgo, demand, refuse } from './basics'
 import { findItem, findSession, type Item } from './seckill'
 import { addressesOf, ownAddress } from './state/addresses'
 import { moveMoney } from './state/ledger'
-import { accounts, type Member } from './state/members'
+import { accounts, type Member, memberById } from './state/members'
 import { addOrder, demandUnpaid, orderGoods, orders, ordersOf, ownOrder, seedOrders, type Order } from './state/orders'
 
 const statusNames = { 0: '待付款', 1: '已付款', 2: '已完成', '-1': '已关闭' }
@@ -316,7 +316,7 @@ answer(
     order.more.close_remark = close_remark
     step(order, next)
     if (next === 8) {
-      const payer = accounts.members.find(({ member_id }) => member_id === order.member_id)!
+      const payer = memberById(order.member_id)!
       moveMoney(payer, 'balance', '订单退款', toFen(whole(order).money))
       order.status = '-1'
     }

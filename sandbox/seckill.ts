@@ -15,7 +15,7 @@ const hours: [name: string, from: number, to: number][] = [
   ['傍晚场', 16, 20],
   ['夜宵场', 20, 24],
 ]
-export const sessions = () =>
+const sessions = () =>
   hours.map(([name, from, to], place): api.SeckillSession => {
     const hour = new Date().getHours()
     const status = hour >= to ? 0 : hour < from ? 1 : 2
@@ -43,7 +43,7 @@ const offers: [number, string, number, number, number, string][] = [
   [139, '26.80', 0, 15, 70, 'default'],
 ]
 /** All sessions sell from one stock. */
-export const sale = seeded(() => ({
+const sale = seeded(() => ({
   items: offers.map(([goods_id, seckill_price, sum_num, order_num, sum_stock, way], place) => ({
     seckill_id: place + 1,
     goods_id,

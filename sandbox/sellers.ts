@@ -2,7 +2,7 @@ import type * as push from '../src/api/magicPush'
 import type * as api from '../src/api/seller'
 import type * as lists from '../src/api/sellerBanks'
 import { answer, server } from './answer'
-import { areaName, areasIn } from './app/areas'
+import { areaNames, areasIn } from './app/areas'
 import { dateText, daysAgo, demand, refuse } from './basics'
 import { page } from './outside'
 import { banks, branches, branchesIn } from './state/banks'
@@ -32,8 +32,7 @@ answer<typeof api.getChannelInfo>('GET /saas_local_life/merchant/getChannelInfo'
   const store = sellers.stores[member.member_id] as api.StoreApplication | undefined
   const onboarding = onboardingOf(member, 'locallife')
   if (!store || !onboarding) return null
-  const names = { province_name: areaName(store.province_id), city_name: areaName(store.city_id), area_name: areaName(store.area_id) }
-  return { ...store, ...names, ...reviewOf(onboarding) }
+  return { ...store, ...areaNames(store), ...reviewOf(onboarding) }
 })
 answer<typeof api.applyStore>(
   'POST /saas_local_life/merchant/apply',

@@ -1,6 +1,6 @@
 import type * as api from '../src/addon/teethClean/api'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse } from './basics'
+import { dayIn, demand, refuse } from './basics'
 import { distanceBetween, towns } from './map'
 import { addChannel, addPartnerOrder, ownPartnerOrder, seedPartnerOrders, shownOrder } from './state/partner-orders'
 import { ownPerson } from './state/persons'
@@ -28,7 +28,6 @@ const products = [
   { id: 3, waresName: '儿童洁牙涂氟', discountPrice: '128.00', originalPrice: '260.00' },
 ]
 const stationOf = (code: string) => stations.find(({ stationCode }) => stationCode === code) ?? refuse('门店不存在')
-const dayIn = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
 answer(
   'POST /cps/teeth_cleaning/station_list',

@@ -1,7 +1,7 @@
 import type * as api from '../src/addon/turntable/api'
 import { toFen } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, seeded } from './basics'
+import { dateText, dayIn, daysAgo, demand, seeded } from './basics'
 import { named, picture } from './pictures'
 import { coupons } from './state/coupons'
 import { moveMoney } from './state/ledger'
@@ -67,7 +67,7 @@ function gameOf({ game_id }: Record<string, any>) {
 }
 const drawsOf = (game: number, member?: Member) => wheel.draws.filter(one => one.game_id === game && one.member_id === member?.member_id)
 const drawsLeft = (game: number, member?: Member) =>
-  member ? terms.draws - drawsOf(game, member).filter(one => one.create_time.startsWith(dateText(daysAgo(0)).slice(0, 10))).length : 0
+  member ? terms.draws - drawsOf(game, member).filter(one => one.create_time.startsWith(dayIn(0))).length : 0
 
 answer<typeof api.getTurntableInfo>(
   'GET /turntable/info',

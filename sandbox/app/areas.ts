@@ -21,6 +21,11 @@ for (const list of lists) {
 }
 
 export const areaName = (id: unknown) => byId.get(String(id))?.name ?? ''
+export const areaNames = (place: { province_id?: unknown; city_id?: unknown; area_id?: unknown }) => ({
+  province_name: areaName(place.province_id),
+  city_name: areaName(place.city_id),
+  area_name: areaName(place.area_id),
+})
 /** The provinces lie in 0. */
 export const areasIn = (id: unknown) => children.get(String(id)) ?? []
 

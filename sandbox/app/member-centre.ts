@@ -4,7 +4,7 @@ import type * as api from '../../src/api/membership'
 import type * as profile from '../../src/api/profile'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
-import { dateText, daysAgo, demand, seeded } from '../basics'
+import { dateText, dayIn, daysAgo, demand, seeded } from '../basics'
 import { couponsOf, couponTypes, factsOf } from '../state/coupons'
 import { levels } from '../state/levels'
 import { accounts, inviteCode, type Member } from '../state/members'
@@ -63,12 +63,13 @@ answer<typeof coupon.getMemberCoupons>('GET /shop/member/coupon', ({ member: { m
 answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => ({ growth: member.member_id === 1001 ? 640 : 0, levels }))
 
 const rewards = [5, 5, 10, 10, 15, 15, 50]
-const dayOf = (ago: number) => dateText(daysAgo(ago)).slice(0, 10)
 /** The last day that each member signed in, and how many in a row that made. */
-export const signs = seeded((): { of: Record<number, { day: string; streak: number }> } => ({ of: { 1001: { day: dayOf(1), streak: 3 } } }))
+export const signs = seeded((): { of: Record<number, { day: string; streak: number }> } => ({
+  of: { 1001: { day: dayIn(-1), streak: 3 } },
+}))
 const signOf = ({ member_id }: Member) => {
   const { day = '', streak = 0 } = signs.of[member_id] ?? {}
-  return { is_signed_today: day === dayOf(0), streak: day >= dayOf(1) ? streak : 0 }
+  return { is_signed_today: day === dayIn(0), streak: day >= dayIn(-1) ? streak : 0 }
 }
 answer<typeof api.getDailySign>(`GET /${endpoints.dailySign}`, ({ member }) => {
   const { is_signed_today, streak } = signOf(member)
@@ -84,7 +85,7 @@ answer<typeof api.signToday>(`POST /${endpoints.dailySign}`, ({ member }) => {
   const { is_signed_today, streak } = signOf(member)
   demand(!is_signed_today, '今天已签到，明天再来吧')
   const point = rewards[streak % 7]
-  signs.of[member.member_id] = { day: dayOf(0), streak: streak + 1 }
+  signs.of[member.member_id] = { day: dayIn(0), streak: streak + 1 }
   movePoints(member, 'sign', point)
   return { point }
 })

@@ -4,7 +4,7 @@ import { fromFen, toFen } from '../../src/utils/money'
 import { answer } from '../answer'
 import { demand, randomKey, refuse } from '../basics'
 import { picture } from '../pictures'
-import { accounts, isCode } from '../state/members'
+import { isCode, memberById } from '../state/members'
 import { demandUnpaid, type Order, ownOrder } from '../state/orders'
 import { findTrade, findWay, hasCard, payments, payWays, settle } from '../state/payment'
 
@@ -137,7 +137,7 @@ answer<typeof api.createPay>('POST /pay', ({ member, params: { trade_type, trade
 // ---- a friend pays ----
 
 function shareOf(id: string, order: Order): api.FriendsPay {
-  const { nickname, headimg } = accounts.members.find(({ member_id }) => member_id === order.member_id)!
+  const { nickname, headimg } = memberById(order.member_id)!
   return {
     id,
     money: order.order_money,

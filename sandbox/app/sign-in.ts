@@ -4,7 +4,7 @@ import type * as signIn from '../../src/api/signIn'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand, refuse, seeded } from '../basics'
-import { accounts, addMember, checkSmsCode, findMember, signedIn, type Member } from '../state/members'
+import { accounts, addMember, checkSmsCode, findMember, memberById, signedIn, type Member } from '../state/members'
 
 // ---- registration ----
 
@@ -72,7 +72,7 @@ answer(
   'POST /wxapp/login',
   ({ params: { code } }) => {
     demand(code, '微信授权失败')
-    const member = accounts.members.find(({ member_id }) => member_id === wechatMembers[visitor.openid])
+    const member = memberById(wechatMembers[visitor.openid])
     return member ? { ...visitor, ...signedIn(member) } : visitor
   },
   { visitor: true },

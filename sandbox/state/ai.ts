@@ -4,7 +4,7 @@ import { fromFen, toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import { picture } from '../pictures'
 import { video } from '../video'
-import { accounts, type Member } from './members'
+import { type Member, memberById } from './members'
 import { movePoints } from './points'
 
 // ---- what it costs ----
@@ -16,7 +16,7 @@ export interface Payment {
   free: number
 }
 function move(member_id: number, { points, vouchers, free }: Payment, sign: 1 | -1) {
-  const member = accounts.members.find(one => one.member_id === member_id)!
+  const member = memberById(member_id)!
   if (points) movePoints(member, sign > 0 ? 'refund' : 'create', sign * points)
   member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
   ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free

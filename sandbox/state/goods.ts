@@ -1,5 +1,5 @@
 import type { GoodsCategory, GoodsSku, SupplyGoods, SupplyGoodsDetail } from '../../src/api/goods'
-import { daysAgo, seeded } from '../basics'
+import { alsoSeed, daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 
 /** The last part stands below the name of each goods item. */
@@ -222,11 +222,10 @@ const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
 
 /** Something that an area sells through the checkout, without a delivery. Answers its `sku_id`. */
 export function seedVirtualGoods(goods_id: number, emoji: string, name: string, price: string) {
-  seeded(() => {
+  alsoSeed(() => {
     const item = makeGoods(`${emoji}|${name}|5|${price}||1|`, goods_id - 101)
     Object.assign(item.detail.goods, { goods_type: 'virtual', delivery_type_list: {} })
     catalogue.unlisted.push(item)
-    return {}
   })
   return goods_id * 10
 }

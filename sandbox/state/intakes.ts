@@ -1,6 +1,6 @@
 import type { MerchantReviewStatus, SavedIntake } from '../../src/addon/merchantEnter/api/intake'
 import type { LocalLifeMerchantDetail } from '../../src/api/merchant'
-import { dateText, daysAgo, seeded } from '../basics'
+import { alsoSeed, dateText, daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 import { banks, branches } from './banks'
 import { seedMember } from './members'
@@ -143,8 +143,7 @@ function seedRecords(member_id: number, stage: IntakeStage) {
 seedMember(1200, '准备入驻的商家')
 const stages = Object.keys(intakeStages) as IntakeStage[]
 stages.forEach((_, at) => seedMember(1201 + at, `入驻商家${at + 1}`))
-seeded(() => {
+alsoSeed(() => {
   seedRecords(1001, 'passed')
   stages.forEach((stage, at) => seedRecords(1201 + at, stage))
-  return {}
 })

@@ -12,7 +12,7 @@
  *   1520–1539 dental           1540–1559 doctor              1560–1579 cakes           1580–1599 parcels
  */
 import type { MemberInfo } from '../../src/api/member'
-import { demand, randomKey, seeded } from '../basics'
+import { alsoSeed, demand, randomKey, seeded } from '../basics'
 import { picture } from '../pictures'
 
 export interface Member extends MemberInfo {
@@ -76,12 +76,11 @@ export const accounts = seeded(() => ({
 /** A member as well off as the first one, there from the start and again after every reset. */
 export function seedMember(member_id: number, nickname: string, more: Partial<Member> = {}): Pick<Member, 'member_id' | 'mobile'> {
   const mobile = more.mobile ?? String(13800137000 + member_id)
-  seeded(() => {
+  alsoSeed(() => {
     if (accounts.members.some(one => one.member_id === member_id)) throw new Error(`The sandbox seeds member ${member_id} twice`)
     const member = demoMember(member_id, mobile, nickname, more)
     accounts.members.push(member)
     if (member.planet_id) accounts.cloud[mobile] ??= member.planet_id
-    return {}
   })
   return { member_id, mobile }
 }
@@ -94,10 +93,11 @@ export function signIn({ member_id }: Member): string {
 /** What the app learns of whoever has signed in. */
 export const signedIn = (member: Member) => ({ token: signIn(member), mobile: member.mobile, planet_id: member.planet_id })
 
+export const memberById = (id?: number) => accounts.members.find(({ member_id }) => member_id === id)
 /** A token names its member, so that a restart signs nobody out. */
 export function memberOf(token: string): Member | undefined {
   const id = token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
-  return accounts.members.find(({ member_id }) => member_id === id)
+  return memberById(id)
 }
 /** The main account of a number. */
 export const findMember = (mobile: string) => accounts.members.find(member => member.mobile === mobile)

@@ -1,8 +1,8 @@
 import type { BusinessLicence, PayMaterial, SellerType, SupplierApplication } from '../../src/api/seller'
-import { seeded } from '../basics'
+import { alsoSeed, seeded } from '../basics'
 import { picture } from '../pictures'
 import { branches } from './banks'
-import { accounts, seedMember, type Member } from './members'
+import { accounts, memberById, seedMember, type Member } from './members'
 import { idCard } from './realNames'
 import { company, demoSellers, onboardingOf, seedSeller } from './sellers'
 
@@ -74,24 +74,22 @@ function seedPapers(member: Member, business_type: SellerType) {
       legal_phone: business_type === 'supply' ? '' : member.mobile,
     }
 }
-seeded(() => {
+alsoSeed(() => {
   const ids = [1001, ...Object.values(demoSellers)]
   for (const member of accounts.members.filter(({ member_id }) => ids.includes(member_id))) {
     seedPapers(member, 'supply')
     seedPapers(member, 'locallife')
   }
-  return {}
 })
 
 /** A member who has signed as a supplier and as a store. */
 export function seedSignedSeller(...given: Parameters<typeof seedMember>) {
   const seller = seedMember(...given)
-  seeded(() => {
-    const member = accounts.members.find(({ member_id }) => member_id === seller.member_id)!
+  alsoSeed(() => {
+    const member = memberById(seller.member_id)!
     seedSeller(member, 'signed')
     seedPapers(member, 'supply')
     seedPapers(member, 'locallife')
-    return {}
   })
   return seller
 }

@@ -11,7 +11,7 @@
  * An area seeds its own from its own file: `seedOrders(() => [order, …])`, or `seedPartnerOrders` of partner-orders.ts.
  */
 import type { OrderDetail, OrderParcel, OrderReceiver, OrderStatus, ShopOrder, ShopOrderGoods } from '../../src/api/order'
-import { dateText, daysAgo, refuse, seeded } from '../basics'
+import { alsoSeed, dateText, dayIn, daysAgo, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
@@ -132,7 +132,7 @@ export const orders = seeded(() => ({
     shop(5022, 1, '2', [[1080, 1]], {
       delivery_type: 'store',
       store,
-      buyer_ask_delivery_time: `${dateText(daysAgo(-1)).slice(0, 10)} 10:00-11:00`,
+      buyer_ask_delivery_time: `${dayIn(1)} 10:00-11:00`,
     }),
     past(
       5002,
@@ -156,7 +156,7 @@ export const orders = seeded(() => ({
       { parcels: 3 },
     ),
     past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
-    shop(5024, 4, '3', [[1640, 1]], { ...here, buyer_ask_delivery_time: `${dateText(daysAgo(0)).slice(0, 10)} 14:00-15:00` }),
+    shop(5024, 4, '3', [[1640, 1]], { ...here, buyer_ask_delivery_time: `${dayIn(0)} 14:00-15:00` }),
     shop(
       5025,
       5,
@@ -223,12 +223,11 @@ export const orders = seeded(() => ({
 
 /** Orders that are there from the start, and again after every reset. */
 export function seedOrders(seed: () => Order[]) {
-  seeded(() => {
+  alsoSeed(() => {
     for (const order of seed()) {
       if (orders.list.some(one => one.order_id === order.order_id)) throw new Error(`The sandbox seeds order ${order.order_id} twice`)
       orders.list.push(order)
     }
-    return {}
   })
 }
 

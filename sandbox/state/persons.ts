@@ -1,5 +1,5 @@
 import type { CpsMember, CpsMemberChannel, CpsMemberForm } from '../../src/api/cps'
-import { demand, refuse, seeded } from '../basics'
+import { alsoSeed, demand, refuse, seeded } from '../basics'
 import type { Member } from './members'
 
 type Person = CpsMember & { member_id: number }
@@ -29,7 +29,7 @@ export function savePerson(member: Owner, form: CpsMemberForm): Person {
 
 /** From an area's own file: `seedPerson(member, { channel_id: 20, phone: member.mobile })`. */
 export const seedPerson = (member: Owner, person: Partial<CpsMemberForm> & Pick<CpsMember, 'channel_id' | 'phone'>) =>
-  void seeded(() => ({ ...savePerson(member, { id: '', name: '', id_card: '', ...person }) }))
+  alsoSeed(() => savePerson(member, { id: '', name: '', id_card: '', ...person }))
 
 const demoMember = { member_id: 1001 }
 const herself = { name: '岚小栖', id_card: '330106199203150027', phone: '13800138000', gender: 'F' } as const

@@ -6,7 +6,7 @@ import type {
   SettlementCardInfo,
   StoreApplication,
 } from '../../src/api/seller'
-import { daysAgo, seeded } from '../basics'
+import { alsoSeed, daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 import { banks, branches } from './banks'
 import { accounts, addMember, type Member } from './members'
@@ -194,7 +194,7 @@ export function seedSeller(member: Member, stage: keyof typeof demoSellers) {
     email: 'store@example.com',
   }
 }
-seeded(() => {
+alsoSeed(() => {
   const [demoMember] = accounts.members
   seedSeller(demoMember, 'signed')
   bindCard(demoMember, {
@@ -217,5 +217,4 @@ seeded(() => {
     const own = { member_id, member_no: `LX2026${member_id}`, password: '123456', pay_password: '123456', voucher: '150.00' }
     seedSeller(addMember(mobile, own), stage as keyof typeof demoSellers)
   }
-  return {}
 })
