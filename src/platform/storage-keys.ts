@@ -1,4 +1,4 @@
-// Every key of the storage stands in one of these two lists. A name that ends in "_" is the beginning of many keys.
+// Every key of the storage stands in one of these two lists.
 
 /** These go when the member signs out, or another one signs in. */
 export const membersKeys = [
@@ -44,7 +44,7 @@ export const membersKeys = [
   'payCodeOpened',
 ] as const
 
-/** These stay on the phone. */
+/** These stay on the phone. A name that ends in "_" is the beginning of many keys. */
 type PhonesKey =
   // the session
   | 'openid'
@@ -119,4 +119,4 @@ type PhonesKey =
   | 'nowTimeEmojiList'
 
 type KeysOf<Name> = Name extends `${string}_` ? `${Name}${string}` : Name
-export type StorageKey = KeysOf<(typeof membersKeys)[number] | PhonesKey>
+export type StorageKey = (typeof membersKeys)[number] | KeysOf<PhonesKey>

@@ -1,4 +1,4 @@
-import { membersKeys, type StorageKey } from './storage-keys'
+import type { StorageKey } from './storage-keys'
 
 export type { StorageKey }
 
@@ -30,13 +30,6 @@ export function setStorage(key: StorageKey, value: unknown): boolean {
 
 export function removeStorage(...keys: StorageKey[]) {
   for (const key of keys) localStorage.removeItem(rewriteStorageKey(key))
-}
-
-/** Takes away what the table of keys calls the member's. */
-export function removeMembersStorage() {
-  const names = membersKeys.map(name => prefix + name)
-  for (const key of Object.keys(localStorage))
-    if (names.some(name => (name.endsWith('_') ? key.startsWith(name) : key === name))) localStorage.removeItem(key)
 }
 
 /** Takes away all that the app has stored, caches included, but for the named keys. */

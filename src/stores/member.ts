@@ -4,7 +4,8 @@ import { getPageConfigInfo, PERSONAL_CENTER, type MemberLevel } from '@/api/site
 import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { reLaunch } from '@/platform/pages'
-import { getStorage, removeMembersStorage, removeStorage, setStorage } from '@/platform/storage'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { membersKeys } from '@/platform/storage-keys'
 import { requestClient } from '@/request/client'
 
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
@@ -66,8 +67,7 @@ export const useMemberStore = defineStore('member', {
     /** Leaves nothing of the session behind. */
     forget() {
       this.$patch({ token: '', partnerToken: '', info: null, formerMobile: '' })
-      removeMembersStorage()
-      removeStorage(tokenKey)
+      removeStorage(tokenKey, ...membersKeys)
       forgetters.forEach(forget => forget())
       setStorage('autoLoginLock', true)
     },
