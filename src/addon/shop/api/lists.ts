@@ -4,10 +4,8 @@ import type { PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
-interface Page extends PageQuery {}
-
 /** All goods, or those of a tag, of a coupon or of a name. */
-export const getShopGoodsPage = (query: Page & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string }) =>
+export const getShopGoodsPage = (query: PageQuery & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string }) =>
   requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
 
 export const getSearchConfig = () =>
@@ -42,13 +40,14 @@ export interface CollectedGoods extends KeptGoods {
 export interface BrowsedGoods extends KeptGoods {
   browse_time: string
 }
-export const getGoodsCollect = (page: Page) => requestClient.get<PagedData<CollectedGoods>>('shop/goods/collect', page)
+export const getGoodsCollect = (page: PageQuery) => requestClient.get<PagedData<CollectedGoods>>('shop/goods/collect', page)
 export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
 export const collectGoods = (goods_id: number) => requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
 export const cancelGoodsCollect = (goods_ids: number[]) =>
   requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
 /** `date` is a first and a last day, or empty. */
-export const getGoodsBrowse = (query: Page & { date: string[] }) => requestClient.get<PagedData<BrowsedGoods>>('shop/goods/browse', query)
+export const getGoodsBrowse = (query: PageQuery & { date: string[] }) =>
+  requestClient.get<PagedData<BrowsedGoods>>('shop/goods/browse', query)
 
 // ---- newcomers ----
 
@@ -80,7 +79,7 @@ export interface NewcomerGoods {
   goods_cover_thumb_mid: string
   goodsSku: { sku_id: number; newcomer_price: string }
 }
-export const getNewcomerGoods = (page: Page) =>
+export const getNewcomerGoods = (page: PageQuery) =>
   requestClient.get<PagedData<NewcomerGoods> & { validity_time: number }>('shop/newcomer/goods', page)
 
 // ---- rankings ----
@@ -110,7 +109,8 @@ export interface RankedGoods {
 }
 export const getRankConfig = () => requestClient.get<RankConfig>('shop/rank/getRankConfig')
 export const getRankings = () => requestClient.get<Ranking[]>('shop/rank')
-export const getRankedGoods = (query: Page & { rank_id: number }) => requestClient.get<PagedData<RankedGoods>>('shop/rank/goods', query)
+export const getRankedGoods = (query: PageQuery & { rank_id: number }) =>
+  requestClient.get<PagedData<RankedGoods>>('shop/rank/goods', query)
 
 // ---- discounts ----
 
@@ -135,5 +135,5 @@ export interface DiscountGoods {
 }
 export const getDiscountBanners = () => requestClient.get<Banner[]>('shop/discount/config')
 export const getDiscounts = () => requestClient.get<DiscountActivity[]>('shop/discount')
-export const getDiscountGoods = (query: Page & { discount_id: number }) =>
+export const getDiscountGoods = (query: PageQuery & { discount_id: number }) =>
   requestClient.get<PagedData<DiscountGoods>>('shop/discount/goods', query)

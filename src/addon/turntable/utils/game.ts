@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import type { Id } from '@/api/types'
 import { parseDateToUnix } from '@/utils/time'
 
@@ -7,10 +8,8 @@ export const recordPage = '/addon/turntable/pages/game/record'
 function hourText(text: string, isEnd = false) {
   const unix = parseDateToUnix(text)
   if (unix === null) return ''
-  const time = new Date(unix * 1000)
-  const two = (value: number) => String(value).padStart(2, '0')
-  const isMidnight = !time.getHours() && !time.getMinutes() && !time.getSeconds()
-  return `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())} ${isEnd && isMidnight ? 24 : time.getHours()}点`
+  const time = dayjs.unix(unix)
+  return `${time.format('YYYY-MM-DD')} ${isEnd && time.isSame(time.startOf('day')) ? 24 : time.hour()}点`
 }
 export const formatActivityTime = (start: string, end: string) => `${hourText(start)} 至 ${hourText(end, true)}`
 
