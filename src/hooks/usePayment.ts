@@ -20,6 +20,7 @@ import { failureText, isUnanswered, type ApiReply } from '@/request/client'
 import { toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
+import { readJson } from '@/utils/text'
 import { useCountdown } from './useCountdown'
 import { useLatest } from './useLatest'
 import { useOutsidePayment } from './useOutsidePayment'
@@ -61,14 +62,6 @@ export const wantsOrder = (message: string, confirmText = '查看订单') => con
 
 /** No code tells this refusal from others. "订单已支付或已关闭" would prove nothing. */
 const saysPaid = (failure: unknown) => /订单已支付(?!或)/.test(failureText(failure))
-
-const schemeCode = (json: string): string => {
-  try {
-    return JSON.parse(json).scheme_code ?? ''
-  } catch {
-    return ''
-  }
-}
 
 interface PaymentHost {
   onPaid(by: PaidBy): unknown
@@ -267,7 +260,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     const { data, msg } = await pay()
     if (pwdpay === 2) outside.leave(await openBrowser(String(data)))
     else if (way.type === 'huijubankpay') startUnionPay(data)
-    else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') outside.leave(await openAppLink(schemeCode(data)))
+    else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') outside.leave(await openAppLink(readJson(data)?.scheme_code ?? ''))
     else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
     else if (quickWays.includes(way.type)) askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
     else {

@@ -8,6 +8,7 @@ import { requestClient } from '@/request/client'
 import { useSystemStore } from '@/stores/system'
 import { resolveImageUrl } from '@/utils/address'
 import { withoutCredentials } from '@/utils/session'
+import { readJson } from '@/utils/text'
 
 interface ShareText {
   title?: string
@@ -24,13 +25,7 @@ export interface ShareOptions {
 }
 
 /** The share settings of a design, which come as JSON text; nothing when there are none. */
-export function readShare(text: string): ShareOptions | undefined {
-  try {
-    return JSON.parse(text) ?? undefined
-  } catch {
-    return undefined
-  }
-}
+export const readShare = (text: string) => readJson<ShareOptions | null>(text) ?? undefined
 
 /** Pages that set their own share. */
 const ownSharePages = [

@@ -12,3 +12,12 @@ export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\
 
 /** Server data only: what JSON cannot hold is lost. */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
+
+/** What a text holds as JSON; undefined where it is none. */
+export function readJson<Value = any>(text = ''): Value | undefined {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

@@ -6,12 +6,3 @@ export const picture = (name: string) => carried(`/static/little_demon_pusher/${
 
 export const openTasks = (planet_id: Id) =>
   openPage({ url: '/addon/little_demon_pusher/pages/matrix_list/index', param: { planet_id }, mode: 'reLaunch' })
-
-/** What a text holds as JSON; undefined where it is none. */
-export function readJson(text: string) {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
