@@ -1,4 +1,5 @@
 // Apart from `useLoad`, so that the home tab starts with a paged list alone.
+import { needsMember } from '@/request/client'
 
 /** What a screen or a part of it shows of something that is loaded; `load-state` draws the first four. */
 export type Phase = 'loading' | 'signedOut' | 'failed' | 'empty' | 'content'
@@ -20,7 +21,7 @@ export function phaseOf(content: unknown, isLoading: boolean, failure: unknown):
   if (!isMissing(content)) return 'content'
   if (isLoading) return 'loading'
   if (!failure) return 'empty'
-  return Number((failure as { code?: number }).code) === 401 ? 'signedOut' : 'failed'
+  return needsMember(failure) ? 'signedOut' : 'failed'
 }
 
 export const problemOf = (failure: unknown) => (failure as { msg?: string } | undefined)?.msg ?? ''

@@ -2,10 +2,8 @@ import { ref } from 'vue'
 import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { holdTaps } from '@/platform/taps'
-import { failureText, isUnanswered } from '@/request/client'
+import { failureText, isUnanswered, needsMember } from '@/request/client'
 import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
-
-const needsMember = (failure: unknown) => Number((failure as { code?: number } | undefined)?.code) === 401
 
 /**
  * One run at a time, from the tap to the end of what follows it. `busy` is for the button. A refused request has told

@@ -175,3 +175,6 @@ export const failureText = (failure: unknown, otherwise = '网络异常，请重
 
 /** No reply arrived, a gateway's page or an empty body at most: nobody knows whether the server has done what it was asked for. */
 export const isUnanswered = (failure: unknown) => typeof failure === 'string' || !!(failure as HttpFailure | undefined)?.errMsg
+
+/** The server has refused because nobody is signed in. */
+export const needsMember = (failure: unknown) => Number((failure as ApiReply | undefined)?.code) === 401

@@ -1,4 +1,5 @@
 import type { Flag } from '@/api/types'
+import { needsMember } from '@/request/client'
 import { setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
 
@@ -19,6 +20,6 @@ export async function switchLike(item: Likeable, save: (status: number) => Promi
     await save(status)
   } catch (failure) {
     if (item.is_like === status) Object.assign(item, { is_like, like_num })
-    if (Number((failure as { code?: number } | undefined)?.code) === 401) setLoginBack()
+    if (needsMember(failure)) setLoginBack()
   }
 }
