@@ -1,4 +1,3 @@
-import type { CapacitorConfig } from '@capacitor/cli'
 import { loadEnv } from 'vite'
 import { packageManifest } from './src/config/phone'
 
@@ -7,7 +6,7 @@ const { name, versionName, oldest, background, statusBar } = packageManifest
 const env = loadEnv('phone', process.cwd())
 const userAgent = `lanxi/${versionName} ${env.VITE_WEB_VIEW_MARKER}`
 
-const config: CapacitorConfig = {
+const config = {
   appId: env.VITE_APP_ID || 'com.example.lanxi',
   appName: name,
   webDir: 'dist/phone',
@@ -19,12 +18,8 @@ const config: CapacitorConfig = {
   plugins: {
     // the server need not admit the web view's origin
     CapacitorHttp: { enabled: true },
-    StatusBar: {
-      overlaysWebView: statusBar.immersive,
-      backgroundColor: statusBar.background,
-      // Capacitor names the style after the background, not after the text
-      style: statusBar.text === 'dark' ? 'LIGHT' : 'DARK',
-    },
+    // The page lies below the bars and knows their size. The style is named after the background, not after the text.
+    SystemBars: { style: statusBar.text === 'dark' ? 'LIGHT' : 'DARK', initialViewportFitValueHint: 'cover' },
   },
 }
 

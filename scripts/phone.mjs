@@ -19,7 +19,10 @@ const env = loadEnv('phone', process.cwd())
 if (!env.VITE_API_HOST) console.warn('VITE_API_HOST is empty: this package will find no server.')
 
 if (option !== '--no-build') run('npx vite build --mode phone --outDir dist/phone')
-run(`npx cap ${existsSync(platform) ? 'sync' : 'add'} ${platform}`)
+
+// The shell's tool runs on Node 22 and later, which is brought along where the machine has an older one.
+const packages = ['@capacitor/cli@8.6.2', ...(parseInt(process.versions.node) < 22 ? ['node@22'] : [])].map(name => `--package=${name}`)
+run(`npx --yes --loglevel=error ${packages.join(' ')} cap ${existsSync(platform) ? 'sync' : 'add'} ${platform}`)
 
 const { packageManifest } = await load('src/config/phone.ts')
 const { default: config } = await load('capacitor.config.ts')

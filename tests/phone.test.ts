@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { execFile } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
@@ -32,7 +32,9 @@ test('Android asks for the listed permissions and no plug-in adds one', () => {
   const permissions = /<uses-permission[^>]*android\.permission\.(\w+)/g
   const own = all(read('android/app/src/main/AndroidManifest.xml'), permissions)
   const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap(folder =>
-    all(read(join('android', folder, 'src/main/AndroidManifest.xml')), permissions),
+    readdirSync(join(root, 'android', folder, 'src'), { recursive: true, encoding: 'utf8' })
+      .filter(file => file.endsWith('AndroidManifest.xml'))
+      .flatMap(file => all(read(join('android', folder, 'src', file)), permissions)),
   )
   expect(plugins).toContain('ACCESS_NETWORK_STATE')
   expect(new Set([...own, ...plugins])).toEqual(new Set(packageManifest.android.permissions))

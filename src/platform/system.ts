@@ -66,8 +66,8 @@ export async function exitApp() {
 /** Clock and battery are light above a dark page. */
 export async function fitStatusBar(isDark: boolean) {
   if (!isPhone) return
-  const { StatusBar, Style } = await import('@capacitor/status-bar')
-  await StatusBar.setStyle({ style: isDark ? Style.Dark : Style.Light })
+  const { SystemBars, SystemBarsStyle } = await import('@capacitor/core')
+  await SystemBars.setStyle({ style: isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light })
 }
 
 /** The phone's own page with what this app is allowed; false in a browser, which has none. */
