@@ -26,7 +26,7 @@ it('shows a page from outside that cannot take the place of the app', async () =
   const body = '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
   await phone.route('http://outside.test/', route => route.fulfill({ contentType: 'text/html', body }))
   await phone.goto(`${inject('address')}/app/pages/webview/index?src=http://outside.test/`)
-  await phone.frameLocator('iframe').getByText('outside').tap()
+  await phone.frameLocator('iframe').getByText('outside').click()
   await phone.frameLocator('iframe').getByText('held').waitFor()
   await see(phone, '用浏览器打开')
   expect(pathOf(phone)).toContain('/app/pages/webview/index')
