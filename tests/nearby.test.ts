@@ -93,6 +93,17 @@ it('lets a member pick a place where the phone tells none', async () => {
   expect(asked).toHaveLength(1)
 })
 
+it('begins anew with the first merchants when the bar is tapped at their end', async () => {
+  await openApp(tab)
+  await see('栖云酒店')
+  await scrollToEnd()
+  await see('没有更多了')
+  asked = []
+  await tap('让利赠送')
+  await see('加载中...')
+  expect(asked.map(query => query.get('page'))).toEqual(['1'])
+})
+
 it('narrows the merchants down, and forgets the distance with the category', async () => {
   const filters = () => lastAsked('category_id', 'distance', 'sort', 'merchant_magic_push_msg')
   await openApp(tab)
