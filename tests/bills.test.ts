@@ -87,6 +87,7 @@ it('binds by province, and opens the bill of the new account rather than that of
   await tap('燃气费')
   await see('暂未开通，敬请期待')
   await tap('水费')
+  await type('缴费户号', '0099887766')
   await tap('杭州供电公司')
   await tap('宁波水务集团')
   await tap('下一步')
@@ -97,9 +98,15 @@ it('binds by province, and opens the bill of the new account rather than that of
 
 it("never shows a bound number under another account's kind by province", async () => {
   const shownNumber = () => document.querySelector<HTMLInputElement>('[placeholder=请输入缴费户号]')?.value
-  const [{ cons_no: first }] = bills.accounts
+  const [{ cons_no: first }, water, gas] = bills.accounts
+  // That of a kind which is not open does not stand there first.
+  bills.accounts.splice(0, 3, gas, bills.accounts[0], water)
   await openApp(byProvince)
-  await see('燃气费')
+  await see('电费账单')
+  expect(shownNumber()).toBe(first)
+  await tap('水费')
+  expect(shownNumber()).toBe(water.cons_no)
+  await tap('电费')
   await tap('6600778899')
   await see('暂未开通，敬请期待')
   expect(shownNumber()).toBe(first)
