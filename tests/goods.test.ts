@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
-import { onPage, openApp, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
 const open = async (query: string, options = {}) => {
@@ -31,13 +31,19 @@ it('buys the chosen variant and number with the chosen delivery', async () => {
   await open('goods_id=101')
   await tap('配送方式')
   await tap('由门店骑手当日送达')
-  expect(localStorage.getItem('app:distributionType')).toBe('"同城配送"')
   await tap('立即购买')
   await tap('浓香')
   await see('￥78.00')
   await tap(stepper('plus'))
   await tap(popupButton('立即购买'))
-  await onPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=2')
+  for (const _ of ['first', 'second']) {
+    await onPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=2')
+    await vi.waitFor(() => expect(localStorage.getItem('app:distributionType')).toBeNull())
+    await goBack()
+    await onPage('/addon/saas_supply_chain/pages/goods/detail')
+    await tap('立即购买')
+    await tap(popupButton('立即购买'))
+  }
 })
 
 it('adds to the cart line that exists, within the purchase limit', async () => {
