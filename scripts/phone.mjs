@@ -1,7 +1,7 @@
 // Makes the native project of a phone: node scripts/phone.mjs android|ios [--no-build]
 // With --no-build it packs the web front that dist/phone already holds.
 import { execSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { loadEnv, runnerImport } from 'vite'
 import { writeAndroid } from './phone/android.mjs'
@@ -19,6 +19,17 @@ const env = loadEnv('phone', process.cwd())
 if (!env.VITE_API_HOST) console.warn('VITE_API_HOST is empty: this package will find no server.')
 
 if (option !== '--no-build') run('npx vite build --mode phone --outDir dist/phone')
+
+// What the shell's last version wrote does not fit this one. Files that were laid into it are not lost.
+const isOlder = {
+  android: () => /compileSdkVersion = 35/.test(readFileSync('android/variables.gradle', 'utf8')),
+  ios: () => existsSync('ios/App/Podfile'),
+}
+if (existsSync(platform) && isOlder[platform]()) {
+  const kept = `${platform}-${Date.now()}.local`
+  renameSync(platform, kept)
+  console.warn(`${platform}/ was made by an older shell and is made anew. Take your own files over from ${kept}/, then delete it.`)
+}
 
 // The shell's tool runs on Node 22 and later, which is brought along where the machine has an older one.
 const packages = ['@capacitor/cli@8.6.2', ...(parseInt(process.versions.node) < 22 ? ['node@22'] : [])].map(name => `--package=${name}`)

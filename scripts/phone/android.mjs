@@ -1,7 +1,14 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 
 const lines = (values, line) => values.map(line).join('\n')
 const quoted = values => values.map(value => `'${value}'`).join(', ')
+
+const wechatAnswer = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
+const wechatAlias = name => `        <activity-alias
+            android:name="\${applicationId}.wxapi.${name}"
+            android:exported="true"
+            android:targetActivity="${wechatAnswer}" />`
 
 // fullUser: every orientation that the owner's rotation lock lets through
 const manifest = ({ android, otherApps, deepLink }) => `<?xml version="1.0" encoding="utf-8"?>
@@ -12,10 +19,11 @@ ${lines(android.features, name => `    <uses-feature android:name="android.hardw
 
     <queries>
 ${lines(otherApps, app => `        <package android:name="${app.android}" />`)}
+${lines(android.captures, name => `        <intent><action android:name="android.media.action.${name}" /></intent>`)}
     </queries>
 
     <application
-        android:allowBackup="true"
+        android:allowBackup="false"
         android:icon="@mipmap/ic_launcher"
         android:label="@string/app_name"
         android:roundIcon="@mipmap/ic_launcher_round"
@@ -24,12 +32,13 @@ ${lines(otherApps, app => `        <package android:name="${app.android}" />`)}
 
         <activity
             android:name=".MainActivity"
-            android:configChanges="orientation|keyboardHidden|keyboard|screenSize|locale|smallestScreenSize|screenLayout|uiMode|navigation"
+            android:configChanges="orientation|keyboardHidden|keyboard|screenSize|locale|smallestScreenSize|screenLayout|uiMode|navigation|density"
             android:exported="true"
             android:label="@string/title_activity_main"
             android:launchMode="singleTask"
             android:screenOrientation="fullUser"
-            android:theme="@style/AppTheme.NoActionBarLaunch">
+            android:theme="@style/AppTheme.NoActionBarLaunch"
+            android:windowSoftInputMode="adjustResize">
 
             <intent-filter>
                 <action android:name="android.intent.action.MAIN" />
@@ -43,6 +52,14 @@ ${lines(otherApps, app => `        <package android:name="${app.android}" />`)}
                 <data android:scheme="${deepLink.scheme}" android:host="${deepLink.host}" />
             </intent-filter>
         </activity>
+
+        <!-- WeChat answers to these two names -->
+        <activity
+            android:name="${wechatAnswer}"
+            android:exported="false"
+            android:launchMode="singleTask"
+            android:theme="@android:style/Theme.Translucent.NoTitleBar" />
+${lines(['WXEntryActivity', 'WXPayEntryActivity'], wechatAlias)}
 
         <provider
             android:name="androidx.core.content.FileProvider"
@@ -86,12 +103,37 @@ const gradle = ({ android, versionName, versionCode }, appId) => `android {
         buildTypes.release.signingConfig = signingConfigs.release
     }
 }
+dependencies {
+    implementation "androidx.activity:activity:$androidxActivityVersion"
+    implementation fileTree(dir: 'libs', include: ['*.aar'])
+}
 `
 
 export function writeAndroid(table, appId) {
   writeFileSync('android/app/src/main/AndroidManifest.xml', manifest(table))
   writeFileSync('android/app/src/main/res/values/strings.xml', strings(table, appId))
   writeFileSync('android/app/phone.gradle', gradle(table, appId))
+
+  // our own classes stand beside the activity that the shell's tool made
+  const code = 'android/app/src/main/java'
+  const activity = join(
+    code,
+    readdirSync(code, { recursive: true }).find(file => file.endsWith('MainActivity.java')),
+  )
+  const [packageLine] = readFileSync(activity, 'utf8').match(/^package .+$/m)
+  for (const name of ['MainActivity.java', 'UnionPayPlugin.java']) {
+    const text = readFileSync(new URL(name, import.meta.url), 'utf8')
+    writeFileSync(join(dirname(activity), name), `${packageLine}\n\n${text}`)
+  }
+
+  // An older web view lies below the bars, where the window shows: at night it would be black under a black clock.
+  const styles = readFileSync('android/app/src/main/res/values/styles.xml', 'utf8')
+    .replace(/\n.*windowBackground.*/g, '')
+    .replace(
+      /<style name="AppTheme.NoActionBar" .*/,
+      `$&\n        <item name="android:windowBackground">${table.statusBar.background}</item>`,
+    )
+  writeFileSync('android/app/src/main/res/values/styles.xml', styles)
 
   const build = readFileSync('android/app/build.gradle', 'utf8')
   const apply = "apply from: 'phone.gradle'"

@@ -21,7 +21,7 @@ export const packageManifest = {
     { android: 'com.baidu.BaiduMap', ios: ['baidumap'] },
   ],
   android: {
-    minSdk: 23, // Capacitor 7 runs on no lower level
+    minSdk: 24, // an older phone never gets the web view that the app needs
     targetSdk: 33,
     abis: ['armeabi-v7a', 'arm64-v8a', 'x86'],
     permissions: [
@@ -41,10 +41,13 @@ export const packageManifest = {
       'READ_EXTERNAL_STORAGE',
       'READ_MEDIA_VIDEO',
       'READ_MEDIA_IMAGES',
+      // without these two a phone tells no position
       'ACCESS_COARSE_LOCATION',
       'ACCESS_FINE_LOCATION',
     ],
     features: ['camera', 'camera.autofocus'],
+    /** What a file field may ask other apps for; undeclared, "拍照" opens a list of files. */
+    captures: ['IMAGE_CAPTURE', 'VIDEO_CAPTURE'],
   },
   ios: {
     deviceFamily: '1', // built for the iPhone; an iPad runs it in iPhone size. '1,2' fills the iPad's screen
