@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, readFileSync, writeFileSync } from 'node:fs'
 
 const orientations = {
   'portrait-primary': 'UIInterfaceOrientationPortrait',
@@ -7,7 +7,18 @@ const orientations = {
   'landscape-secondary': 'UIInterfaceOrientationLandscapeLeft',
 }
 
+/** The scene's view is made in SceneDelegate.swift, not by a storyboard. */
+const scenes = {
+  UIApplicationSupportsMultipleScenes: false,
+  UISceneConfigurations: {
+    UIWindowSceneSessionRoleApplication: [
+      { UISceneConfigurationName: 'Default Configuration', UISceneDelegateClassName: '$(PRODUCT_MODULE_NAME).SceneDelegate' },
+    ],
+  },
+}
+
 const info = (table, appId, wechatId) => ({
+  CAPACITOR_DEBUG: '$(CAPACITOR_DEBUG)',
   CFBundleDevelopmentRegion: table.language,
   CFBundleDisplayName: table.name,
   CFBundleExecutable: '$(EXECUTABLE_NAME)',
@@ -24,8 +35,8 @@ const info = (table, appId, wechatId) => ({
   ],
   LSApplicationQueriesSchemes: table.otherApps.flatMap(app => app.ios),
   LSRequiresIPhoneOS: true,
+  UIApplicationSceneManifest: scenes,
   UILaunchStoryboardName: 'LaunchScreen',
-  UIMainStoryboardFile: 'Main',
   UISupportedInterfaceOrientations: table.orientations.map(name => orientations[name]),
   UIViewControllerBasedStatusBarAppearance: true,
   ...table.ios.permissionTexts,
@@ -33,7 +44,7 @@ const info = (table, appId, wechatId) => ({
 
 /** A value as a property list writes it. */
 function xml(value) {
-  if (value === true) return '<true/>'
+  if (typeof value === 'boolean') return `<${value}/>`
   if (Array.isArray(value)) return `<array>${value.map(xml).join('\n')}</array>`
   if (typeof value === 'object') {
     return `<dict>\n${Object.entries(value)
@@ -50,23 +61,15 @@ ${xml(value)}
 </plist>
 `
 
-// a swipe from the side closes the page, which Capacitor's own view leaves off
-const swipeView = `
-class SwipeViewController: CAPBridgeViewController {
-    override func capacitorDidLoad() {
-        webView?.allowsBackForwardNavigationGestures = true
-    }
-}
-`
-
 const entitlements = 'CODE_SIGN_ENTITLEMENTS = App/App.entitlements;'
 
 const edit = (file, change) => writeFileSync(file, change(readFileSync(file, 'utf8')))
 
 export function writeIos(table, appId, env) {
-  const site = new URL(env.VITE_AGREEMENT_URL || env.VITE_API_HOST || 'https://example.com')
+  const sites = [env.VITE_AGREEMENT_URL || env.VITE_API_HOST || 'https://example.com', env.VITE_WECHAT_UNIVERSAL_LINK].filter(Boolean)
+  const domains = new Set(sites.map(site => `applinks:${new URL(site).hostname}`))
   writeFileSync('ios/App/App/Info.plist', plist(info(table, appId, env.VITE_WECHAT_APP_ID)))
-  writeFileSync('ios/App/App/App.entitlements', plist({ 'com.apple.developer.associated-domains': [`applinks:${site.hostname}`] }))
+  writeFileSync('ios/App/App/App.entitlements', plist({ 'com.apple.developer.associated-domains': [...domains] }))
 
   const settings = {
     PRODUCT_BUNDLE_IDENTIFIER: appId,
@@ -81,11 +84,5 @@ export function writeIos(table, appId, env) {
       .replace(/(CODE_SIGN_ENTITLEMENTS = \S+\s+)?CODE_SIGN_STYLE/g, `${entitlements} CODE_SIGN_STYLE`),
   )
 
-  edit('ios/App/App/AppDelegate.swift', text => (text.includes(swipeView) ? text : text + swipeView))
-  edit('ios/App/App/Base.lproj/Main.storyboard', text =>
-    text.replace(
-      'customClass="CAPBridgeViewController" customModule="Capacitor"',
-      'customClass="SwipeViewController" customModule="App" customModuleProvider="target"',
-    ),
-  )
+  copyFileSync(new URL('SceneDelegate.swift', import.meta.url), 'ios/App/App/SceneDelegate.swift')
 }
