@@ -20,6 +20,8 @@ const config = {
     CapacitorHttp: { enabled: true },
     // The page lies below the bars and knows their size. The style is named after the background, not after the text.
     SystemBars: { style: statusBar.text === 'dark' ? 'LIGHT' : 'DARK', initialViewportFitValueHint: 'cover' },
+    // Without a key at all the plug-in takes any bundle; with an empty one it takes none. A bundle that does not start is rolled back.
+    LiveUpdate: { publicKey: env.VITE_UPDATE_KEY ?? '', readyTimeout: 20000, autoDeleteBundles: true },
   },
 }
 

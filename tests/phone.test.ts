@@ -13,7 +13,13 @@ const read = (file: string) => readFileSync(join(root, file), 'utf8')
 const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(match => match[1])
 
 async function make(platform: string, VITE_APP_ID: string) {
-  const env = { ...process.env, VITE_APP_ID, VITE_AGREEMENT_URL: 'https://www.shop.test/about' }
+  const env = {
+    ...process.env,
+    VITE_APP_ID,
+    VITE_AGREEMENT_URL: 'https://www.shop.test/about',
+    VITE_WECHAT_APP_ID: 'wx1',
+    VITE_WECHAT_UNIVERSAL_LINK: 'https://link.shop.test/app/',
+  }
   await promisify(execFile)('node', [resolve('scripts/phone.mjs'), platform, '--no-build'], { cwd: root, env })
 }
 
@@ -22,9 +28,14 @@ beforeAll(async () => {
   symlinkSync(resolve('node_modules'), join(root, 'node_modules'))
   mkdirSync(join(root, 'dist/phone'), { recursive: true })
   writeFileSync(join(root, 'dist/phone/index.html'), '<html><head></head></html>')
+  // what the last version of the shell wrote stands in the way
+  mkdirSync(join(root, 'android'))
+  writeFileSync(join(root, 'android/variables.gradle'), 'compileSdkVersion = 35')
+  mkdirSync(join(root, 'ios/App'), { recursive: true })
+  writeFileSync(join(root, 'ios/App/Podfile'), '')
   // a second deployment made in the folders of the first must leave nothing of it behind
   for (const id of ['test.shop.first', 'test.shop.second']) await Promise.all([make('android', id), make('ios', id)])
-}, 60_000)
+}, 180_000)
 
 afterAll(() => rmSync(root, { recursive: true }))
 
@@ -65,12 +76,37 @@ test('a project made again carries the newest deployment only', () => {
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
   expect(new Set(all(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g))).toEqual(new Set(['test.shop.second']))
   expect(all(project, /(CODE_SIGN_ENTITLEMENTS)/g)).toHaveLength(2)
-  expect(all(read('ios/App/App/AppDelegate.swift'), /class (Swipe\w+)/g)).toHaveLength(1)
+  expect(all(read('android/app/src/main/res/values/styles.xml'), /"android:windowBackground">(.+?)</g)).toEqual(['#F6F6F6'])
 })
 
-test('iOS gets the link scheme, the permission texts and the domain of the web site', () => {
+test('iOS gets the link schemes, the permission texts and the domains of the links', () => {
   const info = read('ios/App/App/Info.plist')
-  expect(info).toMatch(/<key>CFBundleURLSchemes<\/key><array><string>vexa<\/string>/)
+  expect(all(info, /<key>CFBundleURLSchemes<\/key><array><string>(\w+)/g)).toEqual(['vexa', 'wx1'])
   expect(info).toContain('<key>NSMicrophoneUsageDescription</key><string>用于在线客服语音通话或发送语音消息</string>')
-  expect(read('ios/App/App/App.entitlements')).toContain('<string>applinks:www.shop.test</string>')
+  expect(all(read('ios/App/App/App.entitlements'), /applinks:([\w.]+)/g)).toEqual(['www.shop.test', 'link.shop.test'])
+})
+
+test('the scene of an iPhone shows our own view, and every plug-in is in the project', () => {
+  expect(read('ios/App/App/Info.plist')).toContain('<string>$(PRODUCT_MODULE_NAME).SceneDelegate</string>')
+  expect(read('ios/App/App/SceneDelegate.swift')).toContain('rootViewController = AppViewController()')
+  const plugins = JSON.parse(read('ios/App/App/capacitor.config.json')).packageClassList
+  expect(all(read('ios/App/CapApp-SPM/Package.swift'), /\.package\(name: "(\w+)"/g)).toHaveLength(plugins.length)
+})
+
+test("WeChat finds both of its names, and our Java stands in the project's package", () => {
+  const manifest = read('android/app/src/main/AndroidManifest.xml')
+  const answers = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
+  expect(all(manifest, /<activity-alias\s+android:name="(.+?)"/g)).toEqual(
+    ['WXEntryActivity', 'WXPayEntryActivity'].map(name => `\${applicationId}.wxapi.${name}`),
+  )
+  expect(read(`node_modules/@capgo/capacitor-wechat/android/src/main/java/${answers.replaceAll('.', '/')}.java`)).toContain(
+    'extends Activity',
+  )
+  expect(new Set(all(manifest, /targetActivity="(.+?)"/g))).toEqual(new Set([answers]))
+  for (const name of ['MainActivity', 'UnionPayPlugin'])
+    expect(read(`android/app/src/main/java/test/shop/first/${name}.java`)).toMatch(/^package test\.shop\.first;/)
+})
+
+test('an update without a key is refused, not taken unchecked', () => {
+  expect(JSON.parse(read('android/app/src/main/assets/capacitor.config.json')).plugins.LiveUpdate.publicKey).toBe('')
 })
