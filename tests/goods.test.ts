@@ -36,8 +36,8 @@ it('buys the chosen variant and number with the chosen delivery', async () => {
   await see('￥78.00')
   await tap(stepper('plus'))
   await tap(popupButton('立即购买'))
-  for (const _ of ['first', 'second']) {
-    await onPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=2')
+  for (const num of [2, 1]) {
+    await onPage(`/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=${num}`)
     await vi.waitFor(() => expect(localStorage.getItem('app:distributionType')).toBeNull())
     await goBack()
     await onPage('/addon/saas_supply_chain/pages/goods/detail')
