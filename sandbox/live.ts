@@ -98,7 +98,7 @@ answer<typeof api.queryBillArrears>('POST /cps/gas/query_arrears', ({ member, pa
     consAddr: `${unit.city}市文三路***号2幢***室`,
     subBizType: own.weg_type,
     chargeMode: own.owed === undefined ? '5' : '1',
-    instBills: own.owed ? [{ amount: fromFen(own.owed), balance: 0 }] : [],
+    instBills: own.owed ? [{ amount: fromFen(own.owed + 2000), balance: fromFen(own.owed) }] : [],
   }
 })
 answer<typeof api.createBillOrder>('POST /cps/gas/order_create', ({ member, params }) => {

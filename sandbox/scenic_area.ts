@@ -121,13 +121,13 @@ answer<typeof api.getTicketInfo>('GET /cps/ticket/ticket_info', ({ params }) => 
 
 /** Of each week from today the third day is closed and the fourth is full; today's morning is full too. */
 function slotsOf(productId: unknown, date: string) {
-  const { productID, deductPrice } = ticketOf(productId)
+  const { deductPrice } = ticketOf(productId)
   const ahead = dayjs(date).diff(dayjs().startOf('day'), 'day')
   return (ahead % 7 === 2 ? [] : ['08:30-12:00', '12:00-16:30']).map((name, at) => ({
     name,
     stock: ahead % 7 === 3 || (!ahead && !at) ? 0 : 50,
     deductPrice,
-    packageID: productID,
+    packageID: Number(date.replaceAll('-', '')),
     resourceID: at + 1,
     maxQuantity: 5,
   }))
@@ -199,8 +199,9 @@ function seed(id: number, status: number, { poiName, pictures, displayPrice }: S
 seedPartnerOrders(16, () => [seed(6301, 2, spots[1], 1), seed(6302, 5, spots[2], 20)])
 
 answer<typeof api.createScenicOrder>('POST /cps/ticket/order_create', ({ member, params }) => {
-  const { product_id, use_date, resource_id, deduct_price, tourist, name, pic, explanation } = params
+  const { product_id, use_date, package_id, resource_id, deduct_price, tourist, name, pic, explanation } = params
   const slot = slotsOf(product_id, use_date).find(({ resourceID }) => resourceID === Number(resource_id))
+  demand(slot?.packageID === Number(package_id), '该场次不在所选日期')
   demand(slot?.stock, '该场次已约满')
   demand(slot.deductPrice === Number(deduct_price), '票价已变动，请重新选择')
   ownPerson(member, channel_id, tourist[0]?.id)

@@ -140,6 +140,7 @@ export async function sendCode() {
   captcha.dispatchEvent(new Event('input'))
   await tap(captcha.form!.querySelector('[type=submit]')!)
   await see('秒后重新获取')
+  await seeNot('请完成验证')
 }
 
 /** Lets the server do what one call asks for, once, while its answer gets lost on the way. */

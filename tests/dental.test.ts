@@ -41,6 +41,7 @@ it('books a visit for a new person on a chosen day', async () => {
   await tap('立即预约')
   await onPage(`${pages}/createOrder/index`)
   expect(currentPage()).not.toMatch(/13900001111|19900708/)
+  await see('合计：¥159.90')
   await tap('立即支付')
   await payFromBalance()
   await onPage(`${pages}/order/index`)

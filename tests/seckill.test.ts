@@ -47,6 +47,8 @@ it('sells goods of the running session, to the address that is on the screen', a
   await see('购买数量')
   await tap('浓香')
   await see('已选：浓香')
+  for (const _ of '123') await tap(document.querySelector('.van-stepper__plus')!)
+  await see('每人限购2件')
   await tap('立即购买')
   await tap('文三路 100 号')
   refuseOnce('seckill/order/calculate', '该地区不配送')
@@ -54,7 +56,9 @@ it('sells goods of the running session, to the address that is on the screen', a
   await see('该地区不配送')
   await tap('提交订单')
   await see('余额支付')
-  expect(made()).toMatchObject([{ order_money: '39.90', goods: [{ sku_name: '浓香' }], more: { taker_name: '岚小栖', time_id: 3 } }])
+  expect(made()).toMatchObject([
+    { order_money: '79.80', goods: [{ sku_name: '浓香', num: 2 }], more: { taker_name: '岚小栖', time_id: 3 } },
+  ])
 })
 
 it('refuses goods that are sold out, on their page and at the last moment', async () => {

@@ -39,6 +39,9 @@ it('draws once until the result is closed, and adds won points only then', async
   await tap('继续抽奖')
   await see('我的积分：1270')
   expect(wheel.nextCell).toBe(2)
+  await tap('立即抽奖')
+  await see('剩余3次')
+  expect(wheel.nextCell).toBe(3)
 })
 
 it('shows what a draw without an answer has cost, and frees the wheel', async () => {
