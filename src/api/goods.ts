@@ -102,6 +102,13 @@ export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends Good
   /** The design of the shop's detail page. */
   diy_detail_info?: DiyPage
 }
+/** As much of it as choosing a variant and a number takes; what goes into the cart names its goods too. */
+export interface OfferedGoods extends OfferedSku, Pick<GoodsDetail, 'type' | 'newcomer_price'> {
+  goods: Pick<GoodsFacts, 'status' | 'unit' | 'goods_cover_thumb_mid'> & Partial<GoodsFacts>
+  skuList: OfferedSku[]
+  goodsSpec: { spec_name: string }[]
+}
+type OfferedSku = Pick<GoodsSku, 'sku_id' | 'sku_image' | 'sku_spec_format' | 'price' | 'stock'> & Partial<GoodsSku>
 export type SupplyGoodsDetail = GoodsDetail<GoodsInfo>
 
 export interface Sorting<Order extends string = '' | 'sale_num' | 'price'> {

@@ -69,6 +69,13 @@ export interface ShopOrder {
   is_evaluate: number
 }
 
+type Some<All, Needed extends keyof All> = Pick<All, Needed> & Partial<All>
+/** As much of an order as its card and its buttons need; other sales than the shop's leave the rest out. */
+export type ListedOrder = Some<
+  Omit<ShopOrder, 'order_goods'>,
+  'order_id' | 'status' | 'status_name' | 'create_time' | 'delivery_type' | 'order_money'
+> & { order_goods: Some<OrderGoods, 'order_goods_id' | 'goods_name' | 'sku_name' | 'price' | 'num'>[] }
+
 /** Who receives an order, and where. */
 export interface OrderReceiver {
   delivery_type: ShopOrder['delivery_type']

@@ -13,6 +13,9 @@ export interface RefundGoods {
   num: number
 }
 
+/** As much of them as a refund's pages need. */
+export type RefundedGoods = Omit<RefundGoods, 'goods_id' | 'sku_image'> & Partial<RefundGoods>
+
 /** The parcel in which the goods go back. */
 export interface RefundDelivery {
   express_company: string
@@ -37,7 +40,7 @@ export interface ShopRefund {
   /** Asked for, and in the end paid back. */
   apply_money: string
   money: string
-  order_goods: RefundGoods
+  order_goods: RefundedGoods
   reason: string
   remark: string
   /** Why the shop refused. */
@@ -60,7 +63,7 @@ export interface RefundApplication {
 
 /** What can be asked for a goods item and, where that is changed, what was asked before. */
 export interface RefundTerms extends Partial<RefundApplication> {
-  order_goods: RefundGoods
+  order_goods: RefundedGoods
   /** What was paid for it: no more comes back. */
   refund_money: string
   /** The goods have been sent, so they can go back. */

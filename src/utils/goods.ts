@@ -1,4 +1,4 @@
-import type { GoodsBrand, GoodsDetail, GoodsFacts, GoodsLabel } from '@/api/goods'
+import type { GoodsBrand, GoodsDetail, GoodsFacts, GoodsLabel, OfferedGoods } from '@/api/goods'
 import { toFen } from './money'
 import { isLoggedIn } from './session'
 
@@ -8,9 +8,9 @@ export interface ShownPrice {
 }
 
 /** What one piece of the chosen variant costs this member, and what kind of price that is. */
-export function priceOf({ goods, price, sale_price, member_price, type, newcomer_price }: GoodsDetail): ShownPrice {
+export function priceOf({ goods, price, sale_price, member_price, type, newcomer_price }: OfferedGoods): ShownPrice {
   if (type === 'newcomer_discount' && newcomer_price) return { kind: 'newcomer_price', price: newcomer_price }
-  const differs = (other: string) => toFen(other) !== toFen(price)
+  const differs = (other = '') => toFen(other) !== toFen(price)
   if (goods.is_discount && differs(sale_price)) return { kind: 'discount_price', price: sale_price || price }
   if (goods.member_discount && isLoggedIn() && differs(member_price)) return { kind: 'member_price', price: member_price || price }
   return { kind: '', price }

@@ -1,4 +1,4 @@
-import type { OrderStatus, ShopOrder } from '@/api/order'
+import type { ListedOrder, OrderStatus } from '@/api/order'
 import { pageUrl } from '@/platform/pages'
 import type { OpenPage } from '@/utils/navigation'
 import type { SeckillOrder } from '../api'
@@ -17,24 +17,23 @@ export const isSet = (flag: unknown) => !!flag && flag !== '0'
 /** Unpaid, completed and closed in the shop's numbers; any other order is a paid one. */
 const shopStatus: Record<string, OrderStatus> = { 0: '1', 1: '5', '-1': '-1' }
 
-/** As much of the shop's record as `order-card` and `order-actions` read. */
-export const asShopOrder = (order: SeckillOrder) =>
-  ({
-    order_id: order.id,
-    status: shopStatus[order.status] ?? '2',
-    status_name: { name: order.status_name },
-    activity_type_name: order.third_name,
-    create_time: order.create_time,
-    delivery_type: 'virtual',
-    order_money: order.order_money,
-    order_goods: [
-      {
-        order_goods_id: order.id,
-        sku_image: order.goods?.goods_cover_thumb_small,
-        goods_name: order.goods_name,
-        sku_name: order.sku_name,
-        price: order.goods_money,
-        num: order.num,
-      },
-    ],
-  }) as ShopOrder
+/** In the shop's words, for `order-card` and `order-actions`. */
+export const asShopOrder = (order: SeckillOrder): ListedOrder => ({
+  order_id: order.id,
+  status: shopStatus[order.status] ?? '2',
+  status_name: { name: order.status_name },
+  activity_type_name: order.third_name,
+  create_time: order.create_time,
+  delivery_type: 'virtual',
+  order_money: order.order_money,
+  order_goods: [
+    {
+      order_goods_id: order.id,
+      sku_image: order.goods?.goods_cover_thumb_small,
+      goods_name: order.goods_name ?? '',
+      sku_name: order.sku_name ?? '',
+      price: order.goods_money,
+      num: order.num,
+    },
+  ],
+})

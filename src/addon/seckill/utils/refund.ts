@@ -1,4 +1,4 @@
-import type { RefundApplication, RefundGoods, RefundQuery, RefundTerms } from '@/api/refund'
+import type { RefundApplication, RefundedGoods, RefundQuery, RefundTerms } from '@/api/refund'
 import { formatMoney } from '@/utils/money'
 import { redirectWithMessage, type OpenPage } from '@/utils/navigation'
 import { refundKinds, type Refund, type RefundArea, type RefundState } from '@/utils/refund'
@@ -29,8 +29,13 @@ const actions: Record<string, RefundState | undefined> = {
   3: { list: ['edit'], detail: ['withdraw', 'edit'] },
 }
 
-const goodsOf = ({ goods, goods_name, sku_name, goods_price, num }: SeckillOrder) =>
-  ({ goods_image_thumb_small: goods?.goods_cover_thumb_small, goods_name, sku_name, price: goods_price, num }) as RefundGoods
+const goodsOf = ({ goods, goods_name, sku_name, goods_price, num }: SeckillOrder): RefundedGoods => ({
+  goods_image_thumb_small: goods?.goods_cover_thumb_small ?? '',
+  goods_name: goods_name ?? '',
+  sku_name: sku_name ?? '',
+  price: goods_price,
+  num,
+})
 
 /** `shownNo` is the number that the member reads and copies. */
 const asRefund = (order: SeckillOrder, shownNo: string): Refund => ({
