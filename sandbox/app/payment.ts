@@ -6,10 +6,7 @@ import { demand, randomKey, refuse } from '../basics'
 import { picture } from '../pictures'
 import { isCode, memberById } from '../state/members'
 import { demandUnpaid, type Order, ownOrder } from '../state/orders'
-import { findTrade, findWay, hasCard, payments, payWays, settle } from '../state/payment'
-
-/** A page outside the app, where the member pays the order by a tap. */
-const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
+import { cashier, findTrade, findWay, hasCard, payments, payWays, settle } from '../state/payment'
 
 // ---- the aggregate payment, on the partner road ----
 
@@ -57,23 +54,10 @@ answer<typeof api.aggregatePay>(
     demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
     demand(!asksVoucher(type) || isCode(authCode), '授权码错误')
 
+    if (!way.next) return settle(order, type, member, mix_type)
     const key = randomKey()
-    if (type.endsWith('BANK')) payments.pending[key] = { order, type }
-    switch (type) {
-      case 'PAY_WAY_BANK':
-      case 'PAY_WAY_DCP_AND_BANK':
-      case 'huijubankpay':
-        return key
-      case 'PAY_WAY_HUIPAY_BANK':
-      case 'PAY_WAY_KUAIPAY_BANK':
-        return { req_date: order.create_time.slice(0, 10).replaceAll('-', ''), req_seq_id: key }
-      case 'PAY_WAY_HUIPAY_WECHAT':
-        return JSON.stringify({ scheme_code: cashier(origin, order) })
-      case 'alipay':
-        return cashier(origin, order)
-      default:
-        return settle(order, type, member, mix_type)
-    }
+    payments.pending[key] = { order, type }
+    return way.next(order, key, origin)
   },
   { msg: '支付成功' },
 )
