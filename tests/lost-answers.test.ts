@@ -157,3 +157,17 @@ it.each([
   await see('仍要提交')
   expect(made()).toHaveLength(before + 1)
 })
+
+it('asks where the answer was lost, though another page has made what it calls by the same name', async () => {
+  const openShop = checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })
+  await openShop()
+  loseAnswerOnce('order_create/create')
+  await tap('提交订单')
+  await tap('知道了')
+  await checkout('/addon/saas_supply_chain/pages/payment/payment', { sku_id: 1030 })()
+  await tap('提交订单')
+  await see('确认支付')
+  await openShop()
+  await tap('提交订单')
+  await see('仍要提交')
+})

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
+import { askingPage } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { holdTaps } from '@/platform/taps'
 import { failureText, isUnanswered, needsMember } from '@/request/client'
@@ -45,7 +46,7 @@ const doubtTime = 60 * 60 * 1000
 
 /** Sends without an answer, by when they went out. They are stored: a member who gets no answer often starts the app anew. */
 const unanswered = (): Record<string, number> => getStorage('unansweredSends') || {}
-const note = (what: string, time?: number) => setStorage('unansweredSends', { ...unanswered(), [what]: time })
+const note = (send: string, time?: number) => setStorage('unansweredSends', { ...unanswered(), [send]: time })
 
 async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
   const isPage = typeof seenAt !== 'string'
@@ -65,11 +66,13 @@ async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
  */
 export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outcome<NoInfer<Reply>>): Promise<Reply> {
   const { what, ask, waiting, refused } = outcome
-  if (Date.now() - unanswered()[what] < doubtTime) {
+  // Two pages may call what they send by the same name.
+  const key = `${askingPage()?.route} ${what}`
+  if (Date.now() - unanswered()[key] < doubtTime) {
     const question = `上一次${what}的结果尚未确认，再次提交可能重复扣费或重复创建。确定再次提交吗？`
     if (!(await confirm(question, { confirmText: '仍要提交' }))) throw { declined: what }
   }
-  note(what, Date.now())
+  note(key, Date.now())
   // A quick answer frees the button before the second tap of a double tap.
   holdTaps()
   if (waiting) showLoading(waiting)
@@ -78,7 +81,7 @@ export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outco
     reply = await send()
   } catch (failure) {
     if (!isUnanswered(failure)) {
-      note(what)
+      note(key)
       if (waiting) hideLoading()
       if (refused && !needsMember(failure)) showToast(failureText(failure, refused))
       throw failure
@@ -94,7 +97,7 @@ export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outco
     }
     reply = found
   }
-  note(what)
+  note(key)
   if (waiting) hideLoading()
   return reply
 }
