@@ -208,6 +208,16 @@ it('takes over what a partner has sold', async () => {
   await onPage(`${checkstand}?orderNo=`)
   await see('36.80')
   expect(sentTo('create_order').at(-1)).toMatchObject({ bizNo: 'B1', signThird: 'a+b=' })
+
+  localStorage.clear()
+  await openApp(`${door}36.8`, { signedIn: false })
+  await tap('去登录')
+  await type('请输入手机号', '13800138000')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await type('请输入密码', '123456')
+  await tap('立即登录')
+  await onPage(`${checkstand}?orderNo=`)
 })
 
 const olderOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=7&merchantName=茶馆'

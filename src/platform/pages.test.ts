@@ -12,6 +12,8 @@ const routes: Record<string, object> = {
 let pages: typeof import('./pages')
 let app: App | undefined
 const lives: string[] = []
+/** Whose doing a request of the page that comes to the front would be. */
+const askers: (string | undefined)[] = []
 let isSignedIn = false
 
 async function start(path = '/tab/one') {
@@ -38,6 +40,7 @@ async function start(path = '/tab/one') {
       defineComponent(() => {
         const name = route.split('/')[1]
         onShow(() => lives.push(`${name} show`))
+        onShow(() => askers.push(pages.askingPage()?.route))
         onLoad(query => lives.push(`${name} load ${JSON.stringify(query)}`))
         onHide(() => lives.push(`${name} hide`))
         onUnload(() => lives.push(`${name} unload`))
@@ -103,6 +106,17 @@ it('lets a page that has been left open and close nothing any more', async () =>
   expect(stack()).toBe('one')
   document.dispatchEvent(new MouseEvent('click'))
   expect(await pages.navigateTo('/page/b')).toBe(true)
+})
+
+it('takes what a page asks for as it comes to the front for its own doing, though a reply to the one before has brought it there', async () => {
+  await pages.navigateTo('/page/a')
+  for (const open of [() => pages.redirectTo('/page/b'), pages.navigateBack]) {
+    pages.answerTo(pages.topPage())
+    askers.length = 0
+    await open()
+    await nextTick()
+    expect(askers).toEqual([pages.topPage()!.route])
+  }
 })
 
 it.each([

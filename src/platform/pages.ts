@@ -165,6 +165,7 @@ async function load(page: Page) {
   if (page.component) return
   try {
     page.component = markRaw(await service.load(page.route))
+    if (page === topPage()) asking = undefined
     if (sessionStorage.getItem(restartKey) === page.route) sessionStorage.removeItem(restartKey)
   } catch (error) {
     console.error(error)
@@ -187,6 +188,8 @@ function put(pages: Page[]): Promise<void> {
   top.isDrawn = true
   sliding.value = undefined
   stack.value = pages
+  // What comes to the front asks for itself, also where a reply to the page before has brought it there.
+  asking = undefined
   const loaded = load(top)
   closed.forEach(page => emit(page, 'unload'))
   if (before !== top && isSeenAgain) {
