@@ -44,6 +44,7 @@ it("leaves a link's account at the older service to no later start", async () =>
 it("keeps a visitor's token, but nothing of it for the member who signs in next", async () => {
   const token = strangers()
   await openApp(`${till}&token=${token}&access_token=A`, { signedIn: false })
+  await see('已以会员 139****9000 的身份打开')
   await see('付款给商家')
   await (await pages()).switchTab('/addon/shop/pages/goods/cart')
   expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
@@ -107,14 +108,15 @@ it('takes no planet id from a number that was only checked', async () => {
 })
 
 it('hands no credential of a link to the sign-in or to the chat', async () => {
-  const link = '/addon/shop/pages/clink/chat?order=5&token=T&access_token=A&login_name=N'
+  const link = '/addon/shop/pages/clink/chat?order=5&token=T&access_token=A&login_name=N&language=en'
   await openApp(link, { signedIn: false })
   await onPage('/app/pages/auth/verification')
-  expect(kept('loginBack').param).toEqual({ order: '5' })
+  expect(kept('loginBack').param).toEqual({ order: '5', language: 'en' })
   await openApp(link)
   const { src } = await vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'))
   expect(src).toContain('order=5')
-  expect(src).not.toMatch(/token|login_name/)
+  // The configured address holds as well.
+  expect(src).not.toMatch(/token|login_name|language=en/)
 })
 
 it("believes a partner's frame on any host, and no other window", async () => {
