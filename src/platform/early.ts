@@ -24,7 +24,7 @@ export function askEarly(base: string, api: string, siteId: string) {
   const preload = (address: string) => (new Image().src = address)
   function ask(path: string, headers: Record<string, string>, picturesOf: (data: any) => string[] = () => []) {
     const url = `${host}/api/saas_${path}`
-    early[url] = fetch(url, { headers }).then(reply => reply.text())
+    early[url] = fetch(url, { headers, cache: 'no-store' }).then(reply => reply.text())
     // The pictures that are seen first come with them; later visits have them. What goes wrong here shows when the app asks.
     if (isFirstVisit)
       early[url].then(reply => picturesOf(JSON.parse(reply).data).forEach(path => preload(new URL(path, host).href))).catch(() => {})

@@ -37,6 +37,6 @@ it.each([
   const sent = vi.fn<typeof fetch>(async () => new Response('1'))
   vi.stubGlobal('fetch', sent)
   await send('/x?y=1', { ...request, header: { token: 'T' } })
-  const [address, { body: sentBody, headers } = {}] = sent.mock.lastCall!
-  expect([address, sentBody, headers]).toEqual([url, body, { token: 'T', ...(type && { 'Content-Type': type }) }])
+  const [address, { body: sentBody, headers, cache } = {}] = sent.mock.lastCall!
+  expect([address, sentBody, headers, cache]).toEqual([url, body, { token: 'T', ...(type && { 'Content-Type': type }) }, 'no-store'])
 })

@@ -70,6 +70,8 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
           headers: inQuery || form ? header : { 'Content-Type': 'application/json', ...header },
           body: inQuery ? undefined : (form ?? JSON.stringify(data ?? {})),
           signal: stop.signal,
+          // A reply is the member's, and its address may hold a password: neither outlasts the sign-out in the browser's cache.
+          cache: 'no-store',
         }).then(response => response.text()))
   try {
     const text = await within(timeout, stop, answer)

@@ -13,7 +13,7 @@ interface Question {
 /** Sends JSON and hands on the reply's text as it arrives, for as long as that takes. */
 export async function sendAndListen(url: string, { header, data, harmless, onText }: Question) {
   if (ownFetch && !isAdmitted)
-    isAdmitted = await ownFetch(harmless, { headers: header }).then(
+    isAdmitted = await ownFetch(harmless, { headers: header, cache: 'no-store' }).then(
       () => true,
       () => false,
     )
