@@ -64,12 +64,14 @@ export const useMemberStore = defineStore('member', {
       }
       callback?.()
     },
-    /** Leaves nothing of the session behind. */
-    forget() {
+    /** Leaves nothing of the session behind; what is stored stays where it is another one's by now. */
+    forget({ isStored = true } = {}) {
       this.$patch({ token: '', partnerToken: '', info: null, formerMobile: '' })
-      removeStorage(tokenKey, ...membersKeys)
+      if (isStored) {
+        removeStorage(tokenKey, ...membersKeys)
+        setStorage('autoLoginLock', true)
+      }
       forgetters.forEach(forget => forget())
-      setStorage('autoLoginLock', true)
     },
     /** The server has refused a token; an answer to an earlier session says nothing about the present one. */
     expire(token: string) {
@@ -79,7 +81,8 @@ export const useMemberStore = defineStore('member', {
         return this.setPartnerToken(this.token)
       }
       const formerMobile = this.info?.mobile ?? ''
-      this.forget()
+      // Another window of the browser may have signed in anew.
+      this.forget({ isStored: [this.token, ''].includes(getStorage(tokenKey)) })
       this.formerMobile = formerMobile
       showToast('登录已过期，请重新登录')
     },

@@ -95,6 +95,15 @@ it('ends the session whose token the server refuses, and no later one', async ()
   expect([member.token, member.partnerToken, getStorage('wapToken'), layer.toast?.title]).toEqual(['', '', '', '登录已过期，请重新登录'])
 })
 
+it('leaves the session alone that another window of the browser has begun meanwhile', async () => {
+  const member = useMemberStore()
+  const token = signIn(accounts.members[0])
+  await member.setToken(token)
+  setStorage('wapToken', 'newer')
+  member.expire(token)
+  expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual(['', 'newer', '13800138000'])
+})
+
 it('applies the init reply and keeps a chosen place for as long as the site says', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
   setStorage('isBindMobile', true)
