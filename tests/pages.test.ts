@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { currentPage, onPage, openApp, see, tap, type } from './app'
 
 it('leads a visitor of a protected page to one sign-in, and back past that page', async () => {
@@ -21,4 +21,15 @@ it('asks for the number, the agreement and then the password of a known member',
   await tap('下一步')
   await onPage('/app/pages/auth/login-account')
   expect(currentPage()).toContain('mobile=13800138000&country_code=86&cloud_exists=true&local_member=true&planet_id=91001')
+})
+
+it('leads on to the other tabs from one whose code did not arrive', async () => {
+  // The app has been restarted for it already.
+  sessionStorage.setItem('restartedFor', 'addon/shop/pages/member/index')
+  vi.doMock('@/config/page-files', () => ({ loadPage: () => Promise.reject(new TypeError('lost')) }))
+  await openApp('/addon/shop/pages/member/index')
+  await see('加载失败，点击重试')
+  await tap('首页')
+  await onPage('/addon/shop/pages/goods/cart')
+  vi.doUnmock('@/config/page-files')
 })
