@@ -81,3 +81,19 @@ it('starts one payment at an outside cashier', async () => {
   await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400)
   expect(payments()).toBe(1)
 })
+
+it('opens none of the orders that take the place of a password', async () => {
+  const phone = await openSignedIn('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower')
+  await tap(phone, '余额支付')
+  await tap(phone, '确认支付')
+  await fill(phone, '支付密码', '123456')
+  await tapTwice(phone, phone.getByRole('button', { name: '确认', exact: true }), 550)
+  expect(pathOf(phone)).toMatch('/addon/cps/pages/order/index')
+})
+
+it('chooses no city with the second tap on a province', async () => {
+  const phone = await openSignedIn('/app/pages/member/address_edit')
+  await phone.getByPlaceholder('请选择地区').tap()
+  await tapTwice(phone, phone.getByRole('button', { name: '浙江省' }), 300)
+  for (const city of ['杭州市', '宁波市']) await see(phone, city)
+})
