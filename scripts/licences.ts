@@ -1,0 +1,42 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import type { Plugin } from 'vite'
+
+/** What a build holds of packages that only help to make it: styles, and the signs and figures in the pictures. */
+const helpers = ['tailwindcss', '@tabler/icons', '@lobehub/fluent-emoji-3d']
+const shells = ['@capacitor/android', '@capacitor/ios']
+
+const standard = (name: 'MIT' | 'Apache-2.0' | 'LGPL-2.0') => readFileSync(`scripts/licences/${name}.txt`, 'utf8')
+/** Packages that bring no file of their own, and what others have compiled in without saying so in theirs. */
+const others = {
+  '@capacitor-community/media': () => `Copyright (c) Nisala Kalupahana\n\n${standard('MIT')}`,
+  '@lobehub/fluent-emoji-3d': () => `Copyright (c) Microsoft Corporation, LobeHub\n\n${standard('MIT')}`,
+  'LAME (in wasm-media-encoders, https://lame.sourceforge.io)': () => standard('LGPL-2.0'),
+  'ZXing-C++ (in zxing-wasm, https://github.com/zxing-cpp/zxing-cpp)': () => standard('Apache-2.0'),
+}
+
+function licencesOf(packages: string[]) {
+  const texts: Record<string, string> = {}
+  for (const name of packages) {
+    const folder = `node_modules/${name}`
+    const { dependencies = {} } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
+    packages.push(...Object.keys(dependencies).filter(one => !packages.includes(one)))
+    const files = readdirSync(folder).filter(file => /licen[cs]e|copying|notice/i.test(file))
+    if (!files.length && !(name in others)) throw new Error(`${name} brings no licence: name it in scripts/licences.ts`)
+    texts[name] = files.map(file => readFileSync(`${folder}/${file}`, 'utf8')).join('\n')
+  }
+  for (const [name, text] of Object.entries(others)) texts[name] = text()
+  return Object.entries(texts)
+    .map(([name, text]) => `${name}\n\n${text.trim()}\n`)
+    .join(`\n${'-'.repeat(80)}\n\n`)
+}
+
+/** Both builds carry the licences of what they hold in `licences.txt`. */
+export const licences = (isPhone: boolean): Plugin => ({
+  name: 'licences',
+  apply: 'build',
+  generateBundle() {
+    const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
+    const source = licencesOf([...Object.keys(dependencies), ...helpers, ...(isPhone ? shells : [])])
+    this.emitFile({ type: 'asset', fileName: 'licences.txt', source })
+  },
+})
