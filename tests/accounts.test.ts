@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
+import { endpoints } from '@/config/endpoints'
 import { keep, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
@@ -140,6 +141,22 @@ it('signs out, also when the account could not be cancelled', async () => {
   await onPage('/app/pages/auth/verification')
   await see('还有未完成的订单')
   expect(findMember('13800138000')?.member_id).toBe(1001)
+})
+
+it('lets a member without a number bind one before a password is reset', async () => {
+  accounts.members[0].mobile = ''
+  await openApp('/app/pages/setting/index')
+  await tap('重置支付密码')
+  await onPage('/app/pages/auth/bind')
+})
+
+it('asks for consent until the shop has said that it needs none', async () => {
+  refuseOnce(endpoints.loginConfig, '繁忙')
+  await visit('/app/pages/auth/verification')
+  await type('请输入手机号', '13800138000')
+  await tap('下一步')
+  await see('请先阅读并同意用户协议和隐私协议')
+  await see('我已阅读并同意')
 })
 
 it('offers a new login password to main accounts only, and turns the professional mode off', async () => {

@@ -8,7 +8,8 @@ const start: LoginConfig = {
   is_auth_register: 0,
   is_force_access_user_info: 0,
   is_bind_mobile: 0,
-  agreement_show: 0,
+  // Until the switches are known, nobody signs in without having agreed.
+  agreement_show: 1,
   wechat_error: '',
   bg_url: '',
   logo: '',
