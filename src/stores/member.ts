@@ -62,6 +62,12 @@ export const useMemberStore = defineStore('member', {
         setStorage('wap_member_mobile', reply.data.mobile)
         removeStorage('isBindMobile')
       }
+      // A sign-in by name tells of no cloud account.
+      const { planet_id } = reply.data
+      if (planet_id && !getStorage('auth_planet_id')) {
+        const { useAuthStore } = await import('./auth')
+        if (token === this.token) useAuthStore().setPlanetId(planet_id)
+      }
       callback?.()
     },
     /** Leaves nothing of the session behind; what is stored stays where it is another one's by now. */

@@ -22,8 +22,7 @@ it('signs in for both roads, and leaves nothing behind before the server hears o
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   await member.setToken(token)
-  useAuthStore().setPlanetId('91001')
-  expect(member.info?.mobile).toBe('13800138000')
+  expect([member.info?.mobile, useAuthStore().planet_id]).toEqual(['13800138000', '91001'])
   expect([getStorage('wapToken'), getStorage('saas_token'), getStorage('mobile')]).toEqual([token, token, '13800138000'])
 
   const ended = member.logout()
