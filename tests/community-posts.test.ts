@@ -279,6 +279,7 @@ it.each([
   await tap(await button())
   await tap('分享到朋友圈')
   await vi.waitFor(() => expect(share.mock.lastCall?.[0].href).toMatch(/image\/detail\?content_id=\d+&inviteCode=LX1001$/))
+  expect(share.mock.lastCall![0].title).not.toBe('分享')
 })
 
 it('asks a visitor who came by a link to sign in, and nobody who has', async () => {

@@ -128,7 +128,7 @@ async function onShareAppMessage() {
 
 async function onShareTimeline() {
   const reply = await getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true }).catch(() => undefined)
-  const chat = useSystemStore().shareOptions.wechatOptions
+  const { wechatOptions: chat, weappOptions: card } = useSystemStore().shareOptions
   const page = topPage()
   // The code is the member's own, whoever's link they came by.
   const invitation = { inviteCode: reply?.data?.invite_code ?? '' }
@@ -140,7 +140,7 @@ async function onShareTimeline() {
       : pageUrl(`/${page?.route ?? ''}`, { ...withoutCredentials(page?.query ?? {}), ...invitation }))
   await share({
     scene: 'timeline',
-    title: chat.title || '分享',
+    title: chat.title || card.title || '分享',
     summary: chat.desc ?? '',
     imageUrl: chat.imgUrl || page?.query.content_cover || '',
     // A site number in the path is no part of the page.
