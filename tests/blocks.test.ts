@@ -40,6 +40,9 @@ it('asks a visitor to sign in before the member block leads on', async () => {
   await openDesign([{ componentName: 'MemberInfo' }], false)
   await tap('余额')
   await onPage('/app/pages/auth/verification')
+  // 888.00 and 120.50: the sum that the balance page shows.
+  await openDesign([{ componentName: 'MemberInfo' }])
+  await see('1008.50')
 })
 
 it('shows samples of an empty block only while its design is previewed', async () => {

@@ -6,6 +6,10 @@ export function toFen(yuan: number | string | null | undefined): number {
 /** Yuan with two decimals. */
 export const fromFen = (fen: number) => (fen / 100).toFixed(2)
 
+/** What a member can spend: their balance stands in two accounts. */
+export const balanceOf = (member?: { balance: number | string; money: number | string } | null) =>
+  fromFen(toFen(member?.balance) + toFen(member?.money))
+
 /** For display after "￥"; what is no number shows as 0.00. */
 export const formatMoney = (yuan: number | string | null | undefined) => fromFen(toFen(yuan))
 
