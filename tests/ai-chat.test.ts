@@ -94,6 +94,7 @@ it.each([
     isAdmitted ? (url.includes('chat_query') ? arriving('{"content":"直接"}') : Response.json({})) : Promise.reject(new TypeError('CORS')),
   )
   vi.stubGlobal('CapacitorWebFetch', ownFetch)
+  vi.stubGlobal('CapacitorWebXMLHttpRequest', {})
   const bridge = answerWith('{"content":"转交"}')
   await openApp(`${conversation}?text=x`)
   await see(isAdmitted ? '直接' : '转交')

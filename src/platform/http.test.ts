@@ -26,6 +26,34 @@ it.each([
   expect(await send('/x', { method: 'GET' })).toEqual(result)
 })
 
+const megabyte = 1024 * 1024
+it.each<[string, { size: number; isAdmitted?: boolean; isOffline?: boolean }, unknown]>([
+  ['the web view’s own way where the server admits it', { size: 30 * megabyte, isAdmitted: true }, 'own'],
+  ['as text where it does not', { size: megabyte }, 'shell'],
+  ['not at all when it is too large for that', { size: 30 * megabyte }, { code: 0, msg: '文件不能超过20M，请压缩后重试' }],
+  ['not at all without a line', { size: 30 * megabyte, isOffline: true }, { errMsg: 'request:fail' }],
+])('a phone sends a file %s', async (_, { size, isAdmitted = false, isOffline = false }, outcome) => {
+  vi.resetModules()
+  vi.doMock('./system', () => ({ isPhone: true }))
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(!isOffline)
+  vi.stubGlobal('CapacitorWebFetch', async () => (isAdmitted ? new Response() : Promise.reject(new TypeError())))
+  vi.stubGlobal('fetch', async () => new Response('"shell"'))
+  class OwnRequest {
+    upload = {}
+    responseText = '"own"'
+    onload = () => {}
+    open() {}
+    send() {
+      this.onload()
+    }
+  }
+  vi.stubGlobal('CapacitorWebXMLHttpRequest', { fullObject: OwnRequest })
+  const form = new FormData()
+  form.append('file', new File([new Uint8Array(size)], 'a.mp4'))
+  const { send: sendAnew } = await import('./http')
+  expect(await sendAnew('/file/video', { method: 'POST', form }).catch(failure => failure)).toEqual(outcome)
+})
+
 const form = new FormData()
 it.each([
   [{ method: 'GET', data: { a: 1 } }, '/x?y=1&a=1', undefined, undefined],

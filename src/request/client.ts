@@ -141,12 +141,13 @@ export function createRoad(road: Road) {
       request<T>(path, { method: 'DELETE', data }, options),
     upload<T = any>(
       path: string,
-      { file, name = 'file', ...fields }: { file: Blob; name?: string } & Params,
+      { file, name = 'file', ...fields }: { file: File; name?: string } & Params,
       options: RequestOptions = {},
     ) {
       const form = new FormData()
       for (const [key, value] of Object.entries(fields)) form.append(key, String(value))
-      form.append(name, file)
+      // The phone's shell writes names in single bytes: other letters become line breaks and the like.
+      form.append(name, file, file.name.replace(/[^\w.-]+/g, '_'))
       return request<T>(path, { method: 'POST', form }, options)
     },
   }

@@ -40,7 +40,6 @@ export async function chatStream(path: string, data: object, onMessage: (chunk: 
   await sendAndListen(`${mainRoad.base}/${path}`, {
     header: { 'Content-Type': 'application/json', ...mainRoad.header(token) },
     data,
-    harmless: `${mainRoad.base}/qelt_ai/chat_groups?page=1&limit=1`,
     onText(piece) {
       text += piece
       handOn(text.lastIndexOf('\n') + 1)
