@@ -1,8 +1,11 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { answeredByHand, onScreen, settle } from '../../tests/hook'
 import { layer } from '@/platform/messages'
 import { useUploadQueue, useUploads } from './useUploads'
+
+const setLoginBack = vi.hoisted(() => vi.fn())
+vi.mock('@/utils/navigation', () => ({ setLoginBack }))
 
 /** A form with one field, in which three files have been picked. */
 function pickThree() {
@@ -31,6 +34,16 @@ it('sends one file after the other; a failed one holds the form back until it is
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
   await store(3)
   expect([await form.finish(), stored]).toEqual([true, ['b', 'c', 'a']])
+})
+
+it('leads to the sign-in when a member is missing, but not for a file that was deleted', async () => {
+  const { asked, queue } = pickThree()
+  const refusal = { code: 401, msg: '请先登录' }
+  queue.drop(queue.pending[0])
+  await asked[0].refuse(refusal)
+  expect(setLoginBack).not.toHaveBeenCalled()
+  await asked[1].refuse(refusal)
+  expect(setLoginBack).toHaveBeenCalledOnce()
 })
 
 it('stores nothing of a file that was deleted on its way', async () => {

@@ -2,7 +2,8 @@ import { until } from '@vueuse/core'
 import { computed, inject, onScopeDispose, provide, reactive, ref, shallowReactive, type InjectionKey } from 'vue'
 import type { PickedFile } from '@/platform/media'
 import { showToast } from '@/platform/messages'
-import { failureText } from '@/request/client'
+import { failureText, needsMember } from '@/request/client'
+import { setLoginBack } from '@/utils/navigation'
 import { check, type Rule } from '@/utils/rules'
 import { logBug } from './useLoad'
 import { useStillHere } from './useStillHere'
@@ -46,7 +47,8 @@ export function useUploads() {
 
 /**
  * For a field: sends its files one after the other, so that each has the line to itself. One that fails stays until it is
- * sent again or dropped; one that was dropped stores nothing. The form also waits for what `onStored` goes on to do.
+ * sent again or dropped; where a member is missing, it leads to the sign-in and back. One that was dropped stores nothing.
+ * The form also waits for what `onStored` goes on to do.
  */
 export function useUploadQueue(
   send: (file: File, onProgress: (percent: number) => void) => Promise<{ data: { url: string } }>,
@@ -66,7 +68,9 @@ export function useUploadQueue(
     } catch (failure) {
       logBug(failure)
       upload.state = 'failed'
-      if (pending.includes(upload)) showToast(failureText(failure, '上传失败，请重试'))
+      if (!pending.includes(upload)) return sendNext()
+      if (needsMember(failure)) setLoginBack()
+      else showToast(failureText(failure, '上传失败，请重试'))
       sendNext()
     }
   }
