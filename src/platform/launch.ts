@@ -1,13 +1,22 @@
 import { pressBackKey } from './pages'
-import { exitApp, isPhone } from './system'
+import { exitApp, isAndroid, isPhone } from './system'
 
-/** The link that started the app, and every link that opens it while it runs. */
+/** The link that started the app, which the phone names again after every reload. */
+const launchKey = 'launchLink'
+
+/** The link that started the app, once, and every link that opens it while it runs. */
 export async function onLaunchLink(handler: (link: string) => void) {
   if (!isPhone) return
   const { App } = await import('@capacitor/app')
-  await App.addListener('appUrlOpen', ({ url }) => handler(url))
-  const launch = await App.getLaunchUrl()
-  if (launch?.url) handler(launch.url)
+  await App.addListener('appUrlOpen', ({ url }) => {
+    // An iPhone takes the latest one for the one that started the app.
+    if (!isAndroid) sessionStorage.setItem(launchKey, url)
+    handler(url)
+  })
+  const url = (await App.getLaunchUrl())?.url
+  if (!url || url === sessionStorage.getItem(launchKey)) return
+  sessionStorage.setItem(launchKey, url)
+  handler(url)
 }
 
 /** The phone's back key goes through the pages and leaves the app on a tab. */

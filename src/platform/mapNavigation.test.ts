@@ -14,7 +14,7 @@ it.each([
     AppLauncher: { canOpenUrl: async ({ url }: { url: string }) => ({ value: apps.includes(url) }) },
   }))
   vi.doMock('./system', () => ({ isPhone: true, isAndroid: platform === 'android' }))
-  const open = vi.fn()
+  const open = vi.fn(async () => true)
   vi.doMock('./outside', () => ({ openAppLink: open, openBrowser: open }))
   const { openMapNavigation } = await import('./mapNavigation')
   await openMapNavigation({ ...there, latitude: 0 })

@@ -26,6 +26,6 @@ export async function openMapNavigation({ latitude, longitude, address }: Destin
     ['com.tencent.map', 'qqmap', `qqmap://map/routeplan?type=drive&tocoord=${lat},${lng}&to=${name}`],
     ['com.baidu.BaiduMap', 'baidumap', `baidumap://map/direction?destination=latlng:${lat},${lng}%7Cname:${name}`],
   ]
-  for (const [android, ios, link] of apps) if (await isInstalled(android, ios)) return openAppLink(link)
+  for (const [android, ios, link] of apps) if ((await isInstalled(android, ios)) && (await openAppLink(link))) return
   return openBrowser(`https://uri.amap.com/navigation?to=${lng},${lat},${name}&mode=car`)
 }

@@ -41,11 +41,18 @@ export async function leaveFor(url: string): Opening {
   return true
 }
 
-/** Hands a link such as `weixin://…` to the app that it belongs to; false for what would run or load in this one. */
+/** Hands a link such as `weixin://…` to the app that it belongs to; false where a phone has none, and for what would run or load in this one. */
 export async function openAppLink(link: string): Opening {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link.trim())?.[1].toLowerCase()
   if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file', 'about'].includes(scheme)) return false
   if (isWebAddress(link)) return openBrowser(link)
+  if (isPhone) {
+    const { AppLauncher } = await import('@capacitor/app-launcher')
+    return AppLauncher.openUrl({ url: link.trim() }).then(
+      ({ completed }) => completed,
+      () => false,
+    )
+  }
   location.href = link.trim()
   return true
 }
@@ -55,10 +62,10 @@ export function makePhoneCall(number: string) {
 }
 
 /** Shows a place: in the phone's own map app where Android knows one, else on the map provider's page. */
-export function openMap(latitude: number, longitude: number, name: string) {
+export async function openMap(latitude: number, longitude: number, name: string) {
   const label = encodeURIComponent(name)
-  if (isAndroid) location.href = `geo:${latitude},${longitude}?q=${latitude},${longitude}(${label})`
-  else openBrowser(`https://uri.amap.com/marker?position=${longitude},${latitude}&name=${label}`)
+  if (isAndroid && (await openAppLink(`geo:${latitude},${longitude}?q=${latitude},${longitude}(${label})`))) return
+  openBrowser(`https://uri.amap.com/marker?position=${longitude},${latitude}&name=${label}`)
 }
 
 /** Tells the app that shows this page in a web view or a frame; false where there is none. */

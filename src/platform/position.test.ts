@@ -6,12 +6,14 @@ vi.mock('@capacitor/geolocation', () => ({ Geolocation: plugin }))
 vi.mock('./system', () => ({ isPhone: true }))
 
 const here = { latitude: 30, longitude: 120 }
+/** As the browser has it: nothing of it can be spread. */
+const coords = Object.create(here)
 it.each([
   ['Google Play Services not available', here],
   ['Location permission request was denied.', 'refused'],
 ])('when the plug-in says "%s"', async (message, outcome) => {
   plugin.getCurrentPosition.mockRejectedValue(new Error(message))
-  const geolocation = { getCurrentPosition: (tell: (position: object) => void) => tell({ coords: here }) }
+  const geolocation = { getCurrentPosition: (tell: (position: object) => void) => tell({ coords }) }
   Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
   expect(await getLocation().catch(() => 'refused')).toEqual(outcome)
 })

@@ -5,12 +5,16 @@ export interface Position {
   longitude: number
 }
 
+/** Without the rest, and as a record: the browser's own object has nothing that could be spread. */
+const place = ({ latitude, longitude }: Position): Position => ({ latitude, longitude })
+
 /** Where the phone is; rejects when the member refuses or no position can be had. */
 export async function getLocation(): Promise<Position> {
   if (isPhone) {
     const { Geolocation } = await import('@capacitor/geolocation')
     try {
-      return (await Geolocation.getCurrentPosition({ timeout: 10000 })).coords
+      // Otherwise Android asks for a rough position only, which may be two kilometres off.
+      return place((await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10000 })).coords)
     } catch (failure) {
       // The plug-in needs Google's services, which many phones lack: the web view's own position takes over. A no stays a no.
       if (/denied/i.test((failure as Error).message)) throw failure
@@ -18,7 +22,7 @@ export async function getLocation(): Promise<Position> {
   }
   return new Promise((resolve, reject) => {
     if (!navigator.geolocation) reject(new Error('当前设备不支持定位'))
-    else navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, { timeout: 10000 })
+    else navigator.geolocation.getCurrentPosition(({ coords }) => resolve(place(coords)), reject, { timeout: 10000 })
   })
 }
 

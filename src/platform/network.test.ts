@@ -1,0 +1,23 @@
+import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+
+it('tells when the line goes and comes, not whenever the phone speaks of it', async () => {
+  let hear!: (status: object) => void
+  vi.doMock('./system', () => ({ isPhone: true }))
+  vi.doMock('@capacitor/network', () => ({ Network: { addListener: async (_: string, given: typeof hear) => (hear = given) } }))
+  const { onNetworkChange } = await import('./network')
+  await vi.dynamicImportSettled()
+  const told: boolean[] = []
+  onNetworkChange(isOnline => told.push(isOnline))
+  for (const [connected, connectionType] of [
+    [false, 'wifi'],
+    [true, 'wifi'],
+    [false, 'none'],
+    [false, 'none'],
+    [false, 'cellular'],
+  ]) {
+    hear({ connected, connectionType })
+    await nextTick()
+  }
+  expect(told).toEqual([false, true])
+})
