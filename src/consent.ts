@@ -18,6 +18,8 @@ export async function askConsent() {
       onRefuse: exitApp,
     })
     prompt.mount('#app')
+    // New files may bring a new prompt. They start well, however long the member reads.
+    if (getStorage(key)) import('./platform/update').then(({ reportStart }) => reportStart())
   })
   setStorage(key, privacyPrompt.version)
 }

@@ -1,6 +1,6 @@
 import { earlyReplies } from './platform/early'
 import { connectBackKey } from './platform/launch'
-import { isAndroid } from './platform/system'
+import { isAndroid, isPhone } from './platform/system'
 import { start } from './start'
 import './styles.css'
 
@@ -11,5 +11,6 @@ async function main() {
   await earlyReplies()
   await start()
   connectBackKey()
+  if (isPhone) (await import('./platform/update')).reportStart()
 }
 main()

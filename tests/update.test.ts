@@ -1,23 +1,47 @@
-import { Capacitor, registerPlugin } from '@capacitor/core'
-import { expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { VersionInfo } from '@/api/site'
-import { openApp, see, seeNot, tap } from './app'
+import { newestVersion } from '../sandbox/app/site'
+import { openApp, refuseOnce, see, seeNot, tap } from './app'
+import { plugins, refusal } from './native'
 
 const version: VersionInfo = {
   version_code: 120,
   version_name: '1.2.0',
   version_desc: '更快\\n更稳',
   is_forced_upgrade: 0,
-  upgrade_type: 'app',
-  package_path: 'https://files.test/app.wgt',
+  upgrade_type: 'hot',
+  package_path: 'files/1.2.0.zip',
+  signature: 'c2ln+/bmF0dXJl==',
 }
 const putOff = { 120: true }
-const stored = () => JSON.parse(localStorage.getItem('app:update_version_close_lock') ?? '{}')
+const lock = 'app:update_version_close_lock'
+
+/** What the shell runs and holds, as the plug-in keeps it. */
+const shell = { running: null as string | null, next: null as string | null, bundles: [] as string[], opened: [] as string[] }
+beforeEach(() => {
+  Object.assign(shell, { running: null, next: null, bundles: [], opened: [] })
+  const open = (url: string) => void shell.opened.push(url)
+  plugins.Browser = { open: ({ url }) => open(url) }
+  plugins.AppLauncher = { openUrl: ({ url }) => (open(url), { completed: url.startsWith('market:') }) }
+  plugins.LiveUpdate = {
+    getCurrentBundle: () => ({ bundleId: shell.running }),
+    downloadBundle: ({ bundleId }) =>
+      shell.bundles.includes(bundleId) ? refusal('bundle already exists.') : void shell.bundles.push(bundleId),
+    setNextBundle: ({ bundleId }) => (shell.bundles.includes(bundleId) ? void (shell.next = bundleId) : refusal('bundle not found.')),
+    reload: () => void (shell.running = shell.next),
+  }
+  vi.stubEnv('VITE_UPDATE_KEY', 'key')
+})
+afterEach(() => vi.unstubAllEnvs())
 
 async function offer(change: Partial<VersionInfo> = {}) {
-  await openApp('/app/pages/index/develop')
-  const { useSystemStore } = await import('@/stores/system')
-  useSystemStore().versionInfo = { ...version, ...change }
+  newestVersion.version = { ...version, ...change }
+  await openApp('/')
+}
+async function staysAway() {
+  await see('官方立减')
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await seeNot('发现新版本')
 }
 
 it('offers a version until the member puts it off', async () => {
@@ -25,53 +49,82 @@ it('offers a version until the member puts it off', async () => {
   expect((await see('更稳')).textContent).toBe('更快\n更稳')
   await tap('下次更新')
   await seeNot('发现新版本')
-  expect(stored()).toEqual(putOff)
+  expect(JSON.parse(localStorage.getItem(lock)!)).toEqual(putOff)
   await offer()
-  await new Promise(resolve => setTimeout(resolve, 100))
-  await seeNot('发现新版本')
+  await staysAway()
 })
 
-it('holds a forced version open against a former delay, the back key and an outside tap', async () => {
-  localStorage.setItem('app:update_version_close_lock', JSON.stringify(putOff))
-  await offer({ is_forced_upgrade: 1, package_path: '/app.apk' })
+it('runs new files after a restart, and offers them no more', async () => {
+  const download = vi.spyOn(plugins.LiveUpdate, 'downloadBundle')
+  // The second time the files are there already.
+  for (const _ of [1, 2]) {
+    await offer()
+    await tap('下载更新')
+    await see('新版本已经准备好，请重启应用')
+  }
+  await tap('确定')
+  await vi.waitFor(() => expect(shell.running).toMatch(/^\w+$/))
+  expect(download).toHaveBeenCalledWith(
+    expect.objectContaining({ url: expect.stringMatching(/^http.*\/files\/1\.2\.0\.zip$/), signature: version.signature }),
+  )
+  await offer()
+  await staysAway()
+})
+
+it('holds a forced version open until it turns out that the phone cannot have it', async () => {
+  localStorage.setItem(lock, JSON.stringify(putOff))
+  await offer({ is_forced_upgrade: 1 })
   await see('发现新版本')
   await seeNot('下次更新')
   const { pressBackKey } = await import('@/platform/pages')
   expect(pressBackKey()).toBe(true)
   await tap(document.querySelector('.van-overlay')!)
-  const open = vi.spyOn(window, 'open').mockReturnValue(null)
-  await tap('下载更新')
-  expect(open).toHaveBeenCalledWith(expect.stringMatching(/^https?:.*\/app\.apk$/), '_blank', 'noopener')
-  await see('发现新版本')
-})
-
-it('installs a package only when our key signed it', async () => {
-  const install = vi.fn()
-  registerPlugin('Update', { web: { install } })
-  expect(Capacitor.isPluginAvailable('Update')).toBe(true)
-  const algorithm = { name: 'RSASSA-PKCS1-v1_5', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]), hash: 'SHA-256' }
-  const { publicKey, privateKey } = await crypto.subtle.generateKey(algorithm, true, ['sign', 'verify'])
-  const base64 = (bytes: ArrayBuffer) => Buffer.from(bytes).toString('base64')
-  const signature = base64(await crypto.subtle.sign(algorithm.name, privateKey, Buffer.from('package')))
-  const sandbox = fetch
-  let body = ''
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    if (url !== version.package_path) return sandbox(url, init)
-    if (!body) throw new TypeError('Failed to fetch')
-    return new Response(body)
-  })
-
-  await offer({ signature })
-  const { buildSettings } = await import('@/config/settings')
-  buildSettings.UPDATE_KEY = base64(await crypto.subtle.exportKey('spki', publicKey))
-  await tap('下载更新')
-  await see('下载失败，请检查网络后重试')
-  body = 'forged'
+  plugins.LiveUpdate.downloadBundle = () => refusal('Signature verification failed.')
   await tap('下载更新')
   await see('安装包校验失败')
-  expect(install).not.toHaveBeenCalled()
-  body = 'package'
+  await tap('下次更新')
+  await seeNot('发现新版本')
+})
+
+it.each([
+  ['without a signature', { signature: '' }, {}],
+  ['without our key', {}, { VITE_UPDATE_KEY: '' }],
+])('offers no new files %s', async (_, change, settings) => {
+  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value)
+  await offer({ is_forced_upgrade: 1, ...change })
+  await staysAway()
+})
+
+it('offers files no more that the shell had to take back', async () => {
+  await offer()
+  await tap('下载更新')
+  await tap('确定')
+  await vi.waitFor(() => expect(shell.running).toBeTruthy())
+  plugins.LiveUpdate.ready = () => ({ rollback: true, previousBundleId: shell.next, currentBundleId: null })
+  shell.running = null
+  await (await import('@/platform/update')).reportStart()
+  await offer({ is_forced_upgrade: 1 })
+  await staysAway()
+})
+
+it.each([
+  ['app', '/app.wgt', /^https?:.*\/app\.wgt$/],
+  ['market', 'market://details?id=shop', /^market:\/\/details\?id=shop$/],
+] as const)('leaves a whole package of the kind "%s" to the phone', async (upgrade_type, package_path, opened) => {
+  await offer({ is_forced_upgrade: 1, upgrade_type, package_path })
   await tap('下载更新')
   await seeNot('发现新版本')
-  expect(install).toHaveBeenCalledWith({ type: 'app', base64: base64(Buffer.from('package') as any) })
+  expect(shell.opened).toEqual([expect.stringMatching(opened)])
+})
+
+it('asks for a newer version by a tap, and tells when the server cannot say', async () => {
+  await openApp('/app/pages/setting/index')
+  await tap('检查版本更新')
+  await see('当前版本已是最新版本！')
+  newestVersion.version = version
+  refuseOnce('new_version', '系统繁忙')
+  await tap('检查版本更新')
+  await see('系统繁忙')
+  await tap('检查版本更新')
+  await see('发现新版本')
 })

@@ -110,7 +110,8 @@ answer<typeof api.createPay>('POST /pay', ({ member, params: { trade_type, trade
   if (type === 'wechatpay') {
     const prepayid = randomKey()
     payments.pending[prepayid] = { order, type }
-    return { prepayid, package: 'Sign=WXPay' }
+    const timestamp = String(Math.floor(Date.now() / 1000))
+    return { partnerid: '1900000109', prepayid, noncestr: randomKey(), timestamp, package: 'Sign=WXPay', sign: randomKey() }
   }
   if (type === 'alipay') return { url: '/app/pages/pay/browser', param: { alipay: cashier(origin, order), trade_type, trade_id } }
   demand(type === 'balancepay', '支付方式不可用')

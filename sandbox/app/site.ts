@@ -120,14 +120,14 @@ answer<typeof api.getAnnouncement>(
   { visitor: true },
 )
 
-/** The newest package; empty while every phone has it. PUT /api/sandbox/version sets it. */
+/** The newest version; a phone that has it is told of none. PUT /api/sandbox/version sets it. */
 export const newestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
 answer('PUT /sandbox/version', ({ params }) => (newestVersion.version = params), { visitor: true })
 answer<typeof api.getNewVersion>(
   'GET /saas_common/version/new_version',
   ({ params }) => {
     demand(params.platform, '缺少平台')
-    return newestVersion.version
+    return String(newestVersion.version.version_code) === params.version_code ? {} : newestVersion.version
   },
   { visitor: true },
 )

@@ -1,6 +1,6 @@
 import type { PageQuery } from './types'
 import { cached } from '@/request/cache'
-import { requestClient, type PagedData } from '@/request/client'
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 export interface SiteInfo {
@@ -120,15 +120,16 @@ export interface VersionInfo {
   version_name: string
   version_desc: string
   is_forced_upgrade: number | boolean
+  /** "hot" brings new files for the app itself, "app" a whole package, "market" the app's page in the phone's market. */
   upgrade_type: 'hot' | 'app' | 'market'
   package_path: string
-  /** Of the package, in base64; the build settings hold the key that it fits. */
+  /** Of new files, in base64; the build settings hold the key that it fits. */
   signature?: string
 }
 
 /** An empty `version_name` says that this version is the newest. */
-export const getNewVersion = (version: { platform: string; version_name: string; version_code: string }) =>
-  partnerClient.get<Partial<VersionInfo>>('/saas_common/version/new_version', version, { silent: true })
+export const getNewVersion = (version: { platform: string; version_name: string; version_code: string }, options?: RequestOptions) =>
+  partnerClient.get<Partial<VersionInfo>>('/saas_common/version/new_version', version, options)
 
 export interface TagGoods {
   goods_cover: string

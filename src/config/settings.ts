@@ -21,6 +21,8 @@ export const buildSettings = {
   UPDATE_KEY: (import.meta.env.VITE_UPDATE_KEY as string) || '',
   // The sandbox answers for it, too.
   APP_PELOR_URL: trim(import.meta.env.VITE_LEGACY_PAY_URL || (import.meta.env.VITE_API_HOST ? '' : host)),
+  WECHAT_APP_ID: (import.meta.env.VITE_WECHAT_APP_ID as string) || '',
+  WECHAT_UNIVERSAL_LINK: (import.meta.env.VITE_WECHAT_UNIVERSAL_LINK as string) || '',
   WECHAT_OFFICIAL_ID: (import.meta.env.VITE_WECHAT_OFFICIAL_ID as string) || '',
   APP_GOFLY_URL: trim(import.meta.env.VITE_GOFLY_URL || host),
   APP_GOFLY_API_URL: trim(import.meta.env.VITE_GOFLY_URL || host),

@@ -1,7 +1,7 @@
 import type { SignedIn } from '@/api/signIn'
 import { showToast } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
-import { wechatAuthorize } from '@/platform/wechat'
+import { wechatAuthorize, wechatErrorText, type WechatFailure } from '@/platform/wechat'
 import { failureText, requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
 import { leaveSignIn, openPage, setLoginBack } from '@/utils/navigation'
@@ -39,8 +39,8 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
 async function getAuthCode(options: WechatSignIn = {}) {
   try {
     await authLogin({ nickname: '', headimg: '', mobile: '', mobile_code: '', ...options, code: await wechatAuthorize() })
-  } catch {
-    showToast('未检测到微信，请确认已安装微信')
+  } catch (error) {
+    showToast(wechatErrorText(error as WechatFailure, '登录'))
   }
 }
 

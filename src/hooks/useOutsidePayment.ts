@@ -13,12 +13,12 @@ export function useOutsidePayment(onReturn: () => unknown) {
     onReturn()
   })
   return {
-    /** Told whether the place to pay at could be opened; undefined where the member declined. */
-    leave(isOpened: boolean | undefined) {
+    /** Told whether the place to pay at could be opened (undefined where the member declined), and what to say if not. */
+    leave(isOpened: boolean | undefined, failure = translate('pay.payFail')) {
       isAway = !!isOpened
       // The button is free again, and the other window not there yet.
       holdTaps()
-      if (isOpened === false) showToast(translate('pay.payFail'))
+      if (isOpened === false) showToast(failure)
     },
     forget,
   }

@@ -260,8 +260,10 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     const { data, msg } = await pay()
     if (pwdpay === 2) outside.leave(await openBrowser(String(data)))
     else if (way.type === 'huijubankpay') startUnionPay(data)
-    else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') outside.leave(await openAppLink(readJson(data)?.scheme_code ?? ''))
-    else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
+    else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') {
+      const link: string = readJson(data)?.scheme_code ?? ''
+      outside.leave(await openAppLink(link), link.startsWith('weixin:') ? '请先安装微信' : undefined)
+    } else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
     else if (quickWays.includes(way.type)) askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
     else {
       isUnsure = true

@@ -3,7 +3,7 @@ import { buildSettings } from '@/config/settings'
 import { showToast } from '@/platform/messages'
 import { getCurrentRoute, pageUrl, topPage, type Page } from '@/platform/pages'
 import { getStorage } from '@/platform/storage'
-import { wechatShare, type WechatShare } from '@/platform/wechat'
+import { wechatErrorText, wechatShare, type WechatFailure, type WechatShare } from '@/platform/wechat'
 import { requestClient } from '@/request/client'
 import { useSystemStore } from '@/stores/system'
 import { resolveImageUrl } from '@/utils/address'
@@ -93,12 +93,7 @@ async function setShare(options: ShareOptions = {}) {
 }
 
 /** What to tell the member of a failed share; nothing when they gave it up themselves. */
-export function shareErrorText({ errMsg = '' }: { errMsg?: string } = {}): string {
-  if (!errMsg || errMsg.includes('cancel')) return ''
-  if (errMsg.includes('service not found')) return '未检测到微信或分享服务不可用，请确认已安装微信'
-  if (errMsg.includes('not installed') || errMsg.includes('未安装')) return '请先安装微信'
-  return errMsg.includes('fail') ? '分享失败，请稍后再试' : errMsg
-}
+export const shareErrorText = (failure: Partial<WechatFailure> = {}) => wechatErrorText(failure, '分享')
 
 async function share(message: WechatShare) {
   if (!message.href) return showToast('分享链接未就绪，请稍后再试')
@@ -106,7 +101,7 @@ async function share(message: WechatShare) {
     await wechatShare(message)
     useSystemStore().shareCallback?.()
   } catch (error) {
-    showToast(shareErrorText(error as { errMsg?: string }))
+    showToast(shareErrorText(error as WechatFailure))
   }
 }
 

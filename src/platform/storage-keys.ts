@@ -115,6 +115,7 @@ type PhonesKey =
   | 'seen_pop_windows'
   | 'push_reward_popup'
   | 'update_version_close_lock'
+  | 'broken_update'
   | 'ai_assistant_enabled'
   | 'nowTimeEmojiList'
 

@@ -35,19 +35,10 @@ export function getSystemInfo(): SystemInfo {
   }
 }
 
-/** The installed package's version; empty in a browser. */
-export async function getAppVersion(): Promise<string> {
-  if (!isPhone) return ''
-  const { App } = await import('@capacitor/app')
-  return (await App.getInfo()).version
-}
-
-/** The installed package's build number; empty in a browser. */
-export async function getAppBuild(): Promise<string> {
-  if (!isPhone) return ''
-  const { App } = await import('@capacitor/app')
-  return (await App.getInfo()).build
-}
+/** The version of the app's own files, which may be newer than the package; empty in a browser. */
+export const getAppVersion = async () => (isPhone ? (await import('@/config/phone')).packageManifest.versionName : '')
+/** The same as a number that grows with every version. */
+export const getAppBuild = async () => (isPhone ? String((await import('@/config/phone')).packageManifest.versionCode) : '')
 
 /** What tells this phone from others; its model where it names none, as in a browser. */
 export async function getDeviceId(): Promise<string> {

@@ -1,51 +1,51 @@
-import { Capacitor, registerPlugin } from '@capacitor/core'
+import { buildSettings } from '@/config/settings'
+import { getStorage, setStorage } from './storage'
 
-/** Our own native plug-in; a browser and a package without it have none. */
-interface UpdatePlugin {
-  /** "hot" puts new resources in place of the app's own, "app" hands a whole package to the phone's installer. */
-  install(update: { type: 'hot' | 'app'; base64: string }): Promise<void>
+/** New files for the app itself: a zip of the phone build, signed for our key. */
+export interface FilesPackage {
+  url: string
+  signature: string
 }
-let plugin: UpdatePlugin | undefined
 
-/** A download that breaks off says so in words for the member. */
-export const downloadPackage = (url: string, onProgress?: (percent: number) => void) =>
-  download(url, onProgress).catch(cause => {
-    throw new Error('下载失败，请检查网络后重试', { cause })
-  })
+/** The shell keeps a package under this name: the same one is not loaded twice, and another one never takes its place. */
+const nameOf = (signature: string) => signature.replace(/\W/g, '').slice(0, 40)
 
-async function download(url: string, onProgress?: (percent: number) => void) {
-  const response = await fetch(url)
-  const size = Number(response.headers.get('content-length'))
-  const parts: Uint8Array<ArrayBuffer>[] = []
-  const reader = response.body!.getReader()
-  for (let got = 0, part = await reader.read(); !part.done; part = await reader.read()) {
-    parts.push(part.value)
-    got += part.value.length
-    if (size) onProgress?.(Math.floor((got / size) * 100))
+/** Whether this phone can use a package: it is signed, not the one that runs already, and has not failed to start here before. */
+export async function isUsable(signature = ''): Promise<boolean> {
+  const name = nameOf(signature)
+  if (!name || !buildSettings.UPDATE_KEY || name === getStorage('broken_update')) return false
+  const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
+  return LiveUpdate.getCurrentBundle().then(
+    ({ bundleId }) => bundleId !== name,
+    () => false,
+  )
+}
+
+/** Loads a package for the next start of the app. The shell takes none that our key has not signed. */
+export async function loadFiles({ url, signature }: FilesPackage) {
+  const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
+  const bundleId = nameOf(signature)
+  try {
+    await LiveUpdate.downloadBundle({ url, signature, bundleId }).catch(error => {
+      if (!error.message.includes('already exists')) throw error
+    })
+    await LiveUpdate.setNextBundle({ bundleId })
+  } catch (cause) {
+    const isForged = /signature|public key|index\.html/i.test((cause as Error).message)
+    throw new Error(isForged ? '安装包校验失败' : '下载失败，请检查网络后重试', { cause })
   }
-  return { status: response.status, file: new Blob(parts) }
 }
 
-/** Key, signature and file in base64 and bytes: RSA with SHA-256. */
-async function isGenuine(file: Blob, signature: string, key: string) {
-  const bytes = (base64: string) => Uint8Array.from(atob(base64), letter => letter.charCodeAt(0))
-  const algorithm = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' }
-  const publicKey = await crypto.subtle.importKey('spki', bytes(key), algorithm, false, ['verify'])
-  return crypto.subtle.verify(algorithm, publicKey, bytes(signature), await file.arrayBuffer())
+/** Starts the app anew, with the files that were loaded last. */
+export async function startNewFiles() {
+  const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
+  await LiveUpdate.reload()
 }
 
-const toBase64 = (file: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve((reader.result as string).split(',')[1])
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })
-
-/** Installs nothing that the holder of the key has not signed. */
-export async function installPackage(type: 'hot' | 'app', file: Blob, { signature = '', key = '' }) {
-  const isSafe = !!signature && !!key && (await isGenuine(file, signature, key).catch(() => false))
-  if (!isSafe) throw new Error('安装包校验失败')
-  if (!Capacitor.isPluginAvailable('Update')) throw new Error('当前设备不支持安装')
-  await (plugin ??= registerPlugin<UpdatePlugin>('Update')).install({ type, base64: await toBase64(file) })
+/** Told by every start that shows something: without it the shell takes new files for broken, and goes back to the package's own. */
+export async function reportStart() {
+  if (!document.querySelector('#app > *')) return
+  const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
+  const { rollback, previousBundleId } = await LiveUpdate.ready()
+  if (rollback && previousBundleId) setStorage('broken_update', previousBundleId)
 }

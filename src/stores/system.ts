@@ -1,8 +1,9 @@
 import { defineStore } from 'pinia'
-import { getInit, getSite, type Copyright, type InitInfo, type SiteInfo, type VersionInfo } from '@/api/site'
+import { getInit, getNewVersion, getSite, type Copyright, type InitInfo, type SiteInfo, type VersionInfo } from '@/api/site'
 import { buildSettings } from '@/config/settings'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { getSystemInfo, type SystemInfo } from '@/platform/system'
+import { getAppBuild, getAppVersion, getSystemInfo, isPhone, platform, type SystemInfo } from '@/platform/system'
+import type { RequestOptions } from '@/request/client'
 import { useConfigStore } from './config'
 import { useMemberStore } from './member'
 
@@ -98,6 +99,15 @@ export const useSystemStore = defineStore('system', {
     },
     readSystemInfo() {
       this.systemInfo = getSystemInfo()
+    },
+    /** Asks for a newer version, and offers the member only what this phone can install; a browser has nothing to install. */
+    async getVersionInfoFn(options?: RequestOptions) {
+      if (!isPhone) return
+      const version = { platform, version_name: await getAppVersion(), version_code: await getAppBuild() }
+      const newest = (await getNewVersion(version, options)).data as VersionInfo | null
+      const isOffered =
+        !!newest?.version_name && (newest.upgrade_type !== 'hot' || (await (await import('@/platform/update')).isUsable(newest.signature)))
+      this.versionInfo = isOffered ? newest : null
     },
     showUpdateVersion() {
       this.updateVersionPopup = true

@@ -56,9 +56,10 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     if (!isInWechat()) return showToast('请在微信中打开本页面支付')
     payOnWechatPage(JSON.parse((await startWechatPay(order_no, trade.wechatCode)).data))
   }
-  function openMiniProgram({ appid, path, order_no, type, goods_money }: Record<string, string>) {
+  async function openMiniProgram({ appid, path, order_no, type, goods_money }: Record<string, string>) {
     const values = [order_no, type, goods_money].map(encodeURIComponent)
-    return openAppLink(miniProgramLink(appid, path, `data=${[...values, way, 'locallife', 0].join('_')}`))
+    const link = miniProgramLink(appid, path, `data=${[...values, way, 'locallife', 0].join('_')}`)
+    if (!(await openAppLink(link))) showToast('请先安装微信')
   }
 
   async function createOrder(password?: string) {

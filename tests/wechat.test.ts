@@ -1,0 +1,63 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import sandbox from '../sandbox'
+import { onPage, openApp, see, seeNot, tap } from './app'
+import { comeBack, plugins, refusal } from './native'
+
+const order = '/addon/shop/pages/order/detail?order_id=5021'
+/** What the member does in WeChat. */
+let inWechat: (given: any) => unknown
+const silence = new Promise(() => {})
+beforeEach(() => {
+  plugins.CapacitorWechat = { sendPaymentRequest: given => inWechat(given), auth: given => inWechat(given) }
+})
+const take = ({ prepayId }: { prepayId: string }) => sandbox.request(`/wechat/${prepayId}`, { method: 'POST' })
+
+async function pay() {
+  await openApp(order)
+  await tap('去支付')
+  await tap('微信支付')
+  await tap('确认支付')
+}
+
+it('hands WeChat the order as the server signed it', async () => {
+  const text = expect.stringMatching(/./)
+  inWechat = vi.fn(take)
+  await pay()
+  await see('支付成功')
+  const signed = {
+    partnerId: text,
+    prepayId: text,
+    nonceStr: text,
+    timeStamp: expect.stringMatching(/^\d{10}$/),
+    package: text,
+    sign: text,
+  }
+  expect(inWechat).toHaveBeenCalledWith(signed)
+})
+
+it('asks the server how a payment went when the member comes back by hand', async () => {
+  inWechat = () => (setTimeout(comeBack), silence)
+  await pay()
+  await see('未查到付款')
+  inWechat = given => (setTimeout(comeBack), take(given), silence)
+  await tap('确认支付')
+  await see('支付成功')
+})
+
+it.each([
+  ['User cancelled', ''],
+  ['WeChat is not installed on this device.', '请先安装微信'],
+  ['WeChat SDK is not configured. Call initialize() or set plugin config.', '未检测到微信'],
+  ['WeChat error (-1)', '登录失败，请稍后再试'],
+])('tells a member whom WeChat does not sign in for "%s"', async (words, told) => {
+  await openApp('/app/pages/auth/index', { signedIn: false })
+  const { useSystemStore } = await import('@/stores/system')
+  await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
+  useSystemStore().appConfig.wechat_app_id = 'wx1'
+  inWechat = vi.fn(() => refusal(words))
+  await tap('微信登录')
+  await vi.waitFor(() => expect(inWechat).toHaveBeenCalled())
+  if (told) await see(told)
+  else await seeNot('失败')
+  await onPage('/app/pages/auth/index')
+})
