@@ -61,3 +61,18 @@ it.each([
   else await seeNot('失败')
   await onPage('/app/pages/auth/index')
 })
+
+it('says so where a payment leads into a WeChat that is not there', async () => {
+  plugins.AppLauncher = { openUrl: () => ({ completed: false }) }
+  const answer = fetch
+  vi.stubGlobal('fetch', async (...given: Parameters<typeof fetch>) => {
+    const reply = await answer(...given)
+    return String(given[0]).endsWith('/aggregate_payment/pay')
+      ? new Response((await reply.text()).replace(/http[^"]*cashier/, 'weixin://dl/business'))
+      : reply
+  })
+  await openApp('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower')
+  await tap('微信支付')
+  await tap('确认支付')
+  await see('请先安装微信')
+})
