@@ -1,4 +1,4 @@
-// Every key of the storage stands in one of these two lists.
+// Every key of the storage stands in one of these two lists. A name that ends in "_" is the beginning of many keys.
 
 /** These go when the member signs out, or another one signs in. */
 export const membersKeys = [
@@ -40,11 +40,13 @@ export const membersKeys = [
   'live_info',
   'personalFormRecordId',
   'isIndividual',
+  'diyFormStorageByOrderPayment',
+  'diyFormStorageByGoodsDetail_',
   // payments
   'payCodeOpened',
 ] as const
 
-/** These stay on the phone. A name that ends in "_" is the beginning of many keys. */
+/** These stay on the phone. */
 type PhonesKey =
   // the session
   | 'openid'
@@ -90,8 +92,6 @@ type PhonesKey =
   | 'merchantMemberId'
   | 'merchantName'
   // these name their member themselves
-  | 'diyFormStorageByOrderPayment'
-  | 'diyFormStorageByGoodsDetail_'
   | 'gofly_last_agent_'
   | 'meiqia_last_agent_'
   // the site
@@ -120,4 +120,4 @@ type PhonesKey =
   | 'nowTimeEmojiList'
 
 type KeysOf<Name> = Name extends `${string}_` ? `${Name}${string}` : Name
-export type StorageKey = (typeof membersKeys)[number] | KeysOf<PhonesKey>
+export type StorageKey = KeysOf<(typeof membersKeys)[number] | PhonesKey>
