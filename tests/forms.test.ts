@@ -59,7 +59,7 @@ it('changes a stored record in its place', async () => {
   expect(formRecords.list[0].recordsFieldList[0].field_value).toBe('"岚大栖"')
 })
 
-it('keeps what a visitor entered until they have signed in', async () => {
+it('keeps what a visitor entered for whoever comes back from the sign-in, until it is sent', async () => {
   await openApp('/app/pages/index/diy_form?id=102', { signedIn: false })
   await type('请输入姓名', '访客')
   await type('请输入手机号码', '13800138000')
@@ -67,10 +67,13 @@ it('keeps what a visitor entered until they have signed in', async () => {
   await tap('提交报名')
   await onPage('/app/pages/auth/verification')
   const { useMemberStore } = await import('@/stores/member')
+  const { leaveSignIn } = await import('@/utils/navigation')
   const { reLaunch } = await import('@/platform/pages')
   await useMemberStore().setToken(signIn(accounts.members[0]))
+  await leaveSignIn()
+  expect(valueOf('请输入姓名')).toBe('访客')
   await reLaunch('/app/pages/index/diy_form?id=102')
-  await vi.waitFor(() => expect(valueOf('请输入姓名')).toBe('访客'))
+  await vi.waitFor(() => expect(valueOf('请输入姓名')).toBe(''))
 })
 
 it.each([

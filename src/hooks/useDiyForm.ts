@@ -26,7 +26,7 @@ import {
 import { onShow, usePage } from '@/platform/page'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 import { fromStored, isBlank, toStored } from '@/utils/formEntry'
-import { givenPath, openPage, setLoginBack } from '@/utils/navigation'
+import { openPage, setLoginBack } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
 import { pageGround, prepareLayout } from './useDiyPage'
@@ -130,9 +130,6 @@ export function provideForm(items: () => DiyItem[], submission?: Submission) {
   }
 }
 
-/** What a visitor had filled in when the form asked for a sign-in; it waits for the form to be opened again. */
-let draft: FilledForm | undefined
-
 /**
  * The form that the page's query names by its `id`, or by the stored record that it is to change (`form_record_id`).
  * With `needLogin` a visitor gets nothing to see: the page makes way for the sign-in.
@@ -149,11 +146,9 @@ export function useDiyForm({ needLogin = false } = {}) {
 
   const submission = useSubmit(async () => {
     if (!(await form.verify())) return
+    // The page waits below the sign-in, filled in, for whoever comes back from it.
+    if (!isLoggedIn()) return setLoginBack()
     const filled: FilledForm = { form_id, recordsFieldList: form.entries() }
-    if (!isLoggedIn()) {
-      draft = filled
-      return setLoginBack({ url: givenPath(`/${page.route}`), param: page.query })
-    }
     const { data: stored } = record_id
       ? await updateDiyFormRecord({ ...filled, record_id })
       : await sendOnce(() => addDiyFormRecord(filled), { what: '表单', seenAt: '请先向商家确认是否收到，以免重复提交。' })
@@ -179,9 +174,6 @@ export function useDiyForm({ needLogin = false } = {}) {
     if (record) {
       record_id = record.record_id
       fillForm(layout.value, record.recordsFieldList)
-    } else if (draft?.form_id === form_id) {
-      fillForm(layout.value, draft.recordsFieldList)
-      draft = undefined
     }
     Object.assign(data, layout)
     Object.assign(requestData, { status: Number(design.status ?? 1), error: design.error ?? [] })
