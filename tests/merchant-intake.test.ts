@@ -3,7 +3,7 @@ import { intakes } from '../sandbox/state/intakes'
 import { accounts, signIn } from '../sandbox/state/members'
 import { company, sellers } from '../sandbox/state/sellers'
 import { asDate } from '@/components/seller/intake'
-import { loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
@@ -79,7 +79,32 @@ it('fills an intake over its tabs, with what the certificates say, and arrives a
     cashier_pic: expect.stringContaining('upload/'),
   })
   expect(record).not.toHaveProperty('province_name')
+  // What has been sent is left without a question.
+  await tap('取消')
+  await goBack()
+  await onPage(intake)
+  await goBack()
+  await onPage('/addon/shop/pages/goods/cart')
 }, 40000)
+
+it('asks before a form with changes is left, whichever way leads back', async () => {
+  await openAs(1202, intakeReview)
+  for (const back of [goBack, async () => (await import('@/platform/pages')).pressBackKey(), async () => history.back()]) {
+    await tap('修改资料')
+    await see('是否有营业执照')
+    await back()
+    await onPage(intakeReview)
+    await tap('修改资料')
+    await tapAll('商户信息')
+    await type('经营详细地址', '新址')
+    await back()
+    await tap('继续填写')
+    expect(input('经营详细地址').value).toBe('新址')
+    await back()
+    await tap('离开')
+    await onPage(intakeReview)
+  }
+})
 
 it('sends a rejected intake again as it came, keeps its locked tabs, and takes a lost answer for no failure', async () => {
   const kept = { bank_card: '62220000', legal_failure: '长期' }

@@ -1,0 +1,29 @@
+import { computed, ref, watch } from 'vue'
+import { confirm } from '@/platform/messages'
+import { onBackPress, usePage } from '@/platform/page'
+import { goBack, interceptBack, pageStack } from '@/platform/pages'
+import { isHostOpened } from '@/utils/session'
+
+/**
+ * Whoever leaves a form with changes is asked first, by whichever way they go back. Call the answer once the form is filled
+ * from the server, and once it has been sent: from then on only what changes counts.
+ */
+export function useUnsaved(form: () => unknown) {
+  const page = usePage()
+  const written = () => JSON.stringify(form())
+  const saved = ref(written())
+  const isChanged = computed(() => written() !== saved.value)
+  const keep = () => void (saved.value = written())
+
+  async function ask() {
+    if (!(await confirm('填写的内容还没有提交，离开后将丢失', { confirmText: '离开', cancelText: '继续填写' }))) return
+    keep()
+    // Such a page has no arrow: it was the browser that went back, out of the app.
+    if (isHostOpened(page.query) && pageStack.value.length < 2) history.back()
+    else await goBack()
+  }
+  onBackPress(() => isChanged.value && (ask(), true))
+  // On the app's first page a browser would leave without a word.
+  watch(isChanged, (changed, _, onCleanup) => changed && onCleanup(interceptBack(() => false)))
+  return keep
+}
