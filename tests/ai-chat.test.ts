@@ -69,12 +69,14 @@ it.each([
   ],
   ['a refusal', '{\n"code": 0,\n"msg": "今日次数已用完",\n"data": null}', '今日次数已用完'],
   ['no answer at all', '<h1>502 Bad Gateway</h1>', '出错了，请重试'],
-])('shows an answer: %s', async (_, text, shown) => {
+])('shows an answer: %s', async (given, text, shown) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   answerWith(text)
   await openApp(`${conversation}?text=x`)
   await see(shown)
   await button('发送')
+  // A question without an answer can be sent again.
+  expect(document.querySelector('textarea')!.value).toBe(given.startsWith('cut') ? '' : 'x')
 })
 
 it('shows the same conversation after a reload, and asks nothing again', async () => {

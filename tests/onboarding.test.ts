@@ -75,8 +75,11 @@ it.each([
   await enter()
   await applications[kind]()
   await proveContact()
+  loseAnswerOnce('apply')
   await tap('下一步')
 
+  await see('上传营业执照')
+  await openAs(newSeller.member_id, currentPage().replace(`${pages}/`, ''))
   await type('自动读取/手写', noodleShop.Name)
   await upload('营业执照')
   await tap('下一步')
@@ -196,7 +199,7 @@ it('fills the account from the bound card, and lets a lost answer be looked up',
   await tapAll('请选择职业', '其他', '请选择行业类别', '超市')
   await upload('开户许可证')
   loseAnswerOnce('payMaterialSave')
-  await tapAll('下一步', '去查看')
+  await tap('下一步')
   await see('审核中')
   expect(papersOf(memberWith(1001), 'supply').payout).toMatchObject({
     business_type: 'supply',

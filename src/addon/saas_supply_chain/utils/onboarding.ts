@@ -1,4 +1,4 @@
-import type { SellerType } from '@/api/seller'
+import { getMerchantStatus, type SellerType } from '@/api/seller'
 import { sendOnce } from '@/hooks/useSubmit'
 import { carried } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
@@ -44,16 +44,32 @@ export const contactRules = (name: string, { phone, mobile_code }: { phone: stri
   [mobile_code, '请输入验证码'],
 ]
 
-/** A record with an id is only overwritten. One without is made, and the entry page shows whether it was. */
-export const saveRecord = (type: SellerType, what: string, { id }: { id: unknown }, send: () => Promise<unknown>) =>
-  id ? send() : sendOnce(send, { what: sellerKinds[type].name + what, seenAt: { url: sellerKinds[type].entry } })
+/** The three steps, by what the server marks once it has the record of each. */
+const steps = { 入驻信息: 'business_status', 资质信息: 'business_licence_status', 入件信息: 'apply_add_status' } as const
+type Step = keyof typeof steps
+
+/** Counted from 1, as the form's `index`; 0: the server has all three. */
+export async function missingStep(type: SellerType) {
+  const { data } = await getMerchantStatus(type)
+  return { data, index: Object.values(steps).findIndex(flag => !Number(data?.[flag])) + 1 }
+}
+
+/** A record with an id is only overwritten. One without is made, and the server tells whether it was. */
+export const saveRecord = (type: SellerType, step: Step, { id }: { id: unknown }, send: () => Promise<unknown>) =>
+  id
+    ? send()
+    : sendOnce(send, {
+        what: sellerKinds[type].name + step,
+        seenAt: { url: sellerKinds[type].entry },
+        ask: async () => Number((await getMerchantStatus(type)).data?.[steps[step]]),
+      })
 
 /** `saveRecord` for a step that stays open after its save. The reply names no id, so a further save asks for it first. */
-export function recordSaver(type: SellerType, what: string, getStored: () => Promise<{ data: { id: number | string } | null }>) {
+export function recordSaver(type: SellerType, step: Step, getStored: () => Promise<{ data: { id: number | string } | null }>) {
   let isSaved = false
   return async (record: { id: number | string }, send: () => Promise<unknown>) => {
     if (isSaved && !record.id) record.id = (await getStored()).data?.id ?? ''
-    await saveRecord(type, what, record, send)
+    await saveRecord(type, step, record, send)
     isSaved = true
   }
 }

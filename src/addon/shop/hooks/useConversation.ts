@@ -50,7 +50,8 @@ export function useConversation(group_id: string) {
     else typewriter.resume()
   }
 
-  async function sendChatQuestion(question: string) {
+  /** Answers whether the question can be asked again: no word of an answer has come. */
+  async function sendChatQuestion(question: string): Promise<boolean> {
     turns.value.push({ question, answer: '', typed: 0, note: '思考中...' })
     const turn = (open = turns.value.at(-1)!)
     const end = (note: string) => {
@@ -72,6 +73,7 @@ export function useConversation(group_id: string) {
       end(failureText(failure, failed))
       if (needsMember(failure) && (await isStillHere())) setLoginBack()
     }
+    return open === turn && !turn.answer
   }
 
   const { submit: pauseChat, busy: isPausing } = useSubmit(async () => {
