@@ -124,6 +124,24 @@ it('sends a rejected intake again as it came, keeps its locked tabs, and takes a
   expect(intakes.saved[1202]!.record).toMatchObject({ ...kept, is_business: 0, address: '新址', business_expire: '2019-06-18' })
 })
 
+it('applies anew for the business that is named, opens the tab that lacks something, and reads a document without end', async () => {
+  Object.assign(intakes.saved[1202]!.record, { business_types: 'agent', legal_work: '', legal_status: '1' })
+  await openAs(1202, `${intake}?title=修改&business_types=supply`)
+  await tapAll('商户信息', '提交')
+  await see('请填写完整信息')
+  await type('法人证件职业', '店主')
+  const server = fetch
+  const result = { 签发日期: '2020-05-18', 有效期至: '长期' }
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    url.includes('idScan') ? Promise.resolve(Response.json({ code: 0, data: { result } })) : server(url, init),
+  )
+  await tap((await sectionOf('证件照片')).querySelectorAll('[aria-label=删除]')[1])
+  await addPictures('证件照片')
+  await seeNot('法人证件结束日期')
+  await tapAll('商户信息', '提交')
+  await vi.waitFor(() => expect(intakes.saved[1202]!.record).toMatchObject({ business_types: 'supply', legal_type: 1 }))
+})
+
 it('opens the business once, however often it is tapped', async () => {
   await openAs(1203, intakeReview)
   await see('签约的手机号为 13800138203')
@@ -165,6 +183,12 @@ it("checks the short application in order, and sends it for the member of the pa
   expect(sellers.stores[1200]).toMatchObject({ name: '小馆', category_name: '美食', discount: '95.5', is_self: 1 })
 })
 
+it("shows a store's details, which nothing here could send, without a field to type in", async () => {
+  await openApp(`${shortForm}?title=详情`)
+  await see('商家简称')
+  expect(document.querySelector(':is(input, textarea):not([disabled], [readonly])')).toBeNull()
+})
+
 it("corrects a rejected merchant's record, and comes back to its review", async () => {
   await openAs(1202, review)
   await tap('修改资料')
@@ -204,7 +228,11 @@ it('lets a registered merchant change only name, discount, description and photo
   const open = [...document.querySelectorAll<HTMLInputElement>(':is(input, textarea):not([disabled], [readonly])')]
   expect(open.map(({ placeholder }) => placeholder)).toEqual(['请输入数字店铺显示名称', '请填写门店描述', '最低95折 最高5折'])
   await tap((await sectionOf('最多8张')).querySelector('[aria-label=删除]')!)
+  await type('最低95折', '9')
   await tapAll('已阅读同意', '提交')
+  await see('最高50%')
+  await type('最低95折', '90')
+  await tap('提交')
   await onPage(review)
   expect(String(intakes.details[1203]!.images).split(',')).toHaveLength(2)
 })

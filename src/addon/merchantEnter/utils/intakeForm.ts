@@ -67,7 +67,8 @@ const certificate = (field: Field, title: string, type: keyof typeof certificate
   async recognise(path: string) {
     const { data } = await scanCertificateImage(path, certificates[type], merchantClient)
     if (!data?.result) return {}
-    return Object.fromEntries(Object.entries(printed).map(([name, label]) => read([name, data.result[label] ?? ''])))
+    const fields: Partial<Form> = Object.fromEntries(Object.entries(printed).map(([name, label]) => read([name, data.result[label] ?? ''])))
+    return { ...fields, ...(fields.legal_failure && { legal_type: Number(fields.legal_failure === '长期') }) }
   },
 })
 
