@@ -243,6 +243,15 @@ it("edits the short application of the link's member, and tells a refusal", asyn
   )
 })
 
+it("shows a supplier's balance, and asks again for what the payout still lacks", async () => {
+  refuseOnce('verifyAddMaterial', '系统繁忙')
+  await openAs(1001, 'manage/manage')
+  await see('1288.5')
+  await see('提现资料加载失败')
+  await tap('重试')
+  await see('去绑卡')
+})
+
 it("follows the server on a store's home, and asks for an invitation code before showing a code", async () => {
   await openAs(1001, 'shop/shop_manage/shop_manage')
   await see('admin1001')

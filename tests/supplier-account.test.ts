@@ -77,6 +77,13 @@ it('changes a stored real name only after it has loaded, and opens the page that
 })
 
 it('takes a new supplier from the qualification to a wallet with its card', async () => {
+  await open('pursesign/pursesign', { isNew: true })
+  await type('实名一致', newSupplier.mobile)
+  await tap('开通企业钱包')
+  await see('温馨提醒')
+  await tap('确定')
+  await see('请先完成资质认证')
+
   await open('aptitude/aptitude?type=0', { isNew: true })
   await tap('上传营业执照')
   await holds('请输入营业执照名称', '杭州岚栖食品有限公司')
@@ -103,6 +110,8 @@ it('takes a new supplier from the qualification to a wallet with its card', asyn
     idNumber: idCard.num,
     idEnd: idCard.end_date,
   })
+  await open('aptitude/aptitude', { isNew: true })
+  await see('审核中')
 
   await open('pursesign/pursesign', { isNew: true })
   await type('实名一致', newSupplier.mobile)

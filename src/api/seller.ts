@@ -297,6 +297,7 @@ export interface SupplyMerchantInfo {
   idEnd: string
   bank_account: string
 }
-export const getSupplyMerchantInfo = () => partnerClient.get<SupplyMerchantInfo>('/saas_supply_chain/merchantInfo', {}, { successCode: 0 })
+export const getSupplyMerchantInfo = () =>
+  partnerClient.get<SupplyMerchantInfo | null>('/saas_supply_chain/merchantInfo', {}, { successCode: 0 })
 export const getWalletCard = () =>
   partnerClient.get<{ accountNo?: string; openAccBankname?: string } | null>('/aggregate_payment/get_card', { walletType: 'ysepay' })

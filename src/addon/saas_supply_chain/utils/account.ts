@@ -1,8 +1,12 @@
+import { getSupplyMerchantInfo, type SupplyMerchantInfo } from '@/api/seller'
 import type { PagePath } from '@/config/pages'
 import { isUnanswered, type ApiReply } from '@/request/client'
 import { openPage } from '@/utils/navigation'
 
 export const licenceTypeText = (type: unknown) => (Number(type) === 1 ? '企业工商户' : '个体工商户')
+
+/** Empty for a supplier without any: the form stands all the same, and the server says what is missing. */
+export const loadBusiness = async () => ({ data: { ...(await getSupplyMerchantInfo()).data } as Partial<SupplyMerchantInfo> })
 
 /** The server has judged what was sent; 401 to 403 are about the session and the site. */
 export const isRefusal = (failure: unknown): failure is ApiReply =>
