@@ -1,7 +1,8 @@
 import type { DistanceChoice, getGasStationDistanceMap, MapTip, RegeoCode } from '../src/api/map'
 import { answer, readParams, server } from './answer'
+import { areasIn } from './app/areas'
 
-// ---- the map web service, for three towns ----
+// ---- the map web service: three towns with their places, and a point for every other address ----
 
 interface Town {
   province: string
@@ -68,6 +69,12 @@ export function distanceBetween(one: string, other: string): number {
 export const townAt = (location = '') =>
   towns.toSorted((a, b) => distanceBetween(location, a.location) - distanceBetween(location, b.location))[0]
 
+/** In the middle of the country, for each address another point. */
+function somewhere(address: string) {
+  const sum = [...address].reduce((before, sign) => (before * 31 + sign.codePointAt(0)!) % 9973, 7)
+  return `${(105 + sum / 1000).toFixed(3)},${(25 + (sum % 997) / 100).toFixed(3)}`
+}
+
 server.get('/v3/assistant/inputtips', async c => {
   const { keywords = '' } = await readParams(c)
   // A bus line has no point.
@@ -92,9 +99,10 @@ server.get('/v3/geocode/regeo', async c => {
 server.get('/v3/geocode/geo', async c => {
   const { address = '' } = await readParams(c)
   const town = towns.find(({ city, province }) => address.includes(city.length ? city : province))
-  return c.json(
-    town ? { status: '1', info: 'OK', geocodes: [{ location: town.location }] } : { status: '0', info: 'ENGINE_RESPONSE_DATA_ERROR' },
-  )
+  // One city is there to fail.
+  const isKnown = areasIn(0).some(({ name }) => address.includes(name)) && !address.includes('绍兴')
+  const location = town?.location ?? (isKnown && somewhere(address))
+  return c.json(location ? { status: '1', info: 'OK', geocodes: [{ location }] } : { status: '0', info: 'ENGINE_RESPONSE_DATA_ERROR' })
 })
 
 const distances: DistanceChoice[] = [1, 3, 5, 10].map(value => ({ name: `${value}km`, value }))

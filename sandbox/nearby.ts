@@ -7,7 +7,7 @@ import { answer } from './answer'
 import { demand, refuse } from './basics'
 import { distanceBetween, townAt, towns } from './map'
 import { picture } from './pictures'
-import { addMember, checkSmsCode, findMember, signedIn } from './state/members'
+import { accounts, addMember, checkSmsCode, findMember, signedIn } from './state/members'
 import { addOrder } from './state/orders'
 
 // ---- merchants around three places ----
@@ -197,6 +197,8 @@ answer<typeof quickLogin>(
   ({ params }) => {
     checkSmsCode(params)
     const member = findMember(params.mobile) ?? addMember(params.mobile)
+    // The cloud's own sign-in opens the account that is missing there.
+    member.planet_id ||= accounts.cloud[member.mobile] ??= `9${member.member_id}`
     return { ...signedIn(member), login_name: member.username }
   },
   { visitor: true },

@@ -7,13 +7,17 @@ import '../designs/form'
 import { picture } from '../pictures'
 import type { Member } from '../state/members'
 import { orders } from '../state/orders'
+import { supplierOf } from '../state/suppliers'
 
 answer<typeof pages.getDiyInfo>(
   'GET /diy/diy',
-  ({ params: { name, id }, origin }) => {
+  ({ params: { name, id }, origin, member }) => {
     const design = designs[name] ?? Object.values(designs).find(one => String(one.id) === id)
     const { value = '', ...page } = design ?? {}
-    return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: value.replaceAll('{host}', new URL(origin).host) }
+    // What a link says of the member.
+    const tipPersent = parseInt((member && supplierOf(member).warningLevel) ?? '50', 10)
+    const filled = value.replaceAll('{host}', new URL(origin).host).replaceAll('{tipPersent}', String(tipPersent))
+    return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: filled }
   },
   { visitor: true },
 )

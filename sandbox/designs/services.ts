@@ -63,7 +63,7 @@ const groups = {
     🪙 账户充值 /addon/saas_supply_chain/pages/topup/topup
     📒 DCP明细 /addon/saas_supply_chain/pages/dcpdetail/dcpdetail
     📊 BAC明细 /addon/saas_supply_chain/pages/bacdetail/bacdetail
-    🔔 抵扣预警 /addon/saas_supply_chain/pages/forewarning/forewarning?tipPersent=50
+    🔔 抵扣预警 /addon/saas_supply_chain/pages/forewarning/forewarning?tipPersent={tipPersent}
     🔎 经营类目 /addon/saas_supply_chain/pages/category/category`,
   客服: `
     💁 在线客服 /addon/shop/pages/clink/chat

@@ -1,11 +1,12 @@
 import type { QualificationApplication, WalletCard } from '../../src/addon/saas_supply_chain/api/account'
-import type { SupplyInfo, SupplyMerchantInfo } from '../../src/api/seller'
+import type { CompanyLookupResult, SupplyInfo, SupplyMerchantInfo } from '../../src/api/seller'
 import { daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 import { branches } from './banks'
 import { seedMember, type Member } from './members'
+import { papersOf, registry } from './onboarding'
 import { idCard } from './realNames'
-import { company } from './sellers'
+import { company, onboardingOf } from './sellers'
 
 /** A change of a balance, in fen. */
 export interface Movement {
@@ -24,7 +25,7 @@ export interface Supplier {
   warningLevel?: string
 }
 
-const business: SupplyMerchantInfo = {
+const businessOf = (company: CompanyLookupResult & { Name: string }, bank_account: string): SupplyMerchantInfo => ({
   businessName: company.Name,
   businessCode: company.CreditCode,
   businessPic: picture('goods', '📜'),
@@ -37,8 +38,9 @@ const business: SupplyMerchantInfo = {
   idPIcBack: picture('goods', '🪪', 2),
   idBegin: '2020-05-18',
   idEnd: '2040-05-17',
-  bank_account: '1202020409900012345',
-}
+  bank_account,
+})
+const business = businessOf(company, '1202020409900012345')
 
 /** Has neither a real name nor a qualification, a wallet or a balance. */
 export const newSupplier = seedMember(1150, '新供应商')
@@ -73,5 +75,31 @@ const suppliers = seeded<Record<number, Supplier>>(() => ({
   },
 }))
 
-export const supplierOf = ({ member_id, mobile }: Pick<Member, 'member_id' | 'mobile'>) =>
-  (suppliers[member_id] ??= { account: { logo: '', name: '小店', phone: mobile, status: 0, type: 2 }, dcp: [], bac: [] })
+type Owner = Pick<Member, 'member_id' | 'mobile'>
+
+/** Whoever has signed as a supplier brings along what the onboarding has gathered. */
+function signedUp(member: Owner): Pick<Supplier, 'account' | 'business'> | undefined {
+  const onboarding = onboardingOf(member, 'supply')
+  if (onboarding?.sign_status !== 2) return
+  const { application, licence, payout } = papersOf(member, 'supply')
+  const found = registry.find(({ Name }) => Name === licence?.business_name) ?? company
+  return {
+    account: {
+      logo: application?.logo ?? '',
+      name: onboarding.name,
+      phone: application?.phone ?? member.mobile,
+      status: 2,
+      type: found.EconKind === '个体工商户' ? 2 : 1,
+    },
+    business: businessOf(found, payout?.bank_account ?? ''),
+  }
+}
+export function supplierOf(member: Owner): Supplier {
+  const { member_id, mobile } = member
+  const supplier = (suppliers[member_id] ??= {
+    account: { logo: '', name: '小店', phone: mobile, status: 0, type: 2 },
+    dcp: [],
+    bac: [],
+  })
+  return supplier.business ? supplier : Object.assign(supplier, signedUp(member))
+}
