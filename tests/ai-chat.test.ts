@@ -115,8 +115,11 @@ it('offers the free uses again on another visit, but not to whoever comes back f
   await goBack()
   await seeNot('剩余3次')
   const { switchTab } = await import('@/platform/pages')
-  await switchTab('/addon/shop/pages/member/index')
-  await switchTab('/addon/shop/pages/ai/home/index')
+  for (const tab of ['/addon/shop/pages/member/index', '/addon/shop/pages/ai/home/index']) {
+    // A tap makes it the member's own step, whichever page has just had a reply.
+    dispatchEvent(new MouseEvent('click'))
+    await switchTab(tab)
+  }
   await see('剩余3次')
 })
 

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { clearStorage, getStorage, removeStorage, setStorage } from './storage'
 
 it('keeps what a full phone has no room for until the app closes, in place of the former value', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   setStorage('movieInfo', 'former')
   const room = localStorage
   const refuse = () => {
