@@ -3,13 +3,13 @@ import { expect, it, vi } from 'vitest'
 const [first, second] = ['vexa://open?path=/a', 'vexa://open?path=/b']
 
 it.each([
-  // Android names the link that started the app for as long as the app runs.
-  ['android', { startedBy: first, isKept: false, namedLater: first }],
-  // An iPhone keeps it as an event, too, and later names the latest one.
-  ['ios', { startedBy: first, isKept: true, namedLater: second }],
-])('opens every link once, whatever %s names after a reload', async (platform, { startedBy, isKept, namedLater }) => {
+  // Both keep the link that started the app as an event, too. Android names it for as long as the app runs.
+  ['android', { namedLater: first }],
+  // An iPhone later names the latest one.
+  ['ios', { namedLater: second }],
+])('opens every link once, whatever %s names after a reload', async (platform, { namedLater }) => {
   sessionStorage.clear()
-  const phone = { named: startedBy, kept: isKept ? [startedBy] : [] }
+  const phone = { named: first, kept: [first] }
   let hear!: (event: { url: string }) => void
   vi.doMock('./system', () => ({ isPhone: true, isAndroid: platform === 'android' }))
   vi.doMock('@capacitor/app', () => ({

@@ -9,8 +9,8 @@ export async function onLaunchLink(handler: (link: string) => void) {
   if (!isPhone) return
   const { App } = await import('@capacitor/app')
   await App.addListener('appUrlOpen', ({ url }) => {
-    // An iPhone takes the latest one for the one that started the app.
-    if (!isAndroid) sessionStorage.setItem(launchKey, url)
+    // The one that started the app comes this way, too. Later an iPhone names the latest one, Android still the first.
+    if (!isAndroid || !sessionStorage.getItem(launchKey)) sessionStorage.setItem(launchKey, url)
     handler(url)
   })
   const url = (await App.getLaunchUrl())?.url
