@@ -11,7 +11,9 @@ import { cashier, findTrade, findWay, hasCard, payments, payWays, settle } from 
 // ---- the aggregate payment, on the partner road ----
 
 answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ member, params }) => {
-  const isForGoods = ownOrder(member, params.order_no).trade_type === 'supply'
+  const order = ownOrder(member, params.order_no)
+  demandUnpaid(order)
+  const isForGoods = order.trade_type === 'supply'
   const ways = payWays
     .filter(way => isForGoods || !way.isForGoods)
     .map((way): api.PayTypeItem => {

@@ -1,11 +1,13 @@
 import { expect, it, vi } from 'vitest'
-import { answeredByHand, onScreen, settle } from '../../tests/hook'
+import { answeredByHand, leavePage, onScreen, settle } from '../../tests/hook'
 import type { OrderCalculation } from '@/api/checkout'
+import { confirm } from '@/platform/messages'
 import { emit, topPage } from '@/platform/pages'
 import { openPage } from '@/utils/navigation'
 import { useCheckout } from './useCheckout'
 
 vi.mock('@/utils/navigation')
+vi.mock('@/platform/messages')
 
 const calculation = (order_key: string) =>
   ({
@@ -61,4 +63,17 @@ it('sends no order while its price is reckoned anew, and never one that exists',
   expect(openPage).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ url: '/addon/shop/pages/order/detail', param: { order_id: 1 } }),
   )
+})
+
+it('tells whoever has left the checkout that the order was made, and leads there', async () => {
+  vi.mocked(confirm).mockResolvedValue(true)
+  const pay = vi.fn()
+  const create = async () => (leavePage(), { order_id: 7 })
+  const checkout = onScreen(() =>
+    useCheckout({ orderPage: '/addon/shop/pages/order/detail', pay, calculate: async () => calculation('key'), create }),
+  )
+  await checkout.start()
+  await checkout.submit()
+  expect(pay).not.toHaveBeenCalled()
+  expect(openPage).toHaveBeenLastCalledWith({ url: '/addon/shop/pages/order/detail', mode: 'navigateTo', param: { order_id: 7 } })
 })

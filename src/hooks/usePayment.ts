@@ -16,7 +16,7 @@ import { confirm, hideToast, showToast } from '@/platform/messages'
 import { onShow } from '@/platform/page'
 import { openAppLink, openBrowser } from '@/platform/outside'
 import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
-import { failureText, isUnanswered, type ApiReply } from '@/request/client'
+import { failureText, isUnanswered, needsMember, type ApiReply } from '@/request/client'
 import { toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
@@ -62,6 +62,7 @@ export const wantsOrder = (message: string, confirmText = '查看订单') => con
 
 /** No code tells this refusal from others. "订单已支付或已关闭" would prove nothing. */
 const saysPaid = (failure: unknown) => /订单已支付(?!或)/.test(failureText(failure))
+const saysClosed = (failure: unknown) => /订单(已(关闭|取消|失效|过期)|不存在)/.test(failureText(failure))
 
 interface PaymentHost {
   onPaid(by: PaidBy): unknown
@@ -86,6 +87,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     isLoading: false,
     /** The ways could not be had: `start` asks for them again. */
     hasFailed: false,
+    /** Why the server lets nobody pay the order. */
+    refusal: '',
     /** The chosen way's code; empty when none. */
     chosen: '',
     money: '' as number | string,
@@ -130,9 +133,15 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
     Object.assign(state, { isLoading: false, hasFailed: !reply, ways })
     if (saysPaid(failure)) return void (await onPaid('server'))
+    if (failure && !isUnanswered(failure) && !needsMember(failure)) refuse(failure)
     const [first] = ways
     if (ways.some(one => one.type === wanted && !needsCard(one))) await choose(wanted)
     else if (first) await (choosesFirst || given.way ? choose(first.type) : askAmount(first.type))
+  }
+
+  function refuse(failure: unknown) {
+    closeStep()
+    state.refusal = failureText(failure, '订单暂时无法支付')
   }
 
   /** Whether the server has answered for the chosen way's amount. After a refusal the order's own stands. */
@@ -193,7 +202,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
       if (isDone) {
         closeStep()
         await onPaid(by)
-      } else if (!isPaid && isUnsure) await onReturn()
+      } else if (saysClosed(failure)) refuse(failure)
+      else if (!isPaid && isUnsure) await onReturn()
       throw failure
     }
   }

@@ -44,6 +44,7 @@ export const membersKeys = [
   'diyFormStorageByGoodsDetail_',
   // payments
   'payCodeOpened',
+  'unpaidOrders',
 ] as const
 
 /** These stay on the phone. */

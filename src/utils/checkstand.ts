@@ -1,3 +1,6 @@
+import { shallowReactive } from 'vue'
+import { confirm } from '@/platform/messages'
+import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from './navigation'
 
 /** What is paid: it decides which page follows the payment. */
@@ -37,3 +40,25 @@ export interface CheckstandQuery {
 /** Every order of a partner service is paid there. */
 export const openCheckstand = (query: CheckstandQuery, mode: 'navigateTo' | 'redirectTo' = 'navigateTo') =>
   openPage({ url: '/addon/pay/pages/checkstand/checkstand', mode, param: { ...query } })
+
+/** Found paid, closed or refused there, by number: nobody needs to pay them any more. */
+const settled = shallowReactive(new Set<string>())
+export const isPayable = (orderNo: string) => !settled.has(orderNo)
+/** The checkstand tells how an order stands. */
+export function setPayable(orderNo: string, isOpen: boolean) {
+  if (isOpen) return void settled.delete(orderNo)
+  settled.add(orderNo)
+  const kept = Object.entries(unpaidOrders()).filter(([, one]) => one !== orderNo)
+  setStorage('unpaidOrders', Object.fromEntries(kept))
+}
+
+const unpaidOrders = (): Record<string, string> => getStorage('unpaidOrders') || {}
+/** For whoever leaves the form: what the order holds has no other buyer meanwhile, and would else have no way to be paid. */
+export const keepUnpaid = (what: string, orderNo: string) => setStorage('unpaidOrders', { ...unpaidOrders(), [what]: orderNo })
+export const unpaidOrder = (what: string): string | undefined => unpaidOrders()[what]
+
+/** For whoever has left the page that made the order while it was on its way. */
+export async function tellOrderMade(showOrder: () => unknown) {
+  const isWanted = await confirm('您刚才提交的订单已生成', { confirmText: '查看订单', cancelText: '知道了' })
+  if (isWanted) await showOrder()
+}

@@ -1,0 +1,68 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { leavePage, onScreen } from '../../tests/hook'
+import type { CpsOrder } from '@/api/cps'
+import { confirm } from '@/platform/messages'
+import { setPayable } from '@/utils/checkstand'
+import { openPage } from '@/utils/navigation'
+import { useOrderForm } from './useOrderForm'
+
+vi.mock('@/utils/navigation')
+vi.mock('@/platform/messages')
+beforeEach(() => {
+  localStorage.clear()
+  vi.mocked(openPage).mockClear()
+})
+
+const list: Partial<CpsOrder>[] = []
+const open = () =>
+  onScreen(() =>
+    useOrderForm({
+      what: '蛋糕订单',
+      mold: 'cake',
+      seenAt: { url: '/addon/cake/pages/order/index' },
+      source: { orders: async () => ({ data: { data: list } }) as any },
+    }),
+  )
+let count = 0
+const create = async () => ({ code: 1, msg: '', data: { orderNo: `N${++count}` } })
+/** The order whose checkstand has been opened last. */
+const opened = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderNo
+
+it('makes one order for each choice, until the checkstand has found it paid, closed or refused', async () => {
+  const form = open()
+  const numbers: unknown[] = []
+  const place = async (cake: string) => {
+    await form.order({ cake }, create, () => true)
+    numbers.push(opened())
+  }
+  for (const cake of ['a', 'a', 'b', 'a']) await place(cake)
+  setPayable('N1', false)
+  for (const cake of ['a', 'b']) await place(cake)
+  expect(numbers).toEqual(['N1', 'N1', 'N2', 'N1', 'N3', 'N2'])
+})
+
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toLocaleString('sv')
+it.each<[string, Partial<CpsOrder>[], string | undefined]>([
+  ['the order', [{}], 'L0'],
+  ['one for another choice', [{ payAmount: '2.00' }], undefined],
+  ['one that is paid', [{ paytime: minutesAgo(0) }], undefined],
+  ['one from before', [{ createtime: minutesAgo(2) }], undefined],
+  ['two that it may be', [{}, {}], undefined],
+])('after a lost answer goes on only to what is surely its order: %s', async (_, rows, found) => {
+  list.splice(0, 9, ...rows.map((row, at) => ({ orderNo: `L${at}`, createtime: minutesAgo(0), payAmount: '1.00', ...row })))
+  const lost = () => Promise.reject({ errMsg: 'request:fail' })
+  const ordered = open().order({}, lost, ({ payAmount }) => payAmount === '1.00')
+  await ordered.catch(() => {})
+  expect(opened()).toBe(found)
+})
+
+it('tells whoever has left the form meanwhile, and leads to the order', async () => {
+  vi.mocked(confirm).mockImplementation(async () => !vi.mocked(openPage).mock.calls.length)
+  await open().order(
+    {},
+    () => (leavePage(), create()),
+    () => true,
+  )
+  expect(confirm).toHaveBeenCalledOnce()
+  expect(opened()).toBe(`N${count}`)
+})

@@ -1,0 +1,64 @@
+import { computed, shallowReactive } from 'vue'
+import type { CpsOrder, CpsOrderSource } from '@/api/cps'
+import type { ApiReply } from '@/request/client'
+import { isPayable, keepUnpaid, openCheckstand, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
+import type { OpenPage } from '@/utils/navigation'
+import { parseDateToUnix } from '@/utils/time'
+import { useStillHere } from './useStillHere'
+import { sendOnce } from './useSubmit'
+
+interface OrderForm<Order extends CpsOrder> {
+  /** As the member would call it: "演出票订单". */
+  what: string
+  mold: CheckstandMold
+  /** The page that lists the service's orders, and the calls behind it. */
+  seenAt: OpenPage
+  source: Pick<CpsOrderSource<Order>, 'orders'>
+  /** What the order takes off the market. By this name `unpaidOrder` finds it once the form has been left. */
+  holds?: string
+}
+
+/** In seconds: the phone's clock and the server's are never quite alike. */
+const clockDifference = 10
+const unixOf = (time?: string) => parseDateToUnix(time) ?? 0
+
+/**
+ * The order form of a partner service. Unchanged, it opens the checkstand of its order again and makes no second one: the
+ * first may hold the very seat or hour. An order that the checkstand has found paid, closed or refused frees the form.
+ */
+export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds }: OrderForm<Order>) {
+  /** By what was chosen. */
+  const made = shallowReactive(new Map<string, string>())
+  const isStillHere = useStillHere()
+
+  /** The order whose answer was lost, if it is surely this one. */
+  async function find(since: number, isThis: (order: Order) => boolean) {
+    const reply = await source.orders({ page: 1, limit: 20, status: '' })
+    const found = reply.data.data.filter(
+      order =>
+        unixOf(order.createtime) >= since && unixOf(order.paytime) <= 0 && ![...made.values()].includes(order.orderNo) && isThis(order),
+    )
+    return found.length === 1 && { code: 1, msg: '', data: { orderNo: found[0].orderNo } }
+  }
+
+  return {
+    /** The order that was made here and waits to be paid. */
+    unpaid: computed(() => [...made.values()].findLast(isPayable)),
+    /**
+     * Inside a `useSubmit`: makes the order for what the member has chosen, unless it exists, and opens its checkstand.
+     * `isThis` tells by its facts whether an order of the list is for this choice.
+     */
+    async order(choice: object, create: () => Promise<ApiReply<{ orderNo: string }>>, isThis: (order: Order) => boolean) {
+      const key = JSON.stringify(choice)
+      let orderNo = made.get(key)
+      if (!orderNo || !isPayable(orderNo)) {
+        const since = Math.floor(Date.now() / 1000) - clockDifference
+        orderNo = (await sendOnce(create, { what, seenAt, ask: () => find(since, isThis) })).data.orderNo
+        made.set(key, orderNo)
+        if (holds) keepUnpaid(holds, orderNo)
+      }
+      const open = () => openCheckstand({ orderNo, channel: 'cps', mold })
+      await ((await isStillHere()) ? open() : tellOrderMade(open))
+    },
+  }
+}
