@@ -119,7 +119,7 @@ const keyOf = ({ cinema, movie, start }: Showing) => `${cinema.cinemaId}/${movie
 function seatsOf(showing: Showing): api.MovieSeat[] {
   const { rows, columns, fen } = showing
   const ordered = orders.list
-    .filter(({ more }) => more?.showing === keyOf(showing))
+    .filter(({ status, more }) => status !== '-1' && more?.showing === keyOf(showing))
     .flatMap(({ more }) => more.productList.seatNames.split(','))
   return Array.from({ length: rows * columns }, (_, at) => {
     const [row, seat] = [Math.floor(at / columns) + 1, (at % columns) + 1]

@@ -4,6 +4,7 @@ import { answer } from './answer'
 import { dayIn, demand, refuse } from './basics'
 import { picture } from './pictures'
 import { checkSmsCode } from './state/members'
+import { orders } from './state/orders'
 import { addChannel, addPartnerOrder, item, moveLater, ownPartnerOrder, seedPartnerOrders, shownOrder } from './state/partner-orders'
 import { ownPerson } from './state/persons'
 
@@ -164,11 +165,13 @@ answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, 
   const offer = face.sellInfoList.find(({ quotationId, qty }) => quotationId === quotation_id && qty === Number(quantity))
   demand(offer?.payAmount === Number(money), '票价已变动，请重新选择')
   demand(new Set(users.map(({ id }: { id: number }) => ownPerson(member, 21, id))).size === offer.qty, '每张票需要一位观演人')
+  const seats = users.map(({ id_card }: { id_card: string }) => `${show.detail.id} ${session.id} ${id_card}`)
+  const taken = orders.list.filter(({ status }) => status !== '-1').flatMap(({ more }) => more.seats ?? [])
+  demand(!seats.some((seat: string) => taken.includes(seat)), '观演人已有本场演出票')
   checkSmsCode({ ...params, mobile: taker_phone })
   const more = { takerName: taker_name, takerPhone: taker_phone, quotationSourceType: Number(params.quotation_source_type) }
-  return {
-    orderNo: addPartnerOrder(member, formatMoney(money), { channelId: 21, ...facts(show, face.facePrice, offer.qty, more) }).order_no,
-  }
+  const order = addPartnerOrder(member, formatMoney(money), { channelId: 21, seats, ...facts(show, face.facePrice, offer.qty, more) })
+  return { orderNo: order.order_no }
 })
 
 answer<typeof api.getPerformanceOrderInfo>('GET /cps/perform/order_info', ({ member, params }) => {

@@ -6,6 +6,7 @@ import { answer } from './answer'
 import { dayIn, demand, refuse } from './basics'
 import { distanceBetween } from './map'
 import { picture } from './pictures'
+import { orders } from './state/orders'
 import { addChannel, addPartnerOrder, cancelPartnerOrder, moveLater, seedPartnerOrders } from './state/partner-orders'
 import { ownPerson, persons, personsOf, savePerson, seedPerson } from './state/persons'
 
@@ -132,6 +133,9 @@ function slotsOf(productId: unknown, date: string) {
     maxQuantity: 5,
   }))
 }
+/** Who has a ticket for a day, paid or not. */
+const bookedOn = (date: string) =>
+  orders.list.filter(({ status, more }) => status !== '-1' && more.productList?.useDate === date).map(({ more }) => more.id_card)
 answer<typeof api.getTicketPrices>(
   'GET /cps/ticket/ticket_price',
   ({ params }) =>
@@ -204,9 +208,10 @@ answer<typeof api.createScenicOrder>('POST /cps/ticket/order_create', ({ member,
   demand(slot?.packageID === Number(package_id), '该场次不在所选日期')
   demand(slot?.stock, '该场次已约满')
   demand(slot.deductPrice === Number(deduct_price), '票价已变动，请重新选择')
-  ownPerson(member, channel_id, tourist[0]?.id)
+  const { id_card } = ownPerson(member, channel_id, tourist[0]?.id)
+  demand(!bookedOn(use_date).includes(id_card), '该游客当天已有门票')
   const productList = { name, pic, explanation, useDate: use_date, endDate: use_date }
-  return { orderNo: addPartnerOrder(member, formatMoney(deduct_price), { channelId: 16, productList }).order_no }
+  return { orderNo: addPartnerOrder(member, formatMoney(deduct_price), { channelId: 16, productList, id_card, resource_id }).order_no }
 })
 answer<typeof api.cancelScenicOrder>(
   'POST /cps/ticket/order_cancel',

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, vi } from 'vitest'
+import { afterAll, beforeAll, expect, vi } from 'vitest'
 import type { App } from 'vue'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
@@ -121,6 +121,21 @@ export const onPage = (path: string) =>
   vi.waitFor(() => {
     if (!currentPage().startsWith(path)) throw new Error(`on ${currentPage()} instead of ${path}`)
   }, patience)
+
+/** Orders with an answer that gets lost: the checkstand opens all the same, and for the same order from the unchanged form. */
+export async function orderOnce(button: string, path: string) {
+  const before = made().length
+  loseAnswerOnce(path)
+  await tap(button)
+  await onPage('/addon/pay/pages/checkstand/checkstand')
+  const checkstand = currentPage()
+  await see('余额支付')
+  await goBack('navigateBack')
+  await seeNot('计算中...')
+  await tap(button)
+  await onPage(checkstand)
+  expect(made()).toHaveLength(before + 1)
+}
 
 /** Pays the order that the checkstand has been opened with. */
 export async function payFromBalance() {

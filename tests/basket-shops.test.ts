@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { loseAnswerOnce, made, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { loseAnswerOnce, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const add = async (name: string) => tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
 /** The pickers begin at the present moment, which no window is sure to hold. */
@@ -43,7 +43,7 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
   await tap('鲁迅中路')
   await tap('文三路')
   await seeNot('鲁迅中路')
-  await tap('立即结算')
+  await orderOnce('立即结算', 'createOrder')
   await payFromBalance()
   await onPage('/addon/cps/pages/order/index')
   expect(made()).toMatchObject([{ order_money: '59.70', more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } } }])
@@ -69,10 +69,7 @@ it("never shows another group's laundry, and orders once for two addresses", asy
   await tap(document.querySelector('[role=switch]')!)
   await tap('收件')
   await tap('鲁迅中路')
-  loseAnswerOnce('createOrder')
-  await tap('立即结算')
-  await tap('去查看')
-  await onPage('/addon/cps/pages/order/index?channel=dry-cleaned')
+  await orderOnce('立即结算', 'createOrder')
   expect(made()).toMatchObject([{ more: { extension: { sendAddressId: 1, recAddressId: 2 }, items: [{ totalPrice: 39, quantity: 1 }] } }])
 })
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { payCodes } from '../sandbox/cheer'
 import { accounts, signIn } from '../sandbox/state/members'
-import { currentPage, loseAnswerOnce, made, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, loseAnswerOnce, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const page = (name: string) => `/addon/cheer/pages/${name}/index`
 const settle = () => new Promise(done => setTimeout(done, 20))
@@ -93,14 +93,7 @@ it('finds a station by its filters, and pays for the chosen pump once', async ()
   await see('订单金额不能小于100元')
   await tap('300元')
   await see('约40.00L')
-  loseAnswerOnce('order_create')
-  await tap('提交订单')
-  await tap('知道了')
-  await settle()
-  await tap('提交订单')
-  await see('可能重复扣费')
-  expect(made()).toHaveLength(1)
-  await tap('仍要提交')
+  await orderOnce('提交订单', 'order_create')
   await payFromBalance()
   await onPage(page('orderList'))
   await tap('284.80')

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { dateText, daysAgo } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { catchUp } from '../sandbox/state/partner-orders'
-import { currentPage, loseAnswerOnce, made, onPage, openApp, payFromBalance, press, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, made, onPage, orderOnce, openApp, payFromBalance, press, refuseOnce, see, seeNot, tap, type } from './app'
 
 async function chooseAddress(row: string, name: string) {
   await tap(row)
@@ -34,7 +34,7 @@ it('delivers a cake, and never to another address than the one on the screen', a
   await tap('立即支付')
   await see('请选择正确地址')
   await chooseAddress('鲁迅中路', '岚小栖')
-  await tap('立即支付')
+  await orderOnce('立即支付', 'create_order')
   await payFromBalance()
   await onPage('/addon/cake/pages/order/index')
   await tap('海盐芝士蛋糕 8寸')
@@ -89,12 +89,7 @@ it('orders no parcel without a weight, and one only when the answer is lost', as
   await see('请选择预估重量')
   await press('增加')
   await see('￥12.00')
-  loseAnswerOnce('order_create')
-  await tap('立即下单')
-  await tap('知道了')
-  await tap('立即下单')
-  await see('上一次寄件订单的结果尚未确认')
-  expect(made()).toHaveLength(1)
+  await orderOnce('立即下单', 'order_create')
 })
 
 it('orders no parcel at the price of another route or weight', async () => {
@@ -152,10 +147,15 @@ it('books a cleaning for a day and slot, and keeps neither for another day or ad
   await see('请选择日期')
   await chooseAddress('鲁迅中路', '岚小栖')
   await choose(2, '13:00-17:00')
-  await tap('立即支付')
+  await orderOnce('立即支付', 'order_create')
   await payFromBalance()
   await onPage('/addon/housewifery/pages/orderList/index')
   expect(made()).toMatchObject([{ order_money: '139.00', more: { booked: `${dateText(daysAgo(-2)).slice(0, 10)} 2` } }])
+  // The paid order is no longer the form's.
+  await goBack()
+  await goBack()
+  await tap('立即支付')
+  await see('该时间段已约满')
 })
 
 it.each([

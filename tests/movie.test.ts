@@ -3,10 +3,10 @@ import {
   compileFirst,
   currentPage,
   goBack,
-  loseAnswerOnce,
   made,
   onPage,
   openApp,
+  orderOnce,
   payFromBalance,
   refuseOnce,
   see,
@@ -155,18 +155,24 @@ it('redraws only the tapped seat of a large hall', async () => {
   expect(parts.filter((part, at) => part.subTree !== before[at]).map(part => part.props.seat?.seatName)).toEqual(['1排2座'])
 })
 
-it('makes no second order after a lost answer, and shows the seat as taken', async () => {
+it('makes one order for a seat, and leads whoever has left it back there until it is paid', async () => {
   await orderSeat()
-  loseAnswerOnce('order_create')
-  await tap('立即支付')
-  await tap('知道了')
-  await tap('立即支付')
-  await tap('仍要提交')
-  await see('1排1座已被选走')
-  expect(made()).toHaveLength(1)
-  await press('返回')
-  await see('请先选座')
+  await orderOnce('立即支付', 'order_create')
+  const checkstand = currentPage()
+  await openApp(hall('1-4'))
+  await tap('确认购票')
+  await seeNot('尚未支付')
+  await openApp(hall('1-1'))
+  await tap('确认购票')
   expect((await named('1排1座')).disabled).toBe(true)
+  await tap('去支付')
+  await onPage(checkstand)
+  await payFromBalance()
+  await onPage('/addon/movie/pages/order/index')
+  await openApp(hall('1-1'))
+  await tap('确认购票')
+  await named('1排1座')
+  await seeNot('尚未支付')
 })
 
 it('offers no payment without a showing', async () => {

@@ -5,10 +5,10 @@ import { persons } from '../sandbox/state/persons'
 import {
   compileFirst,
   currentPage,
-  loseAnswerOnce,
   made,
   onPage,
   openApp,
+  orderOnce,
   payFromBalance,
   press,
   refuseOnce,
@@ -61,7 +61,7 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   await see('还需选1位')
   await tap('岚小栖')
   await see('已选满')
-  await tap('提交订单')
+  await orderOnce('提交订单', 'order_create')
   await payFromBalance()
   await onPage('/addon/performance/pages/order/index')
   await see('实付款￥430.00')
@@ -134,16 +134,16 @@ it('lists the products when their categories fail', async () => {
   await see('湖滨欢乐世界')
 })
 
-it('makes no second order unasked when the answer is lost', async () => {
+it('keeps the chosen day and slot while the prices are loaded anew, and one order for them', async () => {
   await openApp(booking)
   await tap('岚小栖')
-  loseAnswerOnce('ticket/order_create')
+  await tap('明天')
+  await tap('12:00-16:30')
+  refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
-  await tap('知道了')
-  await seeNot('提交中...')
-  await tap('提交订单')
-  await see('仍要提交')
-  expect(made()).toHaveLength(1)
+  await see('票价已变动')
+  await orderOnce('提交订单', 'ticket/order_create')
+  expect(made()).toMatchObject([{ more: { resource_id: 2, productList: { useDate: dayIn(1) } } }])
 })
 
 it('keeps a viewer chosen through an edit, and drops a deleted one', async () => {
