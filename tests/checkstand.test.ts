@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
-import { currentPage, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
@@ -121,6 +121,24 @@ it("offers an end without claiming a success after a merchant's payment outside"
   await tap('完成')
   await onPage('/addon/shop/pages/nearby/index')
   open.mockRestore()
+})
+
+it.each([
+  ['when it opens', false],
+  ['while it is paid', true],
+])('says that an order has been closed %s, and offers the way back', async (_, isOpen) => {
+  const close = () => (order('CPS6001').status = '-1')
+  if (!isOpen) close()
+  await openApp(flowers)
+  if (isOpen) {
+    await tap('余额支付')
+    close()
+    await tap('确认支付')
+    await give('支付密码', '123456')
+  }
+  await see('订单已关闭')
+  await see('返回')
+  expect((await see('确认支付')).closest('button')!.disabled).toBe(true)
 })
 
 it('shows the result of an order that is refused as paid when the checkstand opens', async () => {
@@ -246,6 +264,11 @@ it('signs in at the older payment service and pays there by card', async () => {
   await seeNot('快捷登录')
   await give('验证码', '1234')
   await onPage('/addon/merchant/pages/result/result')
+  await goBack()
+  await see('已支付')
+  await tap('查看结果')
+  await onPage('/addon/merchant/pages/result/result')
+  expect(sentTo('create-order')).toHaveLength(1)
   expect(sentTo('sms/login-code')[0]).toMatchObject({ phone: '8613800138000' })
   expect(orders.list[0]).toMatchObject({ trade_type: 'locallife', order_money: '25.50', status: '2' })
   expect(payments.cards.length).toBeGreaterThan(0)

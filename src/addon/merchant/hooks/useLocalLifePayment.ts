@@ -27,7 +27,7 @@ const outcome = { what: '付款', seenAt: '请先向商家确认是否到账，�
 
 /** Pays a merchant through the older payment service, step by step; `pay-steps` draws the steps. `signIn` is for whom the service does not know. */
 export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown) {
-  const state = reactive({ chosen: 3, step: '' as PaymentStep | '', typed: '' })
+  const state = reactive({ chosen: 3, step: '' as PaymentStep | '', typed: '', isPaid: false })
   const countdown = useCountdown()
   onUnmounted(countdown.stop)
   /** The way that is being paid with. */
@@ -41,10 +41,12 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   }
   /** The step is closed and emptied, however it ends. */
   const pay = <Reply>(send: () => Promise<Reply>) => sendOnce(() => send().finally(() => ask('')), outcome)
+  const showResult = () => openPage({ url: '/addon/merchant/pages/result/result' })
   function finish(message: string) {
     ask('')
+    state.isPaid = true
     showToast(message)
-    return openPage({ url: '/addon/merchant/pages/result/result' })
+    return showResult()
   }
   function askCode(order: string, isSent: boolean) {
     reference = order
@@ -100,6 +102,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     ...toRefs(state),
     busy,
     seconds: computed(() => countdown.seconds.value),
+    showResult,
     /** "确认支付" */
     confirm: () => (trade.source === '1' ? ask('password') : submit(createOrder)),
     give: () => submit(give),
