@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { bills } from '../sandbox/live'
 import { personsOf, savePerson } from '../sandbox/state/persons'
-import { loseAnswerOnce, made, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
+import { goBack, loseAnswerOnce, made, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
 
 const home = '/addon/live/pages/live/index'
 const byProvince = '/addon/cps/pages/living_payment/living_payment/index'
@@ -52,6 +52,15 @@ it("heads a bound account's bill with its own kind, and asks for a missing unit 
   await onPage(home)
   await tap('0088123456')
   for (const text of ['水费账单', '￥88.50', '用水地址', '当前金额不可修改']) await see(text)
+  await tap('立即支付')
+  await payFromBalance()
+  await onPage('/addon/cps/pages/living_payment/order/index')
+  // A paid bill is not sold again.
+  await goBack()
+  await goBack()
+  await seeNot('￥88.50')
+  await tap('立即支付')
+  await see('请输入正确金额')
 })
 
 it.each([

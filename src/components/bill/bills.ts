@@ -46,10 +46,12 @@ export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], w
   return data?.bind_id
 }
 
+/** A bill, and what asks for it anew. */
+export type AskedBill = BillArrears & { instId: string }
 /** Asks what the account owes at that unit, and opens the page that pays it. */
 export async function openBill(asked: Parameters<typeof queryBillArrears>[0], url: PagePath) {
   const { data } = await queryBillArrears(asked)
-  setStorage('live_info', data)
+  setStorage('live_info', { ...data, ...asked } satisfies AskedBill)
   await openPage({ url })
 }
 
