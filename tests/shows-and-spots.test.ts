@@ -5,6 +5,7 @@ import { persons } from '../sandbox/state/persons'
 import {
   compileFirst,
   currentPage,
+  goBack,
   made,
   onPage,
   openApp,
@@ -45,6 +46,14 @@ it('orders a show at the price of the offer for the chosen quantity', async () =
   await tap('确定')
   await see('票款：￥430')
   expect(currentPage()).toBe(twoTickets)
+  // Back here, what was chosen has its present price.
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await server(url, init)
+    return url.includes('tick_line') ? new Response((await reply.text()).replaceAll(':430', ':450')) : reply
+  })
+  await goBack()
+  await see('合计：￥450')
 })
 
 it('sells a show to two viewers, and shows their vouchers', async () => {
