@@ -66,5 +66,7 @@ it.each([
   vi.stubGlobal('fetch', sent)
   await send('/x?y=1', { ...request, header: { token: 'T' } })
   const [address, { body: sentBody, headers, cache } = {}] = sent.mock.lastCall!
-  expect([address, sentBody, headers, cache]).toEqual([url, body, { token: 'T', ...(type && { 'Content-Type': type }) }, 'no-store'])
+  expect([address, sentBody, headers]).toEqual([url, body, { token: 'T', ...(type && { 'Content-Type': type }) }])
+  // Nobody keeps the answer to a form.
+  expect(cache).toBe(body === form ? undefined : 'no-store')
 })
