@@ -52,12 +52,17 @@ it('asks again for what failed once the page shows, and keeps what it has when t
 })
 
 it.each([
-  [{ onShow: true }, [1, 2]],
-  [{ immediate: false }, [0, 0]],
-])('loads with %o when it is due', (options, times) => {
+  [{ onShow: true }, [1, 2, 3, 4]],
+  [{}, [1, 1, 1, 1]],
+  [{ immediate: false }, [0, 0, 0, 0]],
+])('loads with %o when it is due', async (options, times) => {
   const { asked, ask } = answeredByHand()
   onScreen(() => useLoad(ask, options))
-  const first = asked.length
-  showAgain()
-  expect([first, asked.length]).toEqual(times)
+  const counts = [asked.length]
+  await asked[0]?.answer({ data: 'x' })
+  for (const event of ['show', 'pullDownRefresh', 'outdated'] as const) {
+    emit(topPage()!, event)
+    counts.push(asked.length)
+  }
+  expect(counts).toEqual(times)
 })

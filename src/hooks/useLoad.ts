@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
-import { onRetry, onShow, whenPageReady } from '@/platform/page'
+import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
 import { useLatest } from './useLatest'
 
@@ -13,7 +13,10 @@ export interface Load<Data> extends Loaded {
 }
 
 interface LoadOptions {
-  /** Loads anew each time the page shows, so that the screen follows what happened elsewhere. */
+  /**
+   * Loads anew each time the page shows, is pulled down, or a `useSubmit` on it was refused or got no answer, so that the
+   * screen follows what happened elsewhere. Never for what a form starts from, or what chooses, counts or leads on as it loads.
+   */
   onShow?: boolean
   /** A change loads anew. */
   reloadOn?: WatchSource | WatchSource[]
@@ -50,6 +53,8 @@ export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: Load
     if (isDue || failure.value) reload()
     isDue = !!options.onShow
   })
+  onPullDownRefresh(() => (isDue || failure.value) && reload())
+  onOutdated(() => isDue && reload())
   onRetry(() => failure.value && !loading.value && reload())
 
   const phase = computed(() => phaseOf(data.value, loading.value, failure.value))

@@ -4,6 +4,7 @@ import { scrollToEnd, see, tap } from '../../tests/app'
 import { answeredByHand, onScreen, settle } from '../../tests/hook'
 import PagedList from '@/components/page/paged-list.vue'
 import { layer, showToast } from '@/platform/messages'
+import { emit, topPage } from '@/platform/pages'
 import { usePagedList, type PagedListOptions } from './usePagedList'
 
 interface Row {
@@ -92,6 +93,36 @@ it('brings the shown rows up to date in place, and skips none once one has been 
   await scrollToEnd()
   await see('没有更多了')
   expect(shown()).toBe(numbers(1, 25).replace('15', 'new').replace('3 ', ''))
+})
+
+it.each([
+  [{ onShow: true }, [2, 4, 6]],
+  [{}, [2, 2, 2]],
+])('asks for what has been read with %o when it is due', async (options, times) => {
+  let asked = 0
+  const list = open(async ({ page: id }) => (asked++, { data: { data: [{ id }], total: 2 } }), { size: 1, ...options })
+  await settle()
+  await list.more()
+  const counts = [asked]
+  for (const event of ['show', 'outdated'] as const) {
+    emit(topPage()!, event)
+    await settle()
+    counts.push(asked)
+  }
+  expect(counts).toEqual(times)
+})
+
+it('asks again for the page that failed once the screen shows', async () => {
+  const { asked, ask } = answeredByHand<Reply>()
+  open(ask)
+  await asked[0].refuse({ code: 401 })
+  emit(topPage()!, 'show')
+  await asked[1].answer(page(1, 10, 30))
+  await scrollToEnd()
+  await asked[2].refuse()
+  emit(topPage()!, 'show')
+  await asked[3].answer(page(11, 20, 30))
+  expect(shown()).toBe(numbers(1, 20))
 })
 
 it.each([

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, toRefs, watch, type Ref, type WatchSource } from 'vue'
-import { onPullDownRefresh, onRetry, whenPageReady } from '@/platform/page'
+import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
 
 /** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
@@ -8,6 +8,8 @@ type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } } ? Row : Repl
 export interface PagedListOptions<Reply, Row, PageName = 'page', SizeName = 'limit'> {
   /** What tells one row from another: a field, or a function. */
   key: (keyof NoInfer<Row> & string) | ((row: NoInfer<Row>) => string | number)
+  /** Brings the shown rows up to date when a `useLoad` that says so would load anew; a pull-down starts any list anew. */
+  onShow?: boolean
   /** A change starts the list anew. */
   restartOn?: WatchSource | WatchSource[]
   /** Names of the page parameters; `page` and `limit` unless told. */
@@ -49,7 +51,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
 
   const rows = ref([]) as Ref<Row[]>
   const failure = shallowRef<unknown>()
-  const state = reactive({ total: 0, loading: options.immediate === false, finished: false })
+  const state = reactive({ total: 0, loading: true, finished: false })
   /** How many places of the server's list have been read; undefined until a start's first page is there. */
   let reach: number | undefined
   /** What was asked for before a restart, a removal or a refresh that has been shown is out of date. */
@@ -132,7 +134,12 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   if (options.restartOn) watch(options.restartOn, restart)
   onPullDownRefresh(restart)
   onRetry(() => failure.value && more())
-  if (options.immediate !== false) restart()
+  onShow(() => {
+    if (turns.restart ? options.onShow : options.immediate !== false) refresh()
+    // As in `useLoad`: the member may have signed in meanwhile.
+    else if (failure.value) more()
+  })
+  onOutdated(() => options.onShow && turns.restart && refresh())
 
   const failed = computed(() => !!failure.value)
   const phase = computed(() => phaseOf(rows.value, state.loading, failure.value))

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { answeredByHand } from '../../tests/hook'
+import { answeredByHand, onScreen } from '../../tests/hook'
+import { onOutdated } from '@/platform/page'
 import { setLoginBack } from '@/utils/navigation'
 import { useSubmit } from './useSubmit'
 
@@ -7,18 +8,22 @@ vi.mock('@/utils/navigation', () => ({ setLoginBack: vi.fn() }))
 beforeEach(() => vi.mocked(setLoginBack).mockClear())
 
 it.each([
-  ['success', 'answer', { code: 1 }, 0],
-  ['refusal', 'refuse', { code: 0 }, 0],
-  ['ended session, which leads to the sign-in', 'refuse', { code: '401' }, 1],
-] as const)('runs once until it has ended, and then again: %s', async (_, end, reply, signIns) => {
+  ['success', 'answer', { code: 1 }, 0, 0],
+  ['refusal, which brings the page up to date', 'refuse', { code: 0 }, 0, 1],
+  ['no answer, which does so too', 'refuse', { errMsg: 'request:fail' }, 0, 1],
+  ['what the member declined to send', 'refuse', { declined: '订单' }, 0, 0],
+  ['ended session, which leads to the sign-in', 'refuse', { code: '401' }, 1, 0],
+] as const)('runs once until it has ended, and then again: %s', async (_, end, reply, signIns, updates) => {
   const { asked, ask } = answeredByHand()
-  const { submit, busy } = useSubmit(ask)
+  const [update, unanswered] = [vi.fn(), vi.fn()]
+  const { submit, busy } = onScreen(() => (onOutdated(update), useSubmit(ask, { unanswered })))
   const first = submit('a')
   submit('b')
   expect([asked.map(run => run.with), busy.value]).toEqual([[['a']], true])
   await asked[0][end](reply)
   await first
-  expect([busy.value, vi.mocked(setLoginBack).mock.calls.length]).toEqual([false, signIns])
+  expect([busy.value, vi.mocked(setLoginBack).mock.calls.length, update.mock.calls.length]).toEqual([false, signIns, updates])
+  expect(unanswered).toHaveBeenCalledTimes('errMsg' in reply ? 1 : 0)
   submit('c')
   expect(asked).toHaveLength(2)
 })

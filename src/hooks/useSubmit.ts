@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
-import { askingPage } from '@/platform/pages'
+import { askingPage, emit, topPage } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { holdTaps } from '@/platform/taps'
 import { failureText, isUnanswered, needsMember } from '@/request/client'
@@ -9,17 +9,26 @@ import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
 /**
  * One run at a time, from the tap to the end of what follows it. `busy` is for the button. A refused request has told
  * the member why already and ends here; one that needs a member leads to the sign-in, and back to this page as it was left.
+ * After any other that was refused or got no answer, what the page shows is brought up to date where it says `onShow`;
+ * `unanswered` runs before, and closes the question that covers it.
  */
-export function useSubmit<Arguments extends unknown[]>(run: (...given: Arguments) => unknown) {
+export function useSubmit<Arguments extends unknown[]>(
+  run: (...given: Arguments) => unknown,
+  { unanswered }: { unanswered?: () => unknown } = {},
+) {
   const busy = ref(false)
   async function submit(...given: Arguments) {
     if (busy.value) return
     busy.value = true
+    const page = topPage()
     try {
       await run(...given)
     } catch (failure) {
       if (failure instanceof Error) throw failure
+      if (isUnanswered(failure)) unanswered?.()
       if (needsMember(failure)) setLoginBack()
+      // What the member has declined was not sent.
+      else if (page && !(failure as { declined?: string } | undefined)?.declined) emit(page, 'outdated')
     } finally {
       busy.value = false
     }

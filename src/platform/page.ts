@@ -75,6 +75,8 @@ export const onUnload = (handler: () => unknown) => listen('unload', handler)
 export const onPullDownRefresh = (handler: () => unknown) => listen('pullDownRefresh', handler)
 /** The member has asked again for something that failed on this page. */
 export const onRetry = (handler: () => unknown) => listen('retry', handler)
+/** What was tapped has been refused or got no answer: the page may show what is no longer so. */
+export const onOutdated = (handler: () => unknown) => listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
 /** The "×" of a page's bar; it goes back unless a page has something else in mind. */

@@ -13,7 +13,17 @@ export interface PageMeta {
 }
 /** A link may lack any key. */
 export type Query = Record<string, string | undefined>
-export type PageEvent = 'show' | 'hide' | 'unload' | 'pullDownRefresh' | 'reachBottom' | 'pageScroll' | 'backPress' | 'closePress' | 'retry'
+export type PageEvent =
+  | 'show'
+  | 'hide'
+  | 'unload'
+  | 'pullDownRefresh'
+  | 'reachBottom'
+  | 'pageScroll'
+  | 'backPress'
+  | 'closePress'
+  | 'retry'
+  | 'outdated'
 type Handler = (argument?: any) => unknown
 
 export interface Page {
