@@ -2,7 +2,8 @@ import { useSubmit } from '@/hooks/useSubmit'
 import { confirm, showActionSheet } from '@/platform/messages'
 import { useMemberStore } from '@/stores/member'
 import { openPage } from '@/utils/navigation'
-import { deleteContent, type CommunityContent } from '../api'
+import type { CommunityContent } from '../api'
+import { deletePost } from '../hooks/usePostLists'
 
 export const isPublic = ({ status }: CommunityContent) => [0, 2].includes(Number(status))
 
@@ -13,6 +14,6 @@ export const { submit: managePost } = useSubmit(async (post: CommunityContent) =
   const chosen = items[await showActionSheet(items)]
   if (chosen === '编辑') return openPage({ url: '/addon/sow_community/pages/create', param: { content_id } })
   if (!chosen || !(await confirm('', { title: '确定删除该内容吗' }))) return
-  await deleteContent(content_id)
+  await deletePost(post)
   await openPage({ url: '/addon/sow_community/pages/member', mode: 'redirectTo', param: { member_id: useMemberStore().info?.member_id } })
 })

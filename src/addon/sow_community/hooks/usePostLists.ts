@@ -1,0 +1,25 @@
+import { onUnmounted } from 'vue'
+import type { PagedList } from '@/hooks/usePagedList'
+import { deleteContent, likeContent, type CommunityContent } from '../api'
+
+type Post = Pick<CommunityContent, 'content_id' | 'is_like' | 'like_num'>
+
+const lists = new Set<PagedList<CommunityContent>>()
+
+/** These rows take over what the member does with a post on another page: a refresh would ask for every page that was read. */
+export function followPosts(list: PagedList<CommunityContent>) {
+  lists.add(list)
+  onUnmounted(() => lists.delete(list))
+}
+const rowsOf = (id: number) =>
+  [...lists].flatMap(list => list.rows.filter(({ content_id }) => Number(content_id) === Number(id)).map(row => ({ list, row })))
+
+/** For `switchLike`, which has changed the post itself already. */
+export const likePost = (post: Post) => async (status: number) => {
+  await likeContent(post.content_id, status)
+  for (const { row } of rowsOf(post.content_id)) Object.assign(row, { is_like: post.is_like, like_num: post.like_num })
+}
+export async function deletePost({ content_id }: Pick<Post, 'content_id'>) {
+  await deleteContent(content_id)
+  for (const { list, row } of rowsOf(content_id)) list.remove(row)
+}
