@@ -74,6 +74,17 @@ it('refuses goods that are sold out, on their page and at the last moment', asyn
   expect(made()).toEqual([])
 })
 
+it('opens and closes the sale by the clock, without a request', async () => {
+  await openApp(`${pages}/goods/detail?seckill_id=1&time_id=4`)
+  expect((await see('未开始')).closest('button')!.disabled).toBe(true)
+  const server = vi.spyOn(globalThis, 'fetch')
+  vi.setSystemTime(new Date().setHours(16, 0))
+  expect((await see('立即抢购')).closest('button')!.disabled).toBe(false)
+  vi.setSystemTime(new Date().setHours(20, 0))
+  await see('已结束')
+  expect(server.mock.calls.filter(([url]) => String(url).includes('seckill/goods'))).toEqual([])
+})
+
 it('asks a visitor to sign in before buying', async () => {
   await openApp(`${pages}/goods/detail?seckill_id=1`, { signedIn: false })
   await tap('立即抢购')
