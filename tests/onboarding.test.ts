@@ -136,6 +136,14 @@ it('lets the signing expire while it is watched', async () => {
   await see('已过有效期').finally(() => later.mockRestore())
 })
 
+it('leads on from the review once it has been signed', async () => {
+  await openAs(demoSellers.signing, 'audit/audit')
+  await see('剩余：')
+  moveTo(onboardingOf({ member_id: demoSellers.signing }, 'supply')!, 'signed')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await onPage(`${pages}/manage/manage`)
+})
+
 it("edits only what has loaded, and never sends a company's data under another name", async () => {
   const stored = papersOf(memberWith(demoSellers.rejected), 'supply')
   const before = structuredClone(stored)

@@ -1,4 +1,4 @@
-import { getMerchantStatus, type SellerType } from '@/api/seller'
+import { getMerchantStatus, type OnboardingStatus, type SellerType } from '@/api/seller'
 import { sendOnce } from '@/hooks/useSubmit'
 import { carried } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
@@ -21,6 +21,10 @@ export const sellerKinds = {
     home: '/addon/saas_supply_chain/pages/shop/shop_manage/shop_manage',
   },
 } as const
+
+/** Nothing is left to do: the seller's home is open. */
+export const isSigned = (onboarding: OnboardingStatus | null) =>
+  [onboarding?.status, onboarding?.examine_status, onboarding?.sign_status].every(value => Number(value) === 2)
 
 export const defaultLogo = '/static/saas_supply_chain/mrlogo.png'
 export const sellerPicture = (name: string) => carried(`/static/saas_supply_chain/${name}.png`)
