@@ -1,6 +1,5 @@
 import { getMerchantDrawInfoList } from '@/api/merchant'
 import { usePagedList } from '@/hooks/usePagedList'
-import { onShow } from '@/platform/page'
 import type { PagedData } from '@/request/client'
 import type { MerchantFlowOrder } from '../api/finance'
 
@@ -12,7 +11,5 @@ export function useFlowOrders(query: () => { type: string; status: 1 | 2 }, onTo
     onTotal?.(asked.type, data?.info?.flowing_water)
     return { data: data?.list as PagedData<MerchantFlowOrder> }
   }
-  const orders = usePagedList(load, { key: 'id', size: 20, immediate: false })
-  onShow(orders.refresh)
-  return orders
+  return usePagedList(load, { key: 'id', size: 20, onShow: true })
 }
