@@ -52,7 +52,7 @@ it('draws the ticked orders, which then leave the list and stand in the record',
   await seeNot('甲')
 }, 40000)
 
-it('counts only the ticks of rows that are still shown, and does not draw twice after a lost answer', async () => {
+it('counts only the ticks of rows that are still shown, and offers none that were drawn when the answer was lost', async () => {
   await openApp(`${application}?typeValue=balancepay`)
   await scrollToEnd()
   await see('没有更多数据了...')
@@ -65,9 +65,8 @@ it('counts only the ticks of rows that are still shown, and does not draw twice 
   loseAnswerOnce('addDrawing')
   await confirmWithdrawal()
   await tapAll('知道了')
-  await seeNot('结果尚未确认')
-  await tap('确认提款')
-  await see('再次提交可能重复')
+  await seeNot('即将提款：')
+  await see('暂无数据')
   expect(finance.withdrawals.filter(({ id }) => id > 5)).toMatchObject([{ order_ids: [7600, 7602] }])
 })
 

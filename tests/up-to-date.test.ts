@@ -1,0 +1,99 @@
+import { expect, it, vi } from 'vitest'
+import { verify } from '../sandbox/app/verify'
+import { refunds } from '../sandbox/refunds'
+import { community } from '../sandbox/state/community'
+import { accounts } from '../sandbox/state/members'
+import { goBack, loseAnswerOnce, onPage, openApp, press, scrollToEnd, see, seeNot, tap, type } from './app'
+
+it.each([
+  {
+    what: 'a cancelled order of a partner',
+    path: 'order_cancel',
+    async act() {
+      await openApp('/addon/cps/pages/order/index?channel=fresh-flower')
+      await tap(await vi.waitUntil(() => [...document.querySelectorAll('[role=tab]')].find(tab => tab.textContent!.includes('待配送'))))
+      await tap('取消订单')
+      return '确定'
+    },
+    async seen() {
+      await seeNot('您确定要取消订单？')
+      await see('暂无数据')
+    },
+  },
+  {
+    what: 'a code that was used at the counter',
+    path: 'verify',
+    async act() {
+      await openApp('/app/pages/verify/verify?code=10086001')
+      await tap('确认核销')
+      return '确定'
+    },
+    async seen() {
+      await onPage('/app/pages/verify/detail')
+      expect(verify.tickets[0].is_used).toBe(1)
+    },
+  },
+  {
+    what: 'a first pay password, whose question has no way out',
+    path: 'setPwd',
+    async act() {
+      accounts.members[0].pay_password = ''
+      await openApp('/addon/shop/pages/member/index')
+      await type('请输入支付密码', '246810')
+      return '确定'
+    },
+    seen: () => seeNot('请输入支付密码'),
+  },
+  {
+    what: 'goods that have been sent back',
+    path: 'refund/delivery',
+    async act() {
+      const { order_refund_no } = refunds.list.find(({ status }) => status === '2')!
+      await openApp(`/addon/shop/pages/refund/detail?type=logistics&order_refund_no=${order_refund_no}`)
+      await type('请输入物流公司', '岚山速运')
+      await type('请输入物流单号', 'LS1')
+      return '提交'
+    },
+    seen: () => onPage('/addon/shop/pages/refund/list'),
+  },
+  {
+    what: 'a deleted avatar',
+    path: 'avatar_del',
+    async act() {
+      await openApp('/addon/cjszr/pages/assets/index')
+      await see('带货达人')
+      await press('更多：带货达人')
+      await tap('删除')
+      return '确定'
+    },
+    seen: () => seeNot('带货达人'),
+  },
+])('shows $what although the answer was lost', async ({ path, act, seen }) => {
+  const button = await act()
+  loseAnswerOnce(path)
+  await tap(button)
+  await seen()
+})
+
+it('takes over into 发现 what was done with a post on its own page', async () => {
+  const { content_title } = community.posts.find(one => one.member_id === 1001 && one.content_type === 1 && !one.status)!
+  await openApp('/addon/sow_community/pages/index')
+  await scrollToEnd()
+  const heart = async () => (await see(content_title)).closest('article')!.querySelector('[aria-pressed]')!
+  const wasLiked = (await heart()).getAttribute('aria-pressed')
+  await tap(content_title)
+  await onPage('/addon/sow_community/pages/image/detail')
+  await see('管理')
+  await tap([...document.querySelectorAll('footer [aria-pressed]')].at(-1)!)
+  await goBack()
+  await vi.waitFor(async () => expect((await heart()).getAttribute('aria-pressed')).not.toBe(wasLiked))
+
+  await tap(content_title)
+  await tap('管理')
+  await tap('删除')
+  await tap('确定')
+  await onPage('/addon/sow_community/pages/member')
+  await goBack()
+  await onPage('/addon/sow_community/pages/index')
+  await seeNot(content_title)
+})
