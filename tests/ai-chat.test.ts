@@ -88,6 +88,13 @@ it('shows the same conversation after a reload, and asks nothing again', async (
   expect(assistant.talks).toHaveLength(length + 1)
 })
 
+it('shows the end of an answer that was still being written when the member left', async () => {
+  await openApp(`${conversation}?group_id=demoTalk0`)
+  await see('一小时内都是温的。')
+  assistant.talks.find(({ group_id }) => group_id === 'demoTalk0')!.answer_markdown += '热豆浆也行。'
+  await see('热豆浆也行。')
+})
+
 it.each([
   ['admits', true],
   ['refuses', false],

@@ -21,8 +21,8 @@ export const askAssistant = (question: { message: string; group_id: string }, on
   chatStream('qelt_ai/chat_query', question, onMessage)
 export const pauseAssistant = (group_id: string) => requestClient.post('qelt_ai/chat_pause', { group_id })
 /** The newest page comes first. */
-export const getChatHistory = (query: PageQuery & { group_id: string }) =>
-  requestClient.get<PagedData<ChatRecord>>('qelt_ai/chat_history', query)
+export const getChatHistory = (query: PageQuery & { group_id: string }, options?: RequestOptions) =>
+  requestClient.get<PagedData<ChatRecord>>('qelt_ai/chat_history', query, options)
 /** `total` counts the days. */
 export const getChatGroups = (query: PageQuery) => requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
 
