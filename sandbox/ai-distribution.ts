@@ -42,12 +42,12 @@ const names = [
 ]
 const faces = ['👩', '👨', '🧑', '👵', '🧔', '👧']
 const people = names.map((nickname, at) => ({
-  nickname,
-  headimg: at % 5 === 4 ? '' : picture('avatar', faces[at % faces.length]),
+  // One account is gone.
+  memberInfo: at === 3 ? undefined : { nickname, headimg: at % 5 === 4 ? '' : picture('avatar', faces[at % faces.length]) },
   level: (at % 3 === 2 ? 'two' : 'first') as api.Level,
   order_num: (at * 7) % 5,
 }))
-const orders = people.flatMap(({ nickname, headimg, level, order_num }, at) =>
+const orders = people.flatMap(({ memberInfo, level, order_num }, at) =>
   Array.from({ length: order_num }, (_, count): api.DistributionOrder & { level: api.Level } => {
     const [name, money] = [
       ['创作包', 48],
@@ -61,7 +61,7 @@ const orders = people.flatMap(({ nickname, headimg, level, order_num }, at) =>
       name,
       first_commission: earned('first', 0.1),
       two_commission: earned('two', 0.03),
-      memberInfo: { nickname, headimg },
+      memberInfo,
       create_time: dateText(daysAgo(at + count * 2)),
     }
   }),
@@ -82,7 +82,7 @@ answer<typeof api.getDistributionOrderCounts>('GET /zv_sora/fenxiao/getorderdata
   two_order: of(member, orders, 'two').length,
 }))
 answer<typeof api.getDistributionMembers>('GET /zv_sora/fenxiao/getfenxiaomember', ({ member, params, page }) =>
-  page(of(member, people, params.type).map(({ nickname, headimg, order_num }) => ({ memberInfo: { nickname, headimg }, order_num }))),
+  page(of(member, people, params.type)),
 )
 answer<typeof api.getDistributionOrders>('GET /zv_sora/fenxiao/getfenxiaoorder', ({ member, params, page }) =>
   page(of(member, orders, params.type)),

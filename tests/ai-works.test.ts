@@ -3,7 +3,7 @@ import { cards } from '../sandbox/ai-works'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goBack, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const points = () => accounts.members[0].point
 const page = () => document.querySelector('[data-page]:last-of-type') as HTMLElement
@@ -144,6 +144,9 @@ it('tells who has invited the member, and shows what each level brings', async (
   await tap('二级订单')
   await see('佣金: 2.94')
   await seeNot('佣金: 9.80')
+  await goBack()
+  await tap('查看成员')
+  await see('1单')
 })
 
 it('invites with a short link that names the member', async () => {

@@ -118,7 +118,8 @@ interface Referred {
   nickname: string
 }
 export interface DistributionMember {
-  memberInfo: Referred
+  /** Missing once the account is gone. */
+  memberInfo?: Referred
   order_num: number
 }
 export interface DistributionOrder {
@@ -127,7 +128,7 @@ export interface DistributionOrder {
   /** What an order of the first level earns, and what one of the second does. */
   first_commission: string
   two_commission: string
-  memberInfo: Referred
+  memberInfo?: Referred
   create_time: string
 }
 export type LevelQuery = PageQuery & { type: Level }
