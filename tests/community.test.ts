@@ -38,22 +38,36 @@ it('shows the posts of a category, and takes a refused like back', async () => {
   await vi.waitFor(() => expect(heart.textContent).toBe(String(now)))
 })
 
-it('plays a video before those that follow it, or alone when they do not come', async () => {
+it('plays a video at once, and lets others join it', async () => {
   const videos = community.posts.filter(one => one.content_type === 2 && one.status === 0)
   await openApp(home)
+  await see(videos[1].content_title)
+  const server = fetch
+  let answer!: () => void
+  const answered = new Promise<void>(done => (answer = done))
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes('start_id')) await answered
+    return server(url, init)
+  })
   await tap(videos[1].content_title)
   await onPage(`/addon/sow_community/pages/video/infoVideo?option=0&content_id=${videos[1].content_id}`)
-  expect(
-    stored('dataList')
-      .slice(0, 2)
-      .map((one: any) => one.content_id),
-  ).toEqual([videos[1].content_id, videos[2].content_id])
-  await openApp(home)
-  await see(videos[0].content_title)
-  refuseOnce('start_id', '')
-  await tap(videos[0].content_title)
-  await onPage('/addon/sow_community/pages/video/infoVideo')
-  expect(stored('dataList')).toHaveLength(1)
+  await see(videos[1].content_title)
+  await seeNot(videos[2].content_title)
+  answer()
+  await see(videos[2].content_title)
+})
+
+it('begins only the feed in view anew when it is pulled down', async () => {
+  await openApp(`${home}?is_follow=1`)
+  await scrollToEnd()
+  await see('为你推荐')
+  await tap('发现')
+  await see(post(0).content_title)
+  const call = vi.spyOn(globalThis, 'fetch')
+  const { startPullDownRefresh } = await import('@/platform/pages')
+  await startPullDownRefresh()
+  const asked = call.mock.calls.map(([url]) => /is_follow=\d/.exec(String(url))?.[0]).filter(Boolean)
+  expect(asked).toEqual(['is_follow=0'])
 })
 
 it('follows one of the recommended members, and nobody when the server refuses', async () => {
@@ -106,6 +120,10 @@ it('leads a visitor to the sign-in and back to the community', async () => {
 it('lets members take care of what they wrote', async () => {
   await openApp('/addon/sow_community/pages/member?member_id=1001')
   for (const text of ['编辑资料', '审核中...', '审核拒绝', '图片不清晰，请重新上传', '强制下架...']) await see(text)
+  const hidden = community.posts.find(one => one.member_id === 1001 && one.status && one.content_type === 2)!
+  await tap(hidden.content_title)
+  await onPage(`/addon/sow_community/pages/video/detail?content_id=${hidden.content_id}`)
+  await goBack()
   const { content_id, content_title } = community.posts.find(one => one.member_id === 1001 && one.status === 1)!
   await tap(await within(content_title, '[aria-label=删除]'))
   await tap('确定')

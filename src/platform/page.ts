@@ -1,4 +1,4 @@
-import { getCurrentInstance, inject, onBeforeMount, onUnmounted, ref, watch, type InjectionKey } from 'vue'
+import { getCurrentInstance, inject, onActivated, onBeforeMount, onDeactivated, onUnmounted, ref, watch, type InjectionKey } from 'vue'
 import { topPage, type Page, type PageEvent, type Query } from './pages'
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
@@ -71,8 +71,13 @@ export async function awaitFirstScreen() {
 
 export const onHide = (handler: () => unknown) => listen('hide', handler)
 export const onUnload = (handler: () => unknown) => listen('unload', handler)
-/** The mark ends when the promises that the handlers return are done. */
-export const onPullDownRefresh = (handler: () => unknown) => listen('pullDownRefresh', handler)
+/** The mark ends when the promises that the handlers return are done. What a `keep-alive` holds back is not asked. */
+export function onPullDownRefresh(handler: () => unknown) {
+  let isDrawn = true
+  onActivated(() => (isDrawn = true))
+  onDeactivated(() => (isDrawn = false))
+  listen('pullDownRefresh', () => isDrawn && handler())
+}
 /** The member has asked again for something that failed on this page. */
 export const onRetry = (handler: () => unknown) => listen('retry', handler)
 /** What was tapped has been refused or got no answer: the page may show what is no longer so. */

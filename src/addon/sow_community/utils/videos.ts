@@ -14,26 +14,23 @@ export function playVideos(posts: Opened[], param: Record<string, unknown> = {})
 }
 
 /**
- * Opens a post: pictures on their page, a video full-screen, before the videos that follow it in the list that `next`
- * describes. Without `next`, or when that list does not come, it plays alone.
+ * Opens a post: pictures on their page, a video full-screen. It plays at once, and those that follow it in the list that
+ * `next` describes join it there; without `next` it plays alone.
  */
-export async function openPost(post: Opened, next?: ContentFilters, param?: Record<string, unknown>) {
+export async function openPost(post: Opened, next?: Pick<ContentFilters, 'member_id' | 'is_like'>, param?: Record<string, unknown>) {
   const { content_id } = post
   if (Number(post.content_type) === 1) return openPage({ url: '/addon/sow_community/pages/image/detail', param: { content_id } })
-  let posts: Opened[] = [post]
-  if (next) {
+  // A recommended member's posts come with their covers alone.
+  if (!post.content_video) {
     showLoading('加载中...')
-    const reply = await getContentList({ page: 1, limit: 100, content_type: 2, start_id: content_id, ...next }, { silent: true }).catch(
+    const reply = await getContentList({ page: 1, limit: 1, content_type: 2, start_id: content_id }, { silent: true }).catch(
       () => undefined,
     )
     hideLoading()
-    if (reply?.data.data?.length) posts = reply.data.data
-    else {
-      showToast('网络不佳')
-      if (!post.content_video) return
-    }
+    post = reply?.data.data?.[0] ?? post
+    if (!post.content_video) return showToast('网络不佳')
   }
-  return playVideos(posts, { content_id, ...param })
+  return playVideos([post], { content_id, ...(next && { ...next, is_joined: 1 }), ...param })
 }
 
 /** Tells the video pages below what has changed for the post that they show. */
