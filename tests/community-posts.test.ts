@@ -145,11 +145,14 @@ it('sends a comment once, answers others, and deletes its own', async () => {
   await type('回复：岚小栖', '很好喝')
   await tap('发送')
   await see(`评论(${length + 2})`)
+  await tap('很好喝')
   await tap(document.querySelector('article article')!.previousElementSibling!.querySelector('button:nth-of-type(2)')!)
   await see('确定删除该评论吗')
   await tap('确定')
   await seeNot('已经下单了')
   await see(`评论(${length})`)
+  // What was being answered is gone.
+  await type('请输入关键字', '')
 })
 
 it('unfolds the answers page by page, each once, and folds them again', async () => {

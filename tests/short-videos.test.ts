@@ -82,6 +82,15 @@ it('takes nobody for followed because the author before was', async () => {
   expect(await button('关注')).not.toBeNull()
 })
 
+it('says of closed comments that there are none', async () => {
+  const [first] = videos()
+  lay([Object.assign(first, { is_closed: true })])
+  await openApp(player)
+  await tap(await button('评论'))
+  await see('暂无评论')
+  await seeNot('有爱评论')
+})
+
 it('offers the settings to whoever has closed the album to the app', async () => {
   lay(videos().slice(0, 1))
   await openApp(player)

@@ -124,6 +124,9 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     const about = post()
     if (!(await confirm(isReply(comment) ? '' : warning, { title: question }))) return
     await covered('正在删除', deleteComment(comment.comment_id))
+    // Nothing can answer what is gone.
+    if ([target.value?.comment_id, target.value?.parent_comment_id].some(id => Number(id) === Number(comment.comment_id)))
+      target.value = undefined
     // Its answers go with it.
     count(about, -1 - Number(comment.reply_num ?? 0))
     list.remove(comment)
