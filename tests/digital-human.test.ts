@@ -142,6 +142,20 @@ it('lists avatars and voices by model with how far they are, and deletes the one
   expect(digital.voices.some(({ title }) => title === '英文旁白')).toBe(false)
 })
 
+it('asks again for the models and the points that did not come', async () => {
+  refuseOnce('voice_model_list', '服务繁忙')
+  await openApp(`${area}/assets/index`)
+  await tap('型号加载失败')
+  await see('商业版Pro')
+  refuseOnce('get_member_points', '服务繁忙')
+  refuseOnce('site_config', '服务繁忙')
+  await openApp(`${area}/vipcenter/index`)
+  await see('点数说明加载失败')
+  await tap('剩余点数加载失败')
+  await see('有效期: ')
+  await see('点数说明：')
+})
+
 it('sells points, which are there when WeChat has taken the payment, and tells what became of them', async () => {
   const points = digital.points[demo]
   await openApp(`${area}/member/index`)
