@@ -140,3 +140,23 @@ it('takes a speech from the list of speeches, with the price of the avatar that 
   )
   await see('生成视频 1点/秒')
 })
+
+it('takes the speech that is made for it once it can be heard, and keeps it where none is chosen anew', async () => {
+  await openApp(`${area}/merge/video`)
+  await tap('标准驱动')
+  await tap('合成音频')
+  await type('请输入您的配音文案', '新茶上市')
+  await tap('我的声音')
+  await tap('生成音频')
+  const line = await vi.waitFor(
+    () => document.querySelector('article [aria-pressed=true]') ?? Promise.reject(new Error('no choice')),
+    12000,
+  )
+  expect(line.textContent).toContain('新茶上市')
+  await tap('确认选择')
+  await see('新茶上市')
+  await tap('重新合成音频')
+  await tap('历史音频')
+  await tap('确认选择')
+  await see('新茶上市')
+})

@@ -104,8 +104,8 @@ export interface SpeechTask extends Reviewed {
 /** `msg` is "ADD_SUCCESS_NEED_SHENHE" where an administrator reads the text first. */
 export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) =>
   requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
-export const listVoiceMerges = (query: { page?: number; limit?: number } = {}) =>
-  requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', query)
+/** The newest ones. */
+export const listVoiceMerges = (options?: RequestOptions) => requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', {}, options)
 export const deleteVoiceMerge = (id: number) => requestClient.post('cjszr/del_voice_merge', { id })
 
 /** A video in which an avatar speaks; it is kept for 7 days. */

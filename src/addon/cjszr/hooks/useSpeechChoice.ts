@@ -2,8 +2,6 @@ import { usePage } from '@/platform/page'
 import { pageStack, type Page } from '@/platform/pages'
 
 export interface SpeechChoice {
-  /** 1 was chosen from the member's speeches, 2 has just been ordered: it has no audio yet. */
-  type: 1 | 2
   id: number
   /** What it says. */
   name: string
