@@ -59,6 +59,9 @@ it.each([
   await see('人民广场店')
   await see(text)
   await seeNot('龙井山庄店')
+  await tap('请输入门店名称')
+  await onPage(`${pages}/search/index`)
+  await see('人民广场店')
 })
 
 it('says that it has no position, and finds it with the next try', async () => {
@@ -76,6 +79,9 @@ it('edits a person in place, and keeps the question open when a deletion is refu
   await tap('编辑')
   await see('编辑证件')
   await type('请输入真实姓名', '岚栖')
+  refuseOnce('/cps/member/modify', '姓名与证件不符')
+  await tap('确认')
+  await see('姓名与证件不符')
   await tap('确认')
   await seeNot('岚小栖')
   expect(patients()).toMatchObject([{ name: '岚栖', gender: 'F', phone: '13800138000' }])
