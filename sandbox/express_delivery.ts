@@ -57,6 +57,7 @@ seedPartnerOrders(17, () => {
   return [
     { id: 7101, status: 1, money: '8.00', ...facts(home, away, 'QY', '文件', 1), ...pickUp() },
     { id: 7102, status: 2, days: 1, money: '16.00', ...facts(away, home, 'LS', '服饰鞋帽', 3), courierMobile: '13700002222' },
+    { id: 7103, status: 4, days: 2, money: '10.00', ...facts(home, away, 'YT', '普货', 1) },
   ]
 })
 

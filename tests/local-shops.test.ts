@@ -53,6 +53,8 @@ async function fillParcel() {
   await tap('完成')
   await see('请选择预估重量')
   await tap('自定义')
+  await tap('确定')
+  await see('请输入标签名称')
   await type('请输入标签名称', '茶具')
   await tap('确定')
   await press('增加')
@@ -71,7 +73,11 @@ it('sends a parcel and tracks it once it has been collected', async () => {
   await onPage('/addon/express_delivery/pages/my_order/index')
   const [order] = made()
   expect(order.more.extension).toMatchObject({ cargo: '茶具', sendManInfo: { name: '岚小栖' }, recManInfo: { name: '林爷爷' } })
-  const track = [...(await see(order.order_no)).closest('article')!.querySelectorAll('button')].at(-1)!
+  const trackOf = async (text: string) => [...(await see(text)).closest('article')!.querySelectorAll('button')].at(-1)!
+  await tap(await trackOf('已取消'))
+  await see('暂无物流信息')
+  await new Promise(done => setTimeout(done, 500))
+  const track = await trackOf(order.order_no)
   await tap(track)
   await see('正在揽收中')
   catchUp(order, Infinity)
