@@ -1,4 +1,4 @@
-import type { contractSign } from '../src/addon/merchant/api/intake'
+import type { contractSign, saveLocalLifeMerchant } from '../src/addon/merchant/api/intake'
 import type * as api from '../src/api/merchant'
 import { answer } from './answer'
 import { dateText, demand } from './basics'
@@ -25,7 +25,7 @@ answer<typeof api.getLocalLifeMerchantDetail>('GET /saas_local_life/merchant/det
     update_time: sentAt,
   }
 })
-answer<typeof api.saveLocalLifeMerchant>(
+answer<typeof saveLocalLifeMerchant>(
   'POST /saas_local_life/merchant/addEdit',
   ({ member: { member_id }, params }) => {
     demand(params.merchant_name, '请填写商家名称')

@@ -1,4 +1,4 @@
-import type { PageQuery } from './types'
+import type { Id, PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** What a coupon says of itself; the lists of the server name some of it differently. */
@@ -32,7 +32,15 @@ export interface Coupon extends CouponFacts {
   is_receive: boolean | number
 }
 
-export const getCouponList = (query: Record<string, any>, options?: RequestOptions) =>
+export interface CouponQuery extends Partial<PageQuery> {
+  order?: string
+  sort?: string
+  type?: string | number
+  /** Those that count for a goods item. */
+  category_id?: Id
+  goods_id?: Id
+}
+export const getCouponList = (query: CouponQuery, options?: RequestOptions) =>
   requestClient.get<PagedData<Coupon>>('shop/coupon', query, options)
 export const receiveCoupon = (coupon: { coupon_id: number; number: number; type?: string }) =>
   requestClient.post('shop/coupon', coupon, { showSuccessMessage: true })

@@ -143,12 +143,18 @@ export interface CpsPayOrder {
   resultPageUrl: string
 }
 export const getCpsPayOrder = (form: { orderNo: string; tradeNo?: string }) => partnerClient.post<CpsPayOrder>('/cps/getOrder', form)
+/** What a partner's address says of its order. */
+type Handed<Field extends string> = Record<Field, string | undefined>
 /** Business travel; `pay_type` is the only way that the order can be paid with. */
-export const createSlOrder = (form: object) =>
-  partnerClient.post<{ orderNo: string; detailUrl: string; pay_type: string }>('/cps/sl/createOrder', form)
+export const createSlOrder = (
+  form: Handed<'user_id' | 'order_no' | 'pay_amount' | 'product' | 'old_order_no' | 'origin_order_no' | 'action' | 'expire_time'>,
+) => partnerClient.post<{ orderNo: string; detailUrl: string; pay_type: string }>('/cps/sl/createOrder', form)
 /** An order that a partner has sold and hands over for payment. */
-export const createAllianceOrder = (form: object) =>
-  partnerClient.post<{ orderNo: string; tradeNo: string }>('/cps/hdz/create_order', form, { success: 0 })
+export const createAllianceOrder = (
+  form: Handed<
+    'biz' | 'bizNo' | 'addtime' | 'noticePhone' | 'totalGoodsAmount' | 'deliveryPrice' | 'openId' | 'signThird' | 'serviceCharge'
+  >,
+) => partnerClient.post<{ orderNo: string; tradeNo: string }>('/cps/hdz/create_order', form, { success: 0 })
 /** Online doctors: the address in the inner reply is the consultation. */
 export const getConsultationUrl = () => partnerClient.post<{ code: number; data: string }>('/cps/cy/xAccess', {}, { silent: true })
 export const notifyChargingPilePay = (order_no: string) =>

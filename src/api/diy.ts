@@ -1,3 +1,4 @@
+import type { Query } from '@/platform/pages'
 import { cached } from '@/request/cache'
 import { requestClient } from '@/request/client'
 
@@ -95,7 +96,8 @@ export interface DiyGlobal {
   popWindow?: { show?: boolean | number; id?: number; imageUrl?: string; link?: DiyLink; isAlways?: boolean }
   copyright?: { isShow?: boolean; textColor?: string }
   bottomTabBar?: { isShow?: boolean; designNav?: { title?: string; key?: string } }
-  goodsParameter?: unknown
+  /** What a goods page was opened with. */
+  goodsParameter?: Query
 }
 
 export interface DiyLayout {

@@ -121,8 +121,7 @@ export interface GoodsQuery extends PageQuery, Partial<Sorting> {
   price_type?: string
   keyword?: string
 }
-export const getSupplyGoodsPage = (query: GoodsQuery | Record<string, any>) =>
-  requestClient.get<PagedData<SupplyGoods>>('saas_supply_chain/getpages', query)
+export const getSupplyGoodsPage = (query: GoodsQuery) => requestClient.get<PagedData<SupplyGoods>>('saas_supply_chain/getpages', query)
 export const searchSupplyCategories = (query: { level: number; name: string; price_type?: string }, options?: RequestOptions) =>
   requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query, options)
 export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }) =>

@@ -78,7 +78,6 @@ export const getMerchantDrawInfoList = (query: PageQuery & { type: string; statu
   merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>('/saas_local_life/merchant/getDrawInfoList', query)
 export const getMerchantJoinArticle = () =>
   merchantClient.get<{ data: { title: string; content: string } }>('/saas_local_life/merchant/joinArticle')
-export const saveLocalLifeMerchant = (merchant: object) => merchantClient.post('/saas_local_life/merchant/addEdit', merchant)
 
 // ---- what members pay a merchant through the older payment service ----
 

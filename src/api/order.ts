@@ -2,6 +2,7 @@ import { requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { ManjianRule } from './cart'
 import { getGoodsDetail } from './goods'
+import type { PageQuery } from './types'
 
 /** "1" awaits payment, "2" shipment, "3" receipt; "5" is completed, "-1" closed. Orders and refunds send it as text. */
 export type OrderStatus = '1' | '2' | '3' | '5' | '-1'
@@ -162,7 +163,8 @@ export interface EvaluateConfig {
 
 export const getEvaluateConfig = () => requestClient.get<EvaluateConfig>('shop/goods/evaluate/config')
 export const getShopOrderStatus = () => requestClient.get<Record<string, { name: string; status: OrderStatus }>>('shop/order/status')
-export const getShopOrderList = (query: Record<string, unknown>) => requestClient.get<PagedData<ShopOrder>>('shop/order', query)
+export const getShopOrderList = (query: PageQuery & { status: string; activity_type?: 'exchange' }) =>
+  requestClient.get<PagedData<ShopOrder>>('shop/order', query)
 export const getShopOrderDetail = (id: number | string) => requestClient.get<ShopOrderDetail>(`shop/order/${id}`)
 export const closeShopOrder = (id: number | string) => requestClient.put(`shop/order/close/${id}`)
 export const finishShopOrder = (id: number | string) => requestClient.put(`shop/order/finish/${id}`)

@@ -53,17 +53,21 @@ export const createPay = <T = { url?: string; param?: Record<string, unknown> } 
 }) => requestClient.post<T>('pay', form, { showErrorMessage: true })
 
 const payChannel = () => getStorage<string>('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
-/** `form` says what is paid: its trade type, and what else an order's kind needs. */
-export const getPayType = (form: { order_no: string; trade_type: Id } & Record<string, unknown>, options?: RequestOptions) =>
+export const getPayType = (form: { order_no: string; trade_type: Id }, options?: RequestOptions) =>
   partnerClient.post<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
 /** Yuan due with one of the ways. */
-export const getOrderPayMoney = (query: { order_no: string; pay_type: string } & Record<string, unknown>) =>
+export const getOrderPayMoney = (query: { order_no: string; pay_type: string; channel_type?: number }) =>
   partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
-export const aggregatePay = (
-  form: { trade_type: string; type: string; order_no: string; pay_password: string; authCode?: string } & Record<string, unknown>,
-) => partnerClient.post('/aggregate_payment/pay', form)
+/** What goes along with a payment: `mix_type` is a way that is combined with the chosen one. */
+export interface PaidTrade {
+  trade_type: string
+  money?: Id
+  mix_type?: string
+}
+export const aggregatePay = (form: PaidTrade & { type: string; order_no: string; pay_password: string; authCode?: string }) =>
+  partnerClient.post('/aggregate_payment/pay', form)
 /** The code goes to the member's planet account. */
-export const sendVoucherCode = (order: Record<string, unknown> = {}) =>
+export const sendVoucherCode = (order: { order_no?: string } = {}) =>
   partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id'), ...order })
 
 export const resendProtocolPaySms = (form: { paygateBizSn: string }) =>

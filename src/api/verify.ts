@@ -1,5 +1,6 @@
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
+import type { PageQuery } from './types'
 
 /** What a customer shows a code for: goods to hand out or a service to give. */
 export interface VerifyTicket {
@@ -18,7 +19,8 @@ export interface VerifyTicket {
 export const checkVerifier = () => requestClient.get<boolean | number>('check_verifier', {}, { showErrorMessage: false })
 export const getVerifyByCode = (params: { code: string }) => requestClient.get<VerifyTicket | null>('get_verify_by_code', params)
 export const confirmVerify = (code: string) => requestClient.post(endpoints.verifyConfirm, { code })
-export const getVerifyRecords = (params: object) => requestClient.get<PagedData<VerifyTicket>>(endpoints.verifyRecords, params)
+export const getVerifyRecords = (query: PageQuery & { code: string }) =>
+  requestClient.get<PagedData<VerifyTicket>>(endpoints.verifyRecords, query)
 
 /** What a member shows to get an order's goods, or a service; `qrcode` is a picture. */
 export interface VerifyCode {

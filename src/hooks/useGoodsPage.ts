@@ -2,7 +2,7 @@ import { computed, reactive, watch, watchEffect } from 'vue'
 import { getDiyInfo, type DiyLayout, type DiyPage } from '@/api/diy'
 import type { PagePath } from '@/config/pages'
 import { onPageScroll, onShow, onUnload, usePage } from '@/platform/page'
-import { topPage } from '@/platform/pages'
+import { topPage, type Query } from '@/platform/pages'
 import { useDiyStore } from '@/stores/diy'
 import type { GoodsRequests, GoodsStore } from '@/stores/goodsDetail'
 import { redirectWithMessage } from '@/utils/navigation'
@@ -18,7 +18,7 @@ interface GoodsPage<Detail> {
   blocks: string
   /** Opens when there are no such goods. */
   home: PagePath
-  load(): Promise<{ detail: Detail; design: DiyPage; goodsParameter: object } | undefined>
+  load(): Promise<{ detail: Detail; design: DiyPage; goodsParameter: Query } | undefined>
 }
 
 /** The goods that the page's query names, in the design that comes with them; with an `id`, that design alone. */

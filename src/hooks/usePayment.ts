@@ -9,6 +9,7 @@ import {
   getPayType,
   resendProtocolPaySms,
   sendVoucherCode,
+  type PaidTrade,
   type PayTypeItem,
   type QuickPayKeys,
 } from '@/api/payment'
@@ -31,13 +32,12 @@ export interface PaymentOrder {
   order_no: string
   /** Yuan due before a way is chosen. */
   money: number | string
-  /** What the ways are asked for with; `trade_type` decides which are offered. */
-  offer: { trade_type: number | string } & Record<string, unknown>
-  /** What goes along with the payment. */
-  trade(): { trade_type: string } & Record<string, unknown>
+  /** What the ways are asked for with: it decides which are offered. */
+  offer: { trade_type: number | string }
+  trade(): PaidTrade
   /** What else goes along when an amount, and when a voucher code is asked for. */
-  amount?: Record<string, unknown>
-  voucher?: Record<string, unknown>
+  amount?: { channel_type: number }
+  voucher?: { order_no: string }
   /** The only way that this order can be paid with. */
   way?: string
 }

@@ -1,4 +1,5 @@
 import type { Id } from '@/api/types'
+import type { CpsBasketItem } from '@/components/basket/basket'
 import { cpsGet, partnerClient } from '@/request/partner'
 
 // Each answers with the address of a partner's own pages.
@@ -21,20 +22,30 @@ export interface ServiceWindow {
 export const getServiceWindow = (name: 'gx' | 'flower') =>
   partnerClient.get<ServiceWindow>('/cps/timeBox', { name }, { showErrorMessage: false })
 
+// The number goes along under two names.
+interface LaundryItem extends CpsBasketItem {
+  quantity: number
+  totalPrice: number
+}
+interface FlowerItem extends Omit<CpsBasketItem, 'id' | 'categoryId' | 'image'> {
+  quantity: number
+  url: string
+  isPart: string
+}
 export const createDryCleaningOrder = (form: {
   reservationDate: string
   reservationStartTime: string
   reservationEndTime: string
   sendAddressId: Id
   recAddressId: Id
-  orderItems: object[]
+  orderItems: LaundryItem[]
 }) => partnerClient.post<{ orderNo: string }>('/cps/dry_cleaning/createOrder', form)
 export const createFlowerOrder = (form: {
   arriveTime: string
   buyerRemark?: string
   cardInfo: string
   recAddressId: Id
-  orderItems: object[]
+  orderItems: FlowerItem[]
   location: string
 }) => partnerClient.post<{ orderNo: string }>('/cps/flower/createOrder', form)
 

@@ -32,16 +32,44 @@ export const getBoundCards = (signing_company: string) =>
 export const setDefaultCard = (id: number, signing_company: string) =>
   merchantClient.post('/voskshop/orderpay/update_default_bank', { id, signing_company })
 
+/** A card, as most firms want to know it. */
+export interface ProtocolCard {
+  accountNo: string
+  accountName: string
+  /** An identity card. */
+  credentialNo: string
+  phone: string
+  cvv: string
+  /** Year and month. */
+  validTimeEnd: string
+}
+/** The same under the names of the two quick firms, with the identity card's term. */
+export interface QuickCard {
+  card_no: string
+  bank_name: string
+  card_name: string
+  cert_no: string
+  cert_validity_type: 0 | 1
+  cert_begin_date: string
+  cert_end_date: string
+  mobile_no: string
+  /** Credit or debit. */
+  dc_type: 'C' | 'D'
+  cvv2: string
+  expiration: string
+  protocol_no: string
+}
 // Each of these has a code sent to the number that the bank knows.
-export const signProtocol = (form: object) => merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
-export const sendBankSignSms = (form: object) =>
+export const signProtocol = (form: ProtocolCard) => merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
+export const sendBankSignSms = (form: ProtocolCard & { bankName?: string }) =>
   merchantClient.post<{ request_no: string; mch_order_no: string }>('/voskshop/orderpay/joinpay/send_bank_sign_sms', form)
 interface QuickReference {
   req_seq_id: string
   req_date: string
 }
-export const sendBindCardSms = (form: object) => merchantClient.post<QuickReference>('/aggregate_payment/bindCardSms', form)
-export const sendCommonBindCardSms = (form: object) => merchantClient.post<QuickReference>('/aggregate_payment/common/bindCardSms', form)
+export const sendBindCardSms = (form: QuickCard) => merchantClient.post<QuickReference>('/aggregate_payment/bindCardSms', form)
+export const sendCommonBindCardSms = (form: QuickCard & { type?: string }) =>
+  merchantClient.post<QuickReference>('/aggregate_payment/common/bindCardSms', form)
 
 // ---- the older payment service ----
 

@@ -131,10 +131,11 @@ export interface MovieSession {
   endTime: string
   seatData?: MovieSeat[]
 }
-export const getMovieSession = (query: Record<string, unknown>) =>
+type SessionIds = Pick<MovieSession, 'movieId' | 'cinemaId' | 'sessionId'>
+export const getMovieSession = (query: Partial<SessionIds>) =>
   partnerClient.get<MovieSession>('/cps/movie/movie_cinema_session_list', query)
 
-export interface MovieOrderForm extends Partial<Pick<MovieSession, 'movieId' | 'cinemaId' | 'sessionId'>> {
+export interface MovieOrderForm extends Partial<SessionIds> {
   /** Joined by ",". */
   seatNames: string
   userMobile: string

@@ -1,5 +1,6 @@
 import type { MemberAddress } from '@/api/address'
 import type { DiyLink, DiyPage } from '@/api/diy'
+import type { FilledForm } from '@/api/diyForm'
 import type { RefundLogEntry } from '@/api/refund'
 import type { Id, PageQuery } from '@/api/types'
 import type { VerifyCode } from '@/api/verify'
@@ -84,7 +85,8 @@ export interface SeckillPurchase {
 export interface SeckillOrderParams extends Partial<SeckillPurchase> {
   member_remark: string
   address_id: Id
-  form_data: object
+  /** What the member has filled in. */
+  form_data: { order?: Partial<FilledForm>; goods?: Record<string, FilledForm> }
 }
 export interface SeckillOrderCalculation {
   is_need_address: boolean | Id

@@ -1,18 +1,19 @@
 import { merchantClient } from '@/request/partner'
-import { sendBankSignSms, sendBindCardSms, sendCommonBindCardSms, signProtocol, type CardFirm } from '../api'
+import {
+  sendBankSignSms,
+  sendBindCardSms,
+  sendCommonBindCardSms,
+  signProtocol,
+  type CardFirm,
+  type ProtocolCard,
+  type QuickCard,
+} from '../api'
 
 /** A card as the member types it. */
-export interface CardForm {
+export interface CardForm extends ProtocolCard {
   isCredit: boolean
   bank_name: string
-  accountNo: string
-  accountName: string
-  credentialNo: string
-  phone: string
   smsCode: string
-  cvv: string
-  /** Year and month. */
-  validTimeEnd: string
   /** 1: the identity card never ends. */
   cert_validity_type: 0 | 1
   cert_begin_date: string
@@ -38,7 +39,7 @@ interface FirmCalls {
   bound?: { text: string; duration: number }
 }
 
-const protocolFields = ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd }: CardForm) => ({
+const protocolFields = ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd }: CardForm): ProtocolCard => ({
   accountNo,
   accountName,
   phone,
@@ -46,7 +47,7 @@ const protocolFields = ({ accountNo, accountName, phone, credentialNo, cvv, vali
   cvv,
   validTimeEnd,
 })
-const quickFields = (form: CardForm) => ({
+const quickFields = (form: CardForm): QuickCard => ({
   card_no: form.accountNo,
   bank_name: form.bank_name,
   card_name: form.accountName,
