@@ -8,15 +8,18 @@ const launchKey = 'launchLink'
 export async function onLaunchLink(handler: (link: string) => void) {
   if (!isPhone) return
   const { App } = await import('@capacitor/app')
+  const heard = new Set<string>()
   await App.addListener('appUrlOpen', ({ url }) => {
-    // The one that started the app comes this way, too. Later an iPhone names the latest one, Android still the first.
-    if (!isAndroid || !sessionStorage.getItem(launchKey)) sessionStorage.setItem(launchKey, url)
+    heard.add(url)
+    // Later an iPhone names the latest one, Android still the first.
+    if (!isAndroid) sessionStorage.setItem(launchKey, url)
     handler(url)
   })
   const url = (await App.getLaunchUrl())?.url
   if (!url || url === sessionStorage.getItem(launchKey)) return
   sessionStorage.setItem(launchKey, url)
-  handler(url)
+  // The one that started the app comes as an event, too.
+  if (!heard.has(url)) handler(url)
 }
 
 /** The phone's back key goes through the pages and leaves the app on a tab. */
