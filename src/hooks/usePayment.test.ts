@@ -93,7 +93,11 @@ it.each([true, false])('believes the UnionPay app alone whether the member has p
   vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
   layer.toast = null
   const { payment, onPaid } = await open('huijubankpay')
-  await payment.confirm()
+  vi.useFakeTimers()
+  const begun = payment.confirm()
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  await begun
   await settle()
   expect(onPaid.mock.calls).toEqual(isPaid ? [['unionpay']] : [])
   expect(layer).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })

@@ -240,9 +240,11 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     countdown.start(60)
   }
 
-  /** The UnionPay app may take its time: nothing waits for it. */
-  function startUnionPay(tn: string) {
+  /** UnionPay has to know of the transaction first. Its app may take its time: nothing waits for that. */
+  async function startUnionPay(tn: string) {
     const asked = order
+    await promiseTimeout(2000)
+    if (order !== asked) return
     payByUnionPay(tn).then(isPaid => {
       if (order !== asked) return
       if (isPaid) onPaid('unionpay')
@@ -269,7 +271,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     if (pwdpay === 3) return askVoucher()
     const { data, msg } = await pay()
     if (pwdpay === 2) outside.leave(await openBrowser(String(data)))
-    else if (way.type === 'huijubankpay') startUnionPay(data)
+    else if (way.type === 'huijubankpay') await startUnionPay(data)
     else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') {
       const link: string = readJson(data)?.scheme_code ?? ''
       outside.leave(await openAppLink(link), link.startsWith('weixin:') ? '请先安装微信' : undefined)
