@@ -30,10 +30,13 @@ public class MainActivity extends BridgeActivity {
         if (isOldWebView()) bridge.getWebView().loadUrl(bridge.getErrorUrl());
     }
 
-    /** The shell would serve files of the phone and of other apps as pages of our own. */
+    /** The shell would serve files of the phone and of other apps as pages of our own; after a hot update "..%2F" leads there, too. */
     private static boolean isOfThePhone(WebResourceRequest request) {
         String path = request.getUrl().getPath();
-        return path != null && (path.startsWith(Bridge.CAPACITOR_FILE_START) || path.startsWith(Bridge.CAPACITOR_CONTENT_START));
+        return (
+            path != null &&
+            (path.contains(Bridge.CAPACITOR_FILE_START) || path.startsWith(Bridge.CAPACITOR_CONTENT_START) || path.contains("/../"))
+        );
     }
 
     private static WebResourceResponse refused() {
