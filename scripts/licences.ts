@@ -14,17 +14,24 @@ const others = {
   'ZXing-C++ (in zxing-wasm, https://github.com/zxing-cpp/zxing-cpp)': () => standard('Apache-2.0'),
 }
 
+/** The line that says where a package's source lies: at an address, or in a project on GitHub that is only named. */
+function sourceLine(repository: string | { url: string } = ''): string {
+  const given = typeof repository === 'string' ? repository : repository.url
+  const address = given.includes(':') ? given.replace(/^git(\+https)?:/, 'https:').replace(/\.git$/, '') : `https://github.com/${given}`
+  return given && `Source code: ${address}\n`
+}
+
 function licencesOf(packages: string[]) {
   const texts: Record<string, string> = {}
   for (const name of packages) {
     const folder = `node_modules/${name}`
-    const { dependencies = {} } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
+    const { dependencies = {}, repository } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
     packages.push(...Object.keys(dependencies).filter(one => !packages.includes(one)))
     const files = readdirSync(folder).filter(file => /licen[cs]e|copying|notice/i.test(file))
     if (!files.length && !(name in others)) throw new Error(`${name} brings no licence: name it in scripts/licences.ts`)
-    texts[name] = files.map(file => readFileSync(`${folder}/${file}`, 'utf8')).join('\n')
+    texts[name] = [sourceLine(repository), ...files.map(file => readFileSync(`${folder}/${file}`, 'utf8'))].join('\n')
   }
-  for (const [name, text] of Object.entries(others)) texts[name] = text()
+  for (const [name, text] of Object.entries(others)) texts[name] = `${texts[name] ?? ''}\n${text()}`
   return Object.entries(texts)
     .map(([name, text]) => `${name}\n\n${text.trim()}\n`)
     .join(`\n${'-'.repeat(80)}\n\n`)
