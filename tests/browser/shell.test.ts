@@ -92,3 +92,12 @@ it('leaves the user agreement by its arrow', async () => {
   await goBack(page)
   await see(page, '隐私政策')
 })
+
+it("leaves the customer service, which knows the app by its name, by the arrow of the phone's own view", async () => {
+  const phone = await openShell('ios', { path: '/addon/shop/pages/member/index' })
+  await tap(phone.page, '联系客服')
+  const name = await phone.page.evaluate(() => navigator.userAgent)
+  await expect.poll(() => phone.view, { timeout: 20000 }).toMatchObject({ showArrow: true, headers: { 'User-Agent': name } })
+  phone.pressArrow()
+  await see(phone.page, '我的订单')
+})

@@ -134,6 +134,9 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     /** What the member does in WeChat, and whether they leave it by its own button: else no answer ever comes. */
     wechat: { agrees: true, answers: true },
     shared: [] as object[],
+    /** The phone's own view over the app, and its arrow. */
+    view: undefined as object | undefined,
+    pressArrow: () => {},
     /** The files that run: the package's own, or a downloaded bundle. They count as sound once the app has said so. */
     bundle: '',
     isReady: false,
@@ -175,6 +178,10 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
       getLaunchUrl: () => pause(1000, link ? { url: link } : undefined),
     },
     Network: {},
+    InAppBrowser: {
+      addListener: ({ eventName }) => new Promise<void>(tell => eventName === 'closeEvent' && (phone.pressArrow = tell)),
+      openWebView: options => ((phone.view = options), { id: 'view' }),
+    },
     SystemBars: { setStyle() {} },
     CapacitorWechat: {
       initialize({ appId, universalLink }) {
