@@ -45,6 +45,32 @@ it.each([
   expect(order()).toMatchObject({ status: '2', pay: { type: code } })
 })
 
+it('waits for the ways to pay, asks for them again, and leads whoever closes the paid sheet on to the result', async () => {
+  await openApp('/addon/shop/pages/order/list')
+  await see('待付款')
+  refuseOnce('getPayType', '系统繁忙')
+  const answer = fetch
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (url.includes('getPayType')) await held
+    return answer(url, init)
+  })
+  await tap('支付')
+  await see('确认付款')
+  const button = () => [...document.querySelectorAll('.van-popup button')].find(({ textContent }) => textContent === '确认支付')!
+  await vi.waitFor(() => expect(button().className).toContain('van-button--loading'))
+  release()
+  await see('加载失败')
+  await tap('确认支付')
+  await see('余额支付')
+  await tap('确认支付')
+  await give('请输入支付密码', '123456')
+  await see('支付成功')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
+})
+
 it('tells why a payment fails and lets the member try again', async () => {
   await startPaying('余额支付')
   await give('请输入支付密码', '000000')

@@ -16,6 +16,7 @@ import {
 import { confirm, hideToast, showToast } from '@/platform/messages'
 import { onShow } from '@/platform/page'
 import { openAppLink, openBrowser } from '@/platform/outside'
+import { holdTaps } from '@/platform/taps'
 import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
 import { failureText, isUnanswered, needsMember, type ApiReply } from '@/request/client'
 import { toFen } from '@/utils/money'
@@ -95,6 +96,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     step: '' as PaymentStep | '',
     /** What the member types for the step. */
     typed: '',
+    /** The server has taken the payment; `onPaid` follows after the pause. */
+    isTaken: false,
   })
   const state = reactive(fresh())
   const isUnionPayInstalled = ref(false)
@@ -224,6 +227,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   async function finish(message: string, by: PaymentStep) {
     const asked = order
     closeStep()
+    state.isTaken = true
     // After a pause the next page shows the outcome as well: the toast makes way for it.
     showToast(message, { duration: pause || undefined })
     if (pause) await promiseTimeout(pause)
@@ -262,6 +266,11 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   }
 
   async function begin() {
+    if (state.hasFailed && order) {
+      // What comes needs a look: the second tap of a double tap pays nothing.
+      holdTaps()
+      return start(order)
+    }
     const chosen = state.ways.find(({ type }) => type === state.chosen)
     if (!chosen) return showToast(noWay)
     if (!(await isAmountAgreed())) return
