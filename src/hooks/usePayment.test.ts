@@ -28,10 +28,11 @@ async function open(way: string, isPaid = false) {
   const host = { onPaid: vi.fn(), onReturn: vi.fn(), onAccepted: vi.fn() }
   const payment = onScreen(() => usePayment({ ...host, isPaid: async () => isPaid, noWay: '' }))
   const trade = () => ({ trade_type: 'cps', money: payment.money })
-  await payment.start({ order_no: 'LX1', money: '168.00', offer: { trade_type: 1 }, trade })
+  const start = (order_no: string) => payment.start({ order_no, money: '168.00', offer: { trade_type: 1 }, trade })
+  await start('LX1')
   await payment.choose(way)
   const give = (text: string) => ((payment.typed = text), payment.give())
-  return { payment, give, server, sent, ...host }
+  return { payment, start, give, server, sent, ...host }
 }
 
 it.each([
@@ -87,6 +88,18 @@ it('keeps the way and its amount while it is being paid with', async () => {
   await give('123456')
   expect(sent).toMatchObject([{ type: 'balancepay', money: '168.00' }])
   expect(payment.chosen).toBe('balancepay')
+})
+
+it("never pays an order with the former one's way", async () => {
+  const { payment, start, sent } = await open('plainpay')
+  const started = start('LX2')
+  await payment.confirm()
+  await started
+  await payment.confirm()
+  expect(sent).toEqual([])
+  await payment.choose('plainpay')
+  await payment.confirm()
+  expect(sent).toMatchObject([{ order_no: 'LX2', type: 'plainpay' }])
 })
 
 it.each([true, false])('believes the UnionPay app alone whether the member has paid there: %s', async isPaid => {
