@@ -1,13 +1,14 @@
-import { expect, it, vi } from 'vitest'
-import { answeredByHand, leavePage, onScreen, settle } from '../../tests/hook'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { answeredByHand, onScreen, settle } from '../../tests/hook'
 import type { OrderCalculation } from '@/api/checkout'
 import { confirm } from '@/platform/messages'
-import { emit, topPage } from '@/platform/pages'
+import { emit, pageStack, topPage } from '@/platform/pages'
 import { openPage } from '@/utils/navigation'
 import { useCheckout } from './useCheckout'
 
 vi.mock('@/utils/navigation')
 vi.mock('@/platform/messages')
+beforeEach(() => void vi.mocked(openPage).mockClear())
 
 const calculation = (order_key: string) =>
   ({
@@ -65,15 +66,16 @@ it('sends no order while its price is reckoned anew, and never one that exists',
   )
 })
 
-it('tells whoever has left the checkout that the order was made, and leads there', async () => {
+it.each(['made', 'opened for payment'])('tells whoever has left while the order was %s that it exists, and leads there', async moment => {
   vi.mocked(confirm).mockResolvedValue(true)
-  const pay = vi.fn()
-  const create = async () => (leavePage(), { order_id: 7 })
+  const goBackAt = (now: string) => now === moment && (pageStack.value = pageStack.value.slice(0, -1))
+  const pay = async () => goBackAt('opened for payment')
+  const create = async () => (goBackAt('made'), { order_id: 7 })
   const checkout = onScreen(() =>
     useCheckout({ orderPage: '/addon/shop/pages/order/detail', pay, calculate: async () => calculation('key'), create }),
   )
+  pageStack.value = [{ ...topPage()! }, topPage()!]
   await checkout.start()
   await checkout.submit()
-  expect(pay).not.toHaveBeenCalled()
   expect(openPage).toHaveBeenLastCalledWith({ url: '/addon/shop/pages/order/detail', mode: 'navigateTo', param: { order_id: 7 } })
 })

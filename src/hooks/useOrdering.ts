@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { PagePath } from '@/config/pages'
 import { onShow, usePage } from '@/platform/page'
+import { pageStack, topPage } from '@/platform/pages'
 import { isUnanswered } from '@/request/client'
 import { readAddressHandOff, removeAddressHandOff } from '@/utils/addressHandOff'
 import { tellOrderMade } from '@/utils/checkstand'
@@ -115,8 +116,13 @@ export function useOrdering<Order extends object, Calculation, Created extends {
       throw problem
     }
     if (!created.value) return
-    if (!(await isStillHere())) return tellOrderMade(() => openOrder('navigateTo'))
-    await (toFen(steps.amountOf(result)) ? steps.pay(created.value, result) : openOrder())
+    const tell = () => tellOrderMade(() => openOrder('navigateTo'))
+    if (!(await isStillHere())) return tell()
+    if (!toFen(steps.amountOf(result))) return openOrder()
+    const below = pageStack.value.at(-2)
+    await steps.pay(created.value, result)
+    // The member has gone back before there was anything to pay with.
+    if (below && topPage() === below) await tell()
   })
 
   return {
