@@ -31,6 +31,14 @@ async function give(placeholder: string, text: string) {
   await tap('确认')
 }
 
+async function signInByHand() {
+  await type('请输入手机号', '13800138000')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await type('请输入密码', '123456')
+  await tap('立即登录')
+}
+
 it.each([
   ['余额支付', [], [['支付密码', '123456']], '余额支付'],
   ['余额支付', ['沐禾卡'], [['支付密码', '123456']], '余额支付+沐禾卡'],
@@ -141,6 +149,15 @@ it.each([
   expect((await see('确认支付')).closest('button')!.disabled).toBe(true)
 })
 
+it('leads to the sign-in when the session ends before the ways to pay are there, and asks for them on the return', async () => {
+  refuseOnce('getPayType', '请先登录', 401)
+  await openApp(merchant)
+  await tap('加载失败')
+  await signInByHand()
+  await onPage(merchant)
+  await see('余额支付')
+})
+
 it('shows the result of an order that is refused as paid when the checkstand opens', async () => {
   refuseOnce('getPayType', '订单已支付')
   await openApp(merchant)
@@ -230,11 +247,7 @@ it('takes over what a partner has sold', async () => {
   localStorage.clear()
   await openApp(`${door}36.8`, { signedIn: false })
   await tap('去登录')
-  await type('请输入手机号', '13800138000')
-  await tap('我已阅读并同意')
-  await tap('下一步')
-  await type('请输入密码', '123456')
-  await tap('立即登录')
+  await signInByHand()
   await onPage(`${checkstand}?orderNo=`)
 })
 

@@ -86,8 +86,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
-    /** The ways could not be had: `start` asks for them again. */
-    hasFailed: false,
+    /** Why the ways could not be had. */
+    failure: undefined as unknown,
     /** Why the server lets nobody pay the order. */
     refusal: '',
     /** The chosen way's code; empty when none. */
@@ -131,15 +131,23 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     order = given
     Object.assign(state, fresh(), { money: given.money, isLoading: true })
     let failure: unknown
-    const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(told => void (failure = told))
+    const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(told => void (failure = told ?? true))
     if (order !== given) return
     const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
-    Object.assign(state, { isLoading: false, hasFailed: !reply, ways })
+    Object.assign(state, { isLoading: false, failure, ways })
     if (saysPaid(failure)) return void (await onPaid('server'))
     if (failure && !isUnanswered(failure) && !needsMember(failure)) refuse(failure)
     const [first] = ways
     if (ways.some(one => one.type === wanted && !needsCard(one))) await choose(wanted)
     else if (first) await (choosesFirst || given.way ? choose(first.type) : askAmount(first.type))
+  }
+
+  /** Whose session has ended is led to the sign-in. */
+  async function restart() {
+    // What comes needs a look: the second tap of a double tap pays nothing.
+    holdTaps()
+    if (order) await start(order)
+    if (needsMember(state.failure)) throw state.failure
   }
 
   function refuse(failure: unknown) {
@@ -173,7 +181,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     return openPage({ url: '/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index' })
   }
   onShow(() => {
-    if (binding && order) start(order, binding)
+    // What failed is tried again: the member may have signed in meanwhile.
+    if ((binding || state.failure) && order) start(order, binding)
     binding = ''
   })
 
@@ -266,11 +275,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   }
 
   async function begin() {
-    if (state.hasFailed && order) {
-      // What comes needs a look: the second tap of a double tap pays nothing.
-      holdTaps()
-      return start(order)
-    }
+    if (state.failure) return restart()
     const chosen = state.ways.find(({ type }) => type === state.chosen)
     if (!chosen) return showToast(noWay)
     if (!(await isAmountAgreed())) return
@@ -341,6 +346,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     seconds: computed(() => countdown.seconds.value),
     start,
     stop,
+    /** Asks for the ways again. */
+    retry: () => submit(restart),
     choose: async (type: string) => order && !busy.value && !state.step && choose(type),
     bindCard,
     /** "确认支付" */
