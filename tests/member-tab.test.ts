@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { keep, onPage, openApp, see, seeNot, tap, type } from './app'
+import { goBack, keep, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const tab = '/addon/shop/pages/member/index'
 async function openAs(mobile: string) {
@@ -50,6 +50,18 @@ it('lets a member without a pay password go on only with one', async () => {
   await see('操作成功')
   await seeNot('请输入支付密码')
   expect(accounts.members[0].pay_password).toBe('246810')
+})
+
+it('locks nobody in whose session ends before the pay password is set', async () => {
+  accounts.members[0].pay_password = ''
+  await openAs('13800138000')
+  refuseOnce('setPwd', '请先登录', 401)
+  await type('请输入支付密码', '246810')
+  await tap('确定')
+  await onPage('/app/pages/auth/verification')
+  await goBack()
+  await onPage(tab)
+  await seeNot('请输入支付密码')
 })
 
 it('asks for an invitation code before the promotion page', async () => {
