@@ -88,6 +88,8 @@ it('fills an intake over its tabs, with what the certificates say, and arrives a
 }, 40000)
 
 it('asks before a form with changes is left, whichever way leads back', async () => {
+  // A field draws a number as text.
+  Object.assign(intakes.saved[1202]!.record, { phone: 13800138202 })
   await openAs(1202, intakeReview)
   for (const back of [goBack, async () => (await import('@/platform/pages')).pressBackKey(), async () => history.back()]) {
     await tap('修改资料')
@@ -190,6 +192,8 @@ it("shows a store's details, which nothing here could send, without a field to t
 })
 
 it("corrects a rejected merchant's record, and comes back to its review", async () => {
+  // Another form's kind of discount stays as it is.
+  Object.assign(intakes.details[1202]!, { discount: 5 })
   await openAs(1202, review)
   await tap('修改资料')
   await see('企业商户 餐馆')

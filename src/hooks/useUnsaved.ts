@@ -10,7 +10,8 @@ import { isHostOpened } from '@/utils/session'
  */
 export function useUnsaved(form: () => unknown) {
   const page = usePage()
-  const written = () => JSON.stringify(form())
+  // A field turns a stored number into text as it is drawn: that is no change.
+  const written = () => JSON.stringify(form(), (_, value) => (typeof value === 'number' ? String(value) : value))
   const saved = ref(written())
   const isChanged = computed(() => written() !== saved.value)
   const keep = () => void (saved.value = written())
