@@ -77,6 +77,8 @@ it('changes a stored real name only after it has loaded, and opens the page that
 })
 
 it('takes a new supplier from the qualification to a wallet with its card', async () => {
+  // The form stands all the same.
+  refuseOnce('merchantInfo', '暂无资质', 1)
   await open('pursesign/pursesign', { isNew: true })
   await type('实名一致', newSupplier.mobile)
   await tap('开通企业钱包')

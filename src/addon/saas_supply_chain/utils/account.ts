@@ -5,12 +5,18 @@ import { openPage } from '@/utils/navigation'
 
 export const licenceTypeText = (type: unknown) => (Number(type) === 1 ? '企业工商户' : '个体工商户')
 
-/** Empty for a supplier without any: the form stands all the same, and the server says what is missing. */
-export const loadBusiness = async () => ({ data: { ...(await getSupplyMerchantInfo()).data } as Partial<SupplyMerchantInfo> })
-
 /** The server has judged what was sent; 401 to 403 are about the session and the site. */
 export const isRefusal = (failure: unknown): failure is ApiReply =>
   !(failure instanceof Error) && !isUnanswered(failure) && ![401, 402, 403].includes(Number((failure as ApiReply).code))
+
+/** For the `catch` of what a supplier may not have yet: without it the form stands all the same. */
+export function allowRefusal(failure: unknown): undefined {
+  if (!isRefusal(failure)) throw failure
+}
+/** Empty for a supplier without any: the server says what is missing once the form is sent. */
+export const loadBusiness = async () => ({
+  data: { ...(await getSupplyMerchantInfo().catch(allowRefusal))?.data } as Partial<SupplyMerchantInfo>,
+})
 
 /** For the `catch` of a wallet's request: a refusal opens the page that gives its reason. */
 export const explainOn = (url: PagePath) => async (failure: unknown) => {
