@@ -76,6 +76,22 @@ it('keeps what a visitor entered for whoever comes back from the sign-in, until 
   await vi.waitFor(() => expect(valueOf('请输入姓名')).toBe(''))
 })
 
+it('shows the next member nothing that one without a number has typed', async () => {
+  accounts.members[0].mobile = ''
+  await openApp('/app/pages/index/diy_form?id=102')
+  await type('请输入姓名', '张三')
+  const { useMemberStore } = await import('@/stores/member')
+  await vi.waitFor(() => expect(useMemberStore().info).toBeTruthy())
+  useMemberStore().expire(useMemberStore().token)
+  await (await import('@/utils/navigation')).setLoginBack()
+  await onPage('/app/pages/auth/verification')
+  const { keepSignIn } = await import('@/hooks/useSignIn')
+  keepSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
+  await (await import('@/utils/navigation')).leaveSignIn()
+  await see('提交报名')
+  expect(valueOf('请输入姓名')).toBe('')
+})
+
 it.each([
   ['a closed form', '/app/pages/index/diy_form?id=103', '报名已结束'],
   ['an unknown form', '/app/pages/index/diy_form?id=999', '表单不存在'],

@@ -71,7 +71,7 @@ export function keepSignIn({ token, mobile = '', planet_id }: SignedIn, number?:
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
   // A visitor may have come with somebody's link.
   if (member.token || (member.partnerToken && member.partnerToken !== token)) {
-    const formerMobile = member.info?.mobile ?? ''
+    const formerMobile = member.knownBy
     member.forget()
     member.formerMobile = formerMobile
     removeStorage('autoLoginLock')

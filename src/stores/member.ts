@@ -35,6 +35,10 @@ export const useMemberStore = defineStore('member', {
     /** Whose session ended while they used the app. */
     formerMobile: '',
   }),
+  getters: {
+    /** What tells the next member from this one: whoever has no number is taken for another. */
+    knownBy: ({ info }) => (info ? info.mobile || 'none' : ''),
+  },
   actions: {
     /** Signs in; the promise is done when the member's record is in, or could not be had. */
     setToken(token: string, callback?: () => void): Promise<void> {
@@ -86,7 +90,7 @@ export const useMemberStore = defineStore('member', {
         // Only the token of a partner's page is over.
         return this.setPartnerToken(this.token)
       }
-      const formerMobile = this.info?.mobile ?? ''
+      const formerMobile = this.knownBy
       // Another window of the browser may have signed in anew.
       this.forget({ isStored: [this.token, ''].includes(getStorage(tokenKey)) })
       this.formerMobile = formerMobile
