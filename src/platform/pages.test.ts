@@ -149,6 +149,15 @@ it('gives the back key to what lies on top first', async () => {
   expect(pages.pressBackKey()).toBe(false)
 })
 
+it('never leads back to a first page that was replaced, though a question on it had to hear the back key', async () => {
+  await start('/page/a')
+  const release = pages.interceptBack(() => true)
+  await vi.waitFor(() => expect(history.state.depth).toBe(1))
+  release()
+  await pages.redirectTo('/page/b')
+  await vi.waitFor(() => expect(history.state).toMatchObject({ depth: 0, pages: [{ url: '/page/b' }] }))
+})
+
 it('closes an open popup of the page on top before the page itself', async () => {
   await pages.navigateTo('/page/a')
   const { default: popup } = await import('./popup.vue')

@@ -269,7 +269,8 @@ async function open(url: string, isOnTop: boolean): Promise<boolean> {
   const pages = [...(isOnTop ? stack.value : stack.value.slice(0, -1)), page]
   put(pages)
   if (isOnTop) slide(below, 'forward')
-  follow(() => write(isOnTop ? 'pushState' : 'replaceState', pages))
+  // The entry that lets the back key be heard on the first page has one of the same page below it: neither may lead back there.
+  follow(() => (pages.length > 1 ? write(isOnTop ? 'pushState' : 'replaceState', pages) : rewind(depth, pages)))
   await nextTick()
   return true
 }
