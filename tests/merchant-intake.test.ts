@@ -208,8 +208,21 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   await see('请选择开户行')
   expect(input('请选择开户行').value).toBe('')
   await tap(input('请选择开户行'))
-  await tapAll('中国工商银行宁波市人民路支行', '提交')
+  await tapAll('中国工商银行宁波市人民路支行')
+  // Whoever wants to leave meanwhile is not asked any longer once the record has arrived.
+  const answer = fetch
+  let arrive = () => {}
+  const arrival = new Promise<void>(done => (arrive = done))
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes('addEdit')) await arrival
+    return answer(url, init)
+  })
+  await tap('提交')
+  await goBack()
+  await see('还没有提交')
+  arrive()
   await onPage(review)
+  await seeNot('还没有提交')
   await see('请耐心等待')
   expect(intakes.details[1202]).toMatchObject({
     merchantType: '03',

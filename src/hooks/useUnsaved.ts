@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { confirm } from '@/platform/messages'
+import { confirm, layer } from '@/platform/messages'
 import { onBackPress, usePage } from '@/platform/page'
 import { goBack, interceptBack, pageStack } from '@/platform/pages'
 import { isHostOpened } from '@/utils/session'
@@ -14,10 +14,18 @@ export function useUnsaved(form: () => unknown) {
   const written = () => JSON.stringify(form(), (_, value) => (typeof value === 'number' ? String(value) : value))
   const saved = ref(written())
   const isChanged = computed(() => written() !== saved.value)
-  const keep = () => void (saved.value = written())
+  let isAsking = false
+  function keep() {
+    saved.value = written()
+    // The form has arrived while the member was asked.
+    if (isAsking) layer.modal?.answer('dismiss')
+  }
 
   async function ask() {
-    if (!(await confirm('填写的内容还没有提交，离开后将丢失', { confirmText: '离开', cancelText: '继续填写' }))) return
+    isAsking = true
+    const isLeaving = await confirm('填写的内容还没有提交，离开后将丢失', { confirmText: '离开', cancelText: '继续填写' })
+    isAsking = false
+    if (!isLeaving) return
     keep()
     // Such a page has no arrow: it was the browser that went back, out of the app.
     if (isHostOpened(page.query) && pageStack.value.length < 2) history.back()
