@@ -97,3 +97,13 @@ it('chooses no city with the second tap on a province', async () => {
   await tapTwice(phone, phone.getByRole('button', { name: '浙江省' }), 300)
   for (const city of ['杭州市', '宁波市']) await see(phone, city)
 })
+
+it('leads one level back with a double tap, not out of the choice', async () => {
+  const phone = await openSignedIn('/addon/agency/pages/agencyTier/index')
+  await tap(phone, '市代理')
+  await tap(phone, '浙江省')
+  await tap(phone, '确定')
+  await see(phone, '杭州市')
+  await tapTwice(phone, phone.getByRole('button', { name: '取消' }), 300)
+  await see(phone, '北京市')
+})
