@@ -180,3 +180,15 @@ export function refuseOnce(path: string, msg: string, code = 0) {
     return Promise.resolve(Response.json({ code, msg, data: null }))
   })
 }
+
+/** Keeps a call waiting until what comes back is called. */
+export function holdAnswer(path: string) {
+  const answer = fetch
+  let release = () => {}
+  const held = new Promise<void>(done => (release = done))
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes(path)) await held
+    return answer(url, init)
+  })
+  return release
+}

@@ -3,7 +3,7 @@ import { intakes } from '../sandbox/state/intakes'
 import { accounts, signIn } from '../sandbox/state/members'
 import { company, sellers } from '../sandbox/state/sellers'
 import { asDate } from '@/components/seller/intake'
-import { goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
@@ -210,13 +210,7 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   await tap(input('请选择开户行'))
   await tapAll('中国工商银行宁波市人民路支行')
   // Whoever wants to leave meanwhile is not asked any longer once the record has arrived.
-  const answer = fetch
-  let arrive = () => {}
-  const arrival = new Promise<void>(done => (arrive = done))
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (url.includes('addEdit')) await arrival
-    return answer(url, init)
-  })
+  const arrive = holdAnswer('addEdit')
   await tap('提交')
   await goBack()
   await see('还没有提交')

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { accounts, findMember } from '../sandbox/state/members'
-import { currentPage, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
+import { currentPage, holdAnswer, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -23,6 +23,20 @@ it('signs in with the password, opens a missing cloud account and lands on the m
     { mobile: '13900139000', country_code: '86' },
     '91002',
   ])
+})
+
+it('leads on although the member has gone back to the number while the answer was on its way', async () => {
+  await visit('/app/pages/auth/verification')
+  await type('请输入手机号', '13800138000')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await type('请输入密码', '123456')
+  const arrive = holdAnswer('/login?')
+  await tap('立即登录')
+  await back()
+  await onPage('/app/pages/auth/verification')
+  arrive()
+  await onPage('/addon/shop/pages/member/index')
 })
 
 it('keeps a password sign-in whose cloud account could not be opened', async () => {

@@ -5,6 +5,7 @@ import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
 import { makePhoneCall, openBrowser } from '@/platform/outside'
 import {
+  answerTo,
   getCurrentRoute,
   navigateTo,
   pageStack,
@@ -90,6 +91,8 @@ export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/inde
   // What is open belongs to the member whose session ended.
   if (member.formerMobile && member.formerMobile !== getStorage('mobile')) await reLaunch(tab)
   member.formerMobile = ''
+  // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
+  if (isSignIn(topPage()!)) answerTo(topPage())
   return back ? resume(tab, pageUrl(back.url, back.param)) : switchTab(tab)
 }
 
