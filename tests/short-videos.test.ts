@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import { accounts, signIn } from '../sandbox/state/members'
 import { shown } from '../sandbox/sow_community'
-import { goBack, onPage, openApp, see, seeNot, tap } from './app'
+import { goBack, keep, onPage, openApp, see, seeNot, tap } from './app'
 
 const area = '/addon/sow_community/pages'
 const player = `${area}/video/infoVideo`
@@ -31,6 +31,23 @@ it.each([
   lay(videos().slice(0, 4))
   await openApp(`${player}?${query()}`)
   expect((await inView()).textContent).toContain(videos()[place].content_title)
+})
+
+it('shows a tapped video as it is now, whatever an earlier visit has laid out', async () => {
+  const [other, post, next] = videos()
+  const likes = String(likesOf(post.content_id).length)
+  for (const laidOut of [other, post]) {
+    lay([laidOut])
+    keep(
+      'dataList',
+      stored('dataList').map((one: object) => ({ ...one, like_num: 99 })),
+    )
+    await openApp(`${player}?content_id=${post.content_id}&option=0&is_joined=1`)
+    expect((await inView()).textContent).toContain(post.content_title)
+    await vi.waitFor(async () => expect((await button('赞')).textContent).toBe(likes))
+  }
+  await scrollTo(1)
+  await vi.waitFor(async () => expect((await inView()).textContent).toContain(next.content_title))
 })
 
 it('has three players at most, and says so when there is nothing to play', async () => {
