@@ -159,4 +159,16 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await tap('历史音频')
   await tap('确认选择')
   await see('新茶上市')
+
+  // Chosen before it has been spoken.
+  const late = Object.assign(digital.speeches[1], { content: '茶园开放', _audio_url: undefined, due: Date.now() * 2 })
+  await tap('重新合成音频')
+  await tap('历史音频')
+  await tap(late.content)
+  finishAll()
+  await tap('历史音频')
+  await vi.waitFor(async () => expect((await see(late.content)).closest('article')!.querySelector('.van-loading')).toBeNull())
+  await tap('确认选择')
+  await see(late.content)
+  await label('播放')
 })
