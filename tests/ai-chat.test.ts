@@ -89,9 +89,16 @@ it('shows the same conversation after a reload, and asks nothing again', async (
 })
 
 it('shows the end of an answer that was still being written when the member left', async () => {
+  const talk = Object.assign(
+    assistant.talks.find(({ group_id }) => group_id === 'demoTalk0')!,
+    { answer_markdown: '' },
+  )
   await openApp(`${conversation}?group_id=demoTalk0`)
+  await see('思考中...')
+  talk.answer_markdown = '一小时内都是温的。'
   await see('一小时内都是温的。')
-  assistant.talks.find(({ group_id }) => group_id === 'demoTalk0')!.answer_markdown += '热豆浆也行。'
+  await seeNot('思考中...')
+  talk.answer_markdown += '热豆浆也行。'
   await see('热豆浆也行。')
 })
 
