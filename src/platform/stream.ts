@@ -1,4 +1,4 @@
-import { ownWays } from './http'
+import { ownWays } from './upload'
 
 interface Question {
   header: Record<string, string>
