@@ -1,7 +1,6 @@
 import { watch } from 'vue'
 import { buildSettings } from '@/config/settings'
 import { messageStore, setRouteSource } from '@/locale'
-import { onLaunchLink } from '@/platform/launch'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
@@ -19,6 +18,7 @@ import {
   type Query,
 } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
+import { isPhone } from '@/platform/system'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
 import { useDiyStore } from '@/stores/diy'
@@ -101,7 +101,7 @@ export function launch() {
   const query = parseQuery(location.search.slice(1))
   if (query.mid) setStorage('pid', query.mid)
   setTimeout(() => handleDeepLink('', query))
-  onLaunchLink(link => handleDeepLink(link))
+  if (isPhone) import('@/platform/launch').then(({ onLaunchLink }) => onLaunchLink(link => handleDeepLink(link)))
 
   const tryAgain = () => system.initStatus === 'wait' && init()
   async function init() {

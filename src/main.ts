@@ -1,5 +1,4 @@
 import { earlyReplies } from './platform/early'
-import { connectBackKey } from './platform/launch'
 import { isAndroid, isPhone } from './platform/system'
 import { start } from './start'
 import './styles.css'
@@ -10,7 +9,9 @@ async function main() {
   if (isAndroid) await (await import('./consent')).askConsent()
   await earlyReplies()
   await start()
+  if (!isPhone) return
+  const [{ connectBackKey }, { reportStart }] = await Promise.all([import('./platform/launch'), import('./platform/update')])
   connectBackKey()
-  if (isPhone) (await import('./platform/update')).reportStart()
+  reportStart()
 }
 main()
