@@ -68,6 +68,17 @@ it.each([
     },
     seen: () => seeNot('带货达人'),
   },
+  {
+    what: 'a deleted booking person',
+    path: 'member/del',
+    async act() {
+      await openApp('/addon/teethClean/pages/credentialsList/index')
+      await tap('删除')
+      await see('确定要删除')
+      return '确定'
+    },
+    seen: () => see('暂无预约人'),
+  },
 ])('shows $what although the answer was lost', async ({ path, act, seen }) => {
   const button = await act()
   loseAnswerOnce(path)
