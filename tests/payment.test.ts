@@ -197,7 +197,7 @@ it('lets a friend pay', async () => {
   await see('支付成功')
   await tap('完成')
   await see('该订单已完成')
-  expect([order().status, friend.balance]).toEqual(['2', '752.00'])
+  expect([order().status, friend.balance]).toEqual(['2', '516.30'])
 })
 
 it('asks again for a result that could not be had', async () => {

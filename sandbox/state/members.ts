@@ -55,7 +55,7 @@ export const accounts = seeded(() => ({
   members: [
     demoMember(1001, '13800138000', '岚小栖'),
     // A local account without a cloud one; 13700137000 below has only the cloud one.
-    demoMember(1002, '13900139000', '山间客', { headimg: '', planet_id: '', bind_code: '' }),
+    demoMember(1002, '13900139000', '山间客', { headimg: '', planet_id: '', balance: '652.30', money: '8.00', point: 330, bind_code: '' }),
     // Two more accounts of the demo member's number.
     demoMember(1003, '13800138000', '岚小栖的小店', {
       headimg: picture('avatar', '🏪'),
