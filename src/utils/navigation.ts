@@ -3,7 +3,6 @@ import type { PageLink } from '@/api/site'
 import { pageTable, type PagePath } from '@/config/pages'
 import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
-import { makePhoneCall, openBrowser } from '@/platform/outside'
 import {
   answerTo,
   getCurrentRoute,
@@ -109,7 +108,8 @@ export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages
 export function openDiyLink(link?: DiyLink) {
   if (useDiyStore().mode === 'decorate' || !link || Object.keys(link).length < 2) return
   if (link.url?.includes('http') || link.appid) return
-  if (link.name === 'DIY_MAKE_PHONE_CALL' && link.mobile) makePhoneCall(link.mobile)
+  if (link.name === 'DIY_MAKE_PHONE_CALL' && link.mobile)
+    import('@/platform/outside').then(({ makePhoneCall }) => makePhoneCall(link.mobile!))
   else if (link.url) openPage({ url: givenPath(link.url) })
 }
 
@@ -124,6 +124,6 @@ export function toRedirect(link?: DiyLink) {
 export function openPageLink({ link_type, link_path }: PageLink) {
   const type = Number(link_type)
   if (type === 1) navigateTo(givenPath(link_path))
-  else if (type === 3) openBrowser(link_path)
+  else if (type === 3) import('@/platform/outside').then(({ openBrowser }) => openBrowser(link_path))
   else if (type !== 2) showToast('链接类型错误')
 }
