@@ -122,7 +122,7 @@ declare module 'vue' {
     OrderStatus: typeof import('./components/order/order-status.vue')['default']
     PackageOrders: typeof import('./components/ai-area/package-orders.vue')['default']
     PagedList: typeof import('./components/page/paged-list.vue')['default']
-    PartRetry: typeof import('./components/ai/part-retry.vue')['default']
+    PartRetry: typeof import('./components/page/part-retry.vue')['default']
     PasswordField: typeof import('./components/form/password-field.vue')['default']
     PayPassword: typeof import('./components/form/pay-password.vue')['default']
     PayResult: typeof import('./components/pay/pay-result.vue')['default']
