@@ -1,0 +1,64 @@
+import { address, newPhone, slowDown, slowLine } from './phone.mjs'
+
+/** Lets the browser tell when each part of the screen has been painted. */
+function watchPaints() {
+  const label = () => document.querySelectorAll(':not([elementtiming])').forEach(element => element.setAttribute('elementtiming', ''))
+  new MutationObserver(label).observe(document, { childList: true, subtree: true })
+}
+
+/** When the last part of the first screen had been painted, how far parts of it moved, and how much script came before. */
+async function readFigures() {
+  const read = type =>
+    new Promise(done => {
+      new PerformanceObserver(list => done(list.getEntries())).observe({ type, buffered: true })
+      setTimeout(done, 200, [])
+    })
+  const parts = new Map()
+  for (const { intersectionRect, url, element, renderTime } of await read('element')) {
+    // A picture that is drawn anew in its place has been there since its first time.
+    if (intersectionRect.width && !parts.has(url || element)) parts.set(url || element, renderTime)
+  }
+  const time = Math.max(...parts.values())
+  const scripts = performance.getEntriesByType('resource').filter(({ name, responseStart }) => name.endsWith('.js') && responseStart < time)
+  return {
+    time,
+    shift: (await read('layout-shift')).reduce((sum, { value }) => sum + value, 0),
+    script: scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
+  }
+}
+
+async function visit(context, path) {
+  const page = await context.newPage()
+  await slowLine(page)
+  await slowDown(page)
+  // Nothing is asked of the page before it is done: that would slow it.
+  await page.goto(address + path, { waitUntil: 'networkidle' })
+  const figures = await page.evaluate(readFigures)
+  await page.close()
+  return figures
+}
+
+export default async function () {
+  const runs = 15
+  const visits = { first: { app: [], bare: [] }, repeated: { app: [], bare: [] } }
+  for (let run = 0; run < runs; run++) {
+    for (const [name, path] of [
+      ['bare', '/bare'],
+      ['app', '/'],
+    ]) {
+      const context = await newPhone()
+      await context.addInitScript(watchPaints)
+      visits.first[name].push(await visit(context, path))
+      visits.repeated[name].push(await visit(context, path))
+      await context.close()
+    }
+  }
+  const median = (all, figure) => all.map(one => one[figure]).sort((a, b) => a - b)[(runs - 1) / 2]
+  for (const [kind, { app, bare }] of Object.entries(visits)) {
+    const [appTime, bareTime] = [app, bare].map(all => median(all, 'time'))
+    console.log(
+      `The home tab's first screen, ${kind} visit: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms), layout shift ${Math.max(...app.map(({ shift }) => shift)).toFixed(3)}`,
+    )
+  }
+  console.log(`Script that comes before it: ${(median(visits.first.app, 'script') / 1000).toFixed(1)} KB compressed`)
+}

@@ -1,0 +1,49 @@
+import { live, openSignedIn, slowDown } from './phone.mjs'
+
+/** The middle one of 41 times, from the event until script and layout are done. */
+async function timeOf(path, selector) {
+  const page = await openSignedIn()
+  await page.goto(live + path, { waitUntil: 'networkidle' })
+  await slowDown(page)
+  const time = await page
+    .locator(selector)
+    .locator('visible=true')
+    .first()
+    .evaluate(async target => {
+      const times = []
+      for (let run = 0; run < 41; run++) {
+        const start = performance.now()
+        if (target.matches('input')) {
+          target.value = '1'.repeat((run % 5) + 1)
+          target.dispatchEvent(new Event('input', { bubbles: true }))
+        } else target.click()
+        // The app draws in a microtask of its own.
+        await Promise.resolve()
+        document.body.getBoundingClientRect()
+        times.push(performance.now() - start)
+        await new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+      }
+      return times.sort((a, b) => a - b)[20]
+    })
+  await page.context().close()
+  return time
+}
+const hall = session => [`addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${session}`, 'button[aria-pressed]:enabled']
+const field = 'input:not([readonly], [disabled])'
+
+export default async function () {
+  for (const [what, large, small] of [
+    ['A seat in a hall of 600, against one of 60', hall('1-2'), hall('1-1')],
+    [
+      'A letter in the intake form, against the sign-in',
+      ['addon/merchantEnter/pages/enter/enter', field],
+      ['app/pages/auth/verification', field],
+    ],
+  ]) {
+    // A few milliseconds differ much from one opening to the next: five each, in turns, and the middle one counts.
+    const rounds = []
+    for (let round = 0; round < 5; round++) rounds.push([await timeOf(...large), await timeOf(...small)])
+    const times = [0, 1].map(side => rounds.map(pair => pair[side]).sort((a, b) => a - b)[2])
+    console.log(`${what}: ${(times[0] / times[1]).toFixed(2)} times (${times.map(time => time.toFixed(1)).join(' to ')} ms)`)
+  }
+}

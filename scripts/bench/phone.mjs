@@ -1,0 +1,92 @@
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import { extname, join, resolve } from 'node:path'
+import { brotliCompressSync } from 'node:zlib'
+import { chromium } from 'playwright-core'
+import { build, preview, runnerImport } from 'vite'
+import { chromium as findChromium } from '../chromium.mjs'
+
+export const outDir = 'dist/bench'
+if (!process.argv.includes('--no-build')) await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
+
+// A server whose answers are made once, so that the browser's work is all that differs.
+
+export const { default: sandbox } = (await runnerImport('./sandbox/index.ts', { resolve: { alias: { '@': resolve('src') } } })).module
+const types = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.png': 'image/png', '.woff2': 'font/woff2' }
+
+async function answer(url) {
+  const path = url.split('?')[0]
+  if (path === '/wap/bare') return ['text/html', await readFile('scripts/bench/bare.html')]
+  if (path.startsWith('/wap/')) {
+    const file = extname(path) ? path.slice(5) : 'index.html'
+    return [types[extname(file)], await readFile(join(outDir, file))]
+  }
+  const reply = await sandbox.request(url)
+  return [reply.headers.get('content-type'), Buffer.from(await reply.arrayBuffer())]
+}
+
+const answers = new Map()
+const server = createServer(async (request, response) => {
+  if (!answers.has(request.url)) {
+    const [type, body] = await answer(request.url)
+    const header = { 'content-type': type, ...(/image|javascript|css|font/.test(type) && { 'cache-control': 'max-age=3600' }) }
+    answers.set(request.url, /text|json/.test(type) ? [{ ...header, 'content-encoding': 'br' }, brotliCompressSync(body)] : [header, body])
+  }
+  const [header, body] = answers.get(request.url)
+  response.writeHead(200, { ...header, 'content-length': body.length }).end(body)
+})
+await new Promise(done => server.listen(0, done))
+export const address = `http://localhost:${server.address().port}/wap`
+
+const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu', '--disable-background-networking'] })
+/** Nothing stored but that the announcement has been read. */
+export async function newPhone() {
+  const context = await browser.newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+  })
+  await context.addInitScript(() => localStorage.setItem('app:announcementId', '11'))
+  return context
+}
+
+/** What needs a member is measured against the working sandbox. */
+const previewServer = await preview({ logLevel: 'error', build: { outDir }, preview: { port: 0 } })
+export const live = `http://localhost:${previewServer.httpServer.address().port}/wap/`
+export async function openSignedIn() {
+  const context = await newPhone()
+  await context.grantPermissions(['geolocation'])
+  await context.setGeolocation({ longitude: 120.13, latitude: 30.275 })
+  const page = await context.newPage()
+  await page.goto(`${live}app/pages/auth/login-account?mobile=13800138000`)
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await page.getByText('立即登录').tap()
+  await page.waitForFunction(() => localStorage.getItem('app:wapToken'))
+  await page.close()
+  return context.newPage()
+}
+
+/** As a middling phone computes. */
+export async function slowDown(page) {
+  await (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: 4 })
+}
+
+export async function slowLine(page) {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Network.enable')
+  const speed = 9e6 / 8
+  await devtools.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 60,
+    downloadThroughput: speed,
+    uploadThroughput: speed,
+  })
+}
+
+export async function stop() {
+  await browser.close()
+  server.close()
+  await previewServer.close()
+}
