@@ -28,6 +28,8 @@ it('makes a video from a prompt and a storyboard, and saves it', async () => {
   await press('立即生成', '.van-popup')
   await see('生成成功')
   await tap(document.querySelector('.van-overlay')!)
+  await press('关闭', '.van-popup')
+  await press('取消', '[role=dialog]')
   await press('使用分镜图')
   await type('请输入描述', '小路尽头是一座茶园')
   await tap('AI润色消耗')

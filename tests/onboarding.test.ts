@@ -228,6 +228,10 @@ it('saves the payout material under its id when the member comes back from the r
   await tap('下一步')
   await see('审核中')
   expect(sent.mock.lastCall![1]).toMatchObject({ id: papersOf(memberWith(1001), 'supply').payout!.id })
+  await goBack('navigateBack')
+  // As after a reload.
+  await openApp(currentPage())
+  await see('超市')
 })
 
 it("edits the short application of the link's member, and tells a refusal", async () => {

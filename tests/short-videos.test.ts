@@ -84,6 +84,17 @@ it('follows an author on all of their videos, and likes with two taps, never les
   expect(await button('关注')).toBeNull()
 })
 
+it('shows a visitor who signs in from here their own heart', async () => {
+  const post = videos()[0]
+  community.likes.push({ content_id: post.content_id, member_id: 1001 })
+  localStorage.setItem('app:dataList', JSON.stringify([shown(post)]))
+  await openApp(player, { signedIn: false })
+  expect((await button('赞')).getAttribute('aria-pressed')).toBe('false')
+  const { useMemberStore } = await import('@/stores/member')
+  useMemberStore().setToken(signIn(accounts.members[0]))
+  await vi.waitFor(async () => expect((await button('赞')).getAttribute('aria-pressed')).toBe('true'))
+})
+
 it('takes nobody for followed because the author before was', async () => {
   community.follows = []
   const [first] = videos()
