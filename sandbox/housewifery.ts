@@ -37,8 +37,8 @@ const services = table
     const goodsAttributeVOList = [...sizes.matchAll(/ ?(.+?):(\d+)/g)].map(([, specDesc, price], size) => ({
       goodsAttributeId: id * 10 + size,
       specDesc,
-      salePrice: Number(price),
-      marketPrice: Number(price) + 30,
+      salePrice: formatMoney(price),
+      marketPrice: formatMoney(Number(price) + 30),
     }))
     return {
       goodsBid: `JZ${id}`,
@@ -94,13 +94,13 @@ addChannel(23, {
   cancellable: [1, 2, 5],
   afterPaying: order => moveLater(order, 20, { status: 2 }),
 })
-function facts({ goodsName, goodsDesc, details }: (typeof services)[number], salePrice: number, to: MemberAddress) {
+function facts({ goodsName, goodsDesc, details }: (typeof services)[number], salePrice: string, to: MemberAddress) {
   const productList = { imageUrl: details.iconUrl, goodsName, goodsDesc, salePrice }
   return { productList, order_product_count: 1, receiverName: to.name, receiverTel: to.mobile, receiverAddress: to.full_address }
 }
 seedPartnerOrders(23, () => [
-  { id: 6701, status: 2, money: '99.00', ...facts(services[0], 99, addresses.list[0]), buyerRemark: '家里有猫' },
-  { id: 6702, status: 4, days: 15, money: '89.00', ...facts(services[5], 89, addresses.list[0]) },
+  { id: 6701, status: 2, money: '99.00', ...facts(services[0], '99.00', addresses.list[0]), buyerRemark: '家里有猫' },
+  { id: 6702, status: 4, days: 15, money: '89.00', ...facts(services[5], '89.00', addresses.list[0]) },
 ])
 
 /** The week from tomorrow on. One order fills a slot, and the third day is full anyway. */
@@ -127,7 +127,7 @@ answer<typeof api.createHomeServiceOrder>('POST /cps/housekeeping/order_create',
     .find(one => one.dateText === day)
     ?.planList.find(({ type }) => type === dayPeriodCode)
   demand(slot && !slot.planStatus, '该时间段已约满')
-  const order = addPartnerOrder(member, formatMoney(spec.salePrice), {
+  const order = addPartnerOrder(member, spec.salePrice, {
     channelId: 23,
     ...facts(service, spec.salePrice, ownAddress(member, params.recAddressId)),
     buyerRemark: params.buyerRemark,

@@ -1,5 +1,5 @@
 import type * as api from '../src/addon/movie/api'
-import { fromFen, toFen } from '../src/utils/money'
+import { formatMoney, fromFen, toFen } from '../src/utils/money'
 import { isMobile } from '../src/utils/text'
 import { answer } from './answer'
 import { dateText, dayIn, daysAgo, demand, refuse } from './basics'
@@ -133,7 +133,7 @@ function seatsOf(showing: Showing): api.MovieSeat[] {
       columnNo: seat + Number(seat > 2) + Number(seat > columns - 2),
       status: isTaken ? 0 : 1,
       pair: isForTwo ? (seat % 2 ? 'left' : 'right') : undefined,
-      Price: { originPrice: (fen + (row > 2 ? 450 : 0)) / 100 },
+      Price: { originPrice: fromFen(fen + (row > 2 ? 450 : 0)) },
     }
   })
 }
@@ -148,8 +148,8 @@ function listed(cinema: Cinema, { lng, lat }: Record<string, any>, day = daysOf(
     name,
     address,
     distance,
-    sellPrice: price,
-    originPrice: price,
+    sellPrice: formatMoney(price),
+    originPrice: formatMoney(price),
     showInfo: times.join(' | ') || '装修停业中',
   }
 }
@@ -213,7 +213,7 @@ answer<typeof api.getScheduleCinemas>(
       (['districtId', 'brandId'] as const).every(field => [0, cinema[field]].includes(Number(params[field] ?? 0)))
     const found = cinemas.filter(one => one.cityId === params.cityId && day < one.days && fits(one)).map(one => listed(one, params, day))
     const by = params.sort === 'price' ? 'originPrice' : 'distance'
-    return { showDates: days.map(dayText), cinemas: found.sort((one, other) => (one[by] ?? 0) - (other[by] ?? 0)) }
+    return { showDates: days.map(dayText), cinemas: found.sort((one, other) => Number(one[by] ?? 0) - Number(other[by] ?? 0)) }
   },
   visitor,
 )
@@ -231,7 +231,7 @@ answer<typeof api.getCinemaSchedule>(
           showTime: time,
           endTime: dateText(end).slice(11, 16),
           version: `国语 ${movie.version}`,
-          originPrice: fen / 100,
+          originPrice: fromFen(fen),
         })),
       }))
     return {

@@ -85,10 +85,10 @@ const sessionsOf = ({ status, days, price }: Show) =>
       return {
         id: tier + 1,
         name: `${seats} ${facePrice}元`,
-        facePrice,
+        facePrice: formatMoney(facePrice),
         sellInfoList: quantities.map(qty => ({
           qty,
-          payAmount: facePrice * qty - 10 * (qty - 1),
+          payAmount: formatMoney(facePrice * qty - 10 * (qty - 1)),
           quotationId: `Q${qty}`,
           issuanceType: 2,
         })),
@@ -107,7 +107,7 @@ answer<typeof api.getPerformanceList>(
     )
     const records = data.map(show => {
       const { name, posterUrl, venue } = show.detail
-      return { name, posterUrl, venue, minSellPrice: show.price, detail: detailOf(show) }
+      return { name, posterUrl, venue, minSellPrice: formatMoney(show.price), detail: detailOf(show) }
     })
     return { records, total }
   },
@@ -141,7 +141,7 @@ addChannel(21, {
 
 function facts(
   { detail }: Show,
-  price: number,
+  price: number | string,
   count: number,
   { takerName = '岚小栖', takerPhone = '13800138000', quotationSourceType = 0 } = {},
 ) {
@@ -163,7 +163,7 @@ answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, 
   const session = sessionsOf(show).find(({ id }) => id === Number(session_id)) ?? refuse('场次不存在')
   const face = session.ticketFaceList.find(({ id }) => id === Number(ticket_id)) ?? refuse('票面不存在')
   const offer = face.sellInfoList.find(({ quotationId, qty }) => quotationId === quotation_id && qty === Number(quantity))
-  demand(offer?.payAmount === Number(money), '票价已变动，请重新选择')
+  demand(offer?.payAmount === formatMoney(money), '票价已变动，请重新选择')
   demand(new Set(users.map(({ id }: { id: number }) => ownPerson(member, 21, id))).size === offer.qty, '每张票需要一位观演人')
   const seats = users.map(({ id_card }: { id_card: string }) => `${show.detail.id} ${session.id} ${id_card}`)
   const taken = orders.list.filter(({ status }) => status !== '-1').flatMap(({ more }) => more.seats ?? [])

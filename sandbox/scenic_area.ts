@@ -57,7 +57,7 @@ const ticketsOf = ({ id, displayPrice, pictures }: Spot) =>
   ['成人票', '成人票（含观光车和讲解）'].map((name, at) => ({
     productID: id * 10 + at + 1,
     name,
-    deductPrice: displayPrice + at * 30,
+    deductPrice: formatMoney(displayPrice + at * 30),
     imageList: [{ imageUrl: pictures[0] }],
     ...notes,
   }))
@@ -74,7 +74,13 @@ function found(params: Record<string, string>) {
     .filter(({ poiName }) => poiName.includes(poi_name))
     .sort((one, other) => rank(one) - rank(other))
 }
-const rowOf = ({ id, poiName, pictures, rating, displayPrice }: Spot) => ({ id, poiName, coverImageUrl: pictures[0], rating, displayPrice })
+const rowOf = ({ id, poiName, pictures, rating, displayPrice }: Spot) => ({
+  id,
+  poiName,
+  coverImageUrl: pictures[0],
+  rating,
+  displayPrice: formatMoney(displayPrice),
+})
 
 answer<typeof api.getScenicList>(
   'GET /cps/ticket/scenic_list',
@@ -207,7 +213,7 @@ answer<typeof api.createScenicOrder>('POST /cps/ticket/order_create', ({ member,
   const slot = slotsOf(product_id, use_date).find(({ resourceID }) => resourceID === Number(resource_id))
   demand(slot?.packageID === Number(package_id), '该场次不在所选日期')
   demand(slot?.stock, '该场次已约满')
-  demand(slot.deductPrice === Number(deduct_price), '票价已变动，请重新选择')
+  demand(slot.deductPrice === formatMoney(deduct_price), '票价已变动，请重新选择')
   const { id_card } = ownPerson(member, channel_id, tourist[0]?.id)
   demand(!bookedOn(use_date).includes(id_card), '该游客当天已有门票')
   const productList = { name, pic, explanation, useDate: use_date, endDate: use_date }

@@ -144,7 +144,7 @@ answer<typeof api.addContent>(
     community.posts.unshift(post)
     review(post)
   },
-  { msg: '发布成功' },
+  { msg: '发布成功，审核后展示' },
 )
 answer<typeof api.editContent>(
   `PUT /${endpoints.posts}/:id`,
@@ -153,7 +153,7 @@ answer<typeof api.editContent>(
     Object.assign(post, readForm(params))
     review(post)
   },
-  { msg: '编辑成功' },
+  { msg: '编辑成功，审核后展示' },
 )
 answer<typeof api.deleteContent>('DELETE /sow_community/content/:id', ({ member, params }) => {
   const post = ownPost(member, params.id)

@@ -25,7 +25,7 @@ const booking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiNam
 const showOrder =
   '/addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q1&quantity=1&money=380'
 const twoTickets =
-  '/addon/performance/pages/create_order/index?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430'
+  '/addon/performance/pages/create_order/index?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430.00'
 
 compileFirst()
 // The phone tells no position.
@@ -50,7 +50,7 @@ it('orders a show at the price of the offer for the chosen quantity', async () =
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)
-    return url.includes('tick_line') ? new Response((await reply.text()).replaceAll(':430', ':450')) : reply
+    return url.includes('tick_line') ? new Response((await reply.text()).replaceAll('430.00', '450.00')) : reply
   })
   await goBack()
   await see('合计：￥450')

@@ -7,6 +7,7 @@ import '../designs/form'
 import { picture } from '../pictures'
 import type { Member } from '../state/members'
 import { orders } from '../state/orders'
+import { onboardingOf } from '../state/sellers'
 import { supplierOf } from '../state/suppliers'
 
 answer<typeof pages.getDiyInfo>(
@@ -14,9 +15,11 @@ answer<typeof pages.getDiyInfo>(
   ({ params: { name, id }, origin, member }) => {
     const design = designs[name] ?? Object.values(designs).find(one => String(one.id) === id)
     const { value = '', ...page } = design ?? {}
-    // What a link says of the member.
+    // What an entry says of the member.
     const tipPersent = parseInt((member && supplierOf(member).warningLevel) ?? '50', 10)
-    const filled = value.replaceAll('{host}', new URL(origin).host).replaceAll('{tipPersent}', String(tipPersent))
+    const stageOf = (type: string) => (member && onboardingOf(member, type)?.sign_status === 2 ? '管理' : '入驻')
+    const facts = { host: new URL(origin).host, tipPersent, supply: stageOf('supply'), locallife: stageOf('locallife') }
+    const filled = Object.entries(facts).reduce((text, [name, fact]) => text.replaceAll(`{${name}}`, String(fact)), value)
     return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: filled }
   },
   { visitor: true },

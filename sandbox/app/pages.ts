@@ -4,49 +4,49 @@ import { seeded } from '../basics'
 import { picture } from '../pictures'
 import { findGoods, listed } from '../state/goods'
 
-// Picture, name, page and, where there is one, the badge.
+// Picture, name (the page's title), page and, where there is one, the badge.
 const features = `
   🪙|积分商城|/addon/shop/pages/point/index|好礼
-  🎟️|领优惠券|/addon/shop/pages/coupon/list|
+  🎟️|优惠券列表|/addon/shop/pages/coupon/list|
   ⏰|限时秒杀|/addon/seckill/pages/index|热卖
   🧭|全部服务|/app/pages/index/diy?id=111|
   👑|会员中心|/app/pages/member/index|
   🧧|新人专享|/addon/shop/pages/newcomer/list|
-  📱|话费充值|/addon/phone_credit/pages/phone_credit/index|
-  🎬|电影票|/addon/movie/pages/movieHot/index|
+  📱|手机充值|/addon/phone_credit/pages/phone_credit/index|
+  🎬|电影|/addon/movie/pages/movieHot/index|
   💡|生活缴费|/addon/live/pages/live/index|
-  ⛽|加油优惠|/addon/cheer/pages/entrance/index|省钱
+  ⛽|特惠加油|/addon/cheer/pages/entrance/index|省钱
   🏞️|景点门票|/addon/scenic_area/pages/buyTicket/index|
   🌷|鲜花速递|/addon/freshFlower/pages/freshFlower/index|
-  🎂|生日蛋糕|/addon/cake/pages/cake/index|
+  🎂|同城蛋糕|/addon/cake/pages/cake/index|
   🚚|寄快递|/addon/express_delivery/pages/express_delivery/index|
-  🧹|家政保洁|/addon/housewifery/pages/entrance/index|
-  🦷|洗牙护齿|/addon/teethClean/pages/teethClean/index|
+  🧹|家政到家|/addon/housewifery/pages/entrance/index|
+  🦷|洁牙列表|/addon/teethClean/pages/teethClean/index|
   👔|衣物干洗|/addon/dryCleaningShop/pages/dryCleaningShop/index|
   🎭|演出票务|/addon/performance/pages/performance/index|
-  🏭|工厂直供|/addon/factory/pages/factory/index|
+  🏭|工厂专区|/addon/factory/pages/factory/index|
   🎡|幸运转盘|/addon/turntable/pages/game/index?game_id=1|
   🩺|在线问诊|/addon/doctor/pages/diagnose/index?orderNo=CONSULT|
   🎨|AI生图|/addon/ai_image/pages/index|
   🎞️|AI视频|/addon/zv_sora/pages/index|
   🤖|数字人|/addon/cjszr/pages/home/index|
-  📰|好物资讯|/addon/cms/pages/list|
-  🏪|商家入驻|/addon/agency/pages/myAgency/index|
+  📰|资讯中心|/addon/cms/pages/list|
+  🏪|商家管理|/addon/agency/pages/myAgency/index|
   🎓|商学院|/addon/shop/pages/academy/index|
 `
 const nearbyServices = `
-  ⛽|加油优惠|/addon/cheer/pages/entrance/index|省钱
-  🎬|电影票|/addon/movie/pages/movieHot/index|
+  ⛽|特惠加油|/addon/cheer/pages/entrance/index|省钱
+  🎬|电影|/addon/movie/pages/movieHot/index|
   🏞️|景点门票|/addon/scenic_area/pages/buyTicket/index|
   🎭|演出票务|/addon/performance/pages/performance/index|
-  🧹|家政保洁|/addon/housewifery/pages/entrance/index|
+  🧹|家政到家|/addon/housewifery/pages/entrance/index|
   👔|衣物干洗|/addon/dryCleaningShop/pages/dryCleaningShop/index|
   🌷|鲜花速递|/addon/freshFlower/pages/freshFlower/index|
-  🎂|生日蛋糕|/addon/cake/pages/cake/index|
-  🦷|洗牙护齿|/addon/teethClean/pages/teethClean/index|
+  🎂|同城蛋糕|/addon/cake/pages/cake/index|
+  🦷|洁牙列表|/addon/teethClean/pages/teethClean/index|
   🏮|本地生活|/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list|上新
   🚚|寄快递|/addon/express_delivery/pages/express_delivery/index|
-  💡|水电燃气|/addon/cps/pages/living_payment/living_payment/index|
+  💡|生活缴费|/addon/live/pages/live/index|
   🔌|充电桩|/addon/cps/pages/cps/index?type=channel&id=1|
   🚄|商旅出行|/addon/cps/pages/cps/index?type=sl|
 `

@@ -6,7 +6,7 @@ import { demand, randomKey, refuse } from '../basics'
 import { picture } from '../pictures'
 import { isCode, memberById } from '../state/members'
 import { demandUnpaid, type Order, ownOrder } from '../state/orders'
-import { cashier, findTrade, findWay, hasCard, payments, payWays, settle } from '../state/payment'
+import { cashier, findTrade, findWay, hasCard, payments, payWays, settle, waysFor } from '../state/payment'
 
 // ---- the aggregate payment, on the partner road ----
 
@@ -14,20 +14,19 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
   const order = ownOrder(member, params.order_no)
   demandUnpaid(order)
   const isForGoods = order.trade_type === 'supply'
-  const ways = payWays
-    .filter(way => isForGoods || !way.isForGoods)
-    .map((way): api.PayTypeItem => {
-      const { type, name, pwdpay, emoji } = way
-      return {
-        type,
-        name,
-        pwdpay,
-        img: picture('icon', emoji),
-        pay_type: 'pay',
-        is_bind: Number(hasCard(member, way)),
-        balance: type === 'balancepay' ? member.balance : undefined,
-      }
-    })
+  const offered = payWays.filter(way => isForGoods || !way.isForGoods)
+  const ways = waysFor(offered, member, order).map((way): api.PayTypeItem => {
+    const { type, name, pwdpay, emoji } = way
+    return {
+      type,
+      name,
+      pwdpay,
+      img: picture('icon', emoji),
+      pay_type: 'pay',
+      is_bind: Number(hasCard(member, way)),
+      balance: type === 'balancepay' ? member.balance : undefined,
+    }
+  })
   const card: api.PayTypeItem = {
     type: 'PAY_WAY_LOMIRA_PAY',
     name: '沐禾卡',
@@ -98,12 +97,16 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
     money: order.order_money,
     body: order.goods.map(line => line.goods_name).join('、') || order.more.body || '订单支付',
     status: order.status === '1' || isLate ? 1 : 2,
-    pay_type_list: [
-      { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
-      { key: 'wechatpay', name: '微信支付', icon: picture('icon', '💚') },
-      { key: 'alipay', name: '支付宝', icon: picture('icon', '💠') },
-      { key: 'friendspay', name: '找朋友帮忙付', icon: picture('icon', '🤝') },
-    ],
+    pay_type_list: waysFor(
+      [
+        { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
+        { key: 'wechatpay', name: '微信支付', icon: picture('icon', '💚') },
+        { key: 'alipay', name: '支付宝', icon: picture('icon', '💠') },
+        { key: 'friendspay', name: '找朋友帮忙付', icon: picture('icon', '🤝') },
+      ],
+      member,
+      order,
+    ),
   }
 })
 answer<typeof api.createPay>('POST /pay', ({ member, params: { trade_type, trade_id, type }, origin }) => {

@@ -49,7 +49,7 @@ designs.DIY_MEMBER_INDEX = {
           entry('会员等级', '👑', '/app/pages/member/level'),
           entry('我的余额', '👛', '/app/pages/member/balance'),
           entry('我的积分', '🪙', '/app/pages/member/point'),
-          entry('优惠券', '🎟️', '/addon/shop/pages/member/my_coupon'),
+          entry('我的优惠券', '🎟️', '/addon/shop/pages/member/my_coupon'),
           entry('收货地址', '📍', '/app/pages/member/address'),
         ],
       }),

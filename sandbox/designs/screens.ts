@@ -2,7 +2,7 @@ import type { DiyLink } from '../../src/api/diy'
 import { pageTable } from '../../src/config/pages'
 import { resolveTitle } from '../../src/config/routes'
 
-const cake = { description: '草莓奶油生日蛋糕 6寸（2-4人）', isPart: 0, num: 1, price: 168, url: '/static/cake/xd.png' }
+const cake = { description: '草莓奶油生日蛋糕 6寸（2-4人）', isPart: 0, num: 1, price: '168.00', url: '/static/cake/xd.png' }
 
 const dentalVisit = new URLSearchParams({
   data: JSON.stringify({ productId: 1, stationCode: '330106-1', servicesTime: `${new Date().getFullYear() + 1}-03-15`, userId: 3 }),
@@ -237,7 +237,7 @@ const details = `
   addon/performance/pages/order_detail/index?id=6201 演出订单详情
   addon/performance/pages/search/index 演出位置搜索
   addon/performance/pages/list_detail/index?id=101 演出详情
-  addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=750 演出下单
+  addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=750.00 演出下单
   addon/performance/pages/bill/index?id=6201 取票信息
   addon/performance/pages/search_detail/index 演出搜索
   addon/performance/pages/region/index?type=2&address=上海市 选择位置
@@ -247,7 +247,7 @@ const details = `
   addon/cake/pages/cake/index 蛋糕首页
   addon/cake/pages/home/index 蛋糕列表
   addon/cake/pages/details/index?productId=1 蛋糕详情
-  addon/cake/pages/place_order/index?payAmount=168&orderItems=${encodeURIComponent(JSON.stringify([cake]))} 蛋糕下单
+  addon/cake/pages/place_order/index?payAmount=168.00&orderItems=${encodeURIComponent(JSON.stringify([cake]))} 蛋糕下单
   addon/cake/pages/order/index 蛋糕订单
   addon/cake/pages/order_detail/index?id=7051 蛋糕订单详情
   addon/cake/pages/search/index 蛋糕搜索
@@ -257,7 +257,7 @@ const details = `
   addon/housewifery/pages/LocalLife_region/index?address=成都市 选择位置
   addon/housewifery/pages/LocalLife_search/index?longitude=120.130&latitude=30.275 服务搜索
   addon/housewifery/pages/details/index?goodsId=2301 服务详情
-  addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99&count=1 预约下单
+  addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1 预约下单
   addon/housewifery/pages/orderList/index 家政订单
   addon/housewifery/pages/orderDetails/index?orderId=6701 家政订单详情
   addon/cheer/pages/entrance/index 加油首页
