@@ -91,6 +91,14 @@ it('tells why a payment fails and lets the member try again', async () => {
   expect(order().status).toBe('1')
 })
 
+it('ticks a way that can pay where the balance does not cover the order', async () => {
+  accounts.members[0].balance = '1.00'
+  await openApp('/addon/shop/pages/order/list')
+  await tap('支付')
+  await see('余额支付')
+  expect(document.querySelector('[role=radio][aria-checked=true]')!.textContent).toContain('支付宝')
+})
+
 it('leads to the result although the answer to the payment was lost', async () => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {

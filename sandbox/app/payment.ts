@@ -100,8 +100,8 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
     pay_type_list: waysFor(
       [
         { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
-        { key: 'wechatpay', name: '微信支付', icon: picture('icon', '💚') },
         { key: 'alipay', name: '支付宝', icon: picture('icon', '💠') },
+        { key: 'wechatpay', name: '微信支付', icon: picture('icon', '💚') },
         { key: 'friendspay', name: '找朋友帮忙付', icon: picture('icon', '🤝') },
       ],
       member,

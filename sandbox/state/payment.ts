@@ -57,13 +57,13 @@ const byDateAndKey: PayWay['next'] = ({ create_time }, key) => ({ req_date: crea
 export const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
 export const payWays: PayWay[] = [
   { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: 1 },
+  { type: 'alipay', name: '支付宝', emoji: '💠', pwdpay: 2, next: (order, _, origin) => cashier(origin, order) },
   {
     type: 'PAY_WAY_HUIPAY_WECHAT',
     name: '微信支付',
     emoji: '💚',
     next: (order, _, origin) => JSON.stringify({ scheme_code: cashier(origin, order) }),
   },
-  { type: 'alipay', name: '支付宝', emoji: '💠', pwdpay: 2, next: (order, _, origin) => cashier(origin, order) },
   { type: 'PAY_WAY_DCP_AND_TOKEN', name: 'DCP+TOKEN支付', emoji: '🪙', pwdpay: 1, isForGoods: true },
   { type: 'propmoneypay', name: '通证支付', emoji: '💎', pwdpay: 1 },
   { type: 'planetpay', name: '星球授权支付', emoji: '🪐', pwdpay: 3 },
