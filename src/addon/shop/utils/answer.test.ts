@@ -8,7 +8,21 @@ it.each([
   ['用 `<b>` 加粗', '<code>&lt;b&gt;</code>'],
   ['```html\n<div>还在写', '&lt;div&gt;还在写'],
   ['见 https://example.com\n再见', '<a href="https://example.com">https://example.com</a><br>'],
-])('renders %j', (text, html) => expect(renderAnswer(text)).toContain(html))
+  ['[店][1]\n\n好\n\n[1]: https://example.com', '<p><a href="https://example.com">店</a></p>'],
+  ['题\n---\n文', '<h2>题</h2>'],
+  ['2. 一\n2. 二\n   - 内\n2. 三', '</ol>\n<ol start="4">\n<li>三</li>'],
+])('renders %j', (text, html) => expect(renderAnswer(text).join('')).toContain(html))
+
+it.each(['文', '1. 一\n2. 二', '- 一\n\n- 二', '> 引', '| 甲 |\n|---|\n| 乙', '```\n码'])(
+  'changes the last piece only as %j grows',
+  last => {
+    const text = `# 题\n\n1. 一\n2. 二\n\n***\n${last}`
+    const pieces = renderAnswer(text)
+    const grown = renderAnswer(`${text}长`)
+    expect(grown.at(-1)).toBe(pieces.at(-1)!.replace(/(?<=[文二引乙码])/, '长'))
+    expect(grown.slice(0, -1)).toEqual(pieces.slice(0, -1))
+  },
+)
 
 it('takes the notes out of a stored answer', () => {
   expect(withoutNotes('```json\n{}\n```\n> *Thought for 2s*\n> **Looking up** tea\n> 茶\n```js\n1\n```\n')).toBe('> 茶\n```js\n1\n```')
