@@ -45,7 +45,7 @@ const vantLayer: Plugin = {
 const vantParts = readdirSync('node_modules/vant/es')
   .filter(name => existsSync(`node_modules/vant/es/${name}/style/index.mjs`))
   .map(name => `vant/es/${name}/style/index`)
-const loadedLate = ['@panzoom/panzoom', 'markdown-it', 'pinyin-pro', 'signature_pad', 'wasm-media-encoders']
+const loadedLate = ['@panzoom/panzoom', 'markdown-it', 'signature_pad', 'wasm-media-encoders']
 
 /** Our popup stands in for Vant's: it knows the back key. */
 const popup = (tag: string) => (tag === 'VanPopup' ? `${src}/platform/popup.vue` : undefined)

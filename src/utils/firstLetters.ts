@@ -1,17 +1,28 @@
-import { pinyin } from 'pinyin-pro'
+/** The browser's own order of Chinese characters: by their sound. */
+const { compare } = new Intl.Collator('zh-Hans-CN-u-co-pinyin')
 
-/** The whole name decides how its first character is read: 重庆 stands under C, 厦门 under X. */
-const readingOf = (name: string) => pinyin(name, { toneType: 'none', type: 'array' })[0]?.toUpperCase() ?? ''
+/** The letters that a sound can begin with, and the first sound of each. */
+const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
+const firstSounds = '阿八擦搭婀发旮哈讥咖垃妈拿噢趴七然仨他挖夕丫匝'
+
+/** Places whose first character is read as it seldom is, and one that always sounds like that. */
+const readAs = '长子=掌 长=尝 厦=吓 重庆=虫 泊头=勃 番禺=攀 枞阳=宗 铅山=言 茄子河=且 犍为=钱 荥经=迎 埔=普 单县=善 涡阳=锅 尉犁=玉 蔚县=玉'
+  .split(' ')
+  .map(pair => pair.split('='))
+
+/** Nothing for a name that does not begin with a Chinese character. */
+const soundOf = (name: string) => (/^[一-鿿]/.test(name) ? (readAs.find(([start]) => name.startsWith(start))?.[1] ?? name[0]) : '')
 
 /** Records under the first letters of their names, A to Z and then "#"; names that begin alike keep their order. */
 export function byFirstLetter<Item>(items: Item[], nameOf: (item: Item) => string): Map<string, Item[]> {
-  const read = items.map(item => {
-    const reading = readingOf(nameOf(item))
-    const letter = /^[A-Z]/.test(reading) ? reading[0] : '#'
-    return { item, letter, rank: letter === '#' ? '~' : `${reading} ${nameOf(item)[0]}` }
-  })
-  read.sort((a, b) => Number(a.rank > b.rank) - Number(a.rank < b.rank))
-  const groups = new Map<string, Item[]>()
-  for (const { item, letter } of read) groups.set(letter, [...(groups.get(letter) ?? []), item])
+  const groups = new Map([...'ABCDEFGHIJKLMNOPQRSTUVWXYZ#'].map((letter): [string, Item[]] => [letter, []]))
+  const heard = items.map(item => ({ item, sound: soundOf(nameOf(item)) })).sort((a, b) => compare(a.sound, b.sound))
+  let at = 0
+  for (const { item, sound } of heard) {
+    while (at + 1 < letters.length && compare(firstSounds[at + 1], sound) <= 0) at++
+    const letter = sound ? letters[at] : nameOf(item).charAt(0).toUpperCase()
+    groups.get(groups.has(letter) ? letter : '#')!.push(item)
+  }
+  for (const [letter, group] of groups) if (!group.length) groups.delete(letter)
   return groups
 }
