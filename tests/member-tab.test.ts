@@ -38,7 +38,7 @@ it('sends a visitor to the sign-in, whatever brought them', async () => {
 it('lets a member without a pay password go on only with one', async () => {
   accounts.members[0].pay_password = ''
   await openAs('13800138000')
-  await see('支付密码')
+  await see('首次使用，请设置6位支付密码')
   ;(await import('@/platform/pages')).pressBackKey()
   await tap('确定')
   await see('支付密码不能为空')
