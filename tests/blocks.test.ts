@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
 import { onPage, openApp, see, seeNot, tap } from './app'
 
@@ -56,4 +56,18 @@ it('shows samples of an empty block only while its design is previewed', async (
   const { useDiyStore } = await import('@/stores/diy')
   useDiyStore().preview({ global: {}, value: blocks })
   await see('示例8')
+})
+
+it('draws a page without the block whose code fails, and that one on the next return', async () => {
+  const code = '@/app/components/diy/active-cube/index.vue'
+  vi.doMock(code, () => Promise.reject(new Error('offline')))
+  await openDesign([
+    { componentName: 'ActiveCube', text: '限时活动' },
+    { componentName: 'Text', text: '标题' },
+  ])
+  await see('标题')
+  await seeNot('限时活动')
+  vi.doUnmock(code)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await see('限时活动')
 })

@@ -23,6 +23,7 @@ import {
   type FormEntry,
   type FormProblem,
 } from '@/api/diyForm'
+import { loadBlocks } from '@/config/diyBlocks'
 import { onShow, usePage } from '@/platform/page'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 import { fromStored, isBlank, toStored } from '@/utils/formEntry'
@@ -175,6 +176,7 @@ export function useDiyForm({ needLogin = false } = {}) {
       record_id = record.record_id
       fillForm(layout.value, record.recordsFieldList)
     }
+    await loadBlocks(layout.value)
     Object.assign(data, layout)
     Object.assign(requestData, { status: Number(design.status ?? 1), error: design.error ?? [] })
     share = design.share

@@ -43,11 +43,17 @@ export function pageGround(global: DiyGlobal) {
   }
 }
 
+interface DiyPageOptions {
+  name?: string
+  /** Awaited before a design is drawn. */
+  prepare?: (blocks: DiyItem[]) => Promise<unknown>
+}
+
 /**
  * The design of a page, loaded anew on every show. Without a `name` the page's query says which one.
  * A page calls the handlers that it needs, once, while it is set up.
  */
-export function useDiyPage({ name = '' } = {}) {
+export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptions = {}) {
   const diy = useDiyStore()
   const layout = reactive<DiyLayout>({ pageMode: 'diy', title: '', global: {}, value: [] })
   const loading = ref(true)
@@ -64,8 +70,12 @@ export function useDiyPage({ name = '' } = {}) {
     try {
       const { data: record } = await getDiyInfo({ id, name: name || host.query.name || '' })
       // An unchanged design is not drawn anew, which would lose what the member entered on it.
-      const prepared = record && record.value !== drawn && prepareLayout(record)
-      if (prepared) Object.assign(layout, prepared)
+      const isNew = () => record?.value !== drawn
+      const prepared = record && isNew() && prepareLayout(record)
+      if (prepared) {
+        await prepare(prepared.value)
+        if (isNew()) Object.assign(layout, prepared)
+      }
       drawn = record?.value
       failure.value = undefined
       return record

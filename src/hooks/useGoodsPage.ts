@@ -1,5 +1,6 @@
 import { computed, reactive, watch, watchEffect } from 'vue'
 import { getDiyInfo, type DiyLayout, type DiyPage } from '@/api/diy'
+import { loadBlocks } from '@/config/diyBlocks'
 import type { PagePath } from '@/config/pages'
 import { onPageScroll, onShow, onUnload, usePage } from '@/platform/page'
 import { topPage, type Query } from '@/platform/pages'
@@ -27,9 +28,10 @@ export function useGoodsPage<Detail extends GoodsRequests>(goods: GoodsStore<Det
   const diy = useDiyStore()
   useTopBarState()
 
-  function layoutOf(record: DiyPage): DiyLayout {
+  async function layoutOf(record: DiyPage): Promise<DiyLayout> {
     const layout = reactive(prepareLayout(record) ?? { pageMode: 'diy', title: '', global: {}, value: [] })
     for (const item of layout.value) item.componentIsShow = !item.componentName.startsWith(blocks)
+    await loadBlocks(layout.value)
     return layout
   }
 
@@ -37,7 +39,7 @@ export function useGoodsPage<Detail extends GoodsRequests>(goods: GoodsStore<Det
     async () => {
       const { id } = page.query
       if (id) {
-        const layout = layoutOf((await getDiyInfo({ id, name })).data)
+        const layout = await layoutOf((await getDiyInfo({ id, name })).data)
         diy.preview(layout)
         return { data: { layout } }
       }
@@ -46,7 +48,7 @@ export function useGoodsPage<Detail extends GoodsRequests>(goods: GoodsStore<Det
         redirectWithMessage({ title: '找不到该商品', url: home, mode: 'reLaunch' })
         return { data: undefined }
       }
-      const layout = layoutOf(found.design)
+      const layout = await layoutOf(found.design)
       layout.global.goodsParameter = found.goodsParameter
       return { data: { layout, detail: reactive(found.detail) as Detail } }
     },
