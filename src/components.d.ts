@@ -29,6 +29,7 @@ declare module 'vue' {
     BillOrderDetail: typeof import('./components/bill/bill-order-detail.vue')['default']
     BillOrders: typeof import('./components/bill/bill-orders.vue')['default']
     BillPayment: typeof import('./components/bill/bill-payment.vue')['default']
+    BlockSkeleton: typeof import('./components/page/block-skeleton.vue')['default']
     BottomBar: typeof import('./components/page/bottom-bar.vue')['default']
     BottomSheet: typeof import('./components/page/bottom-sheet.vue')['default']
     BuyBar: typeof import('./components/goods/buy-bar.vue')['default']

@@ -24,6 +24,8 @@ export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
     return getGoodsComponents({ num, ...(source === 'custom' && { goods_ids }), ...(source === 'category' && { goods_category }) })
   })
   const goods = computed(() => load.data ?? [])
-  watchEffect(() => tell('update:componentIsShow', goods.value.length > 0))
-  return { settings, goods }
+  /** How many goods are on their way for the first time. */
+  const awaited = computed(() => (load.data || load.failure ? 0 : Number(settings.value.num ?? most)))
+  watchEffect(() => tell('update:componentIsShow', awaited.value + goods.value.length > 0))
+  return { settings, goods, awaited }
 }

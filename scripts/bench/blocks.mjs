@@ -1,0 +1,30 @@
+import { live, openSignedIn, slowDown, slowLine } from './phone.mjs'
+
+const pages = {
+  全部服务: 'app/pages/index/diy?id=111',
+  'the flash sale': 'addon/seckill/pages/index',
+  AI生图: 'addon/ai_image/pages/index',
+  AI视频: 'addon/zv_sora/pages/index',
+  数字人: 'addon/cjszr/pages/home/index',
+}
+
+function watchShift() {
+  window.shift = 0
+  const add = list => list.getEntries().forEach(({ value }) => (window.shift += value))
+  new PerformanceObserver(add).observe({ type: 'layout-shift', buffered: true })
+}
+
+/** How far parts of the designed pages move while these open by their address. */
+export default async function () {
+  for (const [name, path] of Object.entries(pages)) {
+    const page = await openSignedIn()
+    await page.addInitScript(watchShift)
+    await slowLine(page)
+    await slowDown(page)
+    await page.goto(live + path, { waitUntil: 'networkidle' })
+    // The line is also idle while the slow processor still draws.
+    await page.waitForTimeout(4000)
+    console.log(`Layout shift while ${name} opens: ${(await page.evaluate(() => window.shift)).toFixed(3)}`)
+    await page.context().close()
+  }
+}
