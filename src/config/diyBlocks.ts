@@ -22,5 +22,5 @@ export async function loadBlocks(items: DiyItem[]) {
   const missing = items.map(({ componentName }) => nameOf(componentName)).filter(name => loads.has(name) && !blocks.has(name))
   if (!missing.length) return
   const arrivals = missing.map(async name => blocks.set(name, (await loads.get(name)!()).default))
-  await Promise.race([Promise.allSettled(arrivals), new Promise(resolve => setTimeout(resolve, 5000))])
+  await Promise.race([Promise.allSettled(arrivals), new Promise(resolve => setTimeout(resolve, 3000))])
 }
