@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { interceptBack, pageStack } from './pages'
+import { areTapsHeld, holdTaps } from './taps'
 
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
 export interface PickedFile {
@@ -38,13 +39,16 @@ export async function imageSize(url: string) {
 
 /** Shows pictures full screen; they close with the back key and with their page. */
 export async function previewImage(urls: string[], current = 0) {
+  // Vant's preview answers to touches alone, and closes 250 ms after a tap.
+  holdTaps(1000)
   const [{ showImagePreview }] = await Promise.all([import('vant/es/image-preview'), import('vant/es/image-preview/style/index')])
   const preview = showImagePreview({
     images: urls,
     startPosition: current,
     teleport: '#app',
     closeOnPopstate: false,
-    onClose: () => (release(), unwatch()),
+    beforeClose: () => !areTapsHeld.value,
+    onClose: () => (holdTaps(), release(), unwatch()),
   })
   const release = interceptBack(() => (preview?.close(), true))
   const unwatch = watch(pageStack, () => preview?.close())

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { expect, it } from 'vitest'
+import { expect, inject, it } from 'vitest'
 import { fill, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. */
@@ -106,4 +106,34 @@ it('leads one level back with a double tap, not out of the choice', async () => 
   await see(phone, '杭州市')
   await tapTwice(phone, phone.getByRole('button', { name: '取消' }), 300)
   await see(phone, '北京市')
+})
+
+it('lets a page and a sheet follow the finger as soon as they come', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/goods/list')
+  const input = await phone.context().newCDPSession(phone)
+  /** However slow the machine, a pause that begins now has not ended by the swipe. */
+  const stopClocks = () => phone.evaluate(() => void (window.setTimeout = (() => 0) as any))
+  async function swipe(over: string) {
+    const isThere = () => phone.evaluate(place => !!document.elementFromPoint(180, 700)?.closest(place), over)
+    await expect.poll(isThere, { interval: 10, timeout: 20000 }).toBe(true)
+    const touch = (y: number, step: number) =>
+      input.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [{ x: 180, y }] })
+    await Promise.all([700, 660, 620, 580, 540].map(touch))
+    // The finger is still on it.
+    const way = () => phone.evaluate(() => Math.max(...[...document.querySelectorAll('*')].map(at => at.scrollTop)))
+    await expect.poll(way, { timeout: 5000 }).toBeGreaterThan(50)
+    await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+  await phone.getByText('￥').first().tap()
+  await see(phone, '立即购买')
+  await stopClocks()
+  await phone.evaluate(() => history.back())
+  await swipe('[data-page="addon/shop/pages/goods/list"]')
+
+  await phone.goto(`${inject('address')}/app/pages/member/address_edit`)
+  const region = phone.getByPlaceholder('请选择地区')
+  await region.tap({ trial: true })
+  await stopClocks()
+  await region.tap()
+  await swipe('.van-popup li')
 })
