@@ -1,6 +1,6 @@
 import { live, openSignedIn, slowDown } from './phone.mjs'
 
-/** The shortest of 9 times from going back to a list of goods until it is on the screen: what else runs only adds to it. */
+/** The middle one of 9 times from going back to a list of goods until it is on the screen. */
 async function timeToReturn(length) {
   const page = await openSignedIn()
   await page.route('**/api/shop/goods?*', async route => {
@@ -40,7 +40,7 @@ async function timeToReturn(length) {
     await page.waitForTimeout(1000)
   }
   await page.context().close()
-  return Math.min(...times)
+  return times.sort((a, b) => a - b)[4]
 }
 
 export default async function () {
