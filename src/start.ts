@@ -48,6 +48,10 @@ export async function start(): Promise<App> {
   app.mount('#app')
   awaitFirstScreen()
   // The first tap finds the list of pages there, and what most of them share.
-  firstScreen.then(() => Promise.all([import('./config/page-files'), import('./components/page/load-skeleton.vue')]))
+  firstScreen.then(async () => {
+    const [{ loadNextPages }] = await Promise.all([import('./config/page-files'), import('./components/page/load-skeleton.vue')])
+    // Whatever did not arrive is asked for when its page is opened.
+    loadNextPages().catch(() => {})
+  })
   return app
 }

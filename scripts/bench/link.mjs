@@ -4,7 +4,11 @@ import { gzipSync } from 'node:zlib'
 import { live, openSignedIn, outDir } from './phone.mjs'
 
 export default async function () {
-  for (const path of ['addon/shop/pages/order/list', 'addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower']) {
+  for (const path of [
+    'addon/saas_supply_chain/pages/goods/detail?goods_id=108',
+    'addon/shop/pages/order/list',
+    'addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
+  ]) {
     const page = await openSignedIn()
     const files = new Set()
     page.on('request', request => files.add(request.url().match(/assets.*\.(js|css)$/)?.[0]))

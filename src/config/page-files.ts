@@ -1,5 +1,8 @@
+import { useDebounceFn } from '@vueuse/core'
 import type { Component } from 'vue'
 import { messagesReady } from '@/locale'
+import { useSystemStore } from '@/stores/system'
+import { pageTable } from './pages'
 
 /** A page path is its file. */
 export const files = import.meta.glob<{ default: Component }>([
@@ -14,4 +17,32 @@ export const files = import.meta.glob<{ default: Component }>([
 export async function loadPage(route: string): Promise<Component> {
   const [page] = await Promise.all([files[`/src/${route}.vue`](), messagesReady()])
   return page.default
+}
+
+/** Done once nothing has arrived for a second: what the first screen asked for is there, its pictures too. */
+const quiet = () =>
+  new Promise<void>(resolve => {
+    const arrivals = new PerformanceObserver(() => wait())
+    const wait = useDebounceFn(() => {
+      arrivals.disconnect()
+      resolve()
+    }, 1000)
+    arrivals.observe({ type: 'resource' })
+    wait()
+  })
+
+/** The goods page and the tabs are there before the first tap on them. */
+export async function loadNextPages() {
+  const list = document.getElementById('next-pages')?.textContent
+  if (!list || (navigator as { connection?: { saveData?: boolean } }).connection?.saveData) return
+  await quiet()
+  const isPro = Number(useSystemStore().proType) === 1
+  const proTabs = pageTable.tabBar.list.slice(1, -1).map(({ pagePath }) => pagePath)
+  for (const [route, names] of JSON.parse(list) as [string, string[]][]) {
+    if (proTabs.includes(route) && !isPro) continue
+    // A style or, in some browsers, a module that failed once is never asked for again: the page is imported when all are there.
+    const files = names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' }).then(reply => reply.arrayBuffer()))
+    await Promise.all(files)
+    await loadPage(route)
+  }
 }

@@ -54,3 +54,44 @@ it('comes back to where the page was scrolled to, and closes a popup with the ba
   await phone.waitForURL('**/goods/cart')
   expect(await goods.boundingBox()).toEqual(place)
 })
+
+it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {
+  const phone = await openPhone()
+  await phone.locator('.van-popup__close-icon').tap()
+  const code = /assets.(goods|member)-/
+  const openGoods = () => phone.locator('article').first().tap()
+  await phone.route(code, route => route.abort())
+  await phone.waitForEvent('requestfailed', request => code.test(request.url()))
+  await phone.unroute(code)
+  await phone.evaluate(() => (document.body.dataset.start = 'first'))
+  await openGoods()
+  await see(phone, '立即购买')
+  expect(await phone.locator('link[rel=stylesheet][href*="goods-"]').count()).toBe(1)
+  await phone.goBack()
+
+  // The tab bar is there before the tab's code.
+  let arrive = () => {}
+  const arrival = new Promise<void>(resolve => (arrive = resolve))
+  await phone.route(code, async route => (await arrival, route.continue()))
+  await tap(phone, '我的')
+  await phone.locator('[data-page$="member/index"] nav').waitFor()
+  await phone.getByText('我的订单').waitFor({ state: 'detached' })
+  arrive()
+  await see(phone, '我的订单')
+  await phone.unroute(code)
+  expect(await phone.evaluate(() => document.body.dataset.start)).toBe('first')
+
+  await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
+  // Fetched first, then imported.
+  await phone.waitForFunction(() => {
+    const files = performance.getEntriesByType('resource').map(entry => entry.name.split('/wap/')[1])
+    const pages: [string, string[]][] = JSON.parse(document.getElementById('next-pages')!.textContent!)
+    return [pages[0], pages.at(-1)!].every(([, names]) => names.every(name => files.indexOf(name) < files.lastIndexOf(name)))
+  })
+  await phone.route(/assets/, route => route.abort())
+  await openGoods()
+  await see(phone, '立即购买')
+  await phone.goBack()
+  await tap(phone, '我的')
+  await see(phone, '我的订单')
+})
