@@ -1,0 +1,64 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, it, vi } from 'vitest'
+import { openSignedIn, see } from './phone'
+
+const hasFocus = (control: Locator) => control.evaluate(one => one === document.activeElement)
+const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
+
+/** Presses Tab until the control has the focus. It is the only one of its name: a screen reader finds none below a sheet. */
+async function walkTo(control: Locator) {
+  await control.waitFor()
+  for (let steps = 0; steps < 40; steps++) {
+    await control.page().keyboard.press('Tab')
+    if (await hasFocus(control)) return
+  }
+  throw new Error(`Tab never comes to ${control}`)
+}
+async function press(phone: Page, name: string | RegExp) {
+  await walkTo(phone.getByRole('button', { name, disabled: false }))
+  await phone.keyboard.press('Enter')
+}
+/** Every control that Tab comes to, once around the app. */
+async function walkAround(phone: Page) {
+  const met: string[] = []
+  for (let steps = 0; steps < 20; steps++) {
+    await phone.keyboard.press('Tab')
+    const now = phone.locator(':focus')
+    met.push((await now.count()) ? (await now.innerText()).trim() : '')
+  }
+  return [...new Set(met)]
+}
+
+it('buys with the keys alone, and never leaves a sheet for what it covers', async () => {
+  const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
+  await press(phone, /^服务/)
+  await seeFocus(phone.getByRole('dialog', { name: '商品服务' }))
+  await phone.keyboard.press('Escape')
+  await seeFocus(phone.getByRole('button', { name: /^服务/ }))
+
+  await press(phone, '立即购买')
+  await seeFocus(phone.getByRole('dialog', { name: '选择规格' }))
+  expect(await walkAround(phone)).toEqual(['银色', '藏青', '', '立即购买'])
+  await press(phone, '立即购买')
+  await press(phone, '提交订单')
+  await walkTo(phone.getByRole('radio', { name: '余额支付' }))
+  await phone.keyboard.press('Space')
+  await press(phone, '确认支付')
+  const password = phone.getByPlaceholder('请输入支付密码')
+  await seeFocus(password)
+  await phone.keyboard.press('Escape')
+  await seeFocus(phone.getByRole('button', { name: '确认支付' }))
+  await phone.keyboard.press('Enter')
+  await seeFocus(password)
+  await phone.keyboard.type('123456')
+  await phone.keyboard.press('Enter')
+  await see(phone, '支付成功')
+})
+
+it('reaches what a sheet leaves free', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/coupon/list')
+  await phone.getByRole('button', { name: '立即领取' }).first().waitFor()
+  await press(phone, '筛选')
+  await seeFocus(phone.getByRole('dialog', { name: '筛选' }))
+  expect(await walkAround(phone)).toEqual(['全部', '通用券', '品类券', '新人券', '', '默认排序', '最新', '价格', '筛选'])
+})
