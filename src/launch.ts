@@ -1,6 +1,5 @@
-import { watch } from 'vue'
 import { buildSettings } from '@/config/settings'
-import { messageStore, setRouteSource } from '@/locale'
+import { setRouteSource } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
@@ -88,11 +87,6 @@ export function launch() {
   const member = useMemberStore()
   connectRoads()
   setRouteSource(() => [system.currRoute, sliding.value?.page.route ?? ''])
-  watch(
-    () => messageStore.language,
-    language => (document.documentElement.lang = language),
-    { immediate: true },
-  )
   watchPages(globalPageMixin)
   system.readSystemInfo()
   if (member.token) setStorage('saas_token', member.token)
