@@ -15,7 +15,9 @@ function cover() {
   const found = new Set<Element>()
   for (const layer of layers) {
     const ground = layer.previousElementSibling
-    const start = ground?.matches('.van-overlay') ? ground.getBoundingClientRect().top : 0
+    // A popup without a ground covers nothing; a question is its own.
+    const otherwise = layer.matches('.van-popup') ? Infinity : 0
+    const start = ground?.matches('.van-overlay') ? ground.getBoundingClientRect().top : otherwise
     const isFree = (part: Element) => start > 0 && part.getBoundingClientRect().bottom < start + 1
     for (let part = layer; part.parentElement && !part.dataset.page; part = part.parentElement) {
       found.delete(part)
@@ -36,11 +38,14 @@ function cover() {
 function holdKeys() {
   if (hasKeys) return
   hasKeys = true
+  document.documentElement.classList.remove('by-touch')
   cover()
 }
+// After typing, a browser would frame what a sheet gives the focus back to.
+document.documentElement.classList.add('by-touch')
 addEventListener('keydown', ({ key }) => key === 'Tab' && holdKeys(), true)
-// The arrows above a phone's keyboard lead from field to field, also to those below.
-addEventListener('focusin', ({ target }) => covered.some(part => part.contains(target as Node)) && holdKeys())
+// The arrows above a phone's keyboard lead from field to field, also to covered ones. A sheet that opens may be quicker than `cover`.
+addEventListener('focusin', () => setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()))
 
 /**
  * Keeps a keyboard and a screen reader in what lies in front. It takes the focus, unless a field of its own has it, and gives
