@@ -73,7 +73,8 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
         if (!layer) return
         layers = layers.filter(other => !layer!.contains(other))
         cover()
-        nextTick(() => {
+        // The button that asked is busy until its question is answered.
+        setTimeout(() => {
           const now = document.activeElement ?? document.body
           const isFree = now === document.body || layer!.contains(now)
           if (isFree && !before?.matches(':read-write')) before?.focus({ preventScroll: true })
