@@ -41,7 +41,7 @@ it('comes back to where the page was scrolled to, and closes a popup with the ba
   // The page that is left shows the same words while it slides away.
   const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
-  await goods.scrollIntoViewIfNeeded()
+  await goods.tap({ trial: true })
   const place = await goods.boundingBox()
   await goods.tap()
   await phone.waitForURL('**/goods/detail?goods_id=*')
