@@ -24,8 +24,8 @@ export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
     return getGoodsComponents({ num, ...(source === 'custom' && { goods_ids }), ...(source === 'category' && { goods_category }) })
   })
   const goods = computed(() => load.data ?? [])
-  /** How many goods are on their way for the first time. */
-  const awaited = computed(() => (load.data || load.failure ? 0 : Number(settings.value.num ?? most)))
+  /** How many goods are on their way. */
+  const awaited = computed(() => (load.phase === 'loading' ? Number(settings.value.num ?? most) : 0))
   watchEffect(() => tell('update:componentIsShow', awaited.value + goods.value.length > 0))
   return { settings, goods, awaited }
 }
