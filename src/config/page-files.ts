@@ -36,13 +36,14 @@ export async function loadNextPages() {
   const list = document.getElementById('next-pages')?.textContent
   if (!list || (navigator as { connection?: { saveData?: boolean } }).connection?.saveData) return
   await quiet()
-  const isPro = Number(useSystemStore().proType) === 1
+  const system = useSystemStore()
   const proTabs = pageTable.tabBar.list.slice(1, -1).map(({ pagePath }) => pagePath)
   for (const [route, names] of JSON.parse(list) as [string, string[]][]) {
-    if (proTabs.includes(route) && !isPro) continue
+    if (proTabs.includes(route) && !system.isPro) continue
     // A style or, in some browsers, a module that failed once is never asked for again: the page is imported when all are there.
-    const files = names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' }).then(reply => reply.arrayBuffer()))
-    await Promise.all(files)
+    const replies = await Promise.all(names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })))
+    if (!replies.every(reply => reply.ok)) return
+    await Promise.all(replies.map(reply => reply.arrayBuffer()))
     await loadPage(route)
   }
 }

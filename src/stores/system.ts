@@ -41,7 +41,12 @@ export const useSystemStore = defineStore('system', {
     copyright: null as Copyright | null,
     aiAssistantEnabled: false,
     proType: (getStorage('pro_type') === '' ? buildSettings.PRO_TYPE : getStorage('pro_type')) as string | number,
+    /** What the server said of the professional mode last. */
+    allowsPro: true,
   }),
+  getters: {
+    isPro: state => Number(state.proType) === 1 && state.allowsPro,
+  },
   actions: {
     setProType(value: string | number) {
       this.proType = value
