@@ -34,7 +34,7 @@ beforeEach(() => void Object.defineProperty(navigator, 'geolocation', { value: u
 it('orders a show at the price of the offer for the chosen quantity', async () => {
   await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
   await tap('《南方来信》年度话剧·杭州站')
-  await see('￥120 ~ 320')
+  await see('￥120.00 ~ 320.00')
   await tap('立即购买')
   await tap('前排 320元')
   await press('增加')
