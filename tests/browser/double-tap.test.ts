@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, inject, it } from 'vitest'
-import { fill, openSignedIn, pathOf, see, tap } from './phone'
+import { fill, leaveCoupons, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. */
 async function tapTwice(phone: Page, target: Locator, gap: number) {
@@ -29,6 +29,7 @@ it.each([
   [300, 'reduce'],
 ] as const)('pays nothing when "提交订单" is tapped twice, %i ms apart (motion: %s)', async (gap, motion) => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
+  await leaveCoupons(phone)
   const payments = countSends(phone, /\/pay$/)
   await tap(phone, '立即购买')
   await phone.locator('.van-popup').getByText('立即购买').tap()

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it, vi } from 'vitest'
-import { openSignedIn, see } from './phone'
+import { leaveCoupons, openSignedIn, see } from './phone'
 
 const hasFocus = (control: Locator) => control.evaluate(one => one === document.activeElement)
 const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
@@ -31,6 +31,11 @@ async function walkAround(phone: Page) {
 
 it('buys with the keys alone, and never leaves a sheet for what it covers', async () => {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
+  await leaveCoupons(phone)
+  await press(phone, '查看第1张图片')
+  await seeFocus(phone.getByRole('dialog', { name: '图片' }))
+  await phone.keyboard.press('Escape')
+  await seeFocus(phone.getByRole('button', { name: '查看第1张图片' }))
   await press(phone, /^服务/)
   await seeFocus(phone.getByRole('dialog', { name: '商品服务' }))
   await phone.keyboard.press('Escape')

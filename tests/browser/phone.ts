@@ -65,3 +65,7 @@ export async function openSignedIn(path: string, reducedMotion: 'reduce' | 'no-p
   await phone.goto(inject('address') + path)
   return phone
 }
+
+/** Flows run side by side, and the demo member has one coupon of a kind: an order that another one takes it from is refused. */
+export const leaveCoupons = (phone: Page) =>
+  phone.route('**/order_create/coupon?*', route => route.fulfill({ json: { code: 1, data: [] } }))
