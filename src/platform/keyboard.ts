@@ -1,7 +1,8 @@
 import { nextTick, watch } from 'vue'
 
-/** What lies over a page, or over all of them: the newest last. */
+/** What lies over a page, or over all of them: the one in front last. */
 let layers: HTMLElement[] = []
+const heightOf = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0
 let covered: Element[] = []
 /** `inert` would do alone, but on a long page it takes a slow phone a quarter of a second: only a keyboard needs it. */
 let hasKeys = false
@@ -13,7 +14,8 @@ function cover() {
   rows.disconnect()
   for (const part of covered) for (const mark of ['aria-hidden', 'inert']) part.removeAttribute(mark)
   const found = new Set<Element>()
-  for (const layer of layers) {
+  // A page that comes back opens its sheets in another order than the member did.
+  for (const layer of layers.sort((one, other) => heightOf(one) - heightOf(other))) {
     const ground = layer.previousElementSibling
     // A popup without a ground covers nothing; a question is its own.
     const otherwise = layer.matches('.van-popup') ? Infinity : 0
@@ -38,12 +40,12 @@ function cover() {
 function holdKeys() {
   if (hasKeys) return
   hasKeys = true
-  document.documentElement.classList.remove('by-touch')
   cover()
 }
 // After typing, a browser would frame what a sheet gives the focus back to.
-document.documentElement.classList.add('by-touch')
-addEventListener('keydown', ({ key }) => key === 'Tab' && holdKeys(), true)
+const { classList } = document.documentElement
+classList.add('by-touch')
+addEventListener('keydown', ({ key }) => key === 'Tab' && (classList.remove('by-touch'), holdKeys()), true)
 // The arrows above a phone's keyboard lead from field to field, also to covered ones. A sheet that opens may be quicker than `cover`.
 addEventListener('focusin', () => setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()))
 

@@ -1,5 +1,6 @@
-import { watch } from 'vue'
-import { interceptBack, pageStack } from './pages'
+import { ref, watch } from 'vue'
+import { useInFront } from './keyboard'
+import { interceptBack, pageStack, topPage } from './pages'
 import { areTapsHeld, holdTaps } from './taps'
 
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
@@ -37,19 +38,35 @@ export async function imageSize(url: string) {
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
+const isPreviewing = ref(false)
+useInFront(
+  () => isPreviewing.value,
+  () => document.querySelector<HTMLElement>('.van-image-preview') ?? undefined,
+)
+/** What Vant hands on to its popup: neither it nor its ground is a button, which a swipe would pass through while taps are held. */
+const plain: object = { tabindex: -1, 'aria-label': '图片', overlayProps: { role: undefined, tabindex: undefined } }
+
 /** Shows pictures full screen; they close with the back key and with their page. */
 export async function previewImage(urls: string[], current = 0) {
   // Vant's preview answers to touches alone, and closes 250 ms after a tap.
   holdTaps(1000)
+  const page = topPage()
   const [{ showImagePreview }] = await Promise.all([import('vant/es/image-preview'), import('vant/es/image-preview/style/index')])
+  if (page !== topPage()) return
+  // The back key and a page that is left close it at once.
+  let isMeant = false
+  const close = () => ((isMeant = true), preview?.close())
   const preview = showImagePreview({
+    ...plain,
     images: urls,
     startPosition: current,
-    teleport: '#app',
+    // Beside the pages, which it covers.
+    teleport: '#app > div',
     closeOnPopstate: false,
-    beforeClose: () => !areTapsHeld.value,
-    onClose: () => (holdTaps(), release(), unwatch()),
+    beforeClose: () => isMeant || !areTapsHeld.value,
+    onClose: () => ((isPreviewing.value = false), holdTaps(), release(), unwatch()),
   })
-  const release = interceptBack(() => (preview?.close(), true))
-  const unwatch = watch(pageStack, () => preview?.close())
+  isPreviewing.value = true
+  const release = interceptBack(() => (close(), true))
+  const unwatch = watch(pageStack, close)
 }
