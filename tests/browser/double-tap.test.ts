@@ -114,9 +114,12 @@ it('lets a page and a sheet follow the finger as soon as they come', async () =>
   const input = await phone.context().newCDPSession(phone)
   /** However slow the machine, a pause that begins now has not ended by the swipe. */
   const stopClocks = () => phone.evaluate(() => void (window.setTimeout = (() => 0) as any))
-  async function swipe(over: string) {
-    const isThere = () => phone.evaluate(place => !!document.elementFromPoint(180, 700)?.closest(place), over)
+  async function touches(place: string) {
+    const isThere = () => phone.evaluate(one => !!document.elementFromPoint(180, 700)?.closest(one), place)
     await expect.poll(isThere, { interval: 10, timeout: 20000 }).toBe(true)
+  }
+  async function swipe(over: string) {
+    await touches(over)
     const touch = (y: number, step: number) =>
       input.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [{ x: 180, y }] })
     await Promise.all([700, 660, 620, 580, 540].map(touch))
@@ -137,4 +140,11 @@ it('lets a page and a sheet follow the finger as soon as they come', async () =>
   await stopClocks()
   await region.tap()
   await swipe('.van-popup li')
+
+  await phone.goto(`${inject('address')}/addon/saas_supply_chain/pages/goods/detail?goods_id=104`)
+  const picture = phone.getByRole('button', { name: '查看第1张图片' })
+  await picture.tap({ trial: true })
+  await stopClocks()
+  await picture.tap()
+  await touches('.van-image-preview')
 })
