@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
-import { onPage, openApp, refuseOnce, see, seeNot, tap } from './app'
+import { onPage, openApp, see, seeNot, tap } from './app'
 
 /** Opens a page with these blocks. */
 async function openDesign(blocks: object[], signedIn = true) {
@@ -72,9 +72,15 @@ it('draws a page without the block whose code fails, and that one on the next re
   await see('限时活动')
 })
 
-it('keeps no room for goods that the server does not have', async () => {
-  refuseOnce('/shop/goods/components', '', 1)
-  await openDesign([{ componentName: 'GoodsList' }, { componentName: 'Text', text: '标题' }])
+it.each([
+  ['GoodsList', '/shop/goods/components', null],
+  ['GoodsCoupon', '/shop/coupon', { data: null }],
+])('keeps no room for a %s that the server has nothing for', async (componentName, path, data) => {
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
+    url.includes(path) ? Response.json({ code: 1, data }) : server(url, init),
+  )
+  await openDesign([{ componentName }, { componentName: 'Text', text: '标题' }])
   await see('标题')
   await vi.waitFor(() => expect(document.querySelector('[aria-label=加载中]')).toBeNull())
 })
