@@ -2,7 +2,6 @@ import { useDebounceFn } from '@vueuse/core'
 import type { Component } from 'vue'
 import { messagesReady } from '@/locale'
 import { useSystemStore } from '@/stores/system'
-import { pageTable } from './pages'
 
 /** A page path is its file. */
 export const files = import.meta.glob<{ default: Component }>([
@@ -36,10 +35,9 @@ export async function loadNextPages() {
   const list = document.getElementById('next-pages')?.textContent
   if (!list || (navigator as { connection?: { saveData?: boolean } }).connection?.saveData) return
   await quiet()
-  const system = useSystemStore()
-  const proTabs = pageTable.tabBar.list.slice(1, -1).map(({ pagePath }) => pagePath)
-  for (const [route, names] of JSON.parse(list) as [string, string[]][]) {
-    if (proTabs.includes(route) && !system.isPro) continue
+  const [goods, ...tabs]: [string, string[]][] = JSON.parse(list)
+  const shown = useSystemStore().tabs.map(({ pagePath }) => pagePath as string)
+  for (const [route, names] of [goods, ...tabs.filter(([tab]) => shown.includes(tab))]) {
     // A style or, in some browsers, a module that failed once is never asked for again: the page is imported when all are there.
     const replies = await Promise.all(names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })))
     if (!replies.every(reply => reply.ok)) return

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { getInit, getNewVersion, getSite, type Copyright, type InitInfo, type SiteInfo, type VersionInfo } from '@/api/site'
+import { pageTable } from '@/config/pages'
 import { buildSettings } from '@/config/settings'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { getAppBuild, getAppVersion, getSystemInfo, isPhone, platform, type SystemInfo } from '@/platform/system'
@@ -19,6 +20,8 @@ export interface StoredShare {
   wechatOptions: { title?: string; desc?: string; link?: string; imgUrl?: string }
   weappOptions: { title?: string; path?: string; query?: string; imageUrl?: string }
 }
+
+const tabs = pageTable.tabBar.list.map((tab, id) => ({ ...tab, id }))
 
 export const useSystemStore = defineStore('system', {
   state: () => ({
@@ -45,7 +48,8 @@ export const useSystemStore = defineStore('system', {
     allowsPro: true,
   }),
   getters: {
-    isPro: state => Number(state.proType) === 1 && state.allowsPro,
+    /** The first and the last always show; the others with the professional mode, where the server allows them. */
+    tabs: state => tabs.filter(({ id }) => [0, tabs.length - 1].includes(id) || (Number(state.proType) === 1 && state.allowsPro)),
   },
   actions: {
     setProType(value: string | number) {
