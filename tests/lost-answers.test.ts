@@ -21,6 +21,23 @@ it('finds a withdrawal whose answer was lost, and shows it', async () => {
   expect(purses.cashOuts).toHaveLength(before + 1)
 })
 
+it('asks the server once more before the same withdrawal goes out again, and the member before another one does', async () => {
+  const before = purses.cashOuts.length
+  await openApp('/app/pages/member/apply_cash_out')
+  await type('请输入提现金额', '10')
+  for (const method of ['POST', 'GET']) loseAnswerOnce(endpoints.cashOuts, method)
+  await tap('立即提现')
+  await tap('知道了')
+  await type('请输入提现金额', '20')
+  await tap('立即提现')
+  await see('仍要提交')
+  await tap('取消')
+  await type('请输入提现金额', '10')
+  await tap('立即提现')
+  await onPage('/app/pages/member/cash_out_detail')
+  expect(purses.cashOuts).toHaveLength(before + 1)
+})
+
 it('pays a merchant again only after a yes, also in an app that was started anew', async () => {
   const [member] = accounts.members
   const paid = () => 888 - Number(member.balance)

@@ -1,3 +1,4 @@
+import type * as payment from '../../src/api/payment'
 import type * as shop from '../../src/addon/shop/api/member'
 import type * as api from '../../src/api/member'
 import type * as signIn from '../../src/api/signIn'
@@ -104,8 +105,8 @@ answer<typeof signIn.resetPayPassword>(
   },
   { visitor: true },
 )
-answer<typeof shop.checkPayPassword>('GET /aggregate_payment/validatePwd', ({ member }) => (member.pay_password ? 1 : 0))
-answer<typeof shop.setPayPassword>('POST /aggregate_payment/setPwd', ({ member, params: { password } }) => {
+answer<typeof payment.checkPayPassword>('GET /aggregate_payment/validatePwd', ({ member }) => (member.pay_password ? 1 : 0))
+answer<typeof payment.setPayPassword>('POST /aggregate_payment/setPwd', ({ member, params: { password } }) => {
   demand(/^\d{6}$/.test(password), '支付密码必须是6位数字')
   demand(!member.pay_password, '已设置支付密码')
   member.pay_password = password

@@ -1,8 +1,10 @@
 import type { Id } from './types'
 import { endpoints } from '@/config/endpoints'
+import { translate } from '@/locale'
+import { showToast } from '@/platform/messages'
 import { getStorage } from '@/platform/storage'
 import { isAndroid, isPhone } from '@/platform/system'
-import { requestClient, type RequestOptions } from '@/request/client'
+import { requestClient, type ApiReply, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 /** A trade to pay. */
@@ -42,6 +44,13 @@ export const isTradePaid = (trade_type: string, trade_id: Id) =>
     ({ data }) => Number(data?.status) === 2,
     () => false,
   )
+/** A trade that the server tells nothing of was closed elsewhere: its page is out of date, as after any refusal. */
+export async function payableTrade(request: Promise<ApiReply<PayInfo | null>>): Promise<PayInfo> {
+  const reply = await request
+  if (reply.data) return reply.data
+  showToast(translate('pay.notObtainedInfo'))
+  throw reply
+}
 export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
   partnerClient.get<PayInfo | null>(`/pay/info/${trade_type}/${trade_id}`, { scene }, { header: { channel: 'supply' } })
 /** Pays with one of the trade's `pay_type_list`. The reply may name a page that goes on with the payment. */
@@ -69,6 +78,17 @@ export const aggregatePay = (form: PaidTrade & { type: string; order_no: string;
 /** The code goes to the member's planet account. */
 export const sendVoucherCode = (order: { order_no?: string } = {}) =>
   partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id'), ...order })
+
+/** 1 in `data`: the member has a pay password. */
+export const checkPayPassword = () => partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
+/** Whether the member surely has none yet; without an answer nobody knows. */
+export const lacksPayPassword = () =>
+  checkPayPassword().then(
+    ({ data }) => Number(data) !== 1,
+    () => undefined,
+  )
+/** The first one. */
+export const setPayPassword = (password: string) => partnerClient.post('/aggregate_payment/setPwd', { password })
 
 export const resendProtocolPaySms = (form: { paygateBizSn: string }) =>
   partnerClient.post('/voskshop/protocol/resendpaySms', form, { showErrorMessage: false })

@@ -53,7 +53,7 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
       let orderNo = made.get(key)
       if (!orderNo || !isPayable(orderNo)) {
         const since = Math.floor(Date.now() / 1000) - clockDifference
-        orderNo = (await sendOnce(create, { what, seenAt, ask: () => find(since, isThis) })).data.orderNo
+        orderNo = (await sendOnce(create, { what, seenAt, ask: () => find(since, isThis), sent: choice })).data.orderNo
         made.set(key, orderNo)
         if (holds) keepUnpaid(holds, orderNo)
       }

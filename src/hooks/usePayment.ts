@@ -7,8 +7,10 @@ import {
   confirmQuickPay,
   getOrderPayMoney,
   getPayType,
+  lacksPayPassword,
   resendProtocolPaySms,
   sendVoucherCode,
+  setPayPassword,
   type PaidTrade,
   type PayTypeItem,
   type QuickPayKeys,
@@ -96,6 +98,10 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     step: '' as PaymentStep | '',
     /** What the member types for the step. */
     typed: '',
+    /** The member has no pay password yet: the one that is typed becomes it. */
+    lacksPassword: false,
+    /** A payment is on its way: nobody may leave it unseen. */
+    isPaying: false,
     /** The server has taken the payment; `onPaid` follows after the pause. */
     isTaken: false,
   })
@@ -131,6 +137,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     order = given
     Object.assign(state, fresh(), { money: given.money, isLoading: true })
     let failure: unknown
+    lacksPayPassword().then(lacksOne => order === given && (state.lacksPassword = !!lacksOne))
     const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(told => void (failure = told ?? true))
     if (order !== given) return
     const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
@@ -196,6 +203,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   /** A payment whose answer was lost may have been taken: then the order is paid, and nothing is left to do. */
   async function taken<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
     const asked = order
+    state.isPaying = true
     try {
       return await accepted(request)
     } catch (failure) {
@@ -217,6 +225,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
       } else if (saysClosed(failure)) refuse(failure)
       else if (!isPaid && isUnsure) await onReturn()
       throw failure
+    } finally {
+      if (order === asked) state.isPaying = false
     }
   }
 
@@ -297,9 +307,25 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     }
   }
 
+  async function setFirstPassword() {
+    const asked = order
+    try {
+      await accepted(setPayPassword(password))
+    } catch (failure) {
+      const lacksOne = order === asked && (await lacksPayPassword())
+      if (order !== asked) throw failure
+      state.lacksPassword = lacksOne !== false
+      // Only its answer was lost.
+      if (state.lacksPassword || !isUnanswered(failure)) throw failure
+      hideToast()
+    }
+    state.lacksPassword = false
+  }
+
   const steps: Record<PaymentStep, () => Promise<unknown>> = {
     async password() {
       password = state.typed
+      if (state.lacksPassword) await setFirstPassword()
       if (way.type === 'propmoneypay') return askVoucher()
       const { msg } = await pay()
       return finish(msg, 'password')
@@ -355,8 +381,9 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     /** The member has typed what the step asks for. */
     give: () =>
       submit(() => {
-        const { step, typed } = state
-        const isGiven = step && check([typed, emptyMessages[step]], [step !== 'password' || /^\d{6}$/.test(typed), '支付密码必须是6位数字'])
+        const { step, typed, lacksPassword } = state
+        const empty = step === 'password' && lacksPassword ? '支付密码不能为空' : emptyMessages[step || 'password']
+        const isGiven = step && check([typed, empty], [step !== 'password' || /^\d{6}$/.test(typed), '支付密码必须是6位数字'])
         return isGiven && steps[step]()
       }),
     resend: () => submit(resend),
@@ -365,4 +392,5 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
 }
 export type Payment = ReturnType<typeof usePayment>
 /** What `pay-steps` needs of a payment. */
-export type PaymentSteps = Pick<Payment, 'step' | 'typed' | 'busy' | 'seconds' | 'give' | 'resend' | 'closeStep'>
+export type PaymentSteps = Pick<Payment, 'step' | 'typed' | 'busy' | 'seconds' | 'give' | 'resend' | 'closeStep'> &
+  Partial<Pick<Payment, 'lacksPassword'>>

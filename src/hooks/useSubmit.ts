@@ -42,12 +42,14 @@ export interface Outcome<Reply = never> {
   what: string
   /** The page that shows it, or what turns to it on this one; where there is none, the words that say how to find out. */
   seenAt: OpenPage | (() => unknown) | string
-  /** Asks the server, where it can tell for sure: what the lost answer would have said, or nothing. */
-  ask?(): Promise<Reply | undefined | false>
   /** Covers the page meanwhile. */
   waiting?: string
   /** Told of a refusal that brings no words of its own. */
   refused?: string
+  /** Asks the server, where it can tell for sure: what the lost answer would have said, or nothing. */
+  ask?(): Promise<Reply | undefined | false>
+  /** With `ask`, what goes out, where that may differ: before the same is sent once more, the server is asked again. */
+  sent?: unknown
 }
 
 /** Whoever comes back later than this has seen the outcome, or means something new. */
@@ -56,6 +58,17 @@ const doubtTime = 60 * 60 * 1000
 /** Sends without an answer, by when they went out. They are stored: a member who gets no answer often starts the app anew. */
 const unanswered = (): Record<string, number> => getStorage('unansweredSends') || {}
 const note = (send: string, time?: number) => setStorage('unansweredSends', { ...unanswered(), [send]: time })
+
+/** What went out in them, and who can tell of it, by the same names. */
+const doubts = new Map<string, { sent?: string; ask(): Promise<unknown> }>()
+
+/** Whether the server knows of a send without an answer. */
+async function lookUp<Found>(ask?: () => Promise<Found>): Promise<Found | undefined> {
+  showLoading('正在确认结果')
+  const found = await ask?.().catch(() => undefined)
+  hideLoading()
+  return found
+}
 
 async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
   const isPage = typeof seenAt !== 'string'
@@ -74,10 +87,17 @@ async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
  * it asks the server, else tells the member where to look and ends the run; the next such send needs their yes.
  */
 export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outcome<NoInfer<Reply>>): Promise<Reply> {
-  const { what, ask, waiting, refused } = outcome
+  const { what, waiting, refused } = outcome
   // Two pages may call what they send by the same name.
   const key = `${askingPage()?.route} ${what}`
+  const sent = JSON.stringify(outcome.sent)
   if (Date.now() - unanswered()[key] < doubtTime) {
+    const lost = doubts.get(key)
+    const found = lost && lost.sent === sent && (await lookUp(lost.ask))
+    if (found) {
+      note(key)
+      return found as Reply
+    }
     const question = `上一次${what}的结果尚未确认，再次提交可能重复扣费或重复创建。确定再次提交吗？`
     if (!(await confirm(question, { confirmText: '仍要提交' }))) throw { declined: what }
   }
@@ -95,12 +115,11 @@ export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outco
       if (refused && !needsMember(failure)) showToast(failureText(failure, refused))
       throw failure
     }
-    showLoading('正在确认结果')
-    const found = await ask?.().catch(() => undefined)
-    hideLoading()
+    const found = await lookUp(outcome.ask)
     // The road has said that it failed, which nobody knows.
     hideToast()
     if (!found) {
+      if (outcome.ask) doubts.set(key, { sent, ask: outcome.ask })
       await tellUnknown(outcome)
       throw failure
     }

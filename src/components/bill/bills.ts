@@ -37,6 +37,7 @@ export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], w
     seenAt: '请回到生活缴费首页，查看该户号是否已绑定。',
     waiting,
     refused: '绑定失败',
+    sent: form,
     async ask() {
       const reply = await getBillAccounts()
       const account = findAccount(reply.data, form)

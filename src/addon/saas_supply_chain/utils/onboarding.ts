@@ -59,13 +59,14 @@ export async function missingStep(type: SellerType) {
 }
 
 /** A record with an id is only overwritten. One without is made, and the server tells whether it was. */
-export const saveRecord = (type: SellerType, step: Step, { id }: { id: unknown }, send: () => Promise<unknown>) =>
-  id
+export const saveRecord = (type: SellerType, step: Step, record: { id: unknown }, send: () => Promise<unknown>) =>
+  record.id
     ? send()
     : sendOnce(send, {
         what: sellerKinds[type].name + step,
         seenAt: { url: sellerKinds[type].entry },
         ask: async () => Number((await getMerchantStatus(type)).data?.[steps[step]]),
+        sent: record,
       })
 
 /** `saveRecord` for a step that stays open after its save. The reply names no id, so a further save asks for it first. */

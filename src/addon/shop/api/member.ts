@@ -1,5 +1,4 @@
 import { requestClient } from '@/request/client'
-import { partnerClient } from '@/request/partner'
 
 /** The balances of a cloud account. */
 export const getVoucherBalance = (planet_id: string) =>
@@ -13,7 +12,3 @@ export const getShopOrderNum = () => requestClient.get<Partial<OrderCounts>>('sh
 
 export const bindInviteCode = (bind_code: string) =>
   requestClient.post('cloud/bind_invite_code', { bind_code }, { showErrorMessage: false })
-
-/** 1 in `data`: the member has a pay password. */
-export const checkPayPassword = () => partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
-export const setPayPassword = (password: string) => partnerClient.post('/aggregate_payment/setPwd', { password })
