@@ -6,7 +6,7 @@ import { picture } from './pictures'
 import { seedVirtualGoods } from './state/goods'
 import { intakes } from './state/intakes'
 import { seedMember } from './state/members'
-import { deliver } from './state/orders'
+import { deliver, demandSold } from './state/orders'
 import { moveTo, type Onboarding, onboardingOf, onboardingsOf, saveStep } from './state/sellers'
 
 // ---- tiers and their regions ----
@@ -45,6 +45,11 @@ function putUnderReview(member_id: number, application: Application, type: strin
   const business = saveStep({ member_id }, 'agent', 'payout', `${areaName(application.region)} · ${tier.goods_name}`)
   return Object.assign(business, { create_time: daysAgo(0) })
 }
+demandSold.supply = ({ member_id, goods }) =>
+  demand(
+    !goods.some(one => tiers.some(({ goods_id }) => goods_id === one.goods_id)) || !isRunning(onboardingOf({ member_id }, 'agent')),
+    '您已申请代理，请勿重复购买',
+  )
 deliver.supply = ({ member_id, goods, pay, order_money }) => {
   const application = agency.applications[member_id]
   if (application && !application.paid && goods.some(({ goods_id }) => goods_id === application.goods_id))

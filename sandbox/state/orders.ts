@@ -251,9 +251,12 @@ export function addOrder(order: Omit<Order, 'order_id' | 'order_no' | 'create_ti
   return added
 }
 
+/** What else speaks against paying an order, by its trade type. */
+export const demandSold: Record<string, ((order: Order) => void) | undefined> = {}
 /** Refuses an order that nobody can pay any more. */
-export function demandUnpaid({ status }: Order) {
-  if (status !== '1') refuse(status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
+export function demandUnpaid(order: Order) {
+  if (order.status !== '1') refuse(order.status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
+  demandSold[order.trade_type]?.(order)
 }
 /** What an order brings as soon as it is paid, by its trade type. */
 export const deliver: Record<string, ((order: Order) => void) | undefined> = {}
