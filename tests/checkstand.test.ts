@@ -251,7 +251,7 @@ it('takes over what a partner has sold', async () => {
   await onPage(`${checkstand}?orderNo=`)
 })
 
-const olderOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=7&merchantName=茶馆'
+const olderOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101'
 it('stays usable while the older payment service does not answer', async () => {
   vi.stubEnv('VITE_API_HOST', location.origin)
   await openApp(olderOrder)
@@ -287,6 +287,32 @@ it('signs in at the older payment service and pays there by card', async () => {
   expect(payments.cards.length).toBeGreaterThan(0)
   await tap('完成')
   await onPage('/addon/shop/pages/nearby/index')
+})
+
+it('names the payee before it takes money at once, and asks before the same payment is made again', async () => {
+  const [member] = accounts.members
+  const paid = () => 888 - Number(member.balance)
+  const open = async (way: string) => {
+    await openApp(olderOrder)
+    await tap(way)
+    await tap('确认支付')
+  }
+  localStorage['app:access_token'] = JSON.stringify(signIn(member))
+  await open('余额支付')
+  await see('店）”付款￥25.5吗')
+  await tap('取消')
+  // The member pays in another app, and comes back.
+  const leave = vi.spyOn(location, 'assign').mockReturnValue()
+  await open('支付宝')
+  await vi.waitFor(() => expect(leave).toHaveBeenCalled())
+  await open('余额支付')
+  await see('可能已支付')
+  await tap('再付一次')
+  await onPage('/addon/merchant/pages/result/result')
+  await open('积分支付')
+  await see('已支付成功')
+  await tap('取消')
+  expect(paid()).toBe(25.5)
 })
 
 it('takes bank cards that could not be loaded for unknown, not for unbound', async () => {

@@ -41,11 +41,13 @@ it('asks the server once more before the same withdrawal goes out again, and the
 it('pays a merchant again only after a yes, also in an app that was started anew', async () => {
   const [member] = accounts.members
   const paid = () => 888 - Number(member.balance)
-  const open = () => openApp('/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25&merchantMemberId=7&merchantName=茶馆')
+  const open = () => openApp('/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25&merchantMemberId=30101')
   localStorage['app:access_token'] = JSON.stringify(signIn(member))
   await open()
   await see('余额支付')
   loseAnswerOnce('create-order')
+  await tap('确认支付')
+  await see('确定向')
   await tap('确认支付')
   await see('请先向商家确认是否到账')
   await seeNot('请求失败')

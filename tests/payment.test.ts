@@ -3,7 +3,7 @@ import { openAppLink } from '@/platform/outside'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
 import { payWays } from '../sandbox/state/payment'
-import { currentPage, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
 const result = '/addon/saas_supply_chain/pages/payment/result'
@@ -91,6 +91,26 @@ it('tells why a payment fails and lets the member try again', async () => {
   expect(order().status).toBe('1')
 })
 
+it('has whoever has no pay password yet set one, and pays with it', async () => {
+  const [member] = accounts.members
+  member.pay_password = ''
+  await startPaying('余额支付')
+  await see('首次使用，请设置6位支付密码')
+  loseAnswerOnce('setPwd')
+  await give('请输入支付密码', '246810')
+  await onPage(result)
+  expect([order().status, member.pay_password]).toEqual(['2', '246810'])
+})
+
+it('offers no payment any more for an order that was closed elsewhere', async () => {
+  await openApp('/addon/shop/pages/order/list?status=1')
+  await see('支付')
+  order().status = '-1'
+  refuseOnce('pay/info', '', 1)
+  await tap('支付')
+  await seeNot('云雾绿茶')
+})
+
 it('ticks a way that can pay where the balance does not cover the order', async () => {
   accounts.members[0].balance = '1.00'
   await openApp('/addon/shop/pages/order/list')
@@ -115,7 +135,14 @@ it('leads to the result although the answer to the payment was lost', async () =
 it('tells what the server said to a way without a further step, and offers the order', async () => {
   payWays.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
   onTestFinished(() => void payWays.pop())
-  await startPaying('免密支付')
+  await openApp('/addon/shop/pages/order/list')
+  await tap('支付')
+  await tap('免密支付')
+  const release = holdAnswer('aggregate_payment/pay')
+  await tap('确认支付')
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  release()
   await see('支付成功')
   await see('继续支付')
   await tap('查看订单')
@@ -200,7 +227,11 @@ it('lets a friend pay', async () => {
   await openApp(copy.mock.lastCall![0].split('/wap')[1], { signedIn: false })
   await see('帮 岚小栖 付款')
   await tap(document.querySelector('[data-page="app/pages/friendspay/money"] .van-button')!)
+  // While it is being paid nobody leaves: they would not learn of it.
+  const release = holdAnswer('/pay')
   await tap('确认支付')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  release()
   await onPage('/app/pages/pay/result?trade_type=friendspay')
   await see('支付成功')
   await tap('完成')

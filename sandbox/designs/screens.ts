@@ -145,7 +145,7 @@ const details = `
   addon/merchant/pages/merchant/merchant_enter/merchant_enter 商家入驻
   addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter 快速入驻
   addon/merchant/pages/merchant/merchant_examine/merchant_examine 审核结果
-  addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=7&merchantName=茶馆 支付订单
+  addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101 支付订单
   addon/merchant/pages/caiwudingdan/caiwudingdan 财务订单
   addon/merchant/pages/shenqingtikuan/shenqingtikuan?typeValue=3 申请提款
   addon/merchant/pages/tikuanjilu/tikuanjilu 提款记录

@@ -82,16 +82,20 @@ async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
   if (isPage && answer === 'confirm') await (typeof seenAt === 'function' ? seenAt() : openPage(seenAt))
 }
 
+// Two pages may call what they send by the same name.
+const nameOf = (what: string) => `${askingPage()?.route} ${what}`
+/** Whether the next such send needs a yes. */
+export const isInDoubt = (what: string) => Date.now() - unanswered()[nameOf(what)] < doubtTime
+
 /**
  * Inside a `useSubmit`, around the one request that costs money or points, or makes an order or a record. Without an answer
  * it asks the server, else tells the member where to look and ends the run; the next such send needs their yes.
  */
 export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outcome<NoInfer<Reply>>): Promise<Reply> {
   const { what, waiting, refused } = outcome
-  // Two pages may call what they send by the same name.
-  const key = `${askingPage()?.route} ${what}`
+  const key = nameOf(what)
   const sent = JSON.stringify(outcome.sent)
-  if (Date.now() - unanswered()[key] < doubtTime) {
+  if (isInDoubt(what)) {
     const lost = doubts.get(key)
     const found = lost && lost.sent === sent && (await lookUp(lost.ask))
     if (found) {

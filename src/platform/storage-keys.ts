@@ -45,6 +45,7 @@ export const membersKeys = [
   // payments
   'payCodeOpened',
   'unpaidOrders',
+  'merchantPayments',
 ] as const
 
 /** These stay on the phone. */
