@@ -124,6 +124,9 @@ it('sends a rejected intake again as it came, keeps its locked tabs, and takes a
   await tap('提交')
   await see('结果尚未确认')
   expect(intakes.saved[1202]!.record).toMatchObject({ ...kept, is_business: 0, address: '新址', business_expire: '2019-06-18' })
+  await tap('知道了')
+  await goBack()
+  await see('提交结果尚未确认，离开后填写的内容将丢失')
 })
 
 it('applies anew for the business that is named, opens the tab that lacks something, and reads a document without end', async () => {
@@ -233,6 +236,9 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
 
 it('lets a registered merchant change only name, discount, description and photos', async () => {
   intakes.details[1203]!.scenePic = ''
+  // Whoever has applied finds the review, and no empty form.
+  await openAs(1203, longForm)
+  await onPage(review)
   await openAs(1203, `${longForm}?title=详情&istitle=0`)
   await tap((await sectionOf('门头照图')).querySelector('[aria-label=删除]')!)
   await see('不允许修改')

@@ -4,7 +4,7 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { newSeller, papersOf, registry } from '../sandbox/state/onboarding'
 import { promotions } from '../sandbox/state/promotions'
 import { company, demoSellers, moveTo, onboardingOf, sellers } from '../sandbox/state/sellers'
-import { currentPage, goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+import { currentPage, goBack, loseAnswerOnce, onPage, openApp, press, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
 
 const pages = '/addon/saas_supply_chain/pages'
 const [, noodleShop] = registry
@@ -142,6 +142,22 @@ it('leads on from the review once it has been signed', async () => {
   moveTo(onboardingOf({ member_id: demoSellers.signing }, 'supply')!, 'signed')
   document.dispatchEvent(new Event('visibilitychange'))
   await onPage(`${pages}/manage/manage`)
+})
+
+it.each([
+  ['enter/enter?index=1', '请输入供应商名称'],
+  ['shop/enter/enter?index=1', '请输入门店名称'],
+  ['enter/enter?index=2', '自动读取/手写'],
+  ['shop/enter/enter?index=3', '请输入法人姓名'],
+])('asks before the step %s is left with changes, then leads where its arrow does', async (page, field) => {
+  await openAs(newSeller.member_id, page)
+  await type(field, '小栖')
+  await press('返回')
+  await tap('继续填写')
+  expect(document.querySelector<HTMLInputElement>(`[placeholder="${field}"]`)!.value).toBe('小栖')
+  await press('返回')
+  await tap('离开')
+  await onPage('/addon/shop/pages/member/index')
 })
 
 it("edits only what has loaded, and never sends a company's data under another name", async () => {

@@ -2,37 +2,58 @@ import { computed, ref, watch } from 'vue'
 import { confirm, layer } from '@/platform/messages'
 import { onBackPress, usePage } from '@/platform/page'
 import { goBack, interceptBack, pageStack } from '@/platform/pages'
+import { isUnanswered } from '@/request/client'
 import { isHostOpened } from '@/utils/session'
 
 /**
- * Whoever leaves a form with changes is asked first, by whichever way they go back. Call the answer once the form is filled
- * from the server, and once it has been sent: from then on only what changes counts.
+ * Whoever leaves a form with changes is asked first, by whichever way they go back. `keep` once the form is filled from the
+ * server: from then on only what changes counts. `sending` goes around what sends it, and keeps it once that has worked.
  */
-export function useUnsaved(form: () => unknown) {
+export function useUnsaved(
+  form: () => unknown,
+  /** Whether the way back has led to a former step of the form: nobody is asked for that. */
+  { stepBack }: { stepBack?: () => boolean } = {},
+) {
   const page = usePage()
   // A field turns a stored number into text as it is drawn: that is no change.
   const written = () => JSON.stringify(form(), (_, value) => (typeof value === 'number' ? String(value) : value))
   const saved = ref(written())
   const isChanged = computed(() => written() !== saved.value)
   let isAsking = false
+  /** It may have arrived all the same. */
+  let isUnconfirmed = false
   function keep() {
     saved.value = written()
+    isUnconfirmed = false
     // The form has arrived while the member was asked.
     if (isAsking) layer.modal?.answer('dismiss')
   }
 
-  async function ask() {
+  async function sending<Reply>(request: Promise<Reply>): Promise<Reply> {
+    try {
+      const reply = await request
+      keep()
+      return reply
+    } catch (failure) {
+      isUnconfirmed ||= isUnanswered(failure)
+      throw failure
+    }
+  }
+
+  async function ask(leave?: () => unknown) {
     isAsking = true
-    const isLeaving = await confirm('填写的内容还没有提交，离开后将丢失', { confirmText: '离开', cancelText: '继续填写' })
+    const question = isUnconfirmed ? '提交结果尚未确认，离开后填写的内容将丢失' : '填写的内容还没有提交，离开后将丢失'
+    const isLeaving = await confirm(question, { confirmText: '离开', cancelText: '继续填写' })
     isAsking = false
     if (!isLeaving) return
     keep()
+    if (leave) await leave()
     // Such a page has no arrow: it was the browser that went back, out of the app.
-    if (isHostOpened(page.query) && pageStack.value.length < 2) history.back()
+    else if (isHostOpened(page.query) && pageStack.value.length < 2) history.back()
     else await goBack()
   }
-  onBackPress(() => isChanged.value && (ask(), true))
+  onBackPress(leave => stepBack?.() || (isChanged.value && (ask(leave), true)))
   // On the app's first page a browser would leave without a word.
   watch(isChanged, (changed, _, onCleanup) => changed && onCleanup(interceptBack(() => false)))
-  return keep
+  return { keep, sending }
 }

@@ -86,5 +86,5 @@ export const onReachBottom = (handler: () => unknown) => listen('reachBottom', h
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
 /** The "×" of a page's bar; it goes back unless a page has something else in mind. */
 export const onClosePress = (handler: () => unknown) => listen('closePress', handler)
-/** Return true to keep the page open. */
-export const onBackPress = (handler: () => boolean | void) => listen('backPress', handler)
+/** Return true to keep the page open. `leave` is where the page's own arrow leads, if not to the page below. */
+export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) => listen('backPress', handler)
