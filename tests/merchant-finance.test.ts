@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
 import { accounts, signIn } from '../sandbox/state/members'
-import { cardOf, sellers } from '../sandbox/state/sellers'
+import { cardOf, demoSellers, sellers } from '../sandbox/state/sellers'
 import { currentPage, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const hub = '/addon/merchant/pages/shangjiaguanli/shangjiaguanli'
@@ -114,6 +114,21 @@ it.each([
   await see('商家收款码')
   await see(text)
   expect(query()).toEqual({ inviteCode })
+})
+
+it.each([
+  { member: 1001, form: 'merchant_enter', change: '修改' },
+  { member: demoSellers.signed, form: 'new_merchant_enter', change: '' },
+])("offers to change a store's details only where there is a record to change: %o", async ({ member, form, change }) => {
+  await openAs(member, hub)
+  await see('岚栖小馆')
+  await tap(`门店详情${change}`)
+  await onPage(`/addon/merchant/pages/merchant/${form}/${form}?title=详情&istitle=true`)
+  if (!change) return
+  await type('数字店铺显示名称', '岚栖新馆')
+  await tapAll('已阅读同意', '提交')
+  await onPage(hub)
+  await see('岚栖新馆')
 })
 
 it('binds a card for the business that asked, once, and unbinds it', async () => {
