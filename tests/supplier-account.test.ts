@@ -101,6 +101,12 @@ it('takes a new supplier from the qualification to a wallet with its card', asyn
   await tap('提交')
   await see('法人手机号格式不正确')
   await type('实名一致', newSupplier.mobile)
+  // The way back leads to the first step, and loses nothing.
+  await tapLabelled('返回')
+  await see('统一社会信用代码')
+  await tapAll('下一步', '确认')
+  await see('证件照片')
+  loseAnswerOnce('applyMerchant')
   await tap('提交')
   await see('审核中')
   expect(supplierOf(newSupplier).business).toMatchObject({
@@ -112,8 +118,11 @@ it('takes a new supplier from the qualification to a wallet with its card', asyn
     idNumber: idCard.num,
     idEnd: idCard.end_date,
   })
-  await open('aptitude/aptitude', { isNew: true })
+  await open('aptitude/aptitude?type=0', { isNew: true })
   await see('审核中')
+  supplierOf(newSupplier).account.status = 2
+  await open('aptitude/aptitude', { isNew: true })
+  await see('审核通过')
 
   await open('pursesign/pursesign', { isNew: true })
   await type('实名一致', newSupplier.mobile)
@@ -177,15 +186,23 @@ it('signs the entries of the BAC ledger by their kind', async () => {
   for (const text of ['+250.00', '-18.25', '注销退回', '-60.00']) await see(text)
 })
 
-it('goes back to the former warning level when the new one is refused', async () => {
-  await open('forewarning/forewarning?tipPersent=40')
+it('shows a new warning level also on a return and a reload, and the former one where it is refused', async () => {
+  await openApp('/app/pages/index/diy?id=111')
+  await tap('抵扣预警')
   refuseOnce('saas_supply_chain/tipPersent', '暂不可修改', 1)
   await tapAll('预警通知', '60%')
   await see('暂不可修改')
   await seeNot('60%')
-  await tapAll('预警通知', '50%')
+  await tapAll('预警通知', '40%')
   await see('切换比例成功')
-  expect(supplierOf(demo).warningLevel).toBe('50%')
+  expect(supplierOf(demo).warningLevel).toBe('40%')
+  await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
+  await tapLabelled('返回')
+  await seeNot('预警通知')
+  // The entry has been brought up to date.
+  await vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain('tipPersent=40'))
+  await tap('抵扣预警')
+  await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
 })
 
 it.each([

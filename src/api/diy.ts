@@ -1,5 +1,5 @@
 import type { Query } from '@/platform/pages'
-import { cached } from '@/request/cache'
+import { cached, dropCached } from '@/request/cache'
 import { requestClient } from '@/request/client'
 
 /** What a block carries for a tap. */
@@ -119,3 +119,5 @@ export interface DiyPage {
 
 export const getDiyInfo = (params: { id?: string | number; name?: string } = {}) =>
   cached(`diyInfo:${JSON.stringify(params)}`, () => requestClient.get<DiyPage>('diy/diy', params))
+/** After a change of what entries tell of the member. */
+export const forgetDesigns = () => dropCached('diyInfo:')

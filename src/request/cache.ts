@@ -41,6 +41,11 @@ export async function cached<T>(key: string, load: () => Promise<T>): Promise<T>
   return fresh
 }
 
+/** For a change that kept replies tell of: the next request of their kind goes out. */
+export function dropCached(kind: string) {
+  for (const key of Object.keys(localStorage)) if (key.startsWith(cacheKey(kind))) localStorage.removeItem(key)
+}
+
 /** Drops what has expired, then what expires soonest, until `maxEntries` are left. */
 export function pruneLocalCache({ maxEntries = 500 } = {}) {
   if (maxEntries <= 0) return
