@@ -12,7 +12,7 @@ it('keeps a text of the server on its own ground and follows its links', async (
   const html = `<style>#app { display: none }</style>
     <div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
     <div class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
-    <p style="position: relative; z-index: 99999"><a href="javascript:location='/'">脚本</a> <a href="/app/pages/index/diy_form?id=103">页面</a></p>`
+    <p style="position: relative; z-index: 99999"><a name="app" href="javascript:location='/'">脚本</a> <a href="/app/pages/index/diy_form?id=103">页面</a></p>`
   await phone.route('**/shop/goods/detail*', async route => {
     const json = await (await route.fetch()).json()
     json.data.goods.goods_desc = html
@@ -20,7 +20,7 @@ it('keeps a text of the server on its own ground and follows its links', async (
   })
   await phone.goto(`${inject('address')}/addon/saas_supply_chain/pages/goods/detail?goods_id=102`)
   await tap(phone, '脚本')
-  expect(await phone.locator('.rich-text :is([class], map, area)').count()).toBe(0)
+  expect(await phone.locator('.rich-text :is([class], [name], map, area)').count()).toBe(0)
   await tap(phone, '已选')
   await phone.goBack()
   await tap(phone, '页面')
