@@ -1,5 +1,5 @@
 import { expect, inject, it } from 'vitest'
-import { openPhone, pathOf, see, tap } from './phone'
+import { openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it("runs the app's own scripts only", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -36,4 +36,31 @@ it('shows a page from outside that cannot take the place of the app', async () =
   await phone.frameLocator('iframe').getByText('held').waitFor()
   await see(phone, '用浏览器打开')
   expect(pathOf(phone)).toContain('/app/pages/webview/index')
+})
+
+it.each([
+  ['stays as it is', '', 'a'],
+  ['that reaches for it opens anew', 'setInterval(() => (focus(), field.focus(), pay(`CPS6002`)), 300)', ''],
+])('keeps from a partner what is typed above its page, and the order that is being paid: a page %s', async (_, reach, left) => {
+  const phone = await openSignedIn('/app/pages/index/develop')
+  const body = `<input id="field"><script>
+    const pay = order => parent.postMessage({ type: 'pay', queryString: 'channel=cps&mold=freshFlower&orderNo=' + order }, '*')
+    field.addEventListener('input', () => { pay('CPS6001'); ${reach} }, { once: true })
+  </script>`
+  await phone.route('http://partner.test/', route => route.fulfill({ contentType: 'text/html', body }))
+  await phone.goto(`${inject('address')}/addon/cps/pages/cps/index?url=http://partner.test/`)
+  const field = phone.frameLocator('iframe').locator('input')
+  await field.pressSequentially('a')
+  await see(phone, '余额支付')
+  await phone.keyboard.type('b')
+  await tap(phone, '余额支付')
+  await tap(phone, '确认支付')
+  const password = phone.getByPlaceholder('请输入支付密码')
+  await password.pressSequentially('123456', { delay: 200 })
+  expect([await password.inputValue(), pathOf(phone)]).toEqual(['123456', expect.stringContaining('orderNo=CPS6001')])
+  await phone.goBack()
+  await password.waitFor({ state: 'hidden' })
+  await phone.goBack()
+  await field.waitFor()
+  expect(await field.inputValue()).toBe(left)
 })
