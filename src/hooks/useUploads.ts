@@ -20,6 +20,14 @@ interface Field {
 }
 const fieldsKey: InjectionKey<Set<Field>> = Symbol('uploads')
 
+/** The chosen files themselves, by the paths at which they are stored. */
+const filesKey: InjectionKey<Map<string, string>> = Symbol('files')
+function useFiles() {
+  const files = shallowReactive(new Map<string, string>())
+  onScopeDispose(() => files.forEach(url => URL.revokeObjectURL(url)))
+  return files
+}
+
 /** Why a form cannot go out with these fields; empty when it can. */
 export const uploadObstacle = (fields: Field[], running: string) =>
   fields.some(({ hasFailed }) => hasFailed) ? '有文件上传失败，请重试或删除' : fields.some(({ isBusy }) => isBusy) ? running : ''
@@ -28,6 +36,7 @@ export const uploadObstacle = (fields: Field[], running: string) =>
 export function useUploads() {
   const fields = shallowReactive(new Set<Field>())
   provide(fieldsKey, fields)
+  provide(filesKey, useFiles())
   const isStillHere = useStillHere()
   let isGone = false
   onScopeDispose(() => (isGone = true))
@@ -55,6 +64,7 @@ export function useUploadQueue(
   onStored: (path: string, file: File) => unknown,
 ) {
   const pending = reactive<Upload[]>([])
+  const files = inject(filesKey, undefined) ?? useFiles()
   const following = ref(0)
 
   async function sendNext() {
@@ -76,7 +86,8 @@ export function useUploadQueue(
   }
   async function store(upload: Upload, path: string) {
     following.value++
-    drop(upload)
+    files.set(path, upload.url)
+    takeOut(upload)
     try {
       await onStored(path, upload.file)
     } catch (failure) {
@@ -93,15 +104,26 @@ export function useUploadQueue(
     Object.assign(upload, { state: 'waiting', percent: 0 })
     sendNext()
   }
+  function takeOut(upload: Upload) {
+    pending.splice(pending.indexOf(upload), 1)
+    sendNext()
+  }
   function drop(upload: Upload) {
     if (!pending.includes(upload)) return
-    pending.splice(pending.indexOf(upload), 1)
     URL.revokeObjectURL(upload.url)
-    sendNext()
+    takeOut(upload)
+  }
+
+  /** The phone cannot draw the file: only the stored one is left. */
+  function forget(path: string) {
+    URL.revokeObjectURL(files.get(path) ?? '')
+    files.delete(path)
   }
 
   const queue = reactive({
     pending,
+    urlOf: (path: string) => files.get(path),
+    forget,
     isBusy: computed(() => following.value > 0 || pending.some(({ state }) => state !== 'failed')),
     hasFailed: computed(() => pending.some(({ state }) => state === 'failed')),
     add,

@@ -104,6 +104,16 @@ it('keeps a picture whatever its recognition answers, and takes no reading of a 
   expect(onRecognised.mock.calls).toEqual([['李四']])
 })
 
+it('shows the chosen picture itself, the stored one where the phone cannot draw it', async () => {
+  formOf(PictureField, { upload: async ({ name }: File) => stored(name) })
+  await pick(['a'])
+  const picture = document.querySelector('button img') as HTMLImageElement
+  expect(picture.src).toMatch(/^blob:/)
+  picture.dispatchEvent(new Event('error'))
+  await settle()
+  expect(picture.src).toMatch(/^http.*\/a$/)
+})
+
 it('changes no locked picture', async () => {
   const form = formOf(PictureField, { modelValue: 'a', locked: true, lockedText: '不允许修改' })
   await press('删除')
