@@ -19,6 +19,9 @@ export function parseDateToUnix(text: unknown): number | null {
   return Number.isNaN(time) ? null : Math.floor(time / 1000)
 }
 
+/** Whether something can still be ordered for this moment. Whoever chose "now" has a while for the rest of the form, and to pay. */
+export const isToCome = (moment: string) => (parseDateToUnix(moment) ?? 0) > Date.now() / 1000 - 30 * 60
+
 /** What is left of a time: whole days, and the rest in two digits. `allHours` has the days in it. */
 export function timeLeft(seconds: number) {
   const two = (value: number) => String(Math.floor(value)).padStart(2, '0')

@@ -148,6 +148,18 @@ it.each([
   expect(form.values[0]).toMatch(time)
 })
 
+it('takes no time of today that is over', async ({ onTestFinished }) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T15:20') })
+  onTestFinished(() => void vi.useRealTimers())
+  const settings = reactive({ label: '时间', modelValue: '09:00', onDay: '2026-05-02' })
+  const form = formOf(TimeField, settings)
+  settings.onDay = '2026-05-01'
+  await settle()
+  expect(form.values).toEqual([''])
+  await press('时间')
+  expect(document.querySelector('.van-picker-column__item')!.textContent).toBe('15')
+})
+
 it.each([ChoiceField, DateField, TimeField] as Component[])('a locked line opens nothing (%#)', async field => {
   formOf(field, { label: '类型', options: [], locked: true })
   await press('类型')
