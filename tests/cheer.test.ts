@@ -42,6 +42,10 @@ async function press(keys: string) {
 }
 const pay = () =>
   press('').then(() => tap([...document.querySelectorAll('footer button')].find(one => one.textContent!.trim() === '付款')!))
+async function leaveCode(answer: string) {
+  await tap(await vi.waitUntil(() => document.querySelector('[data-page*=payment_code]:has(iframe) header button')))
+  await tap(answer)
+}
 async function applyForCode() {
   await type('手机号', '13800138000')
   await type('姓名', '岚小栖')
@@ -68,6 +72,8 @@ it('opens the payment code, also when the answer gets lost, and refuels with it'
   await pay()
   await payFromBalance()
   await onPage(`${page('payment_code')}?url=http`)
+  await leaveCode('保留付款码')
+  await onPage(page('orderList'))
   const [order] = made()
   await sandbox.request(`/partner/fuel/${order.order_no}`, { method: 'POST' })
   await openApp(`${page('orderDetails')}?order_id=${order.order_id}`)
@@ -224,19 +230,21 @@ it.each([
   expect(made()).toEqual([])
 })
 
-it('shows an unused code again, and leaves it by the arrow only when the server agrees', async () => {
+it('shows an unused code again, and hands it back only when the member and the server agree', async () => {
   await openAs(1462, page('cheer'))
   await tap('立即加油')
   await tap('去使用')
   await see('CPS6611')
   await tap('去使用')
   await onPage(page('payment_code'))
-  const arrow = await vi.waitUntil(() => document.querySelector('[data-page*=payment_code]:has(iframe) header button'))
   refuseOnce('order_return', '正在加油')
-  await tap(arrow)
+  await leaveCode('退回并退款')
   await see('正在加油')
   expect(currentPage()).toContain('orderNo=CPS6611')
-  await tap(arrow)
+  await leaveCode('保留付款码')
+  await onPage(page('orderList'))
+  await tap('去使用')
+  await leaveCode('退回并退款')
   await onPage(page('orderList'))
   await seeNot('去使用')
 })
