@@ -14,6 +14,10 @@ export interface LocalLife {
   open(merchant: LocalLifeMerchant): unknown
 }
 
+/** Anybody can write a link to a merchant's page: only what a list here has opened may name a number to call. */
+const openedKey = 'openedMerchant'
+export const isOpenedHere = (info?: string) => !!info && sessionStorage.getItem(openedKey) === info
+
 /** `locate` tells the place, as "longitude,latitude"; the page says when the list begins. */
 export function useLocalLife(locate: () => Promise<string>, keywords: Ref<string> = ref(''), category_id: string | number = 0): LocalLife {
   const sort = ref<LocalLifeSort>(3)
@@ -28,7 +32,10 @@ export function useLocalLife(locate: () => Promise<string>, keywords: Ref<string
   }
   // The server decides how many make a page: only an empty one is the end.
   const merchants = usePagedList(load, { key: 'id', size: 1, rows: ({ data }) => data?.list, total: () => undefined, immediate: false })
-  const open = (info: LocalLifeMerchant) =>
-    openPage({ url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details', param: { info } })
+  function open(merchant: LocalLifeMerchant) {
+    const info = JSON.stringify(merchant)
+    sessionStorage.setItem(openedKey, info)
+    return openPage({ url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details', param: { info } })
+  }
   return reactive({ sort, merchants, about, open })
 }
