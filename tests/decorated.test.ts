@@ -78,8 +78,9 @@ it('takes a site number and starts anew on the page that asked for it', async ()
 })
 
 it.each([
-  ['https://m.alipay.com/form?a=1', '', true],
-  ['https://m.alipay.com.pay.test/', 'm.alipay.com.pay.test', true],
+  ['https://openapi.alipay.com/form?a=1', '', true],
+  ['https://openapi.alipay.com.pay.test/', 'openapi.alipay.com.pay.test', true],
+  ['https://qr.alipay.com/anybody', 'qr.alipay.com', true],
   ['javascript:alert(1)', '', false],
 ])('leaves for the payment page %s, for an unknown host only after a tap', async (alipay, unknownHost, isPage) => {
   const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
