@@ -132,6 +132,18 @@ it('leads to the result although the answer to the payment was lost', async () =
   expect(accounts.members[0].balance).toBe('752.00')
 })
 
+it('shows whoever closes the sheet how a payment went that nobody could tell of', async () => {
+  await startPaying('余额支付')
+  await see('请输入支付密码')
+  loseAnswerOnce('aggregate_payment/pay')
+  loseAnswerOnce('pay/info', 'GET')
+  await give('请输入支付密码', '123456')
+  await seeNot('请输入支付密码')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  await onPage(result)
+  await see('支付成功')
+})
+
 it('tells what the server said to a way without a further step, and offers the order', async () => {
   payWays.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
   onTestFinished(() => void payWays.pop())

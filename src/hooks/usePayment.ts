@@ -102,6 +102,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     lacksPassword: false,
     /** A payment is on its way: nobody may leave it unseen. */
     isPaying: false,
+    /** An answer was lost, or tells only that the payment has begun: the order may be paid, and a later refusal may mean just that. */
+    isUnsure: false,
     /** The server has taken the payment; `onPaid` follows after the pause. */
     isTaken: false,
   })
@@ -115,8 +117,6 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   /** The way that is being paid with. */
   let way: PayTypeItem
   let password = ''
-  /** An answer was lost: the order may be paid, and a later refusal may mean just that. */
-  let isUnsure = false
   let keys: Partial<QuickPayKeys> & { paygateBizSn?: string } = {}
 
   hasUnionPay().then(isInstalled => (isUnionPayInstalled.value = isInstalled))
@@ -124,7 +124,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   /** Nothing of the order follows after this. */
   function stop() {
     order = undefined
-    isUnsure = false
+    state.isUnsure = false
     closeStep()
     countdown.stop()
     outside.forget()
@@ -210,7 +210,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
       if (order !== asked) throw failure
       const by = state.step || 'server'
       if (isUnanswered(failure)) {
-        isUnsure = true
+        state.isUnsure = true
         closeStep()
       }
       // A password that went along with a voucher code is found wrong only here.
@@ -223,7 +223,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
         closeStep()
         await onPaid(by)
       } else if (saysClosed(failure)) refuse(failure)
-      else if (!isPaid && isUnsure) await onReturn()
+      else if (!isPaid && state.isUnsure) await onReturn()
       throw failure
     } finally {
       if (order === asked) state.isPaying = false
@@ -302,7 +302,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     } else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
     else if (quickWays.includes(way.type)) askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
     else {
-      isUnsure = true
+      state.isUnsure = true
       await onAccepted(msg || '支付请求已提交')
     }
   }
