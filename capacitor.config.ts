@@ -1,4 +1,5 @@
 import { loadEnv } from 'vite'
+import { dependencies } from './package.json'
 import { packageManifest } from './src/config/phone'
 
 const { name, versionName, oldest, background, statusBar } = packageManifest
@@ -12,8 +13,12 @@ const config = {
   webDir: 'dist/phone',
   backgroundColor: background,
   android: { minWebViewVersion: oldest.chrome, appendUserAgent: `${userAgent} native_android` },
-  ios: { appendUserAgent: `${userAgent} native_ios_wkweb` },
-  // what an older web view shows
+  ios: {
+    appendUserAgent: `${userAgent} native_ios_wkweb`,
+    // The store refuses apps for the private addresses in this one.
+    includePlugins: Object.keys(dependencies).filter(name => name !== 'capacitor-native-settings'),
+  },
+  // what an older web view shows, and any other where a page does not load
   server: { errorPath: 'static/old-phone.html' },
   plugins: {
     // the server need not admit the web view's origin

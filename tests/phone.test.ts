@@ -75,7 +75,8 @@ test('a project made again carries the newest deployment only', () => {
 
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
   expect(new Set(all(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g))).toEqual(new Set(['test.shop.second']))
-  expect(all(project, /(CODE_SIGN_ENTITLEMENTS)/g)).toHaveLength(2)
+  for (const twice of ['CODE_SIGN_ENTITLEMENTS', '-ObjC', 'PrivacyInfo.xcprivacy in Resources'])
+    expect(project.split(twice), twice).toHaveLength(3)
   expect(all(read('android/app/src/main/res/values/styles.xml'), /"android:windowBackground">(.+?)</g)).toEqual(['#F6F6F6'])
 })
 
@@ -86,11 +87,13 @@ test('iOS gets the link schemes, the permission texts and the domains of the lin
   expect(all(read('ios/App/App/App.entitlements'), /applinks:([\w.]+)/g)).toEqual(['www.shop.test', 'link.shop.test'])
 })
 
-test('the scene of an iPhone shows our own view, and every plug-in is in the project', () => {
+test('the scene of an iPhone shows our own view, and every plug-in but one is in the project', () => {
   expect(read('ios/App/App/Info.plist')).toContain('<string>$(PRODUCT_MODULE_NAME).SceneDelegate</string>')
   expect(read('ios/App/App/SceneDelegate.swift')).toContain('rootViewController = AppViewController()')
-  const plugins = JSON.parse(read('ios/App/App/capacitor.config.json')).packageClassList
-  expect(all(read('ios/App/CapApp-SPM/Package.swift'), /\.package\(name: "(\w+)"/g)).toHaveLength(plugins.length)
+  const plugins = all(read('android/capacitor.settings.gradle'), /node_modules\/(.+?)\/android'/g)
+  expect(all(read('ios/App/CapApp-SPM/Package.swift'), /\.package\(name: .+node_modules\/(.+?)"/g)).toEqual(
+    plugins.filter(name => name !== 'capacitor-native-settings'),
+  )
 })
 
 test("WeChat finds both of its names, and our Java stands in the project's package", () => {

@@ -61,7 +61,31 @@ ${xml(value)}
 </plist>
 `
 
-const entitlements = 'CODE_SIGN_ENTITLEMENTS = App/App.entitlements;'
+/** The App Store takes no app without a reason for these: plug-ins keep settings of the app's own. */
+const privacy = {
+  NSPrivacyAccessedAPITypes: [
+    { NSPrivacyAccessedAPIType: 'NSPrivacyAccessedAPICategoryUserDefaults', NSPrivacyAccessedAPITypeReasons: ['CA92.1'] },
+  ],
+}
+
+/** What the shell's target lacks. Without the flags a part of WeChat's library stays out, and the first call of it ends the app. */
+const targetSettings = {
+  CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
+  OTHER_LDFLAGS: '"$(inherited) -ObjC -lc++"',
+}
+const completeTarget = settings =>
+  Object.entries(targetSettings)
+    .filter(([key]) => !settings.includes(`${key} = `))
+    .reduce((all, [key, value]) => all.replace('{', () => `{\n\t\t\t\t${key} = ${value};`), settings)
+
+/** The file stands wherever the shell's config.xml does: among the project's files, in their folder and in the resources. */
+const addPrivacy = project =>
+  project.includes('PrivacyInfo.xcprivacy')
+    ? project
+    : project.replace(
+        /.*config\.xml.*\n/g,
+        line => line + line.replaceAll('config.xml', 'PrivacyInfo.xcprivacy').replace(/\b[\dA-F]{24}\b/g, id => `A${id.slice(1)}`),
+      )
 
 const edit = (file, change) => writeFileSync(file, change(readFileSync(file, 'utf8')))
 
@@ -69,6 +93,7 @@ export function writeIos(table, appId, env) {
   const sites = [env.VITE_AGREEMENT_URL || env.VITE_API_HOST || 'https://example.com', env.VITE_WECHAT_UNIVERSAL_LINK].filter(Boolean)
   const domains = new Set(sites.map(site => `applinks:${new URL(site).hostname}`))
   writeFileSync('ios/App/App/Info.plist', plist(info(table, appId, env.VITE_WECHAT_APP_ID)))
+  writeFileSync('ios/App/App/PrivacyInfo.xcprivacy', plist(privacy))
   writeFileSync('ios/App/App/App.entitlements', plist({ 'com.apple.developer.associated-domains': [...domains] }))
 
   const settings = {
@@ -80,8 +105,8 @@ export function writeIos(table, appId, env) {
   }
   edit('ios/App/App.xcodeproj/project.pbxproj', text =>
     Object.entries(settings)
-      .reduce((all, [key, value]) => all.replace(new RegExp(`${key} = [^;]+`, 'g'), `${key} = ${value}`), text)
-      .replace(/(CODE_SIGN_ENTITLEMENTS = \S+\s+)?CODE_SIGN_STYLE/g, `${entitlements} CODE_SIGN_STYLE`),
+      .reduce((all, [key, value]) => all.replace(new RegExp(`${key} = [^;]+`, 'g'), `${key} = ${value}`), addPrivacy(text))
+      .replace(/buildSettings = {[^}]*CODE_SIGN_STYLE[^}]*}/g, completeTarget),
   )
 
   copyFileSync(new URL('SceneDelegate.swift', import.meta.url), 'ios/App/App/SceneDelegate.swift')

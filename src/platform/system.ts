@@ -64,8 +64,14 @@ export async function fitStatusBar(isDark: boolean) {
 /** The phone's own page with what this app is allowed; false in a browser, which has none. */
 export async function openAppSettings(): Promise<boolean> {
   if (!isPhone) return false
-  const { NativeSettings, AndroidSettings, IOSSettings } = await import('capacitor-native-settings')
-  await NativeSettings.open({ optionAndroid: AndroidSettings.ApplicationDetails, optionIOS: IOSSettings.App })
+  if (isAndroid) {
+    const { NativeSettings, AndroidSettings } = await import('capacitor-native-settings')
+    await NativeSettings.openAndroid({ option: AndroidSettings.ApplicationDetails })
+  } else {
+    // The package for iPhones goes without that plug-in, see capacitor.config.ts.
+    const { AppLauncher } = await import('@capacitor/app-launcher')
+    await AppLauncher.openUrl({ url: 'app-settings:' })
+  }
   return true
 }
 
