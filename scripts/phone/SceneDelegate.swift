@@ -46,22 +46,52 @@ class AppViewController: CAPBridgeViewController {
         URLCache.shared.diskCapacity = 0
 
         let shell = webView?.navigationDelegate as! WebViewDelegationHandler
+        let frameGuard = FrameGuard(shell)
         shell.contentController.removeScriptMessageHandler(forName: "bridge")
-        shell.contentController.add(MainFrameHandler(shell), name: "bridge")
+        shell.contentController.add(frameGuard, name: "bridge")
+        webView?.uiDelegate = frameGuard
     }
 }
 
-/// Hands the shell only what the app itself says: a page in a frame could use the plug-ins and run scripts in the app.
-private class MainFrameHandler: NSObject, WKScriptMessageHandler {
+/// Stands before the shell: a strange page in a frame could use the plug-ins, run scripts in the app and ask for a password in its name.
+private class FrameGuard: WebViewDelegationHandler {
     private weak var shell: WebViewDelegationHandler?
 
     init(_ shell: WebViewDelegationHandler) {
         self.shell = shell
+        super.init()
     }
 
-    func userContentController(_ userContentController: WKUserContentController, didReceive message: WKScriptMessage) {
+    override func userContentController(_ userContentController: WKUserContentController, didReceive message: WKScriptMessage) {
         if message.frameInfo.isMainFrame {
             shell?.userContentController(userContentController, didReceive: message)
         }
+    }
+
+    override func webView(_ webView: WKWebView, runJavaScriptAlertPanelWithMessage message: String, initiatedByFrame frame: WKFrameInfo, completionHandler: @escaping () -> Void) {
+        let text = signed(message, by: frame, in: webView)
+        shell?.webView(webView, runJavaScriptAlertPanelWithMessage: text, initiatedByFrame: frame, completionHandler: completionHandler)
+    }
+
+    override func webView(_ webView: WKWebView, runJavaScriptConfirmPanelWithMessage message: String, initiatedByFrame frame: WKFrameInfo, completionHandler: @escaping (Bool) -> Void) {
+        let text = signed(message, by: frame, in: webView)
+        shell?.webView(webView, runJavaScriptConfirmPanelWithMessage: text, initiatedByFrame: frame, completionHandler: completionHandler)
+    }
+
+    override func webView(_ webView: WKWebView, runJavaScriptTextInputPanelWithPrompt prompt: String, defaultText: String?, initiatedByFrame frame: WKFrameInfo, completionHandler: @escaping (String?) -> Void) {
+        if isOurs(frame, in: webView) {
+            shell?.webView(webView, runJavaScriptTextInputPanelWithPrompt: prompt, defaultText: defaultText, initiatedByFrame: frame, completionHandler: completionHandler)
+        } else {
+            completionHandler(nil)
+        }
+    }
+
+    private func isOurs(_ frame: WKFrameInfo, in webView: WKWebView) -> Bool {
+        frame.securityOrigin.protocol == webView.url?.scheme && frame.securityOrigin.host == webView.url?.host
+    }
+
+    private func signed(_ message: String, by frame: WKFrameInfo, in webView: WKWebView) -> String {
+        let host = frame.securityOrigin.host
+        return isOurs(frame, in: webView) ? message : "\(host.isEmpty ? "其他网页" : host)\n\n\(message)"
     }
 }
