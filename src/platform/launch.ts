@@ -22,7 +22,7 @@ export async function onLaunchLink(handler: (link: string) => void) {
   if (!heard.has(url)) handler(url)
 }
 
-/** The phone's back key goes through the pages and leaves the app on a tab. */
+/** The phone's back key ends full screen first, then goes through the pages, and leaves the app on a tab. */
 export async function connectBackKey() {
-  await App.addListener('backButton', () => pressBackKey() || exitApp())
+  await App.addListener('backButton', () => (document.fullscreenElement ? document.exitFullscreen() : pressBackKey() || exitApp()))
 }

@@ -54,11 +54,12 @@ export async function exitApp() {
   await App.exitApp()
 }
 
-/** Clock and battery are light above a dark page. */
+/** Clock and battery are light above a dark page. One in an older Android's web view ends below the bar, whose ground stays light. */
 export async function fitStatusBar(isDark: boolean) {
   if (!isPhone) return
   const { SystemBars, SystemBarsStyle } = await import('@capacitor/core')
-  await SystemBars.setStyle({ style: isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light })
+  const isBehindBar = !isAndroid || getSystemInfo().statusBarHeight > 0
+  await SystemBars.setStyle({ style: isDark && isBehindBar ? SystemBarsStyle.Dark : SystemBarsStyle.Light })
 }
 
 /** The phone's own page with what this app is allowed; false in a browser, which has none. */

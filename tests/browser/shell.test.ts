@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { expect, it } from 'vitest'
+import { expect, inject, it } from 'vitest'
 import { newestVersion, uploads } from '../../sandbox/app/site'
-import { fill, see, tap } from './phone'
+import { packageManifest } from '../../src/config/phone'
+import { fill, newPhone, see, tap } from './phone'
 import { openShell, publish, type Platform } from './shell'
 
 const platforms: Platform[] = ['android', 'ios']
@@ -100,4 +101,32 @@ it("leaves the customer service, which knows the app by its name, by the arrow o
   await expect.poll(() => phone.view, { timeout: 20000 }).toMatchObject({ showArrow: true, headers: { 'User-Agent': name } })
   phone.pressArrow()
   await see(phone.page, '我的订单')
+})
+
+it('ends the full screen of a lesson by the back key', async () => {
+  const phone = await openShell('android', { path: '/addon/shop/pages/academy/detail?id=101' })
+  await phone.page.locator('video').evaluate(video => video.requestFullscreen())
+  await expect.poll(() => phone.bars.areShown, { timeout: 20000 }).toBe(false)
+  phone.pressBackKey()
+  await expect.poll(() => phone.bars.areShown, { timeout: 20000 }).toBe(true)
+  expect(phone.page.url()).toContain('/academy/detail')
+})
+
+it.each<[Platform, string]>([
+  ['android', 'LIGHT'],
+  ['ios', 'DARK'],
+])('keeps the clock readable on a dark page, which an older Android shows below the bar: %s', async (platform, style) => {
+  const phone = await openShell(platform, { path: '/addon/cjszr/pages/home/index' })
+  await expect.poll(() => phone.bars.style, { timeout: 20000 }).toBe(style)
+})
+
+it.each([
+  [`Chrome/${packageManifest.oldest.chrome - 1}.0`, '手机组件版本过低'],
+  [`Chrome/${packageManifest.oldest.chrome}.0`, '返回首页'],
+  ['iPhone', '返回首页'],
+])('asks only the owner of an older web view for an update where a page does not load: %s', async (name, text) => {
+  const page = await newPhone()
+  await page.addInitScript(value => Object.defineProperty(navigator, 'userAgent', { value }), name)
+  await page.goto(`${inject('address')}/static/old-phone.html`)
+  await see(page, text)
 })

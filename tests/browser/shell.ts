@@ -137,6 +137,9 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     /** The phone's own view over the app, and its arrow. */
     view: undefined as object | undefined,
     pressArrow: () => {},
+    pressBackKey: () => {},
+    /** The phone's own bars: how their signs are asked for, and whether they show. */
+    bars: { style: '', areShown: true },
     /** The files that run: the package's own, or a downloaded bundle. They count as sound once the app has said so. */
     bundle: '',
     isReady: false,
@@ -173,6 +176,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   const plugins: Record<string, Record<string, (options: any) => unknown>> = {
     CapacitorHttp: { request: (sent: Sent) => request(platform, sent) },
     App: {
+      addListener: ({ eventName }) => new Promise<void>(tell => eventName === 'backButton' && (phone.pressBackKey = tell)),
       getInfo: () => ({ name: config.appName, id: config.appId, build: '113', version: packageManifest.versionName }),
       // A phone that starts is slow, and a late answer no double tap.
       getLaunchUrl: () => pause(1000, link ? { url: link } : undefined),
@@ -182,7 +186,11 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
       addListener: ({ eventName }) => new Promise<void>(tell => eventName === 'closeEvent' && (phone.pressArrow = tell)),
       openWebView: options => ((phone.view = options), { id: 'view' }),
     },
-    SystemBars: { setStyle() {} },
+    SystemBars: {
+      setStyle: ({ style }) => void (phone.bars.style = style),
+      hide: () => void (phone.bars.areShown = false),
+      show: () => void (phone.bars.areShown = true),
+    },
     CapacitorWechat: {
       initialize({ appId, universalLink }) {
         isConfigured = appId && (universalLink || platform === 'android')
