@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { assistant } from '../sandbox/ai-chat'
 import { articles } from '../sandbox/cms'
-import { currentPage, goBack, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const conversation = '/addon/shop/pages/ai/newConversation/index'
 /** The button of this name on the page on top. */
@@ -89,17 +89,42 @@ it('shows the same conversation after a reload, and asks nothing again', async (
 })
 
 it('shows the end of an answer that was still being written when the member left', async () => {
-  const talk = Object.assign(
-    assistant.talks.find(({ group_id }) => group_id === 'demoTalk0')!,
-    { answer_markdown: '' },
-  )
-  await openApp(`${conversation}?group_id=demoTalk0`)
+  await openApp(`${conversation}?text=早餐`)
+  const [talk] = await vi.waitUntil(() => assistant.talks[0].question === '早餐' && assistant.talks)
+  delete assistant.running[talk.group_id]
+  await openApp(currentPage())
   await see('思考中...')
   talk.answer_markdown = '一小时内都是温的。'
   await see('一小时内都是温的。')
   await seeNot('思考中...')
   talk.answer_markdown += '热豆浆也行。'
   await see('热豆浆也行。')
+})
+
+it('thinks about nothing that was stopped, nor about what another phone has asked', async () => {
+  await openApp(`${conversation}?text=晚餐`)
+  await see('思考中...')
+  await tap(await button('停止'))
+  await see('思考中断！')
+  assistant.talks.find(({ group_id }) => group_id === 'demoTalk0')!.answer_markdown = ''
+  for (const path of [currentPage(), `${conversation}?group_id=demoTalk0`]) {
+    await openApp(path)
+    await see('思考中断！')
+  }
+})
+
+it.each([
+  ['comes late', () => holdAnswer('chat_history')],
+  ['fails at first', () => (refuseOnce('chat_history', '服务繁忙'), () => tap('重试'))],
+])('shows each question once where the history %s', async (_, hinder) => {
+  const comeOn = hinder()
+  await openApp(`${conversation}?group_id=demoTalk1`)
+  await type('请输入你的问题吧', '你好')
+  await tap(await button('发送'))
+  await see('你好！想聊点什么？')
+  await comeOn()
+  await see('给外婆选一把舒服的椅子')
+  expect([...document.querySelectorAll('p')].filter(({ textContent }) => textContent.trim() === '你好')).toHaveLength(1)
 })
 
 it.each([

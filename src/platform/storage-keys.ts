@@ -40,6 +40,8 @@ export const membersKeys = [
   'live_info',
   'personalFormRecordId',
   'isIndividual',
+  'clonedModels',
+  'awaitedAnswers',
   'diyFormStorageByOrderPayment',
   'diyFormStorageByGoodsDetail_',
   // payments
