@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { digital } from '../sandbox/state/cjszr'
-import { currentPage, goBack, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
@@ -170,5 +170,18 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await vi.waitFor(async () => expect((await see(late.content)).closest('article')!.querySelector('.van-loading')).toBeNull())
   await tap('确认选择')
   await see(late.content)
+  await label('播放')
+
+  // Chosen as soon as it has been ordered: even the list does not have it yet.
+  const release = holdAnswer('voice_merge_list')
+  await tap('重新合成音频')
+  await type('请输入您的配音文案', '夜市开张')
+  await tap('我的声音')
+  await tap('生成音频')
+  await tap('确认选择')
+  await onPage(`${area}/merge/video`)
+  await see('夜市开张')
+  expect(document.querySelector('[aria-label=播放]')).toBeNull()
+  release()
   await label('播放')
 })

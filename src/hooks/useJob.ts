@@ -37,6 +37,10 @@ export function useJob<Id, Job>(query: (id: Id) => Promise<{ data: Job }>, { isR
       await new Promise(resolve => setTimeout(resolve, 2000))
     }
   }
-  onUnmounted(forget)
+  onUnmounted(() => {
+    forget()
+    // A page may call `follow` after it has closed.
+    turn = NaN
+  })
   return { job, follow, forget }
 }

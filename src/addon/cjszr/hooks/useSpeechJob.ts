@@ -1,0 +1,12 @@
+import { useJob } from '@/hooks/useJob'
+import { listVoiceMerges, type SpeechTask } from '../api'
+
+/** Follows a speech until it can be heard or is rejected; `onEnd` gets nothing where it was deleted meanwhile. */
+export const useSpeechJob = (onEnd: (speech?: SpeechTask) => unknown) =>
+  useJob(
+    async (id: number) => {
+      const { data } = await listVoiceMerges({ silent: true })
+      return { data: data.data.find(one => Number(one.id) === Number(id)) }
+    },
+    { isRunning: speech => !!speech && !speech._audio_url && Number(speech.shenhe) !== 3, onEnd },
+  )
