@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { digital } from '../sandbox/state/cjszr'
-import { goBack, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
@@ -67,8 +67,8 @@ it('clones an avatar from a fitting video, and from no other than the one that i
   await type('请输入克隆标题', '我的分身')
   await tap('开始克隆')
   await see('请选择训练模式')
-  await tap('标准版V7')
-  await tap('开始克隆 20点/次')
+  await tap('商业版Pro')
+  await tap('开始克隆 50点/次')
   await see('视频上传失败')
   phone.file = fileOf('third.mp4', megabyte)
   await tap('重新上传')
@@ -78,12 +78,18 @@ it('clones an avatar from a fitting video, and from no other than the one that i
   await see('前往视频合成')
   expect(digital.avatars).toHaveLength(count + 1)
   expect(digital.avatars[0].file_url).toContain('third.mp4')
-  expect(digital.points[demo]).toBe(points - 20)
+  expect(digital.points[demo]).toBe(points - 50)
+  await openApp(`${area}/assets/index`)
+  await see('我的分身')
 })
 
 it('clones a voice from a recording, which stays until it has been stored', async () => {
+  digital.voices = digital.voices.filter(({ model }) => model !== 'Pro')
   const count = digital.voices.length
-  await openApp(`${area}/clone/voice`)
+  await openApp(`${area}/assets/index?id=3`)
+  await tap('极速版')
+  await see('您还没有极速版声音资产')
+  await tap('去克隆声音')
   await tap('高仿真克隆')
   await onPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
 
@@ -114,6 +120,27 @@ it('clones a voice from a recording, which stays until it has been stored', asyn
   await onPage(`${area}/clone/voice`)
   expect(digital.voices).toHaveLength(count + 1)
   expect(digital.voices[0]).toMatchObject({ title: '录音的声音', model: 'VPro', shenhe: 1 })
+
+  await goBack()
+  await see('录音的声音')
+  digital.voices[0].status = 'failed'
+  await tap(document.querySelector('header [role=tablist]:last-child [aria-selected=true]')!)
+  await see('已失败')
+})
+
+it('leads to the voice whose answer was lost', async () => {
+  await openApp(`${area}/clone/voice_submit?type=3D&detuct=15`)
+  await type('请输入声音克隆标题', '没有答复的声音')
+  phone.file = new File(['x'], 'mine.mp3')
+  await tap('选择文件上传')
+  await tap('上传mp3文件')
+  await see('mine.mp3')
+  await tap('《声音克隆协议》')
+  loseAnswerOnce('voice_add')
+  await tap('同意并克隆')
+  await tap('去查看')
+  await see('没有答复的声音')
+  digital.voices.shift()
 })
 
 it('lists avatars and voices by model with how far they are, and deletes the one that was meant', async () => {
@@ -135,7 +162,7 @@ it('lists avatars and voices by model with how far they are, and deletes the one
   await see('英文旁白')
   await tap('删除')
   await tap('确定')
-  await see('您还没有声音资产')
+  await see('您还没有精品版声音资产')
   await tap('资产市场')
   await see('正在加班加点研发中')
   expect(digital.avatars.some(({ title }) => title === '带货达人')).toBe(false)
