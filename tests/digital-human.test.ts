@@ -140,7 +140,13 @@ it('leads to the voice whose answer was lost', async () => {
   await tap('同意并克隆')
   await tap('去查看')
   await see('没有答复的声音')
-  digital.voices.shift()
+
+  const [lost, ...others] = digital.voices
+  digital.voices = [{ ...lost, _id: undefined, status: 'pending' }]
+  await openApp(`${area}/merge/voice`)
+  await tap('查看克隆进度')
+  await see('克隆中')
+  digital.voices = others
 })
 
 it('lists avatars and voices by model with how far they are, and deletes the one that was meant', async () => {
