@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { coupons } from '../sandbox/state/coupons'
 import { accounts } from '../sandbox/state/members'
 import { goBack, onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
 
@@ -69,6 +70,10 @@ it('shows the coupons of a state and a kind, and leads from one to its goods', a
   await see('无门槛')
   await tap('去使用')
   await onPage('/addon/shop/pages/goods/list?coupon_id=2')
+  coupons.own.find(({ coupon_id }) => coupon_id === 2)!.is_used = true
+  await goBack()
+  await see('可使用(2)')
+  await seeNot('无门槛')
 })
 
 it('counts a daily sign-in once', async () => {
