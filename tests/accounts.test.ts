@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { endpoints } from '@/config/endpoints'
-import { keep, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+import { goBack, keep, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -148,6 +148,20 @@ it('lets a member without a number bind one before a password is reset', async (
   await openApp('/app/pages/setting/index')
   await tap('重置支付密码')
   await onPage('/app/pages/auth/bind')
+
+  // Their session ends here: the number is bound to them, and opens no other account.
+  accounts.sessions[kept('wapToken')] = undefined
+  await type('请输入手机号码', '13511112222')
+  await type('请输入手机验证码', '1234')
+  await tap('我已阅读并同意')
+  await sendCode()
+  for (const _ of ['first', 'again']) {
+    await submit('绑定')
+    await onPage('/app/pages/auth/verification')
+    await goBack()
+    await onPage('/app/pages/auth/bind')
+  }
+  expect(findMember('13511112222')).toBeUndefined()
 })
 
 it('asks for consent until the shop has said that it needs none', async () => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { accounts, findMember } from '../sandbox/state/members'
-import { currentPage, holdAnswer, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -138,6 +138,10 @@ it('sets a new pay password of six digits', async () => {
   await tap('立即重置')
   await see('两次输入的密码不一致')
   await type('请再次输入6位数字密码', '654321')
+  refuseOnce('resetPwd', '请先登录', 401)
+  await tap('立即重置')
+  await onPage('/app/pages/auth/verification')
+  await goBack()
   await tap('立即重置')
   await onPage('/addon/shop/pages/member/index')
   expect(findMember('13800138000')!.pay_password).toBe('654321')

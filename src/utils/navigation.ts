@@ -58,7 +58,11 @@ export interface LoginBack {
   url: PagePath
   param?: Record<string, unknown>
 }
-const isSignIn = ({ route }: Page) => route.startsWith('app/pages/auth/')
+/** The pages of a sign-in. Members set a pay password and bind a number, too: only whom WeChat has named binds one to get in. */
+const isSignIn = ({ route, query }: Page) =>
+  route.startsWith('app/pages/auth/') &&
+  route !== 'app/pages/auth/pay-resetpwd' &&
+  (route !== 'app/pages/auth/bind' || !!query.register_type)
 
 /** Whether a page is for members only while nobody is signed in. */
 export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isLoggedIn()
