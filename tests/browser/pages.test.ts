@@ -55,6 +55,24 @@ it('comes back to where the page was scrolled to, and closes a popup with the ba
   expect(await goods.boundingBox()).toEqual(place)
 })
 
+it('begins the merchants of a new choice right under their bar, and ends the page with them', async () => {
+  const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
+  const bar = phone.locator('nav.sticky')
+  const topOf = async (part: typeof bar) => (await part.boundingBox())!.y
+  await see(phone, '栖云酒店（文三路店）')
+  await phone.mouse.move(180, 500)
+  while ((await topOf(bar)) > 100) await phone.mouse.wheel(0, 1200)
+  await bar.locator('button').first().tap()
+  await phone.locator('.van-popup button').filter({ hasText: '茶饮' }).tap()
+  await phone.locator('.van-popup').waitFor({ state: 'hidden' })
+  const gap = (await topOf(phone.getByText('山间茶铺（文三路店）'))) - (await topOf(bar))
+  expect(gap).toBeGreaterThan(44)
+  expect(gap).toBeLessThan(100)
+  await phone.mouse.wheel(0, -1200)
+  await expect.poll(() => topOf(bar)).toBeGreaterThan(400)
+  expect(await phone.locator('.page-scroller').evaluate(page => page.scrollHeight - page.clientHeight)).toBeLessThan(100)
+})
+
 it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
