@@ -35,12 +35,12 @@ function placeOf({ order_id, order_goods_id }: { order_id: number; order_goods_i
 type Place = ReturnType<typeof placeOf>
 
 function termsOf({ order, line }: Place): api.RefundTerms {
-  const { goods_id, goods_name, sku_image, sku_name, price, num } = line
+  const { goods_id, goods_name, sku_image, sku_name, price, num, extend } = line
   // Its share of what was paid for the order.
   const whole = toFen(order.goods_money) + toFen(order.delivery_money)
   const paid = whole ? Math.floor((toFen(line.goods_money) * toFen(order.order_money)) / whole) : 0
   return {
-    order_goods: { goods_id, goods_name, goods_image_thumb_small: sku_image, sku_image, sku_name, price, num },
+    order_goods: { goods_id, goods_name, goods_image_thumb_small: sku_image, sku_image, sku_name, price, num, extend },
     refund_money: fromFen(paid),
     is_return: order.status === '2' || order.more.delivery_type === 'virtual' ? 0 : 1,
   }

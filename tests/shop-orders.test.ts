@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { refunds } from '../sandbox/refunds'
 import { evaluations } from '../sandbox/state/evaluations'
 import { orders } from '../sandbox/state/orders'
 import { currentPage, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
@@ -19,6 +20,25 @@ function listen(path: string) {
   })
   return sent
 }
+
+it('shows what a newcomer has paid for one piece, wherever the order or its refund is seen', async () => {
+  const extend = { is_newcomer: 1, newcomer_price: '9.90' }
+  const [line] = order(5026).goods
+  const [refund] = refunds.list
+  Object.assign(line, { extend, is_enable_refund: 1 })
+  refund.order_goods.extend = extend
+  for (const [page, name] of [
+    ['order/list?status=5', line.goods_name],
+    ['order/detail?order_id=5026', line.goods_name],
+    [`refund/apply?order_id=5026&order_goods_id=${line.order_goods_id}`, line.goods_name],
+    ['refund/list', refund.order_goods.goods_name],
+    [`refund/detail?order_refund_no=${refund.order_refund_no}`, refund.order_goods.goods_name],
+  ]) {
+    await openApp(`/addon/shop/pages/${page}`)
+    const goods = (await see(name)).parentElement!.parentElement!
+    expect(goods.textContent, page).toMatch(/￥9\.90\s*x1/)
+  }
+})
 
 it('goes from the payment of an order to its review, which is then seen at the goods', async () => {
   order(5021).goods.length = 1

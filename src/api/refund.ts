@@ -1,3 +1,4 @@
+import type { OrderGoods } from './order'
 import type { PageQuery } from './types'
 import { requestClient, type PagedData } from '@/request/client'
 
@@ -11,6 +12,7 @@ export interface RefundGoods {
   sku_name: string
   price: string
   num: number
+  extend?: OrderGoods['extend']
 }
 
 /** As much of them as a refund's pages need. */

@@ -1,10 +1,14 @@
-import type { OrderDetail, OrderStatus, ShopOrder } from '@/api/order'
+import type { OrderDetail, OrderGoods, OrderStatus, ShopOrder } from '@/api/order'
 import { pageUrl } from '@/platform/pages'
 
 const states = { 1: 'unpaid', 2: 'paid', 3: 'shipped', 5: 'completed', '-1': 'closed' } as const
 
 /** An order's status in words; the same whether a server sends text or a number. */
 export const orderState = ({ status }: { status: OrderStatus }) => states[status]
+
+/** One piece costs what a newcomer pays; of several a note tells both prices. */
+export const piecePrice = ({ price, num, extend }: Pick<OrderGoods, 'price' | 'num' | 'extend'>) =>
+  extend?.is_newcomer && Number(num) === 1 ? (extend.newcomer_price ?? price) : price
 
 /** What the payment popup needs to know of an order. */
 export const tradeOf = ({ order_type, order_id, order_no }: ShopOrder, zone: string) => ({
