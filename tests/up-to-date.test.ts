@@ -1,7 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { verify } from '../sandbox/app/verify'
 import { refunds } from '../sandbox/refunds'
-import { community } from '../sandbox/state/community'
+import { commentsOf } from '../sandbox/state/comments'
+import { community, isFollowed } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
 import { goBack, loseAnswerOnce, onPage, openApp, press, scrollToEnd, see, seeNot, tap, type } from './app'
 
@@ -45,6 +46,21 @@ it.each([
     seen: () => seeNot('请输入支付密码'),
   },
   {
+    what: 'a bound invitation code',
+    path: 'bind_invite_code',
+    async act() {
+      accounts.members[0].bind_code = ''
+      await openApp('/addon/shop/pages/member/index')
+      await tap('全民推广')
+      await type('请输入邀请码', 'LX1002')
+      return '确定'
+    },
+    async seen() {
+      await see('绑定成功')
+      await onPage('/addon/shop/pages/recommend/recommend')
+    },
+  },
+  {
     what: 'goods that have been sent back',
     path: 'refund/delivery',
     async act() {
@@ -84,6 +100,23 @@ it.each([
   loseAnswerOnce(path)
   await tap(button)
   await seen()
+})
+
+it('counts a comment on the card of its post', async () => {
+  const { content_title, content_id } = community.posts.find(
+    one => isFollowed(1001, one.member_id) && one.content_type === 1 && !one.status,
+  )!
+  const count = commentsOf(content_id).length
+  await openApp('/addon/sow_community/pages/index?is_follow=1')
+  const card = async () => (await see(content_title)).closest('article')!.querySelector('footer > span')!.textContent
+  expect(await card()).toBe(String(count))
+  await tap(content_title)
+  await tap('评论')
+  await type('请输入关键字', '已经下单了')
+  await tap('发送')
+  await see('评论成功')
+  await goBack()
+  await vi.waitFor(async () => expect(await card()).toBe(String(count + 1)))
 })
 
 it('takes over into 发现 what was done with a post on its own page', async () => {

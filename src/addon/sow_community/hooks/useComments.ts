@@ -6,6 +6,7 @@ import { setLoginBack } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
 import { addComment, deleteComment, getCommentList, type CommunityComment, type CommunityContent } from '../api'
+import { countComments } from './usePostLists'
 
 /** What the places where comments stand ask for and say. */
 const places = {
@@ -86,6 +87,7 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
 
   function count(about: Post, change: number) {
     about.comment_num = Math.max(0, Number(about.comment_num ?? 0) + change)
+    countComments(about, change)
     counted?.(about, change)
   }
   function insert(comment: CommunityComment) {

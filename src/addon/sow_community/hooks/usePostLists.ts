@@ -19,6 +19,9 @@ export const likePost = (post: Post) => async (status: number) => {
   await likeContent(post.content_id, status)
   for (const { row } of rowsOf(post.content_id)) Object.assign(row, { is_like: post.is_like, like_num: post.like_num })
 }
+export function countComments({ content_id }: Pick<Post, 'content_id'>, change: number) {
+  for (const { row } of rowsOf(content_id)) row.comment_num = Math.max(0, Number(row.comment_num ?? 0) + change)
+}
 export async function deletePost({ content_id }: Pick<Post, 'content_id'>) {
   await deleteContent(content_id)
   for (const { list, row } of rowsOf(content_id)) list.remove(row)
