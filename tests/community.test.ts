@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
-import { community, isFollowed, likesOf } from '../sandbox/state/community'
+import { authorOf, community, isFollowed, likesOf } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
 import { goBack, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
@@ -88,13 +88,28 @@ it('follows one of the recommended members, and nobody when the server refuses',
   expect(isFollowed(1001, target)).toBe(true)
 })
 
-it('fills an empty follow feed with the first follow', async () => {
+it('shows the posts of all whom a newcomer has followed once the feed shows again, and begins it anew only then', async () => {
   community.follows = []
   await openApp(`${home}?is_follow=1`)
   await see('为你推荐')
   await seeNot('我是有底线的')
-  await tap(await within('阿远内容', '[aria-pressed]'))
-  await see(community.posts.find(one => one.member_id === 2002 && !one.status)!.content_title)
+  const call = vi.spyOn(globalThis, 'fetch')
+  const starts = () => call.mock.calls.filter(([url]) => /is_follow=1/.test(String(url))).length
+  const followed = [2002, 2003]
+  for (const id of followed) {
+    const { nickname } = authorOf(id)!
+    await tap(await within(`${nickname}内容`, '[aria-pressed]'))
+    await vi.waitFor(() => expect(isFollowed(1001, id)).toBe(true))
+    await see('关注成功')
+  }
+  expect(starts()).toBe(0)
+  for (const _ of ['next', 'later']) {
+    await tap('发现')
+    await see('全部')
+    await tap('关注')
+    for (const id of followed) await see(community.posts.find(one => one.member_id === id && !one.status)!.content_title)
+  }
+  expect(starts()).toBe(1)
 })
 
 it('closes the side menu that was opened as a page', async () => {
