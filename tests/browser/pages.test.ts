@@ -59,18 +59,30 @@ it('begins the merchants of a new choice right under their bar, and ends the pag
   const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
   const bar = phone.locator('nav.sticky')
   const topOf = async (part: typeof bar) => (await part.boundingBox())!.y
-  await see(phone, '栖云酒店（文三路店）')
+  async function readDown() {
+    await see(phone, '栖云酒店（文三路店）')
+    while ((await topOf(bar)) > 100) await phone.mouse.wheel(0, 1200)
+  }
+  async function choose(category: string) {
+    await bar.locator('button').first().tap()
+    await phone.locator('.van-popup button').filter({ hasText: category }).tap()
+    await phone.locator('.van-popup').waitFor({ state: 'hidden' })
+  }
   await phone.mouse.move(180, 500)
-  while ((await topOf(bar)) > 100) await phone.mouse.wheel(0, 1200)
-  await bar.locator('button').first().tap()
-  await phone.locator('.van-popup button').filter({ hasText: '茶饮' }).tap()
-  await phone.locator('.van-popup').waitFor({ state: 'hidden' })
-  const gap = (await topOf(phone.getByText('山间茶铺（文三路店）'))) - (await topOf(bar))
-  expect(gap).toBeGreaterThan(44)
-  expect(gap).toBeLessThan(100)
+  await readDown()
+  await choose('茶饮')
+  await see(phone, '没有更多了')
   await phone.mouse.wheel(0, -1200)
   await expect.poll(() => topOf(bar)).toBeGreaterThan(400)
   expect(await phone.locator('.page-scroller').evaluate(page => page.scrollHeight - page.clientHeight)).toBeLessThan(100)
+
+  await choose('全部分类')
+  await readDown()
+  await tap(phone, '矩阵任务')
+  await see(phone, '没有更多了')
+  const gap = (await topOf(phone.locator('.page-scroller .lazy-180').first())) - (await topOf(bar))
+  expect(gap).toBeGreaterThanOrEqual(44)
+  expect(gap).toBeLessThan(80)
 })
 
 it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {
