@@ -1,7 +1,7 @@
 import type * as api from '../src/addon/seckill/api'
 import type { DiyPage } from '../src/api/diy'
 import { answer } from './answer'
-import { refuse, seeded } from './basics'
+import { dateText, daysAgo, refuse, seeded } from './basics'
 import { designs, tabbars } from './designs'
 import { named, picture } from './pictures'
 import { findGoods } from './state/goods'
@@ -17,7 +17,7 @@ const hours: [name: string, from: number, to: number][] = [
 ]
 const sessions = () =>
   hours.map(([name, from, to], place): api.SeckillSession => {
-    const hour = new Date().getHours()
+    const hour = Number(dateText(daysAgo(0)).slice(11, 13))
     const status = hour >= to ? 0 : hour < from ? 1 : 2
     const start_time_format = `${String(from).padStart(2, '0')}:00`
     const status_name = ['已结束', '即将开始', '抢购中'][status]

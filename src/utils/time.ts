@@ -1,10 +1,15 @@
 /** The start of this minute plus n minutes, in unix seconds. */
 export const expiryAfterMinutes = (n = 1) => Math.floor(new Date().setSeconds(60 * n) / 1000)
 
+/** The server's times are China's, wherever the phone is; clocks there never change. */
+const china = 8 * 3600
+/** "2026-03-05 08:30:09", as the server would write it. */
+export const serverTime = (unix = Date.now() / 1000) => new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')
+
 const day = String.raw`\d{4}[-/]\d{1,2}[-/]\d{1,2}`
 const plain = new RegExp(String.raw`^${day}(\s+\d{1,2}:\d{1,2}(:\d{1,2})?)?$`)
 
-/** Local time in unix seconds, from "2026年3月5日 8时30分", "2026/3/5 8:30" or what else a date can be read from. */
+/** The server's time in unix seconds, from "2026年3月5日 8时30分", "2026/3/5 8:30" or what else a date can be read from. */
 export function parseDateToUnix(text: unknown): number | null {
   if (typeof text !== 'string' || !text.trim()) return null
   const date = text
@@ -13,7 +18,7 @@ export function parseDateToUnix(text: unknown): number | null {
     .replace(/(\d{4})年(\d{1,2})月(\d{1,2})日/, '$1-$2-$3')
   if (plain.test(date)) {
     const [year, month, dayOfMonth, hour = 0, minute = 0, second = 0] = date.split(/[-/:\s]+/).map(Number)
-    return Math.floor(new Date(year, month - 1, dayOfMonth, hour, minute, second).getTime() / 1000)
+    return Date.UTC(year, month - 1, dayOfMonth, hour, minute, second) / 1000 - china
   }
   const time = Date.parse(date)
   return Number.isNaN(time) ? null : Math.floor(time / 1000)

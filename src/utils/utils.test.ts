@@ -2,19 +2,26 @@ import { expect, it, vi } from 'vitest'
 import { resolveImageUrl } from './address'
 import { formatMoney, fromFen, toFen } from './money'
 import { maskMobile } from './text'
-import { expiryAfterMinutes, parseDateToUnix } from './time'
+import { expiryAfterMinutes, parseDateToUnix, serverTime } from './time'
 
-const local = (...parts: [number, number, number, number?, number?, number?]) => new Date(...parts).getTime() / 1000
+// A member abroad: the server's times stay China's.
+vi.stubEnv('TZ', 'America/New_York')
 
+const inChina = (time: string) => Date.parse(`2026-03-05T${time}+08:00`) / 1000
 it.each([
-  ['2026年3月5日 8时30分', local(2026, 2, 5, 8, 30)],
-  ['2026年3月5日', local(2026, 2, 5)],
-  ['2026/3/5 8:30', local(2026, 2, 5, 8, 30)],
-  ['2026-03-05 08:30:09', local(2026, 2, 5, 8, 30, 9)],
+  ['2026年3月5日 8时30分', inChina('08:30')],
+  ['2026年3月5日', inChina('00:00')],
+  ['2026/3/5 8:30', inChina('08:30')],
+  ['2026-03-05 08:30:09', inChina('08:30:09')],
   ['  ', null],
   ['morgen', null],
   [20260305, null],
 ])('reads the date %s', (text, unix) => expect(parseDateToUnix(text)).toBe(unix))
+
+it("writes a time as the server's clock shows it", () => {
+  expect(new Date().getTimezoneOffset()).toBeGreaterThan(0)
+  expect(serverTime(inChina('00:30'))).toBe('2026-03-05 00:30:00')
+})
 
 it.each([
   ['19.99', 1999],
@@ -36,6 +43,6 @@ it('completes picture paths and leaves whole addresses alone', () => {
 it('hides the middle of a number and counts minutes from the start of this one', () => {
   expect(maskMobile('13800138000')).toBe('138****8000')
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 8, 34, 56) })
-  expect(expiryAfterMinutes()).toBe(local(2026, 0, 1, 8, 35))
+  expect(expiryAfterMinutes()).toBe(new Date(2026, 0, 1, 8, 35).getTime() / 1000)
   vi.useRealTimers()
 })

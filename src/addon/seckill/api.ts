@@ -4,7 +4,7 @@ import type { FilledForm } from '@/api/diyForm'
 import type { RefundLogEntry } from '@/api/refund'
 import type { Id, PageQuery } from '@/api/types'
 import type { VerifyCode } from '@/api/verify'
-import { requestClient, type PagedData } from '@/request/client'
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /** Yuan. */
 type Money = string | number
@@ -71,8 +71,8 @@ export interface SeckillGoodsDetail extends SeckillGoodsRow {
   share_keyword?: Record<string, string>
   cover?: string
 }
-export const getSeckillGoodsDetail = (query: Record<'time_id' | 'sku_id' | 'seckill_id', string>) =>
-  requestClient.get<SeckillGoodsDetail>('seckill/goods/detail', query)
+export const getSeckillGoodsDetail = (query: Record<'time_id' | 'sku_id' | 'seckill_id', string>, options?: RequestOptions) =>
+  requestClient.get<SeckillGoodsDetail>('seckill/goods/detail', query, options)
 
 // ---- checkout ----
 

@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { useCountdown } from '@/hooks/useCountdown'
 import { useGoodsPage } from '@/hooks/useGoodsPage'
+import { useStillHere } from '@/hooks/useStillHere'
 import { onHide, usePage } from '@/platform/page'
 import { noRequests } from '@/stores/goodsDetail'
 import { resolveImageUrl } from '@/utils/address'
@@ -9,35 +10,43 @@ import { useSeckillGoodsDetailStore, type ShownSeckillGoods } from '../stores/se
 import { home } from '../utils/order'
 import { isRunning, saleButtons, secondsOfDay } from '../utils/sale'
 
-/** A session begins and ends by the clock: all who wait would ask the server in the same second. */
-function followSession(current: () => SeckillSession | undefined) {
+/**
+ * A session begins and ends by the clock: all who wait would ask the server in the same second. A clock that is fast closes
+ * nothing that the server calls open, and opens nothing that it calls early: `ask` brings the session as it is then.
+ */
+function followSession(current: () => SeckillSession | undefined, ask: () => Promise<SeckillSession | undefined>) {
   const { start, stop } = useCountdown(() => {
     const session = current()!
     session.status = isRunning(session) ? 0 : 2
     session.status_name = saleButtons[session.status]!.label
   })
-  watch(
-    () => current()?.status,
-    status => {
-      stop()
-      const now = secondsOfDay()
-      const { start_time, end_time } = current() ?? { start_time: 0, end_time: 0 }
-      // A clock that is fast closes nothing that the server calls open.
-      if ([1, 2].includes(Number(status)) && now < end_time) start(Math.max(0, (Number(status) === 1 ? start_time : end_time) - now))
-    },
-    { immediate: true },
-  )
+  const isStillHere = useStillHere()
+  async function askLater(session: SeckillSession) {
+    // A return to the page loads it anew.
+    if (!(await isStillHere(Math.random() * 30_000)) || session !== current()) return
+    const fresh = await ask().catch(() => undefined)
+    follow(Object.assign(session, fresh))
+  }
+  function follow(session = current()) {
+    stop()
+    if (!session) return
+    const now = secondsOfDay()
+    const { status, start_time, end_time } = session
+    if (Number(status) === 1 && now >= start_time) askLater(session)
+    else if ([1, 2].includes(Number(status)) && now < end_time) start((Number(status) === 1 ? start_time : end_time) - now)
+  }
+  watch([current, () => current()?.status], () => follow(), { immediate: true })
 }
 
 export function useSeckillGoodsDiy() {
   const page = usePage()
+  const { time_id = '', sku_id = '', seckill_id = '' } = page.query
+  const goodsParameter = { time_id, sku_id, seckill_id }
   const goodsPage = useGoodsPage<ShownSeckillGoods>(useSeckillGoodsDetailStore(), {
     name: 'DIY_SECKILL_GOODS_DETAIL',
     blocks: 'SeckillGoodsDetail',
     home: home.url,
     async load() {
-      const { time_id = '', sku_id = '', seckill_id = '' } = page.query
-      const goodsParameter = { time_id, sku_id, seckill_id }
       const { data } = await getSeckillGoodsDetail(goodsParameter)
       if (!data?.defaultSku) return
       const detail: ShownSeckillGoods = {
@@ -54,7 +63,10 @@ export function useSeckillGoodsDiy() {
       return { detail, design: data.diy_detail_info, goodsParameter }
     },
   })
-  followSession(() => goodsPage.detail.value?.seckill_time)
+  followSession(
+    () => goodsPage.detail.value?.seckill_time,
+    async () => (await getSeckillGoodsDetail(goodsParameter, { silent: true })).data?.seckill_time,
+  )
   onHide(() => {
     if (goodsPage.detail.value) goodsPage.detail.value.barragePlay = false
   })

@@ -1,6 +1,11 @@
+import { serverTime } from '@/utils/time'
 import type { SeckillSession, SeckillSku } from '../api'
 
-export const secondsOfDay = (now = new Date()) => now.getHours() * 3600 + now.getMinutes() * 60 + now.getSeconds()
+/** Since midnight where the sale is held. */
+export function secondsOfDay() {
+  const [hours, minutes, seconds] = serverTime().slice(11).split(':').map(Number)
+  return hours * 3600 + minutes * 60 + seconds
+}
 export const isRunning = ({ status }: SeckillSession) => Number(status) === 2
 
 /** The session that a list begins with; they are in the order of their start. */

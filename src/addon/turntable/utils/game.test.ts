@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { formatActivityTime, getPrizeCellIndex, highlightSteps, maskName } from './game'
 
 it.each([
@@ -16,7 +16,8 @@ it('finds the cell of a prize, and any empty one for a miss', () => {
   expect(new Set(Array.from({ length: 60 }, () => getPrizeCellIndex(-1, ids)))).toEqual(new Set([1, 3]))
 })
 
-it('writes midnight as 24 only at the end', () => {
+it("writes China's hours wherever the phone is, and midnight as 24 only at the end", () => {
+  vi.stubEnv('TZ', 'America/New_York')
   expect(formatActivityTime('2024-05-01 00:00:00', '2024-05-02 00:00:00')).toBe('2024-05-01 0点 至 2024-05-02 24点')
   expect(formatActivityTime('2024-05-01 09:30:00', '2024-05-02 23:59:59')).toBe('2024-05-01 9点 至 2024-05-02 23点')
 })

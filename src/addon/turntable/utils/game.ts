@@ -1,6 +1,5 @@
-import dayjs from 'dayjs'
 import type { Id } from '@/api/types'
-import { parseDateToUnix } from '@/utils/time'
+import { parseDateToUnix, serverTime } from '@/utils/time'
 
 export const earnPage = '/app/pages/member/point'
 export const recordPage = '/addon/turntable/pages/game/record'
@@ -8,8 +7,8 @@ export const recordPage = '/addon/turntable/pages/game/record'
 function hourText(text: string, isEnd = false) {
   const unix = parseDateToUnix(text)
   if (unix === null) return ''
-  const time = dayjs.unix(unix)
-  return `${time.format('YYYY-MM-DD')} ${isEnd && time.isSame(time.startOf('day')) ? 24 : time.hour()}点`
+  const [day, time] = serverTime(unix).split(' ')
+  return `${day} ${isEnd && time === '00:00:00' ? 24 : Number.parseInt(time)}点`
 }
 export const formatActivityTime = (start: string, end: string) => `${hourText(start)} 至 ${hourText(end, true)}`
 
