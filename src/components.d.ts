@@ -39,6 +39,7 @@ declare module 'vue' {
     ChannelOrderCard: typeof import('./components/order/channel-order-card.vue')['default']
     ChannelOrderDetail: typeof import('./components/order/channel-order-detail.vue')['default']
     ChannelOrders: typeof import('./components/order/channel-orders.vue')['default']
+    ChannelPay: typeof import('./components/order/channel-pay.vue')['default']
     ChannelPayment: typeof import('./components/order/channel-payment.vue')['default']
     ChannelReceipt: typeof import('./components/order/channel-receipt.vue')['default']
     ChannelTotal: typeof import('./components/order/channel-total.vue')['default']

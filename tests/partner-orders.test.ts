@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { markPaid, orders } from '../sandbox/state/orders'
 import { addPartnerOrder, catchUp, item } from '../sandbox/state/partner-orders'
-import { currentPage, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, onPage, openApp, payFromBalance, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const list = '/addon/cps/pages/order/index'
 const detail = '/addon/cps/pages/order_detail/index'
@@ -44,6 +44,36 @@ it('goes from the list to an order, and finds the list up to date on the way bac
   catchUp(order(6002), Infinity)
   await tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
   await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
+})
+
+it.each([
+  [14, 'dryCleaningShop', `${list}?channel=dry-cleaned`],
+  [15, 'freshFlower', `${list}?channel=fresh-flower`],
+  [16, 'ticket', '/addon/scenic_area/pages/myOrder/index'],
+  [17, 'expressage', '/addon/express_delivery/pages/my_order/index'],
+  [19, 'live', '/addon/cps/pages/living_payment/order/index'],
+  [20, 'phoneCredit', '/addon/phone_credit/pages/order/index'],
+  [21, 'performance', '/addon/performance/pages/order/index'],
+  [23, 'housewifery', '/addon/housewifery/pages/orderList/index'],
+  [24, 'cake', '/addon/cake/pages/order/index'],
+  [27, 'teethClean', '/addon/teethClean/pages/order/index'],
+  [28, 'movie', '/addon/movie/pages/order/index'],
+  ['refuelling', 'cheer', '/addon/cheer/pages/orderList/index'],
+] as const)('leads from an unpaid order to its payment, in the list and on its page: %s', async (channelId, mold, page) => {
+  const facts = { showId: 101, items: [], extension: {}, productList: { phoneNumber: '13800138000' } }
+  const { order_no } = addPartnerOrder(accounts.members[0], '9.00', { channelId, ...facts })
+  const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${mold === 'live' ? 'h5_cps' : 'cps'}&mold=${mold}`
+  await openApp(page)
+  await tap(await buttonOn(order_no, '去支付'))
+  await onPage(checkstand)
+  await goBack()
+  await tap((await buttonOn(order_no, '查看凭证')) ?? (await see(order_no)).closest('article')!)
+  await seeNot('我的订单')
+  await tap('去支付')
+  await onPage(checkstand)
+  await payFromBalance()
+  await onPage(page)
+  expect(await buttonOn(order_no, '去支付')).toBeUndefined()
 })
 
 it('keeps the question open while a cancel is refused, and then begins the chosen tab anew', async () => {

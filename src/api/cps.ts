@@ -1,6 +1,7 @@
 import type { PagedData, RequestOptions } from '@/request/client'
 import type { PageQuery } from './types'
 import { partnerClient } from '@/request/partner'
+import { parseDateToUnix } from '@/utils/time'
 
 /** Whose order it is: 14 dry cleaning, 15 flowers, 16 scenic spots, 17 parcels, 19 utility bills, 20 phone top-up, 21 shows, 23 home services, 24 cakes, 27 dental cleaning, 28 films. */
 export type CpsChannelId = 0 | 14 | 15 | 16 | 17 | 19 | 20 | 21 | 23 | 24 | 27 | 28
@@ -77,22 +78,25 @@ export function itemsOf(order: CpsOrder): CpsOrderItem[] | undefined {
 }
 export const statusOf = ({ statusName }: CpsOrder): { name?: string; description?: string } =>
   typeof statusName === 'string' ? { name: statusName } : (statusName ?? {})
+export const isPaid = ({ paytime }: CpsOrder) => (parseDateToUnix(paytime) ?? 0) > 0
+/** It waits for its payment. Each service has a number of its own for that, and one of these names. */
+export const isUnpaid = (order: CpsOrder) => !isPaid(order) && ['待付款', '待支付', '未支付'].includes(statusOf(order).name ?? '')
 
 export const getCpsOrderStatusList = (channelId: CpsChannelId) => partnerClient.get<CpsOrderState[]>('/cps/order_status', { channelId })
 export interface CpsOrderQuery extends PageQuery {
   /** One id, several joined by ",", or none. */
   status: string
 }
-export const getCpsOrderList = <Product = any>(query: CpsOrderQuery & { channelId: CpsChannelId }) =>
-  partnerClient.get<PagedData<CpsOrder<Product>>>('/cps/order_list', query)
+export const getCpsOrderList = <Product = any>(query: CpsOrderQuery & { channelId: CpsChannelId }, options?: RequestOptions) =>
+  partnerClient.get<PagedData<CpsOrder<Product>>>('/cps/order_list', query, options)
 /** The two calls behind an order list. */
 export interface CpsOrderSource<Order extends CpsOrder = CpsOrder> {
   states(): Promise<{ data: CpsOrderState[] }>
-  orders(query: CpsOrderQuery): Promise<{ data: PagedData<Order> }>
+  orders(query: CpsOrderQuery, options?: RequestOptions): Promise<{ data: PagedData<Order> }>
 }
 export const ordersOfChannel = <Product = any>(channelId: CpsChannelId): CpsOrderSource<CpsOrder<Product>> => ({
   states: () => getCpsOrderStatusList(channelId),
-  orders: query => getCpsOrderList<Product>({ ...query, channelId }),
+  orders: (query, options) => getCpsOrderList<Product>({ ...query, channelId }, options),
 })
 export const getCpsOrderInfo = <Product = any>(orderId: number | string) =>
   partnerClient.get<CpsOrder<Product>>('/cps/order_info', { orderId })

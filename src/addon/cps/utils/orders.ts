@@ -1,10 +1,11 @@
 import { cancelDryCleaningOrder, cancelFlowerOrder, type CpsChannelId, type CpsOrderItem } from '@/api/cps'
 import { laundryPictures } from '@/components/basket/basket'
+import type { CheckstandMold } from '@/utils/checkstand'
 
 /** The two shops that share these pages, by the `channel` of a page's query. */
-export const shops: Record<string, { channelId: CpsChannelId; cancel: typeof cancelFlowerOrder } | undefined> = {
-  'dry-cleaned': { channelId: 14, cancel: cancelDryCleaningOrder },
-  'fresh-flower': { channelId: 15, cancel: cancelFlowerOrder },
+export const shops: Record<string, { channelId: CpsChannelId; mold: CheckstandMold; cancel: typeof cancelFlowerOrder } | undefined> = {
+  'dry-cleaned': { channelId: 14, mold: 'dryCleaningShop', cancel: cancelDryCleaningOrder },
+  'fresh-flower': { channelId: 15, mold: 'freshFlower', cancel: cancelFlowerOrder },
 }
 
 export const defaultItemPicture = '/static/dryCleaningShop/myOrder/default.png'
