@@ -155,6 +155,22 @@ it('keeps the chosen day and slot while the prices are loaded anew, and one orde
   expect(made()).toMatchObject([{ more: { resource_id: 2, productList: { useDate: dayIn(1) } } }])
 })
 
+it('leads whoever is refused because of their own unpaid ticket to its payment', async () => {
+  for (const _ of '12') {
+    await openApp(booking)
+    await tap('岚小栖')
+    await tap('明天')
+    await tap('提交订单')
+    await vi.waitFor(() => expect(made()).toHaveLength(1))
+  }
+  await see('该游客当天已有门票，您有尚未支付的门票订单')
+  await tap('去查看')
+  await onPage('/addon/scenic_area/pages/myOrder/index')
+  await tap('去支付')
+  await payFromBalance()
+  await vi.waitFor(() => expect(made()).toMatchObject([{ status: '2' }]))
+})
+
 it('keeps a viewer chosen through an edit, and drops a deleted one', async () => {
   await openApp(showOrder)
   await tap('林远山')

@@ -4,10 +4,13 @@ import type { CpsOrder } from '@/api/cps'
 import { confirm } from '@/platform/messages'
 import { setPayable } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
+import { serverTime } from '@/utils/time'
 import { useOrderForm } from './useOrderForm'
 
 vi.mock('@/utils/navigation')
 vi.mock('@/platform/messages')
+// West of the server, whose times are then still to come by the phone's own clock.
+vi.stubEnv('TZ', 'America/New_York')
 beforeEach(() => {
   localStorage.clear()
   vi.mocked(openPage).mockClear()
@@ -41,7 +44,7 @@ it('makes one order for each choice, until the checkstand has found it paid, clo
   expect(numbers).toEqual(['N1', 'N1', 'N2', 'N1', 'N3', 'N2'])
 })
 
-const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toLocaleString('sv')
+const minutesAgo = (minutes: number) => serverTime(Date.now() / 1000 - minutes * 60)
 it.each<[string, Partial<CpsOrder>[], string | undefined]>([
   ['the order', [{}], 'L0'],
   ['one for another choice', [{ payAmount: '2.00' }], undefined],

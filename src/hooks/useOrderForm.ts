@@ -1,8 +1,9 @@
 import { computed, shallowReactive } from 'vue'
-import type { CpsOrder, CpsOrderSource } from '@/api/cps'
-import type { ApiReply } from '@/request/client'
+import { isPaid, isUnpaid, type CpsOrder, type CpsOrderSource } from '@/api/cps'
+import { confirm, hideToast } from '@/platform/messages'
+import { failureText, needsMember, type ApiReply } from '@/request/client'
 import { isPayable, keepUnpaid, openCheckstand, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
-import type { OpenPage } from '@/utils/navigation'
+import { openPage, type OpenPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
 import { useStillHere } from './useStillHere'
 import { sendOnce } from './useSubmit'
@@ -16,6 +17,8 @@ interface OrderForm<Order extends CpsOrder> {
   source: Pick<CpsOrderSource<Order>, 'orders'>
   /** What the order takes off the market. By this name `unpaidOrder` finds it once the form has been left. */
   holds?: string
+  /** Whom an order is for can't have a second one: a refusal leads to the member's own unpaid order. */
+  oneEach?: boolean
 }
 
 /** In seconds: the phone's clock and the server's are never quite alike. */
@@ -26,7 +29,7 @@ const unixOf = (time?: string) => parseDateToUnix(time) ?? 0
  * The order form of a partner service. Unchanged, it opens the checkstand of its order again and makes no second one: the
  * first may hold the very seat or hour. An order that the checkstand has found paid, closed or refused frees the form.
  */
-export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds }: OrderForm<Order>) {
+export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, oneEach }: OrderForm<Order>) {
   /** By what was chosen. */
   const made = shallowReactive(new Map<string, string>())
   const isStillHere = useStillHere()
@@ -35,10 +38,21 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
   async function find(since: number, isThis: (order: Order) => boolean) {
     const reply = await source.orders({ page: 1, limit: 20, status: '' })
     const found = reply.data.data.filter(
-      order =>
-        unixOf(order.createtime) >= since && unixOf(order.paytime) <= 0 && ![...made.values()].includes(order.orderNo) && isThis(order),
+      order => unixOf(order.createtime) >= since && !isPaid(order) && ![...made.values()].includes(order.orderNo) && isThis(order),
     )
     return found.length === 1 && { code: 1, msg: '', data: { orderNo: found[0].orderNo } }
+  }
+
+  /** What the server refuses may be held by the member's own unpaid order. */
+  async function explain(failure: unknown): Promise<never> {
+    const isRefusal = 'code' in Object(failure) && !needsMember(failure)
+    const orders = isRefusal && (await source.orders({ page: 1, limit: 20, status: '' }, { silent: true }).catch(() => undefined))
+    if (orders && orders.data.data.some(isUnpaid) && (await isStillHere())) {
+      // The question has its words.
+      hideToast()
+      if (await confirm(`${failureText(failure, '请求失败')}，您有尚未支付的${what}`, { confirmText: '去查看' })) await openPage(seenAt)
+    }
+    throw failure
   }
 
   return {
@@ -53,7 +67,8 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
       let orderNo = made.get(key)
       if (!orderNo || !isPayable(orderNo)) {
         const since = Math.floor(Date.now() / 1000) - clockDifference
-        orderNo = (await sendOnce(create, { what, seenAt, ask: () => find(since, isThis), sent: choice })).data.orderNo
+        const reply = sendOnce(create, { what, seenAt, ask: () => find(since, isThis), sent: choice })
+        orderNo = (await (oneEach ? reply.catch(explain) : reply)).data.orderNo
         made.set(key, orderNo)
         if (holds) keepUnpaid(holds, orderNo)
       }
