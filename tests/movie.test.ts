@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { markPaid } from '../sandbox/state/orders'
 import {
   compileFirst,
   currentPage,
@@ -173,6 +174,40 @@ it('makes one order for a seat, and leads whoever has left it back there until i
   await tap('确认购票')
   await named('1排1座')
   await seeNot('尚未支付')
+})
+
+it('asks the server what became of an order that was paid in another app', async () => {
+  await orderSeat()
+  const form = currentPage()
+  await tap('立即支付')
+  await see('余额支付')
+  const [order] = made()
+  // The way back from the other app loads the page anew.
+  await openApp(form)
+  await seeNot('14:')
+  await tap('立即支付')
+  await onPage(`/addon/pay/pages/checkstand/checkstand?orderNo=${order.order_no}`)
+
+  await openApp(hall('1-1'))
+  await tap('确认购票')
+  await see('尚未支付')
+  markPaid(order, 'alipay', '支付宝')
+  await tap('去支付')
+  await onPage('/addon/movie/pages/order/index')
+  await goBack()
+  await seeNot('尚未支付')
+  await openApp(form)
+  await tap('查看订单')
+  await onPage('/addon/movie/pages/order/index')
+})
+
+it('frees the form of an order that was closed', async () => {
+  await orderSeat()
+  await tap('立即支付')
+  await see('余额支付')
+  made()[0].more.statusName = '已关闭'
+  await goBack('navigateBack')
+  await see('14:')
 })
 
 it('offers no payment without a showing', async () => {
