@@ -18,7 +18,7 @@ const shop = (id: number, close_remark = '') =>
 
 // Half past twelve: the third session runs.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12, 30), shouldAdvanceTime: true }))
-afterEach(() => void vi.useRealTimers())
+afterEach(() => void vi.useRealTimers().restoreAllMocks())
 
 it.each([
   ['the last running one', [2, 2, 1], undefined, 1],
