@@ -41,7 +41,7 @@ it('binds an electricity account in the city, and pays the amount that the membe
   await payFromBalance()
   await onPage('/addon/cps/pages/living_payment/order/index')
   await see('0012345678户号电费充值')
-  expect(made().map(({ order_money }) => order_money)).toEqual(['66.60', '66.60'])
+  expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
 it('leads from a pay page without a bill to the accounts', async () => {
@@ -155,7 +155,13 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   await tap('确认充值')
   await seeNot('中国移动')
   await tap('确认支付')
-  await tap('去查看')
+  // The order is found, and waits for whoever comes back to the form.
+  await see('余额支付')
+  await goBack()
+  await tap('100元')
+  await tap('确认充值')
+  await tap('确认支付')
+  await payFromBalance()
   await see('18600001111话费快充')
   expect(made().map(({ order_money }) => order_money)).toEqual(['99.00'])
 })

@@ -2,13 +2,13 @@ import { computed, shallowReactive } from 'vue'
 import { isPaid, isUnpaid, type CpsOrder, type CpsOrderSource } from '@/api/cps'
 import { confirm, hideToast } from '@/platform/messages'
 import { failureText, needsMember, type ApiReply } from '@/request/client'
-import { isPayable, keepUnpaid, openCheckstand, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
+import { isPayable, keepUnpaid, payPartnerOrder, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
 import { openPage, type OpenPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
 import { useStillHere } from './useStillHere'
-import { sendOnce } from './useSubmit'
+import { sendOnce, type Outcome } from './useSubmit'
 
-interface OrderForm<Order extends CpsOrder> {
+interface OrderForm<Order extends CpsOrder> extends Pick<Outcome, 'waiting' | 'refused'> {
   /** As the member would call it: "演出票订单". */
   what: string
   mold: CheckstandMold
@@ -29,7 +29,7 @@ const unixOf = (time?: string) => parseDateToUnix(time) ?? 0
  * The order form of a partner service. Unchanged, it opens the checkstand of its order again and makes no second one: the
  * first may hold the very seat or hour. An order that the checkstand has found paid, closed or refused frees the form.
  */
-export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, oneEach }: OrderForm<Order>) {
+export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, oneEach, ...words }: OrderForm<Order>) {
   /** By what was chosen. */
   const made = shallowReactive(new Map<string, string>())
   const isStillHere = useStillHere()
@@ -67,12 +67,12 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
       let orderNo = made.get(key)
       if (!orderNo || !isPayable(orderNo)) {
         const since = Math.floor(Date.now() / 1000) - clockDifference
-        const reply = sendOnce(create, { what, seenAt, ask: () => find(since, isThis), sent: choice })
+        const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(since, isThis), sent: choice })
         orderNo = (await (oneEach ? reply.catch(explain) : reply)).data.orderNo
         made.set(key, orderNo)
         if (holds) keepUnpaid(holds, orderNo)
       }
-      const open = () => openCheckstand({ orderNo, channel: 'cps', mold })
+      const open = () => payPartnerOrder(orderNo, mold)
       await ((await isStillHere()) ? open() : tellOrderMade(open))
     },
   }

@@ -41,6 +41,10 @@ export interface CheckstandQuery {
 export const openCheckstand = (query: CheckstandQuery, mode: 'navigateTo' | 'redirectTo' = 'navigateTo') =>
   openPage({ url: '/addon/pay/pages/checkstand/checkstand', mode, param: { ...query } })
 
+/** The checkstand of a partner service's own order; bills have ways to pay of their own. */
+export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
+  openCheckstand({ orderNo, channel: mold === 'live' ? 'h5_cps' : 'cps', mold })
+
 /** Found paid, closed or refused there, by number: nobody needs to pay them any more. */
 const settled = shallowReactive(new Set<string>())
 export const isPayable = (orderNo: string) => !settled.has(orderNo)
