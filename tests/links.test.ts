@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
-import { keep, onPage, openApp, see, seeNot, tap, type } from './app'
+import { keep, onPage, openApp, press, see, seeNot, tap, type } from './app'
 
 const till = '/addon/merchant/pages/fukuan/fukuan?Id=30101'
 const other = '/app/pages/member/balance'
@@ -50,6 +50,17 @@ it("keeps a visitor's token, but nothing of it for the member who signs in next"
   expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
   ;(await import('@/hooks/useSignIn')).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
   expect(kept('access_token')).toBeNull()
+})
+
+it("lets a visitor out of the account that a link's token belongs to", async () => {
+  const token = strangers()
+  await openApp(`${till}&token=${token}`, { signedIn: false })
+  await see('付款给商家')
+  await (await pages()).switchTab('/addon/shop/pages/member/index')
+  await press('设置')
+  await tap('退出登录')
+  await onPage('/app/pages/auth/verification')
+  expect([await partnerToken(), kept('saas_token'), accounts.sessions[token], sessionStorage.length]).toEqual(['', null, undefined, 0])
 })
 
 it.each([

@@ -48,6 +48,9 @@ export const membersKeys = [
   'payCodeOpened',
   'unpaidOrders',
   'merchantPayments',
+  'money',
+  'merchantMemberId',
+  'merchantName',
 ] as const
 
 /** These stay on the phone. */
@@ -92,9 +95,6 @@ type PhonesKey =
   | 'paymenting'
   | 'pay_trade_type'
   | 'financeTypePage'
-  | 'money'
-  | 'merchantMemberId'
-  | 'merchantName'
   // these name their member themselves
   | 'gofly_last_agent_'
   | 'meiqia_last_agent_'

@@ -98,7 +98,8 @@ export const useMemberStore = defineStore('member', {
     },
     /** The server hears of it last; its request carries the token that it ends. */
     async logout(relaunch = false) {
-      const { token } = this
+      // A visitor who came by somebody's link leaves their account.
+      const token = this.token || this.partnerToken
       if (!token) return
       showLoading('退出中...')
       this.forget()

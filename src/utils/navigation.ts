@@ -65,7 +65,10 @@ const isSignIn = ({ route, query }: Page) =>
   (route !== 'app/pages/auth/bind' || !!query.register_type)
 
 /** Whether a page is for members only while nobody is signed in. */
-export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isLoggedIn()
+/** Who uses somebody's account by a link finds the way out of it in 设置. */
+const isMemberFor = (path: string) => isLoggedIn() || (path === '/app/pages/setting/index' && useMemberStore().partnerToken)
+
+export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isMemberFor(path)
 
 /** Remembers where a sign-in returns to, and gives its address; empty where the shop lets nobody sign in. */
 export function signInFor(back: LoginBack): string {
@@ -104,7 +107,7 @@ export function forgetLoginBack() {
   if (!pageStack.value.some(isSignIn)) removeStorage('loginBack')
 }
 
-export const navigateWithLogin = (request: OpenPage) => (isLoggedIn() ? openPage(request) : setLoginBack(request))
+export const navigateWithLogin = (request: OpenPage) => (isMemberFor(request.url) ? openPage(request) : setLoginBack(request))
 
 export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages/clink/chat' })
 
