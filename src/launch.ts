@@ -34,6 +34,7 @@ function connectRoads() {
     token: () => member.token,
     partnerToken: () => member.partnerToken,
     onEnd(token) {
+    olderToken: () => member.access_token,
       member.expire(token)
       // Nobody may see this page signed out; anywhere else the next tap that needs a member asks.
       if (!isLoggedIn() && isBarred(`/${getCurrentRoute()}`)) setLoginBack()

@@ -8,7 +8,8 @@ const question = '是否以该会员的身份打开'
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const strangers = () => signIn(accounts.members[1])
 const pages = () => import('@/platform/pages')
-const partnerToken = async () => (await import('@/stores/member')).useMemberStore().partnerToken
+const member = async () => (await import('@/stores/member')).useMemberStore()
+const partnerToken = async () => (await member()).partnerToken
 
 type Pages = Awaited<ReturnType<typeof pages>>
 it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
@@ -28,7 +29,7 @@ it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
   await see('付款给商家')
   await move(await pages())
   const expected = isLent ? token : kept('wapToken')
-  expect([await partnerToken(), kept('saas_token'), kept('login_name')]).toEqual([expected, expected, isLent ? 'sender' : 'owner'])
+  expect([await partnerToken(), kept('saas_token'), (await member()).login_name]).toEqual([expected, expected, isLent ? 'sender' : 'owner'])
 })
 
 it("leaves a link's account at the older service to no later start", async () => {
@@ -37,8 +38,7 @@ it("leaves a link's account at the older service to no later start", async () =>
   await see(question)
   await tap('确定')
   await see('付款给商家')
-  dispatchEvent(new Event('pagehide'))
-  expect([kept('access_token'), kept('login_name')]).toEqual(['owner', null])
+  expect([(await member()).access_token, kept('access_token'), kept('login_name')]).toEqual(['sender', 'owner', null])
 })
 
 it("keeps a visitor's token, but nothing of it for the member who signs in next", async () => {
@@ -74,7 +74,8 @@ it.each([
   await see(question)
   await tap(answer)
   await see('付款给商家')
-  expect([kept('access_token'), kept('login_name'), await partnerToken()]).toEqual([name, name, kept('wapToken')])
+  const { access_token, login_name, partnerToken } = await member()
+  expect([access_token, login_name, partnerToken]).toEqual([name, name, kept('wapToken')])
 })
 
 it.each([

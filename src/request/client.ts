@@ -46,12 +46,14 @@ export interface RequestOptions {
 export interface Session {
   token(): string
   partnerToken(): string
+  /** For the older payment service. */
+  olderToken(): string
   /** The token is not valid any more: the present session has ended. */
   onEnd(token: string): void
   /** 402: the site is closed. 403: it does not exist. */
   onSiteGone(code: number): void
 }
-export let session: Session = { token: () => '', partnerToken: () => '', onEnd: () => {}, onSiteGone: () => {} }
+export let session: Session = { token: () => '', partnerToken: () => '', olderToken: () => '', onEnd: () => {}, onSiteGone: () => {} }
 export const connectSession = (given: Session) => (session = given)
 
 /** What differs between the roads to our servers. */

@@ -1,5 +1,4 @@
 import { buildSettings as settings } from '@/config/settings'
-import { getStorage } from '@/platform/storage'
 import { createRoad, session, type RequestOptions } from './client'
 
 /** The same server, with the partner token. */
@@ -23,7 +22,7 @@ export const merchantClient = createPartnerRoad('请重新登录')
 /** The older payment service, with a token of its own. */
 export const legacyPayClient = createRoad({
   base: settings.APP_PELOR_URL,
-  token: () => getStorage('access_token'),
+  token: () => session.olderToken(),
   header: token => ({ 'access-token': token }),
   explain: () => ({ text: '请求失败,请重试', icon: 'error' }),
   success: 0,

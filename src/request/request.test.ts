@@ -19,7 +19,7 @@ beforeEach(() => {
   calls.length = 0
   layer.toast = null
   onEnd.mockClear()
-  connectSession({ token: () => 'T1', partnerToken: () => 'P1', onEnd, onSiteGone: () => {} })
+  connectSession({ token: () => 'T1', partnerToken: () => 'P1', olderToken: () => 'A1', onEnd, onSiteGone: () => {} })
 })
 
 it.each([

@@ -10,6 +10,9 @@ import { requestClient } from '@/request/client'
 
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
 
+/** Where the member is known at the older payment service. */
+export type OlderAccount = { access_token?: string; login_name?: string }
+
 const forgetters = new Set<() => void>()
 /** What else of a member goes when the session ends. */
 export const onSessionEnd = (forget: () => void) => forgetters.add(forget)
@@ -23,11 +26,14 @@ export interface MemberTool {
 
 export const useMemberStore = defineStore('member', {
   state: () => ({
-    // Both tokens are read once, at the start: another window of the app may sign in somebody else.
+    // All tokens are read once, at the start: another window of the app may sign in somebody else.
     /** Not empty: somebody is signed in. */
     token: getStorage<string>(tokenKey),
     /** What the partner road sends: the member's own, or that of a page which a partner opened. */
     partnerToken: getStorage<string>(tokenKey) || getStorage<string>('saas_token'),
+    /** For the older payment service alone, as is the name below. */
+    access_token: getStorage<string>('access_token'),
+    login_name: getStorage<string>('login_name'),
     info: null as MemberInfo | null,
     levelList: null as MemberLevel[] | null,
     toolsList: null as MemberTool[] | null,
@@ -57,6 +63,12 @@ export const useMemberStore = defineStore('member', {
       if (!token) return
       const reply = await getMember({ silent: true }).catch(() => undefined)
       // Signed out or somebody else by now: the record is not theirs.
+    setOlderAccount(account: OlderAccount) {
+      this.$patch(account)
+      // Where another window has signed in somebody else, the next start is theirs.
+      if (getStorage(tokenKey) !== this.token) return
+      for (const key of ['access_token', 'login_name'] as const) if (key in account) setStorage(key, account[key])
+    },
       if (!reply || token !== this.token) return
       this.info = reply.data
       setStorage('wap_member_info', reply.data)
@@ -76,7 +88,7 @@ export const useMemberStore = defineStore('member', {
     },
     /** Leaves nothing of the session behind; what is stored stays where it is another one's by now. */
     forget({ isStored = true } = {}) {
-      this.$patch({ token: '', partnerToken: '', info: null, formerMobile: '' })
+      this.$patch({ token: '', partnerToken: '', access_token: '', login_name: '', info: null, formerMobile: '' })
       if (isStored) {
         removeStorage(tokenKey, ...membersKeys)
         setStorage('autoLoginLock', true)

@@ -6,7 +6,8 @@ import { getPersonalInfo } from '@/api/member'
 import { layer } from '@/platform/messages'
 import { pageStack, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
-import { connectSession } from '@/request/client'
+import { connectSession, session } from '@/request/client'
+import { legacyPayClient } from '@/request/partner'
 import { adoptPageToken } from '@/utils/session'
 import { useAuthStore } from './auth'
 import { useMemberStore } from './member'
@@ -15,7 +16,13 @@ import { useSystemStore } from './system'
 beforeEach(() => {
   setActivePinia(createPinia())
   const member = useMemberStore()
-  connectSession({ token: () => member.token, partnerToken: () => member.partnerToken, onEnd: member.expire, onSiteGone: () => {} })
+  connectSession({
+    ...session,
+    token: () => member.token,
+    partnerToken: () => member.partnerToken,
+    olderToken: () => member.access_token,
+    onEnd: member.expire,
+  })
 })
 
 it('signs in for both roads, and leaves nothing behind before the server hears of the sign-out', async () => {
@@ -101,6 +108,19 @@ it('leaves the session alone that another window of the browser has begun meanwh
   setStorage('wapToken', 'newer')
   member.expire(token)
   expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual(['', 'newer', '13800138000'])
+})
+
+it('stays with its own account at the older payment service, whoever signs in in another window', async () => {
+  const member = useMemberStore()
+  await member.setToken(signIn(accounts.members[0]))
+  member.setOlderAccount({ access_token: 'own', login_name: 'own' })
+  for (const key of ['wapToken', 'access_token', 'login_name'] as const) setStorage(key, 'newer')
+  const sent = vi.fn(async (_: string, init: RequestInit) => Response.json({ status: 0, headers: init.headers }))
+  vi.stubGlobal('fetch', sent)
+  await legacyPayClient.get('x')
+  expect(sent.mock.calls[0][1].headers).toMatchObject({ 'access-token': 'own' })
+  member.setOlderAccount({ access_token: 'again' })
+  expect([member.access_token, getStorage('access_token')]).toEqual(['again', 'newer'])
 })
 
 it('applies the init reply and keeps a chosen place for as long as the site says', async () => {

@@ -3,7 +3,7 @@ import { h, reactive, type VNode } from 'vue'
 import type { AreaSource } from '@/api/area'
 import { layer } from '@/platform/messages'
 import { pageStack } from '@/platform/pages'
-import { connectSession } from '@/request/client'
+import { connectSession, session } from '@/request/client'
 import { see, seeNot, tap, type } from '../../../tests/app'
 import { answeredByHand, onScreen, settle } from '../../../tests/hook'
 import AreaSelect from '../address/area-select.vue'
@@ -14,7 +14,7 @@ import { findBanks, localLifeRegions, regionIn } from './lookups'
 import OpeningBankFields from './opening-bank-fields.vue'
 import RegionField from './region-field.vue'
 
-connectSession({ token: () => '', partnerToken: () => 'demo-1001-', onEnd() {}, onSiteGone() {} })
+connectSession({ ...session, partnerToken: () => 'demo-1001-' })
 
 function draw(content: () => VNode) {
   onScreen(Object, content)
