@@ -17,7 +17,7 @@ import {
   type Query,
 } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
-import { isPhone } from '@/platform/system'
+import { isPhone, reloadApp } from '@/platform/system'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
 import { useDiyStore } from '@/stores/diy'
@@ -33,8 +33,8 @@ function connectRoads() {
   connectSession({
     token: () => member.token,
     partnerToken: () => member.partnerToken,
-    onEnd(token) {
     olderToken: () => member.access_token,
+    onEnd(token) {
       member.expire(token)
       // Nobody may see this page signed out; anywhere else the next tap that needs a member asks.
       if (!isLoggedIn() && isBarred(`/${getCurrentRoute()}`)) setLoginBack()
@@ -110,6 +110,8 @@ export function launch() {
     if (online) tryAgain()
     else showToast('当前无网络连接', { icon: 'error' })
   })
+  // The back key brings a former page of the browser back as it was left.
+  addEventListener('pageshow', ({ persisted }) => persisted && member.isOutdated() && reloadApp())
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) pruneLocalCache()
     else tryAgain()

@@ -8,9 +8,8 @@ import { launch } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
 import { awaitFirstScreen, firstScreen } from './platform/page'
-import { pageUrl, parseQuery, startPages } from './platform/pages'
+import { readUrl, startPages } from './platform/pages'
 import { givenPath, isBarred, signInFor } from './utils/navigation'
-import { withoutCredentials } from './utils/session'
 
 /** A bug is logged, and the member who has just tapped something learns that it did not work. */
 function onUnexpected(error: unknown) {
@@ -37,12 +36,8 @@ export async function start(): Promise<App> {
     title: text => resolveTitle(text, messageStore.language),
     isBarred,
     insteadOf(url) {
-      const [path, query = ''] = url.split('?')
-      return signInFor({ url: givenPath(path), param: parseQuery(query) })
-    },
-    shownUrl(url) {
-      const [path, query = ''] = url.split('?')
-      return pageUrl(path, withoutCredentials(parseQuery(query)))
+      const { path, query } = readUrl(url)
+      return signInFor({ url: givenPath(path), param: query })
     },
   })
   app.mount('#app')

@@ -144,3 +144,18 @@ it("believes a partner's frame on any host, and no other window", async () => {
   await onPage('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6002')
   expect((await pages()).pageStack.value).toHaveLength(2)
 })
+
+it('loads a page anew that the back key brings back after somebody else has signed in', async () => {
+  await openApp(till)
+  const reload = vi.spyOn(location, 'reload').mockReturnValue()
+  function comeBack() {
+    reload.mockClear()
+    dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+    return reload.mock.calls.length
+  }
+  // The apps of earlier tests hear it, too.
+  const others = comeBack()
+  keep('wapToken', strangers())
+  expect(comeBack()).toBe(others + 1)
+  reload.mockRestore()
+})

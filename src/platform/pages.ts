@@ -1,4 +1,5 @@
 import { markRaw, nextTick, shallowReactive, shallowRef, type Component } from 'vue'
+import { credentialKeys } from '@/config/settings'
 
 /** What the page service needs to know of a page; the route table has more. */
 export interface PageMeta {
@@ -60,8 +61,6 @@ export interface PageService {
   isBarred(path: string): boolean
   /** The address that opens in place of a barred one; empty: none. */
   insteadOf(url: string): string
-  /** An address as everybody may see it. */
-  shownUrl(url: string): string
 }
 
 let service: PageService
@@ -113,6 +112,11 @@ export function parseQuery(text: string): Query {
   return query
 }
 
+export function readUrl(url: string): { path: string; query: Query } {
+  const [path, ...rest] = url.split('?')
+  return { path, query: parseQuery(rest.join('?')) }
+}
+
 /** The one place where a query is written: pages hand over a record. */
 export function pageUrl(path: string, param?: Record<string, unknown>): string {
   const pairs = Object.entries(param ?? {})
@@ -142,30 +146,56 @@ addEventListener('click', () => (asking = undefined), true)
 /** A page that has been left opens and closes nothing any more. */
 const isLate = () => !!asking && asking !== topPage()
 
+// ---- what lets somebody in ----
+
+// The browser's history outlasts a sign-out: what a link brought for its page lies apart, for a reload and for both keys.
+const credentialsKey = 'credentials'
+const credentials = (): Record<string, Query> => JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
+export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
+export function keepCredentials({ key, query }: Page) {
+  const given = Object.entries(query).filter(([name]) => isCredential(name))
+  if (given.length) sessionStorage.setItem(credentialsKey, JSON.stringify({ ...credentials(), [key]: Object.fromEntries(given) }))
+}
+
+const isCredential = (name: string) => credentialKeys.includes(name.toLowerCase())
+/** A query without what lets somebody in: for reports, links, logs and what is stored. */
+export const withoutCredentials = <Value>(query: Record<string, Value>): Record<string, Value> =>
+  Object.fromEntries(Object.entries(query).filter(([name]) => !isCredential(name)))
+/** An address as everybody may see it. */
+function shownUrl(url: string) {
+  const { path, query } = readUrl(url)
+  return pageUrl(path, withoutCredentials(query))
+}
+
 // ---- the stack ----
 
 let count = 0
-function makePage(url: string, key?: string): Page | undefined {
-  const [path, ...rest] = url.split('?')
+/** With a key it is a page of the browser's history. */
+function makePage(address: string, key?: string): Page | undefined {
+  const url = key ? pageUrl(address, credentials()[key]) : address
+  const { path, query } = readUrl(url)
   const route = service.find(path)
   if (!route) return
-  return shallowReactive({
+  const page: Page = shallowReactive({
     key: key ?? `${Date.now().toString(36)}-${++count}`,
     route: route.path.replace(/^\//, ''),
     url,
-    query: parseQuery(rest.join('?')),
+    query,
     meta: route.meta,
     handlers: new Map(),
     isLost: false,
     isDrawn: false,
     refreshing: false,
   })
+  if (!key) keepCredentials(page)
+  return page
 }
 
 /** The page that an address opens: another one where nobody may see it. */
 function pageFor(url: string, key?: string): Page | undefined {
-  const allowed = service.isBarred(url.split('?')[0]) ? service.insteadOf(url) : url
-  return allowed ? makePage(allowed, key) : undefined
+  if (!service.isBarred(readUrl(url).path)) return makePage(url, key)
+  const other = service.insteadOf(url)
+  return other ? makePage(other) : undefined
 }
 
 /** Remembers over the restart for which page the app has been restarted. */
@@ -221,8 +251,8 @@ function slide(page: Page | undefined, way: 'forward' | 'back') {
 
 // ---- the browser's history ----
 
-const entry = (pages: Page[]) => ({ depth, pages: pages.map(({ key, url }) => ({ key, url })) })
-const address = (pages: Page[]) => base.replace(/\/$/, '') + service.shownUrl(pages.at(-1)!.url)
+const entry = (pages: Page[]) => ({ depth, pages: pages.map(({ key, url }) => ({ key, url: shownUrl(url) })) })
+const address = (pages: Page[]) => base.replace(/\/$/, '') + shownUrl(pages.at(-1)!.url)
 
 function write(how: 'pushState' | 'replaceState', pages: Page[]) {
   if (how === 'pushState') depth++
@@ -313,8 +343,8 @@ export async function switchTab(path: string): Promise<boolean> {
 
 /** The open page that an address means: what the address says of its query holds. */
 function openFor(url: string): Page | undefined {
-  const [path, query = ''] = url.split('?')
-  const wanted = Object.entries(parseQuery(query))
+  const { path, query } = readUrl(url)
+  const wanted = Object.entries(query)
   return stack.value.findLast(page => `/${page.route}` === path && wanted.every(([key, value]) => (page.query[key] ?? value) === value))
 }
 

@@ -3,7 +3,7 @@ import { getMember, type MemberInfo } from '@/api/member'
 import { getPageConfigInfo, PERSONAL_CENTER, type MemberLevel } from '@/api/site'
 import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { reLaunch } from '@/platform/pages'
+import { forgetCredentials, reLaunch } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { membersKeys } from '@/platform/storage-keys'
 import { requestClient } from '@/request/client'
@@ -46,6 +46,12 @@ export const useMemberStore = defineStore('member', {
     knownBy: ({ info }) => (info ? info.mobile || 'none' : ''),
   },
   actions: {
+    /** Another window has signed in somebody else, or this one's member out. */
+    isOutdated() {
+      const { token, partnerToken, access_token, login_name } = this
+      const stored = ([tokenKey, 'saas_token', 'access_token', 'login_name'] as const).map(key => getStorage(key))
+      return JSON.stringify(stored) !== JSON.stringify([token, partnerToken, access_token, login_name])
+    },
     /** Signs in; the promise is done when the member's record is in, or could not be had. */
     setToken(token: string, callback?: () => void): Promise<void> {
       this.token = token
@@ -57,18 +63,18 @@ export const useMemberStore = defineStore('member', {
       this.partnerToken = token
       setStorage('saas_token', token)
     },
-    /** Settles on every outcome; only a success runs the callback. */
-    async getMemberInfo(callback?: () => void) {
-      const { token } = this
-      if (!token) return
-      const reply = await getMember({ silent: true }).catch(() => undefined)
-      // Signed out or somebody else by now: the record is not theirs.
     setOlderAccount(account: OlderAccount) {
       this.$patch(account)
       // Where another window has signed in somebody else, the next start is theirs.
       if (getStorage(tokenKey) !== this.token) return
       for (const key of ['access_token', 'login_name'] as const) if (key in account) setStorage(key, account[key])
     },
+    /** Settles on every outcome; only a success runs the callback. */
+    async getMemberInfo(callback?: () => void) {
+      const { token } = this
+      if (!token) return
+      const reply = await getMember({ silent: true }).catch(() => undefined)
+      // Signed out or somebody else by now: the record is not theirs.
       if (!reply || token !== this.token) return
       this.info = reply.data
       setStorage('wap_member_info', reply.data)
@@ -93,6 +99,7 @@ export const useMemberStore = defineStore('member', {
         removeStorage(tokenKey, ...membersKeys)
         setStorage('autoLoginLock', true)
       }
+      forgetCredentials()
       forgetters.forEach(forget => forget())
     },
     /** The server has refused a token; an answer to an earlier session says nothing about the present one. */

@@ -64,10 +64,10 @@ const isSignIn = ({ route, query }: Page) =>
   route !== 'app/pages/auth/pay-resetpwd' &&
   (route !== 'app/pages/auth/bind' || !!query.register_type)
 
-/** Whether a page is for members only while nobody is signed in. */
 /** Who uses somebody's account by a link finds the way out of it in 设置. */
 const isMemberFor = (path: string) => isLoggedIn() || (path === '/app/pages/setting/index' && useMemberStore().partnerToken)
 
+/** Whether a page is for members only while nobody is signed in. */
 export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isMemberFor(path)
 
 /** Remembers where a sign-in returns to, and gives its address; empty where the shop lets nobody sign in. */

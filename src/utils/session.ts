@@ -1,7 +1,8 @@
-import { credentialKeys } from '@/config/settings'
 import { pageStack, topPage, type Page, type Query } from '@/platform/pages'
 import { isPhone } from '@/platform/system'
 import { useMemberStore } from '@/stores/member'
+
+export { withoutCredentials } from '@/platform/pages'
 
 /** The member's token: a test and the token itself. */
 export const isLoggedIn = () => useMemberStore().token
@@ -36,7 +37,3 @@ export function adoptPageToken(query: Query, options: Adoption = {}): Promise<bo
 
 /** Whether a host app shows this page in its web view; it closes the page itself. */
 export const isHostOpened = ({ token }: Query) => !!token && !isPhone
-
-/** A query without what lets somebody in: for reports, links, logs and what is stored. */
-export const withoutCredentials = <Value>(query: Record<string, Value>): Record<string, Value> =>
-  Object.fromEntries(Object.entries(query).filter(([key]) => !credentialKeys.includes(key.toLowerCase())))

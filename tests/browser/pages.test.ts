@@ -15,6 +15,21 @@ it('keeps a deep page over a reload and follows the back and forward keys', asyn
   await phone.waitForURL('**/login-account?*')
 })
 
+it("brings no link's account back after the sign-out, by the back key either", async () => {
+  const phone = await openPhone('/addon/merchant/pages/fukuan/fukuan?Id=30101&token=demo-1002-')
+  const account = () => phone.evaluate(() => localStorage.getItem('app:saas_token'))
+  await see(phone, '付款给商家')
+  await phone.goto(phone.url().replace(/addon.*/, 'addon/shop/pages/member/index'))
+  await phone.getByLabel('设置').tap()
+  await tap(phone, '退出登录')
+  await see(phone, '下一步')
+  expect(await account()).toBeNull()
+  await phone.goBack()
+  await see(phone, '付款给商家')
+  await phone.waitForTimeout(1000)
+  expect(await account()).toBeNull()
+})
+
 it('draws the home tab where it stays, on the first visit and on the next', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
