@@ -1,9 +1,10 @@
 import { createPinia } from 'pinia'
-import { createApp, type App } from 'vue'
+import { createApp, h, type App } from 'vue'
 import AppRoot from './App.vue'
 import { pageTable } from './config/pages'
-import { findRoute, resolveTitle } from './config/routes'
+import { findRoute, resolveTitle, siteConfig } from './config/routes'
 import { loadScreen } from './config/screens'
+import { hostOrigins } from './config/settings'
 import { launch } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
@@ -19,8 +20,18 @@ function onUnexpected(error: unknown) {
   if (navigator.userActivation?.isActive) showToast('操作失败，请稍后重试')
 }
 
+/** In an invisible frame, taps that are meant for the page below it would pay. Not every browser heeds what the server says of frames. */
+const isFramedByStranger = () => [...(location.ancestorOrigins ?? [])].some(origin => !hostOrigins.includes(origin))
+const wayOut = () =>
+  h('a', { href: location.href, target: '_top', class: 'block pt-[40vh] text-center text-primary' }, `打开${siteConfig.title}`)
+
 /** Creates the app, opens the page that the address names, and draws it. */
 export async function start(): Promise<App> {
+  if (isFramedByStranger()) {
+    const link = createApp(wayOut)
+    link.mount('#app')
+    return link
+  }
   const app = createApp(AppRoot).use(createPinia())
   app.config.errorHandler = onUnexpected
   addEventListener('unhandledrejection', event => {

@@ -19,6 +19,18 @@ it.each([
   await onPage(page)
 })
 
+it.each([
+  [['http://localhost:3000', 'https://host.test'], true],
+  [['https://host.test', 'https://stranger.test'], false],
+])('runs only in frames of sites that are known: %s', async (ancestorOrigins, isKnown) => {
+  vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
+  Object.assign(location, { ancestorOrigins })
+  await openApp('/')
+  if (isKnown) await see('我的')
+  else expect(document.querySelector('#app')!.innerHTML).toMatch(/^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/)
+  Object.assign(location, { ancestorOrigins: undefined })
+})
+
 it('keeps the referrer, and leaves credentials out of visit reports and share links', async () => {
   const sent: string[] = []
   const answer = fetch

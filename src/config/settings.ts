@@ -59,5 +59,8 @@ export const deviceHosts = [
   ...hosts(import.meta.env.VITE_DEVICE_HOSTS),
 ]
 
+/** Who may show the app in a frame. */
+export const hostOrigins = [location.origin, ...hosts(import.meta.env.VITE_HOST_ORIGINS)]
+
 /** Keys of a page's query that let somebody in: never reported, shared or logged. */
 export const credentialKeys = ['token', 'access_token', 'saas_token', 'login_name', 'auth_code', 'password', 'pay_password', 'pwd']

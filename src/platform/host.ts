@@ -1,4 +1,5 @@
 import { useEventListener } from '@vueuse/core'
+import { hostOrigins } from '@/config/settings'
 import { tellHost } from './outside'
 import { parseQuery } from './pages'
 import { isPhone } from './system'
@@ -10,7 +11,6 @@ export const hostSettings = {
   CLIENT_ID: (import.meta.env.VITE_HOST_CLIENT_ID as string) || '',
   HOST_HIDE_EVENT: (import.meta.env.VITE_HOST_HIDE_EVENT as string) || 'app_hide',
 }
-const hostOrigins = [location.origin, ...(String(import.meta.env.VITE_HOST_ORIGINS ?? '').match(/[^\s,]+/g) ?? [])]
 
 export const sendHostEvent = (event: string, data: object = {}) => tellHost({ event, data })
 
