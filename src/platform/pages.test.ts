@@ -136,6 +136,19 @@ it('hands a query over as it was', async () => {
   expect(pages.parseQuery('bad=%E4%A&twice=https%253A%252F%252Fx.cn')).toEqual({ bad: '%E4%A', twice: 'https://x.cn' })
 })
 
+it.each([
+  ['Google Inc.', true],
+  ['Apple Computer, Inc.', false],
+])('moves a page that the browser goes back from only where the browser does not: %s', async (vendor, isMoved) => {
+  vi.spyOn(navigator, 'vendor', 'get').mockReturnValue(vendor)
+  await pages.navigateTo('/page/a')
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList)
+  history.back()
+  await vi.waitFor(() => expect(stack()).toBe('one'))
+  expect(!!pages.sliding.value).toBe(isMoved)
+  vi.restoreAllMocks()
+})
+
 it("keeps what lets somebody in out of the browser's history, and gives it back to its page until it is forgotten", async () => {
   await pages.navigateTo('/page/a?token=T1&x=1')
   await pages.navigateTo('/page/b')

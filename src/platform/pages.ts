@@ -438,7 +438,8 @@ function onPopState(event: PopStateEvent) {
   if (steps > 0 && pages.length === before.length && pages.at(-1) === before.at(-1)) return history.back()
   if (!pages.length) return void switchTab(service.home)
   put(pages)
-  if (steps > 0 && pages.length < before.length) slide(before.at(-1), 'back')
+  // On an iPhone the member's swipe has moved the page already.
+  if (steps > 0 && pages.length < before.length && !navigator.vendor.startsWith('Apple')) slide(before.at(-1), 'back')
   if (pages.length < state.pages.length) follow(() => write('replaceState', pages))
 }
 
