@@ -6,6 +6,7 @@ import { firstScreen, painted } from '@/platform/page'
 import {
   getCurrentRoute,
   navigateTo,
+  openUrls,
   pageStack,
   pageUrl,
   parseQuery,
@@ -16,7 +17,7 @@ import {
   type Page,
   type Query,
 } from '@/platform/pages'
-import { getStorage, setStorage } from '@/platform/storage'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { isPhone, reloadApp } from '@/platform/system'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
@@ -44,6 +45,19 @@ function connectRoads() {
       if (getCurrentRoute() !== page) reLaunch(`/${page}`)
     },
   })
+}
+
+/** The phone ends an app that is out of sight when it needs the room: for the camera, or for WeChat, where the member pays. */
+function keepOpenPages() {
+  const urls = document.hidden ? openUrls() : []
+  if (urls.length) setStorage('openPages', { urls, time: Date.now() })
+  else removeStorage('openPages')
+}
+/** Once: one that crashes the app must not come back for ever. */
+export function takeOpenPages(): string[] {
+  const { urls, time } = getStorage('openPages') || { urls: [], time: 0 }
+  removeStorage('openPages')
+  return Date.now() - time < 30 * 60 * 1000 ? urls : []
 }
 
 /** A link from outside: vexa://open?path=/…&planet_id=…, with further keys for the page. */
@@ -113,6 +127,7 @@ export function launch() {
   // The back key brings a former page of the browser back as it was left.
   addEventListener('pageshow', ({ persisted }) => persisted && member.isOutdated() && reloadApp())
   document.addEventListener('visibilitychange', () => {
+    if (isPhone) keepOpenPages()
     if (document.hidden) pruneLocalCache()
     else tryAgain()
   })

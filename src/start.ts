@@ -5,7 +5,7 @@ import { pageTable } from './config/pages'
 import { findRoute, resolveTitle, siteConfig } from './config/routes'
 import { loadScreen } from './config/screens'
 import { hostOrigins } from './config/settings'
-import { launch } from './launch'
+import { launch, takeOpenPages } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
 import { awaitFirstScreen, firstScreen } from './platform/page'
@@ -41,6 +41,7 @@ export async function start(): Promise<App> {
   launch()
   await startPages({
     base: import.meta.env.BASE_URL,
+    former: takeOpenPages(),
     home: `/${pageTable.tabBar.list[0].pagePath}`,
     find: findRoute,
     load: loadScreen,

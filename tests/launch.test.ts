@@ -19,6 +19,27 @@ it.each([
   await onPage(page)
 })
 
+it('opens the pages again that were open when the phone ended the app: once, within half an hour, and a link above them', async () => {
+  const open = (minutes: number) => {
+    const urls = ['/addon/shop/pages/member/index', '/app/pages/about_us/index', '/app/pages/setting/index?isReturn=1']
+    stored('openPages', { urls, time: Date.now() - minutes * 60000 })
+    return openApp('/')
+  }
+  await open(29)
+  await see('退出登录')
+  const { handleDeepLink } = await import('@/launch')
+  handleDeepLink('vexa://open?path=/app/pages/index/develop&planet_id=7')
+  await onPage('/app/pages/index/develop')
+  for (const page of ['/app/pages/setting/index?isReturn=1', '/app/pages/about_us/index', '/addon/shop/pages/member/index']) {
+    history.back()
+    await onPage(page)
+  }
+  await openApp('/')
+  await onPage('/addon/shop/pages/goods/cart')
+  await open(31)
+  await onPage('/addon/shop/pages/goods/cart')
+})
+
 it.each([
   [['http://localhost:3000', 'https://host.test'], true],
   [['https://host.test', 'https://stranger.test'], false],

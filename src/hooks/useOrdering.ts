@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { PagePath } from '@/config/pages'
 import { onShow, usePage } from '@/platform/page'
 import { pageStack, topPage } from '@/platform/pages'
+import { readdress } from '@/platform/readdress'
 import { isUnanswered } from '@/request/client'
 import { readAddressHandOff, removeAddressHandOff } from '@/utils/addressHandOff'
 import { tellOrderMade } from '@/utils/checkstand'
@@ -44,7 +45,8 @@ export function useOrdering<Order extends object, Calculation, Created extends {
   order: Order,
   steps: OrderingSteps<Order, Calculation, Created>,
 ) {
-  const here = `/${usePage().route}`
+  const page = usePage()
+  const here = `/${page.route}`
   const calculation = shallowRef<Calculation>()
   const isCalculating = ref(true)
   const failure = shallowRef<unknown>()
@@ -116,6 +118,8 @@ export function useOrdering<Order extends object, Calculation, Created extends {
       throw problem
     }
     if (!created.value) return
+    // A reload, or a start after the phone has ended the app, shows what became of it.
+    readdress(page, { order_id: created.value.order_id }, steps.orderPage)
     const tell = () => tellOrderMade(() => openOrder('navigateTo'))
     if (!(await isStillHere())) return tell()
     if (!toFen(steps.amountOf(result))) return openOrder()

@@ -445,8 +445,11 @@ function onPopState(event: PopStateEvent) {
 
 // ---- start ----
 
-/** Opens what the address bar names, or the home tab. */
-export async function startPages(options: PageService & { base: string }): Promise<Page> {
+/** What a later start may open again: nothing where there is only a tab. */
+export const openUrls = () => (stack.value.some(page => !page.meta.isTabBar) ? stack.value.map(({ url }) => shownUrl(url)) : [])
+
+/** Opens what the address bar names, or the home tab; in its place the pages of an earlier run. */
+export async function startPages({ former = [], ...options }: PageService & { base: string; former?: string[] }): Promise<Page> {
   service = options
   base = options.base
   document.addEventListener('visibilitychange', () => {
@@ -459,18 +462,20 @@ export async function startPages(options: PageService & { base: string }): Promi
     }
   })
   const state = history.state as ReturnType<typeof entry> | null
-  const below =
-    state?.pages
-      ?.slice(0, -1)
-      .map(({ key, url }) => makePage(url, key))
-      .filter(page => !!page) ?? []
-  const last = state?.pages?.at(-1)
+  const isNew = !state?.pages
+  const given: { key?: string; url: string }[] = state?.pages ?? (location.pathname === base ? former.map(url => ({ url })) : [])
+  const below = given
+    .slice(0, -1)
+    .map(({ key, url }) => makePage(url, key))
+    .filter(page => !!page)
+  const last = given.at(-1)
   const top = pageFor(last?.url ?? location.pathname.slice(base.length - 1) + location.search, last?.key) ?? makePage(service.home)!
-  depth = state?.pages ? state.depth : 0
+  depth = isNew ? 0 : state.depth
   const pages = [...below, top]
   addEventListener('popstate', onPopState)
   addEventListener('keydown', event => event.key === 'Escape' && !event.isComposing && pressBackKey())
-  write('replaceState', pages)
+  if (isNew) pages.forEach((_, at) => write(at ? 'pushState' : 'replaceState', pages.slice(0, at + 1)))
+  else write('replaceState', pages)
   // The home tab's code is here already; any other page shows its bar until its own has come.
   await Promise.race([put(pages), new Promise(resolve => setTimeout(resolve))])
   return top

@@ -32,6 +32,7 @@ export const membersKeys = [
   'nearby_location_params',
   'area_id',
   // from one page to the next
+  'openPages',
   'addressInfo',
   'addressInfo1',
   'addressInfo2',

@@ -140,6 +140,12 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     pressBackKey: () => {},
     /** The phone's own bars: how their signs are asked for, and whether they show. */
     bars: { style: '', areShown: true },
+    /** The phone ends the app while another is in front, and the member starts it again. */
+    async restart() {
+      await showApp(false)
+      await page.evaluate(() => sessionStorage.clear())
+      await page.goto(origin, { waitUntil: 'commit' })
+    },
     /** The files that run: the package's own, or a downloaded bundle. They count as sound once the app has said so. */
     bundle: '',
     isReady: false,
