@@ -8,6 +8,7 @@ import { leaveFor, openAppLink } from '@/platform/outside'
 import { getStorage, setStorage } from '@/platform/storage'
 import { isInWechat, miniProgramLink, payOnWechatPage } from '@/platform/wechat'
 import { toFen } from '@/utils/money'
+import { useMemberStore } from '@/stores/member'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { confirmCard, confirmProtocolCard, resendCardCode, sendCardCode, startWechatPay } from '../api'
@@ -109,7 +110,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   async function createOrder(password?: string) {
     way = state.chosen
     const { money: tradeAmount, merchantMemberId, merchantName, source } = trade
-    const order = { userId: getStorage('login_name'), orderType: way, tradeAmount, merchantMemberId, merchantName }
+    const order = { userId: useMemberStore().login_name, orderType: way, tradeAmount, merchantMemberId, merchantName }
     const reply = await pay(() => createLocalLifeOrder<any>(password ? { ...order, password, source } : order)).catch(failure => {
       if (Number(failure?.status) === 1000) signIn()
       throw failure
