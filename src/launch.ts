@@ -6,7 +6,6 @@ import { firstScreen, painted } from '@/platform/page'
 import {
   getCurrentRoute,
   navigateTo,
-  openUrls,
   pageStack,
   pageUrl,
   parseQuery,
@@ -17,7 +16,7 @@ import {
   type Page,
   type Query,
 } from '@/platform/pages'
-import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { getStorage, setStorage } from '@/platform/storage'
 import { isPhone, reloadApp } from '@/platform/system'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
@@ -45,19 +44,6 @@ function connectRoads() {
       if (getCurrentRoute() !== page) reLaunch(`/${page}`)
     },
   })
-}
-
-/** The phone ends an app that is out of sight when it needs the room: for the camera, or for WeChat, where the member pays. */
-function keepOpenPages() {
-  const urls = document.hidden ? openUrls() : []
-  if (urls.length) setStorage('openPages', { urls, time: Date.now() })
-  else removeStorage('openPages')
-}
-/** Once: one that crashes the app must not come back for ever. */
-export function takeOpenPages(): string[] {
-  const { urls, time } = getStorage('openPages') || { urls: [], time: 0 }
-  removeStorage('openPages')
-  return Date.now() - time < 30 * 60 * 1000 ? urls : []
 }
 
 /** A link from outside: vexa://open?path=/…&planet_id=…, with further keys for the page. */
@@ -110,7 +96,11 @@ export function launch() {
   const query = parseQuery(location.search.slice(1))
   if (query.mid) setStorage('pid', query.mid)
   setTimeout(() => handleDeepLink('', query))
-  if (isPhone) import('@/platform/launch').then(({ onLaunchLink }) => onLaunchLink(link => handleDeepLink(link)))
+  if (isPhone)
+    import('@/platform/launch').then(({ keepOpenPages, onLaunchLink }) => {
+      keepOpenPages()
+      onLaunchLink(link => handleDeepLink(link))
+    })
 
   const tryAgain = () => system.initStatus === 'wait' && init()
   async function init() {
@@ -127,7 +117,6 @@ export function launch() {
   // The back key brings a former page of the browser back as it was left.
   addEventListener('pageshow', ({ persisted }) => persisted && member.isOutdated() && reloadApp())
   document.addEventListener('visibilitychange', () => {
-    if (isPhone) keepOpenPages()
     if (document.hidden) pruneLocalCache()
     else tryAgain()
   })

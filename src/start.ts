@@ -1,15 +1,16 @@
 import { createPinia } from 'pinia'
-import { createApp, h, type App } from 'vue'
+import { createApp, type App } from 'vue'
 import AppRoot from './App.vue'
 import { pageTable } from './config/pages'
-import { findRoute, resolveTitle, siteConfig } from './config/routes'
+import { findRoute, resolveTitle } from './config/routes'
 import { loadScreen } from './config/screens'
 import { hostOrigins } from './config/settings'
-import { launch, takeOpenPages } from './launch'
+import { launch } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
 import { awaitFirstScreen, firstScreen } from './platform/page'
 import { readUrl, startPages } from './platform/pages'
+import { getStorage } from './platform/storage'
 import { givenPath, isBarred, signInFor } from './utils/navigation'
 
 /** A bug is logged, and the member who has just tapped something learns that it did not work. */
@@ -22,26 +23,21 @@ function onUnexpected(error: unknown) {
 
 /** In an invisible frame, taps that are meant for the page below it would pay. Not every browser heeds what the server says of frames. */
 const isFramedByStranger = () => [...(location.ancestorOrigins ?? [])].some(origin => !hostOrigins.includes(origin))
-const wayOut = () =>
-  h('a', { href: location.href, target: '_top', class: 'block pt-[40vh] text-center text-primary' }, `打开${siteConfig.title}`)
 
 /** Creates the app, opens the page that the address names, and draws it. */
 export async function start(): Promise<App> {
-  if (isFramedByStranger()) {
-    const link = createApp(wayOut)
-    link.mount('#app')
-    return link
-  }
+  if (isFramedByStranger()) return (await import('./framed')).drawLink()
   const app = createApp(AppRoot).use(createPinia())
   app.config.errorHandler = onUnexpected
   addEventListener('unhandledrejection', event => {
     event.preventDefault()
     onUnexpected(event.reason)
   })
+  const former = getStorage('openPages') ? (await import('./platform/launch')).takeOpenPages() : []
   launch()
   await startPages({
     base: import.meta.env.BASE_URL,
-    former: takeOpenPages(),
+    former,
     home: `/${pageTable.tabBar.list[0].pagePath}`,
     find: findRoute,
     load: loadScreen,

@@ -28,6 +28,7 @@ async function start(path?: string) {
   const { onHide, onLoad, onShow, onUnload } = await import('./page')
   await pages.startPages({
     base: '/wap/',
+    former: [],
     home: '/tab/one',
     isBarred: path => path === '/page/members' && !isSignedIn,
     insteadOf: () => '/page/a?signIn=1',

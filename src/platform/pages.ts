@@ -162,7 +162,7 @@ const isCredential = (name: string) => credentialKeys.includes(name.toLowerCase(
 export const withoutCredentials = <Value>(query: Record<string, Value>): Record<string, Value> =>
   Object.fromEntries(Object.entries(query).filter(([name]) => !isCredential(name)))
 /** An address as everybody may see it. */
-function shownUrl(url: string) {
+export function shownUrl(url: string) {
   const { path, query } = readUrl(url)
   return pageUrl(path, withoutCredentials(query))
 }
@@ -445,11 +445,8 @@ function onPopState(event: PopStateEvent) {
 
 // ---- start ----
 
-/** What a later start may open again: nothing where there is only a tab. */
-export const openUrls = () => (stack.value.some(page => !page.meta.isTabBar) ? stack.value.map(({ url }) => shownUrl(url)) : [])
-
 /** Opens what the address bar names, or the home tab; in its place the pages of an earlier run. */
-export async function startPages({ former = [], ...options }: PageService & { base: string; former?: string[] }): Promise<Page> {
+export async function startPages(options: PageService & { base: string; former: string[] }): Promise<Page> {
   service = options
   base = options.base
   document.addEventListener('visibilitychange', () => {
@@ -463,7 +460,7 @@ export async function startPages({ former = [], ...options }: PageService & { ba
   })
   const state = history.state as ReturnType<typeof entry> | null
   const isNew = !state?.pages
-  const given: { key?: string; url: string }[] = state?.pages ?? (location.pathname === base ? former.map(url => ({ url })) : [])
+  const given: { key?: string; url: string }[] = state?.pages ?? (location.pathname === base ? options.former.map(url => ({ url })) : [])
   const below = given
     .slice(0, -1)
     .map(({ key, url }) => makePage(url, key))

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../../sandbox'
 import { accounts, signIn } from '../../sandbox/state/members'
 import { getPersonalInfo } from '@/api/member'
+import { keepOlderAccount } from '@/hooks/useSignIn'
 import { layer } from '@/platform/messages'
 import { pageStack, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
@@ -113,13 +114,13 @@ it('leaves the session alone that another window of the browser has begun meanwh
 it('stays with its own account at the older payment service, whoever signs in in another window', async () => {
   const member = useMemberStore()
   await member.setToken(signIn(accounts.members[0]))
-  member.setOlderAccount({ access_token: 'own', login_name: 'own' })
+  keepOlderAccount({ access_token: 'own', login_name: 'own' })
   for (const key of ['wapToken', 'access_token', 'login_name'] as const) setStorage(key, 'newer')
   const sent = vi.fn(async (_: string, init: RequestInit) => Response.json({ status: 0, headers: init.headers }))
   vi.stubGlobal('fetch', sent)
   await legacyPayClient.get('x')
   expect(sent.mock.calls[0][1].headers).toMatchObject({ 'access-token': 'own' })
-  member.setOlderAccount({ access_token: 'again' })
+  keepOlderAccount({ access_token: 'again' })
   expect([member.access_token, getStorage('access_token')]).toEqual(['again', 'newer'])
 })
 
