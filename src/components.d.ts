@@ -152,6 +152,7 @@ declare module 'vue' {
     RefundList: typeof import('./components/refund/refund-list.vue')['default']
     RefundLog: typeof import('./components/refund/refund-log.vue')['default']
     RegionField: typeof import('./components/seller/region-field.vue')['default']
+    RestartButton: typeof import('./components/page/restart-button.vue')['default']
     ResultView: typeof import('./components/page/result-view.vue')['default']
     ReturnShipment: typeof import('./components/refund/return-shipment.vue')['default']
     RichText: typeof import('./components/page/rich-text.vue')['default']

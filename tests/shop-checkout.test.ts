@@ -85,6 +85,18 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
   })
 })
 
+it('orders nothing without a text whose field did not load', async () => {
+  stored('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
+  vi.doMock('@/app/components/diy/form-input/index.vue', () => Promise.reject(new TypeError('Failed to fetch')))
+  await openApp(checkout)
+  await see('加载失败，点击重试')
+  await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
+  await tap('提交订单')
+  await see('表单还未加载，请稍后再试')
+  expect(orders.list).toHaveLength(before)
+  vi.doUnmock('@/app/components/diy/form-input/index.vue')
+})
+
 it('brings goods at a booked time while nobody can bring them at once, and forgets the time with the way', async () => {
   localDelivery.advance_day = 1
   stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })

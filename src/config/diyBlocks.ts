@@ -9,10 +9,17 @@ const files = import.meta.glob<{ default: Component }>([
 ])
 const loads = new Map(Object.entries(files).map(([path, load]) => [path.split('/').at(-2), load]))
 const blocks = shallowReactive(new Map<string, Component>())
+const failed = shallowReactive(new Set<string>())
 const nameOf = (kind: string) => kind.replace(/\B([A-Z])/g, '-$1').toLowerCase()
 
 /** Nothing for a kind that the app does not know, or whose code has not arrived. */
 export const diyBlock = (kind: string) => blocks.get(nameOf(kind))
+
+/** Whether the code of a kind that the app knows is missing; `failed` once it will not come by itself. */
+export function missingBlock(kind: string): false | 'awaited' | 'failed' {
+  const name = nameOf(kind)
+  return loads.has(name) && !blocks.has(name) && (failed.has(name) ? 'failed' : 'awaited')
+}
 
 /**
  * Done when the code of all these blocks is there, so that they are drawn at once. One that fails or takes too long holds up
@@ -21,6 +28,11 @@ export const diyBlock = (kind: string) => blocks.get(nameOf(kind))
 export async function loadBlocks(items: DiyItem[]) {
   const missing = items.map(({ componentName }) => nameOf(componentName)).filter(name => loads.has(name) && !blocks.has(name))
   if (!missing.length) return
-  const arrivals = missing.map(async name => blocks.set(name, (await loads.get(name)!()).default))
-  await Promise.race([Promise.allSettled(arrivals), new Promise(resolve => setTimeout(resolve, 3000))])
+  const arrivals = missing.map(name =>
+    loads.get(name)!().then(
+      ({ default: block }) => blocks.set(name, block),
+      () => failed.add(name),
+    ),
+  )
+  await Promise.race([Promise.all(arrivals), new Promise(resolve => setTimeout(resolve, 3000))])
 }

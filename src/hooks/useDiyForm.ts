@@ -3,6 +3,7 @@ import {
   computed,
   getCurrentInstance,
   inject,
+  nextTick,
   onUnmounted,
   provide,
   reactive,
@@ -23,7 +24,7 @@ import {
   type FormEntry,
   type FormProblem,
 } from '@/api/diyForm'
-import { loadBlocks } from '@/config/diyBlocks'
+import { loadBlocks, missingBlock } from '@/config/diyBlocks'
 import { onShow, usePage } from '@/platform/page'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 import { fromStored, isBlank, toStored } from '@/utils/formEntry'
@@ -112,11 +113,17 @@ export function provideForm(items: () => DiyItem[], submission?: Submission) {
   const blocks = shallowReactive(new Set<FormBlock>())
   provide(formKey, { blocks, submission })
   // Each kind of block is loaded by itself: a form is complete only once all of them can be asked.
-  const isDrawn = () => blocks.size >= items().filter(({ field }) => field).length
+  const lacks = (how: 'awaited' | 'failed') => items().find(({ field, componentName }) => field && missingBlock(componentName) === how)
   return {
     /** Whether the form can be sent; else the member is told and led to the first wrong field. */
     async verify(): Promise<boolean> {
-      await until(isDrawn).toBe(true, { timeout: 5000 })
+      await until(() => !!lacks('awaited')).toBe(false, { timeout: 5000 })
+      const missing = lacks('failed') ?? lacks('awaited')
+      if (missing) {
+        document.querySelector(`[data-block="${missing.id}"]`)?.scrollIntoView?.({ block: 'center', behavior: 'smooth' })
+        return check([false, '表单还未加载，请稍后再试'])
+      }
+      await nextTick()
       const wrong = [...blocks]
         .sort((a, b) => a.index - b.index)
         .map(block => ({ block, message: block.verify() }))
