@@ -67,6 +67,19 @@ it('stays with a coupon that was taken by a double tap', async () => {
   expect(pathOf(phone)).toBe('/addon/shop/pages/coupon/list')
 })
 
+it.each([
+  ['/addon/shop/pages/goods/detail?goods_id=102', /收藏/],
+  ['/addon/sow_community/pages/sell_goods', /收藏/],
+  ['/addon/sow_community/pages/index', /^赞/],
+])('switches once when it is tapped twice, and opens nothing below: %s', async (path, name) => {
+  const phone = await openSignedIn(path)
+  const button = phone.getByRole('button', { name }).locator('visible=true').first()
+  const before = await button.textContent()
+  await tapTwice(phone, button, 350)
+  expect(await button.textContent()).not.toBe(before)
+  expect(pathOf(phone)).toBe(path)
+})
+
 it('pays for one polish, though its answer comes between the two taps', async () => {
   const phone = await openSignedIn('/addon/ai_image/pages/create?model_id=10')
   const polishes = countSends(phone, /sendtext$/)
