@@ -134,6 +134,7 @@ it('applies anew for the business that is named, opens the tab that lacks someth
   await openAs(1202, `${intake}?title=修改&business_types=supply`)
   await tapAll('商户信息', '提交')
   await see('请填写完整信息')
+  expect(document.activeElement).toBe(input('法人证件职业'))
   await type('法人证件职业', '店主')
   const server = fetch
   const result = { 签发日期: '2020-05-18', 有效期至: '长期' }
@@ -208,9 +209,8 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   await tap('提交')
   await see('请选择商户类型')
   await tapAll('小微商户', '小微商户', '零售', '花店', '开户行地区', '浙江省', '宁波市', '提交')
-  await see('请选择开户行')
-  expect(input('请选择开户行').value).toBe('')
-  await tap(input('请选择开户行'))
+  await vi.waitFor(() => expect(document.activeElement!.textContent).toMatch(/^开户行请选择开户行/))
+  await tap(document.activeElement!)
   await tapAll('中国工商银行宁波市人民路支行')
   // Whoever wants to leave meanwhile is not asked any longer once the record has arrived.
   const arrive = holdAnswer('addEdit')

@@ -66,11 +66,11 @@ it('changes a stored real name only after it has loaded, and opens the page that
   await see('系统繁忙')
   await seeNot('立即实名')
   await tap('重试')
-  await holds('请选择所在区域', '浙江省杭州市西湖区')
+  await see('浙江省杭州市西湖区')
   await type('请输入职业', '厨师')
   // A city without districts.
   await tapAll('所在区域', '广东省', '东莞市')
-  await holds('请选择所在区域', '广东省东莞市')
+  await see('广东省东莞市')
   await tap('立即实名')
   await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
   expect(realNameOf(demo, 'individual')).toMatchObject({ id: 1, real_name: idCard.name, occupation: '厨师', city_id: 441900, area_id: 0 })

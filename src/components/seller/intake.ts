@@ -1,4 +1,4 @@
-import type { Component } from 'vue'
+import { nextTick, type Component } from 'vue'
 import type { uploadFile } from '@/api/file'
 import type { AreaChoice, AreaSource } from '@/api/area'
 import type { Bank } from '@/api/sellerBanks'
@@ -82,6 +82,20 @@ export const isShown = <Form>(row: Row<Form>, form: Form) => !row.shown || !!row
 /** The rows that still have to be filled. */
 export const lacking = <Form>(rows: Row<Form>[], form: Form) =>
   rows.filter(row => !row.optional && isShown(row, form) && neededBy(row).some(field => form[field] === ''))
+
+/** Where each row stands on its page. */
+export const rowElements = new WeakMap<object, HTMLElement>()
+
+/** Brings a refused row into view, below where its message stands, and gives the focus to what is missing: that opens nothing. */
+export async function showRow<Form>(row: Row<Form>, form: Form) {
+  // Its tab may just have been opened.
+  await nextTick()
+  const element = rowElements.get(row)
+  const part = neededBy(row).find(field => form[field] === '')
+  const control = element?.querySelector(`[data-field="${String(part)}"]`) ?? element
+  element?.scrollIntoView?.({ block: 'start' })
+  control?.querySelector<HTMLElement>('input, textarea, button, [tabindex="0"]')?.focus({ preventScroll: true })
+}
 
 /** What a stored record has for the fields of a form. */
 export const storedFields = <Form extends object>(form: Form, record: Record<string, unknown>) =>
