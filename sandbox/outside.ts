@@ -35,7 +35,7 @@ server.get('/cashier/:order_no', c => {
       '演示收银台',
       `<div style="text-align:center;padding:10vh 0">${
         status === '1'
-          ? `<h2>￥${order_money}</h2><form method="post"><button>支付成功</button></form>`
+          ? `<h2>￥${order_money}</h2><form method="post"><button>确认付款</button></form>`
           : '<h2>已支付</h2><p>请回到岚栖优选查看结果。</p>'
       }</div>`,
     ),

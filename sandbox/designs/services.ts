@@ -29,7 +29,7 @@ const groups = {
     🏭 工厂专区 /addon/factory/pages/factory/index
     🎡 幸运转盘 /addon/turntable/pages/game/index?game_id=1`,
   生活服务: `
-    🍜 付款 /addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101
+    🍜 老陈手工面馆付款 /addon/merchant/pages/fukuan/fukuan?merchantMemberId=30101
     📱 手机充值 /addon/phone_credit/pages/phone_credit/index
     💡 生活缴费 /addon/live/pages/live/index
     ⛽ 特惠加油 /addon/cheer/pages/entrance/index
@@ -55,7 +55,6 @@ const groups = {
   经营: `
     🤝 商家管理 /addon/agency/pages/myAgency/index
     🏪 门店{locallife} /addon/saas_supply_chain/pages/shop/entryPage/index
-    🧾 店铺商家管理 /addon/merchant/pages/shangjiaguanli/shangjiaguanli
     📝 商家入驻 /addon/merchant/pages/merchant/merchant_enter/merchant_enter
     ⏳ 审核结果 /addon/merchant/pages/merchant/merchant_examine/merchant_examine
     ✅ 核销台 /app/pages/verify/index
