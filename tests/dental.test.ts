@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { expect, it, vi } from 'vitest'
 import { personsOf } from '../sandbox/state/persons'
-import { currentPage, loseAnswerOnce, made, onPage, openApp, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const pages = '/addon/teethClean/pages'
 const patients = () => personsOf({ member_id: 1001 }, 27)
@@ -93,7 +93,7 @@ it('edits a person in place, and keeps the question open when a deletion is refu
   await see('暂无预约人')
 })
 
-it('makes no second order unasked when the answer is lost', async () => {
+it('makes no second order when the answer is lost, nor after a return from the checkstand', async () => {
   await openApp(`${pages}/details/index?stationCode=330106-1`)
   await tap('请选择预约人')
   await tap('证件号：')
@@ -101,10 +101,6 @@ it('makes no second order unasked when the answer is lost', async () => {
   await tap('确认')
   await seeNot('明天')
   await tap('立即预约')
-  loseAnswerOnce('/cps/teeth_cleaning/order_create')
-  await tap('立即支付')
-  await tap('知道了')
-  await tap('立即支付')
-  await see('仍要提交')
-  expect(made()).toHaveLength(1)
+  await onPage(`${pages}/createOrder/index`)
+  await orderOnce('立即支付', '/cps/teeth_cleaning/order_create')
 })
