@@ -86,7 +86,7 @@ export const lacking = <Form>(rows: Row<Form>[], form: Form) =>
 /** Where each row stands on its page. */
 export const rowElements = new WeakMap<object, HTMLElement>()
 
-/** Brings a refused row into view, below where its message stands, and gives the focus to what is missing: that opens nothing. */
+/** Brings a refused row into view, clear of the message, and gives the focus to what is missing: that opens nothing. */
 export async function showRow<Form>(row: Row<Form>, form: Form) {
   // Its tab may just have been opened.
   await nextTick()
