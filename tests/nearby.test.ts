@@ -63,6 +63,25 @@ it('keeps a picked place, however late the phone says where it is', async () => 
   await seeNot('外滩观景台')
 })
 
+it('begins with the services and banners of the last visit, and leaves no room where there are none', async () => {
+  await openApp(tab)
+  await see('电影')
+  const server = fetch
+  const answers: (() => void)[] = []
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (!/picList|get_config_info/.test(url)) return server(url, init)
+    await new Promise<void>(done => answers.push(done))
+    return Response.json({ code: 1, data: [] })
+  })
+  await openApp(tab)
+  await see('电影')
+  answers.forEach(answer => answer())
+  await seeNot('电影')
+  await openApp(tab)
+  await see('栖云酒店（文三路店）')
+  expect(document.querySelector('.skeleton')).toBeNull()
+})
+
 it("keeps the whole of an address that a service's link does not encode", async () => {
   const url = 'http://partner.example/shop?a=1&sign=x%2By'
   Object.assign(pageConfigs[2], {

@@ -14,17 +14,21 @@ function watchShift() {
   new PerformanceObserver(add).observe({ type: 'layout-shift', buffered: true })
 }
 
-/** How far parts of the designed pages move while these open by their address. */
+/** How far parts of a page move while it opens by its address. The server's answers can take longer by some milliseconds. */
+export async function shiftOf(path, wait = 0) {
+  const page = await openSignedIn()
+  await page.addInitScript(watchShift)
+  await slowLine(page)
+  await slowDown(page)
+  if (wait) await page.route('**/api/**', route => setTimeout(() => route.continue().catch(() => {}), wait))
+  await page.goto(live + path, { waitUntil: 'networkidle' })
+  // The line is also idle while the slow processor still draws.
+  await page.waitForTimeout(4000)
+  const shift = await page.evaluate(() => window.shift)
+  await page.context().close()
+  return shift.toFixed(3)
+}
+
 export default async function () {
-  for (const [name, path] of Object.entries(pages)) {
-    const page = await openSignedIn()
-    await page.addInitScript(watchShift)
-    await slowLine(page)
-    await slowDown(page)
-    await page.goto(live + path, { waitUntil: 'networkidle' })
-    // The line is also idle while the slow processor still draws.
-    await page.waitForTimeout(4000)
-    console.log(`Layout shift while ${name} opens: ${(await page.evaluate(() => window.shift)).toFixed(3)}`)
-    await page.context().close()
-  }
+  for (const [name, path] of Object.entries(pages)) console.log(`Layout shift while ${name} opens: ${await shiftOf(path)}`)
 }

@@ -1,6 +1,8 @@
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
 import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
+import type { StorageKey } from '@/platform/storage'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
+import { useKept } from './useKept'
 import { useLatest } from './useLatest'
 
 export * from './loaded'
@@ -8,6 +10,8 @@ export * from './loaded'
 export interface Load<Data> extends Loaded {
   data: Data | undefined
   loading: boolean
+  /** The first answer is on its way: what nearly always comes has its room already. */
+  awaited: boolean
   /** Loads anew; the data stay until the new ones are there. Answers whether that worked. */
   reload(): Promise<boolean>
 }
@@ -22,12 +26,14 @@ interface LoadOptions {
   reloadOn?: WatchSource | WatchSource[]
   /** False: nothing is loaded until `reload` is called, for a popup that is seldom opened. */
   immediate?: boolean
+  /** The next visit begins with what this one has loaded: for what the server shows everybody. */
+  kept?: StorageKey
 }
 
 /** One record, or whatever a screen needs before it can show itself: `useLoad(() => getOrder(id))`. */
 export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: LoadOptions = {}): Load<Data> {
   load = whenPageReady(load)
-  const data = shallowRef() as Ref<Data | undefined>
+  const data = options.kept ? useKept<Data | undefined>(options.kept, undefined) : (shallowRef() as Ref<Data | undefined>)
   const loading = ref(true)
   const failure = shallowRef<unknown>()
   const latest = useLatest()
@@ -58,6 +64,7 @@ export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: Load
   onRetry(() => failure.value && !loading.value && reload())
 
   const phase = computed(() => phaseOf(data.value, loading.value, failure.value))
+  const awaited = computed(() => data.value === undefined && loading.value && !failure.value)
   const problem = computed(() => problemOf(failure.value))
-  return reactive({ data, loading, phase, failure, problem, reload, retry: reload }) as Load<Data>
+  return reactive({ data, loading, awaited, phase, failure, problem, reload, retry: reload }) as Load<Data>
 }
