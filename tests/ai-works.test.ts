@@ -3,7 +3,7 @@ import { cards } from '../sandbox/ai-works'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { goBack, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const points = () => accounts.members[0].point
 const page = () => document.querySelector('[data-page]:last-of-type') as HTMLElement
@@ -39,6 +39,23 @@ it('sells a package once, however often it is tapped, and shows its points in th
   await seeNot('套餐充值')
   await scrollToEnd()
   await see('没有更多了')
+})
+
+it('leads whoever reloads while they pay to the result, and nobody else', async () => {
+  const page = '/addon/ai_image/pages/package'
+  await openApp(page)
+  await tap(await button('立即充值'))
+  await see('余额支付')
+  accounts.members[0].balance = '1.00'
+  await tap('确认支付')
+  await see('余额不足')
+  expect(currentPage()).toBe(page)
+  accounts.members[0].balance = '888.00'
+  const answer = holdAnswer('/pay')
+  await tap('确认支付')
+  await openApp(currentPage())
+  answer()
+  await see('支付成功')
 })
 
 it('does not call an order failed whose answer was lost', async () => {

@@ -64,7 +64,7 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
   await type('最多八个字', '平安')
   await tap('提交订单')
   await tap('确认支付')
-  await onPage('/app/pages/pay/result')
+  await see('支付成功')
   expect(newest()).toMatchObject({
     status: '2',
     more: {

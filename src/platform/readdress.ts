@@ -1,14 +1,20 @@
-import { pageUrl, withoutCredentials, type Page } from './pages'
+import { pageUrl, readUrl, withoutCredentials, type Page } from './pages'
 
-/** Gives an open page the query, and where it has one the path, that a reload opens it with. The page itself stays as it is. */
-export function readdress(page: Page, given: Record<string, unknown>, path = `/${page.route}`) {
+/**
+ * Gives an open page the query, and where it has one the path, that a reload opens it with. The page itself stays as it is.
+ * Answers what takes that back.
+ */
+export function readdress(page: Page, given: Record<string, unknown>, path = `/${page.route}`): () => void {
+  const former = readUrl(page.url)
   const param = withoutCredentials(given)
   const url = pageUrl(path, param)
   Object.assign(page, { url })
   // An entry that is yet to be written takes the new address by itself.
   const { state } = history
   const entry = state?.pages?.at(-1)
-  if (entry?.key !== page.key) return
-  entry.url = url
-  history.replaceState(state, '', pageUrl(location.pathname.replace(`/${page.route}`, path), param))
+  if (entry?.key === page.key) {
+    entry.url = url
+    history.replaceState(state, '', pageUrl(location.pathname.replace(former.path, path), param))
+  }
+  return () => readdress(page, former.query, former.path)
 }
