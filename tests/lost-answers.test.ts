@@ -41,9 +41,9 @@ it('asks the server once more before the same withdrawal goes out again, and the
 it('pays a merchant again only after a yes, also in an app that was started anew', async () => {
   const [member] = accounts.members
   const paid = () => 888 - Number(member.balance)
-  const open = () => openApp('/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25&merchantMemberId=30101')
+  const open = (money: string) => openApp(`/addon/merchant/pages/zhifudingdan/zhifudingdan?money=${money}&merchantMemberId=30101`)
   localStorage['app:access_token'] = JSON.stringify(signIn(member))
-  await open()
+  await open('25')
   await see('余额支付')
   loseAnswerOnce('create-order')
   await tap('确认支付')
@@ -52,7 +52,7 @@ it('pays a merchant again only after a yes, also in an app that was started anew
   await see('请先向商家确认是否到账')
   await seeNot('请求失败')
 
-  await open()
+  await open('25.00')
   await see('余额支付')
   await tap('确认支付')
   await tap('取消')

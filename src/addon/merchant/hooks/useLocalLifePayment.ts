@@ -53,7 +53,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   /** What the code of a card payment belongs to. */
   let reference = ''
 
-  const what = () => `向“${trade.merchantName}”付款￥${trade.money}`
+  const what = () => `向“${trade.merchantName}”付款￥${Number(trade.money)}`
   const key = () => `${trade.merchantMemberId} ${toFen(trade.money)}`
   const keep = (isTaken: boolean) => setStorage('merchantPayments', { ...madePayments(), [key()]: { time: Date.now(), isTaken } })
 
