@@ -142,6 +142,33 @@ it.each([
   expect(list.rows).toEqual(stored)
 })
 
+const asText = (total: number) => String(total) as unknown as number
+it.each<[string, number, (limit: number) => number, (total: number) => number | undefined, number]>([
+  ['all that it is asked for', 245, limit => limit, asText, 3],
+  ['all that it is asked for, without a total', 245, limit => limit, () => undefined, 3],
+  ['its few rows, with their total', 35, limit => limit, asText, 1],
+  ['its few rows, without a total', 35, limit => limit, () => undefined, 1 + 4],
+  ['at most 50 rows', 245, limit => Math.min(limit, 50), asText, 3 + 24],
+  ['pages of its own size', 245, () => 60, asText, 6],
+])('reads several pages at once for a refresh when the server sends %s', async (_, count, sizeOf, totalOf, requests) => {
+  let stored = rows(1, count)
+  let asked = 0
+  const list = open(async ({ page, limit }) => {
+    asked++
+    const size = sizeOf(limit)
+    return { data: { data: stored.slice((page - 1) * size, page * size), total: totalOf(stored.length) } }
+  })
+  await settle()
+  for (let page = 2; page <= 24; page++) await list.more()
+  stored = [{ id: 0 }, ...stored.filter(({ id }) => id !== 15 && id !== 30)]
+  asked = 0
+  await list.refresh()
+  expect(asked).toBe(requests)
+  await scrollToEnd()
+  await see('没有更多了')
+  expect(list.rows).toEqual(stored)
+})
+
 type List = ReturnType<typeof open>
 it.each<[string, (list: List) => unknown, Reply | undefined, string]>([
   ['a restart', list => list.restart(), page(41, 42, 2), '41 42'],

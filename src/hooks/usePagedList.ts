@@ -14,6 +14,7 @@ export interface PagedListOptions<Reply, Row, PageName = 'page', SizeName = 'lim
   restartOn?: WatchSource | WatchSource[]
   /** Names of the page parameters; `page` and `limit` unless told. */
   names?: { page?: PageName; size?: SizeName }
+  /** How many rows make a page; 1 where the server decides. */
   size?: number
   /** Where the rows and their total stand in a reply that has them elsewhere. */
   rows?: (reply: Reply) => Row[] | null | undefined
@@ -56,24 +57,28 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   let reach: number | undefined
   /** What was asked for before a restart, a removal or a refresh that has been shown is out of date. */
   const turns = { restart: 0, removal: 0, refresh: 0, shownRefresh: 0 }
+  /** So many a refresh reads with one request: 100 rows at most, and one page where the server sends fewer or more than asked for. */
+  let pagesAtOnce = size > 1 ? Math.max(1, Math.floor(100 / size)) : 1
 
-  async function ask(page: number) {
-    const query = { [names?.page ?? 'page']: page, [names?.size ?? 'limit']: size }
+  async function ask(page: number, limit = size) {
+    const query = { [names?.page ?? 'page']: page, [names?.size ?? 'limit']: limit }
     const reply: any = await load(query as Record<PageName | SizeName, number>)
     const found = options.rows ? options.rows(reply) : (reply.data?.data ?? reply.data)
     const got: Row[] = Array.isArray(found) ? found : []
     const total = (options.total ? options.total(reply) : reply.data?.total) ?? undefined
-    const isLast = total === undefined ? got.length < size : !got.length || (page - 1) * size + got.length >= Number(total)
-    return { page, got, total, isLast }
+    const isLast = total === undefined ? got.length < limit : !got.length || (page - 1) * limit + got.length >= Number(total)
+    const isCut = page === 1 && limit > size && got.length < limit && (total === undefined || !isLast)
+    if (isCut || got.length > limit) pagesAtOnce = 1
+    return { page, limit, got, total, isLast }
   }
 
   /** Rows move from page to page while the member scrolls: none is shown twice. */
-  function show(before: Row[], { page, got, total, isLast }: Awaited<ReturnType<typeof ask>>) {
+  function show(before: Row[], { page, limit, got, total, isLast }: Awaited<ReturnType<typeof ask>>) {
     const known = new Set(before.map(keyOf))
     rows.value = [...before, ...got.filter(row => !known.has(keyOf(row)))]
     state.total = Number(total ?? rows.value.length)
     state.finished = isLast
-    reach = page * size
+    reach = page * limit
   }
 
   async function next(): Promise<void> {
@@ -107,11 +112,14 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     if (reach === undefined) return restart()
     turns.refresh++
     const mine = { ...turns }
-    const pagesRead = () => Math.max(1, Math.ceil(reach! / size))
-    const answers = await Promise.all(Array.from({ length: pagesRead() }, (_, index) => ask(index + 1))).catch(logBug)
+    const pagesRead = Math.max(1, Math.ceil(reach / size))
+    const requests = Math.ceil(pagesRead / pagesAtOnce)
+    const limit = Math.ceil(pagesRead / requests) * size
+    const answers = await Promise.all(Array.from({ length: requests }, (_, index) => ask(index + 1, limit))).catch(logBug)
     if (!answers || mine.restart !== turns.restart || mine.refresh < turns.shownRefresh) return
-    // It would bring a removed row back, or take away the page that has come meanwhile.
-    if (mine.removal !== turns.removal || answers.length < pagesRead()) return refresh()
+    // It lacks rows, or would bring a removed one back, or take away the page that has come meanwhile.
+    const isCut = limit > size && pagesAtOnce === 1
+    if (isCut || mine.removal !== turns.removal || requests * limit < reach) return refresh()
     turns.shownRefresh = mine.refresh
     failure.value = undefined
     for (const answer of answers) {
