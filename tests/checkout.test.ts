@@ -86,6 +86,30 @@ it('never orders at an older price: replies that come late are dropped, and a fa
   expect(newest().order_money).toBe('111.00')
 })
 
+it('asks once what comes off each item, and anew after a failed price or a refused order', async () => {
+  const asked: number[] = []
+  let count = 0
+  answer('getSupplyGoodsCoupon', request => (count++, request()))
+  await openApp(`${checkout}?cartIds=1,2`)
+  await see('满100减10元')
+  const choose = async (coupon: string) => {
+    await tap('优惠券')
+    await tap(coupon)
+    await tap('确认')
+    await new Promise(resolve => setTimeout(resolve, 100))
+    asked.push(count)
+  }
+  await choose('新人立减5元')
+  refuseOnce('order_create/calculate', '网络繁忙')
+  await choose('满100减10元')
+  await choose('满100减10元')
+  refuseOnce('order/detail', '商品已下架')
+  await tap('提交订单')
+  await see('商品已下架')
+  await choose('新人立减5元')
+  expect(asked).toEqual([2, 2, 4, 6])
+})
+
 it('does not lose the coupons when they fail to load', async () => {
   refuseOnce('order_create/coupon', '网络繁忙')
   await openApp(`${checkout}?sku_id=1030&num=1`)
