@@ -108,6 +108,29 @@ it('shows the sum of what was chosen last, whichever reply comes last', async ()
   await see('-￥10.00')
 })
 
+it('shows no sum whose answer was lost: asked for again, it comes with the next change, and nothing keeps from buying', async () => {
+  await open()
+  choose(0, 1)
+  await see('优惠明细')
+  const lose = async (act: () => unknown) => {
+    next(/calculate/, offline)
+    await act()
+    await vi.waitFor(() => expect(document.querySelector('.fixed .van-loading')).toBeNull())
+    await see('合计：重试')
+    await seeNot('优惠明细')
+  }
+  await lose(() => choose(2))
+  await lose(() => tap('重试'))
+  await tap('重试')
+  await see('￥1756.80')
+  await lose(() => choose(2))
+  choose(1)
+  await see('合计：￥68.00')
+  await lose(() => choose(1))
+  await tap('结算')
+  await onPage(checkout)
+})
+
 it('deletes lines, also after a delete that failed', async () => {
   await open()
   await see('已售罄')
