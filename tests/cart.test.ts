@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
 import { findSku } from '../sandbox/state/goods'
-import { currentPage, onPage, openApp, see, seeNot, tap } from './app'
+import { currentPage, goBack, onPage, openApp, scrollToEnd, see, seeNot, tap } from './app'
 
 const page = '/addon/shop/pages/goods/shopping'
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
@@ -129,6 +129,22 @@ it('shows no sum whose answer was lost: asked for again, it comes with the next 
   await lose(() => choose(1))
   await tap('结算')
   await onPage(checkout)
+})
+
+it('draws a large cart as the member comes to it, chooses and counts all of it, and keeps what is drawn', async () => {
+  cart.lines = Array.from({ length: 70 }, (_, at) => ({ ...cart.lines[1], id: at + 1 }))
+  await open()
+  const drawn = () => all('.van-stepper').length
+  expect(drawn()).toBe(30)
+  await tap('全选')
+  await see('合计：￥6946.00')
+  await scrollToEnd()
+  await vi.waitFor(() => expect(drawn()).toBe(70))
+  await tap(all('.van-swipe-cell button')[0])
+  await onPage('/addon/shop/pages/goods/detail')
+  await goBack()
+  await see('合计：￥0.00')
+  expect(drawn()).toBe(70)
 })
 
 it('deletes lines, also after a delete that failed', async () => {
