@@ -108,7 +108,7 @@ it('counts a comment on the card of its post', async () => {
   )!
   const count = commentsOf(content_id).length
   await openApp('/addon/sow_community/pages/index?is_follow=1')
-  const card = async () => (await see(content_title)).closest('article')!.querySelector('footer > span')!.textContent
+  const card = async () => (await see(content_title)).closest('article')!.querySelector('footer > :nth-child(2)')!.textContent
   expect(await card()).toBe(String(count))
   await tap(content_title)
   await tap('评论')
