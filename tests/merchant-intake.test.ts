@@ -170,6 +170,13 @@ it.each([
   await seeNot(content)
 })
 
+it('opens the form for a newcomer, of whom some servers refuse to tell', async () => {
+  refuseOnce('merchant/detail', '商家不存在')
+  await openAs(1200, longForm)
+  await see('商户类型')
+  await seeNot('商家不存在')
+})
+
 it("checks the short application in order, and sends it for the member of the page's token", async () => {
   await openApp(`${shortForm}?token=${tokenOf(1200)}`)
   await tap('确定')

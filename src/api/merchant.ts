@@ -1,5 +1,5 @@
 import type { PageQuery } from './types'
-import { requestClient, type PagedData } from '@/request/client'
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 import { legacyPayClient, merchantClient } from '@/request/partner'
 
 /** A merchant as lists of local life show it. */
@@ -67,7 +67,8 @@ export interface LocalLifeMerchantDetail extends Record<string, unknown> {
   expirationStatus: number | string
 }
 /** The member's own shop. */
-export const getLocalLifeMerchantDetail = () => merchantClient.get<LocalLifeMerchantDetail>('/saas_local_life/merchant/detail')
+export const getLocalLifeMerchantDetail = (options?: RequestOptions) =>
+  merchantClient.get<LocalLifeMerchantDetail>('/saas_local_life/merchant/detail', {}, options)
 /** Kinds of trade, by the kind of merchant. */
 export const queryMerchantMcc = (merchantType: string) =>
   merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>('/saas_local_life/merchant/mccQuery', {

@@ -181,3 +181,6 @@ export const isUnanswered = (failure: unknown) => typeof failure === 'string' ||
 
 /** The server has refused because nobody is signed in. */
 export const needsMember = (failure: unknown) => Number((failure as ApiReply | undefined)?.code) === 401
+/** The server has judged what was sent; 401 to 403 are about the session and the site. */
+export const isRefusal = (failure: unknown): failure is ApiReply =>
+  !(failure instanceof Error) && !isUnanswered(failure) && ![401, 402, 403].includes(Number((failure as ApiReply).code))

@@ -1,13 +1,9 @@
 import { getSupplyMerchantInfo, type SupplyMerchantInfo } from '@/api/seller'
 import type { PagePath } from '@/config/pages'
-import { isUnanswered, type ApiReply } from '@/request/client'
+import { isRefusal } from '@/request/client'
 import { openPage } from '@/utils/navigation'
 
 export const licenceTypeText = (type: unknown) => (Number(type) === 1 ? '企业工商户' : '个体工商户')
-
-/** The server has judged what was sent; 401 to 403 are about the session and the site. */
-export const isRefusal = (failure: unknown): failure is ApiReply =>
-  !(failure instanceof Error) && !isUnanswered(failure) && ![401, 402, 403].includes(Number((failure as ApiReply).code))
 
 /** For the `catch` of what a supplier may not have yet: without it the form stands all the same. */
 export function allowRefusal(failure: unknown): undefined {
