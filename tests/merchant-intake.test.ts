@@ -223,10 +223,10 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   const arrive = holdAnswer('addEdit')
   await tap('提交')
   await goBack()
-  await see('还没有提交')
+  await see('提交结果尚未确认')
   arrive()
   await onPage(review)
-  await seeNot('还没有提交')
+  await seeNot('提交结果尚未确认')
   await see('请耐心等待')
   expect(intakes.details[1202]).toMatchObject({
     merchantType: '03',

@@ -20,7 +20,7 @@ export function useUnsaved(
   const saved = ref(written())
   const isChanged = computed(() => written() !== saved.value)
   let isAsking = false
-  /** It may have arrived all the same. */
+  /** It is on its way, or may have arrived although no answer came. */
   let isUnconfirmed = false
   function keep() {
     saved.value = written()
@@ -30,12 +30,14 @@ export function useUnsaved(
   }
 
   async function sending<Reply>(request: Promise<Reply>): Promise<Reply> {
+    const before = isUnconfirmed
+    isUnconfirmed = true
     try {
       const reply = await request
       keep()
       return reply
     } catch (failure) {
-      isUnconfirmed ||= isUnanswered(failure)
+      isUnconfirmed = before || isUnanswered(failure)
       throw failure
     }
   }
