@@ -146,6 +146,10 @@ it('leads to the voice whose answer was lost', async () => {
   await openApp(`${area}/merge/voice`)
   await tap('查看克隆进度')
   await see('克隆中')
+  // Nobody waits for a voice that has failed.
+  digital.voices[0].status = 'failed'
+  await goBack()
+  await see('立即复刻声音')
   digital.voices = others
 })
 
