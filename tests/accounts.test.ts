@@ -149,8 +149,10 @@ it('lets a member without a number bind one before a password is reset', async (
   await tap('重置支付密码')
   await onPage('/app/pages/auth/bind')
 
-  // Their session ends here: the number is bound to them, and opens no other account.
-  accounts.sessions[kept('wapToken')] = undefined
+  // Their session ends here, and the app starts anew: the number is bound to them, and opens no other account.
+  localStorage.removeItem('app:wapToken')
+  keep('openid', 'wx-member')
+  await openApp('/app/pages/auth/bind', { signedIn: false })
   await type('请输入手机号码', '13511112222')
   await type('请输入手机验证码', '1234')
   await tap('我已阅读并同意')
