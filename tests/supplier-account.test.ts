@@ -3,7 +3,7 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { idCard, realNameOf, realNames } from '../sandbox/state/realNames'
 import { company } from '../sandbox/state/sellers'
 import { newSupplier, supplierOf } from '../sandbox/state/suppliers'
-import { loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
@@ -203,6 +203,16 @@ it('shows a new warning level also on a return and a reload, and the former one 
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain('tipPersent=40'))
   await tap('抵扣预警')
   await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
+
+  // Nor does it matter who waits for the answer.
+  const answerNow = holdAnswer('saas_supply_chain/tipPersent')
+  await tapAll('预警通知', '60%')
+  await tapLabelled('返回')
+  await seeNot('预警通知')
+  answerNow()
+  await vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain('tipPersent=60'))
+  await tap('抵扣预警')
+  await onPage(`${area}/forewarning/forewarning?tipPersent=60`)
 })
 
 it.each([
