@@ -232,6 +232,21 @@ it('fills the account from the bound card, and lets a lost answer be looked up',
   })
 })
 
+it('keeps a step as it was filled in where it never arrived', async () => {
+  await openAs(demoSellers.licence, 'enter/enter?index=2')
+  await type('自动读取/手写', noodleShop.Name)
+  const server = fetch
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    /businessLicenseSave|getMerchantStatus/.test(url) ? Promise.resolve(new Response('', { status: 504 })) : server(url, init),
+  )
+  await tap('下一步')
+  await see('去查看')
+  vi.stubGlobal('fetch', server)
+  await tap('去查看')
+  await see('尚未收到您的资料')
+  expect(document.querySelector<HTMLInputElement>('[placeholder="自动读取/手写"]')!.value).toBe(noodleShop.Name)
+})
+
 it('saves the payout material under its id when the member comes back from the review', async () => {
   await openAs(1001, 'enter/enter?index=3')
   await tapAll('请选择职业', '其他', '请选择行业类别', '超市')

@@ -1,5 +1,6 @@
 import { getMerchantStatus, type OnboardingStatus, type SellerType } from '@/api/seller'
 import { sendOnce } from '@/hooks/useSubmit'
+import { showToast } from '@/platform/messages'
 import { carried } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 import type { Rule } from '@/utils/rules'
@@ -59,15 +60,13 @@ export async function missingStep(type: SellerType) {
 }
 
 /** A record with an id is only overwritten. One without is made, and the server tells whether it was. */
-export const saveRecord = (type: SellerType, step: Step, record: { id: unknown }, send: () => Promise<unknown>) =>
-  record.id
-    ? send()
-    : sendOnce(send, {
-        what: sellerKinds[type].name + step,
-        seenAt: { url: sellerKinds[type].entry },
-        ask: async () => Number((await getMerchantStatus(type)).data?.[steps[step]]),
-        sent: record,
-      })
+export function saveRecord(type: SellerType, step: Step, record: { id: unknown }, send: () => Promise<unknown>) {
+  const { name, entry } = sellerKinds[type]
+  const ask = async () => Number((await getMerchantStatus(type)).data?.[steps[step]])
+  // The entry opens the next step. What has not arrived stays as it was filled in.
+  const seenAt = async () => ((await ask()) ? openPage({ url: entry }) : showToast('尚未收到您的资料，请重新提交'))
+  return record.id ? send() : sendOnce(send, { what: name + step, seenAt, ask, sent: record })
+}
 
 /** `saveRecord` for a step that stays open after its save. The reply names no id, so a further save asks for it first. */
 export function recordSaver(type: SellerType, step: Step, getStored: () => Promise<{ data: { id: number | string } | null }>) {
