@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { accounts, findMember } from '../sandbox/state/members'
+import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { currentPage, goBack, holdAnswer, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })
@@ -126,8 +126,9 @@ it('leads from a forgotten password to the password sign-in, unless the member h
 
 it('sets a new pay password of six digits', async () => {
   await openApp('/addon/shop/pages/member/index')
-  const { openPage } = await import('@/utils/navigation')
-  await openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
+  const { leaveSignIn, openPage, setLoginBack } = await import('@/utils/navigation')
+  const open = () => openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
+  await open()
   await type('请输入6位数字密码', '65432')
   await tap('立即重置')
   await see('密码必须是6位数字')
@@ -145,4 +146,13 @@ it('sets a new pay password of six digits', async () => {
   await tap('立即重置')
   await onPage('/addon/shop/pages/member/index')
   expect(findMember('13800138000')!.pay_password).toBe('654321')
+
+  // Whoever signs in with another number has nothing to do there.
+  await open()
+  setLoginBack()
+  await onPage('/app/pages/auth/verification')
+  const { keepSignIn } = await import('@/hooks/useSignIn')
+  keepSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
+  await leaveSignIn()
+  expect(currentPage()).toBe('/addon/shop/pages/member/index')
 })

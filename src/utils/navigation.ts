@@ -99,7 +99,9 @@ export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/inde
   member.formerMobile = ''
   // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
   if (isSignIn(topPage()!)) answerTo(topPage())
-  return back ? resume(tab, pageUrl(back.url, back.param)) : switchTab(tab)
+  // Where a number's pay password is set, nobody has a place who has signed in with another.
+  const isForOther = !!back && !!back.param?.mobile && back.param.mobile !== getStorage('mobile')
+  return back && !isForOther ? resume(tab, pageUrl(back.url, back.param)) : switchTab(tab)
 }
 
 /** A sign-in that was given up returns nowhere. */
