@@ -50,6 +50,24 @@ it('leads from a pay page without a bill to the accounts', async () => {
   await onPage(home)
 })
 
+it('never takes the lost order for one account for that of another', async () => {
+  bills.accounts.push({ ...bills.accounts[0], id: 4, cons_no: '3307654321' })
+  await openApp(home)
+  await tap('3301234567')
+  await tap('50元')
+  loseAnswerOnce('order_create')
+  loseAnswerOnce('order_list', 'GET')
+  await tap('立即支付')
+  await tap('知道了')
+  await goBack()
+  await tap('3307654321')
+  await tap('50元')
+  await tap('立即支付')
+  await tap('仍要提交')
+  await see('余额支付')
+  expect(made().map(({ more }) => more.bind_id)).toEqual([4, 1])
+})
+
 it("heads a bound account's bill with its own kind, and asks for a missing unit first", async () => {
   localStorage['app:live_type'] = '"ELECTRIC"'
   await openApp(home)

@@ -60,6 +60,7 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
     unpaid: computed(() => [...made.values()].findLast(isPayable)),
     /**
      * Inside a `useSubmit`: makes the order for what the member has chosen, unless it exists, and opens its checkstand.
+     * `choice` names the goods or the account too: by it a form that is opened later knows a lost order as its own.
      * `isThis` tells by its facts whether an order of the list is for this choice.
      */
     async order(choice: object, create: () => Promise<ApiReply<{ orderNo: string }>>, isThis: (order: Order) => boolean) {
