@@ -56,6 +56,8 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
 })
 
 it("never shows another group's laundry, and orders once for two addresses", async () => {
+  // The time that is over there is still to come in China, and the other way round.
+  vi.stubEnv('TZ', 'America/New_York')
   const server = fetch
   let release = () => {}
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
