@@ -96,6 +96,23 @@ it('copies a link to the variant, its offer and the member who shares it', async
   )
 })
 
+it.each([
+  ["the server's words", Promise.resolve(Response.json({ code: 1, data: { wechat: { title: '春茶上新' } } })), '春茶上新'],
+  ['its own words when the server takes long', new Promise(() => {}), '岚山高山云雾绿茶'],
+])('is shared with %s, which are asked for when the sheet opens', async (_, reply, title) => {
+  const answer = fetch
+  const asked = vi.fn(() => reply)
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) => (url.includes('diy/share') ? asked() : answer(url, init)))
+  await open('goods_id=101')
+  const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(asked).not.toHaveBeenCalled()
+  await tap('分享')
+  await tap('分享给好友')
+  await vi.waitFor(() => expect(share).toHaveBeenCalledWith(expect.objectContaining({ title: expect.stringContaining(title) })), 5000)
+  expect(asked).toHaveBeenCalledOnce()
+})
+
 it('previews a design without goods, and leads nowhere meanwhile', async () => {
   await openApp(`${page}?id=120`)
   await see('商品名称')

@@ -1,6 +1,6 @@
 import { getInviteInfo } from '@/api/invite'
 import { buildSettings } from '@/config/settings'
-import { showToast } from '@/platform/messages'
+import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { getCurrentRoute, pageUrl, topPage, type Page } from '@/platform/pages'
 import { getStorage } from '@/platform/storage'
 import { wechatErrorText, wechatShare, type WechatFailure, type WechatShare } from '@/platform/wechat'
@@ -46,6 +46,8 @@ const picture = (url?: string) => (url ? resolveImageUrl(url) : '')
 let speaker: Page | undefined
 /** Counts the calls: only the newest decides, whichever reply comes last. */
 let newest = 0
+/** Asks once for the server's words for the page that spoke last. */
+let askWords = async () => {}
 /** Decides what the page on top shares. */
 async function setShare(options: ShareOptions = {}) {
   const turn = ++newest
@@ -71,25 +73,33 @@ async function setShare(options: ShareOptions = {}) {
   // Whatever arrives late belongs to the page that asked, not to the one on top by then.
   if (turn !== newest || topPage() !== page) return
   if (weapp) system.shareCallback = weapp.callback ?? null
-  if (options.isStop) {
-    system.shareOptions = { wechatOptions: chat, weappOptions: card }
-    return
+  system.shareOptions = { wechatOptions: chat, weappOptions: card }
+
+  async function ask() {
+    const { data } = await requestClient.get<{ wechat?: ShareText; weapp?: ShareText } | undefined>(
+      'diy/share',
+      { route: path, params: JSON.stringify(query) },
+      { silent: true },
+    )
+    if (turn !== newest || topPage() !== page) return
+    system.shareOptions = {
+      wechatOptions: data?.wechat
+        ? { ...chat, title: data.wechat.title || wechat?.title, desc: data.wechat.desc || wechat?.desc, imgUrl: picture(data.wechat.url) }
+        : { ...chat, title: '', desc: '' },
+      weappOptions: data?.weapp ? { ...card, title: data.weapp.title, imageUrl: picture(data.weapp.url) } : card,
+    }
   }
-  system.shareOptions = {
-    wechatOptions: { ...system.shareOptions.wechatOptions, ...chat },
-    weappOptions: { ...system.shareOptions.weappOptions, ...card },
+  let asked: Promise<void> | undefined
+  askWords = async () => {
+    if (!options.isStop) await (asked ??= ask().catch(() => (asked = undefined)))
   }
-  const reply = await requestClient
-    .get<{ wechat?: ShareText; weapp?: ShareText }>('diy/share', { route: path, params: JSON.stringify(query) }, { silent: true })
-    .catch(() => undefined)
-  if (!reply || turn !== newest || topPage() !== page) return
-  const set = reply.data ?? {}
-  system.shareOptions = {
-    wechatOptions: set.wechat
-      ? { ...chat, title: set.wechat.title || wechat?.title, desc: set.wechat.desc || wechat?.desc, imgUrl: picture(set.wechat.url) }
-      : { ...chat, title: '', desc: '' },
-    weappOptions: set.weapp ? { ...card, title: set.weapp.title, imageUrl: picture(set.weapp.url) } : card,
-  }
+}
+
+/** Done when the server's words are there. One that takes long holds no share back: the page's own go out. */
+async function awaitWords() {
+  showLoading()
+  await Promise.race([askWords(), new Promise(resolve => setTimeout(resolve, 3000))])
+  hideLoading()
 }
 
 /** What to tell the member of a failed share; nothing when they gave it up themselves. */
@@ -106,6 +116,9 @@ async function share(message: WechatShare) {
 }
 
 async function onShareAppMessage() {
+  const page = topPage()
+  await awaitWords()
+  if (topPage() !== page) return
   const { shareOptions, appConfig } = useSystemStore()
   const { wechatOptions: chat, weappOptions: card } = shareOptions
   const title = chat.title || card.title || '分享'
@@ -122,9 +135,13 @@ async function onShareAppMessage() {
 }
 
 async function onShareTimeline() {
-  const reply = await getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true }).catch(() => undefined)
-  const { wechatOptions: chat, weappOptions: card } = useSystemStore().shareOptions
   const page = topPage()
+  const [reply] = await Promise.all([
+    getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true }).catch(() => undefined),
+    awaitWords(),
+  ])
+  if (topPage() !== page) return
+  const { wechatOptions: chat, weappOptions: card } = useSystemStore().shareOptions
   // The code is the member's own, whoever's link they came by.
   const invitation = { inviteCode: reply?.data?.invite_code ?? '' }
   // A post is shared as its own page, from whichever feed or player.
@@ -143,7 +160,13 @@ async function onShareTimeline() {
   })
 }
 
-export const useShare = () => ({ setShare, onShareAppMessage, onShareTimeline })
+export const useShare = () => ({
+  setShare,
+  /** A share sheet calls it as it opens: the server's words are then there before the member's tap. */
+  prepareShare: () => askWords(),
+  onShareAppMessage,
+  onShareTimeline,
+})
 
 /** What a page shares that says nothing itself. */
 export function applyDefaultShare() {
