@@ -99,6 +99,7 @@ const compileHint: Plugin = {
 }
 
 const goodsPage = 'addon/saas_supply_chain/pages/goods/detail'
+const shopGoodsPage = 'addon/shop/pages/goods/detail'
 /** What most members open next, with the files that it takes beyond those that every page does: `loadNextPages` fetches them. */
 const nextPages: Plugin = {
   name: 'next-pages',
@@ -110,7 +111,7 @@ const nextPages: Plugin = {
         chunk?.type !== 'chunk' || chunk.isEntry || ['shared', 'common', 'rolldown-runtime'].includes(chunk.name)
           ? []
           : [chunk.fileName, ...chunk.viteMetadata!.importedCss, ...chunk.imports.flatMap(name => filesOf(bundle[name]))]
-      const files = [goodsPage, ...pageTable.tabBar.list.slice(1).map(({ pagePath }) => pagePath)].map(page => {
+      const files = [goodsPage, ...pageTable.tabBar.list.slice(1).map(({ pagePath }) => pagePath), shopGoodsPage].map(page => {
         const chunk = Object.values(bundle).find(file => file.type === 'chunk' && file.moduleIds.includes(`${src}/${page}.vue`))
         return [page, [...new Set(filesOf(chunk))]]
       })
@@ -121,7 +122,6 @@ const nextPages: Plugin = {
 
 /** With all that they import: the list of pages, their texts, a page's frame. */
 const sharedModules = [
-  '@capacitor/core',
   'config/page-files',
   'locale/modules',
   'platform/message-layer',
@@ -135,6 +135,25 @@ const orderModules = [
   'components/pay/trade-pay',
   'components/order/order-card',
   'components/order/order-actions',
+]
+/** What the shop's goods page shares with the lists of goods, other decorated pages and the community. */
+const designModules = [
+  'components/diy/group/',
+  'components/diy/many-goods-list/',
+  'components/diy/text/',
+  'components/page/block-skeleton',
+  'components/page/share-actions',
+  'platform/album',
+  'api/community',
+  'shop/api/lists',
+  'shop/api/exchange',
+]
+/** The shop's goods page, with the blocks of its design. */
+const shopGoodsModules = [
+  shopGoodsPage,
+  'components/diy/shop-goods-detail',
+  'components/diy/goods-coupon/',
+  'components/diy/shop-exchange-goods/',
 ]
 
 export default defineConfig(({ mode }) => ({
@@ -177,7 +196,9 @@ export default defineConfig(({ mode }) => ({
               minShareCount: 20,
             },
             { name: 'orders', test: id => orderModules.some(part => id.includes(part)) },
-            { name: 'goods', test: id => id.includes(goodsPage) },
+            { name: 'goods', test: id => id.includes(goodsPage) || id.includes('shop/hooks/useCoupon') },
+            { name: 'design', test: id => designModules.some(part => id.includes(part)) },
+            { name: 'shop-goods', test: id => shopGoodsModules.some(part => id.includes(part)) },
           ],
         },
       },

@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { promptVersion } from './config/consent'
 import { askConsent } from './consent'
+import { getStorage } from './platform/storage'
 import { exitApp } from './platform/system'
 
 vi.mock('./platform/system', async original => ({ ...(await original<object>()), exitApp: vi.fn() }))
@@ -10,7 +12,7 @@ async function tap(text: string) {
   await nextTick()
 }
 
-it('stores nothing before the member agrees, leaves after a second refusal, and asks once', async () => {
+it('stores nothing before the member agrees, and leaves after a second refusal', async () => {
   document.body.innerHTML = '<div id="app"></div>'
   const agreed = askConsent()
   await tap('不同意')
@@ -20,5 +22,5 @@ it('stores nothing before the member agrees, leaves after a second refusal, and 
   await tap('同意并继续')
   await agreed
   expect(document.body.textContent).toBe('')
-  await askConsent()
+  expect(getStorage('privacy_consent')).toBe(promptVersion)
 })

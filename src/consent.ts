@@ -6,9 +6,8 @@ import { exitApp } from './platform/system'
 
 const key = 'privacy_consent'
 
-/** Done once the member has agreed, now or at an earlier start. */
+/** Done once the member has agreed. Loaded when the prompt is new to them. */
 export async function askConsent() {
-  if (getStorage(key) === privacyPrompt.version) return
   await new Promise<void>(resolve => {
     const prompt = createApp(ConsentPrompt, {
       onAccept() {

@@ -1,4 +1,6 @@
+import { promptVersion } from './config/consent'
 import { earlyReplies } from './platform/early'
+import { getStorage } from './platform/storage'
 import { isAndroid, isPhone } from './platform/system'
 import { start } from './start'
 import './styles.css'
@@ -6,7 +8,7 @@ import './styles.css'
 // Not at the top level: the pages' files wait for this one to end.
 async function main() {
   // On Android nothing runs, asks or stores before the member has agreed.
-  if (isAndroid) await (await import('./consent')).askConsent()
+  if (isAndroid && getStorage('privacy_consent') !== promptVersion) await (await import('./consent')).askConsent()
   await earlyReplies()
   await start()
   if (!isPhone) return

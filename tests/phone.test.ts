@@ -24,7 +24,7 @@ async function make(platform: string, VITE_APP_ID: string) {
 }
 
 beforeAll(async () => {
-  for (const file of ['package.json', 'capacitor.config.ts', 'src/config/phone.ts']) cpSync(file, join(root, file))
+  for (const file of ['package.json', 'capacitor.config.ts', 'src/config/phone.ts', 'src/config/consent.ts']) cpSync(file, join(root, file))
   symlinkSync(resolve('node_modules'), join(root, 'node_modules'))
   mkdirSync(join(root, 'dist/phone'), { recursive: true })
   writeFileSync(join(root, 'dist/phone/index.html'), '<html><head></head></html>')

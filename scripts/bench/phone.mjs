@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { extname, join, resolve } from 'node:path'
@@ -9,34 +10,40 @@ import { chromium as findChromium } from '../chromium.mjs'
 export const outDir = 'dist/bench'
 if (!process.argv.includes('--no-build')) await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
 
-// A server whose answers are made once, so that the browser's work is all that differs.
-
 export const { default: sandbox } = (await runnerImport('./sandbox/index.ts', { resolve: { alias: { '@': resolve('src') } } })).module
 const types = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.png': 'image/png', '.woff2': 'font/woff2' }
 
-async function answer(url) {
+async function answer(url, folder, base) {
   const path = url.split('?')[0]
   if (path === '/wap/bare') return ['text/html', await readFile('scripts/bench/bare.html')]
-  if (path.startsWith('/wap/')) {
-    const file = extname(path) ? path.slice(5) : 'index.html'
-    return [types[extname(file)], await readFile(join(outDir, file))]
-  }
+  const name = path.startsWith(base) && (path.slice(base.length) || 'index.html')
+  if (name && existsSync(join(folder, name))) return [types[extname(name)], await readFile(join(folder, name))]
+  if (path.startsWith('/wap/')) return ['text/html', await readFile(join(folder, 'index.html'))]
   const reply = await sandbox.request(url)
   return [reply.headers.get('content-type'), Buffer.from(await reply.arrayBuffer())]
 }
 
-const answers = new Map()
-const server = createServer(async (request, response) => {
-  if (!answers.has(request.url)) {
-    const [type, body] = await answer(request.url)
-    const header = { 'content-type': type, ...(/image|javascript|css|font/.test(type) && { 'cache-control': 'max-age=3600' }) }
-    answers.set(request.url, /text|json/.test(type) ? [{ ...header, 'content-encoding': 'br' }, brotliCompressSync(body)] : [header, body])
-  }
-  const [header, body] = answers.get(request.url)
-  response.writeHead(200, { ...header, 'content-length': body.length }).end(body)
-})
-await new Promise(done => server.listen(0, done))
-export const address = `http://localhost:${server.address().port}/wap`
+const servers = []
+/** A build below its base, on a server whose answers are made once, so that the browser's work is all that differs. */
+export async function serve(folder, base) {
+  const answers = new Map()
+  const server = createServer(async (request, response) => {
+    if (!answers.has(request.url)) {
+      const [type, body] = await answer(request.url, folder, base)
+      const header = { 'content-type': type, ...(/image|javascript|css|font/.test(type) && { 'cache-control': 'max-age=3600' }) }
+      answers.set(
+        request.url,
+        /text|json/.test(type) ? [{ ...header, 'content-encoding': 'br' }, brotliCompressSync(body)] : [header, body],
+      )
+    }
+    const [header, body] = answers.get(request.url)
+    response.writeHead(200, { ...header, 'content-length': body.length }).end(body)
+  })
+  servers.push(server)
+  await new Promise(done => server.listen(0, done))
+  return `http://localhost:${server.address().port}${base}`
+}
+export const address = (await serve(outDir, '/wap/')).slice(0, -1)
 
 const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu', '--disable-background-networking'] })
 /** Nothing stored but that the announcement has been read. */
@@ -87,6 +94,6 @@ export async function slowLine(page) {
 
 export async function stop() {
   await browser.close()
-  server.close()
+  servers.forEach(server => server.close())
   await previewServer.close()
 }

@@ -2,6 +2,7 @@ import { useDebounceFn } from '@vueuse/core'
 import type { Component } from 'vue'
 import { messagesReady } from '@/locale'
 import { useSystemStore } from '@/stores/system'
+import { pageTable } from './pages'
 
 /** A page path is its file. */
 export const files = import.meta.glob<{ default: Component }>([
@@ -30,14 +31,16 @@ const quiet = () =>
     wait()
   })
 
-/** The goods page and the tabs are there before the first tap on them. */
+/** The goods pages and the tabs are there before the first tap on them. */
 export async function loadNextPages() {
   const list = document.getElementById('next-pages')?.textContent
   if (!list || (navigator as { connection?: { saveData?: boolean } }).connection?.saveData) return
   await quiet()
-  const [goods, ...tabs]: [string, string[]][] = JSON.parse(list)
-  const shown = useSystemStore().tabs.map(({ pagePath }) => pagePath as string)
-  for (const [route, names] of [goods, ...tabs.filter(([tab]) => shown.includes(tab))]) {
+  const pages: [string, string[]][] = JSON.parse(list)
+  const { tabs } = useSystemStore()
+  const isHidden = (route: string) =>
+    pageTable.tabBar.list.some(({ pagePath }) => pagePath === route) && !tabs.some(({ pagePath }) => pagePath === route)
+  for (const [route, names] of pages.filter(([route]) => !isHidden(route))) {
     // A style or, in some browsers, a module that failed once is never asked for again: the page is imported when all are there.
     const replies = await Promise.all(names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })))
     if (!replies.every(reply => reply.ok)) return

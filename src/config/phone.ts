@@ -1,3 +1,5 @@
+import { promptVersion } from './consent.ts'
+
 /** The phone package. The native projects are written from this table, see scripts/phone.mjs. */
 export const packageManifest = {
   name: '岚栖优选',
@@ -64,7 +66,7 @@ export const packageManifest = {
 
 /** What Android asks at the first start. Names in 《》 are links: `links` holds their pages on the API host. */
 export const privacyPrompt = {
-  version: '1',
+  version: promptVersion,
   prompt: 'template',
   title: '服务协议和隐私政策',
   message:

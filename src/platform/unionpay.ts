@@ -1,4 +1,3 @@
-import { Capacitor, registerPlugin } from '@capacitor/core'
 import { isAndroid } from './system'
 
 /** Our own native plug-in, on Android only; a browser and a package without it have none. */
@@ -12,20 +11,15 @@ interface UnionPayPlugin {
   pay(payment: { tn: string }): Promise<{ pay_result: string }>
 }
 let plugin: UnionPayPlugin | undefined
-const unionPay = () =>
-  isAndroid && Capacitor.isPluginAvailable('UnionPay') ? (plugin ??= registerPlugin<UnionPayPlugin>('UnionPay')) : undefined
 
-export const hasUnionPay = async () =>
-  !!(
-    await unionPay()
-      ?.isInstalled()
-      .catch(() => undefined)
-  )?.installed
+/** Nothing where the phone has no such plug-in, or it fails. */
+async function call<Answer>(ask: (unionPay: UnionPayPlugin) => Promise<Answer>): Promise<Answer | undefined> {
+  if (!isAndroid) return
+  const { Capacitor, registerPlugin } = await import('@capacitor/core')
+  if (Capacitor.isPluginAvailable('UnionPay')) return ask((plugin ??= registerPlugin<UnionPayPlugin>('UnionPay'))).catch(() => undefined)
+}
+
+export const hasUnionPay = async () => !!(await call(unionPay => unionPay.isInstalled()))?.installed
 
 /** Whether the member paid the transaction in the UnionPay app. */
-export const payByUnionPay = async (tn: string) =>
-  (
-    await unionPay()
-      ?.pay({ tn })
-      .catch(() => undefined)
-  )?.pay_result === 'success'
+export const payByUnionPay = async (tn: string) => (await call(unionPay => unionPay.pay({ tn })))?.pay_result === 'success'
