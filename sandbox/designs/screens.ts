@@ -1,6 +1,9 @@
 import type { DiyLink } from '../../src/api/diy'
 import { pageTable } from '../../src/config/pages'
-import { resolveTitle } from '../../src/config/routes'
+import { resolveTitle, titles } from '../../src/config/routes'
+import { titleTable } from '../../src/config/titles'
+
+titles.value = titleTable
 
 const cake = { description: '草莓奶油生日蛋糕 6寸（2-4人）', isPart: 0, num: 1, price: '168.00', url: '/static/cake/xd.png' }
 

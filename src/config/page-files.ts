@@ -3,6 +3,10 @@ import type { Component } from 'vue'
 import { messagesReady } from '@/locale'
 import { useSystemStore } from '@/stores/system'
 import { pageTable } from './pages'
+import { titles } from './routes'
+import { titleTable } from './titles'
+
+titles.value = titleTable
 
 /** A page path is its file. */
 export const files = import.meta.glob<{ default: Component }>([

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import { files } from './page-files'
-import { findRoute, resolveTitle, routeTable, runtimeConfig, titleTable } from './routes'
+import './page-files'
+import { findRoute, resolveTitle, routeTable, runtimeConfig } from './routes'
+import { titleTable } from './titles'
 
 it('lists every page once, main pages first, then package by package', () => {
   expect(new Set(runtimeConfig.pages).size).toBe(361)

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { pageTable, type BarButton, type PageEntry, type PageStyle, type WindowStyle } from './pages'
 
 export interface NavigationBar {
@@ -26,116 +27,8 @@ export interface RouteEntry {
   meta: RouteMeta
 }
 
-/** Page titles by language; an empty text is a title without words. */
-export const titleTable: Record<string, Record<string, string>> = {
-  'zh-Hans': {
-    'pages.index.index': '',
-    'pages.index.close': '站点已关闭',
-    'pages.index.nosite': '站点不存在',
-    'pages.index.develop': '开发环境配置',
-    'pages.index.diy': '',
-    'pages.index.diy_form': '',
-    'pages.index.diy_form_result': '',
-    'pages.index.diy_form_detail': '表单详情',
-    'pages.article.list': '资讯中心',
-    'pages.article.detail': '文章详情',
-    'pages.auth.index': '登录',
-    'pages.auth.agreement': '协议',
-    'pages.auth.bind': '绑定手机号',
-    'pages.auth.login': '登录',
-    'pages.auth.register': '注册',
-    'pages.auth.resetpwd': '找回密码',
-    'pages.auth.verification': '登录',
-    'pages.auth.first-register': '激活账号',
-    'pages.auth.login-resetpwd': '重置登录密码',
-    'pages.auth.login-sms': '短信登录',
-    'pages.auth.login-account': '密码登录',
-    'pages.member.account': '会员账户',
-    'pages.member.account_edit': '',
-    'pages.member.address': '收货地址',
-    'pages.member.address_edit': '编辑收货地址',
-    'pages.member.apply_cash_out': '申请提现',
-    'pages.member.balance': '我的余额',
-    'pages.member.point': '我的积分',
-    'pages.member.point_detail': '积分明细',
-    'pages.member.level': '会员等级',
-    'pages.member.sign_in': '我的签到',
-    'pages.member.cash_out': '提现记录',
-    'pages.member.cash_out_detail': '提现详情',
-    'pages.member.commission': '我的佣金',
-    'pages.member.detailed_account': '流水明细',
-    'pages.member.index': '',
-    'pages.member.personal': '个人资料',
-    'pages.member.personal_form': '个人资料',
-    'pages.member.contact': '客服',
-    'pages.pay.browser': '支付',
-    'pages.pay.result': '',
-    'pages.setting.index': '设置',
-    'pages.verify.index': '核销台',
-    'pages.verify.verify': '核销',
-    'pages.verify.detail': '核销详情',
-    'pages.verify.record': '核销记录',
-    'pages.friendspay.share': '找朋友帮忙付',
-    'pages.friendspay.money': '',
-    'pages.webview.index': '',
-    'pages.weapp.order_shipping': '订单详情',
-    'cms.pages.list': '资讯中心',
-    'cms.pages.detail': '文章详情',
-    'shop.pages.goods.search': '搜索',
-    'shop.pages.goods.cart': '购物车',
-    'shop.pages.goods.collect': '商品收藏',
-    'shop.pages.goods.browse': '我的足迹',
-    'shop.pages.goods.category': '商品分类',
-    'shop.pages.goods.detail': '商品详情',
-    'shop.pages.goods.list': '商品列表',
-    'shop.pages.goods.rank': '排行榜',
-    'shop.pages.member.index': '个人中心',
-    'shop.pages.member.my_coupon': '我的优惠券',
-    'shop.pages.switch.index': '切换账号',
-    'shop.pages.order.list': '订单列表',
-    'shop.pages.order.detail': '订单详情',
-    'shop.pages.order.payment': '待付款订单',
-    'shop.pages.evaluate.order_evaluate': '商品评价',
-    'shop.pages.evaluate.order_evaluate_view': '商品评价',
-    'shop.pages.evaluate.list': '评价列表',
-    'shop.pages.coupon.list': '优惠券列表',
-    'shop.pages.coupon.detail': '优惠券详情',
-    'shop.pages.discount.list': '限时折扣',
-    'shop.pages.refund.list': '退款列表',
-    'shop.pages.refund.detail': '退款详情',
-    'shop.pages.refund.apply': '申请退款',
-    'shop.pages.refund.edit_apply': '编辑退款信息',
-    'shop.pages.refund.log': '协商记录',
-    'shop.pages.point.index': '积分商城',
-    'shop.pages.point.list': '积分商品列表',
-    'shop.pages.point.detail': '积分商品详情',
-    'shop.pages.point.payment': '待付款订单',
-    'shop.pages.point.order_list': '积分兑换记录',
-    'shop.pages.newcomer.list': '新人专享',
-    'shop.pages.pay.index': '待支付',
-    'shop.pages.pay.result': '',
-    'saas_common.pages.hello_world.index': '岚栖优选',
-    'sow_community.pages.search': '搜索',
-    'sow_community.pages.sow_show': '种草秀',
-    'sow_community.pages.topic_list': '话题列表',
-    'sow_community.pages.image.detail': '内容详情',
-    'sow_community.pages.video.detail': '内容详情',
-    'sow_community.pages.sell_goods': '带货专区',
-    'cjszr.pages.home.index': '数字人',
-    'cjszr.pages.hello_world.index': '数字人',
-  },
-  en: {
-    'pages.index.index': 'Index',
-    'pages.article.list': 'Information Center',
-    'pages.article.detail': 'Information detail',
-    'pages.auth.bind': 'Bind Mobile',
-    'pages.auth.login': 'Login',
-    'pages.auth.register': 'Register',
-    'pages.auth.resetpwd': 'Retrieve password',
-    'pages.member.index': 'My',
-    'pages.setting.index': 'Settings',
-  },
-}
+/** `titleTable`, as soon as there is a page with a title: it is no part of the first screen. */
+export const titles = shallowRef<Record<string, Record<string, string>>>({})
 
 const fallbackLocale = 'zh-Hans'
 
@@ -144,7 +37,7 @@ export function resolveTitle(titleText: string | undefined, language: string): s
   const key = titleText?.match(/^%(.+)%$/)?.[1]
   if (!key) return titleText ?? ''
   const locale = language.startsWith('zh') ? 'zh-Hans' : language
-  return titleTable[locale]?.[key] ?? titleTable[fallbackLocale]?.[key] ?? ''
+  return titles.value[locale]?.[key] ?? titles.value[fallbackLocale]?.[key] ?? ''
 }
 
 function toWindow(pageStyle: PageStyle) {
@@ -227,7 +120,9 @@ export const runtimeConfig = {
     shown: true,
   },
   fallbackLocale,
-  locales: titleTable,
+  get locales() {
+    return titles.value
+  },
   darkmode: false,
   themeConfig: {},
   qqMapKey,
