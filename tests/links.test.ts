@@ -41,16 +41,19 @@ it("leaves a link's account at the older service to no later start", async () =>
   expect([(await member()).access_token, kept('access_token'), kept('login_name')]).toEqual(['sender', 'owner', null])
 })
 
-it("keeps a visitor's token, but nothing of it for the member who signs in next", async () => {
-  const token = strangers()
-  await openApp(`${till}&token=${token}&access_token=A`, { signedIn: false })
-  await see('已以会员 139****9000 的身份打开')
-  await see('付款给商家')
-  await (await pages()).switchTab('/addon/shop/pages/goods/cart')
-  expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
-  ;(await import('@/hooks/useSignIn')).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
-  expect(kept('access_token')).toBeNull()
-})
+it.each([true, false])(
+  'keeps what a link brought a visitor, but nothing of it for the member who signs in next (token: %s)',
+  async hasToken => {
+    const token = hasToken ? strangers() : null
+    await openApp(`${till}&token=${token ?? ''}&access_token=A`, { signedIn: false })
+    if (token) await see('已以会员 139****9000 的身份打开')
+    await see('付款给商家')
+    await (await pages()).switchTab('/addon/shop/pages/goods/cart')
+    expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
+    ;(await import('@/hooks/useSignIn')).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
+    expect(kept('access_token')).toBeNull()
+  },
+)
 
 it("lets a visitor out of the account that a link's token belongs to", async () => {
   const token = strangers()

@@ -70,8 +70,9 @@ export function keepSignIn({ token, mobile = '', planet_id }: SignedIn, number?:
   const auth = useAuthStore()
   const member = useMemberStore()
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
-  // A visitor may have come with somebody's link.
-  if (member.token || (member.partnerToken && member.partnerToken !== token)) {
+  // A visitor may have come with somebody's link, which may name an account at the older payment service alone.
+  const isVisitors = !!(member.partnerToken || member.access_token || member.login_name) && member.partnerToken !== token
+  if (member.token || isVisitors) {
     const formerMobile = member.knownBy
     member.forget()
     member.formerMobile = formerMobile
