@@ -198,13 +198,17 @@ it('lists local life around a given place at once, sorted both ways', async () =
   await see('没有更多商铺了...')
   await tap('老陈手工面馆（南京东路店）')
   await see('积分在付款后 24 小时内到账')
+  const info = new URLSearchParams(location.search).get('info')!
+  const openDetails = (given: string) => openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(given)}`)
+  // The phone has ended the app while the member looked for the way.
+  sessionStorage.clear()
+  await openDetails(info)
   const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
   await tap('联系商家')
   expect(call).toHaveBeenCalledWith(expect.stringMatching(/^tel:0571/))
   call.mockRestore()
   // Somebody else's link.
-  const info = new URLSearchParams(location.search).get('info')!
-  await openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(info.replaceAll('陈', '张'))}`)
+  await openDetails(info.replaceAll('陈', '张'))
   await see('老张手工面馆')
   await tap('联系商家')
   await see('暂无联系电话')

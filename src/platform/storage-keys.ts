@@ -33,6 +33,7 @@ export const membersKeys = [
   'area_id',
   // from one page to the next
   'openPages',
+  'openedMerchant',
   'addressInfo',
   'addressInfo1',
   'addressInfo2',

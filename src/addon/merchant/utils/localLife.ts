@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef, type Ref } from 'vue'
 import { getLocalLifeMerchantList, type LocalLifeMerchant, type LocalLifeMerchants } from '@/api/merchant'
 import { usePagedList, type PagedList } from '@/hooks/usePagedList'
-import { setStorage } from '@/platform/storage'
+import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
 
 /** First come with 0 the newest, 1 those with the most points, 2 with the fewest, 3 the nearest, 4 the farthest. */
@@ -15,8 +15,7 @@ export interface LocalLife {
 }
 
 /** Anybody can write a link to a merchant's page: only what a list here has opened may name a number to call. */
-const openedKey = 'openedMerchant'
-export const isOpenedHere = (info?: string) => !!info && sessionStorage.getItem(openedKey) === info
+export const isOpenedHere = (info?: string) => !!info && getStorage('openedMerchant') === info
 
 /** `locate` tells the place, as "longitude,latitude"; the page says when the list begins. */
 export function useLocalLife(locate: () => Promise<string>, keywords: Ref<string> = ref(''), category_id: string | number = 0): LocalLife {
@@ -34,7 +33,7 @@ export function useLocalLife(locate: () => Promise<string>, keywords: Ref<string
   const merchants = usePagedList(load, { key: 'id', size: 1, rows: ({ data }) => data?.list, total: () => undefined, immediate: false })
   function open(merchant: LocalLifeMerchant) {
     const info = JSON.stringify(merchant)
-    sessionStorage.setItem(openedKey, info)
+    setStorage('openedMerchant', info)
     return openPage({ url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details', param: { info } })
   }
   return reactive({ sort, merchants, about, open })
