@@ -12,7 +12,7 @@ export function readdress(page: Page, given: Record<string, unknown>, path = `/$
   // An entry that is yet to be written takes the new address by itself.
   const { state } = history
   const entry = state?.pages?.at(-1)
-  if (entry?.key === page.key) {
+  if (entry && entry.key === page.key) {
     entry.url = url
     history.replaceState(state, '', pageUrl(location.pathname.replace(former.path, path), param))
   }
