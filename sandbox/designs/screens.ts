@@ -145,7 +145,7 @@ const details = `
   addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details?info={%22merchant_name%22:%22老陈手工面馆%22,%22category_name%22:%22美食%22,%22merchant_status%22:1,%22address%22:%22文三路18号%22,%22range%22:1.2,%22unit%22:%22km%22,%22points_ratio%22:5,%22work_time_start%22:%2207:00%22,%22work_time_end%22:%2221:00%22,%22phone%22:%220571-88001234%22,%22lat%22:30.275,%22lng%22:120.132,%22pic%22:%22upload/goods/1f35c/1.webp%22,%22images%22:[%22upload/goods/1f35c/1.webp%22,%22upload/goods/1f35c/2.webp%22],%22desc%22:%22<p>街坊邻居都爱来。</p><p>每天现做，欢迎到店。</p>%22} 本地商家详情
   addon/merchant/pages/LocalLife/LocalLife_region/LocalLife_region?type=1&address=上海市 本地选择位置
   addon/merchant/pages/LocalLife/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=120.130,30.275 本地搜索
-  addon/merchant/pages/merchant/merchant_enter/merchant_enter 商家入驻
+  addon/merchant/pages/merchant/merchant_enter/merchant_enter?title=详情&istitle=true 商家入驻
   addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter 快速入驻
   addon/merchant/pages/merchant/merchant_examine/merchant_examine 审核结果
   addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101 支付订单
