@@ -109,9 +109,10 @@ it('signs in the member whose token a link hands over, once the present one has 
 })
 
 it('asks a visitor who wants to buy to sign in, and comes back to the goods as they were left', async () => {
-  await open('goods_id=101', { signedIn: false })
-  const { pageStack, topPage } = await import('@/platform/pages')
-  const left = topPage()
+  await openApp('/addon/shop/pages/goods/list', { signedIn: false })
+  const { navigateTo, pageStack } = await import('@/platform/pages')
+  await navigateTo(`${page}?goods_id=101`)
+  const left = [...pageStack.value]
   await tap('加入购物车')
   await type('请输入手机号', '13800138000')
   await tap('我已阅读并同意')
@@ -119,8 +120,7 @@ it('asks a visitor who wants to buy to sign in, and comes back to the goods as t
   await type('请输入密码', '123456')
   await tap('立即登录')
   await onPage(`${page}?goods_id=101`)
-  expect(topPage()).toBe(left)
-  expect(pageStack.value.map(({ route }) => route)).toEqual(['addon/shop/pages/member/index', page.slice(1)])
+  expect(pageStack.value).toEqual(left)
 })
 
 it('goes home when the goods do not exist', async () => {

@@ -348,12 +348,14 @@ function openFor(url: string): Page | undefined {
   return stack.value.findLast(page => `/${page.route}` === path && wanted.every(([key, value]) => (page.query[key] ?? value) === value))
 }
 
-/** Ends a detour such as the sign-in: a tab, and on top of it the page that the detour began on, as it was left. */
+/** Ends a detour such as the sign-in: on the page that it began on, as it was left; one that is not open comes on top of a tab. */
 export async function resume(path: string, url: string): Promise<boolean> {
   const tab = tabPage(path)
   const page = tabPage(url.split('?')[0]) ?? openFor(url) ?? pageFor(url)
   if (isLate() || !tab || !page) return false
   if (page.meta.isTabBar) return switchTab(`/${page.route}`)
+  const above = stack.value.toReversed().indexOf(page)
+  if (above >= 0) return !above || navigateBack(above)
   put([tab, page])
   follow(() => rewind(depth, [tab]))
   follow(() => write('pushState', [tab, page]))

@@ -89,7 +89,7 @@ export function setLoginBack(back: LoginBack = { url: givenPath(`/${getCurrentRo
   if (url) navigateTo(url)
 }
 
-/** Every sign-in ends here: on the tab that its screen names and, on top of it, the page that asked, as it was left. */
+/** Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. */
 export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const member = useMemberStore()
   const back = getStorage<LoginBack | ''>('loginBack')
