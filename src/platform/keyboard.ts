@@ -1,4 +1,5 @@
 import { nextTick, watch } from 'vue'
+import { sliding, topPage, type Page } from './pages'
 
 /** What lies over a page, or over all of them: the one in front last. */
 let layers: HTMLElement[] = []
@@ -49,6 +50,13 @@ addEventListener('keydown', ({ key }) => key === 'Tab' && (classList.remove('by-
 // The arrows above a phone's keyboard lead from field to field, also to covered ones. A sheet that opens may be quicker than `cover`.
 addEventListener('focusin', () => setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()))
 
+/** What has the focus, unless it lies on a page that has just been left. */
+function focused() {
+  const now = document.activeElement as HTMLElement | null
+  const view = now?.closest('[data-page]')
+  if (now && now !== document.body && (!view || view === topPage()?.scroller?.parentElement)) return now
+}
+
 /**
  * Keeps a keyboard and a screen reader in what lies in front. It takes the focus, unless a field of its own has it, and gives
  * it back: not to a text field, which would open the phone's keyboard.
@@ -62,7 +70,7 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
       let layer: HTMLElement | undefined
       let isOver = false
       // A page that comes back with its sheet has no focus yet.
-      if (document.activeElement !== document.body) before = document.activeElement as HTMLElement
+      before = focused() ?? before
       nextTick(() => {
         layer = isOver ? undefined : find()
         if (!layer) return
@@ -86,6 +94,46 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
     { immediate: true },
   )
 }
+
+// ---- from page to page ----
+
+/** What was pressed on each page. An iPhone gives a button that is tapped no focus. */
+const pressedOn = new WeakMap<Page, HTMLElement>()
+function remember({ target }: Event) {
+  const pressed = (target as Element).closest<HTMLElement>('a, button, [tabindex="0"]')
+  const page = topPage()
+  // A sheet that is still open on the return takes the focus by itself; otherwise what opened it counts.
+  if (page && pressed?.closest('[data-page], [role=dialog]')?.matches('[data-page]')) pressedOn.set(page, pressed)
+}
+document.body.addEventListener('click', remember, true)
+
+function giveFocus(target?: HTMLElement | null) {
+  if (!target) return false
+  // A heading can have the focus, but neither a tap nor the Tab key gives it any.
+  if (target.tabIndex < 0 && !target.hasAttribute('tabindex')) {
+    target.tabIndex = -1
+    target.addEventListener('blur', () => target.removeAttribute('tabindex'), { once: true })
+  }
+  target.focus({ preventScroll: true })
+  return target === document.activeElement
+}
+
+/** The page on top, once its code is there and nothing slides any more. */
+const standingPage = () => (!sliding.value && topPage()?.component ? topPage() : undefined)
+let last = standingPage()
+/** Each change of page loses the focus: a screen reader goes on where the member left this page, or at its heading. */
+function enter(page?: Page) {
+  const view = page?.scroller?.parentElement
+  if (!page || !view) return
+  const before = last
+  last = page
+  if (!before || focused()) return
+  const find = (part: string) => view.querySelector<HTMLElement>(part)
+  const places: (HTMLElement | null | undefined)[] = [pressedOn.get(page), find('h1'), view]
+  if (before !== page && before.meta.isTabBar && page.meta.isTabBar) places.unshift(find('nav [aria-current=page]'))
+  places.some(giveFocus)
+}
+watch(standingPage, enter, { flush: 'post' })
 
 /** What Vant draws as a button or a box to tick answers to a tap alone. */
 const pressed = '[tabindex="0"]:is([role=button], [role=link], [role=checkbox], [role=radio], [role=switch], [role=tab])'

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it, vi } from 'vitest'
-import { leaveCoupons, openSignedIn, see } from './phone'
+import { leaveCoupons, openPhone, openSignedIn, see } from './phone'
 
 const hasFocus = (control: Locator) => control.evaluate(one => one === document.activeElement)
 const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
@@ -66,4 +66,18 @@ it('reaches what a sheet leaves free', async () => {
   await press(phone, '筛选')
   await seeFocus(phone.getByRole('dialog', { name: '筛选' }))
   expect(await walkAround(phone)).toEqual(['全部', '通用券', '品类券', '新人券', '', '默认排序', '最新', '价格', '筛选'])
+})
+
+it('goes on at the heading of a new page and on a return at what was tapped', async () => {
+  const phone = await openPhone('/addon/sow_community/pages/index')
+  const entry = phone.getByRole('button', { name: '搜索', exact: true }).first()
+  await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
+  await entry.tap()
+  await seeFocus(phone.getByRole('heading', { name: '搜索', level: 1 }))
+  await phone.goBack()
+  await seeFocus(entry)
+  const tab = phone.getByRole('button', { name: '我的' })
+  await tab.tap()
+  await phone.waitForURL('**/member/index')
+  await seeFocus(tab)
 })
