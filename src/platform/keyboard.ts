@@ -99,11 +99,12 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
 
 /** What was pressed on each page. An iPhone gives a button that is tapped no focus. */
 const pressedOn = new WeakMap<Page, HTMLElement>()
+let pressedLast: HTMLElement | null = null
 function remember({ target }: Event) {
-  const pressed = (target as Element).closest<HTMLElement>('a, button, [tabindex="0"]')
+  pressedLast = (target as Element).closest('a, button, [tabindex="0"]')
   const page = topPage()
   // A sheet that is still open on the return takes the focus by itself; otherwise what opened it counts.
-  if (page && pressed?.closest('[data-page], [role=dialog]')?.matches('[data-page]')) pressedOn.set(page, pressed)
+  if (page && pressedLast?.closest('[data-page], [role=dialog]')?.matches('[data-page]')) pressedOn.set(page, pressedLast)
 }
 document.body.addEventListener('click', remember, true)
 
@@ -126,11 +127,14 @@ function enter(page?: Page) {
   const view = page?.scroller?.parentElement
   if (!page || !view) return
   const before = last
+  const opener = pressedLast
   last = page
+  pressedLast = null
   if (!before || focused()) return
   const find = (part: string) => view.querySelector<HTMLElement>(part)
   const places: (HTMLElement | null | undefined)[] = [pressedOn.get(page), find('h1'), view]
-  if (before !== page && before.meta.isTabBar && page.meta.isTabBar) places.unshift(find('nav [aria-current=page]'))
+  if (opener?.matches('[data-opens-search]')) places.unshift(find('[enterkeyhint=search]'))
+  else if (before !== page && before.meta.isTabBar && page.meta.isTabBar) places.unshift(find('nav [aria-current=page]'))
   places.some(giveFocus)
 }
 watch(standingPage, enter, { flush: 'post' })

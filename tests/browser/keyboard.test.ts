@@ -68,11 +68,15 @@ it('reaches what a sheet leaves free', async () => {
   expect(await walkAround(phone)).toEqual(['全部', '通用券', '品类券', '新人券', '', '默认排序', '最新', '价格', '筛选'])
 })
 
-it('goes on at the heading of a new page and on a return at what was tapped', async () => {
+it('goes on at the heading of a new page, in the field of a search, and on a return at what was tapped', async () => {
   const phone = await openPhone('/addon/sow_community/pages/index')
   const entry = phone.getByRole('button', { name: '搜索', exact: true }).first()
   await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
   await entry.tap()
+  await seeFocus(phone.getByRole('textbox'))
+  await phone.goBack()
+  await seeFocus(entry)
+  await phone.goForward()
   await seeFocus(phone.getByRole('heading', { name: '搜索', level: 1 }))
   await phone.goBack()
   await seeFocus(entry)
