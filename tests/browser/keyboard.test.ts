@@ -85,3 +85,14 @@ it('goes on at the heading of a new page, in the field of a search, and on a ret
   await phone.waitForURL('**/member/index')
   await seeFocus(tab)
 })
+
+it("comes back to the picture that was tapped among the home tab's moving ones", async () => {
+  const phone = await openPhone()
+  await phone.getByRole('button', { name: '查看更多' }).waitFor()
+  await phone.keyboard.press('Escape')
+  const picture = phone.getByRole('button', { name: '超级品牌2' })
+  await picture.tap()
+  await seeFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
+  await phone.goBack()
+  await seeFocus(picture)
+})
