@@ -136,6 +136,11 @@ function enter(page?: Page) {
   if (opener?.matches('[data-opens-search]')) places.unshift(find('[enterkeyhint=search]'))
   else if (before !== page && before.meta.isTabBar && page.meta.isTabBar) places.unshift(find('nav [aria-current=page]'))
   places.some(giveFocus)
+  if (document.activeElement !== view) return
+  // The name of goods is a heading that comes with them.
+  const late = new MutationObserver(() => giveFocus(find('h1')))
+  late.observe(view, { childList: true, subtree: true })
+  view.addEventListener('blur', () => late.disconnect(), { once: true })
 }
 watch(standingPage, enter, { flush: 'post' })
 

@@ -86,13 +86,19 @@ it('goes on at the heading of a new page, in the field of a search, and on a ret
   await seeFocus(tab)
 })
 
-it("comes back to the picture that was tapped among the home tab's moving ones", async () => {
+it('goes on at the name of goods that come late, and comes back to the moving picture that was tapped', async () => {
   const phone = await openPhone()
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
   await phone.keyboard.press('Escape')
   const picture = phone.getByRole('button', { name: '超级品牌2' })
   await picture.tap()
   await seeFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
+  await phone.route('**/goods/detail?*', route => setTimeout(() => route.continue(), 1000))
+  const goods = phone.getByRole('button', { name: /智能运动手表/ })
+  await goods.tap()
+  await seeFocus(phone.getByRole('heading', { name: /智能运动手表/, level: 1 }))
+  await phone.goBack()
+  await seeFocus(goods)
   await phone.goBack()
   await seeFocus(picture)
 })
