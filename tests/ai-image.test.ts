@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const tab = (at: number) => document.querySelectorAll('[role=tab]')[at]
 const pickPicture = () =>
@@ -63,18 +63,13 @@ it('says why a picture failed and gives the points back; the next one begins afr
   refuseOnce('aiimagecreate', '系统繁忙')
   await tap('一键生成')
   await see('系统繁忙')
-  const server = fetch
-  let answer = () => {}
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (init?.method === 'POST') await new Promise<void>(resolve => (answer = resolve))
-    return server(url, init)
-  })
+  const release = holdAnswer('aiimagecreate')
   const before = ai.pictures.length
   const button = await see('一键生成')
   await tap(button)
   await tap(button)
   await see('AI 生成中')
-  answer()
+  release()
   await see('生成成功')
   expect(ai.pictures).toHaveLength(before + 1)
   expect(member.point).toBe(point - 5)

@@ -181,13 +181,13 @@ export function refuseOnce(path: string, msg: string, code = 0) {
   })
 }
 
-/** Keeps a call waiting until what comes back is called. */
-export function holdAnswer(path: string) {
+/** Keeps calls with this in their address or body waiting until what comes back is called. */
+export function holdAnswer(part: string) {
   const answer = fetch
   let release = () => {}
   const held = new Promise<void>(done => (release = done))
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (url.includes(path)) await held
+    if (`${url} ${init?.body}`.includes(part)) await held
     return answer(url, init)
   })
   return release

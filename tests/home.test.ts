@@ -3,7 +3,7 @@ import { pageConfigs } from '../sandbox/app/pages'
 import { newestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
 import { askEarly } from '@/platform/early'
-import { onPage, openApp, see, seeNot, tap } from './app'
+import { holdAnswer, onPage, openApp, see, seeNot, tap } from './app'
 
 let asked: string[]
 /** Answers of the server that a test holds back or breaks, by a part of their address. */
@@ -49,8 +49,7 @@ it('begins with the sections of the last visit, and keeps them while the server 
 it('shows the goods of the newest choice, whatever arrives late', async () => {
   await openApp('/')
   await see('食品')
-  let release = () => {}
-  answers['goods_category=2&'] = async reply => (await new Promise<void>(resolve => (release = resolve)), reply)
+  const release = holdAnswer('goods_category=2&')
   await tap('女装')
   await seeNot('岚山高山云雾绿茶 250g')
   await tap('数码')

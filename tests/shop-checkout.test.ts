@@ -31,6 +31,7 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
   stored('distributionType', '门店自提')
   await openApp(checkout)
   await see('岚栖优选·文三路店')
+  await see('刻字内容')
   for (const [place, text, message] of [
     [0, '', '请输入姓名'],
     [0, '林小栖', '请选择自提时间'],
