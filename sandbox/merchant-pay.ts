@@ -1,11 +1,11 @@
 import type { Context } from 'hono'
 import type * as api from '../src/addon/merchant/api'
 import { answer, readParams, server } from './answer'
-import { demand, randomKey, Refusal, refuse } from './basics'
+import { demand, randomKey, Refusal } from './basics'
 import { picture } from './pictures'
 import { addMember, findMember, isCode, type Member, memberOf, signIn } from './state/members'
 import { addOrder, type Order } from './state/orders'
-import { payments, settle } from './state/payment'
+import { payments, pendingPayment, settle } from './state/payment'
 
 // ---- the older payment service ----
 
@@ -24,6 +24,8 @@ function answerOlder(route: string, handle: (asked: Asked) => unknown, { message
   })
 }
 
+/** What confirms a card's payment, by its way. */
+const cardTypes: Record<string, string | undefined> = { 6: 'PAY_WAY_BANK', 8: 'PAY_WAY_KUAIPAY_BANK' }
 const way = (type: number, name: string, emoji: string, num?: string): api.LocalLifeWay => ({
   type,
   name,
@@ -40,6 +42,7 @@ answerOlder(
         way(5, '积分支付', '🪙', String(member.point)),
         way(2, '支付宝', '💠'),
         way(6, '银行卡支付', '💳'),
+        way(8, '银行卡快捷支付', '⚡'),
         way(9, '微信小程序', '💚'),
       ],
     }
@@ -67,9 +70,10 @@ answerOlder(
     const type = Number(params.orderType)
     if (type === 2) return `${new URL(c.req.url).origin}/cashier/${order.order_no}`
     if (type === 9) return { appid: 'wx0000', path: 'pages/pay/index', order_no: order.order_no, type: 1, goods_money: money }
-    if (type !== 6) return settle(order, 'balancepay', member)
+    const cardType = cardTypes[type]
+    if (!cardType) return settle(order, 'balancepay', member)
     const key = randomKey()
-    payments.pending[key] = { order, type: 'PAY_WAY_BANK' }
+    payments.pending[key] = { order, type: cardType }
     return key
   },
   { message: '支付成功' },
@@ -90,13 +94,13 @@ answer<typeof api.getProtocolCards>('POST /voskshop/protocol/userbanklist', ({ m
 )
 answer<typeof api.sendCardCode>(
   'POST /voskshop/orderpay/joinpay/send_bank_pay_sms',
-  ({ params }) => void (payments.pending[params.order_no] ?? refuse('支付单不存在')),
+  ({ params }) => void pendingPayment(params.order_no, cardTypes[8]!),
   { msg: '验证码已发送' },
 )
 answer<typeof api.confirmCard>(
   'POST /voskshop/orderpay/pay',
   ({ params }) => {
-    const { order, type } = payments.pending[params.orderNo] ?? refuse('支付单不存在')
+    const { order, type } = pendingPayment(params.orderNo, cardTypes[8]!)
     demand(isCode(JSON.parse(params.extends).smsCode), '验证码错误')
     settle(order, type)
   },

@@ -30,25 +30,22 @@ it('keeps the address book: a new address, another default, one less', async () 
   await see('浙江省杭州市上城区解放路 8 号')
   expect((await pages()).pageStack.value).toHaveLength(1)
 
+  const marks = () => [...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))
   await tap(buttons('设为默认')[2])
-  await vi.waitFor(() =>
-    expect([...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))).toEqual([
-      'false',
-      'false',
-      'true',
-    ]),
-  )
+  await vi.waitFor(() => expect(marks()).toEqual(['false', 'false', 'true']))
   expect(addresses.list.filter(address => address.is_default).map(({ name }) => name)).toEqual(['王小明'])
 
-  await tap(buttons('删除')[0])
+  await tap(buttons('删除')[2])
   const recover = refuse('member/address')
   await tap('确定')
   await see('网络繁忙')
   await see('确定要删除该地址吗？')
   recover()
   await tap('确定')
-  await seeNot('文三路')
-  expect(addresses.list.map(({ name }) => name)).toEqual(['林爷爷', '王小明'])
+  await seeNot('解放路')
+  expect(addresses.list.map(({ name }) => name)).toEqual(['岚小栖', '林爷爷'])
+  // The server has made another one the default.
+  await vi.waitFor(() => expect(marks()).toEqual(['true', 'false']))
 })
 
 // 林爷爷 has no point on the map: without a kind his address is one for the express.

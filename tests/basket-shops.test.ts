@@ -1,5 +1,19 @@
 import { expect, it, vi } from 'vitest'
-import { loseAnswerOnce, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  holdAnswer,
+  loseAnswerOnce,
+  made,
+  onPage,
+  openApp,
+  orderOnce,
+  payFromBalance,
+  press,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const add = async (name: string) => tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
 /** The pickers begin at the present moment, which no window is sure to hold. */
@@ -58,16 +72,14 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
 it("never shows another group's laundry, and orders once for two addresses", async () => {
   // The time that is over there is still to come in China, and the other way round.
   vi.stubEnv('TZ', 'America/New_York')
-  const server = fetch
-  let release = () => {}
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (url.includes('cate_id=1')) await new Promise<void>(resolve => (release = resolve))
-    return server(url, init)
-  })
+  const release = holdAnswer('cate_id=1')
   await openApp('/addon/dryCleaningShop/pages/goods/category')
   await tap('鞋子')
   await see('运动鞋清洗')
   release()
+  // In and out again.
+  await add('小白鞋去黄')
+  await press('减少')
   await add('运动鞋清洗')
   await see('合计：')
   await seeNot('羽绒服')

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { bills } from '../sandbox/live'
 import { personsOf, savePerson } from '../sandbox/state/persons'
-import { goBack, loseAnswerOnce, made, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
+import { goBack, holdAnswer, loseAnswerOnce, made, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
 
 const home = '/addon/live/pages/live/index'
 const byProvince = '/addon/cps/pages/living_payment/living_payment/index'
@@ -154,12 +154,7 @@ it("never shows a bound number under another account's kind by province", async 
 })
 
 it("tops up a number once, and shows no other number's carrier", async () => {
-  const server = fetch
-  let release = () => {}
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (String(init?.body).includes('13900001111')) await new Promise<void>(resolve => (release = resolve))
-    return server(url, init)
-  })
+  const release = holdAnswer('13900001111')
   await openApp(topUp)
   await type('请输入充值的手机号码', '13900001111')
   await tap('100元')
@@ -173,6 +168,7 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   // The order is found, and waits for whoever comes back to the form.
   await see('余额支付')
   await goBack()
+  await vi.waitFor(() => expect(document.querySelector('[role=radio]')!.getAttribute('aria-checked')).toBe('true'))
   await tap('100元')
   await tap('确认充值')
   await tap('确认支付')

@@ -2,7 +2,22 @@ import { expect, it, vi } from 'vitest'
 import { dateText, daysAgo } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { catchUp } from '../sandbox/state/partner-orders'
-import { currentPage, goBack, made, onPage, orderOnce, openApp, payFromBalance, press, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  made,
+  onPage,
+  orderOnce,
+  openApp,
+  payFromBalance,
+  press,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 async function chooseAddress(row: string, name: string) {
   await tap(row)
@@ -28,10 +43,12 @@ it('delivers a cake, and never to another address than the one on the screen', a
   await tap('请选择配送时间')
   await tap('下一步')
   await tap('确认')
+  const release = holdAnswer('geocode/geo')
   await chooseAddress('请选择详情地址信息', '岚小栖')
+  await tap('立即支付')
   // The map does not know this one.
   await chooseAddress('文三路', '林爷爷')
-  await tap('立即支付')
+  release()
   await see('请选择正确地址')
   await chooseAddress('鲁迅中路', '岚小栖')
   await orderOnce('立即支付', 'create_order')

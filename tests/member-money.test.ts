@@ -55,6 +55,9 @@ it('withdraws commission to a new account, within the limits, and takes it back'
   expect(commission()).toBe('356.80')
   await tap(document.querySelector('[data-page$=cash_out_detail] [aria-label=返回]')!)
   await see('提现取消返还')
+  // The next withdrawal is one from the balance again.
+  await openApp('/app/pages/member/apply_cash_out')
+  await see('可提现余额 ￥120.50')
 })
 
 it('withdraws from the balance unless the page before says otherwise, also when no account is preselected', async () => {

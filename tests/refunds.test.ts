@@ -73,7 +73,7 @@ it('changes a refund that was refused', async () => {
   await type('补充描述', '只试用了一次。')
   await tap('提交')
   await onPage(`${pages}/list`)
-  expect(refund).toMatchObject({ status: '1', refund_type: 1, apply_money: '269.00', reason: '不想要了', remark: '只试用了一次。' })
+  expect(refund).toMatchObject({ status: '1', refund_type: 1, apply_money: '200.00', reason: '不想要了', remark: '只试用了一次。' })
 })
 
 it('withdraws a refund once, after which it can be asked for anew', async () => {

@@ -139,6 +139,12 @@ it('takes one coupon for a double tap, and leads to its goods once the member ha
   await see('领取成功')
   await vi.waitFor(async () => expect((await offer('满百优惠券')).textContent).toContain('立即领取'))
   expect(held()).toBe(1)
+  // Back from its own page, the list itself counts the one that was taken.
+  await tap('满百优惠券')
+  await see('每人限领')
+  coupons.kinds.find(({ id }) => id === 5)!.title = '满百优惠券（加赠）'
+  await goBack('navigateBack')
+  await see('加赠')
   await tap(await offer('满百优惠券'))
   await vi.waitFor(async () => expect((await offer('满百优惠券')).textContent).toBe('去使用'))
   expect(held()).toBe(2)

@@ -145,6 +145,10 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await openApp(`${area}/merge/video`)
   await tap('标准驱动')
   await tap('合成音频')
+  // An older one is chosen by then.
+  await tap('历史音频')
+  await tap(digital.speeches[0].content)
+  await tap('合成音频')
   await type('请输入您的配音文案', '新茶上市')
   await tap('我的声音')
   await tap('生成音频')

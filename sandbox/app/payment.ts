@@ -6,7 +6,7 @@ import { demand, randomKey, refuse } from '../basics'
 import { picture } from '../pictures'
 import { isCode, memberById } from '../state/members'
 import { demandUnpaid, type Order, ownOrder } from '../state/orders'
-import { cashier, findTrade, findWay, hasCard, payments, payWays, settle, waysFor } from '../state/payment'
+import { cashier, findTrade, findWay, hasCard, payments, payWays, pendingPayment, settle, waysFor } from '../state/payment'
 
 // ---- the aggregate payment, on the partner road ----
 
@@ -64,11 +64,16 @@ answer<typeof api.aggregatePay>(
 )
 answer<typeof api.sendVoucherCode>('POST /aggregate_payment/voucher/sendVerificationCode', () => null, { msg: '授权码已发送' })
 
-for (const path of ['/voskshop/protocol/protocolpayconfirm', '/aggregate_payment/quickPay', '/aggregate_payment/common/quickPay']) {
+const protocolWays = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
+for (const [path, ...types] of [
+  ['/voskshop/protocol/protocolpayconfirm', ...protocolWays],
+  ['/aggregate_payment/quickPay', 'PAY_WAY_HUIPAY_BANK'],
+  ['/aggregate_payment/common/quickPay', 'PAY_WAY_KUAIPAY_BANK'],
+]) {
   answer(
     `POST ${path}`,
     ({ member, params: { paygateBizSn, req_seq_id, smsCode, sms_code } }) => {
-      const { order, type } = payments.pending[paygateBizSn ?? req_seq_id] ?? refuse('支付单不存在')
+      const { order, type } = pendingPayment(paygateBizSn ?? req_seq_id, ...types)
       ownOrder(member, order.order_no)
       demand(isCode(smsCode ?? sms_code), '验证码错误')
       settle(order, type)
@@ -78,9 +83,7 @@ for (const path of ['/voskshop/protocol/protocolpayconfirm', '/aggregate_payment
 }
 answer<typeof api.resendProtocolPaySms>(
   'POST /voskshop/protocol/resendpaySms',
-  ({ params }) => {
-    demand(payments.pending[params.paygateBizSn], '支付单不存在')
-  },
+  ({ params }) => void pendingPayment(params.paygateBizSn, ...protocolWays),
   { msg: '验证码已发送' },
 )
 

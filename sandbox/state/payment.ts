@@ -41,6 +41,10 @@ export const payments = seeded(() => ({
   storedValue: { 1001: '20.00' } as Record<number, string>,
 }))
 
+/** Each way confirms its own payments only. */
+export const pendingPayment = (key: string, ...types: string[]) =>
+  [payments.pending[key]].find(one => types.includes(one?.type)) ?? refuse('支付单不存在')
+
 // One way for each course that a payment can take.
 interface PayWay extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
   emoji: string

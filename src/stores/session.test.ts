@@ -50,7 +50,14 @@ it('signs in for both roads, and leaves nothing behind before the server hears o
 })
 
 it("takes the member's searches and place along at the sign-out, and leaves what is the phone's", async () => {
-  const members = ['login_name', 'nearby_location_params', 'goodsSearchHistory', 'history', 'diyFormStorageByGoodsDetail_7'] as const
+  const members = [
+    'login_name',
+    'nearby_location_params',
+    'goodsSearchHistory',
+    'history',
+    'addressInfo1',
+    'diyFormStorageByGoodsDetail_7',
+  ] as const
   const phones = ['openid', 'source', 'pid', 'sow_content_member_id', 'latlng', 'performanceCity', 'gofly_last_agent_1'] as const
   await useMemberStore().setToken(signIn(accounts.members[0]))
   for (const key of [...members, ...phones]) setStorage(key, 'x')
