@@ -50,7 +50,7 @@ it.each([true, false])(
     await see('付款给商家')
     await (await pages()).switchTab('/addon/shop/pages/goods/cart')
     expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
-    ;(await import('@/hooks/useSignIn')).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
+    ;(await import('@/stores/signIn')).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
     expect(kept('access_token')).toBeNull()
   },
 )
@@ -118,7 +118,7 @@ it('takes no planet id from a number that was only checked', async () => {
   await (await pages()).navigateTo('/app/pages/auth/first-register?mobile=13700137000&local_member=false&planet_id=97001')
   await see('激活账号')
   expect([auth.planet_id, kept('auth_planet_id')]).toEqual(['91001', '91001'])
-  ;(await import('@/hooks/useSignIn')).keepSignIn({ token: strangers(), mobile: '' }, { mobile: '13700137000' })
+  ;(await import('@/stores/signIn')).keepSignIn({ token: strangers(), mobile: '' }, { mobile: '13700137000' })
   expect(kept('auth_planet_id')).toBe('97001')
 })
 

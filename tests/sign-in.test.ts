@@ -151,7 +151,7 @@ it('sets a new pay password of six digits', async () => {
   await open()
   setLoginBack()
   await onPage('/app/pages/auth/verification')
-  const { keepSignIn } = await import('@/hooks/useSignIn')
+  const { keepSignIn } = await import('@/stores/signIn')
   keepSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
   await leaveSignIn()
   expect(currentPage()).toBe('/addon/shop/pages/member/index')

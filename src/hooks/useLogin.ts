@@ -4,9 +4,9 @@ import { getStorage, setStorage } from '@/platform/storage'
 import { wechatAuthorize, wechatErrorText, type WechatFailure } from '@/platform/wechat'
 import { failureText, requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
+import { keepSignIn } from '@/stores/signIn'
 import { leaveSignIn, openPage, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
-import { keepSignIn } from './useSignIn'
 
 interface WechatReply extends Partial<SignedIn> {
   openid: string
