@@ -151,6 +151,11 @@ it("never shows a bound number under another account's kind by province", async 
   history.back()
   await see('电费账单')
   expect(shownNumber()).toBe(first)
+  // Nor does one whose kind is not open stand under electricity.
+  bills.accounts.splice(0, 3, gas)
+  await openApp(byProvince)
+  await see('杭州供电公司')
+  expect(shownNumber()).toBe('')
 })
 
 it("tops up a number once, and shows no other number's carrier", async () => {
