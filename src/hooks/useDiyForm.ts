@@ -9,7 +9,6 @@ import {
   reactive,
   ref,
   shallowReactive,
-  shallowRef,
   watch,
   type InjectionKey,
   type Ref,
@@ -26,13 +25,14 @@ import {
 } from '@/api/diyForm'
 import { loadBlocks, missingBlock } from '@/config/diyBlocks'
 import { onShow, usePage } from '@/platform/page'
+import { topPage } from '@/platform/pages'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 import { fromStored, isBlank, toStored } from '@/utils/formEntry'
 import { openPage, setLoginBack } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
 import { pageGround, prepareLayout } from './useDiyPage'
-import { logBug, phaseOf, type Loaded } from './useLoad'
+import { useLoad } from './useLoad'
 import { sendOnce, useSubmit } from './useSubmit'
 
 /** One field on the screen: the settings of its block, what was entered, and what is wrong with it. */
@@ -146,9 +146,6 @@ export function useDiyForm({ needLogin = false } = {}) {
   const page = usePage()
   const data = reactive<DiyLayout>({ pageMode: 'diy', title: '', global: {}, value: [] })
   const requestData = reactive({ status: 0, error: [] as FormProblem[] })
-  const loading = ref(true)
-  const failure = shallowRef<unknown>()
-  let share = ''
   let form_id: number | string = ''
   let record_id = 0
 
@@ -168,8 +165,13 @@ export function useDiyForm({ needLogin = false } = {}) {
   })
   const form = provideForm(() => data.value, submission)
 
-  /** A stored record that did not load is not an empty form: sending that would store a second one. */
-  async function load() {
+  /**
+   * Loaded once, so that a return never takes away what was entered. A stored record that did not load is not an empty
+   * form: sending that would store a second one.
+   */
+  const state = useLoad(async () => {
+    // Asked for again when the member is back from the sign-in.
+    if (needLogin && !isLoggedIn()) throw { code: 401 }
     const key = page.query.form_record_id
     const record = key ? (await getDiyFormRecord(key)).data : undefined
     form_id = page.query.id || record?.form_id || ''
@@ -177,7 +179,7 @@ export function useDiyForm({ needLogin = false } = {}) {
     const layout = prepareLayout(design)
     if (!layout) {
       requestData.error = [{ title: '表单不存在', type: '', desc: '请检查链接是否正确' }]
-      return
+      return { data: { share: '' } }
     }
     if (record) {
       record_id = record.record_id
@@ -186,37 +188,20 @@ export function useDiyForm({ needLogin = false } = {}) {
     await loadBlocks(layout.value)
     Object.assign(data, layout)
     Object.assign(requestData, { status: Number(design.status ?? 1), error: design.error ?? [] })
-    share = design.share
-  }
-
-  /** Loaded once, so that a show never takes away what was entered. */
-  let isLoaded = false
-  async function show() {
-    if (isLoaded) return
-    loading.value = true
-    failure.value = await load().then(
-      () => void (isLoaded = true),
-      problem => (logBug(problem), problem ?? true),
-    )
-    loading.value = false
-  }
+    return { data: { share: design.share } }
+  })
 
   return {
     data,
     requestData,
     /** For `load-state`. */
-    state: reactive({
-      phase: computed(() => phaseOf((!loading.value && !failure.value) || undefined, loading.value, failure.value)),
-      retry: show,
-    }) as Loaded,
+    state,
     pageStyle: () => pageGround(data.global),
     /** On every show, once the form is there. */
-    onShow(callback?: (form: { share: string }) => void) {
-      onShow(async () => {
-        if (needLogin && !isLoggedIn()) return
-        await show()
-        if (isLoaded) callback?.({ share })
-      })
+    onShow(callback: (form: { share: string }) => void) {
+      const tell = () => state.data && topPage() === page && callback(state.data)
+      onShow(tell)
+      watch(() => state.data, tell)
     },
   }
 }
