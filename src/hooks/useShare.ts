@@ -44,6 +44,8 @@ const picture = (url?: string) => (url ? resolveImageUrl(url) : '')
 
 /** The page that spoke last: the default, which comes after the first drawing, must not take its words away. */
 let speaker: Page | undefined
+/** What each page has said: it counts again when the member comes back to it. */
+const said = new WeakMap<Page, ShareOptions>()
 /** Counts the calls: only the newest decides, whichever reply comes last. */
 let newest = 0
 /** Asks once for the server's words for the page that spoke last. */
@@ -53,6 +55,7 @@ async function setShare(options: ShareOptions = {}) {
   const turn = ++newest
   const page = (speaker = topPage())
   if (!page || /app\/pages\/index\/(close|nosite)/.test(page.route)) return
+  said.set(page, options)
   const system = useSystemStore()
   if (!system.site?.wap_url) await system.getSiteInfoFn()
 
@@ -95,10 +98,16 @@ async function setShare(options: ShareOptions = {}) {
   }
 }
 
+/** The member may be back on a page that has not spoken since. */
+function askForPage() {
+  applyDefaultShare()
+  return askWords()
+}
+
 /** Done when the server's words are there. One that takes long holds no share back: the page's own go out. */
 async function awaitWords() {
   showLoading()
-  await Promise.race([askWords(), new Promise(resolve => setTimeout(resolve, 3000))])
+  await Promise.race([askForPage(), new Promise(resolve => setTimeout(resolve, 3000))])
   hideLoading()
 }
 
@@ -163,7 +172,7 @@ async function onShareTimeline() {
 export const useShare = () => ({
   setShare,
   /** A share sheet calls it as it opens: the server's words are then there before the member's tap. */
-  prepareShare: () => askWords(),
+  prepareShare: askForPage,
   onShareAppMessage,
   onShareTimeline,
 })
@@ -171,5 +180,5 @@ export const useShare = () => ({
 /** What a page shares that says nothing itself. */
 export function applyDefaultShare() {
   const page = topPage()
-  if (page && page !== speaker && !ownSharePages.includes(page.route)) setShare()
+  if (page && page !== speaker && (said.has(page) || !ownSharePages.includes(page.route))) setShare(said.get(page))
 }
