@@ -57,7 +57,10 @@ const doubtTime = 60 * 60 * 1000
 
 /** Sends without an answer, by when they went out. They are stored: a member who gets no answer often starts the app anew. */
 const unanswered = (): Record<string, number> => getStorage('unansweredSends') || {}
-const note = (send: string, time?: number) => setStorage('unansweredSends', { ...unanswered(), [send]: time })
+function note(send: string, time?: number) {
+  setStorage('unansweredSends', { ...unanswered(), [send]: time })
+  if (!time) doubts.delete(send)
+}
 
 /** What went out in them, and who can tell of it, by the same names. */
 const doubts = new Map<string, { sent?: string; ask(): Promise<unknown> }>()
