@@ -1,5 +1,5 @@
 import { isPaid, isUnpaid, ordersOfChannel, productOf } from '@/api/cps'
-import { openCheckstand, setPayable } from '@/utils/checkstand'
+import { payPartnerOrder, setPayable } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
 import type { MovieSession, MovieTickets } from '../api'
@@ -19,7 +19,7 @@ export async function payOrder(orderNo: string) {
   const order = (await recentOrders().catch(() => [])).find(one => one.orderNo === orderNo)
   if (order && isPaid(order)) await openPage(orderList)
   else if (order && !isUnpaid(order)) return false
-  else await openCheckstand({ orderNo, channel: 'cps', mold: 'movie' })
+  else await payPartnerOrder(orderNo, 'movie')
   return true
 }
 
