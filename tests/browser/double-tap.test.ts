@@ -2,9 +2,19 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, inject, it } from 'vitest'
 import { fill, leaveCoupons, openSignedIn, pathOf, see, tap } from './phone'
 
-/** Two touches on one spot, whatever stands there by the second. */
-async function tapTwice(phone: Page, target: Locator, gap: number) {
+/** Two touches on one spot, whatever stands there by the second. A busy phone hands the second over long after it was made. */
+async function tapTwice(phone: Page, target: Locator, gap: number, busyFor = 0) {
   await target.tap({ trial: true })
+  // Whoever means the first has seen what the button says now.
+  const rests = () => target.evaluate(at => Number(at.closest<HTMLElement>('[data-rests-until]')?.dataset.restsUntil) > performance.now())
+  await expect.poll(rests, { timeout: 5000 }).toBe(false)
+  await phone.evaluate(time => {
+    const work = () => {
+      const end = performance.now() + time
+      while (performance.now() < end);
+    }
+    if (time) addEventListener('click', () => setTimeout(work, 200), { once: true })
+  }, busyFor)
   const { x, y, width, height } = (await target.boundingBox())!
   const input = await phone.context().newCDPSession(phone)
   // No touch waits for the page to take the one before it: that would stretch the gap.
@@ -68,14 +78,14 @@ it('stays with a coupon that was taken by a double tap', async () => {
 })
 
 it.each([
-  ['/addon/shop/pages/goods/detail?goods_id=102', /收藏/],
-  ['/addon/sow_community/pages/sell_goods', /收藏/],
-  ['/addon/sow_community/pages/index', /^赞/],
-])('switches once when it is tapped twice, and opens nothing below: %s', async (path, name) => {
+  ['/addon/shop/pages/goods/detail?goods_id=102', /收藏/, 0],
+  ['/addon/sow_community/pages/sell_goods', /收藏/, 0],
+  ['/addon/sow_community/pages/index', /^赞/, 900],
+])('switches once when it is tapped twice, and opens nothing below: %s', async (path, name, busyFor) => {
   const phone = await openSignedIn(path)
   const button = phone.getByRole('button', { name }).locator('visible=true').first()
   const before = await button.textContent()
-  await tapTwice(phone, button, 350)
+  await tapTwice(phone, button, 350, busyFor)
   expect(await button.textContent()).not.toBe(before)
   expect(pathOf(phone)).toBe(path)
 })
@@ -88,11 +98,11 @@ it('pays for one polish, though its answer comes between the two taps', async ()
   expect(polishes()).toBe(1)
 })
 
-it('starts one payment at an outside cashier', async () => {
+it.each([0, 900])('starts one payment at an outside cashier (phone busy for %i ms)', async busyFor => {
   const phone = await openSignedIn('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower')
   const payments = countSends(phone, /pay$/i)
   await tap(phone, '支付宝')
-  await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400)
+  await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400, busyFor)
   expect(payments()).toBe(1)
 })
 
