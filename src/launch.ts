@@ -35,9 +35,8 @@ function connectRoads() {
     partnerToken: () => member.partnerToken,
     olderToken: () => member.access_token,
     onEnd(token) {
-      member.expire(token)
       // Nobody may see this page signed out; anywhere else the next tap that needs a member asks.
-      if (!isLoggedIn() && isBarred(`/${getCurrentRoute()}`)) setLoginBack()
+      if (member.expire(token) && isBarred(`/${getCurrentRoute()}`)) setLoginBack()
     },
     onSiteGone(code) {
       const page = code === 402 ? 'app/pages/index/close' : 'app/pages/index/nosite'

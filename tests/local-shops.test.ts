@@ -194,5 +194,6 @@ it.each([
 
 it('has a consultation to pay for a member who has none yet', async () => {
   await openApp(`/addon/doctor/pages/diagnose/index?orderNo=CONSULT&token=${signIn(accounts.members[1])}`, { signedIn: false })
+  await tap('确定')
   await see('¥39.00')
 })

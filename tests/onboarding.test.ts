@@ -269,6 +269,7 @@ it("edits the short application of the link's member, and tells a refusal", asyn
   const { application } = papersOf(memberWith(demoSellers.rejected), 'supply')
   application!.license_img = ' a.png，b.png,, c.png'
   await openApp(`${pages}/newEnter/newEnter?title=编辑&token=${signIn(memberWith(demoSellers.rejected))}`, { signedIn: false })
+  await tap('确定')
   await tap('您已阅读并同意')
   await isRefused('请输入完整信息', '提交')
   await tap(document.querySelectorAll('[aria-label=删除]')[2])

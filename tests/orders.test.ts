@@ -64,6 +64,7 @@ it.each([
 it('signs in with the token of a link, before anything is asked for', async () => {
   const token = signIn(accounts.members[0])
   await openApp(`${detail}?orderNo=LX20265003&is_yongjin=1&token=${token}`, { signedIn: false })
+  await tap('确定')
   await see('LX20265003')
   await seeNot('查看物流')
   await tap('确认收货')

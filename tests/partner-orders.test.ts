@@ -118,6 +118,7 @@ it('asks for no order until the tabs are there, and tries both again', async () 
 it('lists the orders of the member whose link opened the page', async () => {
   const { order_no } = addPartnerOrder(accounts.members[1], '9.00', { channelId: 15 })
   await openApp(`${list}?channel=fresh-flower&token=${signIn(accounts.members[1])}`, { signedIn: false })
+  await tap('确定')
   await see(order_no)
   expect(cards()).toHaveLength(1)
 })

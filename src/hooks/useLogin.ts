@@ -27,7 +27,7 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
   try {
     const { data } = await requestClient.post<WechatReply>('wxapp/login', pid ? { ...form, pid } : form, { showErrorMessage: false })
     if (data.token) {
-      keepSignIn(data as SignedIn)
+      await keepSignIn(data as SignedIn)
       await leaveSignIn()
     } else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
     successCallback?.(data)

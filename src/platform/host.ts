@@ -14,6 +14,9 @@ export const hostSettings = {
 
 export const sendHostEvent = (event: string, data: object = {}) => tellHost({ event, data })
 
+/** Whether a host app shows this one, in its web view or in a frame. */
+export const isInHost = () => 'mobileApp' in window || parent !== window
+
 function isFromHost({ source, origin }: MessageEvent) {
   // A web view's owner posts from within the page itself.
   if ('mobileApp' in window) return source === window

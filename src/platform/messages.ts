@@ -14,6 +14,8 @@ export type ModalAnswer = 'confirm' | 'cancel' | 'dismiss'
 /** What lies above every page; `message-layer` draws it. */
 export const layer = reactive({
   toast: null as null | { title: string; icon: 'none' | 'success' | 'error'; isRaised?: boolean },
+  /** Stands above the page; no other message replaces it. */
+  notice: null as null | string,
   loading: null as null | string,
   modal: null as null | (Modal & { answer: (answer: ModalAnswer) => void }),
   sheet: null as null | { items: string[]; answer: (index: number) => void },
@@ -31,6 +33,12 @@ export function showToast(
   layer.loading = null
   layer.toast = { title: String(title), icon }
   timer = setTimeout(() => (layer.toast = null), duration)
+}
+
+/** For what the member must have read, whatever the page has to say meanwhile. */
+export function showNotice(text: string) {
+  layer.notice = text
+  setTimeout(() => layer.notice === text && (layer.notice = null), 5000)
 }
 
 export function hideToast() {

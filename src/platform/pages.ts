@@ -152,6 +152,11 @@ const isLate = () => !!asking && asking !== topPage()
 const credentialsKey = 'credentials'
 const credentials = (): Record<string, Query> => JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
 export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
+/** Of the links that this window has opened. */
+export const keptTokens = (): string[] =>
+  Object.values(credentials()).flatMap(given =>
+    Object.entries(given).flatMap(([name, value]) => (value && /token$/i.test(name) ? value : [])),
+  )
 export function keepCredentials({ key, query }: Page) {
   const given = Object.entries(query).filter(([name]) => isCredential(name))
   if (given.length) sessionStorage.setItem(credentialsKey, JSON.stringify({ ...credentials(), [key]: Object.fromEntries(given) }))

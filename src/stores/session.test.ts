@@ -11,7 +11,7 @@ import { legacyPayClient } from '@/request/partner'
 import { adoptPageToken } from '@/utils/session'
 import { useAuthStore } from './auth'
 import { useMemberStore } from './member'
-import { keepOlderAccount } from './signIn'
+import { keepOlderAccount, keepSignIn } from './signIn'
 import { useSystemStore } from './system'
 
 beforeEach(() => {
@@ -67,6 +67,31 @@ it("takes the member's searches and place along at the sign-out, and leaves what
   getStorage('unlisted')
 })
 
+it('ends all tokens of the member that the browser knows, and none of another one', async () => {
+  const member = useMemberStore()
+  const [own, newer, links, lent, strangers] = [0, 0, 0, 1, 1].map(at => signIn(accounts.members[at]))
+  await member.setToken(own)
+  member.partnerToken = lent
+  setStorage('wapToken', newer)
+  sessionStorage.setItem('credentials', JSON.stringify({ a: { saas_token: links }, b: { token: strangers, login_name: 'x' } }))
+  await member.logout()
+  expect(accounts.sessions).toEqual({ [lent]: 1002, [strangers]: 1002 })
+})
+
+it.each([
+  ['the same member', 0, ['笔记本', 'note']],
+  ['another account of the same number', 2, ['', '']],
+] as const)('signs %s in anew with what is theirs', async (_, next, expected) => {
+  const member = useMemberStore()
+  await member.setToken(signIn(accounts.members[0]))
+  keepOlderAccount({ access_token: 'older', login_name: 'older' })
+  setStorage('goodsSearchHistory', '笔记本')
+  setStorage('unansweredSends', 'note')
+  await keepSignIn({ token: signIn(accounts.members[next]), mobile: '13800138000' }, { mobile: '13800138000' })
+  expect([getStorage('goodsSearchHistory'), getStorage('unansweredSends')]).toEqual(expected)
+  expect([member.access_token, getStorage('access_token'), getStorage('login_name')]).toEqual(['', '', ''])
+})
+
 it('drops a member record that answers an earlier sign-in', async () => {
   const member = useMemberStore()
   let release = () => {}
@@ -88,11 +113,13 @@ it('takes a page token for the partner road, or as a sign-in for both; a worthle
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   function open(token: string, signIn = false) {
-    pageStack.value = [{ query: { token }, meta: {} } as unknown as Page]
+    pageStack.value = [{ url: '/', query: { token }, meta: {} } as unknown as Page]
     return adoptPageToken(pageStack.value[0].query, { signIn })
   }
   expect(await open('worthless', true)).toBe(false)
-  await open(token)
+  const opened = open(token)
+  await vi.waitFor(() => layer.modal!.answer('confirm'))
+  await opened
   expect([member.token, member.partnerToken, getStorage('saas_token')]).toEqual(['', token, token])
   await open(token, true)
   expect([member.token, getStorage('wapToken'), getStorage('saas_token')]).toEqual([token, token, token])

@@ -89,14 +89,18 @@ export function setLoginBack(back: LoginBack = { url: givenPath(`/${getCurrentRo
   if (url) navigateTo(url)
 }
 
-/** Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. */
+/**
+ * Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. Another member than
+ * before finds no page of the former one, nor what that one typed there.
+ */
 export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const member = useMemberStore()
   const back = getStorage<LoginBack | ''>('loginBack')
   removeStorage('autoLoginLock', 'loginBack')
-  // What is open belongs to the member whose session ended.
-  if (member.formerMobile && member.formerMobile !== getStorage('mobile')) await reLaunch(tab)
-  member.formerMobile = ''
+  if (member.isSuccessor) {
+    member.isSuccessor = false
+    return reLaunch(tab)
+  }
   // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
   if (isSignIn(topPage()!)) answerTo(topPage())
   // Where a number's pay password is set, nobody has a place who has signed in with another.

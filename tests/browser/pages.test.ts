@@ -18,6 +18,7 @@ it('keeps a deep page over a reload and follows the back and forward keys', asyn
 it("brings no link's account back after the sign-out, by the back key either", async () => {
   const phone = await openPhone('/addon/merchant/pages/fukuan/fukuan?Id=30101&token=demo-1002-')
   const account = () => phone.evaluate(() => localStorage.getItem('app:saas_token'))
+  await tap(phone, '确定')
   await see(phone, '付款给商家')
   await phone.goto(phone.url().replace(/addon.*/, 'addon/shop/pages/member/index'))
   await phone.getByLabel('设置').tap()
