@@ -40,8 +40,8 @@ export const useMemberStore = defineStore('member', {
     levelList: null as MemberLevel[] | null,
     toolsList: null as MemberTool[] | null,
     person_bk_image: null as string | null,
-    /** Whose session ended while they used the app; 0: nobody's. */
-    formerId: 0,
+    /** Whose session ended while they used the app; 0: nobody's. The sign-in page may have been loaded anew since. */
+    formerId: Number(getStorage('loginBack').formerId) || 0,
     /** Somebody else has signed in since: what is open is not theirs. */
     isSuccessor: false,
   }),
