@@ -1,4 +1,4 @@
-import { isUnanswered, requestClient, type RequestOptions } from '@/request/client'
+import { requestClient, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 export interface MemberInfo {
@@ -30,13 +30,6 @@ export interface MemberInfo {
 }
 
 export const getMember = (options?: RequestOptions) => requestClient.get<MemberInfo>('member/member', {}, options)
-/** Whose token it is: nobody's where the server refuses it. */
-export async function ownerOf(token: string): Promise<MemberInfo | undefined> {
-  const reply = await getMember({ token, silent: true, timeout: 10000 }).catch(failure => {
-    if (isUnanswered(failure)) throw failure
-  })
-  return reply?.data
-}
 export const getAgreement = (key: string) => requestClient.get<{ agreement_key_name: string; content: string } | null>(`agreement/${key}`)
 
 export interface PersonalInfo {

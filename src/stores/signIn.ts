@@ -1,6 +1,8 @@
-import { ownerOf } from '@/api/member'
-import type { SignedIn } from '@/api/signIn'
+import { getMember, type MemberInfo } from '@/api/member'
+import { updateMemberMobile, type SignedIn } from '@/api/signIn'
+import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { isUnanswered, requestClient } from '@/request/client'
 import { useAuthStore } from './auth'
 import { useMemberStore } from './member'
 
@@ -14,6 +16,25 @@ export function keepNumber({ mobile, country_code }: MobileNumber) {
   const number = { mobile, country_code: country_code || '86' }
   setStorage('auth_info', number)
   useAuthStore().$patch({ phone: mobile, country_code: number.country_code })
+}
+
+/** Whose token it is: nobody's where the server refuses it. */
+export async function ownerOf(token: string): Promise<MemberInfo | undefined> {
+  const reply = await getMember({ token, silent: true, timeout: 10000 }).catch(failure => {
+    if (isUnanswered(failure)) throw failure
+  })
+  return reply?.data
+}
+/** Tells the server that the first of these tokens is over, and each other one that the same member has. */
+export async function endSessions(tokens: string[]) {
+  const idOf = (token: string) =>
+    ownerOf(token).then(
+      owner => Number(owner?.member_id),
+      () => NaN,
+    )
+  const ids = tokens.length > 1 ? await Promise.all(tokens.map(idOf)) : []
+  const own = tokens.filter((_, at) => !at || ids[at] === ids[0])
+  await Promise.allSettled(own.map(token => requestClient.put('auth/logout', {}, { token, silent: true, timeout: 10000 })))
 }
 
 /** Whether it is the member who was here before. One number can have several accounts; whom the server can't name is taken for another. */
@@ -63,4 +84,22 @@ export function keepOlderAccount(account: OlderAccount) {
   // Where another window has signed in somebody else, the next start is theirs.
   if (getStorage('wapToken') !== member.token) return
   for (const key of ['access_token', 'login_name'] as const) if (key in account) setStorage(key, account[key])
+}
+
+/** What the platform's phone-number button tells. */
+export interface PhoneNumberEvent {
+  detail: { errMsg: string; code?: string; errno?: number }
+}
+export async function bindMobile({ detail }: PhoneNumberEvent) {
+  if (detail.errno === 104) showToast('用户未授权隐私权限')
+  if (detail.errMsg === 'getPhoneNumber:fail user deny') showToast('用户拒绝获取手机号码')
+  if (detail.errMsg !== 'getPhoneNumber:ok') return
+  showLoading('')
+  try {
+    await updateMemberMobile({ mobile_code: detail.code })
+    hideLoading()
+    await useMemberStore().getMemberInfo()
+  } catch {
+    hideLoading()
+  }
 }

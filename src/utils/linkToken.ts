@@ -1,10 +1,9 @@
 import { watch } from 'vue'
-import { ownerOf } from '@/api/member'
 import { isInHost } from '@/platform/host'
 import { confirm, showNotice } from '@/platform/messages'
 import { keepCredentials, pageStack, type Page, type Query } from '@/platform/pages'
 import { useMemberStore } from '@/stores/member'
-import { keepOlderAccount, keepSignIn, type OlderAccount } from '@/stores/signIn'
+import { keepOlderAccount, keepSignIn, ownerOf, type OlderAccount } from '@/stores/signIn'
 import type { Adoption } from './session'
 import { maskMobile } from './text'
 

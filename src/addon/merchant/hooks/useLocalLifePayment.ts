@@ -24,13 +24,6 @@ export interface LocalLifeTrade {
   wechatCode: string
 }
 
-/** The ways that charge a bound card: each has its own code. */
-const cardWays: Record<number, { send: typeof sendCardCode; confirm: typeof confirmCard } | undefined> = {
-  6: { send: resendCardCode, confirm: confirmProtocolCard },
-  8: { send: sendCardCode, confirm: confirmCard },
-}
-export const takesCard = (type: number | string) => !!cardWays[Number(type)]
-
 /** A payment of these minutes may have been meant once. It outlives its page: the member comes back from another app, or reloads. */
 const recentTime = 10 * 60 * 1000
 interface MadePayment {
@@ -94,17 +87,21 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     if (await leaveFor(address)) keep(false)
   }
 
-  type Order = { data: any; msg: string }
-  const finishAtOnce = ({ msg }: Order) => finish(msg)
-  /** What follows once the order is made. */
-  const ways: Record<number, ((order: Order, password?: string) => unknown) | undefined> = {
-    2: ({ data }) => payOutside(data),
-    3: finishAtOnce,
-    5: finishAtOnce,
-    6: ({ data }) => askCode(data, true),
-    7: ({ data }, password) => !password && payInWechat(data.order_no),
-    8: ({ data }, password) => askCode(data, !!password),
-    9: ({ data }) => openMiniProgram(data),
+  interface Way {
+    /** What follows once the order is made. */
+    follow(order: { data: any; msg: string }, password?: string): unknown
+    /** It charges a bound card, with a code of its own. */
+    card?: { send: typeof sendCardCode; confirm: typeof confirmCard }
+  }
+  const paysAtOnce: Way = { follow: ({ msg }) => finish(msg) }
+  const ways: Record<number, Way | undefined> = {
+    2: { follow: ({ data }) => payOutside(data) },
+    3: paysAtOnce,
+    5: paysAtOnce,
+    6: { follow: ({ data }) => askCode(data, true), card: { send: resendCardCode, confirm: confirmProtocolCard } },
+    7: { follow: ({ data }, password) => !password && payInWechat(data.order_no) },
+    8: { follow: ({ data }, password) => askCode(data, !!password), card: { send: sendCardCode, confirm: confirmCard } },
+    9: { follow: ({ data }) => openMiniProgram(data) },
   }
 
   async function createOrder(password?: string) {
@@ -115,7 +112,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
       if (Number(failure?.status) === 1000) signIn()
       throw failure
     })
-    return ways[way]?.(reply, password)
+    return ways[way]?.follow(reply, password)
   }
 
   /** Nothing is paid that the member has not seen named, nor twice by mistake. */
@@ -125,7 +122,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     const made = madePayments()[key()]
     if (made)
       return confirm(`您刚刚${what()}，${made.isTaken ? '已支付成功' : '可能已支付'}。确定再付一次吗？`, { confirmText: '再付一次' })
-    return hasPassword || ways[state.chosen] !== finishAtOnce || confirm(`确定${what()}吗？`, { confirmText: '确认支付' })
+    return hasPassword || ways[state.chosen] !== paysAtOnce || confirm(`确定${what()}吗？`, { confirmText: '确认支付' })
   }
   async function begin() {
     const hasPassword = trade.source === '1'
@@ -137,12 +134,12 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     if (!check([typed, step === 'sms' ? '请输入验证码' : '请输入支付密码'])) return
     if (step === 'password') return createOrder(typed)
     // Right or wrong, a code is good for one answer.
-    const { msg } = await pay(() => cardWays[way]!.confirm(reference, typed))
+    const { msg } = await pay(() => ways[way]!.card!.confirm(reference, typed))
     return finish(msg)
   }
   async function resend() {
     if (countdown.seconds.value) return
-    const { msg } = await cardWays[way]!.send(reference).catch(failure => {
+    const { msg } = await ways[way]!.card!.send(reference).catch(failure => {
       showToast('发送失败')
       throw failure
     })
@@ -156,6 +153,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     busy,
     seconds: computed(() => countdown.seconds.value),
     showResult,
+    takesCard: (type: number | string) => !!ways[Number(type)]?.card,
     /** "确认支付" */
     confirm: () => submit(begin),
     give: () => submit(give),
