@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { catchUp } from '../sandbox/state/partner-orders'
+import { addPartnerOrder, catchUp } from '../sandbox/state/partner-orders'
 import { persons } from '../sandbox/state/persons'
 import {
   compileFirst,
@@ -171,6 +171,30 @@ it('leads whoever is refused because of their own unpaid ticket to its payment',
   await tap('去支付')
   await payFromBalance()
   await vi.waitFor(() => expect(made()).toMatchObject([{ status: '2' }]))
+})
+
+it('blames no refusal on an unpaid ticket for another show or another day', async () => {
+  const member = { member_id: 1001 }
+  // A question would keep the button waiting.
+  const isOver = () => vi.waitUntil(() => !document.querySelector('.van-button--loading'))
+  addPartnerOrder(member, '430.00', { channelId: 21, productList: { performanceName: '《明日序曲》' } })
+  await openApp(showOrder)
+  await type('请输入取票人姓名', '岚小栖')
+  await type('请输入取票人联系方式', '13800138000')
+  await type('请输入验证码', '0000')
+  await tap('林远山')
+  await tap('提交订单')
+  await see('手机验证码错误')
+  await isOver()
+
+  addPartnerOrder(member, '80.00', { channelId: 16, productList: { useDate: dayIn(4) } })
+  await openApp(booking)
+  await tap('岚小栖')
+  await tap('明天')
+  refuseOnce('ticket/order_create', '票价已变动，请重新选择')
+  await tap('提交订单')
+  await see('票价已变动')
+  await isOver()
 })
 
 it('keeps a viewer chosen through an edit, and drops a deleted one', async () => {

@@ -1,7 +1,7 @@
 import { computed, shallowReactive } from 'vue'
 import { isPaid, isUnpaid, type CpsOrder, type CpsOrderSource } from '@/api/cps'
 import { confirm, hideToast } from '@/platform/messages'
-import { failureText, needsMember, type ApiReply } from '@/request/client'
+import { failureText, needsMember, type ApiReply, type RequestOptions } from '@/request/client'
 import { isPayable, keepUnpaid, payPartnerOrder, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
 import { openPage, type OpenPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
@@ -17,8 +17,6 @@ interface OrderForm<Order extends CpsOrder> extends Pick<Outcome, 'waiting' | 'r
   source: Pick<CpsOrderSource<Order>, 'orders'>
   /** What the order takes off the market. By this name `unpaidOrder` finds it once the form has been left. */
   holds?: string
-  /** Whom an order is for can't have a second one: a refusal leads to the member's own unpaid order. */
-  oneEach?: boolean
 }
 
 /** In seconds: the phone's clock and the server's are never quite alike. */
@@ -29,25 +27,27 @@ const unixOf = (time?: string) => parseDateToUnix(time) ?? 0
  * The order form of a partner service. Unchanged, it opens the checkstand of its order again and makes no second one: the
  * first may hold the very seat or hour. An order that the checkstand has found paid, closed or refused frees the form.
  */
-export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, oneEach, ...words }: OrderForm<Order>) {
+export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, ...words }: OrderForm<Order>) {
   /** By what was chosen. */
   const made = shallowReactive(new Map<string, string>())
   const isStillHere = useStillHere()
 
+  const newest = async (options?: RequestOptions) => (await source.orders({ page: 1, limit: 20, status: '' }, options)).data.data
+  const waits = (order: Order) => isUnpaid(order) && isPayable(order.orderNo)
+
   /** The order whose answer was lost, if it is surely this one. */
   async function find(since: number, isThis: (order: Order) => boolean) {
-    const reply = await source.orders({ page: 1, limit: 20, status: '' })
-    const found = reply.data.data.filter(
+    const found = (await newest()).filter(
       order => unixOf(order.createtime) >= since && !isPaid(order) && ![...made.values()].includes(order.orderNo) && isThis(order),
     )
     return found.length === 1 && { code: 1, msg: '', data: { orderNo: found[0].orderNo } }
   }
 
   /** What the server refuses may be held by the member's own unpaid order. */
-  async function explain(failure: unknown): Promise<never> {
+  async function explain(failure: unknown, isInTheWay: (order: Order) => boolean): Promise<never> {
     const isRefusal = 'code' in Object(failure) && !needsMember(failure)
-    const orders = isRefusal && (await source.orders({ page: 1, limit: 20, status: '' }, { silent: true }).catch(() => undefined))
-    if (orders && orders.data.data.some(isUnpaid) && (await isStillHere())) {
+    const orders = isRefusal ? await newest({ silent: true }).catch(() => []) : []
+    if (orders.some(order => waits(order) && isInTheWay(order)) && (await isStillHere())) {
       // The question has its words.
       hideToast()
       if (await confirm(`${failureText(failure, '请求失败')}，您有尚未支付的${what}`, { confirmText: '去查看' })) await openPage(seenAt)
@@ -61,15 +61,21 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
     /**
      * Inside a `useSubmit`: makes the order for what the member has chosen, unless it exists, and opens its checkstand.
      * `choice` names the goods or the account too: by it a form that is opened later knows a lost order as its own.
-     * `isThis` tells by its facts whether an order of the list is for this choice.
+     * `isThis` tells by its facts whether an order of the list is for this choice, and `isInTheWay` whether the server may
+     * refuse another one beside it: the member is then led to their orders.
      */
-    async order(choice: object, create: () => Promise<ApiReply<{ orderNo: string }>>, isThis: (order: Order) => boolean) {
+    async order(
+      choice: object,
+      create: () => Promise<ApiReply<{ orderNo: string }>>,
+      isThis: (order: Order) => boolean,
+      isInTheWay?: (order: Order) => boolean,
+    ) {
       const key = JSON.stringify(choice)
       let orderNo = made.get(key)
       if (!orderNo || !isPayable(orderNo)) {
         const since = Math.floor(Date.now() / 1000) - clockDifference
         const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(since, isThis), sent: choice })
-        orderNo = (await (oneEach ? reply.catch(explain) : reply)).data.orderNo
+        orderNo = (await (isInTheWay ? reply.catch(failure => explain(failure, isInTheWay)) : reply)).data.orderNo
         made.set(key, orderNo)
         if (holds) keepUnpaid(holds, orderNo)
       }
