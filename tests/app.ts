@@ -158,13 +158,13 @@ export async function sendCode() {
   await seeNot('请完成验证')
 }
 
-/** Lets the server do what one call asks for, once, while its answer gets lost on the way. */
-export function loseAnswerOnce(path: string, method = 'POST') {
+/** Lets the server do what one call asks for, once and not before it `isDue`, while its answer gets lost on the way. */
+export function loseAnswerOnce(path: string, method = 'POST', isDue = () => true) {
   const answer = fetch
   let isLost = false
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await answer(url, init)
-    if (isLost || !url.includes(path) || init?.method !== method) return reply
+    if (isLost || !url.includes(path) || init?.method !== method || !isDue()) return reply
     isLost = true
     return new Response('<h1>504 Gateway Time-out</h1>', { status: 504 })
   })

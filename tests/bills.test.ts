@@ -53,7 +53,7 @@ it('never takes the lost order for one account for that of another', async () =>
   await tap('3301234567')
   await tap('50元')
   loseAnswerOnce('order_create')
-  loseAnswerOnce('order_list', 'GET')
+  loseAnswerOnce('order_list', 'GET', () => made().length > 0)
   await tap('立即支付')
   await tap('知道了')
   await goBack()
@@ -63,6 +63,29 @@ it('never takes the lost order for one account for that of another', async () =>
   await tap('仍要提交')
   await see('余额支付')
   expect(made().map(({ more }) => more.bind_id)).toEqual([4, 1])
+})
+
+it('opens the unpaid order of a bill that is asked for anew, and no order of another account', async () => {
+  const [account] = bills.accounts
+  const payFifty = async (number: string) => {
+    await openApp(home)
+    await tap(number)
+    await tap('50元')
+    await tap('立即支付')
+    await see('余额支付')
+  }
+  const accountsPaid = () => made().map(({ more }) => more.bind_id)
+  for (const _ of '12') await payFifty(account.cons_no)
+  expect(accountsPaid()).toEqual([1])
+  // One at the same unit, and the same number at another.
+  bills.accounts.push({ ...account, id: 4, cons_no: '3307654321' })
+  await payFifty('3307654321')
+  bills.accounts.push({ ...account, id: 5, weg_type: 'WATER', inst_id: 'WATER-330100' })
+  await payFifty(account.cons_no)
+  await payFromBalance()
+  await onPage('/addon/cps/pages/living_payment/order/index')
+  await payFifty(account.cons_no)
+  expect(accountsPaid()).toEqual([5, 5, 4, 1])
 })
 
 it("heads a bound account's bill with its own kind, and asks for a missing unit first", async () => {

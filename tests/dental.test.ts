@@ -93,7 +93,7 @@ it('edits a person in place, and keeps the question open when a deletion is refu
   await see('暂无预约人')
 })
 
-it('makes no second order when the answer is lost, nor after a return from the checkstand', async () => {
+it('makes no second order when the answer is lost, nor after a return from the checkstand or a reload', async () => {
   await openApp(`${pages}/details/index?stationCode=330106-1`)
   await tap('请选择预约人')
   await tap('证件号：')
@@ -102,5 +102,16 @@ it('makes no second order when the answer is lost, nor after a return from the c
   await seeNot('明天')
   await tap('立即预约')
   await onPage(`${pages}/createOrder/index`)
+  const form = currentPage()
   await orderOnce('立即支付', '/cps/teeth_cleaning/order_create')
+  await openApp(form)
+  await tap('立即支付')
+  await see('余额支付')
+  expect(made()).toHaveLength(1)
+  // Days later the form may still stand there.
+  const gone = dayjs().subtract(2, 'day').format('YYYY-MM-DD')
+  made()[0].more.productList.servicesTime = gone
+  await openApp(form.replace(dayjs().format('YYYY-MM-DD'), gone))
+  await tap('立即支付')
+  await see('预约日期已过')
 })

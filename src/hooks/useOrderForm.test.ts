@@ -17,13 +17,15 @@ beforeEach(() => {
 })
 
 const list: Partial<CpsOrder>[] = []
-const open = () =>
+const read = async () => ({ data: { data: list } }) as any
+const open = (more: { reopens?: boolean; source?: { orders: typeof read } } = {}) =>
   onScreen(() =>
     useOrderForm({
       what: '蛋糕订单',
       mold: 'cake',
       seenAt: { url: '/addon/cake/pages/order/index' },
-      source: { orders: async () => ({ data: { data: list } }) as any },
+      source: { orders: read },
+      ...more,
     }),
   )
 let count = 0
@@ -57,6 +59,27 @@ it.each<[string, Partial<CpsOrder>[], string | undefined]>([
   const ordered = open().order({}, lost, ({ payAmount }) => payAmount === '1.00')
   await ordered.catch(() => {})
   expect(opened()).toBe(found)
+})
+
+it.each<[string, Partial<CpsOrder>, boolean]>([
+  ['waits to be paid', {}, true],
+  ['is paid', { paytime: minutesAgo(3) }, false],
+  ['was closed', { statusName: '已取消' }, false],
+  ['is for another choice', { payAmount: '2.00' }, false],
+])('opens the order of an earlier visit only where it still %s', async (_, row, isOpened) => {
+  list.splice(0, 9, { orderNo: 'L0', createtime: minutesAgo(1500), payAmount: '1.00', statusName: '待付款', ...row })
+  await open({ reopens: true }).order({}, create, ({ payAmount }) => payAmount === '1.00')
+  expect(opened()).toBe(isOpened ? 'L0' : `N${count}`)
+})
+
+it.each([
+  ['the orders of earlier visits cannot be read', () => Promise.reject({ errMsg: 'request:fail' })],
+  ['the member has left while they were read', () => (leavePage(), read())],
+])('orders nothing where %s', async (_, orders) => {
+  list.length = 0
+  const before = count
+  await expect(open({ reopens: true, source: { orders } }).order({}, create, () => true)).rejects.toBeTruthy()
+  expect(count).toBe(before)
 })
 
 it('tells whoever has left the form meanwhile, and leads to the order', async () => {

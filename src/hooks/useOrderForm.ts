@@ -6,7 +6,7 @@ import { isPayable, keepUnpaid, payPartnerOrder, tellOrderMade, type CheckstandM
 import { openPage, type OpenPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
 import { useStillHere } from './useStillHere'
-import { sendOnce, type Outcome } from './useSubmit'
+import { sendOnce, settleDoubt, type Outcome } from './useSubmit'
 
 interface OrderForm<Order extends CpsOrder> extends Pick<Outcome, 'waiting' | 'refused'> {
   /** As the member would call it: "演出票订单". */
@@ -17,6 +17,8 @@ interface OrderForm<Order extends CpsOrder> extends Pick<Outcome, 'waiting' | 'r
   source: Pick<CpsOrderSource<Order>, 'orders'>
   /** What the order takes off the market. By this name `unpaidOrder` finds it once the form has been left. */
   holds?: string
+  /** `isThis` tells all that is chosen: an order that an earlier visit has left unpaid is opened, too. */
+  reopens?: boolean
 }
 
 /** In seconds: the phone's clock and the server's are never quite alike. */
@@ -27,7 +29,7 @@ const unixOf = (time?: string) => parseDateToUnix(time) ?? 0
  * The order form of a partner service. Unchanged, it opens the checkstand of its order again and makes no second one: the
  * first may hold the very seat or hour. An order that the checkstand has found paid, closed or refused frees the form.
  */
-export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, ...words }: OrderForm<Order>) {
+export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, reopens, ...words }: OrderForm<Order>) {
   /** By what was chosen. */
   const made = shallowReactive(new Map<string, string>())
   const isStillHere = useStillHere()
@@ -41,6 +43,15 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
       order => unixOf(order.createtime) >= since && !isPaid(order) && ![...made.values()].includes(order.orderNo) && isThis(order),
     )
     return found.length === 1 && { code: 1, msg: '', data: { orderNo: found[0].orderNo } }
+  }
+
+  /** What an earlier visit has left unpaid. Where the list can't be read nothing is ordered, either. */
+  async function findLeft(isThis: (order: Order) => boolean) {
+    const left = (await newest()).find(order => waits(order) && isThis(order))
+    // Who has gone meanwhile wants neither this one nor another.
+    if (!(await isStillHere())) throw { declined: what }
+    if (left) settleDoubt(what)
+    return left?.orderNo
   }
 
   /** What the server refuses may be held by the member's own unpaid order. */
@@ -72,13 +83,14 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
     ) {
       const key = JSON.stringify(choice)
       let orderNo = made.get(key)
-      if (!orderNo || !isPayable(orderNo)) {
+      if (!orderNo || !isPayable(orderNo)) orderNo = reopens ? await findLeft(isThis) : undefined
+      if (!orderNo) {
         const since = Math.floor(Date.now() / 1000) - clockDifference
         const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(since, isThis), sent: choice })
         orderNo = (await (isInTheWay ? reply.catch(failure => explain(failure, isInTheWay)) : reply)).data.orderNo
-        made.set(key, orderNo)
         if (holds) keepUnpaid(holds, orderNo)
       }
+      made.set(key, orderNo)
       const open = () => payPartnerOrder(orderNo, mold)
       await ((await isStillHere()) ? open() : tellOrderMade(open))
     },

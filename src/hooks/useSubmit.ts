@@ -87,6 +87,8 @@ async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
 
 // Two pages may call what they send by the same name.
 const nameOf = (what: string) => `${askingPage()?.route} ${what}`
+/** The outcome has shown itself elsewhere. */
+export const settleDoubt = (what: string) => note(nameOf(what))
 /** Whether the next such send needs a yes. */
 export const isInDoubt = (what: string) => Date.now() - unanswered()[nameOf(what)] < doubtTime
 
