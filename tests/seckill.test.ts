@@ -128,6 +128,30 @@ it('makes no second order unasked when the answer to the first is lost', async (
   expect(made()).toHaveLength(1)
 })
 
+it('leads whoever is refused because of their own unpaid order to its payment', async () => {
+  const checkout = async (seckill_id: number) => {
+    purchase(seckill_id)
+    await openApp(`${pages}/order/payment`)
+  }
+  await checkout(9)
+  loseAnswerOnce('seckill/order/create')
+  await tap('提交订单')
+  await tap('知道了')
+  await tap('提交订单')
+  await tap('仍要提交')
+  await see('您有一笔该商品的订单尚未支付')
+  await checkout(3)
+  await tap('提交订单')
+  await see('余额支付')
+  await checkout(9)
+  await see('该商品每人限购1件')
+  await tap('去查看')
+  await onPage(`${pages}/order/detail?order_id=${made()[1].order_id}`)
+  await see('￥329.00')
+  await tap('支付')
+  await see('余额支付')
+})
+
 it('finds an unpaid order by its goods and closes it', async () => {
   await openApp(`${pages}/order/list`)
   await see('云南小粒咖啡豆')

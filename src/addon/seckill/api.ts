@@ -177,8 +177,8 @@ export interface SeckillOrder {
   form_record_id?: number
 }
 export const getSeckillOrderStatus = () => requestClient.get<Record<string, string>>('seckill/order/status')
-export const getSeckillOrders = (query: PageQuery & { status: string; goods_name: string }) =>
-  requestClient.get<PagedData<SeckillOrder>>('seckill/order', query)
+export const getSeckillOrders = (query: PageQuery & { status: string; goods_name: string }, options?: RequestOptions) =>
+  requestClient.get<PagedData<SeckillOrder>>('seckill/order', query, options)
 /** Without `data` when there is no such order. */
 export async function getSeckillOrderDetail(id: Id) {
   const reply = await requestClient.get<SeckillOrder>(`seckill/order/detail/${encodeURIComponent(id)}`)
