@@ -71,8 +71,9 @@ answer<typeof api.createStoryboardJob>('POST /zv_sora/zvsoraimage', ({ member, p
   demand(demo_iamge.length || prompt.trim(), '请上传参考图或输入描述')
   return addPicture(member, prices.fj_point, { prompt, image_urls: demo_iamge, isStoryboard: true })
 })
-answer<typeof api.queryStoryboardJob>('GET /zv_sora/zvsoraimage/querytask/:id', ({ params, origin }) => {
-  const { status, images, message } = pictureNow(ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'), origin)
+answer<typeof api.queryStoryboardJob>('GET /zv_sora/zvsoraimage/querytask/:id', ({ member: { member_id }, params, origin }) => {
+  const own = ai.pictures.find(one => one.id === Number(params.id) && one.member_id === member_id)
+  const { status, images, message } = pictureNow(own ?? refuse('任务不存在'), origin)
   return { status, create_image: images, message }
 })
 

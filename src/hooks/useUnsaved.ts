@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { confirm, layer } from '@/platform/messages'
 import { onBackPress, usePage } from '@/platform/page'
-import { goBack, interceptBack, pageStack } from '@/platform/pages'
+import { goBack, interceptBack, navigateBack, pageStack } from '@/platform/pages'
 import { isUnanswered } from '@/request/client'
 import { isHostOpened } from '@/utils/session'
 
@@ -43,6 +43,9 @@ export function useUnsaved(
   }
 
   async function ask(leave?: () => unknown) {
+    // Whoever would close it from a page above finds it again first.
+    const above = pageStack.value.toReversed().indexOf(page)
+    if (above > 0) return navigateBack(above)
     isAsking = true
     const question = isUnconfirmed ? '提交结果尚未确认，离开后填写的内容将丢失' : '填写的内容还没有提交，离开后将丢失'
     const isLeaving = await confirm(question, { confirmText: '离开', cancelText: '继续填写' })

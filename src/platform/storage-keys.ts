@@ -43,6 +43,7 @@ export const membersKeys = [
   'personalFormRecordId',
   'isIndividual',
   'clonedModels',
+  'storyboard_',
   'awaitedAnswers',
   'diyFormStorageByOrderPayment',
   'diyFormStorageByGoodsDetail_',
