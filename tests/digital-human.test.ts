@@ -79,8 +79,20 @@ it('clones an avatar from a fitting video, and from no other than the one that i
   expect(digital.avatars).toHaveLength(count + 1)
   expect(digital.avatars[0].file_url).toContain('third.mp4')
   expect(digital.points[demo]).toBe(points - 50)
-  await openApp(`${area}/assets/index`)
+
+  const [clone] = digital.avatars
+  clone.due = Date.now() * 2
+  await tap('前往视频合成')
+  await see('新形象尚未克隆完成')
+  await tap('查看我的形象')
   await see('我的分身')
+  // Nobody waits for one that has failed.
+  clone.current_status = 'failed'
+  await goBack()
+  await seeNot('新形象尚未克隆完成')
+  Object.assign(clone, { current_status: 'pending', due: 1 })
+  await tap('商业版Pro')
+  await vi.waitFor(async () => expect((await see('我的分身')).closest('[aria-selected=true]')).not.toBeNull())
 })
 
 it('clones a voice from a recording, which stays until it has been stored', async () => {

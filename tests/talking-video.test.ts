@@ -188,4 +188,30 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   expect(document.querySelector('[aria-label=播放]')).toBeNull()
   release()
   await label('播放')
+
+  // What is ready stays chosen when the one before it is finished, too.
+  const ready = digital.speeches[0]
+  Object.assign(late, { _audio_url: undefined, due: Date.now() * 2 })
+  await tap('重新合成音频')
+  await tap('历史音频')
+  await tap(late.content)
+  const server = fetch
+  const releaseLate = holdAnswer('voice_merge_list')
+  await tap('确认选择')
+  await see(late.content)
+  vi.stubGlobal('fetch', server)
+  await tap('重新合成音频')
+  await tap('历史音频')
+  await tap(ready.content)
+  await tap('确认选择')
+  finishAll()
+  releaseLate()
+  // By the time that the list is there, what was held back has come too.
+  await tap('重新合成音频')
+  await tap('历史音频')
+  await see(late.content)
+  await tap('确认选择')
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  await tap('试听')
+  expect((play.mock.contexts[0] as HTMLMediaElement).src).toContain(ready._audio_url)
 })
