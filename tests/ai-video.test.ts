@@ -130,6 +130,11 @@ it('goes on with a story once, and composes its episodes when all are there', as
   refuseOnce('create/sequel', '服务繁忙')
   await press('开始创建')
   await see('服务繁忙')
+  // The first step closes the sheet, the second one would lose what was written.
+  await goBack()
+  await goBack()
+  await press('继续填写')
+  await press('续集')
   const count = ai.videos.length
   await Promise.all([press('开始创建'), press('开始创建')])
   await onPage('/addon/zv_sora/pages/list')
