@@ -170,7 +170,7 @@ it("never shows a bound number under another account's kind by province", async 
   await tap('0088123456')
   await tap('下一步')
   await tap('确定')
-  await see('￥88.50')
+  for (const text of ['￥88.50', '水费账单']) await see(text)
   history.back()
   await see('电费账单')
   expect(shownNumber()).toBe(first)
