@@ -188,6 +188,8 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   await tap('100元')
   await type('请输入充值的手机号码', '18600001111')
   await see('中国联通')
+  // The member is back from where the number was copied.
+  document.dispatchEvent(new Event('visibilitychange'))
   release()
   loseAnswerOnce('order_create')
   await tap('确认充值')
@@ -196,8 +198,6 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   // The order is found, and waits for whoever comes back to the form.
   await see('余额支付')
   await goBack()
-  await vi.waitFor(() => expect(document.querySelector('[role=radio]')!.getAttribute('aria-checked')).toBe('true'))
-  await tap('100元')
   await tap('确认充值')
   await tap('确认支付')
   await payFromBalance()
