@@ -129,7 +129,7 @@ answer<typeof api.getTicketInfo>('GET /cps/ticket/ticket_info', ({ params }) => 
 /** Of each week from today the third day is closed and the fourth is full; today's morning is full too. */
 function slotsOf(productId: unknown, date: string) {
   const { deductPrice } = ticketOf(productId)
-  const ahead = dayjs(date).diff(dayjs().startOf('day'), 'day')
+  const ahead = dayjs(date).diff(dayIn(0), 'day')
   return (ahead % 7 === 2 ? [] : ['08:30-12:00', '12:00-16:30']).map((name, at) => ({
     name,
     stock: ahead % 7 === 3 || (!ahead && !at) ? 0 : 50,

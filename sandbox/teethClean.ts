@@ -83,8 +83,7 @@ seedPartnerOrders(27, () => [
 
 answer<typeof api.createTeethCleaningOrder>('POST /cps/teeth_cleaning/order_create', ({ member, params }) => {
   const product = products.find(({ id }) => id === Number(params.productId)) ?? refuse('服务已下架')
-  // West of China the phone's today may still be yesterday here.
-  demand(params.servicesTime >= dayIn(-1), '预约日期已过，请重新选择')
+  demand(params.servicesTime >= dayIn(0), '预约日期已过，请重新选择')
   const facts = visit(stationOf(params.stationCode), product, params.servicesTime, ownPerson(member, 27, params.userId))
   return { orderNo: addPartnerOrder(member, product.discountPrice, { channelId: 27, ...facts }).order_no }
 })

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
 import type { App } from 'vue'
+import { dayIn } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 
@@ -37,6 +38,13 @@ export async function openApp(path: string, { signedIn = true } = {}) {
   history.replaceState(null, '', `${import.meta.env.BASE_URL.replace(/\/$/, '')}${path}`)
   const { start } = await import('@/start')
   running = await start()
+}
+
+/** Takes the member abroad for this test: it is morning in China, and there still yesterday. */
+export function goAbroad() {
+  vi.stubEnv('TZ', 'America/New_York')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dayIn(0)}T08:00+08:00`), shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers().unstubAllEnvs())
 }
 
 /** Stores a value as the app does. */

@@ -1,7 +1,7 @@
-import dayjs from 'dayjs'
 import { expect, it, vi } from 'vitest'
+import { dayIn } from '../sandbox/basics'
 import { personsOf } from '../sandbox/state/persons'
-import { currentPage, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goAbroad, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const pages = '/addon/teethClean/pages'
 const patients = () => personsOf({ member_id: 1001 }, 27)
@@ -13,6 +13,7 @@ function phoneIsAt(coords?: { longitude: number; latitude: number }) {
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
 it('books a visit for a new person on a chosen day', async () => {
+  goAbroad()
   phoneIsAt(hangzhou)
   await openApp(`${pages}/teethClean/index`)
   await see('据您0.0km')
@@ -46,7 +47,7 @@ it('books a visit for a new person on a chosen day', async () => {
   await payFromBalance()
   await onPage(`${pages}/order/index`)
   await tap('贝壳口腔门诊')
-  for (const text of ['待到店', '139****1111', '￥159.90', `预约时间：${dayjs().add(2, 'day').format('YYYY-MM-DD')}`]) await see(text)
+  for (const text of ['待到店', '139****1111', '￥159.90', `预约时间：${dayIn(2)}`]) await see(text)
   expect(made()).toHaveLength(1)
 })
 

@@ -1,10 +1,11 @@
-import dayjs from 'dayjs'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { dayIn } from '../sandbox/basics'
 import { addPartnerOrder, catchUp } from '../sandbox/state/partner-orders'
 import { persons } from '../sandbox/state/persons'
 import {
   compileFirst,
   currentPage,
+  goAbroad,
   goBack,
   made,
   onPage,
@@ -20,7 +21,6 @@ import {
   type,
 } from './app'
 
-const dayIn = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD')
 const booking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiName=云栖湿地公园'
 const showOrder =
   '/addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q1&quantity=1&money=380'
@@ -105,6 +105,7 @@ it.each([
 })
 
 it('books a spot without any position for a day and a new tourist, and cancels it', async () => {
+  goAbroad()
   await openApp('/addon/scenic_area/pages/buyTicket/index')
   await tap('门票预订')
   await tap('富春山居古村')

@@ -1,33 +1,36 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { atOnce, deliveryDays } from './deliveryTime'
+
+// A member abroad, where it is still the day before.
+vi.stubEnv('TZ', 'America/New_York')
+afterEach(() => void vi.useRealTimers())
 
 const hours = (start: number, end: number) => ({ start_time: start * 3600, end_time: end * 3600 })
 const store = { time_interval: 60, time_week: '4, 5 ,6', trade_time_json: [hours(9, 11), hours(13, 14.5)] }
 const local = { ...store, type: 'subscribe' as const, most_day: 2, advance_day: 0 }
-// A Thursday.
-const at = (hour: number, minute = 0) => new Date(2026, 0, 1, hour, minute)
-const texts = (rules: Parameters<typeof deliveryDays>[0], now: Date) =>
-  deliveryDays(rules, now).map(({ md, week, children }) => `${md}${week} ${children.map(({ text }) => text).join(' ')}`)
 
 it.each([
   [
     'the weekdays of a week, without what has passed today',
     store,
-    at(9, 30),
+    '09:30',
     [
       '01月01日周四 10:00-11:00 13:00-14:00 14:00-14:30',
       '01月02日周五 09:00-10:00 10:00-11:00 13:00-14:00 14:00-14:30',
       '01月03日周六 09:00-10:00 10:00-11:00 13:00-14:00 14:00-14:30',
     ],
   ],
-  ['at once while somebody can bring it', { ...local, most_day: 1 }, at(10), [`01月01日周四 ${atOnce} 13:00-14:00 14:00-14:30`]],
+  ['at once while somebody can bring it', { ...local, most_day: 1 }, '10:00', [`01月01日周四 ${atOnce} 13:00-14:00 14:00-14:30`]],
   [
     'the days after the wait that the shop asks for',
     { ...local, advance_day: 2, time_interval: 0 },
-    at(10),
+    '10:00',
     ['01月03日周六 09:00-11:00 13:00-14:30'],
   ],
-  ['nothing without weekdays', { ...store, time_week: [] }, at(10), []],
-])('offers %s', (_, rules, now, expected) => {
-  expect(texts(rules, now)).toEqual(expected)
+  ['nothing without weekdays', { ...store, time_week: [] }, '10:00', []],
+])('offers %s', (_, rules, time, expected) => {
+  // A Thursday.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`2026-01-01T${time}+08:00`) })
+  const days = deliveryDays(rules).map(({ md, week, children }) => `${md}${week} ${children.map(({ text }) => text).join(' ')}`)
+  expect(days).toEqual(expected)
 })

@@ -1,4 +1,6 @@
+import dayjs from 'dayjs'
 import type { LocalDeliverySettings, TimePickerRules } from '@/api/checkout'
+import { serverTime } from './time'
 
 /** The choice of no time: the goods are brought as soon as can be. */
 export const atOnce = '立即配送'
@@ -31,32 +33,29 @@ export interface DeliveryDay {
   children: { value: string; text: string }[]
 }
 
-/** The days and times that can still be chosen; a week of them where the rules set no end. */
-export function deliveryDays(
-  { time_interval, time_week, trade_time_json, most_day, advance_day, type }: TimePickerRules,
-  now = new Date(),
-): DeliveryDay[] {
+/** The days and times in China that can still be chosen; a week of them where the rules set no end. */
+export function deliveryDays({ time_interval, time_week, trade_time_json, most_day, advance_day, type }: TimePickerRules): DeliveryDay[] {
   const weekdays = String(time_week)
     .split(',')
     .filter(part => part.trim())
     .map(Number)
   const length = Number(time_interval) * 60 || Infinity
-  const passed = now.getHours() * 3600 + now.getMinutes() * 60
+  const now = dayjs(serverTime())
+  const passed = now.hour() * 3600 + now.minute() * 60
   const first = Number(advance_day) || 0
 
   return Array.from({ length: Number(most_day) || 7 }, (_, index) => {
     const isToday = first + index === 0
-    const date = new Date(now.getFullYear(), now.getMonth(), now.getDate() + first + index)
-    const day = `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+    const date = now.add(first + index, 'day')
     const children: DeliveryDay['children'] = []
-    for (const { start_time, end_time } of weekdays.includes(date.getDay()) ? trade_time_json : []) {
+    for (const { start_time, end_time } of weekdays.includes(date.day()) ? trade_time_json : []) {
       const end = Number(end_time)
       if (isToday && type === 'subscribe' && passed >= Number(start_time) && passed < end) children.push({ value: atOnce, text: atOnce })
       for (let begin = Number(start_time); begin < end; begin += length) {
         const text = `${clock(begin)}-${clock(Math.min(begin + length, end))}`
-        if (!isToday || begin > passed) children.push({ value: `${day} ${text}`, text })
+        if (!isToday || begin > passed) children.push({ value: `${date.format('YYYY-MM-DD')} ${text}`, text })
       }
     }
-    return { md: `${two(date.getMonth() + 1)}月${two(date.getDate())}日`, week: weekNames[date.getDay()], children }
+    return { md: date.format('MM月DD日'), week: weekNames[date.day()], children }
   }).filter(({ children }) => children.length)
 }
