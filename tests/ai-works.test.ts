@@ -58,6 +58,29 @@ it('leads whoever reloads while they pay to the result, and nobody else', async 
   await see('支付成功')
 })
 
+it.each(['未完成支付', '查看订单'])('leads whoever comes back without having paid by "%s" to the order', async way => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  await openApp('/addon/zv_sora/pages/package')
+  await tap(await button('立即充值'))
+  await tap('支付宝')
+  await tap('确认支付')
+  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  open.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await tap(way)
+  await onPage('/addon/zv_sora/pages/packageorder')
+  await see('尝鲜包')
+})
+
+it('asks a friend to pay for a package, which has no goods to list', async () => {
+  await openApp('/addon/ai_image/pages/package')
+  await tap(await button('立即充值'))
+  await tap('找朋友帮忙付')
+  await tap('确认支付')
+  await see('实付金额')
+  await seeNot('种商品')
+})
+
 it('does not call an order failed whose answer was lost', async () => {
   await openApp('/addon/zv_sora/pages/package')
   loseAnswerOnce('zvsoraorder')

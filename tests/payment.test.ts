@@ -226,10 +226,11 @@ it('shows how a payment went although the server tells nothing about it', async 
 })
 
 it('lets a friend pay', async () => {
+  Object.assign(order().goods[0], { num: 1, extend: { is_newcomer: 1, newcomer_price: '9.90' } })
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await startPaying('找朋友帮忙付')
   await onPage('/app/pages/friendspay/share?id=5001&type=supply')
-  await see('共1种商品')
+  for (const text of ['共1种商品', '￥9.90']) await see(text)
   await tap('找朋友帮忙付')
   await tap('复制链接')
   await vi.waitFor(() => expect(copy).toHaveBeenCalled())

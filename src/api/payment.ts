@@ -1,3 +1,4 @@
+import type { OrderGoods } from './order'
 import type { Id } from './types'
 import { endpoints } from '@/config/endpoints'
 import { translate } from '@/locale'
@@ -112,7 +113,8 @@ export interface FriendsPay {
   /** 1 awaits payment, 2 is paid, -1 closed. */
   status: number
   member: { nickname: string; headimg: string }
-  goods: { goods_name: string; sku_name: string; sku_image: string; price: string; num: number }[]
+  /** Empty for what is no goods, such as a package of points. */
+  goods: Pick<OrderGoods, 'goods_name' | 'sku_name' | 'sku_image' | 'price' | 'num' | 'extend'>[]
 }
 export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) =>
   requestClient.post<FriendsPay>(endpoints.friendsPay, trade)
