@@ -5,11 +5,11 @@ import { dateText, demand } from './basics'
 import { intakes, keepDetail } from './state/intakes'
 import { onboardingOf, sellers } from './state/sellers'
 
-// Until a merchant has sent this record, the store stands in for it.
+// Until a merchant has sent this record, the store stands in for it, once its onboarding has been sent.
 answer<typeof api.getLocalLifeMerchantDetail>('GET /saas_local_life/merchant/detail', ({ member }) => {
   const [detail, store] = [intakes.details[member.member_id], sellers.stores[member.member_id]]
   const onboarding = onboardingOf(member, 'locallife')
-  if (detail || !store || !onboarding) return detail ?? null
+  if (detail || !store || !onboarding?.status) return detail ?? null
   const { name = '', pic = '', phone = member.mobile } = store
   const sentAt = dateText(onboarding.create_time)
   return {
@@ -18,7 +18,7 @@ answer<typeof api.getLocalLifeMerchantDetail>('GET /saas_local_life/merchant/det
     merchant_name: name,
     doorFrontPic: pic,
     phone,
-    status: onboarding.status || 1,
+    status: onboarding.status,
     reason: onboarding.self_examine_err_msg,
     expirationStatus: 2,
     create_time: sentAt,

@@ -175,6 +175,9 @@ it('opens the form for a newcomer, of whom some servers refuse to tell', async (
   await openAs(1200, longForm)
   await see('商户类型')
   await seeNot('商家不存在')
+  // A store whose onboarding has only begun is under no review.
+  await openAs(1101, review)
+  await see('暂无入驻申请')
 })
 
 it("checks the short application in order, and sends it for the member of the page's token", async () => {
