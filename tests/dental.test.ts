@@ -68,7 +68,7 @@ it.each([
 it('says that it has no position, and finds it with the next try', async () => {
   phoneIsAt()
   await openApp(`${pages}/teethClean/index`)
-  await see('无法获取当前位置')
+  for (const text of ['无法获取当前位置', '未定位']) await see(text)
   phoneIsAt(hangzhou)
   await tap('重试')
   await see('龙井山庄店')

@@ -3,7 +3,7 @@ import { getLocation } from '@/platform/position'
 import { keepPlace, keepPosition, lnglatOf, noWords, whereAmI, type PlaceWords } from '@/utils/whereAmI'
 
 export interface Place extends PlaceWords {
-  /** For `city-label`: the given name, the city, or why there is none. Empty without a position. */
+  /** For `city-label`, with `locating`: the given name, the city, or why there is none. Empty without a position. */
   label: string
   /** "longitude,latitude" and its halves; empty without a position. */
   lnglat: string

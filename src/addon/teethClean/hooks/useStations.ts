@@ -40,5 +40,5 @@ export function useStations(name = () => '') {
 
   /** Opened from outside, the page does not lead on into the app. */
   const back = () => (token || location ? navigateBack() : goBack())
-  return { stations, city: computed(() => place.value.city), restart, back }
+  return { stations, city: computed(() => place.value.city), locating: computed(() => place.value.locating), restart, back }
 }
