@@ -203,6 +203,7 @@ it('lists local life around a given place at once, sorted both ways', async () =
   // The phone has ended the app while the member looked for the way.
   sessionStorage.clear()
   await openDetails(info)
+  await see('街坊邻居都爱来')
   const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
   await tap('联系商家')
   expect(call).toHaveBeenCalledWith(expect.stringMatching(/^tel:0571/))
@@ -210,6 +211,7 @@ it('lists local life around a given place at once, sorted both ways', async () =
   // Somebody else's link.
   await openDetails(info.replaceAll('陈', '张'))
   await see('老张手工面馆')
+  await seeNot('街坊邻居都爱来')
   await tap('联系商家')
   await see('暂无联系电话')
 })

@@ -14,7 +14,7 @@ export interface LocalLife {
   open(merchant: LocalLifeMerchant): unknown
 }
 
-/** Anybody can write a link to a merchant's page: only what a list here has opened may name a number to call. */
+/** Anybody can write a link to a merchant's page: only what a list here has opened may name a number to call, in its text too. */
 export const isOpenedHere = (info?: string) => !!info && getStorage('openedMerchant') === info
 
 /** `locate` tells the place, as "longitude,latitude"; the page says when the list begins. */
