@@ -154,6 +154,15 @@ export async function payFromBalance() {
   await tap('确认')
 }
 
+/** Signs the demo member in where the app has asked for it. */
+export async function signInByHand() {
+  await type('请输入手机号', '13800138000')
+  await tap('我已阅读并同意')
+  await tap('下一步')
+  await type('请输入密码', '123456')
+  await tap('立即登录')
+}
+
 /** Asks for an SMS: its captcha stands in a popup of its own. */
 export async function sendCode() {
   await tap('获取验证码')

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
 import { findSku } from '../sandbox/state/goods'
-import { currentPage, goBack, onPage, openApp, scrollToEnd, see, seeNot, tap } from './app'
+import { currentPage, goBack, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap } from './app'
 
 const page = '/addon/shop/pages/goods/shopping'
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
@@ -183,10 +183,11 @@ it('explains a full-reduction promotion without choosing the line', async () => 
   expect(all('[aria-checked=true]')).toEqual([])
 })
 
-it('asks a visitor to sign in', async () => {
+it('asks a visitor to sign in, and then shows their cart', async () => {
   await openApp(page, { signedIn: false })
   await see('暂未登录')
   await tap('去登录')
-  await onPage('/app/pages/auth/verification')
-  expect(localStorage.getItem('app:loginBack')).toBe('{"url":"/addon/shop/pages/goods/cart"}')
+  await signInByHand()
+  await onPage(page)
+  await see('结算')
 })

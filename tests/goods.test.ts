@@ -1,8 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
+import { takeCoupon } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
-import { goBack, onPage, openApp, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
 const open = async (query: string, options = {}) => {
@@ -108,19 +109,28 @@ it('signs in the member whose token a link hands over, once the present one has 
   expect(['wapToken', 'saas_token'].map(key => localStorage.getItem(`app:${key}`))).toEqual([`"${token}"`, `"${token}"`])
 })
 
-it('asks a visitor who wants to buy to sign in, and comes back to the goods as they were left', async () => {
+it.each([
+  ['buy', () => tap('加入购物车'), '加入购物车'],
+  [
+    'take a coupon, which they have already',
+    async () => {
+      await tap('领券')
+      await tap(popupButton('领取'))
+    },
+    '已领取',
+  ],
+])('asks a visitor to sign in who wants to %s, and comes back to the goods as they were left', async (_, act, shown) => {
+  takeCoupon(1001, 4)
   await openApp('/addon/shop/pages/goods/list', { signedIn: false })
   const { navigateTo, pageStack } = await import('@/platform/pages')
   await navigateTo(`${page}?goods_id=101`)
   const left = [...pageStack.value]
-  await tap('加入购物车')
-  await type('请输入手机号', '13800138000')
-  await tap('我已阅读并同意')
-  await tap('下一步')
-  await type('请输入密码', '123456')
-  await tap('立即登录')
+  await see('领券')
+  await act()
+  await signInByHand()
   await onPage(`${page}?goods_id=101`)
   expect(pageStack.value).toEqual(left)
+  await see(shown)
 })
 
 it('goes home when the goods do not exist', async () => {
