@@ -91,11 +91,13 @@ it('hands the chosen address to the order form, once', async () => {
 })
 
 it('moves an address on the map with its area, and never leaves the former one beside the new text', async () => {
-  await openApp(`${book}_edit?id=1`)
-  const area = await vi.waitFor(() => document.querySelector<HTMLInputElement>('[placeholder=请选择地区]') ?? Promise.reject())
+  const openAt = async (area: string) => {
+    await openApp(`${book}_edit?id=1`)
+    await tap(await vi.waitUntil(() => document.querySelector('[placeholder=请选择地区]')))
+    await tap(area)
+  }
   // The area that the address already has keeps its point.
-  await tap(area)
-  await tap('西湖区')
+  await openAt('西湖区')
   await tap('定位')
   const mend = refuse('address_by_latlng')
   await type('搜索小区', '龙井')
@@ -109,6 +111,10 @@ it('moves an address on the map with its area, and never leaves the former one b
   await type('请填写详细地址', ' 龙井山庄 ')
   await tap('保存')
   await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '30.224', district_id: 330106, full_address: '浙江省杭州市西湖区龙井山庄' }))
+
+  await openAt('上城区')
+  await tap('保存')
+  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '', lng: '', full_address: '浙江省杭州市上城区龙井山庄' }))
 })
 
 it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {

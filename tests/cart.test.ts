@@ -65,13 +65,16 @@ it('orders the numbers on the screen: the checkout waits until the server has th
   expect([numberIn(1), numberIn(2)]).toEqual([3, 200])
 })
 
-it("stays and shows the server's numbers when it refuses one", async () => {
+it.each([
+  ['商品库存不足', () => (findSku(1010)!.sku.stock = 1)],
+  ['系统繁忙', () => next(/PUT .*shop\/cart$/, refused)],
+])("stays and shows the server's numbers when it refuses one: %s", async (problem, refuse) => {
   await open()
   choose(0)
-  findSku(1010)!.sku.stock = 1
+  refuse()
   await tap(all('.van-stepper__plus')[0])
   await tap('结算')
-  await see('商品库存不足')
+  await see(problem)
   await vi.waitFor(() => expect(shownNumber(0)).toBe('1'))
   expect(currentPage()).toBe(page)
 })

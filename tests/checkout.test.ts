@@ -29,11 +29,25 @@ it('buys lines of the cart: the first coupon counts by itself, and the order cos
   await see('满100减10元')
   const total = (await see('合计：')).parentElement!.textContent!.match(/[\d.]+/)![0]
   await type('请输入留言信息给卖家', '请尽快发货')
+  await tap('发票信息')
+  await tap('企业')
+  await type('请输入企业名称', '岚小栖')
+  await type('请输入纳税人识别号', '91330106MA2DEM0001')
+  await tap('确认')
+  await seeNot('税号')
+  await tap('发票信息')
+  await tap('个人')
+  await tap('确认')
   await tap('提交订单')
   await see('确认付款')
   expect(newest()).toMatchObject({
     order_money: total,
-    more: { member_remark: '请尽快发货', delivery_type: 'express', taker_name: '岚小栖' },
+    more: {
+      member_remark: '请尽快发货',
+      invoice: { type: 'personal', header_name: '岚小栖', tax_number: '' },
+      delivery_type: 'express',
+      taker_name: '岚小栖',
+    },
   })
   expect(newest().goods.map(({ sku_id }) => sku_id)).toEqual([1010, 1040])
   expect(cart.lines.map(({ id }) => id)).toEqual([3, 4, 5])
@@ -162,6 +176,10 @@ it('takes a local delivery to a place on the map, and comes back to the one chec
   await tap('提交订单')
   await isNew()
   expect(newest().more).toMatchObject({ delivery_type: 'local_delivery', taker_name: '林爷爷' })
+
+  // The next purchase begins anew.
+  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await see('岚小栖')
 })
 
 it('adds the first address in an area, keeps the map point of a changed one, and says what is missing', async () => {

@@ -67,13 +67,15 @@ it('brings the money back: asked for, agreed, sent back, refused at the door, co
 
 it('changes a refund that was refused', async () => {
   const refund = inState('3')
+  const voucher = (refund.voucher = ['upload/scratch.png'])
   await openApp(`${pages}/detail?order_refund_no=${refund.order_refund_no}`)
   await see(refund.shop_reason)
   await tap('编辑退款信息')
   await type('补充描述', '只试用了一次。')
   await tap('提交')
   await onPage(`${pages}/list`)
-  expect(refund).toMatchObject({ status: '1', refund_type: 1, apply_money: '200.00', reason: '不想要了', remark: '只试用了一次。' })
+  const sent = { refund_type: 1, apply_money: '200.00', reason: '不想要了', remark: '只试用了一次。', voucher }
+  expect(refund).toMatchObject({ status: '1', ...sent })
 })
 
 it('withdraws a refund once, after which it can be asked for anew', async () => {
