@@ -110,9 +110,9 @@ it('makes no second order when the answer is lost, nor after a return from the c
   await see('余额支付')
   expect(made()).toHaveLength(1)
   // Days later the form may still stand there.
-  const gone = dayjs().subtract(2, 'day').format('YYYY-MM-DD')
+  const gone = dayIn(-2)
   made()[0].more.productList.servicesTime = gone
-  await openApp(form.replace(dayjs().format('YYYY-MM-DD'), gone))
+  await openApp(form.replace(dayIn(0), gone))
   await tap('立即支付')
   await see('预约日期已过')
 })
