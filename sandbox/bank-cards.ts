@@ -98,4 +98,5 @@ for (const [firm, send, confirm] of calls) {
 answer('POST /voskshop/orderpay/memberBindBank', ({ member, params: { payer_bank_account_no: number, is_default } }) => {
   demand(/^\d{16,19}$/.test(number), '银行卡号有误')
   bind(member, 'master', number, '万事达卡', is_default === '1')
+  payments.storedValue[member.member_id] ??= '0.00'
 })

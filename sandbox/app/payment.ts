@@ -32,6 +32,7 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
     name: '沐禾卡',
     img: picture('icon', '🎫'),
     pay_type: 'mix_pay',
+    is_bind: Number(member.member_id in payments.storedValue),
     balance: payments.storedValue[member.member_id] ?? '0.00',
   }
   return isForGoods ? ways : [...ways, card]

@@ -37,7 +37,7 @@ export const payments = seeded(() => ({
     card(2, 'yinsheng', '1024', '中国工商银行', 0),
     card(3, 'joinpay', '7319', '中国建设银行', 1),
   ],
-  /** What is left on the members' stored-value cards. */
+  /** What is left on the members' stored-value cards. Whoever has none gets an empty one with a card of 万事达. */
   storedValue: { 1001: '20.00' } as Record<number, string>,
 }))
 

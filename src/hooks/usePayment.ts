@@ -84,7 +84,7 @@ interface PaymentHost {
 }
 
 /** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
-export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst = false, pause = 0, noWay }: PaymentHost) {
+export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst, pause = 0, noWay }: PaymentHost) {
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
@@ -94,6 +94,8 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     refusal: '',
     /** The chosen way's code; empty when none. */
     chosen: '',
+    /** The way that the member has gone to bind a card for. */
+    binding: '',
     money: '' as number | string,
     step: '' as PaymentStep | '',
     /** What the member types for the step. */
@@ -124,18 +126,19 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
   /** Nothing of the order follows after this. */
   function stop() {
     order = undefined
-    state.isUnsure = false
     closeStep()
     countdown.stop()
     outside.forget()
   }
   onUnmounted(stop)
 
-  /** `wanted` is the way that the member has just bound a card for. */
-  async function start(given: PaymentOrder, wanted = '') {
-    stop()
+  /** Asks for the ways to pay. For the same order the choice stays, and the doubt. */
+  async function start(given: PaymentOrder) {
+    const { chosen, binding, isUnsure } = state
+    const kept = order?.order_no === given.order_no && { chosen, binding, isUnsure }
+    if (!kept) stop()
     order = given
-    Object.assign(state, fresh(), { money: given.money, isLoading: true })
+    Object.assign(state, fresh(), { money: given.money, isLoading: true }, kept)
     let failure: unknown
     lacksPayPassword().then(lacksOne => order === given && (state.lacksPassword = !!lacksOne))
     const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(told => void (failure = told ?? true))
@@ -145,8 +148,12 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     if (saysPaid(failure)) return void (await onPaid('server'))
     if (failure && !isUnanswered(failure) && !needsMember(failure)) refuse(failure)
     const [first] = ways
-    if (ways.some(one => one.type === wanted && !needsCard(one))) await choose(wanted)
-    else if (first) await (choosesFirst || given.way ? choose(first.type) : askAmount(first.type))
+    if (!first) return
+    // What only pays along with another way never takes its place.
+    const bound = ways.find(one => one.type === state.binding && !needsCard(one) && one.pay_type !== 'mix_pay')
+    const wanted = bound ?? ways.find(one => one.type === state.chosen) ?? (choosesFirst || given.way ? first : undefined)
+    Object.assign(state, { chosen: wanted?.type ?? '', binding: '' })
+    await askAmount(state.chosen || first.type)
   }
 
   /** Whose session has ended is led to the sign-in. */
@@ -181,16 +188,14 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst 
     return askAmount(type)
   }
 
-  let binding = ''
   /** Opens the page that binds a card for a way; back here, the ways are asked for again. */
   function bindCard(type: string) {
-    binding = type
+    state.binding = type
     return openPage({ url: '/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index' })
   }
   onShow(() => {
     // What failed is tried again: the member may have signed in meanwhile.
-    if ((binding || state.failure) && order) start(order, binding)
-    binding = ''
+    if ((state.binding || state.failure) && order) start(order)
   })
 
   /** A refusal ends the run, and so does an order that has been left meanwhile. */
