@@ -164,9 +164,11 @@ it('leads to the sign-in when the session ends before the ways to pay are there,
   await see('余额支付')
 })
 
-it('shows the result of an order that is refused as paid when the checkstand opens', async () => {
+it('moves nobody who opens the checkstand of a paid order, and offers its result', async () => {
   refuseOnce('getPayType', '订单已支付')
   await openApp(merchant)
+  await see('已支付')
+  await tap('查看结果')
   await onPage('/addon/merchant/pages/result/result')
 })
 

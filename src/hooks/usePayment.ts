@@ -47,8 +47,8 @@ export interface PaymentOrder {
 
 /** What the member is asked for on the way. */
 export type PaymentStep = 'password' | 'voucher' | 'sms'
-/** What a payment was confirmed by; "server": it says so, outside any step. */
-export type PaidBy = PaymentStep | 'unionpay' | 'server'
+/** What a payment was confirmed by; "server": it says so, outside any step; "earlier": it was paid before this page sent anything. */
+export type PaidBy = PaymentStep | 'unionpay' | 'server' | 'earlier'
 
 const emptyMessages = { password: '请输入支付密码', voucher: '请输入授权码', sms: '请输入验证码' }
 const protocolWays = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
@@ -145,7 +145,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst,
     if (order !== given) return
     const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
     Object.assign(state, { isLoading: false, failure, ways })
-    if (saysPaid(failure)) return void (await onPaid('server'))
+    if (saysPaid(failure)) return void (await onPaid('earlier'))
     if (failure && !isUnanswered(failure) && !needsMember(failure)) refuse(failure)
     const [first] = ways
     if (!first) return
