@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
@@ -119,6 +119,14 @@ it("leaves a merchant's payment open when its answer was lost, until the server 
   await onPage('/addon/merchant/pages/result/result')
 })
 
+it('finds the order of business travel again that may be paid, and makes no other one', async () => {
+  await openApp(`${checkstand}?product=1&action=pay&amount=990&orderId=SL1`)
+  await payUnanswered()
+  await tap('继续支付')
+  await openApp(currentPage())
+  await see('已支付')
+})
+
 it("offers an end without claiming a success after a merchant's payment outside", async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   await openApp(merchant)
@@ -170,6 +178,41 @@ it('moves nobody who opens the checkstand of a paid order, and offers its result
   await see('已支付')
   await tap('查看结果')
   await onPage('/addon/merchant/pages/result/result')
+})
+
+it('still awaits a payment outside after the phone has ended the app, whatever comes of another way', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
+  const pay = async (way: string) => {
+    await tap(way)
+    await tap('确认支付')
+  }
+  const decline = async () => {
+    Object.assign(navigator, { userActivation: { isActive: false } })
+    await pay('微信支付')
+    await see('打开 http')
+    await tap('取消')
+    await seeNot('支付中')
+    Reflect.deleteProperty(navigator, 'userActivation')
+  }
+  await openApp(flowers)
+  await decline()
+  expect(currentPage()).toBe(flowers)
+  await pay('支付宝')
+  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  await decline()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await tap('继续支付')
+  for (const _ of ['first', 'second']) {
+    await decline()
+    await openApp(currentPage())
+    await see('待确认')
+  }
+  await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
+  await openApp(currentPage())
+  await see('已支付')
+  await seeNot('待确认')
+  open.mockRestore()
 })
 
 it.each([

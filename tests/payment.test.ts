@@ -88,7 +88,7 @@ it('tells why a payment fails and lets the member try again', async () => {
 
   await startPaying('云闪付')
   await see('银联支付失败')
-  expect(order().status).toBe('1')
+  expect([order().status, currentPage()]).toEqual(['1', '/addon/shop/pages/order/list'])
 })
 
 it('has whoever has no pay password yet set one, and pays with it', async () => {
@@ -199,14 +199,33 @@ it('asks for the result once the member is back from a payment outside', async (
   open.mockRestore()
 })
 
-it('asks for no result of a payment that the member declined to open', async () => {
-  Object.assign(navigator, { userActivation: { isActive: false } })
+it('opens the result of a payment outside after the phone has ended the app, unless the sheet was closed', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
   await startPaying('支付宝')
+  await onPage(`${result}?trade_type=supply&trade_id=5001`)
+  await see('确认付款')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  expect(currentPage()).toBe('/addon/shop/pages/order/list')
+  await startPaying('支付宝')
+  await onPage(result)
+  await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
+  await openApp(currentPage())
+  await see('支付成功')
+  open.mockRestore()
+})
+
+it.each([
+  ['/addon/shop/pages/order/list', '支付'],
+  ['/addon/shop/pages/order/detail?order_id=5021', '去支付'],
+])('asks for no result of a payment that the member declined to open: %s', async (page, button) => {
+  Object.assign(navigator, { userActivation: { isActive: false } })
+  await openApp(page)
+  for (const label of [button, '支付宝', '确认支付']) await tap(label)
   await see('打开 http')
   await tap('取消')
   document.dispatchEvent(new Event('visibilitychange'))
   await new Promise(resolve => setTimeout(resolve, 50))
-  expect(currentPage()).toBe('/addon/shop/pages/order/list')
+  expect(currentPage()).toBe(page)
   Reflect.deleteProperty(navigator, 'userActivation')
 })
 

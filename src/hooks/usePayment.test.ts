@@ -25,7 +25,7 @@ async function open(way: string, isPaid = false) {
     sent.push(JSON.parse(String(init.body)))
     return server.pay()
   })
-  const host = { onPaid: vi.fn(), onReturn: vi.fn(), onAccepted: vi.fn() }
+  const host = { onPaid: vi.fn(), onReturn: vi.fn(), onAccepted: vi.fn(), awaitOutcome: () => () => {} }
   const payment = onScreen(() => usePayment({ ...host, isPaid: async () => isPaid, noWay: '' }))
   const trade = () => ({ trade_type: 'cps', money: payment.money })
   const start = (order_no: string) => payment.start({ order_no, money: '168.00', offer: { trade_type: 1 }, trade })

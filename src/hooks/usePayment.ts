@@ -73,6 +73,8 @@ interface PaymentHost {
   isPaid?(): Promise<boolean>
   /** Nobody knows how it went: the member is back from an outside address or app, or the answer was lost and `isPaid` cannot tell. */
   onReturn(): unknown
+  /** Before anything outside opens: as `useOutsidePayment` has it. */
+  awaitOutcome(): () => void
   /** The server has accepted a way that has no further step. Whether that has paid the order only the order tells. */
   onAccepted(message: string): unknown
   /** The first way is chosen at the start. */
@@ -84,7 +86,7 @@ interface PaymentHost {
 }
 
 /** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
-export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst, pause = 0, noWay }: PaymentHost) {
+export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted, choosesFirst, pause = 0, noWay }: PaymentHost) {
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
@@ -113,7 +115,7 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst,
   const isUnionPayInstalled = ref(false)
   const countdown = useCountdown()
   const latestAmount = useLatest()
-  const outside = useOutsidePayment(onReturn)
+  const outside = useOutsidePayment(onReturn, awaitOutcome)
 
   let order: PaymentOrder | undefined
   /** The way that is being paid with. */
@@ -273,10 +275,11 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst,
     const asked = order
     await promiseTimeout(2000)
     if (order !== asked) return
+    outside.expect()
     payByUnionPay(tn).then(isPaid => {
       if (order !== asked) return
       if (isPaid) onPaid('unionpay')
-      else showToast('银联支付失败')
+      else outside.fail('银联支付失败')
     })
   }
 
@@ -299,11 +302,11 @@ export function usePayment({ onPaid, isPaid, onReturn, onAccepted, choosesFirst,
     if (pwdpay === 1) return ask('password')
     if (pwdpay === 3) return askVoucher()
     const { data, msg } = await pay()
-    if (pwdpay === 2) outside.leave(await openBrowser(String(data)))
+    if (pwdpay === 2) await outside.leave(() => openBrowser(String(data)))
     else if (way.type === 'huijubankpay') await startUnionPay(data)
     else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') {
       const link: string = readJson(data)?.scheme_code ?? ''
-      outside.leave(await openAppLink(link), link.startsWith('weixin:') ? '请先安装微信' : undefined)
+      await outside.leave(() => openAppLink(link), link.startsWith('weixin:') ? '请先安装微信' : undefined)
     } else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
     else if (quickWays.includes(way.type)) askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
     else {
