@@ -86,7 +86,7 @@ interface PaymentHost {
 }
 
 /** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
-export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted, choosesFirst, pause = 0, noWay }: PaymentHost) {
+export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted, choosesFirst = false, pause = 0, noWay }: PaymentHost) {
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
@@ -149,13 +149,7 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
     Object.assign(state, { isLoading: false, failure, ways })
     if (saysPaid(failure)) return void (await onPaid('earlier'))
     if (failure && !isUnanswered(failure) && !needsMember(failure)) refuse(failure)
-    const [first] = ways
-    if (!first) return
-    // What only pays along with another way never takes its place.
-    const bound = ways.find(one => one.type === state.binding && !needsCard(one) && one.pay_type !== 'mix_pay')
-    const wanted = bound ?? ways.find(one => one.type === state.chosen) ?? (choosesFirst || given.way ? first : undefined)
-    Object.assign(state, { chosen: wanted?.type ?? '', binding: '' })
-    await askAmount(state.chosen || first.type)
+    if (ways.length) await chooseAgain(ways, choosesFirst || !!given.way)
   }
 
   /** Whose session has ended is led to the sign-in. */
@@ -188,6 +182,14 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
   function choose(type: string) {
     state.chosen = type
     return askAmount(type)
+  }
+
+  /** The way that a card has just been bound for, else the chosen one while it is offered. What only pays along takes no other's place. */
+  function chooseAgain(ways: PayTypeItem[], choosesOne: boolean) {
+    const bound = ways.find(one => one.type === state.binding && !needsCard(one) && one.pay_type !== 'mix_pay')
+    const wanted = bound ?? ways.find(one => one.type === state.chosen) ?? (choosesOne ? ways[0] : undefined)
+    Object.assign(state, { chosen: wanted?.type ?? '', binding: '' })
+    return askAmount(state.chosen || ways[0].type)
   }
 
   /** Opens the page that binds a card for a way; back here, the ways are asked for again. */
