@@ -3,21 +3,10 @@ import { setRouteSource } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
-import {
-  getCurrentRoute,
-  navigateTo,
-  pageStack,
-  pageUrl,
-  parseQuery,
-  reLaunch,
-  sliding,
-  switchTab,
-  watchPages,
-  type Page,
-  type Query,
-} from '@/platform/pages'
+import { getCurrentRoute, navigateTo, pageStack, reLaunch, sliding, switchTab, watchPages, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { isPhone, reloadApp } from '@/platform/system'
+import { pageUrl, parseQuery, withoutCredentials, type Query } from '@/platform/urls'
 import { pruneLocalCache } from '@/request/cache'
 import { connectSession } from '@/request/client'
 import { useDiyStore } from '@/stores/diy'
@@ -25,7 +14,7 @@ import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
 import { selectAddonByPath } from '@/utils/addon'
 import { forgetLoginBack, isBarred, setLoginBack } from '@/utils/navigation'
-import { isLoggedIn, withoutCredentials } from '@/utils/session'
+import { isLoggedIn } from '@/utils/session'
 
 /** What the request roads need to know, and what their reserved codes do to the app. */
 function connectRoads() {

@@ -9,8 +9,9 @@ import { launch } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
 import { awaitFirstScreen, firstScreen } from './platform/page'
-import { readUrl, startPages } from './platform/pages'
+import { startPages } from './platform/pages'
 import { getStorage } from './platform/storage'
+import { readUrl } from './platform/urls'
 import { givenPath, isBarred, signInFor } from './utils/navigation'
 
 /** A bug is logged, and the member who has just tapped something learns that it did not work. */

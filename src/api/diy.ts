@@ -1,4 +1,4 @@
-import type { Query } from '@/platform/pages'
+import type { Query } from '@/platform/urls'
 import { cached, dropCached } from '@/request/cache'
 import { requestClient } from '@/request/client'
 

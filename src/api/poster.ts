@@ -1,5 +1,5 @@
 import { endpoints } from '@/config/endpoints'
-import type { Query } from '@/platform/pages'
+import type { Query } from '@/platform/urls'
 import { requestClient } from '@/request/client'
 import type { Id } from './types'
 

@@ -1,13 +1,13 @@
 import { getInviteInfo } from '@/api/invite'
 import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { getCurrentRoute, pageUrl, topPage, type Page } from '@/platform/pages'
+import { getCurrentRoute, topPage, type Page } from '@/platform/pages'
 import { getStorage } from '@/platform/storage'
+import { pageUrl, withoutCredentials } from '@/platform/urls'
 import { wechatErrorText, wechatShare, type WechatFailure, type WechatShare } from '@/platform/wechat'
 import { requestClient } from '@/request/client'
 import { useSystemStore } from '@/stores/system'
 import { resolveImageUrl } from '@/utils/address'
-import { withoutCredentials } from '@/utils/session'
 import { readJson } from '@/utils/text'
 
 interface ShareText {

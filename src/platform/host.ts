@@ -1,8 +1,8 @@
 import { useEventListener } from '@vueuse/core'
 import { hostOrigins } from '@/config/settings'
 import { tellHost } from './outside'
-import { parseQuery } from './pages'
 import { isPhone } from './system'
+import { parseQuery } from './urls'
 
 // Named events between this app and a host app that shows it travel both ways as `{ event, data }`.
 

@@ -1,5 +1,6 @@
 import { getCurrentInstance, inject, onActivated, onBeforeMount, onDeactivated, onUnmounted, ref, watch, type InjectionKey } from 'vue'
-import { topPage, type Page, type PageEvent, type Query } from './pages'
+import { topPage, type Page, type PageEvent } from './pages'
+import type { Query } from './urls'
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
 

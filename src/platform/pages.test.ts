@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h, nextTick, type App } from 'vue'
+import { forgetCredentials, pageUrl, parseQuery } from './urls'
 
 const routes: Record<string, object> = {
   'tab/one': { isTabBar: true },
@@ -132,9 +133,9 @@ it.each([
 
 it('hands a query over as it was', async () => {
   const query = { text: 'a&b=c#d%e 茶', url: 'https://x.cn/?q=1&r=%20', empty: '' }
-  await pages.navigateTo(pages.pageUrl('/page/a', query))
+  await pages.navigateTo(pageUrl('/page/a', query))
   expect(pages.topPage()!.query).toEqual(query)
-  expect(pages.parseQuery('bad=%E4%A&twice=https%253A%252F%252Fx.cn')).toEqual({ bad: '%E4%A', twice: 'https://x.cn' })
+  expect(parseQuery('bad=%E4%A&twice=https%253A%252F%252Fx.cn')).toEqual({ bad: '%E4%A', twice: 'https://x.cn' })
 })
 
 it.each([
@@ -158,7 +159,7 @@ it("keeps what lets somebody in out of the browser's history, and gives it back 
   for (const query of [{ x: '1', token: 'T1' }, { x: '1' }]) {
     await start()
     expect(pages.pageStack.value[1].query).toEqual(query)
-    pages.forgetCredentials()
+    forgetCredentials()
   }
 })
 

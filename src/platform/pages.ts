@@ -1,5 +1,5 @@
 import { markRaw, nextTick, shallowReactive, shallowRef, type Component } from 'vue'
-import { credentialKeys } from '@/config/settings'
+import { credentials, keepCredentials, pageUrl, readUrl, shownUrl, type Query } from './urls'
 
 /** What the page service needs to know of a page; the route table has more. */
 export interface PageMeta {
@@ -12,8 +12,6 @@ export interface PageMeta {
   animationType?: 'none'
   navigationBar: { titleText?: string; style?: string; backgroundColor?: string; titleColor?: string; buttons?: { text: string }[] }
 }
-/** A link may lack any key. */
-export type Query = Record<string, string | undefined>
 export type PageEvent =
   | 'show'
   | 'hide'
@@ -90,44 +88,6 @@ export function emit(page: Page, event: PageEvent, argument?: unknown): unknown[
   return [...(page.handlers.get(event) ?? [])].map(handler => handler(argument))
 }
 
-// ---- addresses ----
-
-const decode = (text: string) => {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}
-
-export function parseQuery(text: string): Query {
-  const query: Query = {}
-  for (const part of text.split('&')) {
-    if (!part) continue
-    const at = part.indexOf('=')
-    const value = at < 0 ? '' : decode(part.slice(at + 1))
-    // Some links come with a whole address encoded twice.
-    query[decode(at < 0 ? part : part.slice(0, at))] = /^https?%3A/i.test(value) ? decode(value) : value
-  }
-  return query
-}
-
-export function readUrl(url: string): { path: string; query: Query } {
-  const [path, ...rest] = url.split('?')
-  return { path, query: parseQuery(rest.join('?')) }
-}
-
-/** The one place where a query is written: pages hand over a record. */
-export function pageUrl(path: string, param?: Record<string, unknown>): string {
-  const pairs = Object.entries(param ?? {})
-    .filter(([, value]) => value !== undefined && value !== null)
-    .map(
-      ([key, value]) =>
-        `${encodeURIComponent(key)}=${encodeURIComponent(typeof value === 'object' ? JSON.stringify(value) : String(value))}`,
-    )
-  return pairs.length ? path + (path.includes('?') ? '&' : '?') + pairs.join('&') : path
-}
-
 // ---- what comes late ----
 
 /** The page that asked for the reply which is being handled right now. */
@@ -145,32 +105,6 @@ addEventListener('click', () => (asking = undefined), true)
 
 /** A page that has been left opens and closes nothing any more. */
 const isLate = () => !!asking && asking !== topPage()
-
-// ---- what lets somebody in ----
-
-// The browser's history outlasts a sign-out: what a link brought for its page lies apart, for a reload and for both keys.
-const credentialsKey = 'credentials'
-const credentials = (): Record<string, Query> => JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
-export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
-/** Of the links that this window has opened. */
-export const keptTokens = (): string[] =>
-  Object.values(credentials()).flatMap(given =>
-    Object.entries(given).flatMap(([name, value]) => (value && /token$/i.test(name) ? value : [])),
-  )
-export function keepCredentials({ key, query }: Page) {
-  const given = Object.entries(query).filter(([name]) => isCredential(name))
-  if (given.length) sessionStorage.setItem(credentialsKey, JSON.stringify({ ...credentials(), [key]: Object.fromEntries(given) }))
-}
-
-const isCredential = (name: string) => credentialKeys.includes(name.toLowerCase())
-/** A query without what lets somebody in: for reports, links, logs and what is stored. */
-export const withoutCredentials = <Value>(query: Record<string, Value>): Record<string, Value> =>
-  Object.fromEntries(Object.entries(query).filter(([name]) => !isCredential(name)))
-/** An address as everybody may see it. */
-export function shownUrl(url: string) {
-  const { path, query } = readUrl(url)
-  return pageUrl(path, withoutCredentials(query))
-}
 
 // ---- the stack ----
 

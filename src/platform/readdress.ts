@@ -1,4 +1,5 @@
-import { pageUrl, readUrl, withoutCredentials, type Page } from './pages'
+import type { Page } from './pages'
+import { pageUrl, readUrl, withoutCredentials } from './urls'
 
 /**
  * Gives an open page the query, and where it has one the path, that a reload opens it with. The page itself stays as it is.

@@ -8,7 +8,6 @@ import {
   getCurrentRoute,
   navigateTo,
   pageStack,
-  pageUrl,
   redirectTo,
   reLaunch,
   resume,
@@ -17,11 +16,12 @@ import {
   type Page,
 } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { pageUrl, withoutCredentials } from '@/platform/urls'
 import { useConfigStore } from '@/stores/config'
 import { useDiyStore } from '@/stores/diy'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
-import { isLoggedIn, withoutCredentials } from './session'
+import { isLoggedIn } from './session'
 
 export interface OpenPage {
   url: PagePath

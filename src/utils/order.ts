@@ -1,5 +1,5 @@
 import type { OrderDetail, OrderGoods, OrderStatus, ShopOrder } from '@/api/order'
-import { pageUrl } from '@/platform/pages'
+import { pageUrl } from '@/platform/urls'
 
 const states = { 1: 'unpaid', 2: 'paid', 3: 'shipped', 5: 'completed', '-1': 'closed' } as const
 

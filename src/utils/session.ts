@@ -1,8 +1,7 @@
-import { pageStack, topPage, type Page, type Query } from '@/platform/pages'
+import { pageStack, topPage, type Page } from '@/platform/pages'
 import { isPhone } from '@/platform/system'
+import type { Query } from '@/platform/urls'
 import { useMemberStore } from '@/stores/member'
-
-export { withoutCredentials } from '@/platform/pages'
 
 /** The member's token: a test and the token itself. */
 export const isLoggedIn = () => useMemberStore().token

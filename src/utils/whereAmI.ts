@@ -1,7 +1,7 @@
 import { amapReverseGeocode } from '@/api/map'
-import type { Query } from '@/platform/pages'
 import { getLocation, type Position } from '@/platform/position'
 import { getStorage, setStorage } from '@/platform/storage'
+import type { Query } from '@/platform/urls'
 
 /** What the map service says of a point; empty texts where it knows nothing. */
 export interface PlaceWords {

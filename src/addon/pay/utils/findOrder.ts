@@ -1,5 +1,5 @@
 import { createSlOrder, getCpsPayOrder, type CpsPayOrder } from '@/api/cps'
-import type { Query } from '@/platform/pages'
+import type { Query } from '@/platform/urls'
 import type { ApiReply } from '@/request/client'
 import { fromFen } from '@/utils/money'
 

@@ -1,4 +1,4 @@
-import type { Query } from '@/platform/pages'
+import type { Query } from '@/platform/urls'
 import type { SpotRow } from '../api'
 
 /** A text of `from` characters or more keeps its first ones. */

@@ -1,5 +1,5 @@
 import type { ListedOrder, OrderStatus } from '@/api/order'
-import { pageUrl } from '@/platform/pages'
+import { pageUrl } from '@/platform/urls'
 import type { OpenPage } from '@/utils/navigation'
 import type { SeckillOrder } from '../api'
 
