@@ -1,11 +1,9 @@
 import type { OrderGoods } from './order'
 import type { Id } from './types'
 import { endpoints } from '@/config/endpoints'
-import { translate } from '@/locale'
-import { showToast } from '@/platform/messages'
 import { getStorage } from '@/platform/storage'
 import { isAndroid, isPhone } from '@/platform/system'
-import { requestClient, type ApiReply, type RequestOptions } from '@/request/client'
+import { requestClient, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 /** A trade to pay. */
@@ -45,13 +43,6 @@ export const isTradePaid = (trade_type: string, trade_id: Id) =>
     ({ data }) => Number(data?.status) === 2,
     () => false,
   )
-/** A trade that the server tells nothing of was closed elsewhere: its page is out of date, as after any refusal. */
-export async function payableTrade(request: Promise<ApiReply<PayInfo | null>>): Promise<PayInfo> {
-  const reply = await request
-  if (reply.data) return reply.data
-  showToast(translate('pay.notObtainedInfo'))
-  throw reply
-}
 export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
   partnerClient.get<PayInfo | null>(`/pay/info/${trade_type}/${trade_id}`, { scene }, { header: { channel: 'supply' } })
 /** Pays with one of the trade's `pay_type_list`. The reply may name a page that goes on with the payment. */

@@ -37,7 +37,7 @@ export function useSubmit<Arguments extends unknown[]>(
 }
 
 /** What a send does, and how the member learns whether it was done when no answer comes. */
-export interface Outcome<Reply = never> {
+export interface Outcome {
   /** As the member would call it: "提现申请", "电影票订单". */
   what: string
   /** The page that shows it, or what turns to it on this one; where there is none, the words that say how to find out. */
@@ -46,11 +46,15 @@ export interface Outcome<Reply = never> {
   waiting?: string
   /** Told of a refusal that brings no words of its own. */
   refused?: string
-  /** Asks the server, where it can tell for sure: what the lost answer would have said, or nothing. */
-  ask?(): Promise<Reply | undefined | false>
-  /** With `ask`, what goes out, where that may differ: before the same is sent once more, the server is asked again. */
-  sent?: unknown
 }
+/** Where the server can tell for sure. */
+interface Asked<Reply> {
+  /** Answers what the lost answer would have said, or nothing. */
+  ask(): Promise<Reply | undefined | false>
+  /** What goes out: before the same is sent once more, the server is asked again. */
+  sent: unknown
+}
+type Known<Reply> = Asked<Reply> | { ask?: undefined; sent?: undefined }
 
 /** Whoever comes back later than this has seen the outcome, or means something new. */
 const doubtTime = 60 * 60 * 1000
@@ -73,7 +77,7 @@ async function lookUp<Found>(ask?: () => Promise<Found>): Promise<Found | undefi
   return found
 }
 
-async function tellUnknown({ what, seenAt }: Outcome<unknown>) {
+async function tellUnknown({ what, seenAt }: Outcome) {
   const isPage = typeof seenAt !== 'string'
   const answer = await showModal({
     title: '结果尚未确认',
@@ -96,7 +100,7 @@ export const isInDoubt = (what: string) => Date.now() - unanswered()[nameOf(what
  * Inside a `useSubmit`, around the one request that costs money or points, or makes an order or a record. Without an answer
  * it asks the server, else tells the member where to look and ends the run; the next such send needs their yes.
  */
-export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outcome<NoInfer<Reply>>): Promise<Reply> {
+export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outcome & Known<NoInfer<Reply>>): Promise<Reply> {
   const { what, waiting, refused } = outcome
   const key = nameOf(what)
   const sent = JSON.stringify(outcome.sent)
