@@ -234,6 +234,8 @@ it('fills the account from the bound card, and lets a lost answer be looked up',
 
 it('keeps a step as it was filled in where it never arrived', async () => {
   await openAs(demoSellers.licence, 'enter/enter?index=2')
+  await isRefused('请输入完整信息')
+  expect(document.activeElement).toBe(document.querySelector('[placeholder="自动读取/手写"]'))
   await type('自动读取/手写', noodleShop.Name)
   const server = fetch
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
@@ -272,6 +274,7 @@ it("edits the short application of the link's member, and tells a refusal", asyn
   await tap('确定')
   await tap('您已阅读并同意')
   await isRefused('请输入完整信息', '提交')
+  expect(document.activeElement!.textContent).toBe('待兑换')
   await tap(document.querySelectorAll('[aria-label=删除]')[2])
   await tap('待激活')
   refuseOnce('v2/apply', '名称已被使用')

@@ -2,7 +2,8 @@ import { nextTick, type Component } from 'vue'
 import type { uploadFile } from '@/api/file'
 import type { AreaChoice, AreaSource } from '@/api/area'
 import type { Bank } from '@/api/sellerBanks'
-import type { Rule } from '@/utils/rules'
+import { usePage } from '@/platform/page'
+import { check, type Rule } from '@/utils/rules'
 
 // A merchant's form is a table of rows: `intake-row` draws one, `lacking` checks them.
 
@@ -57,6 +58,8 @@ export type Row<Form> = Control<Form> & {
   shown?(form: Form): unknown
   /** Any other row carries the star, and must be filled while it is shown. */
   optional?: boolean
+  /** Carries no star, and must be filled all the same. */
+  starless?: boolean
 }
 
 function neededBy<Form>(row: Row<Form>): (keyof Form)[] {
@@ -86,15 +89,31 @@ export const lacking = <Form>(rows: Row<Form>[], form: Form) =>
 /** Where each row stands on its page. */
 export const rowElements = new WeakMap<object, HTMLElement>()
 
-/** Brings a refused row into view, clear of the message, and gives the focus to what is missing: that opens nothing. */
+const controls = 'input, textarea, button, [tabindex="0"]'
+/** Brings a refused line into view, clear of the message, and gives the focus to what is missing: that opens nothing. */
+function showLine(line?: HTMLElement | null, part = line) {
+  line?.style.setProperty('scroll-margin-top', 'calc(var(--rpx) * 240)')
+  line?.scrollIntoView?.({ block: 'start' })
+  const control = part?.matches(controls) ? part : part?.querySelector<HTMLElement>(controls)
+  control?.focus({ preventScroll: true })
+}
+
 export async function showRow<Form>(row: Row<Form>, form: Form) {
   // Its tab may just have been opened.
   await nextTick()
   const element = rowElements.get(row)
   const part = neededBy(row).find(field => form[field] === '')
-  const control = element?.querySelector(`[data-field="${String(part)}"]`) ?? element
-  element?.scrollIntoView?.({ block: 'start' })
-  control?.querySelector<HTMLElement>('input, textarea, button, [tabindex="0"]')?.focus({ preventScroll: true })
+  showLine(element, element?.querySelector<HTMLElement>(`[data-field="${String(part)}"]`) ?? element)
+}
+
+/** The check of a form without such a table, for some fields or all: what must be filled names its field as `data-field`. */
+export function useFilled<Form extends object>(form: Form) {
+  const page = usePage()
+  return (...fields: (keyof Form & string)[]) => {
+    const missing = (fields.length ? fields : Object.keys(form)).find(field => !String(form[field as keyof Form] ?? '').trim())
+    if (missing) showLine(page.scroller?.querySelector<HTMLElement>(`[data-field="${missing}"]`))
+    return check([!missing, '请输入完整信息'])
+  }
 }
 
 /** What a stored record has for the fields of a form. */
