@@ -3,7 +3,7 @@ import { pageConfigs } from '../sandbox/app/pages'
 import { newestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
 import { askEarly } from '@/platform/early'
-import { holdAnswer, onPage, openApp, see, seeNot, tap } from './app'
+import { holdAnswer, onPage, openApp, press, see, seeNot, tap } from './app'
 
 let asked: string[]
 /** Answers of the server that a test holds back or breaks, by a part of their address. */
@@ -69,6 +69,23 @@ it('shows the goods of the newest choice, whatever arrives late', async () => {
   const { startPullDownRefresh } = await import('@/platform/pages')
   await startPullDownRefresh()
   expect(goodsAsked().at(-1)).toBe('page=1&limit=10&goods_category=6&order=&sort=')
+})
+
+it('goes on below what has opened by itself, whichever of two closes first', async () => {
+  localStorage.removeItem('app:announcementId')
+  await openApp('/')
+  await see('查看更多')
+  const { showModal } = await import('@/platform/messages')
+  const seeFocus = (part: string) => vi.waitFor(() => expect(document.activeElement!.matches(part)).toBe(true))
+  showModal({ content: '登录已过期' })
+  await seeFocus('[aria-label=登录已过期]')
+  await tap('确定')
+  await seeFocus('.announcement')
+  showModal({ content: '登录已过期' })
+  await seeFocus('[aria-label=登录已过期]')
+  await press('关闭')
+  await tap('确定')
+  await seeFocus('[data-page]')
 })
 
 it.each([

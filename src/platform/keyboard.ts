@@ -57,9 +57,15 @@ function focused() {
   if (now && now !== document.body && (!view || view === topPage()?.scroller?.parentElement)) return now
 }
 
+/** The sheet that it stands in may have closed first, or together with the one in front. */
+function isThere(part: HTMLElement) {
+  const sheet = part.closest<HTMLElement>('[role=dialog], [role=menu]')
+  return part.isConnected && (!sheet || layers.includes(sheet))
+}
+
 /**
  * Keeps a keyboard and a screen reader in what lies in front. It takes the focus, unless a field of its own has it, and gives
- * it back: not to a text field, which would open the phone's keyboard.
+ * it back: not to a text field, which would open the phone's keyboard. Where nobody had it, they go on with what lies below.
  */
 export function useInFront(isOpen: () => unknown, find: () => HTMLElement | undefined) {
   let before: HTMLElement | undefined
@@ -86,8 +92,10 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
         // The button that asked is busy until its question is answered.
         setTimeout(() => {
           const now = document.activeElement ?? document.body
-          const isFree = now === document.body || layer!.contains(now)
-          if (isFree && !before?.matches(':read-write')) before?.focus({ preventScroll: true })
+          if (now !== document.body && !layer!.contains(now)) return
+          const back = before && isThere(before) ? before : layers.at(-1)
+          if (!back) goOn(standingPage())
+          else if (!back.matches(':read-write')) back.focus({ preventScroll: true })
         })
       })
     },
@@ -122,7 +130,19 @@ function giveFocus(target?: HTMLElement | null) {
 /** The page on top, once its code is there and nothing slides any more. */
 const standingPage = () => (!sliding.value && topPage()?.component ? topPage() : undefined)
 let last = standingPage()
-/** Each change of page loses the focus: a screen reader goes on where the member left this page, or at its heading. */
+/** A screen reader goes on where the member left this page, or at its heading. */
+function goOn(page?: Page, start?: HTMLElement | null) {
+  const view = page?.scroller?.parentElement
+  if (!view) return
+  const heading = () => view.querySelector('h1')
+  ;[start, pressedOn.get(page), heading(), view].some(giveFocus)
+  if (document.activeElement !== view) return
+  // The name of goods is a heading that comes with them.
+  const late = new MutationObserver(() => giveFocus(heading()))
+  late.observe(view, { childList: true, subtree: true })
+  view.addEventListener('blur', () => late.disconnect(), { once: true })
+}
+/** Each change of page loses the focus. */
 function enter(page?: Page) {
   const view = page?.scroller?.parentElement
   if (!page || !view) return
@@ -130,19 +150,13 @@ function enter(page?: Page) {
   const opener = pressedLast
   last = page
   pressedLast = null
-  if (!before || focused()) return
   const find = (part: string) => view.querySelector<HTMLElement>(part)
-  const places: (HTMLElement | null | undefined)[] = [pressedOn.get(page), find('h1'), view]
-  if (opener?.matches('[data-opens-search]')) places.unshift(find('[enterkeyhint=search]'))
-  else if (before !== page && before.meta.isTabBar && page.meta.isTabBar) places.unshift(find('nav [aria-current=page]'))
-  places.some(giveFocus)
-  if (document.activeElement !== view) return
-  // The name of goods is a heading that comes with them.
-  const late = new MutationObserver(() => giveFocus(find('h1')))
-  late.observe(view, { childList: true, subtree: true })
-  view.addEventListener('blur', () => late.disconnect(), { once: true })
+  const tab = before !== page && before?.meta.isTabBar && page.meta.isTabBar && find('nav [aria-current=page]')
+  if (tab) pressedOn.set(page, tab)
+  if (before && !focused()) goOn(page, opener?.matches('[data-opens-search]') ? find('[enterkeyhint=search]') : undefined)
 }
-watch(standingPage, enter, { flush: 'post' })
+// A page that was hidden is shown only as the update ends.
+watch(standingPage, page => nextTick(() => enter(page)))
 
 /** What Vant draws as a button or a box to tick answers to a tap alone. */
 const pressed = '[tabindex="0"]:is([role=button], [role=link], [role=checkbox], [role=radio], [role=switch], [role=tab])'

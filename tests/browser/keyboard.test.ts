@@ -86,6 +86,33 @@ it('goes on at the heading of a new page, in the field of a search, and on a ret
   await seeFocus(tab)
 })
 
+it.each([
+  ['/addon/movie/pages/movieHot/index', /^搜索$/],
+  ['/addon/sow_community/pages/video/infoVideo', /^搜索$/],
+  ['/app/pages/index/diy?name=blocks', /搜一搜 草莓/],
+])('has the cursor in the field that the search of %s leads to', async (path, name) => {
+  const phone = await openPhone(path)
+  await phone.getByRole('button', { name }).tap()
+  await phone.locator('[enterkeyhint=search]:focus').waitFor()
+})
+
+it('goes on with the page below a message that opened by itself, the tabs first, and on each way back at the tab', async () => {
+  const phone = await openPhone()
+  await phone.getByRole('button', { name: '查看更多' }).waitFor()
+  await phone.keyboard.press('Escape')
+  await seeFocus(phone.locator('[data-page="addon/shop/pages/goods/cart"]'))
+  for (const name of ['首页', '我的']) {
+    await phone.keyboard.press('Tab')
+    expect(await phone.locator(':focus').innerText()).toBe(name)
+  }
+  // The second time a tab is there already.
+  for (const name of ['我的', '首页', '我的', '首页']) {
+    const tab = phone.getByRole('navigation').getByRole('button', { name, exact: true })
+    await tab.tap()
+    await seeFocus(phone.locator('[aria-current=page]:visible', { hasText: name }))
+  }
+})
+
 it('goes on at the name of goods that come late, and comes back to the moving picture that was tapped', async () => {
   const phone = await openPhone()
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
