@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
-import { holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const tab = (at: number) => document.querySelectorAll('[role=tab]')[at]
 const pickPicture = () =>
@@ -21,6 +21,8 @@ it('makes a picture from words and another picture', async () => {
   await type('雨后的江南小镇', '橘猫看雨，在窗边')
   await tap('保留现有文字')
   expect(document.querySelector('textarea')!.value).toBe('橘猫看雨，在窗边')
+  await goBack()
+  await tap('继续填写')
   pickPicture()
   await tap('0/3')
   await see('1/3')
@@ -31,6 +33,13 @@ it('makes a picture from words and another picture', async () => {
     image_urls: [expect.any(String)],
     model_id_name: '文生图',
   })
+  // What has been sent may be left, but not while the text is being polished again.
+  await tap('取消')
+  const release = holdAnswer('橘猫看雨')
+  await tap('AI润色消耗')
+  await goBack()
+  await tap('继续填写')
+  release()
 })
 
 it.each([
@@ -59,6 +68,8 @@ it('says why a picture failed and gives the points back; the next one begins afr
   expect(member.point).toBe(point)
   await tap('关闭')
   await type('雨后的江南小镇', '霓虹')
+  await goBack()
+  await tap('继续填写')
 
   refuseOnce('aiimagecreate', '系统繁忙')
   await tap('一键生成')
@@ -73,6 +84,10 @@ it('says why a picture failed and gives the points back; the next one begins afr
   await see('生成成功')
   expect(ai.pictures).toHaveLength(before + 1)
   expect(member.point).toBe(point - 5)
+
+  await tap('关闭')
+  await goBack()
+  await onPage('/addon/ai_image/pages/model')
 })
 
 it('lists pictures by their state, follows one on demand and deletes it', async () => {

@@ -134,6 +134,8 @@ it('goes on with a story once, and composes its episodes when all are there', as
   await goBack()
   await goBack()
   await press('继续填写')
+  await tap(document.querySelector('.van-tabbar-item')!)
+  await press('继续填写')
   await press('续集')
   const count = ai.videos.length
   await Promise.all([press('开始创建'), press('开始创建')])
