@@ -1,8 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { purses } from '../sandbox/app/money'
+import { dayIn } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goAbroad, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const commission = () => accounts.members[0].commission
 /** The lines of the records on the page, as one text each. */
@@ -103,10 +104,14 @@ it('tells what came in, went out and was withdrawn', async () => {
   await seeNot('没有更多数据了')
   await tap('收入')
   await vi.waitFor(() => expect(records()).toHaveLength(1))
+  // A member abroad is offered China's day, whose records these are.
+  goAbroad()
+  ledger.changes.unshift(change(4, 3, `${dayIn(0)} 07:00:00`))
   await tap('日期')
   await tap('下一步')
   await tap('确认')
-  await see('暂无数据')
+  await see('记录4')
+  await seeNot('记录1')
   await seeNot('选择日期')
   await tap('日期')
   await tap('清除日期')
