@@ -163,6 +163,17 @@ it("keeps what lets somebody in out of the browser's history, and gives it back 
   }
 })
 
+it('starts a page anew that is opened again while it still slides away', async () => {
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList)
+  await pages.navigateTo('/page/a')
+  await vi.waitFor(() => expect(history.state.depth).toBe(1))
+  history.back()
+  await vi.waitFor(() => expect(stack()).toBe('one'))
+  history.forward()
+  await vi.waitFor(() => expect(lives.slice(-3)).toEqual(['one hide', 'a load {}', 'a show']))
+  vi.restoreAllMocks()
+})
+
 it('gives the back key to what lies on top first', async () => {
   await pages.navigateTo('/page/a')
   const release = pages.interceptBack(() => true)

@@ -26,7 +26,10 @@ export type PageEvent =
 type Handler = (argument?: any) => unknown
 
 export interface Page {
+  /** In the browser's history. */
   readonly key: string
+  /** Its view's own: what is opened again while it slides away has the same key. */
+  readonly view: number
   /** Without a leading slash, as the page table has it. */
   readonly route: string
   /** As it was opened: "/" + route, then "?" and the encoded query. */
@@ -115,8 +118,10 @@ function makePage(address: string, key?: string): Page | undefined {
   const { path, query } = readUrl(url)
   const route = service.find(path)
   if (!route) return
+  count++
   const page: Page = shallowReactive({
-    key: key ?? `${Date.now().toString(36)}-${++count}`,
+    key: key ?? `${Date.now().toString(36)}-${count}`,
+    view: count,
     route: route.path.replace(/^\//, ''),
     url,
     query,
