@@ -180,7 +180,7 @@ it('moves nobody who opens the checkstand of a paid order, and offers its result
   await onPage('/addon/merchant/pages/result/result')
 })
 
-it('still awaits a payment outside after the phone has ended the app, whatever comes of another way', async () => {
+it('still awaits a payment outside whenever its order is opened again, whatever comes of another way', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
   const pay = async (way: string) => {
@@ -197,19 +197,22 @@ it('still awaits a payment outside after the phone has ended the app, whatever c
   }
   await openApp(flowers)
   await decline()
-  expect(currentPage()).toBe(flowers)
+  await openApp(flowers)
+  await see('余额支付')
+  await seeNot('待确认')
   await pay('支付宝')
   await vi.waitFor(() => expect(open).toHaveBeenCalled())
   await decline()
   document.dispatchEvent(new Event('visibilitychange'))
   await tap('继续支付')
+  // From its list, too.
   for (const _ of ['first', 'second']) {
     await decline()
-    await openApp(currentPage())
+    await openApp(flowers)
     await see('待确认')
   }
   await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
-  await openApp(currentPage())
+  await openApp(flowers)
   await see('已支付')
   await seeNot('待确认')
   open.mockRestore()

@@ -50,6 +50,7 @@ export const membersKeys = [
   // payments
   'payCodeOpened',
   'unpaidOrders',
+  'openPayments',
   'merchantPayments',
   'money',
   'merchantMemberId',

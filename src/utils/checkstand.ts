@@ -61,6 +61,16 @@ const unpaidOrders = (): Record<string, string> => getStorage('unpaidOrders') ||
 export const keepUnpaid = (what: string, orderNo: string) => setStorage('unpaidOrders', { ...unpaidOrders(), [what]: orderNo })
 export const unpaidOrder = (what: string): string | undefined => unpaidOrders()[what]
 
+/** When payments were begun whose outcome nobody knows, by order number. An hour later the server has heard of them. */
+const openPayments = (): Record<string, number> => getStorage('openPayments') || {}
+const isRecent = (time = 0) => Date.now() - time < 60 * 60 * 1000
+export const mayBePaid = (orderNo: string) => isRecent(openPayments()[orderNo])
+/** For whoever opens the order's checkstand again. */
+export function setMayBePaid(orderNo: string, isOpen: boolean) {
+  const others = Object.entries(openPayments()).filter(([one, time]) => one !== orderNo && isRecent(time))
+  setStorage('openPayments', Object.fromEntries(isOpen ? [...others, [orderNo, Date.now()]] : others))
+}
+
 /** For whoever has left the page that made the order while it was on its way. */
 export async function tellOrderMade(showOrder: () => unknown) {
   const isWanted = await confirm('您刚才提交的订单已生成', { confirmText: '查看订单', cancelText: '知道了' })
