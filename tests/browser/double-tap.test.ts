@@ -1,13 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, inject, it } from 'vitest'
-import { fill, leaveCoupons, openSignedIn, pathOf, see, tap } from './phone'
+import { fill, leaveCoupons, openSignedIn, pathOf, see, tap, untilRested } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. A busy phone hands the second over long after it was made. */
 async function tapTwice(phone: Page, target: Locator, gap: number, busyFor = 0) {
   await target.tap({ trial: true })
-  // Whoever means the first has seen what the button says now.
-  const rests = () => target.evaluate(at => Number(at.closest<HTMLElement>('[data-rests-until]')?.dataset.restsUntil) > performance.now())
-  await expect.poll(rests, { timeout: 5000 }).toBe(false)
+  await untilRested(target)
   await phone.evaluate(time => {
     const work = () => {
       const end = performance.now() + time

@@ -1,4 +1,4 @@
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
 
 let browser: Browser
@@ -49,8 +49,17 @@ export async function openPhone(path = '/'): Promise<Page> {
   return page
 }
 
+/** Whoever means a tap has seen what the button says now. */
+export async function untilRested(target: Locator) {
+  const rests = () => target.evaluate(at => Number(at.closest<HTMLElement>('[data-rests-until]')?.dataset.restsUntil) > performance.now())
+  await expect.poll(rests, { timeout: 5000 }).toBe(false)
+}
 /** Taps what the member reads, on the page on top. */
-export const tap = (page: Page, text: string | RegExp) => page.getByText(text).locator('visible=true').last().tap()
+export async function tap(page: Page, text: string | RegExp) {
+  const target = page.getByText(text).locator('visible=true').last()
+  await untilRested(target)
+  await target.tap()
+}
 export const see = (page: Page, text: string | RegExp) => page.getByText(text).locator('visible=true').last().waitFor()
 export const fill = (page: Page, placeholder: string, text: string) => page.getByPlaceholder(placeholder).locator('visible=true').fill(text)
 export const pathOf = (page: Page) => decodeURIComponent(page.url().slice(inject('address').length))
