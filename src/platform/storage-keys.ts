@@ -57,6 +57,9 @@ export const membersKeys = [
   'merchantName',
 ] as const
 
+/** By these nothing is paid twice: they wait for a member whose session has ended, or whom the server could not name yet. */
+export const paymentNotes: readonly (typeof membersKeys)[number][] = ['unansweredSends', 'merchantPayments']
+
 /** These stay on the phone. */
 type PhonesKey =
   // the session

@@ -46,7 +46,7 @@ const credentialsKey = 'credentials'
 /** By the key of the page that each link has opened. */
 export const credentials = (): Record<string, Query> => JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
 export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
-/** Of the links that this window has opened. */
+/** Of the links that this window has opened, and of earlier sign-ins of its member. */
 export const keptTokens = (): string[] =>
   Object.values(credentials()).flatMap(given =>
     Object.entries(given).flatMap(([name, value]) => (value && /token$/i.test(name) ? value : [])),

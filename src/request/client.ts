@@ -29,7 +29,7 @@ export interface RequestOptions {
   showSuccessMessage?: boolean
   /** No message at all: for what the member did not ask for. */
   silent?: boolean
-  /** Goes out in place of the member's present token. */
+  /** Goes out in place of the member's present token: where the server refuses it, no session has ended. */
   token?: string
   /** For older services, whose replies say `status` and `message` in place of `code` and `msg`: the status that is a success. */
   success?: number
@@ -100,8 +100,9 @@ export function createRoad(road: Road) {
   async function ask<T>(
     path: string,
     call: HttpRequest,
-    { token = road.token(), header, silent, timeout = road.timeout, success = road.success, onProgress }: RequestOptions,
+    { token: given, header, silent, timeout = road.timeout, success = road.success, onProgress }: RequestOptions,
   ): Promise<ApiReply<T>> {
+    const token = given ?? road.token()
     if (!road.base) fail({ errMsg: 'request:fail' }, silent)
     const url = road.base + (path.startsWith('/') ? path : `/${path}`)
     const reply = await send(url, { ...call, header: { ...road.header(token), ...header }, timeout, onProgress, revive }).catch(failure =>
@@ -114,7 +115,7 @@ export function createRoad(road: Road) {
       if (status === undefined || [502, 503, 504].includes(Number(status))) fail('no reply', silent)
       return { code: Number(status) === success ? 1 : 0, msg, data, status }
     }
-    heed(reply, token)
+    heed(reply, given ? '' : token)
     return reply
   }
 

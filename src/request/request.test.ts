@@ -88,11 +88,13 @@ it('counts a time-out as no answer', async () => {
   expect(layer.toast?.title).toBe('请求超时，请稍后重试')
 })
 
-it('reports an ended session with the token that the request carried', async () => {
+it('reports an ended session with its token, and none where a call has brought a token of its own', async () => {
   answer('{"code":401}')
   await requestClient.put('auth/logout', {}, { token: 'T0' }).catch(() => {})
   expect(calls[0].init.headers).toMatchObject({ token: 'T0', 'site-id': '100000', channel: 'app' })
-  expect(onEnd).toHaveBeenCalledWith('T0')
+  expect(onEnd).not.toHaveBeenCalledWith('T0')
+  await requestClient.get('x').catch(() => {})
+  expect(onEnd).toHaveBeenCalledWith('T1')
 })
 
 it('hands a partner reply back whatever its code, with the partner token', async () => {

@@ -5,7 +5,7 @@ import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { reLaunch } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { membersKeys } from '@/platform/storage-keys'
+import { membersKeys, paymentNotes } from '@/platform/storage-keys'
 import { forgetCredentials, keptTokens } from '@/platform/urls'
 import type { PhoneNumberEvent } from './signIn'
 
@@ -40,7 +40,7 @@ export const useMemberStore = defineStore('member', {
     levelList: null as MemberLevel[] | null,
     toolsList: null as MemberTool[] | null,
     person_bk_image: null as string | null,
-    /** Whose session ended while they used the app; 0: nobody's. The sign-in page may have been loaded anew since. */
+    /** Whose session ended while they used the app; 0: nobody's, -1: unknown. The sign-in page may have been loaded anew since. */
     formerId: Number(getStorage('loginBack').formerId) || 0,
     /** Somebody else has signed in since: what is open is not theirs. */
     isSuccessor: false,
@@ -89,11 +89,11 @@ export const useMemberStore = defineStore('member', {
       }
       callback?.()
     },
-    /** Leaves nothing of the session behind; what is stored stays where it is another one's by now. */
-    forget({ isStored = true } = {}) {
+    /** Leaves nothing of the session behind, but the notes of payments for a member who may be back; what is another one's by now stays. */
+    forget({ isStored = true, mayBeBack = false } = {}) {
       this.$patch({ token: '', partnerToken: '', access_token: '', login_name: '', info: null, formerId: 0 })
       if (isStored) {
-        removeStorage(tokenKey, ...membersKeys)
+        removeStorage(tokenKey, ...membersKeys.filter(key => !mayBeBack || !paymentNotes.includes(key)))
         setStorage('autoLoginLock', true)
       }
       forgetCredentials()
@@ -107,9 +107,9 @@ export const useMemberStore = defineStore('member', {
         this.setPartnerToken(this.token)
         return false
       }
-      const formerId = this.memberId()
+      const formerId = this.token ? this.memberId() || -1 : 0
       // Another window of the browser may have signed in anew.
-      this.forget({ isStored: [this.token, ''].includes(getStorage(tokenKey)) })
+      this.forget({ isStored: [this.token, ''].includes(getStorage(tokenKey)), mayBeBack: true })
       this.formerId = formerId
       showToast('登录已过期，请重新登录')
       return true

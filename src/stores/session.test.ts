@@ -16,6 +16,7 @@ import { useSystemStore } from './system'
 
 beforeEach(() => {
   setActivePinia(createPinia())
+  layer.toast = null
   const member = useMemberStore()
   connectSession({
     ...session,
@@ -69,24 +70,42 @@ it("takes the member's searches and place along at the sign-out, and leaves what
 
 it('ends all tokens of the member that the browser knows, and none of another one', async () => {
   const member = useMemberStore()
-  const [own, newer, links, lent, strangers] = [0, 0, 0, 1, 1].map(at => signIn(accounts.members[at]))
-  await member.setToken(own)
+  const [earlier, own, newer, links, lent, strangers] = [0, 0, 0, 0, 1, 1].map(at => signIn(accounts.members[at]))
+  sessionStorage.setItem('credentials', JSON.stringify({ a: { saas_token: links }, b: { token: strangers, login_name: 'x' } }))
+  // Another window still has the token from before the member signed in anew.
+  await member.setToken(earlier)
+  await keepSignIn({ token: own, mobile: '' })
   member.partnerToken = lent
   setStorage('wapToken', newer)
-  sessionStorage.setItem('credentials', JSON.stringify({ a: { saas_token: links }, b: { token: strangers, login_name: 'x' } }))
   await member.logout()
   expect(accounts.sessions).toEqual({ [lent]: 1002, [strangers]: 1002 })
 })
 
+const other = 'another account of the same number'
 it.each([
-  ['the same member', 0, ['笔记本', 'note']],
-  ['another account of the same number', 2, ['', '']],
-] as const)('signs %s in anew with what is theirs', async (_, next, expected) => {
+  { who: 'the same member', next: 0, expected: ['笔记本', 'note'] },
+  { who: 'the same member, though an answer is lost', next: 0, lost: 1, expected: ['笔记本', 'note'] },
+  // Nobody pays twice for a line that fails.
+  { who: 'whom the server never names', next: 0, lost: 9, expected: ['', 'note'] },
+  { who: 'the same member after the session has ended', next: 0, isOver: true, expected: ['', 'note'] },
+  { who: other, next: 2, expected: ['', ''] },
+  { who: `${other} after the session has ended`, next: 2, isOver: true, expected: ['', ''] },
+  { who: 'the same member after another one in another window', next: 0, isOver: true, stored: 1002, expected: ['', ''] },
+])('signs $who in anew with what is theirs', async ({ next, lost = 0, isOver, stored, expected }) => {
   const member = useMemberStore()
-  await member.setToken(signIn(accounts.members[0]))
+  const first = signIn(accounts.members[0])
+  await member.setToken(first)
   keepOlderAccount({ access_token: 'older', login_name: 'older' })
   setStorage('goodsSearchHistory', '笔记本')
   setStorage('unansweredSends', 'note')
+  if (stored) {
+    setStorage('wapToken', 'newer')
+    setStorage('wap_member_id', stored)
+  }
+  if (isOver) member.expire(first)
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    lost-- > 0 ? Promise.reject(new TypeError('lost')) : sandbox.request(url, init),
+  )
   await keepSignIn({ token: signIn(accounts.members[next]), mobile: '13800138000' }, { mobile: '13800138000' })
   expect([getStorage('goodsSearchHistory'), getStorage('unansweredSends')]).toEqual(expected)
   expect([member.access_token, getStorage('access_token'), getStorage('login_name')]).toEqual(['', '', ''])
@@ -121,8 +140,13 @@ it('takes a page token for the partner road, or as a sign-in for both; a worthle
   await vi.waitFor(() => layer.modal!.answer('confirm'))
   await opened
   expect([member.token, member.partnerToken, getStorage('saas_token')]).toEqual(['', token, token])
-  await open(token, true)
-  expect([member.token, getStorage('wapToken'), getStorage('saas_token')]).toEqual([token, token, token])
+  // The next day's link comes after the first one's token has run out.
+  accounts.sessions[token] = undefined
+  const next = signIn(accounts.members[0])
+  const again = open(next, true)
+  await vi.waitFor(() => layer.modal!.answer('confirm'))
+  await again
+  expect([member.token, getStorage('wapToken'), getStorage('saas_token'), layer.toast]).toEqual([next, next, next, null])
 })
 
 it('ends the session whose token the server refuses, and no later one', async () => {

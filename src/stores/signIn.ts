@@ -2,6 +2,7 @@ import { getMember, type MemberInfo } from '@/api/member'
 import { updateMemberMobile, type SignedIn } from '@/api/signIn'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { keepCredentials } from '@/platform/urls'
 import { isUnanswered, requestClient } from '@/request/client'
 import { useAuthStore } from './auth'
 import { useMemberStore } from './member'
@@ -25,25 +26,17 @@ export async function ownerOf(token: string): Promise<MemberInfo | undefined> {
   })
   return reply?.data
 }
+/** Their member's id; NaN: the server names nobody. */
+const idOf = (token: string) =>
+  ownerOf(token).then(
+    owner => Number(owner?.member_id),
+    () => NaN,
+  )
 /** Tells the server that the first of these tokens is over, and each other one that the same member has. */
 export async function endSessions(tokens: string[]) {
-  const idOf = (token: string) =>
-    ownerOf(token).then(
-      owner => Number(owner?.member_id),
-      () => NaN,
-    )
   const ids = tokens.length > 1 ? await Promise.all(tokens.map(idOf)) : []
   const own = tokens.filter((_, at) => !at || ids[at] === ids[0])
   await Promise.allSettled(own.map(token => requestClient.put('auth/logout', {}, { token, silent: true, timeout: 10000 })))
-}
-
-/** Whether it is the member who was here before. One number can have several accounts; whom the server can't name is taken for another. */
-async function isSameMember(token: string): Promise<boolean> {
-  const member = useMemberStore()
-  const idOf = async (token: string) => Number((await ownerOf(token))?.member_id)
-  const former = member.formerId || member.memberId() || idOf(member.partnerToken)
-  const [now, then] = await Promise.all([idOf(token), former]).catch(() => [])
-  return !!now && now === then
 }
 
 /**
@@ -57,13 +50,24 @@ export async function keepSignIn({ token, mobile = '', planet_id }: SignedIn, nu
   const wasMembers = !!(member.token || member.formerId)
   // A visitor may have come with somebody's link, which may name an account at the older payment service alone.
   const former = member.token || member.partnerToken
-  const isSame = token === former || ((wasMembers || !!former) && (await isSameMember(token)))
-  if (isSame && token !== former) {
-    member.$patch({ access_token: '', login_name: '' })
-    removeStorage('access_token', 'login_name')
-  } else if (!isSame && (former || member.access_token || member.login_name)) {
-    member.forget()
-    removeStorage('autoLoginLock')
+  // Another window may have signed in somebody else.
+  const storedId = Number(getStorage('wapToken') && getStorage('wap_member_id'))
+  let isSame = token === former
+  if (!isSame && (wasMembers || former || storedId || member.access_token || member.login_name)) {
+    // One number can have several accounts. Whom the server can't name is taken for another, so a lost answer is asked for again.
+    const id = (await idOf(token)) || (await idOf(token))
+    const formerId = member.memberId() || member.formerId || (former && (await idOf(former)))
+    isSame = !!id && id === formerId
+    const isStoredOthers = storedId ? id !== storedId : !isSame
+    if (!isSame || isStoredOthers) {
+      member.forget({ isStored: isStoredOthers, mayBeBack: !id })
+      removeStorage('autoLoginLock')
+    } else {
+      // A later sign-out ends the earlier session, too, which another window may still have.
+      if (former) keepCredentials({ key: former, query: { token: former } })
+      member.$patch({ access_token: '', login_name: '' })
+      removeStorage('access_token', 'login_name')
+    }
   }
   member.$patch({ formerId: 0, isSuccessor: wasMembers && !isSame })
   keepNumber(number ?? { mobile })
