@@ -10,7 +10,7 @@ import { messageStore } from './locale'
 import { showToast } from './platform/messages'
 import { awaitFirstScreen, firstScreen } from './platform/page'
 import { startPages } from './platform/pages'
-import { getStorage } from './platform/storage'
+import { getStorage, removeStorage } from './platform/storage'
 import { readUrl } from './platform/urls'
 import { givenPath, isBarred, signInFor } from './utils/navigation'
 
@@ -35,6 +35,8 @@ export async function start(): Promise<App> {
     onUnexpected(event.reason)
   })
   const former = getStorage('openPages') ? (await import('./platform/launch')).takeOpenPages() : []
+  // A sign-in that was closed with its window says nothing of whoever opens the app next.
+  if (!former.length && !history.state && !location.pathname.includes('/auth/')) removeStorage('loginBack')
   launch()
   await startPages({
     base: import.meta.env.BASE_URL,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
-import { currentPage, goBack, holdAnswer, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, keep, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -91,6 +91,8 @@ it('signs in with an SMS code, and offers a number without any account to regist
 })
 
 it('returns to the page that asked for the sign-in after an SMS code, too', async () => {
+  // Another member has closed the app on the sign-in page, days ago.
+  keep('loginBack', { url: '/app/pages/member/point', formerId: 1002 })
   await visit('/app/pages/member/level')
   await type('请输入手机号', '13800138000')
   await tap('我已阅读并同意')
