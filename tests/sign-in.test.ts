@@ -128,7 +128,8 @@ it('leads from a forgotten password to the password sign-in, unless the member h
 
 it('sets a new pay password of six digits', async () => {
   await openApp('/addon/shop/pages/member/index')
-  const { leaveSignIn, openPage, setLoginBack } = await import('@/utils/navigation')
+  const { openPage, setLoginBack } = await import('@/utils/navigation')
+  const { leaveSignIn } = await import('@/hooks/useLogin')
   const open = () => openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
   await open()
   await type('请输入6位数字密码', '65432')

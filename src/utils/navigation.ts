@@ -3,19 +3,8 @@ import type { PageLink } from '@/api/site'
 import { pageTable, type PagePath } from '@/config/pages'
 import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
-import {
-  answerTo,
-  getCurrentRoute,
-  navigateTo,
-  pageStack,
-  redirectTo,
-  reLaunch,
-  resume,
-  switchTab,
-  topPage,
-  type Page,
-} from '@/platform/pages'
-import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { getCurrentRoute, navigateTo, pageStack, redirectTo, reLaunch, switchTab, topPage, type Page } from '@/platform/pages'
+import { removeStorage, setStorage } from '@/platform/storage'
 import { pageUrl, withoutCredentials } from '@/platform/urls'
 import { useConfigStore } from '@/stores/config'
 import { useDiyStore } from '@/stores/diy'
@@ -61,7 +50,7 @@ export interface LoginBack {
   formerId?: number
 }
 /** The pages of a sign-in. Members set a pay password and bind a number, too: only whom WeChat has named binds one to get in. */
-const isSignIn = ({ route, query }: Page) =>
+export const isSignIn = ({ route, query }: Page) =>
   route.startsWith('app/pages/auth/') &&
   route !== 'app/pages/auth/pay-resetpwd' &&
   (route !== 'app/pages/auth/bind' || !!query.register_type)
@@ -90,25 +79,6 @@ export function setLoginBack(back: LoginBack = { url: givenPath(`/${getCurrentRo
   if (useDiyStore().mode === 'decorate' || pageStack.value.some(isSignIn)) return
   const url = signInFor(back)
   if (url) navigateTo(url)
-}
-
-/**
- * Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. Another member than
- * before finds no page of the former one, nor what that one typed there.
- */
-export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
-  const member = useMemberStore()
-  const back = getStorage<LoginBack | ''>('loginBack')
-  removeStorage('autoLoginLock', 'loginBack')
-  if (member.isSuccessor) {
-    member.isSuccessor = false
-    return reLaunch(tab)
-  }
-  // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
-  if (isSignIn(topPage()!)) answerTo(topPage())
-  // Where a number's pay password is set, nobody has a place who has signed in with another.
-  const isForOther = !!back && !!back.param?.mobile && back.param.mobile !== getStorage('mobile')
-  return back && !isForOther ? resume(tab, pageUrl(back.url, back.param)) : switchTab(tab)
 }
 
 /** A sign-in that was given up returns nowhere. */
