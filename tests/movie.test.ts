@@ -174,6 +174,12 @@ it('makes one order for a seat, and leads whoever has left it back there until i
   await tap('确认购票')
   await named('1排1座')
   await seeNot('尚未支付')
+  // Somebody else buys the seat that is picked.
+  await press('1排2座')
+  await see('确认选座')
+  made()[0].more.productList.seatNames += ',1排2座'
+  document.dispatchEvent(new Event('visibilitychange'))
+  await see('请先选座')
 })
 
 it('asks the server what became of an order that was paid in another app', async () => {

@@ -47,6 +47,10 @@ it('sells goods of the running session, to the address that is on the screen', a
   await see('购买数量')
   await tap('浓香')
   await see('已选：浓香')
+  // Back in the app, it is still chosen, with what is left of it by now.
+  findItem(1)!.skuList[1].order_num++
+  document.dispatchEvent(new Event('visibilitychange'))
+  await see('库存37')
   for (const _ of '123') await tap(document.querySelector('.van-stepper__plus')!)
   await see('每人限购2件')
   await tap('立即购买')

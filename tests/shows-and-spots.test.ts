@@ -211,6 +211,8 @@ it('keeps a viewer chosen through an edit, and drops a deleted one', async () =>
   await tap('删除信息')
   await seeNot('林近水')
   await see('还需选 1 位')
+  await tap('新增')
+  await see('添加观演人信息')
 })
 
 it('never fills a new form with the late answer to an edit', async () => {

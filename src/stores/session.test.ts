@@ -57,6 +57,7 @@ it("takes the member's searches and place along at the sign-out, and leaves what
     'goodsSearchHistory',
     'history',
     'addressInfo1',
+    'diyFormStorageByOrderPayment',
     'diyFormStorageByGoodsDetail_7',
   ] as const
   const phones = ['openid', 'source', 'pid', 'sow_content_member_id', 'latlng', 'performanceCity', 'gofly_last_agent_1'] as const
