@@ -4,7 +4,7 @@ import { cart } from '../sandbox/state/cart'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
@@ -78,8 +78,7 @@ it('leaves an order for a channel to the channel, once', async () => {
 it('never orders at an older price: replies that come late are dropped, and a failed choice is taken back', async () => {
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('111.00')
-  let release = () => {}
-  answer('discount[coupon_id]=2', request => new Promise(resolve => (release = () => resolve(request()))))
+  const release = holdAnswer('discount[coupon_id]=2')
   answer('discount[coupon_id]=0', async () => Response.json({ code: 0, msg: '网络繁忙', data: null }))
   const choose = async (coupon: string) => {
     await tap('优惠券')

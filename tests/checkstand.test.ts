@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
-import { currentPage, goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
@@ -12,15 +12,11 @@ const order = (order_no: string) => orders.list.find(one => one.order_no === ord
 /** What the app sends, by the end of the address. */
 let sent: Record<string, any>[] = []
 const sentTo = (path: string) => sent.filter(one => one.url.includes(path))
-/** Replies from such an address wait until they are let go. */
-let held: { path: string; until: Promise<void> } | undefined
 beforeEach(() => {
   sent = []
-  held = undefined
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     sent.push({ url, ...JSON.parse(String(init?.body ?? '{}')) })
-    if (held && url.includes(held.path)) await held.until
     return server(url, init)
   })
 })
@@ -232,8 +228,7 @@ it.each([
 it('pays the amount of the chosen way, however late it comes', async () => {
   await openApp(flowers)
   await see('余额支付')
-  let release = () => {}
-  held = { path: 'getOrderPayMoney', until: new Promise(resolve => (release = resolve)) }
+  const release = holdAnswer('getOrderPayMoney')
   await tap('通证支付')
   await tap('确认支付')
   await see('支付中请耐心等待')

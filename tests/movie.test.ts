@@ -4,6 +4,7 @@ import {
   compileFirst,
   currentPage,
   goBack,
+  holdAnswer,
   made,
   onPage,
   openApp,
@@ -31,17 +32,6 @@ compileFirst()
 beforeEach(() => phoneTells(found => found(inHangzhou)))
 afterEach(() => void vi.useRealTimers())
 
-/** Keeps the answers to such calls back; what it returns lets them through. */
-function holdBack(part: string) {
-  const answer = fetch
-  let release = () => {}
-  const released = new Promise<void>(done => (release = done))
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (decodeURIComponent(url).includes(part)) await released
-    return answer(url, init)
-  })
-  return () => (release(), new Promise(done => setTimeout(done, 100)))
-}
 async function orderSeat() {
   await openApp(hall('1-1'))
   await tap('确认购票')
@@ -118,12 +108,13 @@ it('lists only the cinemas of the newest day', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
   // That cinema shows nothing on the third day.
-  const release = holdBack('showDate=后天')
+  const release = holdAnswer(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await seeNot('杭州学府路店')
   await tap('明天')
   await see('杭州学府路店')
-  await release()
+  release()
+  await new Promise(done => setTimeout(done, 100))
   await see('杭州学府路店')
 })
 

@@ -49,13 +49,7 @@ it('waits for the ways to pay, asks for them again, and leads whoever closes the
   await openApp('/addon/shop/pages/order/list')
   await see('待付款')
   refuseOnce('getPayType', '系统繁忙')
-  const answer = fetch
-  let release = () => {}
-  const held = new Promise<void>(resolve => (release = resolve))
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    if (url.includes('getPayType')) await held
-    return answer(url, init)
-  })
+  const release = holdAnswer('getPayType')
   await tap('支付')
   await see('确认付款')
   const button = () => [...document.querySelectorAll('.van-popup button')].find(({ textContent }) => textContent === '确认支付')!
@@ -165,13 +159,7 @@ it('pays the order that was opened last, whatever the former one still answers',
   const { goods, ...former } = order()
   const next = addOrder({ ...former, goods: goods.slice(0, 1), order_money: '20.00' })
   await openApp('/addon/shop/pages/order/list')
-  const answer = fetch
-  let release = () => {}
-  const held = new Promise<void>(resolve => (release = resolve))
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    if (url.includes('getOrderPayMoney') && url.includes(former.order_no)) await held
-    return answer(url, init)
-  })
+  const release = holdAnswer(`getOrderPayMoney?order_no=${former.order_no}`)
   await tap('支付')
   await tap('通证支付')
   await tap(document.querySelector('.van-popup__close-icon')!)

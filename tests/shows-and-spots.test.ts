@@ -7,6 +7,7 @@ import {
   currentPage,
   goAbroad,
   goBack,
+  holdAnswer,
   made,
   onPage,
   openApp,
@@ -218,13 +219,7 @@ it('keeps a viewer chosen through an edit, and drops a deleted one', async () =>
 it('never fills a new form with the late answer to an edit', async () => {
   await openApp(booking)
   await tap('岚小栖')
-  const answer = fetch
-  let release = () => {}
-  const held = new Promise<void>(done => (release = done))
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (url.includes('tourist_info')) await held
-    return answer(url, init)
-  })
+  const release = holdAnswer('tourist_info')
   await press('编辑岚小栖')
   await tap('新增')
   release()
