@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
-import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, signInByHand, tap, type } from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
@@ -25,14 +25,6 @@ afterEach(() => vi.unstubAllEnvs())
 async function give(placeholder: string, text: string) {
   await type(`请输入${placeholder}`, text)
   await tap('确认')
-}
-
-async function signInByHand() {
-  await type('请输入手机号', '13800138000')
-  await tap('我已阅读并同意')
-  await tap('下一步')
-  await type('请输入密码', '123456')
-  await tap('立即登录')
 }
 
 it.each([
