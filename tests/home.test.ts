@@ -86,6 +86,12 @@ it('goes on below what has opened by itself, whichever of two closes first', asy
   await press('关闭')
   await tap('确定')
   await seeFocus('[data-page]')
+  // An iPhone gives a button that is tapped no focus.
+  await tap('女装')
+  showModal({ content: '登录已过期' })
+  await seeFocus('[aria-label=登录已过期]')
+  await tap('确定')
+  await vi.waitFor(() => expect(document.activeElement!.textContent!.trim()).toBe('女装'))
 })
 
 it.each([

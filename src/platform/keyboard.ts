@@ -50,11 +50,11 @@ addEventListener('keydown', ({ key }) => key === 'Tab' && (classList.remove('by-
 // The arrows above a phone's keyboard lead from field to field, also to covered ones. A sheet that opens may be quicker than `cover`.
 addEventListener('focusin', () => setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()))
 
-/** What has the focus, unless it lies on a page that has just been left. */
+/** What has the focus: not the page as a whole, nor what lies on one that has just been left. */
 function focused() {
   const now = document.activeElement as HTMLElement | null
   const view = now?.closest('[data-page]')
-  if (now && now !== document.body && (!view || view === topPage()?.scroller?.parentElement)) return now
+  if (now && now !== document.body && now !== view && (!view || view === topPage()?.scroller?.parentElement)) return now
 }
 
 /** The sheet that it stands in may have closed first, or together with the one in front. */
@@ -68,15 +68,13 @@ function isThere(part: HTMLElement) {
  * it back: not to a text field, which would open the phone's keyboard. Where nobody had it, they go on with what lies below.
  */
 export function useInFront(isOpen: () => unknown, find: () => HTMLElement | undefined) {
-  let before: HTMLElement | undefined
   watch(
     isOpen,
     (now, _, onCleanup) => {
       if (!now) return
       let layer: HTMLElement | undefined
       let isOver = false
-      // A page that comes back with its sheet has no focus yet.
-      before = focused() ?? before
+      const before = focused()
       nextTick(() => {
         layer = isOver ? undefined : find()
         if (!layer) return
@@ -95,7 +93,7 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
           if (now !== document.body && !layer!.contains(now)) return
           const back = before && isThere(before) ? before : layers.at(-1)
           if (!back) goOn(standingPage())
-          else if (!back.matches(':read-write')) back.focus({ preventScroll: true })
+          else if (!back.matches(':read-write')) giveFocus(back)
         })
       })
     },

@@ -113,6 +113,20 @@ it('goes on with the page below a message that opened by itself, the tabs first,
   }
 })
 
+it('is back at the heading below a message that came after it, the second time too', async () => {
+  const phone = await openSignedIn('/addon/movie/pages/cinemaSchedule/index?cinemaId=301')
+  await phone.route('**/movie/**', route => setTimeout(() => route.continue(), 800))
+  const heading = phone.locator('[data-page*=chooseSeat] h1')
+  for (const _ of [1, 2]) {
+    await phone.getByRole('button', { name: '购票', exact: true }).first().tap()
+    await seeFocus(heading)
+    await phone.getByRole('dialog', { name: '温馨提示' }).waitFor()
+    await phone.keyboard.press('Escape')
+    await seeFocus(heading)
+    await phone.goBack()
+  }
+})
+
 it('goes on at the name of goods that come late, and comes back to the moving picture that was tapped', async () => {
   const phone = await openPhone()
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
