@@ -91,9 +91,8 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
         setTimeout(() => {
           const now = document.activeElement ?? document.body
           if (now !== document.body && !layer!.contains(now)) return
-          const back = before && isThere(before) ? before : layers.at(-1)
-          if (!back) goOn(standingPage())
-          else if (!back.matches(':read-write')) giveFocus(back)
+          if (before && isThere(before) && (before.matches(':read-write') || giveFocus(before))) return
+          if (!giveFocus(layers.at(-1))) goOn(standingPage())
         })
       })
     },
