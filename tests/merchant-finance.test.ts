@@ -137,6 +137,8 @@ it('binds a card for the business that asked, once, and unbinds it', async () =>
   await tapAll('重试', '绑定结算卡', '提交')
   await see('请填写完整信息')
   await type('对公写公司名称', '岚小栖')
+  await tap('提交')
+  await vi.waitFor(() => expect(document.activeElement!.getAttribute('placeholder')).toBe('卡号'))
   await type('卡号', ' 6225880012345678 ')
   await tap(document.querySelector('[role=radio]')!)
   await tapAll('银行所在省市区', '广东省', '东莞市')

@@ -47,6 +47,7 @@ it("verifies the real name of the link's member from both sides of the card, onc
   await type('请输入职业', '厨师')
   await tap('立即实名')
   await see('请填写完整信息')
+  expect(document.activeElement!.textContent).toContain('所在区域')
 
   await tapAll('所在区域', '浙江省', '杭州市', '西湖区')
   await tapLabelled('删除')
@@ -144,6 +145,8 @@ it('takes a new supplier from the qualification to a wallet with its card', asyn
 
   await open('pursesign/bindingcard', { isNew: true })
   await type('请输入对公账户户名', '杭州岚栖食品有限公司')
+  await tap('立即绑定')
+  await vi.waitFor(() => expect(document.activeElement!.textContent).toContain('开户地区'))
   await chooseBranch()
   await tapAll('立即绑定', '已确定')
   await see('账户户名与卡号不匹配')

@@ -107,12 +107,12 @@ export async function showRow<Form>(row: Row<Form>, form: Form) {
 }
 
 /** The check of a form without such a table, for some fields or all: what must be filled names its field as `data-field`. */
-export function useFilled<Form extends object>(form: Form) {
+export function useFilled<Form extends object>(form: Form, refusal = '请输入完整信息') {
   const page = usePage()
   return (...fields: (keyof Form & string)[]) => {
     const missing = (fields.length ? fields : Object.keys(form)).find(field => !String(form[field as keyof Form] ?? '').trim())
     if (missing) showLine(page.scroller?.querySelector<HTMLElement>(`[data-field="${missing}"]`))
-    return check([!missing, '请输入完整信息'])
+    return check([!missing, refusal])
   }
 }
 
