@@ -49,6 +49,15 @@ it.each([
   await see(phone, '支付成功')
 })
 
+it('opens nothing in a form that jumps to the line that is missing', async () => {
+  const phone = await openSignedIn('/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter')
+  await phone.setViewportSize({ width: 320, height: 500 })
+  await tap(phone, '已阅读同意')
+  await tapTwice(phone, phone.getByRole('button', { name: '提交' }), 150)
+  await phone.getByPlaceholder('请输入商家简称').and(phone.locator(':focus')).waitFor()
+  expect(await phone.getByRole('dialog').count()).toBe(0)
+})
+
 it('takes no tap on a sheet that closes, and lets none through to the page', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', 'no-preference')
   const added = countSends(phone, /shop\/cart$/)
