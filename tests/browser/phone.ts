@@ -50,10 +50,11 @@ export async function openPhone(path = '/'): Promise<Page> {
 }
 
 /** Whoever means a tap has seen what the button says now. */
-export async function untilRested(target: Locator) {
-  const rests = () => target.evaluate(at => Number(at.closest<HTMLElement>('[data-rests-until]')?.dataset.restsUntil) > performance.now())
-  await expect.poll(rests, { timeout: 5000 }).toBe(false)
-}
+export const untilRested = (target: Locator) =>
+  target.evaluate(at => {
+    const { restsUntil = 0 } = at.closest<HTMLElement>('[data-rests-until]')?.dataset ?? {}
+    return new Promise(done => setTimeout(done, Number(restsUntil) - performance.now()))
+  })
 /** Taps what the member reads, on the page on top. */
 export async function tap(page: Page, text: string | RegExp) {
   const target = page.getByText(text).locator('visible=true').last()
