@@ -58,7 +58,7 @@ export const membersKeys = [
 ] as const
 
 /** By these nothing is paid twice: they wait for a member whose session has ended, or whom the server could not name yet. */
-export const paymentNotes: readonly (typeof membersKeys)[number][] = ['unansweredSends', 'merchantPayments']
+export const paymentNotes: readonly (typeof membersKeys)[number][] = ['unansweredSends', 'merchantPayments', 'openPayments']
 
 /** These stay on the phone. */
 type PhonesKey =

@@ -99,6 +99,7 @@ it.each([
   keepOlderAccount({ access_token: 'older', login_name: 'older' })
   setStorage('goodsSearchHistory', '笔记本')
   setStorage('unansweredSends', 'note')
+  setStorage('openPayments', 'note')
   if (stored) {
     setStorage('wapToken', 'newer')
     setStorage('wap_member_id', stored)
@@ -109,6 +110,7 @@ it.each([
   )
   await keepSignIn({ token: signIn(accounts.members[next]), mobile: '13800138000' }, { mobile: '13800138000' })
   expect([getStorage('goodsSearchHistory'), getStorage('unansweredSends')]).toEqual(expected)
+  expect(getStorage('openPayments')).toBe(expected[1])
   expect([member.access_token, getStorage('access_token'), getStorage('login_name')]).toEqual(['', '', ''])
 })
 
