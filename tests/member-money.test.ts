@@ -92,6 +92,8 @@ it('shows a withdrawal as cancelled when the member is back in the record', asyn
 })
 
 it('tells what came in, went out and was withdrawn', async () => {
+  // A member abroad is offered China's day, whose records these are.
+  goAbroad()
   ledger.changes = [
     change(1, 8, '2024-05-03 10:00:00'),
     change(2, 0, '2024-05-02 10:00:00'),
@@ -104,8 +106,6 @@ it('tells what came in, went out and was withdrawn', async () => {
   await seeNot('没有更多数据了')
   await tap('收入')
   await vi.waitFor(() => expect(records()).toHaveLength(1))
-  // A member abroad is offered China's day, whose records these are.
-  goAbroad()
   ledger.changes.unshift(change(4, 3, `${dayIn(0)} 07:00:00`))
   await tap('日期')
   await tap('下一步')
