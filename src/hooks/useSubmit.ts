@@ -2,7 +2,6 @@ import { ref } from 'vue'
 import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
 import { askingPage, emit, topPage } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
-import { holdTaps } from '@/platform/taps'
 import { failureText, isUnanswered, needsMember } from '@/request/client'
 import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
 
@@ -115,8 +114,6 @@ export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outco
     if (!(await confirm(question, { confirmText: '仍要提交' }))) throw { declined: what }
   }
   note(key, Date.now())
-  // A quick answer frees the button before the second tap of a double tap.
-  holdTaps()
   if (waiting) showLoading(waiting)
   let reply: Reply
   try {

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { useInFront } from './keyboard'
 import { interceptBack, pageStack, topPage } from './pages'
-import { holdTaps, wasTapHeld } from './taps'
+import { holdTaps, wasTapDropped } from './taps'
 
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
 export interface PickedFile {
@@ -63,7 +63,7 @@ export async function previewImage(urls: string[], current = 0) {
     // Beside the pages, which it covers.
     teleport: '#app > div',
     closeOnPopstate: false,
-    beforeClose: () => isMeant || !wasTapHeld(),
+    beforeClose: () => isMeant || !wasTapDropped(),
     onClose: () => ((isPreviewing.value = false), holdTaps(), release(), unwatch()),
   })
   isPreviewing.value = true

@@ -1,11 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, inject, it } from 'vitest'
-import { fill, leaveCoupons, openSignedIn, pathOf, see, tap, untilRested } from './phone'
+import { fill, leaveCoupons, look, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. A busy phone hands the second over long after it was made. */
-async function tapTwice(phone: Page, target: Locator, gap: number, busyFor = 0) {
+async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0, taps = 2, across = 1 / 2 } = {}) {
   await target.tap({ trial: true })
-  await untilRested(target)
+  await look(phone)
   await phone.evaluate(time => {
     const work = () => {
       const end = performance.now() + time
@@ -18,10 +18,10 @@ async function tapTwice(phone: Page, target: Locator, gap: number, busyFor = 0) 
   // No touch waits for the page to take the one before it: that would stretch the gap.
   const touch = () =>
     Promise.all([
-      input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width / 2, y: y + height / 2 }] }),
+      input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width * across, y: y + height / 2 }] }),
       input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
     ])
-  await Promise.all([touch(), new Promise(done => setTimeout(done, gap)).then(touch)])
+  await Promise.all(Array.from({ length: taps }, (_, at) => new Promise(done => setTimeout(done, at * gap)).then(touch)))
   await phone.waitForTimeout(500)
 }
 function countSends(phone: Page, path: RegExp) {
@@ -47,6 +47,24 @@ it.each([
   // A tap that is meant gets through.
   await tap(phone, '确认支付')
   await see(phone, '支付成功')
+})
+
+it('pays nothing, and spends no points, for a finger that taps on and on where the next page has its button', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2', 'no-preference')
+  const orders = countSends(phone, /order\/create$|\/pay$/)
+  await tapTwice(phone, phone.getByRole('button', { name: '立即兑换' }), 400, { taps: 5, across: 3 / 4 })
+  await see(phone, '提交订单')
+  expect(orders()).toBe(0)
+})
+
+it('counts each tap on what is tapped again and again, and each 返回', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2', 'no-preference')
+  await tapTwice(phone, phone.getByRole('button', { name: '增加' }), 150, { taps: 3 })
+  expect(await phone.getByLabel('数量').inputValue()).toBe('4')
+  await tap(phone, '立即兑换')
+  await see(phone, '提交订单')
+  await tapTwice(phone, phone.getByRole('button', { name: '返回' }).locator('visible=true').last(), 500)
+  await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
 it('opens nothing in a form that jumps to the line that is missing', async () => {
@@ -92,7 +110,7 @@ it.each([
   const phone = await openSignedIn(path)
   const button = phone.getByRole('button', { name }).locator('visible=true').first()
   const before = await button.textContent()
-  await tapTwice(phone, button, 350, busyFor)
+  await tapTwice(phone, button, 350, { busyFor })
   expect(await button.textContent()).not.toBe(before)
   expect(pathOf(phone)).toBe(path)
 })
@@ -109,7 +127,7 @@ it.each([0, 900])('starts one payment at an outside cashier (phone busy for %i m
   const phone = await openSignedIn('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower')
   const payments = countSends(phone, /pay$/i)
   await tap(phone, '支付宝')
-  await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400, busyFor)
+  await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400, { busyFor })
   expect(payments()).toBe(1)
 })
 

@@ -3,7 +3,6 @@ import type { uploadFile } from '@/api/file'
 import type { AreaChoice, AreaSource } from '@/api/area'
 import type { Bank } from '@/api/sellerBanks'
 import { usePage } from '@/platform/page'
-import { holdTaps } from '@/platform/taps'
 import { check, type Rule } from '@/utils/rules'
 
 // A merchant's form is a table of rows: `intake-row` draws one, `lacking` checks them.
@@ -93,8 +92,6 @@ export const rowElements = new WeakMap<object, HTMLElement>()
 const controls = 'input, textarea, button, [tabindex="0"]'
 /** Brings a refused line into view, clear of the message, and gives the focus to what is missing: that opens nothing. */
 function showLine(line?: HTMLElement | null, part = line) {
-  // Another line comes under the finger.
-  holdTaps()
   line?.style.setProperty('scroll-margin-top', 'calc(var(--rpx) * 240)')
   line?.scrollIntoView?.({ block: 'start' })
   const control = part?.matches(controls) ? part : part?.querySelector<HTMLElement>(controls)
