@@ -99,7 +99,9 @@ export async function tap(target: string | Element) {
   const element = typeof target === 'string' ? await vi.waitFor(() => find(target, '[role=alert]') ?? missing(target), patience) : target
   element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   const submitter = element.closest('button')
-  if (submitter?.type === 'submit') submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
+  // A button that is tapped itself submits by itself.
+  if (submitter !== element && submitter?.type === 'submit')
+    submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
 }
 
 /** Taps a button that has a name but no text. */

@@ -12,7 +12,7 @@ it('finds articles by category and title, and counts each reading', async () => 
   await tap(document.querySelector('[aria-label=搜索]')!)
   await seeNot('降噪耳机怎么选')
   await tap(document.querySelector('[aria-label=清除]')!)
-  await seeNot('降噪耳机怎么选')
+  await see('降噪耳机怎么选')
 
   const { visit } = articles.list[0]
   await tap('一杯好茶的三个细节')
