@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { authorOf, community, isFollowed, likesOf } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
-import { goBack, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goBack, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, signInByHand, tap, type } from './app'
 
 const home = '/addon/sow_community/pages/index'
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -124,6 +124,12 @@ it('leads a visitor to the sign-in and back to the community', async () => {
   await tap(await within(post(0).content_title, '[aria-pressed]'))
   await onPage('/app/pages/auth/verification')
   expect(stored('loginBack').url).toBe(home)
+  const liked = community.posts.find(({ content_id }) => likesOf(content_id).some(({ member_id }) => member_id === 1001))!
+  await signInByHand()
+  await onPage(home)
+  await vi.waitFor(async () => expect((await within(liked.content_title, '[aria-pressed]')).getAttribute('aria-pressed')).toBe('true'))
+
+  localStorage.clear()
   await openApp(home, { signedIn: false })
   await see(post(0).content_title)
   await tap(document.querySelector('[aria-label=菜单]')!)
@@ -187,6 +193,8 @@ it('finds posts by title and by topic', async () => {
   await openApp('/addon/sow_community/pages/search')
   await see(post(0).content_title)
   await type('请输入关键字', '戚风')
+  await scrollToEnd()
+  await see(post(12).content_title)
   await tap(document.querySelector('[aria-label=搜索]')!)
   await see('第一次做戚风就成功了')
   await seeNot(post(0).content_title)

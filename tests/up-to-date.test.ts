@@ -95,9 +95,21 @@ it.each([
     },
     seen: () => see('暂无预约人'),
   },
-])('shows $what although the answer was lost', async ({ path, act, seen }) => {
+  {
+    what: 'goods that have left the favourites',
+    path: 'goods/collect',
+    method: 'PUT',
+    async act() {
+      await openApp('/addon/shop/pages/goods/collect')
+      await tap('管理')
+      await press('智能运动手表')
+      return '取消收藏'
+    },
+    seen: () => seeNot('智能运动手表'),
+  },
+])('shows $what although the answer was lost', async ({ path, method, act, seen }) => {
   const button = await act()
-  loseAnswerOnce(path)
+  loseAnswerOnce(path, method)
   await tap(button)
   await seen()
 })

@@ -5,6 +5,7 @@ import { answeredByHand, onScreen, settle } from '../../tests/hook'
 import PagedList from '@/components/page/paged-list.vue'
 import { layer, showToast } from '@/platform/messages'
 import { emit, topPage } from '@/platform/pages'
+import { connectSession, session } from '@/request/client'
 import { usePagedList, type PagedListOptions } from './usePagedList'
 
 interface Row {
@@ -96,16 +97,26 @@ it('brings the shown rows up to date in place, and skips none once one has been 
 })
 
 it.each([
-  [{ onShow: true }, [2, 4, 6]],
-  [{}, [2, 2, 2]],
+  [{ onShow: true }, [2, 4, 6, 8, 10, 12]],
+  [{}, [2, 2, 2, 4, 6, 6]],
+  [{ onShow: false }, [2, 2, 2, 2, 2, 2]],
 ])('asks for what has been read with %o when it is due', async (options, times) => {
+  let token = ''
+  connectSession({ ...session, token: () => token })
   let asked = 0
   const list = open(async ({ page: id }) => (asked++, { data: { data: [{ id }], total: 2 } }), { size: 1, ...options })
   await settle()
   await list.more()
   const counts = [asked]
-  for (const event of ['show', 'outdated'] as const) {
-    emit(topPage()!, event)
+  const signIn = () => (token = 'new')
+  for (const happen of [
+    () => emit(topPage()!, 'show'),
+    () => emit(topPage()!, 'outdated', false),
+    () => emit(topPage()!, 'outdated', true),
+    () => (signIn(), emit(topPage()!, 'show')),
+    () => emit(topPage()!, 'show'),
+  ]) {
+    happen()
     await settle()
     counts.push(asked)
   }

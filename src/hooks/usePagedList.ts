@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef, toRefs, watch, type Ref, type WatchSource } from 'vue'
 import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
+import { session } from '@/request/client'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
 
 /** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
@@ -8,7 +9,10 @@ type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } } ? Row : Repl
 export interface PagedListOptions<Reply, Row, PageName = 'page', SizeName = 'limit'> {
   /** What tells one row from another: a field, or a function. */
   key: (keyof NoInfer<Row> & string) | ((row: NoInfer<Row>) => string | number)
-  /** Brings the shown rows up to date when a `useLoad` that says so would load anew; a pull-down starts any list anew. */
+  /**
+   * Brings the shown rows up to date when a `useLoad` that says so would load anew. Unless it is false, the first return after
+   * a sign-in does so in any case, and a `useSubmit` without an answer. A pull-down starts any list anew.
+   */
   onShow?: boolean
   /** A change starts the list anew. */
   restartOn?: WatchSource | WatchSource[]
@@ -46,7 +50,6 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   load: (page: NoInfer<Record<PageName | SizeName, number>>) => Promise<Reply>,
   options: PagedListOptions<Reply, Row, PageName, SizeName>,
 ): PagedList<Row> {
-  load = whenPageReady(load)
   const { size = 10, names, key } = options
   const keyOf = (row: Row) => (typeof key === 'function' ? key(row) : (row[key] as string | number))
 
@@ -55,12 +58,15 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   const state = reactive({ total: 0, loading: true, finished: false })
   /** How many places of the server's list have been read; undefined until a start's first page is there. */
   let reach: number | undefined
+  /** The token that the shown rows were asked for with. */
+  let asker: string | undefined
   /** What was asked for before a restart, a removal or a refresh that has been shown is out of date. */
   const turns = { restart: 0, removal: 0, refresh: 0, shownRefresh: 0 }
   /** So many a refresh reads with one request: 100 rows at most, and one page where the server sends fewer or more than asked for. */
   let pagesAtOnce = size > 1 ? Math.max(1, Math.floor(100 / size)) : 1
 
-  async function ask(page: number, limit = size) {
+  const ask = whenPageReady(async (page: number, limit: number = size) => {
+    const token = session.token()
     const query = { [names?.page ?? 'page']: page, [names?.size ?? 'limit']: limit }
     const reply: any = await load(query as Record<PageName | SizeName, number>)
     const found = options.rows ? options.rows(reply) : (reply.data?.data ?? reply.data)
@@ -69,11 +75,12 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     const isLast = total === undefined ? got.length < limit : !got.length || (page - 1) * limit + got.length >= Number(total)
     const isCut = page === 1 && limit > size && got.length < limit && (total === undefined || !isLast)
     if (isCut || got.length > limit) pagesAtOnce = 1
-    return { page, limit, got, total, isLast }
-  }
+    return { page, limit, got, total, isLast, token }
+  })
 
   /** Rows move from page to page while the member scrolls: none is shown twice. */
-  function show(before: Row[], { page, limit, got, total, isLast }: Awaited<ReturnType<typeof ask>>) {
+  function show(before: Row[], { page, limit, got, total, isLast, token }: Awaited<ReturnType<typeof ask>>) {
+    if (page === 1) asker = token
     const known = new Set(before.map(keyOf))
     rows.value = [...before, ...got.filter(row => !known.has(keyOf(row)))]
     state.total = Number(total ?? rows.value.length)
@@ -143,11 +150,12 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   onPullDownRefresh(restart)
   onRetry(() => failure.value && more())
   onShow(() => {
-    if (turns.restart ? options.onShow : options.immediate !== false) refresh()
+    const isDue = options.onShow ?? (asker !== undefined && asker !== session.token())
+    if (turns.restart ? isDue : options.immediate !== false) refresh()
     // As in `useLoad`: the member may have signed in meanwhile.
     else if (failure.value) more()
   })
-  onOutdated(() => options.onShow && turns.restart && refresh())
+  onOutdated(isUnanswered => (options.onShow ?? isUnanswered) && turns.restart && refresh())
 
   const failed = computed(() => !!failure.value)
   const phase = computed(() => phaseOf(rows.value, state.loading, failure.value))

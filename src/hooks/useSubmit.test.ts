@@ -1,10 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { answeredByHand, onScreen } from '../../tests/hook'
-import { onOutdated } from '@/platform/page'
+import { answeredByHand, leavePage, onScreen } from '../../tests/hook'
+import { onOutdated, onShow } from '@/platform/page'
+import { connectSession, session } from '@/request/client'
 import { setLoginBack } from '@/utils/navigation'
 import { useSubmit } from './useSubmit'
 
 vi.mock('@/utils/navigation', () => ({ setLoginBack: vi.fn() }))
+let token = ''
+connectSession({ ...session, token: () => token })
 beforeEach(() => vi.mocked(setLoginBack).mockClear())
 
 it.each([
@@ -26,6 +29,19 @@ it.each([
   expect(unanswered).toHaveBeenCalledTimes('errMsg' in reply ? 1 : 0)
   submit('c')
   expect(asked).toHaveLength(2)
+})
+
+it.each([
+  ['signs in on its page', () => (token = 'new'), 1],
+  ['signs out there', () => (token = ''), 0],
+  ['signs in and leads on', () => ((token = 'new'), leavePage()), 0],
+])('counts as a return to the page where a visitor %s', async (_, run, returns) => {
+  token = 'old'
+  const show = vi.fn()
+  const { submit } = onScreen(() => (onShow(show), useSubmit(run)))
+  show.mockClear()
+  await submit()
+  expect(show).toHaveBeenCalledTimes(returns)
 })
 
 it('does not swallow a bug', async () => {

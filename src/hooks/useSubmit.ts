@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
 import { askingPage, emit, topPage } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
-import { failureText, isUnanswered, needsMember } from '@/request/client'
+import { failureText, isUnanswered, needsMember, session } from '@/request/client'
 import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
 
 /**
@@ -20,6 +20,7 @@ export function useSubmit<Arguments extends unknown[]>(
     if (busy.value) return
     busy.value = true
     const page = topPage()
+    const token = session.token()
     try {
       await run(...given)
     } catch (failure) {
@@ -27,9 +28,11 @@ export function useSubmit<Arguments extends unknown[]>(
       if (isUnanswered(failure)) unanswered?.()
       if (needsMember(failure)) setLoginBack()
       // What the member has declined was not sent.
-      else if (page && !(failure as { declined?: string } | undefined)?.declined) emit(page, 'outdated')
+      else if (page && !(failure as { declined?: string } | undefined)?.declined) emit(page, 'outdated', isUnanswered(failure))
     } finally {
       busy.value = false
+      // Whoever has signed in on the page reads on as a member.
+      if (page && page === topPage() && ![token, ''].includes(session.token())) emit(page, 'show')
     }
   }
   return { submit, busy }

@@ -82,7 +82,7 @@ export function onPullDownRefresh(handler: () => unknown) {
 /** The member has asked again for something that failed on this page. */
 export const onRetry = (handler: () => unknown) => listen('retry', handler)
 /** What was tapped has been refused or got no answer: the page may show what is no longer so. */
-export const onOutdated = (handler: () => unknown) => listen('outdated', handler)
+export const onOutdated = (handler: (isUnanswered: boolean) => unknown) => listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
 /** The "×" of a page's bar; it goes back unless a page has something else in mind. */
