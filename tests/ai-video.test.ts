@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
-import { goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, signInByHand, tap, type } from './app'
 
 const member = () => accounts.members[0]
 /** Points are what is left to pay with. */
@@ -170,6 +170,20 @@ it('begins another kind of video with an empty form', async () => {
   expect(ai.videos[0]).toMatchObject({ prompt: '海边日出', duration: 10 })
   expect(ai.freeUses[member().member_id]).toBe(2)
   expect(member()).toMatchObject({ point, voucher })
+})
+
+it('keeps the length that a visitor has chosen before the sign-in', async () => {
+  await openApp('/addon/zv_sora/pages/video/index', { signedIn: false })
+  await tap('时长选择')
+  await tap('确认')
+  await see('15s')
+  await type('请输入描述', '海边日出')
+  await press('点击生成')
+  await signInByHand()
+  await see('15秒')
+  await press('点击生成')
+  await onPage('/addon/zv_sora/pages/works/index')
+  expect(ai.videos[0]).toMatchObject({ prompt: '海边日出', duration: 15 })
 })
 
 it('asks again for prices that did not come, and keeps the storyboard over a change of type', async () => {
