@@ -65,11 +65,9 @@ function quote(member: Member, { weight, exp_code, send_address_id, rec_address_
   const [, first, further] = companies[exp_code] ?? refuse('请选择快递公司')
   demand(weight > 0, '请选择预估重量')
   demand(send_address_id !== rec_address_id, '寄件地址与收件地址不能相同')
-  return {
-    from: ownAddress(member, send_address_id),
-    to: ownAddress(member, rec_address_id),
-    price: fromFen(first + further * (weight - 1)),
-  }
+  const [from, to] = [send_address_id, rec_address_id].map(id => ownAddress(member, id))
+  const isFar = from.full_address.slice(0, 2) !== to.full_address.slice(0, 2)
+  return { from, to, price: fromFen(first + further * (weight - 1) + (isFar ? 600 : 0)) }
 }
 answer<typeof api.getExpressCompanyMap>('GET /cps/express/express_company_map', () =>
   Object.fromEntries(Object.entries(companies).map(([code, [name]]) => [code, name])),

@@ -28,7 +28,11 @@ it('makes a video from a prompt and a storyboard, and saves it', async () => {
   await press('立即生成', '.van-popup')
   await see('生成成功')
   await press('关闭', '.van-popup')
+  // What is paid for is still there after another one that fails.
   await tap('生成分镜图消耗')
+  await type('请输入分镜图描述', '失败的晨雾')
+  await press('立即生成', '.van-popup')
+  await see('提示词未通过审核')
   await press('使用分镜图')
   await type('请输入描述', '小路尽头是一座茶园')
   await tap('AI润色消耗')

@@ -191,6 +191,10 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   // The member is back from where the number was copied.
   document.dispatchEvent(new Event('visibilitychange'))
   release()
+  await type('请输入充值的手机号码', '186')
+  await seeNot('中国联通')
+  await type('请输入充值的手机号码', '18600001111')
+  await see('中国联通')
   loseAnswerOnce('order_create')
   await tap('确认充值')
   await seeNot('中国移动')

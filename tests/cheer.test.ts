@@ -125,6 +125,7 @@ it('shows no quote of another amount or grade', async () => {
   await tap('95#')
   await tap('确认')
   await see('7号')
+  expect((await see('3号')).getAttribute('aria-checked')).toBe('true')
   quotes[2]()
   await settle()
   await see('约0L')

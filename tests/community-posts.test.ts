@@ -3,7 +3,7 @@ import { createApp, type Component } from 'vue'
 import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { onPage, openApp, press, refuseOnce, see, seeNot, tap, type } from './app'
 
 const area = '/addon/sow_community/pages'
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
@@ -58,6 +58,9 @@ it('publishes pictures with a topic, goods and a category, once what is missing 
   await tap('社区分类')
   await tap('户外')
   await choose('社区分类')
+  await tap('# 话题')
+  await tap('下午茶')
+  await press('关闭')
   await tap('# 话题')
   await tap('慢生活')
   await tap('确定(1/5)')

@@ -29,7 +29,10 @@ it.each([
 })
 
 it('buys the chosen variant and number with the chosen delivery', async () => {
+  await open('goods_id=102&sow_content_member_id=7')
   await open('goods_id=101')
+  // The author of a post earns by its own goods alone.
+  expect(localStorage.getItem('app:sow_content_member_id')).toBeNull()
   await tap('配送方式')
   await tap('由门店骑手当日送达')
   await tap('立即购买')

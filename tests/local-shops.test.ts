@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { dateText, daysAgo } from '../sandbox/basics'
+import { addresses, addressesOf } from '../sandbox/state/addresses'
 import { accounts, signIn } from '../sandbox/state/members'
 import { catchUp } from '../sandbox/state/partner-orders'
 import {
@@ -126,6 +127,10 @@ it('orders no parcel at the price of another route or weight', async () => {
   await see('￥12.00')
   await press('增加')
   await see('￥14.00')
+  const [home] = addressesOf(accounts.members[0])
+  addresses.list.push({ ...home, id: 99, name: '王小北', full_address: '上海市黄浦区人民大道 1 号' })
+  await chooseAddress('岚小栖', '王小北')
+  await see('￥20.00')
   expect(made()).toEqual([])
 })
 

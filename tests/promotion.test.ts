@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { applicant } from '../sandbox/little_demon_pusher'
 import { findMember, signIn } from '../sandbox/state/members'
 import { promotions } from '../sandbox/state/promotions'
-import { loseAnswerOnce, onPage, openApp, scrollToEnd, see, seeNot, sendCode, tap, type } from './app'
+import { goBack, loseAnswerOnce, onPage, openApp, scrollToEnd, see, seeNot, sendCode, tap, type } from './app'
 
 const launch = vi.hoisted(() => ({ text: '' }))
 vi.mock('@/platform/host', async original => ({ ...(await original<object>()), getLaunchArguments: async () => launch.text }))
@@ -45,6 +45,10 @@ it('keeps the saved settings over the defaults, and masks the password', async (
   await seeNot('Push@1001')
   await tap('••••')
   await see('Push@1001')
+  // Whoever has the phone next finds it masked.
+  await (await import('@/platform/pages')).navigateTo('/app/pages/setting/index')
+  await goBack()
+  await seeNot('Push@1001')
 })
 
 it.each([

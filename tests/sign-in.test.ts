@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { currentPage, goBack, holdAnswer, keep, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
 
@@ -83,6 +83,15 @@ it('signs in with an SMS code, and offers a number without any account to regist
   await type('请输入验证码', '1234')
   await tap('立即登录')
   await see('手机验证码错误')
+  // What was typed for a picture goes with it.
+  await tap('获取验证码')
+  await see('请完成验证')
+  const captcha = document.querySelector<HTMLInputElement>('.van-popup input')!
+  captcha.value = '9999'
+  captcha.dispatchEvent(new Event('input'))
+  await tap('确认')
+  await vi.waitFor(() => expect(captcha.value).toBe(''))
+  await tap('取消')
   await sendCode()
   await tap('立即登录')
   await onPage('/addon/sow_community/pages/index')
