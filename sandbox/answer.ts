@@ -31,6 +31,7 @@ server.onError((error, c) => {
 server.use('/api/*', async (c, next) => {
   const isOpen = site.status === 1 || /\/(site|sandbox|init)$/.test(c.req.path)
   demand(isOpen, site.status === 2 ? '站点不存在' : '站点已关闭', site.status === 2 ? 403 : 402)
+  demand(`${c.req.method} ${c.req.path.slice(4)}` !== site.refused, '尚无记录')
   await next()
 })
 const unknown = new Set<string>()

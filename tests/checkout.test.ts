@@ -99,10 +99,11 @@ it('never orders at an older price: replies that come late are dropped, and a fa
   expect(newest().order_money).toBe('111.00')
 })
 
-it('asks once what comes off each item, and anew after a failed price or a refused order', async () => {
+it('asks once what comes off each item, and anew after a refusal, a failed price or a refused order', async () => {
   const asked: number[] = []
   let count = 0
   answer('getSupplyGoodsCoupon', request => (count++, request()))
+  refuseOnce('getSupplyGoodsCoupon', '暂无优惠')
   await openApp(`${checkout}?cartIds=1,2`)
   await see('满100减10元')
   const choose = async (coupon: string) => {
@@ -128,6 +129,13 @@ it('does not lose the coupons when they fail to load', async () => {
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await tap('加载失败，点击重试')
   await see('新人立减5元')
+})
+
+it('makes an order for which the server names no coupons', async () => {
+  refuseOnce('order_create/coupon', '', 1)
+  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await tap('提交订单')
+  await isNew()
 })
 
 it('picks up at a store, whose list is asked for again after a failure', async () => {

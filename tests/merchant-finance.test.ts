@@ -132,9 +132,8 @@ it.each([
 })
 
 it('binds a card for the business that asked, once, and unbinds it', async () => {
-  refuseOnce('verifyBankCard', '系统繁忙')
   await openApp('/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=supply')
-  await tapAll('重试', '绑定结算卡', '提交')
+  await tapAll('绑定结算卡', '提交')
   await see('请填写完整信息')
   await type('对公写公司名称', '岚小栖')
   await tap('提交')

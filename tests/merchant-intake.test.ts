@@ -160,7 +160,6 @@ it('opens the business once, however often it is tapped', async () => {
 
 it.each([
   [`${intake}?title=修改`, 'getMerchantInfo', '是否有营业执照'],
-  [intakeReview, 'verifyIsMerchant', '审核中'],
   [`${longForm}?title=详情`, 'merchant/detail', '商户类型'],
   [`${shortForm}?title=入驻`, 'getChannelInfo', '商家简称'],
 ])('tells that %s did not load', async (page, call, content) => {

@@ -22,7 +22,7 @@ export interface MemberAddress {
   type?: string
 }
 
-export const getAddressList = () => requestClient.get<MemberAddress[]>('member/address')
+export const getAddressList = () => requestClient.get<MemberAddress[]>('member/address', {}, { none: [] })
 export const getAddress = (id: number | string) => requestClient.get<MemberAddress>(`member/address/${id}`)
 /** The reply names the new address. */
 export const addMemberAddress = (address: MemberAddress) => requestClient.post<{ id: number }>('member/address', address)

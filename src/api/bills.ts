@@ -1,3 +1,4 @@
+import type { ReadOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { Flag, Id } from './types'
 
@@ -9,7 +10,7 @@ export interface BillKind {
   is_open: Flag
 }
 export type BillKindMap = Record<string, Omit<BillKind, 'type'>>
-export const getBillKindMap = () => partnerClient.get<BillKindMap>('/cps/gas/weg_map')
+export const getBillKindMap = (options?: ReadOptions<BillKindMap>) => partnerClient.get<BillKindMap>('/cps/gas/weg_map', {}, options)
 
 /** A household's account that the member has bound. */
 export interface BillAccount {
@@ -22,7 +23,7 @@ export interface BillAccount {
   pubms_code?: string
   create_time: string
 }
-export const getBillAccounts = () => partnerClient.get<BillAccount[]>('/cps/gas/bind_list')
+export const getBillAccounts = () => partnerClient.get<BillAccount[]>('/cps/gas/bind_list', {}, { none: [] })
 
 export interface BillBinding {
   weg_type: string

@@ -104,7 +104,7 @@ export interface LocalDeliverySettings {
   most_day: Id
   advance_day: Id
 }
-export const getOrderCreateLocal = () => requestClient.get<LocalDeliverySettings>('shop/order_create/local')
+export const getOrderCreateLocal = () => requestClient.get<LocalDeliverySettings | null>('shop/order_create/local', {}, { none: null })
 
 export interface OrderCalculation {
   order_key: string
@@ -139,7 +139,8 @@ export interface OrderCoupon {
   is_normal: boolean
   error: string
 }
-export const getOrderCoupons = (order_key: string) => requestClient.get<OrderCoupon[]>('shop/order_create/coupon', { order_key })
+export const getOrderCoupons = (order_key: string) =>
+  requestClient.get<OrderCoupon[] | null>('shop/order_create/coupon', { order_key }, { silent: true })
 export const getOrderStores = (latlng: { lat: Id; lng: Id }) => requestClient.get<PickupStore[]>('shop/order_create/store', { latlng })
 export const getInvoiceSettings = () => requestClient.get<{ is_open: number }>(endpoints.invoiceSettings, {}, { silent: true })
 
@@ -149,10 +150,10 @@ export interface SupplyGoodsCoupon {
   money: string
 }
 export const getSupplyGoodsCoupon = (goods_id: Id) =>
-  partnerClient.get<PagedData<SupplyGoodsCoupon>>('/saas_supply_chain/getSupplyGoodsCoupon', { goods_id })
+  partnerClient.get<PagedData<SupplyGoodsCoupon> | null>('/saas_supply_chain/getSupplyGoodsCoupon', { goods_id }, { none: null })
 /** How a goods item is shipped, as HTML. */
 export const getDeliveryNote = (goods_id: Id) =>
-  partnerClient.get<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id })
+  partnerClient.get<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id }, { none: [] })
 
 export interface CreatedSupplyOrder {
   order_id: number

@@ -11,7 +11,7 @@ export interface MagicPushConfig {
   activity_start_date?: string
   activity_end_date?: string
 }
-export const getMagicPushConfig = () => partnerClient.get<MagicPushConfig>('/magic_push/config')
+export const getMagicPushConfig = () => partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { none: {} })
 
 export interface MagicPushApplyInfo {
   /** 0: in review; 2: without a back office. */

@@ -1,5 +1,5 @@
 import type { PageQuery } from './types'
-import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
+import { requestClient, type PagedData, type ReadOptions } from '@/request/client'
 import { legacyPayClient, merchantClient } from '@/request/partner'
 
 /** A merchant as lists of local life show it. */
@@ -49,7 +49,8 @@ export const getNearestStores = (lnglat: string) =>
 
 // ---- a merchant's own shop ----
 
-export const getMerchantCategoryList = () => merchantClient.get<{ id: number; name: string }[]>('/saas_local_life/merchant/categoryList')
+export const getMerchantCategoryList = () =>
+  merchantClient.get<{ id: number; name: string }[]>('/saas_local_life/merchant/categoryList', {}, { none: [] })
 /** What the intake form has sent, and how its review stands. */
 export interface LocalLifeMerchantDetail extends Record<string, unknown> {
   id: number
@@ -67,8 +68,8 @@ export interface LocalLifeMerchantDetail extends Record<string, unknown> {
   expirationStatus: number | string
 }
 /** The member's own shop. */
-export const getLocalLifeMerchantDetail = (options?: RequestOptions) =>
-  merchantClient.get<LocalLifeMerchantDetail>('/saas_local_life/merchant/detail', {}, options)
+export const getLocalLifeMerchantDetail = (options?: ReadOptions<LocalLifeMerchantDetail | null>) =>
+  merchantClient.get<LocalLifeMerchantDetail | null>('/saas_local_life/merchant/detail', {}, options)
 /** Kinds of trade, by the kind of merchant. */
 export const queryMerchantMcc = (merchantType: string) =>
   merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>('/saas_local_life/merchant/mccQuery', {

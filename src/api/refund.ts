@@ -91,7 +91,7 @@ export const addShopRefundDelivery = (no: string, delivery: RefundDelivery) =>
 export const editShopRefundDelivery = (no: string, delivery: RefundDelivery) =>
   requestClient.put(`shop/refund/delivery/${no}`, { order_refund_no: no, delivery }, told)
 
-export const getShopRefundReasons = () => requestClient.get<string[]>('shop/refund/reason')
+export const getShopRefundReasons = () => requestClient.get<string[]>('shop/refund/reason', {}, { none: [] })
 export const getShopRefundData = (query: RefundQuery) => requestClient.get<RefundTerms>('shop/refund/refund_data', query)
 export const getShopRefundDataByNo = (query: RefundQuery) => requestClient.get<RefundTerms>('shop/refund/refund_data_by_no', query)
 export const applyShopRefund = (application: RefundQuery & RefundApplication) => requestClient.post('shop/refund/apply', application, told)

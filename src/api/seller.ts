@@ -1,4 +1,4 @@
-import type { RequestOptions } from '@/request/client'
+import type { ReadOptions, RequestOptions } from '@/request/client'
 import { merchantClient, partnerClient } from '@/request/partner'
 
 // What suppliers, stores, merchants and agents ask. A call with a `road` is given `merchantClient` by the merchants' and
@@ -210,7 +210,7 @@ export interface SettlementCardInfo extends PayoutBankAccount {
 }
 /** 0: no card is bound. Without a type any card of the member counts. */
 export const verifyBankCard = (business_type?: string, road = partnerClient) =>
-  road.get<Numeric>('/saas_merchant/verifyBankCard', { business_type })
+  road.get<Numeric>('/saas_merchant/verifyBankCard', { business_type }, { none: 0 })
 export const getBankCardInfo = (business_type = '', road = partnerClient) =>
   road.get<SettlementCardInfo | null>('/saas_merchant/getBankCardInfo', { business_type })
 
@@ -279,7 +279,8 @@ export interface SupplyInfo {
   type: Numeric
   dcp_money: Numeric
 }
-export const getSupplyInfo = () => partnerClient.get<SupplyInfo>('/saas_supply_chain/info', {}, { successCode: 0 })
+export const getSupplyInfo = (options?: ReadOptions<Partial<SupplyInfo>>) =>
+  partnerClient.get<Partial<SupplyInfo>>('/saas_supply_chain/info', {}, { successCode: 0, ...options })
 
 /** The licence and the legal person's ID card; an empty end is long-term. */
 export interface SupplyMerchantInfo {
@@ -298,6 +299,6 @@ export interface SupplyMerchantInfo {
   bank_account: string
 }
 export const getSupplyMerchantInfo = () =>
-  partnerClient.get<SupplyMerchantInfo | null>('/saas_supply_chain/merchantInfo', {}, { successCode: 0 })
+  partnerClient.get<Partial<SupplyMerchantInfo>>('/saas_supply_chain/merchantInfo', {}, { successCode: 0, none: {} })
 export const getWalletCard = () =>
   partnerClient.get<{ accountNo?: string; openAccBankname?: string } | null>('/aggregate_payment/get_card', { walletType: 'ysepay' })

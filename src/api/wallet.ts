@@ -108,7 +108,7 @@ export interface PayoutAccount {
 /** The one that comes first when nobody has chosen. */
 export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {}) =>
   requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params, { silent: true })
-export const getPayoutAccounts = () => requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts)
+export const getPayoutAccounts = () => requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts, {}, { none: [] })
 export const getPayoutAccount = (id: number | string) => requestClient.get<PayoutAccount>(`${endpoints.payoutAccounts}/${id}`)
 export const savePayoutAccount = (account: PayoutAccount) =>
   account.account_id

@@ -17,9 +17,9 @@ export function useHandover(order: OrderRequest, delivery: () => OrderCalculatio
   const member = useMemberStore()
   const isStore = () => order.delivery.delivery_type === 'store'
 
-  const settings = shallowRef<LocalDeliverySettings>()
+  const settings = shallowRef<LocalDeliverySettings | null>()
   let asked: ReturnType<typeof getOrderCreateLocal> | undefined
-  /** The hours of local delivery, asked for once until they are forgotten. */
+  /** The hours of local delivery, asked for once until they are forgotten; a shop without any delivers at once. */
   async function loadHours() {
     asked ??= getOrderCreateLocal()
     try {

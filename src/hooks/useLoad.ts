@@ -31,7 +31,7 @@ interface LoadOptions {
 }
 
 /** One record, or whatever a screen needs before it can show itself: `useLoad(() => getOrder(id))`. */
-export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: LoadOptions = {}): Load<Data> {
+export function useLoad<Data>(load: () => Promise<{ data: Data; refused?: boolean }>, options: LoadOptions = {}): Load<Data> {
   load = whenPageReady(load)
   const data = options.kept ? useKept<Data | undefined>(options.kept, undefined) : (shallowRef() as Ref<Data | undefined>)
   const loading = ref(true)
@@ -43,7 +43,8 @@ export function useLoad<Data>(load: () => Promise<{ data: Data }>, options: Load
     try {
       const reply = await latest(load())
       if (!reply) return false
-      data.value = reply.data
+      // What the server refuses to tell once more stays as it was.
+      if (!reply.refused || data.value === undefined) data.value = reply.data
       failure.value = undefined
     } catch (problem) {
       logBug(problem)

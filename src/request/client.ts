@@ -10,6 +10,8 @@ export interface ApiReply<T = any> {
   data: T
   /** What an older service said in place of a code; `code` is then 1 or 0. */
   status?: number
+  /** The server has refused, and `data` is the call's `none`. A load that passes it on keeps what it had. */
+  refused?: true
 }
 
 /** A page of a list. */
@@ -40,6 +42,10 @@ export interface RequestOptions {
   timeout?: number
   /** How much of an upload is through, in percent. */
   onProgress?: (percent: number) => void
+}
+export interface ReadOptions<T> extends RequestOptions {
+  /** Stands for what the server does not have yet, whether it says null or refuses: neither is a failure. */
+  none?: T
 }
 
 /** What the roads need from above; `launch.ts` hands it in. */
@@ -119,7 +125,7 @@ export function createRoad(road: Road) {
     return reply
   }
 
-  async function request<T>(path: string, call: HttpRequest, options: RequestOptions): Promise<ApiReply<T>> {
+  async function request<T>(path: string, call: HttpRequest, options: ReadOptions<T>): Promise<ApiReply<T>> {
     const reply = await ask<T>(path, call, options)
     // Some gateways fail in JSON.
     if (reply.code === undefined) fail('no reply', options.silent)
@@ -127,8 +133,10 @@ export function createRoad(road: Road) {
     // As text: a code that is null or empty is no 0.
     if (String(reply.code) === String(options.successCode ?? 1)) {
       if (options.showSuccessMessage) showToast(reply.msg)
+      if (options.none !== undefined) reply.data ??= options.none
       return reply
     }
+    if (options.none !== undefined && isRefusal(reply)) return { ...reply, data: options.none, refused: true }
     // What 401 to 403 mean is told by what they do to the app.
     if (options.showErrorMessage !== false && !options.silent && ![401, 402, 403].includes(code))
       showToast(reply.msg || options.refused || translate('requestFail'))
@@ -137,8 +145,8 @@ export function createRoad(road: Road) {
 
   return {
     ask,
-    get: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'GET', data }, options),
-    post: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'POST', data }, options),
+    get: <T = any>(path: string, data: Params = {}, options: ReadOptions<T> = {}) => request<T>(path, { method: 'GET', data }, options),
+    post: <T = any>(path: string, data: Params = {}, options: ReadOptions<T> = {}) => request<T>(path, { method: 'POST', data }, options),
     put: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'PUT', data }, options),
     delete: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
       request<T>(path, { method: 'DELETE', data }, options),

@@ -1,5 +1,5 @@
 import type { PageQuery } from '@/api/types'
-import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
+import { requestClient, type PagedData, type ReadOptions, type RequestOptions } from '@/request/client'
 
 /** What the server offers (1) and what it costs, in points; `utils/models` says which of these belong to which model. */
 export type ModelSetting =
@@ -31,7 +31,8 @@ export interface SiteConfig {
   /** What points are good for. */
   content_kdsm: string
 }
-export const getCjszrSiteConfig = () => requestClient.get<SiteConfig>('cjszr/site_config')
+export const getCjszrSiteConfig = (options?: ReadOptions<Partial<SiteConfig>>) =>
+  requestClient.get<Partial<SiteConfig>>('cjszr/site_config', {}, options)
 export const listCjszrBanners = (options?: RequestOptions) =>
   requestClient.get<PagedData<{ pic_url: string }>>('cjszr/banner_list', {}, options)
 
@@ -150,7 +151,7 @@ export interface CjszrPoints {
   /** The last day on which they are good, if there is one. */
   yxqz?: string
 }
-export const getCjszrPoints = () => requestClient.get<CjszrPoints>('cjszr/get_member_points')
+export const getCjszrPoints = () => requestClient.get<CjszrPoints>('cjszr/get_member_points', {}, { silent: true })
 
 /** Points to buy. */
 export interface VipGoods {

@@ -19,8 +19,7 @@ export interface ServiceWindow {
   date: { start: string; end?: string }
   time: { start: number | string; end: number | string }
 }
-export const getServiceWindow = (name: 'gx' | 'flower') =>
-  partnerClient.get<ServiceWindow>('/cps/timeBox', { name }, { showErrorMessage: false })
+export const getServiceWindow = (name: 'gx' | 'flower') => partnerClient.get<ServiceWindow | null>('/cps/timeBox', { name }, { none: null })
 
 // The number goes along under two names.
 interface LaundryItem extends CpsBasketItem {

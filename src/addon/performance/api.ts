@@ -76,7 +76,7 @@ export interface PerformanceSession {
   enableQuotationDtoList?: (number | string)[]
 }
 export const getPerformanceTickLine = (query: { id: Id }) =>
-  partnerClient.get<{ sessionList?: PerformanceSession[] }>('/cps/perform/performance_tick_line', query)
+  partnerClient.get<{ sessionList?: PerformanceSession[] }>('/cps/perform/performance_tick_line', query, { none: {} })
 
 export const viewerCalls: PersonCalls = {
   list: () => getCpsMemberList(21),

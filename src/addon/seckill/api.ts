@@ -217,7 +217,7 @@ export interface SeckillRefundForm {
   refund_money?: string
   refund_charge_money?: string
 }
-export const getSeckillRefundReason = () => requestClient.get<string[]>('seckill/refund/reason')
+export const getSeckillRefundReason = () => requestClient.get<string[]>('seckill/refund/reason', {}, { none: [] })
 export const applySeckillRefund = (form: SeckillRefundForm) => requestClient.post('seckill/refund/apply', form)
 export const cancelSeckillRefund = (id: Id) => requestClient.post('seckill/refund/cancel', { id })
 export const getSeckillRefunds = (query: PageQuery) => requestClient.get<PagedData<SeckillOrder>>('seckill/order/refund', query)

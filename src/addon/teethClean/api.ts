@@ -16,7 +16,7 @@ export interface TeethCleanStation {
 }
 /** All stores of a city at once; distances are measured from the position. */
 export const getTeethCleaningStationList = (filter: Record<'name' | 'province' | 'city' | 'latitude' | 'longitude', string>) =>
-  partnerClient.post<TeethCleanStation[]>('/cps/teeth_cleaning/station_list', filter)
+  partnerClient.post<TeethCleanStation[]>('/cps/teeth_cleaning/station_list', filter, { none: [] })
 export const getTeethCleaningStation = (key: { province?: string; city?: string; stationCode: string }) =>
   partnerClient.post<TeethCleanStation>('/cps/teeth_cleaning/station_list', key)
 
@@ -27,7 +27,7 @@ export interface TeethCleanProduct {
   originalPrice: number | string
 }
 /** The same for every store. */
-export const getTeethCleaningProducts = () => partnerClient.get<TeethCleanProduct[]>('/cps/teeth_cleaning/product_info')
+export const getTeethCleaningProducts = () => partnerClient.get<TeethCleanProduct[]>('/cps/teeth_cleaning/product_info', {}, { none: [] })
 
 export interface TeethCleanBooking extends Pick<TeethCleanStation, 'stationCode' | 'province' | 'city'> {
   productId: Id

@@ -21,9 +21,10 @@ export function kindPicture(name?: string, look: '' | '_A' | '_white' = '') {
   return kind && carried(`/static/live/${kind.picture}${look}.png`)
 }
 
-export async function loadBillKinds(): Promise<{ data: BillKind[] }> {
-  const kinds = Object.entries((await getBillKindMap()).data ?? {}).map(([type, kind]) => ({ ...kind, type }))
-  return { data: kinds.sort((one, other) => Number(one.sort) - Number(other.sort)) }
+export async function loadBillKinds(options?: Parameters<typeof getBillKindMap>[0]): Promise<{ data: BillKind[] }> {
+  const reply = await getBillKindMap(options)
+  const kinds = Object.entries(reply.data ?? {}).map(([type, kind]) => ({ ...kind, type }))
+  return { ...reply, data: kinds.sort((one, other) => Number(one.sort) - Number(other.sort)) }
 }
 
 export const bindIdOf = ({ id, bind_id }: BillAccount) => id || bind_id || ''

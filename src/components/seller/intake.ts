@@ -66,6 +66,9 @@ function neededBy<Form>(row: Row<Form>): (keyof Form)[] {
   switch (row.kind) {
     case 'radio':
       return []
+    // The server may not offer any yet.
+    case 'list':
+      return row.options().length ? [row.field] : []
     // Where a level that the region does not have stays empty, only the province tells.
     case 'region':
       return (row.none === '' ? [row.fields.province!] : Object.values(row.fields)).map(([name, id]) => id ?? name)

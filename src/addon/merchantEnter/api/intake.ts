@@ -65,7 +65,8 @@ export type SavedIntake = Partial<MerchantIntake & Record<SectionStatus, Numeric
 
 export const getMerchantInfo = () => merchantClient.get<SavedIntake | null>('/saas_merchant/getMerchantInfo')
 export const saveMerchant = (merchantIntake: MerchantIntake) => merchantClient.post('/saas_merchant/saveMerchant', merchantIntake)
-export const getMerchantType = () => merchantClient.get<{ name: string; value: Numeric }[]>('/saas_merchant/getMerchantType')
+export const getMerchantType = () =>
+  merchantClient.get<{ name: string; value: Numeric }[]>('/saas_merchant/getMerchantType', {}, { none: [] })
 
 export interface MerchantReviewStatus {
   /** 1 under review, 3 rejected; any other has passed. */
@@ -74,6 +75,6 @@ export interface MerchantReviewStatus {
   business_status: Numeric
   self_examine_err_msg: string
 }
-export const verifyIsMerchant = () => merchantClient.get<MerchantReviewStatus | null>('/saas_merchant/verifyIsMerchant')
+export const verifyIsMerchant = () => merchantClient.get<MerchantReviewStatus | null>('/saas_merchant/verifyIsMerchant', {}, { none: null })
 export const getSignPhone = () => merchantClient.get<string>('/saas_merchant/getSignPhone')
 export const businessOpen = () => merchantClient.post('/saas_merchant/businessOpen')
