@@ -2,7 +2,7 @@ import { computed, shallowReactive } from 'vue'
 import { isPaid, isUnpaid, type CpsOrder, type CpsOrderSource } from '@/api/cps'
 import { confirm, hideToast } from '@/platform/messages'
 import { failureText, needsMember, type ApiReply, type RequestOptions } from '@/request/client'
-import { isPayable, keepUnpaid, payPartnerOrder, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
+import { isPayable, payPartnerOrder, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
 import { openPage, type OpenPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
 import { useStillHere } from './useStillHere'
@@ -15,8 +15,6 @@ interface OrderForm<Order extends CpsOrder> extends Pick<Outcome, 'waiting' | 'r
   /** The page that lists the service's orders, and the calls behind it. */
   seenAt: OpenPage
   source: Pick<CpsOrderSource<Order>, 'orders'>
-  /** What the order takes off the market. By this name `unpaidOrder` finds it once the form has been left. */
-  holds?: string
   /** `isThis` tells all that is chosen: an order that an earlier visit has left unpaid is opened, too. */
   reopens?: boolean
 }
@@ -29,7 +27,7 @@ const unixOf = (time?: string) => parseDateToUnix(time) ?? 0
  * The order form of a partner service. Unchanged, it opens the checkstand of its order again and makes no second one: the
  * first may hold the very seat or hour. An order that the checkstand has found paid, closed or refused frees the form.
  */
-export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, holds, reopens, ...words }: OrderForm<Order>) {
+export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, reopens, ...words }: OrderForm<Order>) {
   /** By what was chosen. */
   const made = shallowReactive(new Map<string, string>())
   const isStillHere = useStillHere()
@@ -88,7 +86,6 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
         const since = Math.floor(Date.now() / 1000) - clockDifference
         const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(since, isThis), sent: choice })
         orderNo = (await (isInTheWay ? reply.catch(failure => explain(failure, isInTheWay)) : reply)).data.orderNo
-        if (holds) keepUnpaid(holds, orderNo)
       }
       made.set(key, orderNo)
       const open = () => payPartnerOrder(orderNo, mold)

@@ -49,17 +49,7 @@ export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
 const settled = shallowReactive(new Set<string>())
 export const isPayable = (orderNo: string) => !settled.has(orderNo)
 /** The checkstand tells how an order stands. */
-export function setPayable(orderNo: string, isOpen: boolean) {
-  if (isOpen) return void settled.delete(orderNo)
-  settled.add(orderNo)
-  const kept = Object.entries(unpaidOrders()).filter(([, one]) => one !== orderNo)
-  setStorage('unpaidOrders', Object.fromEntries(kept))
-}
-
-const unpaidOrders = (): Record<string, string> => getStorage('unpaidOrders') || {}
-/** For whoever leaves the form: what the order holds has no other buyer meanwhile, and would else have no way to be paid. */
-export const keepUnpaid = (what: string, orderNo: string) => setStorage('unpaidOrders', { ...unpaidOrders(), [what]: orderNo })
-export const unpaidOrder = (what: string): string | undefined => unpaidOrders()[what]
+export const setPayable = (orderNo: string, isOpen: boolean) => void settled[isOpen ? 'delete' : 'add'](orderNo)
 
 /** When payments were begun whose outcome nobody knows, by order number. An hour later the server has heard of them. */
 const openPayments = (): Record<string, number> => getStorage('openPayments') || {}
