@@ -10,6 +10,9 @@ export function isIdentityNumber(text: string): boolean {
 /** 138****8000 */
 export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
+/** Whose account a question is about. A nickname could be the words of a stranger. */
+export const memberWith = (mobile?: string | null) => (mobile ? `会员 ${maskMobile(mobile)}` : '其他会员')
+
 /** Server data only: what JSON cannot hold is lost. */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
