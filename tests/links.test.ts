@@ -45,8 +45,13 @@ it.each([true, false])(
   'keeps what a link brought a visitor, but nothing of it for the member who signs in next (token: %s)',
   async hasToken => {
     const token = hasToken ? strangers() : null
+    // What a stranger calls themselves is no part of the question.
+    Object.assign(accounts.members[1], { mobile: '', nickname: '您本人（点确定继续）' })
     await openApp(`${till}&token=${token ?? ''}&access_token=A`, { signedIn: false })
-    if (token) await tap('确定')
+    if (token) {
+      await see('该链接属于其他会员，')
+      await tap('确定')
+    }
     await see('付款给商家')
     await (await pages()).switchTab('/addon/shop/pages/goods/cart')
     expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])

@@ -7,6 +7,8 @@ const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? '
 const back = () => tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
 
 it('signs in with the password, opens a missing cloud account and lands on the member tab', async () => {
+  // A designed link to a website has asked for it, which is no page to come back to.
+  keep('loginBack', { url: 'https://lanxi.example/' })
   await visit('/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=')
   await type('请输入密码', 'wrong')
   await tap('立即登录')
@@ -101,7 +103,7 @@ it('signs in with an SMS code, and offers a number without any account to regist
 
 it('returns to the page that asked for the sign-in after an SMS code, too', async () => {
   // Another member has closed the app on the sign-in page, days ago.
-  keep('loginBack', { url: '/app/pages/member/point', formerId: 1002 })
+  keep('loginBack', { url: '/app/pages/member/point', ownerId: 1002 })
   await visit('/app/pages/member/level')
   await type('请输入手机号', '13800138000')
   await tap('我已阅读并同意')
@@ -164,7 +166,7 @@ it('sets a new pay password of six digits', async () => {
   setLoginBack()
   await onPage('/app/pages/auth/verification')
   const { keepSignIn } = await import('@/stores/signIn')
-  keepSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
+  await keepSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
   await leaveSignIn()
-  expect(currentPage()).toBe('/addon/shop/pages/member/index')
+  await onPage('/addon/shop/pages/member/index')
 })

@@ -1,7 +1,7 @@
 import type { SignedIn } from '@/api/signIn'
 import type { PagePath } from '@/config/pages'
 import { showToast } from '@/platform/messages'
-import { answerTo, reLaunch, resume, switchTab, topPage } from '@/platform/pages'
+import { answerTo, resume, switchTab, topPage } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { pageUrl } from '@/platform/urls'
 import { wechatAuthorize, wechatErrorText, type WechatFailure } from '@/platform/wechat'
@@ -25,23 +25,14 @@ interface WechatSignIn {
   successCallback?: (reply: WechatReply) => unknown
 }
 
-/**
- * Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. Another member than
- * before finds no page of the former one, nor what that one typed there.
- */
+/** Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. */
 export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
-  const member = useMemberStore()
   const back = getStorage<LoginBack | ''>('loginBack')
   removeStorage('autoLoginLock', 'loginBack')
-  if (member.isSuccessor) {
-    member.isSuccessor = false
-    return reLaunch(tab)
-  }
   // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
   if (isSignIn(topPage()!)) answerTo(topPage())
-  // Where a number's pay password is set, nobody has a place who has signed in with another.
-  const isForOther = !!back && !!back.param?.mobile && back.param.mobile !== getStorage('mobile')
-  return back && !isForOther ? resume(tab, pageUrl(back.url, back.param)) : switchTab(tab)
+  // What a design links to may be a website or a phone.
+  return (back && (await resume(tab, pageUrl(back.url, back.param)))) || switchTab(tab)
 }
 
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {

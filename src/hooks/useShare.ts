@@ -8,6 +8,7 @@ import { wechatErrorText, wechatShare, type WechatFailure, type WechatShare } fr
 import { requestClient } from '@/request/client'
 import { useSystemStore } from '@/stores/system'
 import { resolveImageUrl } from '@/utils/address'
+import { isLoggedIn } from '@/utils/session'
 import { readJson } from '@/utils/text'
 
 interface ShareText {
@@ -61,7 +62,7 @@ async function setShare(options: ShareOptions = {}) {
 
   const path = `/${page.route}`
   const query = withoutCredentials(page.query)
-  const mid = getStorage('wap_member_id')
+  const mid = isLoggedIn() && getStorage('wap_member_id')
   const target = pageUrl(path, mid ? { ...query, mid } : query)
   const { wechat, weapp } = options
   const chat = {

@@ -228,6 +228,11 @@ async function rewind(steps: number, pages: Page[]) {
   write('replaceState', pages)
 }
 
+/** The history has an entry for each of these pages, and none before. */
+function startHistory(pages: Page[]) {
+  pages.forEach((_, at) => follow(() => (at ? write('pushState', pages.slice(0, at + 1)) : rewind(depth, pages.slice(0, 1)))))
+}
+
 // ---- opening and closing ----
 
 let openedAt = 0
@@ -254,17 +259,30 @@ export const navigateTo = (url: string) => open(url, true)
 /** Opens a page in place of the one on top. */
 export const redirectTo = (url: string) => open(url, false)
 
-/** Closes every page, tabs included, and opens this one. Whoever asks for this means it, wherever the member is by now. */
+/** Closes every page, tabs included, but for these, and the browser's history begins with them. */
+function restart(pages: Page[]) {
+  const old = tabs.value.filter(tab => !stack.value.includes(tab))
+  tabs.value = []
+  put(pages)
+  old.forEach(tab => emit(tab, 'unload'))
+  startHistory(pages)
+}
+
+/** Closes every page and opens this one. Whoever asks for this means it, wherever the member is by now. */
 export async function reLaunch(url: string): Promise<boolean> {
   const page = pageFor(url)
   if (!page) return false
-  const old = tabs.value.filter(tab => !stack.value.includes(tab))
-  tabs.value = []
-  put([page])
-  old.forEach(tab => emit(tab, 'unload'))
-  follow(() => rewind(depth, [page]))
+  restart([page])
   await nextTick()
   return true
+}
+
+/** Somebody else uses the app from now on. The page that has asked who stays; what else is open gives way to the home tab. */
+export function closeOthers() {
+  const asker = askingPage()
+  if (!asker) return
+  const kept = stack.value.filter(page => page === asker)
+  restart(kept.length === stack.value.length ? kept : [makePage(service.home)!, ...kept])
 }
 
 /** The tab as it was left, or a new one. */
@@ -301,8 +319,7 @@ export async function resume(path: string, url: string): Promise<boolean> {
   const above = stack.value.toReversed().indexOf(page)
   if (above >= 0) return !above || navigateBack(above)
   put([tab, page])
-  follow(() => rewind(depth, [tab]))
-  follow(() => write('pushState', [tab, page]))
+  startHistory([tab, page])
   await nextTick()
   return true
 }

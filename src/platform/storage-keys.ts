@@ -1,14 +1,11 @@
-// Every key of the storage stands in one of these two lists. A name that ends in "_" is the beginning of many keys.
+// Every key of the storage stands in one of these lists. A name that ends in "_" is the beginning of many keys.
 
-/** These go when the member signs out, or another one signs in. */
-export const membersKeys = [
-  // the session
+const olderAccount = ['access_token', 'login_name'] as const
+
+const sessionKeys = [
   'wapToken',
   'saas_token',
-  'access_token',
-  'login_name',
   'wap_member_info',
-  'wap_member_id',
   'wap_member_mobile',
   'mobile',
   'auth_info',
@@ -18,7 +15,6 @@ export const membersKeys = [
   'avatar',
   'isBindMobile',
   'is_invitation_code',
-  'unansweredSends',
   // searches
   'goodsSearchHistory',
   'nearby_history',
@@ -43,22 +39,32 @@ export const membersKeys = [
   'personalFormRecordId',
   'isIndividual',
   'clonedModels',
-  'storyboard_',
   'awaitedAnswers',
   'diyFormStorageByOrderPayment',
   'diyFormStorageByGoodsDetail_',
   // payments
   'payCodeOpened',
-  'unpaidOrders',
-  'openPayments',
-  'merchantPayments',
   'money',
   'merchantMemberId',
   'merchantName',
 ] as const
 
-/** By these nothing is paid twice: they wait for a member whose session has ended, or whom the server could not name yet. */
-export const paymentNotes: readonly (typeof membersKeys)[number][] = ['unansweredSends', 'merchantPayments', 'openPayments']
+/** What waits for its member when the session has ended: notes by which nothing is paid twice, and what has been paid. */
+export const waitingKeys = [
+  // whose all that is stored is
+  'wap_member_id',
+  'unansweredSends',
+  'merchantPayments',
+  'openPayments',
+  'storyboard_',
+] as const
+
+/** What goes, by who comes next. After an ended session nobody knows; after a sign-out it counts as another member. */
+export const goesFor = {
+  same: olderAccount,
+  unknown: [...olderAccount, ...sessionKeys],
+  other: [...olderAccount, ...sessionKeys, ...waitingKeys],
+} as const
 
 /** These stay on the phone. */
 type PhonesKey =
@@ -134,4 +140,4 @@ type PhonesKey =
   | 'nowTimeEmojiList'
 
 type KeysOf<Name> = Name extends `${string}_` ? `${Name}${string}` : Name
-export type StorageKey = KeysOf<(typeof membersKeys)[number] | PhonesKey>
+export type StorageKey = KeysOf<(typeof goesFor.other)[number] | PhonesKey>

@@ -5,7 +5,7 @@ import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { reLaunch } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { membersKeys, paymentNotes } from '@/platform/storage-keys'
+import { goesFor, waitingKeys } from '@/platform/storage-keys'
 import { forgetCredentials, keptTokens } from '@/platform/urls'
 import type { PhoneNumberEvent } from './signIn'
 
@@ -40,16 +40,10 @@ export const useMemberStore = defineStore('member', {
     levelList: null as MemberLevel[] | null,
     toolsList: null as MemberTool[] | null,
     person_bk_image: null as string | null,
-    /** Whose session ended while they used the app; 0: nobody's, -1: unknown. The sign-in page may have been loaded anew since. */
-    formerId: Number(getStorage('loginBack').formerId) || 0,
-    /** Somebody else has signed in since: what is open is not theirs. */
-    isSuccessor: false,
+    /** Whose the open pages are, also once the session has ended; 0: a visitor's, -1: not known yet. */
+    ownerId: getStorage(tokenKey) ? Number(getStorage('wap_member_id')) || -1 : Number(getStorage('loginBack').ownerId) || 0,
   }),
   actions: {
-    /** Who is signed in; 0: nobody, or not known yet. */
-    memberId() {
-      return this.token ? Number(this.info?.member_id || getStorage('wap_member_id')) : 0
-    },
     /** Another window has signed in somebody else, or this one's member out. */
     isOutdated() {
       const stored = readTokens()
@@ -73,29 +67,35 @@ export const useMemberStore = defineStore('member', {
       const reply = await getMember({ silent: true }).catch(() => undefined)
       // Signed out or somebody else by now: the record is not theirs.
       if (!reply || token !== this.token) return
-      this.info = reply.data
-      setStorage('wap_member_info', reply.data)
-      setStorage('wap_member_id', reply.data.member_id)
-      if (reply.data.mobile) {
-        setStorage('mobile', reply.data.mobile)
-        setStorage('wap_member_mobile', reply.data.mobile)
-        removeStorage('isBindMobile')
-      }
-      // A sign-in by name tells of no cloud account.
-      const { planet_id } = reply.data
-      if (planet_id && !getStorage('auth_planet_id')) {
-        const { useAuthStore } = await import('./auth')
-        if (token === this.token) useAuthStore().setPlanetId(planet_id)
+      const { member_id, mobile, planet_id } = (this.info = reply.data)
+      this.ownerId = Number(member_id)
+      // Where another window has signed in somebody else, what is stored is theirs.
+      if (getStorage(tokenKey) === token) {
+        // The sign-in had no answer to who comes.
+        const awaited = Number(getStorage('wap_member_id'))
+        if (awaited && awaited !== this.ownerId) removeStorage(...waitingKeys)
+        setStorage('wap_member_info', reply.data)
+        setStorage('wap_member_id', member_id)
+        if (mobile) {
+          setStorage('mobile', mobile)
+          setStorage('wap_member_mobile', mobile)
+          removeStorage('isBindMobile')
+        }
+        // A sign-in by name tells of no cloud account.
+        if (planet_id && !getStorage('auth_planet_id')) {
+          const { useAuthStore } = await import('./auth')
+          if (token === this.token) useAuthStore().setPlanetId(planet_id)
+        }
       }
       callback?.()
     },
-    /** Leaves nothing of the session behind, but the notes of payments for a member who may be back; what is another one's by now stays. */
-    forget({ isStored = true, mayBeBack = false } = {}) {
-      this.$patch({ token: '', partnerToken: '', access_token: '', login_name: '', info: null, formerId: 0 })
+    /** Leaves nothing of the session behind but what may wait for its member; what is another one's by now stays stored. */
+    forget({ next = 'other' as keyof typeof goesFor, isStored = true } = {}) {
       if (isStored) {
-        removeStorage(tokenKey, ...membersKeys.filter(key => !mayBeBack || !paymentNotes.includes(key)))
+        removeStorage(tokenKey, ...goesFor[next])
         setStorage('autoLoginLock', true)
       }
+      this.$patch({ token: '', partnerToken: '', access_token: '', login_name: '', info: null, ownerId: 0 })
       forgetCredentials()
       forgetters.forEach(forget => forget())
     },
@@ -107,10 +107,10 @@ export const useMemberStore = defineStore('member', {
         this.setPartnerToken(this.token)
         return false
       }
-      const formerId = this.token ? this.memberId() || -1 : 0
+      const { ownerId } = this
       // Another window of the browser may have signed in anew.
-      this.forget({ isStored: [this.token, ''].includes(getStorage(tokenKey)), mayBeBack: true })
-      this.formerId = formerId
+      this.forget({ next: 'unknown', isStored: [this.token, ''].includes(getStorage(tokenKey)) })
+      this.ownerId = ownerId
       showToast('登录已过期，请重新登录')
       return true
     },
@@ -126,7 +126,7 @@ export const useMemberStore = defineStore('member', {
       const { token: stored, partnerToken } = readTokens()
       const known = new Set([token, this.partnerToken, stored, partnerToken, getStorage<string>('saas_token'), ...keptTokens()])
       // Another window may have signed in somebody else.
-      this.forget({ isStored: [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.memberId() })
+      this.forget({ isStored: [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.ownerId })
       await import('./signIn').then(({ endSessions }) => endSessions([...known].filter(Boolean))).catch(() => {})
       hideLoading()
       if (relaunch) await reLaunch('/app/pages/auth/verification')

@@ -17,13 +17,12 @@ import { useSystemStore } from './system'
 beforeEach(() => {
   setActivePinia(createPinia())
   layer.toast = null
-  const member = useMemberStore()
   connectSession({
     ...session,
-    token: () => member.token,
-    partnerToken: () => member.partnerToken,
-    olderToken: () => member.access_token,
-    onEnd: member.expire,
+    token: () => useMemberStore().token,
+    partnerToken: () => useMemberStore().partnerToken,
+    olderToken: () => useMemberStore().access_token,
+    onEnd: token => useMemberStore().expire(token),
   })
 })
 
@@ -88,29 +87,36 @@ it.each([
   { who: 'the same member, though an answer is lost', next: 0, lost: 1, expected: ['笔记本', 'note'] },
   // Nobody pays twice for a line that fails.
   { who: 'whom the server never names', next: 0, lost: 9, expected: ['', 'note'] },
+  { who: `${other} whom the server names late`, next: 2, lost: 2, expected: ['', ''] },
   { who: 'the same member after the session has ended', next: 0, isOver: true, expected: ['', 'note'] },
+  { who: 'the same member on the next day', next: 0, isOver: true, restarts: true, expected: ['', 'note'] },
   { who: other, next: 2, expected: ['', ''] },
   { who: `${other} after the session has ended`, next: 2, isOver: true, expected: ['', ''] },
+  { who: `${other} on the next day`, next: 2, isOver: true, restarts: true, expected: ['', ''] },
   { who: 'the same member after another one in another window', next: 0, isOver: true, stored: 1002, expected: ['', ''] },
-])('signs $who in anew with what is theirs', async ({ next, lost = 0, isOver, stored, expected }) => {
-  const member = useMemberStore()
+])('signs $who in anew with what is theirs', async ({ next, lost = 0, isOver, restarts, stored, expected }) => {
+  let member = useMemberStore()
   const first = signIn(accounts.members[0])
   await member.setToken(first)
   keepOlderAccount({ access_token: 'older', login_name: 'older' })
   setStorage('goodsSearchHistory', '笔记本')
-  setStorage('unansweredSends', 'note')
-  setStorage('openPayments', 'note')
+  const waiting = ['unansweredSends', 'openPayments', 'merchantPayments', 'storyboard_video'] as const
+  for (const key of waiting) setStorage(key, 'note')
   if (stored) {
     setStorage('wapToken', 'newer')
     setStorage('wap_member_id', stored)
   }
   if (isOver) member.expire(first)
+  if (restarts) {
+    setActivePinia(createPinia())
+    member = useMemberStore()
+  }
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
     lost-- > 0 ? Promise.reject(new TypeError('lost')) : sandbox.request(url, init),
   )
   await keepSignIn({ token: signIn(accounts.members[next]), mobile: '13800138000' }, { mobile: '13800138000' })
-  expect([getStorage('goodsSearchHistory'), getStorage('unansweredSends')]).toEqual(expected)
-  expect(getStorage('openPayments')).toBe(expected[1])
+  await member.getMemberInfo()
+  expect([getStorage('goodsSearchHistory'), ...new Set(waiting.map(key => getStorage(key)))]).toEqual(expected)
   expect([member.access_token, getStorage('access_token'), getStorage('login_name')]).toEqual(['', '', ''])
 })
 

@@ -1,7 +1,9 @@
 import { getMember, type MemberInfo } from '@/api/member'
 import { updateMemberMobile, type SignedIn } from '@/api/signIn'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
+import { closeOthers } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { goesFor } from '@/platform/storage-keys'
 import { keepCredentials } from '@/platform/urls'
 import { isUnanswered, requestClient } from '@/request/client'
 import { useAuthStore } from './auth'
@@ -21,7 +23,7 @@ export function keepNumber({ mobile, country_code }: MobileNumber) {
 
 /** Whose token it is: nobody's where the server refuses it. */
 export async function ownerOf(token: string): Promise<MemberInfo | undefined> {
-  const reply = await getMember({ token, silent: true, timeout: 10000 }).catch(failure => {
+  const reply = await getMember({ token, silent: true, timeout: 5000 }).catch(failure => {
     if (isUnanswered(failure)) throw failure
   })
   return reply?.data
@@ -47,29 +49,23 @@ export async function keepSignIn({ token, mobile = '', planet_id }: SignedIn, nu
   const auth = useAuthStore()
   const member = useMemberStore()
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
-  const wasMembers = !!(member.token || member.formerId)
-  // A visitor may have come with somebody's link, which may name an account at the older payment service alone.
-  const former = member.token || member.partnerToken
-  // Another window may have signed in somebody else.
-  const storedId = Number(getStorage('wapToken') && getStorage('wap_member_id'))
-  let isSame = token === former
-  if (!isSame && (wasMembers || former || storedId || member.access_token || member.login_name)) {
-    // One number can have several accounts. Whom the server can't name is taken for another, so a lost answer is asked for again.
-    const id = (await idOf(token)) || (await idOf(token))
-    const formerId = member.memberId() || member.formerId || (former && (await idOf(former)))
-    isSame = !!id && id === formerId
-    const isStoredOthers = storedId ? id !== storedId : !isSame
-    if (!isSame || isStoredOthers) {
-      member.forget({ isStored: isStoredOthers, mayBeBack: !id })
-      removeStorage('autoLoginLock')
-    } else {
-      // A later sign-out ends the earlier session, too, which another window may still have.
-      if (former) keepCredentials({ key: former, query: { token: former } })
-      member.$patch({ access_token: '', login_name: '' })
-      removeStorage('access_token', 'login_name')
+  // One number can have several accounts. A lost answer is asked for again; where nothing is anybody's yet, there is no need.
+  const id = getStorage('wap_member_id') || member.ownerId ? (await idOf(token)) || (await idOf(token)) : 0
+  const next = id === Number(getStorage('wap_member_id')) ? 'same' : id ? 'other' : 'unknown'
+  const earlier = next === 'same' && (member.token || member.partnerToken)
+  removeStorage(...goesFor[next])
+  // What this window has open may be somebody else's than what is stored.
+  if (id !== member.ownerId) {
+    if (member.ownerId) {
+      removeStorage('loginBack')
+      closeOthers()
     }
+    member.forget({ isStored: false })
   }
-  member.$patch({ formerId: 0, isSuccessor: wasMembers && !isSame })
+  // A later sign-out ends the earlier session, too, which another window may still have.
+  if (earlier) keepCredentials({ key: earlier, query: { token: earlier } })
+  if (id) setStorage('wap_member_id', id)
+  member.$patch({ ownerId: id || -1, access_token: '', login_name: '' })
   keepNumber(number ?? { mobile })
   setStorage('mobile', mobile || number?.mobile)
   auth.lookedUp = null

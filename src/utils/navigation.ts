@@ -46,8 +46,8 @@ export function redirectWithMessage({ title, ...request }: OpenPage & { title?: 
 export interface LoginBack {
   url: PagePath
   param?: Record<string, unknown>
-  /** Whose page it is, if their session has ended. */
-  formerId?: number
+  /** Whose page it is: the sign-in may be loaded anew. */
+  ownerId?: number
 }
 /** The pages of a sign-in. Members set a pay password and bind a number, too: only whom WeChat has named binds one to get in. */
 export const isSignIn = ({ route, query }: Page) =>
@@ -69,8 +69,8 @@ export function signInFor(back: LoginBack): string {
     showToast('商家未开启登录注册')
     return ''
   }
-  const { formerId } = useMemberStore()
-  setStorage('loginBack', { url: back.url, param: back.param && withoutCredentials(back.param), formerId })
+  const { ownerId } = useMemberStore()
+  setStorage('loginBack', { url: back.url, param: back.param && withoutCredentials(back.param), ownerId })
   return pageUrl(signInPage, isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined)
 }
 
