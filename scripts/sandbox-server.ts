@@ -46,8 +46,9 @@ export function sandboxServer(apiHost?: string): Plugin {
           (file.startsWith(`${server.config.root}/sandbox/`) || moduleGraph.getModulesByFile(file)) && moduleGraph.invalidateAll(),
       )
       server.printUrls = () => {
+        const { local, network } = server.resolvedUrls!
         const who = apiHost ? `API server: ${apiHost}` : 'Demo sign-in: 13800138000, password 123456'
-        server.config.logger.info(`\n  岚栖优选  ${server.resolvedUrls?.local[0]}\n  ${who}\n`)
+        server.config.logger.info(`\n  ${['岚栖优选', ...local, ...network, who].join('\n  ')}\n`)
       }
     },
     configurePreviewServer(server) {
