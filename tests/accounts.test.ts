@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { endpoints } from '@/config/endpoints'
-import { goBack, keep, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+import { goBack, keep, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -131,7 +131,7 @@ it('gives the phone to the member whom a host app has authorised, once', async (
   expect([whoIsIn(), kept('pid')]).toEqual([1001, 99])
 })
 
-it('signs out, also when the account could not be cancelled', async () => {
+it('signs out, also when the account could not be cancelled, or nobody knows whether it was', async () => {
   await openApp('/app/pages/setting/index?isReturn=true')
   await tap('退出登录')
   await onPage('/app/pages/auth/verification')
@@ -144,6 +144,12 @@ it('signs out, also when the account could not be cancelled', async () => {
   await onPage('/app/pages/auth/verification')
   await see('还有未完成的订单')
   expect(findMember('13800138000')?.member_id).toBe(1001)
+
+  await openApp('/app/pages/setting/index')
+  loseAnswerOnce('lock_account')
+  await tap('注销账户')
+  await tap('确认删除')
+  await see('注销结果尚未确认')
 })
 
 it('lets a member without a number bind one before a password is reset', async () => {

@@ -261,6 +261,9 @@ it('lets members share who are bound to an invitation code, and leads the others
   await tap('转发')
   await see('分享到朋友圈')
   expect(post.shares).toBe(shares + 1)
+  writeText.mockRejectedValueOnce(new Error('Write permission denied.'))
+  await tap('复制链接')
+  await see('复制失败')
   await tap('复制链接')
   await vi.waitFor(() => expect(writeText).toHaveBeenCalledWith(expect.stringMatching(/image\/detail\?content_id=\d+&inviteCode=LX1001$/)))
   accounts.members[0].bind_code = ''

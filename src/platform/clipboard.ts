@@ -21,8 +21,8 @@ export async function writeClipboard(text: string) {
 export async function copyToClipboard(text: string, callback?: () => void, done = '复制成功') {
   try {
     await writeClipboard(text)
-  } catch (error) {
-    return showToast((error as Error).message || '复制失败')
+  } catch {
+    return showToast('复制失败')
   }
   callback?.()
   showToast(done)
