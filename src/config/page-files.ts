@@ -1,6 +1,7 @@
 import { useDebounceFn } from '@vueuse/core'
 import type { Component } from 'vue'
 import { messagesReady } from '@/locale'
+import '@/platform/paste'
 import { useSystemStore } from '@/stores/system'
 import { pageTable } from './pages'
 import { titles } from './routes'

@@ -15,6 +15,19 @@ it('keeps a deep page over a reload and follows the back and forward keys', asyn
   await phone.waitForURL('**/login-account?*')
 })
 
+it('takes a phone number with the blanks that it was copied with', async () => {
+  const phone = await openPhone('/app/pages/auth/verification')
+  const field = phone.getByPlaceholder('请输入手机号')
+  await phone.context().grantPermissions(['clipboard-write'])
+  await phone.evaluate(() => navigator.clipboard.writeText('138 0013 8000 '))
+  await field.tap()
+  await phone.keyboard.press('Control+V')
+  expect(await field.inputValue()).toBe('13800138000')
+  await tap(phone, '我已阅读并同意')
+  await tap(phone, '下一步')
+  await phone.waitForURL('**/login-account?mobile=13800138000*')
+})
+
 it("brings no link's account back after the sign-out, by the back key either", async () => {
   const phone = await openPhone('/addon/merchant/pages/fukuan/fukuan?Id=30101&token=demo-1002-')
   const account = () => phone.evaluate(() => localStorage.getItem('app:saas_token'))
