@@ -189,10 +189,11 @@ export default defineConfig(({ mode }) => ({
           groups: [
             { name: 'start', tags: ['$initial'], priority: 2 },
             { name: 'shared', test: id => sharedModules.some(part => id.includes(part)), priority: 1 },
-            // Sellers and the partners' services have many pages, which few members ever open. Fewer pages choose than show.
+            // Sellers and the partners' services have many pages, which few members ever open. Fewer pages choose
+            // than show, and fewer have a form.
             {
               name: 'common',
-              test: /node_modules.@?vant(?!.es.(checkbox|picker|date-picker))|src.(api|components|hooks|platform|request|stores|utils).(?!seller|magicPush|address.area-select)/,
+              test: /node_modules.@?vant(?!.es.(checkbox|picker|date-picker))|src.(api|components|hooks|platform|request|stores|utils).(?!seller|magicPush|address.area-select|use(DiyForm|Unsaved))/,
               minShareCount: 20,
             },
             { name: 'orders', test: id => orderModules.some(part => id.includes(part)) },

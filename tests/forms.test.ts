@@ -48,15 +48,26 @@ it('sends a form once it is complete, and shows what was entered', async () => {
   await see('仅限本人和管理员能查看完整号码：330106196503041523')
 })
 
-it('changes a stored record in its place', async () => {
-  await openApp('/app/pages/index/diy_form?form_record_id=701')
+it('changes a stored record in its place, and drops no change without a question', async () => {
+  const entrance = '/app/pages/about_us/index'
+  await openApp(entrance)
+  const { navigateTo } = await import('@/platform/pages')
+  const open = () => navigateTo('/app/pages/index/diy_form?form_record_id=701')
+  await open()
   await vi.waitFor(() => expect(valueOf('请输入姓名')).toBe('岚小栖'))
   expect(valueOf('请输入监护人身份证号')).toBe('330106199001011248')
+  await goBack()
+  await onPage(entrance)
+  await open()
   await type('请输入姓名', '岚大栖')
+  await goBack()
+  await tap('继续填写')
   await tap('提交报名')
   await onPage('/app/pages/index/diy_form_result?record_id=701')
   expect(formRecords.list).toHaveLength(3)
   expect(formRecords.list[0].recordsFieldList[0].field_value).toBe('"岚大栖"')
+  await tap('返回')
+  await onPage(entrance)
 })
 
 it('keeps what a visitor entered for whoever comes back from the sign-in, until it is sent', async () => {

@@ -195,6 +195,8 @@ it("checks the short application in order, and sends it for the member of the pa
   await tap('提交')
   await see('请同意商家入驻协议')
   await typeAll({ 请输入商家简称: '小馆', 最低95折: '九折' })
+  await goBack()
+  await tap('继续填写')
   await tapAll('行业类型', '美食', '已阅读同意', '提交')
   await see('请输入完整信息')
   await vi.waitFor(() => expect(document.activeElement).toBe(input('请填写门店描述')))
@@ -213,6 +215,10 @@ it("checks the short application in order, and sends it for the member of the pa
   await tap('提交')
   await onPage('/addon/agency/pages/myAgency/index')
   expect(sellers.stores[1200]).toMatchObject({ name: '小馆', category_name: '美食', discount: '95.5', is_self: 1 })
+  await goBack()
+  await onPage(shortForm)
+  await goBack()
+  await onPage('/addon/shop/pages/goods/cart')
 })
 
 it("shows a store's details, which nothing here could send, without a field to type in", async () => {

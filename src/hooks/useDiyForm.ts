@@ -34,6 +34,7 @@ import { isLoggedIn } from '@/utils/session'
 import { pageGround, prepareLayout } from './useDiyPage'
 import { useLoad } from './useLoad'
 import { sendOnce, useSubmit } from './useSubmit'
+import { useUnsaved } from './useUnsaved'
 
 /** One field on the screen: the settings of its block, what was entered, and what is wrong with it. */
 export interface FormField<Value = any> {
@@ -154,9 +155,11 @@ export function useDiyForm({ needLogin = false } = {}) {
     // The page waits below the sign-in, filled in, for whoever comes back from it.
     if (!isLoggedIn()) return setLoginBack()
     const filled: FilledForm = { form_id, recordsFieldList: form.entries() }
-    const { data: stored } = record_id
-      ? await updateDiyFormRecord({ ...filled, record_id })
-      : await sendOnce(() => addDiyFormRecord(filled), { what: '表单', seenAt: '请先向商家确认是否收到，以免重复提交。' })
+    const { data: stored } = await sending(
+      record_id
+        ? updateDiyFormRecord({ ...filled, record_id })
+        : sendOnce(() => addDiyFormRecord(filled), { what: '表单', seenAt: '请先向商家确认是否收到，以免重复提交。' }),
+    )
     await openPage({
       url: '/app/pages/index/diy_form_result',
       mode: 'redirectTo',
@@ -164,6 +167,7 @@ export function useDiyForm({ needLogin = false } = {}) {
     })
   })
   const form = provideForm(() => data.value, submission)
+  const { keep, sending } = useUnsaved(form.entries)
 
   /**
    * Loaded once, so that a return never takes away what was entered. A stored record that did not load is not an empty
@@ -188,6 +192,7 @@ export function useDiyForm({ needLogin = false } = {}) {
     await loadBlocks(layout.value)
     Object.assign(data, layout)
     Object.assign(requestData, { status: Number(design.status ?? 1), error: design.error ?? [] })
+    keep()
     return { data: { share: design.share } }
   })
 
