@@ -41,6 +41,25 @@ it('binds an electricity account in the city, and pays the amount that the membe
   expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
+it('goes on with a number that was bound before, and keeps it for whoever picks another unit after the bill', async () => {
+  localStorage['app:live_type'] = '"ELECTRIC"'
+  await openApp('/addon/live/pages/unit/index?type=ELECTRIC')
+  await tap('杭州供电公司')
+  await tap('请输入缴费户号')
+  await type('请输入缴费户号', bills.accounts[0].cons_no)
+  await type('请输入手机号', '13800138000')
+  await sendCode()
+  await type('请输入验证码', '1234')
+  await tap('确认缴费编号')
+  await tap('查询并缴费')
+  await see('电费账单')
+  await goBack()
+  await tap('杭州供电公司')
+  await see('选择缴费单位')
+  await tap('杭州供电公司')
+  await see(bills.accounts[0].cons_no)
+})
+
 it('leads from a pay page without a bill to the accounts', async () => {
   await openApp('/addon/live/pages/placeOrder/index')
   await tap('去查询')

@@ -2,7 +2,9 @@ import { bindBillAccount, getBillAccounts, getBillKindMap, queryBillArrears } fr
 import type { BillAccount, BillArrears, BillFacts, BillKind } from '@/api/bills'
 import type { PagePath } from '@/config/pages'
 import { sendOnce } from '@/hooks/useSubmit'
+import { hideToast } from '@/platform/messages'
 import { setStorage } from '@/platform/storage'
+import { isRefusal } from '@/request/client'
 import { carried } from '@/utils/address'
 import { fromFen, toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
@@ -31,19 +33,30 @@ export const bindIdOf = ({ id, bind_id }: BillAccount) => id || bind_id || ''
 export const findAccount = (accounts: BillAccount[] | undefined, { weg_type, cons_no }: Pick<BillAccount, 'weg_type' | 'cons_no'>) =>
   accounts?.find(one => String(one.cons_no) === cons_no && one.weg_type === weg_type)
 
-/** Answers the new binding's id. */
+/** Answers the binding's id, that of an earlier one where the member has bound the number before. */
 export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], waiting?: string) {
-  const { data } = await sendOnce(() => bindBillAccount(form), {
+  async function ask() {
+    const reply = await getBillAccounts()
+    const account = findAccount(reply.data, form)
+    return account && { ...reply, data: { bind_id: bindIdOf(account) } }
+  }
+  async function bind() {
+    try {
+      return await bindBillAccount(form)
+    } catch (refusal) {
+      const bound = isRefusal(refusal) && (await ask().catch(() => undefined))
+      if (!bound) throw refusal
+      hideToast()
+      return bound
+    }
+  }
+  const { data } = await sendOnce(bind, {
     what: '户号绑定',
     seenAt: '请回到生活缴费首页，查看该户号是否已绑定。',
     waiting,
     refused: '绑定失败',
     sent: form,
-    async ask() {
-      const reply = await getBillAccounts()
-      const account = findAccount(reply.data, form)
-      return account && { ...reply, data: { bind_id: bindIdOf(account) } }
-    },
+    ask,
   })
   return data?.bind_id
 }
