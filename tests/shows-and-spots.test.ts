@@ -93,6 +93,27 @@ it.each([
   expect(new Set(document.body.textContent!.match(/..站/g))).toEqual(new Set([station]))
 })
 
+it('searches in the city of the list that the member is back on, and keeps the category in another city', async () => {
+  await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
+  await tap('杭州市')
+  await type('搜索城市/区县/地点', '豫园')
+  await tap('豫园')
+  await see('上海站')
+  await goBack()
+  await goBack()
+  await tap('戏曲')
+  await onPage('/addon/performance/pages/search/index')
+  await see('杭州站')
+  await tap('杭州市')
+  await tap('重新定位')
+  await see('无法获取当前位置')
+  const getCurrentPosition = (tell: (found: object) => void) => tell({ coords: { longitude: 104.08, latitude: 30.65 } })
+  Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
+  await tap('重新定位')
+  await see('《游园惊梦》昆曲折子戏·成都站')
+  await seeNot('《星河漫游》')
+})
+
 it.each([
   ['performance/pages/search_detail/index', '请输入演出名称', '明日', '《明日序曲》', '当前暂无演出，请稍后尝试'],
   ['scenic_area/pages/LocalLife_search/index', '搜索本地景点', '钱塘', '钱塘夜游', '已售罄，稍后再尝试～'],

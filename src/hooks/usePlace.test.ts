@@ -1,7 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { emit, pageStack } from '@/platform/pages'
 import { getStorage } from '@/platform/storage'
 import { keptPlace } from '@/utils/whereAmI'
-import { answeredByHand, settle } from '../../tests/hook'
+import { answeredByHand, onScreen } from '../../tests/hook'
 import { usePlace } from './usePlace'
 
 const hangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
@@ -32,7 +33,7 @@ it.each([
   ['失败', () => Promise.reject(new TypeError('Failed to fetch'))],
 ])('says "%s" and keeps only the position where the map tells no city', async (label, map) => {
   vi.stubGlobal('fetch', map)
-  const place = usePlace({ keep: true })
+  const place = onScreen(() => usePlace({ keep: true }))
   phone.asked[0].answer(hangzhou)
   await place.ready()
   expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
@@ -50,21 +51,15 @@ it('lets a list go on without a position, and locates again', async () => {
   expect(place.city).toBe('杭州市')
 })
 
-it('goes on with a picked city at once, however late the phone answers', async () => {
-  const place = usePlace()
-  const ready = place.ready()
-  place.choose('成都')
-  await ready
-  await phone.asked[0].answer(hangzhou)
-  await settle()
-  expect(place).toMatchObject({ city: '成都', label: '成都', lnglat: '120.13,30.275' })
-})
-
-it('keeps the picked place although the page below is located later', async () => {
-  const below = usePlace({ keep: true })
-  await usePlace({ location: '104.083,30.653', keep: true }).ready()
+it('keeps the place of the page that is shown, however late another one is located', async () => {
+  const below = onScreen(() => usePlace({ keep: true }))
+  const [page] = pageStack.value
+  const above = onScreen(() => usePlace({ location: '104.083,30.653', keep: true }))
+  await above.ready()
   phone.asked[0].answer(hangzhou)
   await below.ready()
   expect(keptPlace()).toEqual({ city: '成都市', areaCode: '510100', lnglat: '104.083,30.653' })
   expect(getStorage('latlng')).toBe('120.13,30.275')
+  emit(page, 'show')
+  expect(keptPlace()).toEqual({ city: '杭州市', areaCode: '330100', lnglat: '120.13,30.275' })
 })

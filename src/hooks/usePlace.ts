@@ -1,4 +1,5 @@
 import { computed, reactive, shallowRef, toRefs } from 'vue'
+import { onShow } from '@/platform/page'
 import { getLocation } from '@/platform/position'
 import { keepPlace, keepPosition, lnglatOf, noWords, whereAmI, type PlaceWords } from '@/utils/whereAmI'
 
@@ -10,12 +11,10 @@ export interface Place extends PlaceWords {
   longitude: string
   latitude: string
   locating: boolean
-  /** Done once the newest search has ended, however it went: a list awaits this before it asks. */
+  /** Done once the search has ended, however it went: a list awaits this before it asks. */
   ready(): Promise<void>
-  /** Asks the phone anew; what is known stays when it does not tell. */
+  /** Searches once more; what is known stays when that finds nothing. */
   locate(): Promise<void>
-  /** The member has picked a city: the position stays, and a search that still runs no longer counts. */
-  choose(city: string): void
 }
 
 interface PlaceOptions {
@@ -23,59 +22,42 @@ interface PlaceOptions {
   name?: string
   /** A picked place's "longitude,latitude": the phone is not asked. */
   location?: string
-  /** Other pages read what is found with `keptPlace`. */
+  /** Other pages read with `keptPlace` where the page that was shown last looks around. */
   keep?: boolean
-  /** False: the page calls `locate` or `choose` itself. */
-  immediate?: boolean
 }
 
 /** Counted over all pages: one that lies below may still be waiting for the phone. */
 let newestToKeep = 0
 
-/** The place that a page looks around: `usePlace({ name, location })` with what its query has of them. The newest choice counts. */
-export function usePlace({ name = '', location = '', keep = false, immediate = true }: PlaceOptions = {}): Place {
+/** The place that a page looks around: `usePlace({ name, location })` with what its query has of them. */
+export function usePlace({ name = '', location = '', keep = false }: PlaceOptions = {}): Place {
   const known = reactive({ ...noWords, label: name, lnglat: location })
-  const running = shallowRef<{ ended: Promise<void>; end(): void }>()
 
-  function stop() {
-    running.value?.end()
-    running.value = undefined
+  let turn = 0
+  const keepKnown = () => known.city && turn === newestToKeep && keepPlace(known)
+  if (keep) {
+    onShow(() => {
+      turn = ++newestToKeep
+      keepKnown()
+    })
   }
-  async function ready() {
-    while (running.value) await running.value.ended
-  }
-  async function search(name = '', lnglat = '') {
-    stop()
-    let end = () => {}
-    const mine = (running.value = { ended: new Promise<void>(done => (end = done)), end })
-    const turn = keep && ++newestToKeep
 
-    if (!lnglat) {
+  async function find() {
+    if (!location) {
       const position = await (keep ? keepPosition() : getLocation().catch(() => undefined))
-      // A city that was picked meanwhile has no position of its own.
-      if (position) known.lnglat = lnglat = lnglatOf(position)
+      if (position) known.lnglat = lnglatOf(position)
     }
-    const found = lnglat && !name && running.value === mine ? await whereAmI(lnglat) : undefined
-    if (running.value !== mine) return
-    if (found) {
-      const { city, province, areaCode, address, label } = found
-      if (city || !known.city) Object.assign(known, { city, province, areaCode, address, label })
-      if (city && turn === newestToKeep) keepPlace(found)
-    }
-    stop()
+    if (name || !known.lnglat) return
+    const { city, province, areaCode, address, label } = await whereAmI(known.lnglat)
+    if (city || !known.city) Object.assign(known, { city, province, areaCode, address, label })
+    if (keep) keepKnown()
   }
-  function locate() {
-    search()
-    return ready()
-  }
-  function choose(city: string) {
-    Object.assign(known, noWords, { city, label: city })
-    stop()
-  }
-
-  if (immediate) search(name, location)
+  const running = shallowRef<Promise<void>>()
+  const ready = async () => running.value
+  const locate = () => (running.value ??= find().finally(() => (running.value = undefined)))
+  locate()
 
   const half = (at: number) => computed(() => known.lnglat.split(',')[at] ?? '')
   const locating = computed(() => !!running.value)
-  return reactive({ ...toRefs(known), longitude: half(0), latitude: half(1), locating, ready, locate, choose })
+  return reactive({ ...toRefs(known), longitude: half(0), latitude: half(1), locating, ready, locate })
 }

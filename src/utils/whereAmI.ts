@@ -72,14 +72,15 @@ export async function keepPosition(): Promise<Position | undefined> {
   return position
 }
 
-export function keepPlace({ city, areaCode, lnglat }: Whereabouts) {
+type KeptPlace = Pick<Whereabouts, 'city' | 'areaCode' | 'lnglat'>
+export function keepPlace({ city, areaCode, lnglat }: KeptPlace) {
   setStorage('performanceCity', city)
   setStorage('performanceAdcode', areaCode)
   setStorage('performanceLocation', lnglat)
 }
 
 /** Empty texts until a place has been kept. */
-export const keptPlace = (): Pick<Whereabouts, 'city' | 'areaCode' | 'lnglat'> => ({
+export const keptPlace = (): KeptPlace => ({
   city: getStorage('performanceCity'),
   areaCode: getStorage('performanceAdcode'),
   lnglat: getStorage('performanceLocation'),

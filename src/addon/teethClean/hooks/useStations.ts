@@ -1,4 +1,3 @@
-import { computed, shallowRef } from 'vue'
 import { useLoad } from '@/hooks/useLoad'
 import { usePlace } from '@/hooks/usePlace'
 import { onPullDownRefresh, onReachBottom, usePage } from '@/platform/page'
@@ -13,21 +12,17 @@ export function useStations(name = () => '') {
   const { location, token } = query
   adoptPageToken(query)
 
-  const findPlace = () => usePlace({ location, keep: true })
-  const place = shallowRef(findPlace())
+  const place = usePlace({ location, keep: true })
   // Distances are measured from the phone, also around a picked place.
   const phone = location ? keepPosition() : undefined
-  let isFirst = true
   /** Whoever pulls down or searches gets an answer without a city too. */
   let needsCity = true
 
   const stations = useLoad(async () => {
-    if (!isFirst && !place.value.city && !place.value.locating) place.value = findPlace()
-    isFirst = false
-    await place.value.ready()
-    const { province, city } = place.value
+    if (!place.city) await place.locate()
+    const { province, city } = place
     if (!city && needsCity) throw { kind: 'position', msg: '无法获取当前位置' }
-    const { latitude = '', longitude = '' } = (await (phone ?? place.value)) ?? {}
+    const { latitude = '', longitude = '' } = (await (phone ?? place)) ?? {}
     return getTeethCleaningStationList({ name: name(), province, city, latitude: String(latitude), longitude: String(longitude) })
   })
   function restart() {
@@ -40,5 +35,5 @@ export function useStations(name = () => '') {
 
   /** Opened from outside, the page does not lead on into the app. */
   const back = () => (token || location ? navigateBack() : goBack())
-  return { stations, city: computed(() => place.value.city), locating: computed(() => place.value.locating), restart, back }
+  return { stations, place, restart, back }
 }
