@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fill, openPhone, pathOf, see, tap } from './phone'
+import { fill, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it('keeps a deep page over a reload and follows the back and forward keys', async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -112,6 +112,21 @@ it('begins the merchants of a new choice right under their bar, and ends the pag
   const gap = (await topOf(phone.locator('.page-scroller .lazy-180').first())) - (await topOf(bar))
   expect(gap).toBeGreaterThanOrEqual(44)
   expect(gap).toBeLessThan(80)
+})
+
+it.each([
+  ['/addon/cjszr/pages/assets/index', '我的音色'],
+  ['/addon/sow_community/pages/search', '搜索'],
+  ['/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶', '最热'],
+])('shows a list that begins anew from its start: %s', async (path, choice) => {
+  const phone = await openSignedIn(path)
+  const scroller = phone.locator('.page-scroller').last()
+  const top = () => scroller.evaluate(page => page.scrollTop)
+  await phone.mouse.move(180, 500)
+  while ((await top()) < 400) await phone.mouse.wheel(0, 1200)
+  await scroller.getByText(choice, { exact: true }).first().tap()
+  await scroller.locator('.skeleton').waitFor({ state: 'detached' })
+  expect(await top()).toBe(0)
 })
 
 it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {
