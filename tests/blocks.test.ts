@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
-import { onPage, openApp, see, seeNot, tap } from './app'
+import { onPage, openApp, refuseOnce, see, seeNot, tap } from './app'
 
 /** Opens a page with these blocks. */
 async function openDesign(blocks: object[], signedIn = true) {
@@ -34,6 +34,20 @@ it.each([
   ])
   await see('g')
   expect([...document.querySelectorAll('.van-swipe-item')].map(slide => slide.textContent!.replace(/\s/g, ''))).toEqual(slides)
+})
+
+it('never shows the goods of one tab under another', async () => {
+  const list = [
+    { title: '数码', goods_category: 6 },
+    { title: '食品', goods_category: 7 },
+  ]
+  await openDesign([{ componentName: 'ManyGoodsList', list }])
+  await see('无线降噪头戴耳机')
+  refuseOnce('goods_category=7', '系统繁忙')
+  await tap('食品')
+  await seeNot('无线降噪头戴耳机')
+  await tap('重试')
+  await see('蜂蜜')
 })
 
 it('asks a visitor to sign in before the member block leads on', async () => {
