@@ -196,6 +196,12 @@ it('lists local life around a given place at once, sorted both ways', async () =
   await onPage(`${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`)
   await scrollToEnd()
   await see('没有更多商铺了...')
+  await type('搜索本地商家', '火星')
+  await tap('搜索')
+  await seeNot('老陈手工面馆（南京东路店）')
+  await see('没有更多商铺了...')
+  await type('搜索本地商家', '面馆')
+  await tap('搜索')
   await tap('老陈手工面馆（南京东路店）')
   await see('积分在付款后 24 小时内到账')
   const info = new URLSearchParams(location.search).get('info')!
