@@ -213,8 +213,8 @@ export default defineConfig(({ mode }) => ({
         test: {
           name: 'app',
           environment: 'happy-dom',
-          // pages take each other's place at once
-          environmentOptions: { happyDOM: { settings: { device: { prefersReducedMotion: 'reduce' } } } },
+          // a phone, whose pages take each other's place at once
+          environmentOptions: { happyDOM: { settings: { device: { prefersReducedMotion: 'reduce' }, navigator: { maxTouchPoints: 5 } } } },
           include: ['src/**/*.test.ts', 'tests/*.test.ts'],
           setupFiles: ['tests/setup.ts'],
           css: false,

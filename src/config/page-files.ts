@@ -38,6 +38,8 @@ const quiet = () =>
 
 /** The goods pages and the tabs are there before the first tap on them. */
 export async function loadNextPages() {
+  // Until a mouse is followed, its drags end as clicks.
+  if (import.meta.env.MODE !== 'phone' && matchMedia('(any-pointer: fine)').matches) await import('@/platform/mouse')
   const list = document.getElementById('next-pages')?.textContent
   if (!list || (navigator as { connection?: { saveData?: boolean } }).connection?.saveData) return
   await quiet()

@@ -33,6 +33,7 @@ function isAgain(event: PointerEvent) {
   return !repeating || (repeating !== last.repeating && !(word && word === last.repeating?.dataset.repeats))
 }
 
+let isByMouse = false
 let isDropped = false
 /** Whether the last tap counts for nothing: for what answers to touches alone. */
 export const wasTapDropped = () => isDropped
@@ -43,6 +44,7 @@ addEventListener(
     isDropped = isHeld(event) || isAgain(event)
     // One that is dropped counts as the last one, too.
     last = { x: event.clientX, y: event.clientY, time: event.timeStamp, repeating: repeatingAt(event) }
+    isByMouse = event.pointerType === 'mouse'
   },
   true,
 )
@@ -52,8 +54,9 @@ addEventListener('pointercancel', () => (last.time = -Infinity), true)
 
 /** A tap clicks when the finger is lifted, but belongs to the moment in which it came down, too. */
 function drop(event: MouseEvent) {
-  const isByFinger = event.type !== 'click' || event.detail > 0
-  if (!isByFinger || !(isDropped || isHeld(event))) return
+  // Keys click without a press, and a mouse's second press marks a word.
+  const isTap = event.type === 'click' ? event.detail > 0 : !isByMouse
+  if (!isTap || !(isDropped || isHeld(event))) return
   event.stopPropagation()
   // A field keeps its cursor and its keyboard, too.
   event.preventDefault()

@@ -1,0 +1,47 @@
+import type { Locator } from 'playwright-core'
+import { expect, inject, it } from 'vitest'
+import { openSignedIn } from './phone'
+
+it('follows a mouse that clicks on goods, marks a word, and drags pictures and the wheel of a birthday', async () => {
+  const phone = (await openSignedIn('/')).context()
+  const laptop = await (await phone.browser()!.newContext({ storageState: await phone.storageState(), locale: 'zh-CN' })).newPage()
+  async function open(path: string) {
+    await laptop.goto(inject('address') + path)
+    // The browser's own drag is off as soon as the app follows the mouse.
+    await laptop.waitForFunction(() => !dispatchEvent(new Event('dragstart', { cancelable: true })))
+  }
+  /** Answers what stood there under the pressed mouse: pictures move on by themselves. */
+  async function drag<Found>(target: Locator, right: number, down: number, read: () => Promise<Found>) {
+    await target.hover()
+    const { x, y, width, height } = (await target.boundingBox())!
+    await laptop.mouse.down()
+    const before = await read()
+    await laptop.mouse.move(x + width / 2 + right, y + height / 2 + down, { steps: 5 })
+    await laptop.mouse.up()
+    return before
+  }
+
+  await open('/addon/shop/pages/goods/list')
+  await laptop.getByText('￥').first().click()
+  await laptop.getByRole('tab', { name: '图片' }).click()
+  const picture = laptop.locator('.van-swipe')
+  const preview = laptop.locator('.van-image-preview')
+  const place = async () => (await picture.getByText(/^\d\/\d$/).innerText()).split('/').map(Number)
+  const [before, count] = await drag(picture, 200, 0, place)
+  expect(await place()).toEqual([before - 1 || count, count])
+  expect(await preview.count()).toBe(0)
+  await picture.click()
+  await preview.waitFor()
+  // It takes no tap at first.
+  await laptop.waitForTimeout(1100)
+  await preview.click()
+  await preview.waitFor({ state: 'hidden' })
+  await laptop.locator('h1').last().dblclick()
+  expect(await laptop.evaluate(() => String(getSelection()))).toMatch(/\S/)
+
+  await open('/app/pages/member/personal')
+  await laptop.getByText('生日').click()
+  const year = async () => Number(await laptop.locator('.van-picker-column__item--selected').first().innerText())
+  const born = await drag(laptop.locator('.van-picker-column').first(), 0, 100, year)
+  await expect.poll(year).toBeLessThan(born)
+})
