@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { expect, inject, it } from 'vitest'
-import { openSignedIn } from './phone'
+import { openPhone, openSignedIn } from './phone'
 
 it('follows a mouse that clicks on goods, marks a word, and drags pictures and the wheel of a birthday', async () => {
   const phone = (await openSignedIn('/')).context()
@@ -44,4 +44,15 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
   const year = async () => Number(await laptop.locator('.van-picker-column__item--selected').first().innerText())
   const born = await drag(laptop.locator('.van-picker-column').first(), 0, 100, year)
   await expect.poll(year).toBeLessThan(born)
+})
+
+it('lets two fingers enlarge goods pictures, and one reach all of the page then', async () => {
+  const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
+  await phone.getByRole('button', { name: '查看第1张图片' }).tap({ trial: true })
+  const input = await phone.context().newCDPSession(phone)
+  await input.send('Input.synthesizePinchGesture', { x: 180, y: 200, scaleFactor: 2 })
+  const side = () => phone.evaluate(() => visualViewport!.offsetLeft)
+  const before = await side()
+  await input.send('Input.synthesizeScrollGesture', { x: 80, y: 100, xDistance: 60 })
+  expect(await side()).toBeLessThan(before)
 })
