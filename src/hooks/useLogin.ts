@@ -1,6 +1,6 @@
 import type { SignedIn } from '@/api/signIn'
 import type { PagePath } from '@/config/pages'
-import { showToast } from '@/platform/messages'
+import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { answerTo, resume, switchTab, topPage } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { pageUrl } from '@/platform/urls'
@@ -37,12 +37,14 @@ export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/inde
 
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {
   const pid = getStorage('pid')
+  // Back from WeChat, the page shows nothing else of it.
+  showLoading('登录中...')
   try {
     const { data } = await requestClient.post<WechatReply>('wxapp/login', pid ? { ...form, pid } : form, { showErrorMessage: false })
-    if (data.token) {
-      await keepSignIn(data as SignedIn)
-      await leaveSignIn()
-    } else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
+    if (data.token) await keepSignIn(data as SignedIn)
+    hideLoading()
+    if (data.token) await leaveSignIn()
+    else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
     successCallback?.(data)
   } catch (failure) {
     showToast(failureText(failure))
