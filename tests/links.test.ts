@@ -68,8 +68,12 @@ it("uses no stranger's account before a visitor agrees; in a host app they are t
   await see('付款给商家')
   expect([await partnerToken(), kept('saas_token')]).toEqual(['', null])
   Object.assign(window, { mobileApp: {} })
+  // Another member of the host has paid here before.
+  for (const key of ['openPayments', 'login_name']) keep(key, 'theirs')
+  keep('wap_member_id', 1003)
   await open()
   await see('付款给商家')
+  expect(['openPayments', 'login_name', 'wap_member_id'].map(kept)).toEqual([null, null, 1002])
   ;(await import('@/platform/messages')).showToast('别的消息')
   await see('别的消息')
   await see('已以会员 139****9000 的身份打开')

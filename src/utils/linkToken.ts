@@ -61,6 +61,11 @@ async function takeToken(page: Page, token: string, signIn = false): Promise<Out
   if (!isUsed && isHosts) showNotice(`已以${whose}${owner.mobile ? ' ' : ''}的身份打开`)
 
   if (!signIn) {
+    // The host knows who uses the phone: what another member has left there is not theirs.
+    if (isHosts && ![0, Number(member_id)].includes(Number(getStorage('wap_member_id')))) {
+      member.forget()
+      keepCredentials(page)
+    }
     const before = member.partnerToken
     member.setPartnerToken(token)
     // What a visitor does with the account is its member's.
