@@ -3,7 +3,8 @@ import { purses } from '../sandbox/app/money'
 import { dayIn } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
-import { goAbroad, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { site } from '../sandbox/state/site'
+import { goAbroad, goBack, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const commission = () => accounts.members[0].commission
 /** The lines of the records on the page, as one text each. */
@@ -68,6 +69,15 @@ it('withdraws from the balance unless the page before says otherwise, also when 
   await tap('管理账户')
   await tap('尾号 6688')
   await onPage('/app/pages/member/account_edit?id=')
+  // Some servers refuse to list what there is none of.
+  site.refused = 'GET /member/cashout_account'
+  await tap('删除')
+  await tap('确定')
+  for (const page of ['account', 'apply_cash_out']) {
+    await onPage(`/app/pages/member/${page}`)
+    await seeNot('尾号 6688')
+    await goBack()
+  }
 })
 
 it('shows no balance that did not load', async () => {
