@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { useInFront } from './keyboard'
 import { interceptBack, pageStack, topPage } from './pages'
-import { holdTaps, wasTapDropped } from './taps'
+import { holdTaps, holdTapsAround, wasTapDropped } from './taps'
 
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
 export interface PickedFile {
@@ -64,7 +64,7 @@ export async function previewImage(urls: string[], current = 0) {
     teleport: '#app > div',
     closeOnPopstate: false,
     beforeClose: () => isMeant || !wasTapDropped(),
-    onClose: () => ((isPreviewing.value = false), holdTaps(), release(), unwatch()),
+    onClose: () => ((isPreviewing.value = false), holdTapsAround(false), release(), unwatch()),
   })
   isPreviewing.value = true
   const release = interceptBack(() => (close(), true))

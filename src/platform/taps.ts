@@ -22,18 +22,24 @@ const isHeld = (event: Event) => event.timeStamp < heldUntil
  * are the same to the member, though another page has another one, share a word (`data-repeats="back"`).
  */
 const repeatingAt = ({ target }: Event) =>
-  target instanceof Element ? target.closest<HTMLElement>('[data-repeats], .van-stepper, .van-index-bar__sidebar, :read-write') : null
+  target instanceof Element
+    ? target.closest<HTMLElement>('[data-repeats], .van-stepper, .van-picker-column, .van-index-bar__sidebar, :read-write')
+    : null
 
 let last = { x: 0, y: 0, time: -Infinity, repeating: null as HTMLElement | null }
+const isNear = (event: PointerEvent) => Math.hypot(event.clientX - last.x, event.clientY - last.y) <= 24
 /** Whether a finger has just tapped here: it has not seen yet what its last tap did, and means nothing new. */
 function isAgain(event: PointerEvent) {
-  if (event.timeStamp - last.time > pause || Math.hypot(event.clientX - last.x, event.clientY - last.y) > 24) return false
+  if (event.timeStamp - last.time > pause || !isNear(event)) return false
   const repeating = repeatingAt(event)
   const word = repeating?.dataset.repeats
   return !repeating || (repeating !== last.repeating && !(word && word === last.repeating?.dataset.repeats))
 }
 
 let isByMouse = false
+/** For a layer that comes or goes. Whoever has just closed one may mean to go on elsewhere as soon as it has left the screen. */
+export const holdTapsAround = (isThere: unknown) => holdTaps(!isThere && performance.now() - last.time < pause ? 350 : pause)
+
 let isDropped = false
 /** Whether the last tap counts for nothing: for what answers to touches alone. */
 export const wasTapDropped = () => isDropped
@@ -48,8 +54,8 @@ addEventListener(
   },
   true,
 )
-addEventListener('pointerup', event => (last.time = event.timeStamp), true)
-// It was a swipe.
+// A swipe is no tap, also where the page moves something itself.
+addEventListener('pointerup', event => (last.time = isNear(event) ? event.timeStamp : -Infinity), true)
 addEventListener('pointercancel', () => (last.time = -Infinity), true)
 
 /** A tap clicks when the finger is lifted, but belongs to the moment in which it came down, too. */

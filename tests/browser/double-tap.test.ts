@@ -67,6 +67,28 @@ it('counts each tap on what is tapped again and again, and each 返回', async (
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
+it('takes the next tap of a hurried member, where a line was swiped aside or a sheet was closed', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/goods/shopping', 'no-preference')
+  const input = await phone.context().newCDPSession(phone)
+  const touch = (type: string, x?: number, y?: number) =>
+    input.send('Input.dispatchTouchEvent', { type: type as 'touchStart', touchPoints: x === undefined ? [] : [{ x, y: y! }] })
+  await phone.route('**/shop/cart/delete', route => route.fulfill({ json: { code: 1, data: null } }))
+  const deleted = countSends(phone, /cart\/delete$/)
+  const { y } = (await phone.locator('.van-swipe-cell').first().boundingBox())!
+  await Promise.all([touch('touchStart', 345, y + 30), ...[300, 250, 200].map(x => touch('touchMove', x, y + 30)), touch('touchEnd')])
+  await phone.waitForTimeout(350)
+  await Promise.all([touch('touchStart', 345, y + 30), touch('touchEnd')])
+  await expect.poll(deleted).toBe(1)
+
+  await phone.goto(`${inject('address')}/addon/shop/pages/goods/detail?goods_id=101`)
+  await tap(phone, '立即购买')
+  await phone.waitForTimeout(700)
+  await Promise.all([touch('touchStart', 180, 60), touch('touchEnd')])
+  await phone.waitForTimeout(450)
+  await Promise.all([touch('touchStart', 200, 784), touch('touchEnd')])
+  await phone.locator('.van-popup').getByText('加入购物车').waitFor()
+})
+
 it('opens nothing in a form that jumps to the line that is missing', async () => {
   const phone = await openSignedIn('/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter')
   await phone.setViewportSize({ width: 320, height: 500 })
