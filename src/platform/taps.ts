@@ -36,10 +36,10 @@ function isAgain(event: PointerEvent) {
   return !repeating || (repeating !== last.repeating && !(word && word === last.repeating?.dataset.repeats))
 }
 
-let isByMouse = false
 /** For a layer that comes or goes. Whoever has just closed one may mean to go on elsewhere as soon as it has left the screen. */
 export const holdTapsAround = (isThere: unknown) => holdTaps(!isThere && performance.now() - last.time < pause ? 350 : pause)
 
+let isByMouse = false
 let isDropped = false
 /** Whether the last tap counts for nothing: for what answers to touches alone. */
 export const wasTapDropped = () => isDropped

@@ -1,9 +1,12 @@
 import type { Page, Request, Response } from 'playwright-core'
 import { beforeAll, inject, it } from 'vitest'
 import { screenGroups } from '../../sandbox/designs/screens'
+import { addresses as addressBook } from '../../sandbox/state/addresses'
 import { openPhone, openSignedIn } from './phone'
 
 const tea = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
+// The address book writes text.
+const [sender, receiver] = addressBook.list.map(one => JSON.stringify(one))
 /** What a page finds in the storage when it is opened the usual way. */
 const handOffs = (): Record<string, Record<string, unknown>> => ({
   '/addon/shop/pages/order/payment': tea,
@@ -13,6 +16,11 @@ const handOffs = (): Record<string, Record<string, unknown>> => ({
     tempSkuList: [{ id: 101, productId: 101, productName: '羽绒服精洗', categoryName: '衣服', discountPrice: 59, count: 1 }],
   },
   '/addon/merchant/pages/zhifudingdan/zhifudingdan': { access_token: JSON.parse(signedIn['app:wapToken']) },
+  '/addon/teethClean/pages/createOrder/index': { teethCleanInfo: JSON.stringify({ id: 1, name: '林小满', phone: '13900002222' }) },
+  '/addon/shop/pages/nearby/index': { nearby_location_params: { name: '武林广场', location: '120.16,30.27', timestamp: Date.now() } },
+  '/addon/express_delivery/pages/place_order/index': { addressInfo1: sender, addressInfo2: receiver },
+  '/addon/cake/pages/place_order/index': { addressInfo1: sender },
+  '/addon/housewifery/pages/create_order/index': { addressInfo1: sender },
 })
 
 /** Each return begins anew: a consent is given for one sign-in, and lines of the cart are ticked for one order. */
@@ -52,36 +60,36 @@ function leaveAndReturn() {
     document.dispatchEvent(new Event('visibilitychange'))
   }
 }
-/** What is chosen on the page once the last of each group is, and what after a return to the app. */
+/** Chooses the last of each group, and tells what of the page is gone after a return to the app. */
 async function chooseAndReturn(phone: Page) {
   const choices = phone.locator(':is([role=radio], [role=tab], [role=checkbox]):not(.van-tabbar *)').locator('visible=true')
-  if (!(await choices.count())) return []
   const answers: Promise<unknown>[] = []
   function onRequest(request: Request) {
     if (!['fetch', 'script'].includes(request.resourceType())) return
     const answer = request.response().then(response => response?.finished())
     answers.push(answer.catch(() => {}))
   }
-  async function chosen() {
+  async function shown() {
     do {
       await Promise.all(answers.splice(0))
       // By the page's own clock, which a busy machine holds up as well.
       await phone.evaluate(() => new Promise(done => setTimeout(done, 500)))
     } while (answers.length)
-    // By name, as places in a list change; clocks run on.
-    const parts = (await phone.locator('body').ariaSnapshot()).replace(/\d\d:\d\d:\d\d/g, '')
-    return parts.match(/(radio|tab|checkbox) .*\[(checked|selected)\]/g)
+    const lines = (await phone.locator('body').ariaSnapshot()).split('\n').filter(line => !/^ *- alert/.test(line))
+    // Places in a list change, and clocks run on.
+    return new Set(lines.map(line => line.trim().replace(/ \[active\]|(\d+ ?[:天时分秒] ?)+\d*/g, '')))
   }
   phone.on('request', onRequest)
   await choices.evaluateAll(chooseLast)
-  const before = await chosen()
+  const gone = await shown()
   await phone.evaluate(leaveAndReturn)
-  const after = await chosen()
+  // Pictures and notices that move come round again.
+  for (let looks = 0; gone.size && looks < 30; looks++) for (const line of await shown()) gone.delete(line)
   phone.off('request', onRequest)
-  return [before, after]
+  return [...gone]
 }
 
-it.concurrent.for(addresses)('opens without a fault, and keeps what is chosen: %s', async (address, { expect }) => {
+it.concurrent.for(addresses)('opens without a fault, and shows the same on a return: %s', async (address, { expect }) => {
   const phone = await takePhone()
   const handOff = Object.entries(handOffs()[address.split('?')[0]] ?? {}).map(([key, value]) => [`app:${key}`, JSON.stringify(value)])
   await phone.evaluate(
@@ -103,8 +111,8 @@ it.concurrent.for(addresses)('opens without a fault, and keeps what is chosen: %
   await phone.goto(inject('address') + address.replaceAll('{host}', host), { waitUntil: 'networkidle' })
   await phone.locator('[aria-label=加载中]').locator('visible=true').first().waitFor({ state: 'hidden' })
   faults.push(...(await phone.locator('[data-failure]').or(phone.getByText('加载失败')).locator('visible=true').allInnerTexts()))
-  const [before, after] = beginAnew.includes(address.split('?')[0]) ? [] : await chooseAndReturn(phone)
+  const gone = beginAnew.includes(address.split('?')[0]) ? [] : await chooseAndReturn(phone)
   idle.push(phone.off('pageerror', onError).off('response', onResponse))
   expect(faults).toEqual([])
-  expect(after).toEqual(before)
+  expect(gone).toEqual([])
 })
