@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
-import { expect, inject, it } from 'vitest'
-import { fill, leaveCoupons, look, openSignedIn, pathOf, see, tap } from './phone'
+import { expect, it } from 'vitest'
+import { address, fill, leaveCoupons, look, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. A busy phone hands the second over long after it was made. */
 async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0, taps = 2, across = 1 / 2 } = {}) {
@@ -80,7 +80,7 @@ it('takes the next tap of a hurried member, where a line was swiped aside or a s
   await Promise.all([touch('touchStart', 345, y + 30), touch('touchEnd')])
   await expect.poll(deleted).toBe(1)
 
-  await phone.goto(`${inject('address')}/addon/shop/pages/goods/detail?goods_id=101`)
+  await phone.goto(`${address}/addon/shop/pages/goods/detail?goods_id=101`)
   await tap(phone, '立即购买')
   await phone.waitForTimeout(700)
   await Promise.all([touch('touchStart', 180, 60), touch('touchEnd')])
@@ -204,14 +204,14 @@ it('lets a page and a sheet follow the finger as soon as they come', async () =>
   await phone.evaluate(() => history.back())
   await swipe('[data-page="addon/shop/pages/goods/list"]')
 
-  await phone.goto(`${inject('address')}/app/pages/member/address_edit`)
+  await phone.goto(`${address}/app/pages/member/address_edit`)
   const region = phone.getByPlaceholder('请选择地区')
   await region.tap({ trial: true })
   await stopClocks()
   await region.tap()
   await swipe('.van-popup li')
 
-  await phone.goto(`${inject('address')}/addon/saas_supply_chain/pages/goods/detail?goods_id=104`)
+  await phone.goto(`${address}/addon/saas_supply_chain/pages/goods/detail?goods_id=104`)
   const picture = phone.getByRole('button', { name: '查看第1张图片' })
   await picture.tap({ trial: true })
   await stopClocks()

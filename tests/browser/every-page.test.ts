@@ -1,8 +1,8 @@
 import type { Page, Request, Response } from 'playwright-core'
-import { beforeAll, inject, it } from 'vitest'
+import { beforeAll, it } from 'vitest'
 import { screenGroups } from '../../sandbox/designs/screens'
 import { addresses as addressBook } from '../../sandbox/state/addresses'
-import { openPhone, openSignedIn } from './phone'
+import { address as home, openPhone, openSignedIn } from './phone'
 
 const tea = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
 // The address book writes text.
@@ -30,7 +30,7 @@ const beginAnew = [
   '/addon/shop/pages/goods/shopping',
 ]
 
-const { origin, host } = new URL(inject('address'))
+const { origin, host } = new URL(home)
 const addresses = screenGroups.flatMap(({ links }) => links.map(({ url }) => url))
 
 let signedIn: Record<string, string>
@@ -108,7 +108,7 @@ it.concurrent.for(addresses)('opens without a fault, and shows the same on a ret
     if (response.url().startsWith(origin) && (response.status() >= 400 || isNoPicture)) faults.push(`nothing at ${response.url()}`)
   }
   phone.on('pageerror', onError).on('response', onResponse)
-  await phone.goto(inject('address') + address.replaceAll('{host}', host), { waitUntil: 'networkidle' })
+  await phone.goto(home + address.replaceAll('{host}', host), { waitUntil: 'networkidle' })
   await phone.locator('[aria-label=加载中]').locator('visible=true').first().waitFor({ state: 'hidden' })
   faults.push(...(await phone.locator('[data-failure]').or(phone.getByText('加载失败')).locator('visible=true').allInnerTexts()))
   const gone = beginAnew.includes(address.split('?')[0]) ? [] : await chooseAndReturn(phone)

@@ -1,12 +1,12 @@
 import type { Locator } from 'playwright-core'
-import { expect, inject, it } from 'vitest'
-import { openPhone, openSignedIn } from './phone'
+import { expect, it } from 'vitest'
+import { address, openPhone, openSignedIn } from './phone'
 
 it('follows a mouse that clicks on goods, marks a word, and drags pictures and the wheel of a birthday', async () => {
   const phone = (await openSignedIn('/')).context()
   const laptop = await (await phone.browser()!.newContext({ storageState: await phone.storageState(), locale: 'zh-CN' })).newPage()
   async function open(path: string) {
-    await laptop.goto(inject('address') + path)
+    await laptop.goto(address + path)
     // The browser's own drag is off as soon as the app follows the mouse.
     await laptop.waitForFunction(() => !dispatchEvent(new Event('dragstart', { cancelable: true })))
   }

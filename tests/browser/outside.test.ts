@@ -1,5 +1,5 @@
-import { expect, inject, it } from 'vitest'
-import { openPhone, openSignedIn, pathOf, see, tap } from './phone'
+import { expect, it } from 'vitest'
+import { address, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it("runs the app's own scripts only", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -18,7 +18,7 @@ it('keeps a text of the server on its own ground and follows its links', async (
     json.data.goods.goods_desc = html
     await route.fulfill({ json })
   })
-  await phone.goto(`${inject('address')}/addon/saas_supply_chain/pages/goods/detail?goods_id=102`)
+  await phone.goto(`${address}/addon/saas_supply_chain/pages/goods/detail?goods_id=102`)
   await tap(phone, '脚本')
   expect(await phone.locator('.rich-text :is([class], [name], map, area)').count()).toBe(0)
   await tap(phone, '已选')
@@ -31,7 +31,7 @@ it('shows a page from outside that cannot take the place of the app', async () =
   const phone = await openPhone('/app/pages/index/develop')
   const body = '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
   await phone.route('http://outside.test/', route => route.fulfill({ contentType: 'text/html', body }))
-  await phone.goto(`${inject('address')}/app/pages/webview/index?src=http://outside.test/`)
+  await phone.goto(`${address}/app/pages/webview/index?src=http://outside.test/`)
   await phone.frameLocator('iframe').getByText('outside').click()
   await phone.frameLocator('iframe').getByText('held').waitFor()
   await see(phone, '用浏览器打开')
@@ -48,7 +48,7 @@ it.each([
     field.addEventListener('input', () => { pay('CPS6001'); ${reach} }, { once: true })
   </script>`
   await phone.route('http://partner.test/', route => route.fulfill({ contentType: 'text/html', body }))
-  await phone.goto(`${inject('address')}/addon/cps/pages/cps/index?url=http://partner.test/`)
+  await phone.goto(`${address}/addon/cps/pages/cps/index?url=http://partner.test/`)
   const field = phone.frameLocator('iframe').locator('input')
   await field.pressSequentially('a')
   await see(phone, '余额支付')

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { newestVersion, uploads } from '../../sandbox/app/site'
 import { packageManifest } from '../../src/config/phone'
-import { fill, newPhone, see, tap } from './phone'
+import { address, fill, newPhone, see, tap } from './phone'
 import { openShell, publish, type Platform } from './shell'
 
 const platforms: Platform[] = ['android', 'ios']
@@ -144,6 +144,6 @@ it.each([
 ])('asks only the owner of an older web view for an update where a page does not load: %s', async (name, text) => {
   const page = await newPhone()
   await page.addInitScript(value => Object.defineProperty(navigator, 'userAgent', { value }), name)
-  await page.goto(`${inject('address')}/static/old-phone.html`)
+  await page.goto(`${address}/static/old-phone.html`)
   await see(page, text)
 })
