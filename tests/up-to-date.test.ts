@@ -107,6 +107,33 @@ it.each([
     },
     seen: () => seeNot('智能运动手表'),
   },
+  {
+    what: 'a deleted address',
+    path: 'member/address/',
+    method: 'DELETE',
+    async act() {
+      await openApp('/app/pages/member/address')
+      await tap('删除')
+      await see('确定要删除该地址吗')
+      return '确定'
+    },
+    async seen() {
+      await seeNot('林爷爷')
+      await seeNot('确定要删除该地址吗')
+    },
+  },
+  {
+    what: 'goods that have left the cart',
+    path: 'cart/delete',
+    method: 'PUT',
+    async act() {
+      await openApp('/addon/shop/pages/goods/shopping')
+      await tap('管理')
+      await press('补贴款平板电脑')
+      return '删除'
+    },
+    seen: () => seeNot('补贴款平板电脑'),
+  },
 ])('shows $what although the answer was lost', async ({ path, method, act, seen }) => {
   const button = await act()
   loseAnswerOnce(path, method)
