@@ -3,8 +3,9 @@ import type { CapacitorGlobal } from '@capacitor/core'
 /** The centred column that the app lives in: on a wide screen it is narrower than the window. */
 export const appColumn = () => Math.min(innerWidth, 480)
 
-/** "android", "ios" or "web". The phone's shell names itself before the app's own code runs. */
-export const platform = (globalThis as { Capacitor?: CapacitorGlobal }).Capacitor?.getPlatform() ?? 'web'
+/** "android", "ios" or "web". The shell names itself before the app's own code runs; the web front is built without what only phones do. */
+export const platform =
+  import.meta.env.MODE === 'production' ? 'web' : ((globalThis as { Capacitor?: CapacitorGlobal }).Capacitor?.getPlatform() ?? 'web')
 export const isPhone = platform !== 'web'
 export const isAndroid = platform === 'android'
 
