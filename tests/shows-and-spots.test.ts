@@ -93,8 +93,12 @@ it.each([
   expect(new Set(document.body.textContent!.match(/..站/g))).toEqual(new Set([station]))
 })
 
-it('searches in the city of the list that the member is back on, and keeps the category in another city', async () => {
-  await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
+it.each([
+  ['picked', '?location=120.13,30.275'],
+  ['kept', ''],
+])('searches in the %s city of the list that the member is back on, and keeps the category in another city', async (_, query) => {
+  if (!query) Object.assign(localStorage, { 'app:performanceCity': '"杭州市"', 'app:performanceAdcode': '"330100"' })
+  await openApp(`/addon/performance/pages/list/index${query}`)
   await tap('杭州市')
   await type('搜索城市/区县/地点', '豫园')
   await tap('豫园')

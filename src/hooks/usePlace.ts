@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, toRefs } from 'vue'
 import { onShow } from '@/platform/page'
 import { getLocation } from '@/platform/position'
-import { keepPlace, keepPosition, lnglatOf, noWords, whereAmI, type PlaceWords } from '@/utils/whereAmI'
+import { keepPlace, keepPosition, keptPlace, lnglatOf, noWords, whereAmI, type PlaceWords } from '@/utils/whereAmI'
 
 export interface Place extends PlaceWords {
   /** For `city-label`, with `locating`: the given name, the city, or why there is none. Empty without a position. */
@@ -34,11 +34,16 @@ export function usePlace({ name = '', location = '', keep = false }: PlaceOption
   const known = reactive({ ...noWords, label: name, lnglat: location })
 
   let turn = 0
-  const keepKnown = () => known.city && turn === newestToKeep && keepPlace(known)
+  /** Without a city of its own the page looks around the one that was kept before. */
+  const before = keptPlace()
+  function keepShown() {
+    const shown = known.city ? known : before
+    if (shown.city && turn === newestToKeep) keepPlace(shown)
+  }
   if (keep) {
     onShow(() => {
       turn = ++newestToKeep
-      keepKnown()
+      keepShown()
     })
   }
 
@@ -50,7 +55,7 @@ export function usePlace({ name = '', location = '', keep = false }: PlaceOption
     if (name || !known.lnglat) return
     const { city, province, areaCode, address, label } = await whereAmI(known.lnglat)
     if (city || !known.city) Object.assign(known, { city, province, areaCode, address, label })
-    if (keep) keepKnown()
+    if (keep) keepShown()
   }
   const running = shallowRef<Promise<void>>()
   const ready = async () => running.value
