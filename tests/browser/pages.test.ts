@@ -118,7 +118,9 @@ it.each([
   ['/addon/cjszr/pages/assets/index', '我的音色'],
   ['/addon/sow_community/pages/search', '搜索'],
   ['/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶', '最热'],
-])('shows a list that begins anew from its start: %s', async (path, choice) => {
+  // Its tabs stand below a head that scrolls away.
+  ['/addon/zv_sora/pages/fenxiao/order', '二级订单', 250],
+])('shows a list that begins anew from its start: %s', async (path, choice, start = 0) => {
   const phone = await openSignedIn(path)
   const scroller = phone.locator('.page-scroller').last()
   const top = () => scroller.evaluate(page => page.scrollTop)
@@ -126,7 +128,7 @@ it.each([
   while ((await top()) < 400) await phone.mouse.wheel(0, 1200)
   await scroller.getByText(choice, { exact: true }).first().tap()
   await scroller.locator('.skeleton').waitFor({ state: 'detached' })
-  expect(await top()).toBe(0)
+  expect(await top()).toBeLessThanOrEqual(start)
 })
 
 it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {
