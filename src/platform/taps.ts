@@ -27,17 +27,20 @@ const repeatingAt = ({ target }: Event) =>
     : null
 
 let last = { x: 0, y: 0, time: -Infinity, repeating: null as HTMLElement | null }
-const isNear = (event: PointerEvent) => Math.hypot(event.clientX - last.x, event.clientY - last.y) <= 24
+const note = (event: MouseEvent) => (last = { x: event.clientX, y: event.clientY, time: event.timeStamp, repeating: repeatingAt(event) })
 /** Whether a finger has just tapped here: it has not seen yet what its last tap did, and means nothing new. */
-function isAgain(event: PointerEvent) {
-  if (event.timeStamp - last.time > pause || !isNear(event)) return false
+function isAgain(event: MouseEvent) {
+  const since = event.timeStamp - last.time
+  // A label and its box are clicked by one tap.
+  if (since <= 0 || since > pause || Math.hypot(event.clientX - last.x, event.clientY - last.y) > 24) return false
   const repeating = repeatingAt(event)
   const word = repeating?.dataset.repeats
   return !repeating || (repeating !== last.repeating && !(word && word === last.repeating?.dataset.repeats))
 }
 
+let touchedAt = -Infinity
 /** For a layer that comes or goes. Whoever has just closed one may mean to go on elsewhere as soon as it has left the screen. */
-export const holdTapsAround = (isThere: unknown) => holdTaps(!isThere && performance.now() - last.time < pause ? 350 : pause)
+export const holdTapsAround = (isThere: unknown) => holdTaps(!isThere && performance.now() - touchedAt < pause ? 350 : pause)
 
 let isByMouse = false
 let isDropped = false
@@ -47,22 +50,28 @@ export const wasTapDropped = () => isDropped
 addEventListener(
   'pointerdown',
   event => {
+    touchedAt = event.timeStamp
     isDropped = isHeld(event) || isAgain(event)
-    // One that is dropped counts as the last one, too.
-    last = { x: event.clientX, y: event.clientY, time: event.timeStamp, repeating: repeatingAt(event) }
+    // One that is dropped counts as the last one, too, whether it clicks or not.
+    if (isDropped) note(event)
     isByMouse = event.pointerType === 'mouse'
   },
   true,
 )
-// A swipe is no tap, also where the page moves something itself.
-addEventListener('pointerup', event => (last.time = isNear(event) ? event.timeStamp : -Infinity), true)
+// It was a swipe.
 addEventListener('pointercancel', () => (last.time = -Infinity), true)
 
-/** A tap clicks when the finger is lifted, but belongs to the moment in which it came down, too. */
+/**
+ * A tap clicks when the finger is lifted, but belongs to the moment in which it came down, too. Only what clicks is one: a
+ * finger that stops or moves a list may tap there at once.
+ */
 function drop(event: MouseEvent) {
   // Keys click without a press, and a mouse's second press marks a word.
   const isTap = event.type === 'click' ? event.detail > 0 : !isByMouse
-  if (!isTap || !(isDropped || isHeld(event))) return
+  if (!isTap) return
+  const isForNothing = isDropped || isHeld(event) || isAgain(event)
+  if (event.type === 'click') note(event)
+  if (!isForNothing) return
   event.stopPropagation()
   // A field keeps its cursor and its keyboard, too.
   event.preventDefault()
