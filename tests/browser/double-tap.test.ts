@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { address, fill, leaveCoupons, look, openSignedIn, pathOf, see, tap } from './phone'
+import { address, fill, look, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. A busy phone hands the second over long after it was made. */
 async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0, taps = 2, across = 1 / 2 } = {}) {
@@ -37,7 +37,6 @@ it.each([
   [300, 'reduce'],
 ] as const)('pays nothing when "提交订单" is tapped twice, %i ms apart (motion: %s)', async (gap, motion) => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
-  await leaveCoupons(phone)
   const payments = countSends(phone, /\/pay$/)
   await tap(phone, '立即购买')
   await phone.locator('.van-popup').getByText('立即购买').tap()

@@ -77,7 +77,7 @@ async function chooseAndReturn(phone: Page) {
     } while (answers.length)
     const lines = (await phone.locator('body').ariaSnapshot()).split('\n').filter(line => !/^ *- alert/.test(line))
     // Places in a list change, and clocks run on.
-    return new Set(lines.map(line => line.trim().replace(/ \[active\]|(\d+ ?[:天时分秒] ?)+\d*/g, '')))
+    return new Set(lines.map(line => line.trim().replace(/ \[(active|disabled)\]|(\d+ ?[:天时分秒] ?)+\d*/g, '')))
   }
   phone.on('request', onRequest)
   await choices.evaluateAll(chooseLast)

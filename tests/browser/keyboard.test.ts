@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it, vi } from 'vitest'
-import { leaveCoupons, openPhone, openSignedIn, see } from './phone'
+import { openPhone, openSignedIn, see } from './phone'
 
 const hasFocus = (control: Locator) => control.evaluate(one => one === document.activeElement)
 const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
@@ -31,7 +31,6 @@ async function walkAround(phone: Page) {
 
 it('buys with the keys alone, and never leaves a sheet for what it covers', async () => {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
-  await leaveCoupons(phone)
   await press(phone, '查看第1张图片')
   await seeFocus(phone.getByRole('dialog', { name: '图片' }))
   await phone.keyboard.press('Escape')

@@ -95,7 +95,3 @@ export async function openSignedIn(path: string, reducedMotion: 'reduce' | 'no-p
   await phone.goto(address + path)
   return phone
 }
-
-/** Flows run side by side, and the demo member has one coupon of a kind: an order that another one takes it from is refused. */
-export const leaveCoupons = (phone: Page) =>
-  phone.route('**/order_create/coupon?*', route => route.fulfill({ json: { code: 1, data: [] } }))

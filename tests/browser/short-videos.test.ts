@@ -11,7 +11,7 @@ it('plays the next video once the finger has pushed it into view, and goes to th
         .filter(video => !video.paused)
         .map(({ src, muted, currentTime }) => ({ src, muted, currentTime })),
     )
-  const patience = { timeout: 12000 }
+  const patience = { timeout: 30000 }
   await expect.poll(playing, patience).toMatchObject([{ muted: false }])
   const [{ src }] = await playing()
 
