@@ -19,7 +19,7 @@ it('takes a phone number with the blanks that it was copied with', async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   const field = phone.getByPlaceholder('请输入手机号')
   await phone.context().grantPermissions(['clipboard-write'])
-  await phone.evaluate(() => navigator.clipboard.writeText('138 0013 8000 '))
+  await phone.evaluate(() => navigator.clipboard.writeText('\u202d138 0013 8000\u202c'))
   await field.tap()
   await phone.keyboard.press('Control+V')
   expect(await field.inputValue()).toBe('13800138000')
