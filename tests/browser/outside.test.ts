@@ -23,6 +23,7 @@ it('keeps a text of the server on its own ground and follows its links', async (
   expect(await phone.locator('.rich-text :is([class], [name], map, area)').count()).toBe(0)
   await tap(phone, '已选')
   await phone.goBack()
+  expect(await phone.getByText('页面').evaluate((link: HTMLAnchorElement) => link.href)).toContain('/wap/app/pages/')
   await tap(phone, '页面')
   await phone.waitForURL('**/index/diy_form?id=103')
 })
