@@ -118,14 +118,16 @@ it.each([
   ['/addon/cjszr/pages/assets/index', '我的音色'],
   ['/addon/sow_community/pages/search', '搜索'],
   ['/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶', '最热'],
-  // Its tabs stand below a head that scrolls away.
+  // The list stands in a part of its own.
+  ['/addon/cake/pages/search/index', '搜索', 10],
+  // The tabs stand below a head that scrolls away.
   ['/addon/zv_sora/pages/fenxiao/order', '二级订单', 250],
 ])('shows a list that begins anew from its start: %s', async (path, choice, start = 0) => {
   const phone = await openSignedIn(path)
   const scroller = phone.locator('.page-scroller').last()
   const top = () => scroller.evaluate(page => page.scrollTop)
   await phone.mouse.move(180, 500)
-  while ((await top()) < 400) await phone.mouse.wheel(0, 1200)
+  while ((await top()) < 300) await phone.mouse.wheel(0, 1200)
   await scroller.getByText(choice, { exact: true }).first().tap()
   await scroller.locator('.skeleton').waitFor({ state: 'detached' })
   expect(await top()).toBeLessThanOrEqual(start)
