@@ -1,7 +1,22 @@
 import { expect, it, vi } from 'vitest'
 import { bills } from '../sandbox/live'
 import { personsOf, savePerson } from '../sandbox/state/persons'
-import { goBack, holdAnswer, loseAnswerOnce, made, onPage, openApp, payFromBalance, see, seeNot, sendCode, tap, type } from './app'
+import {
+  goBack,
+  holdAnswer,
+  loseAnswerOnce,
+  made,
+  onPage,
+  openApp,
+  payFromBalance,
+  refuseOnce,
+  see,
+  seeNot,
+  sendCode,
+  signInByHand,
+  tap,
+  type,
+} from './app'
 
 const home = '/addon/live/pages/live/index'
 const byProvince = '/addon/cps/pages/living_payment/living_payment/index'
@@ -50,6 +65,11 @@ it('goes on with a number that was bound before, and keeps it for whoever picks 
   await type('请输入手机号', '13800138000')
   await sendCode()
   await type('请输入验证码', '1234')
+  refuseOnce('bind_member', '登录已失效', 401)
+  await tap('确认缴费编号')
+  await see('下一步')
+  await signInByHand()
+  await onPage('/addon/live/pages/cons_no/index')
   await tap('确认缴费编号')
   await tap('查询并缴费')
   await see('电费账单')
