@@ -117,7 +117,8 @@ export function useOrdering<Order extends object, Calculation, Created extends {
       isSent = isUnanswered(problem)
       throw problem
     }
-    if (!created.value) return
+    // A success that names no order goes on, and fails below: `useSubmit` tells that it is made.
+    if (created.value === undefined) return
     // A reload, or a start after the phone has ended the app, shows what became of it.
     readdress(page, { order_id: created.value.order_id }, steps.orderPage)
     const tell = () => tellOrderMade(() => openOrder('navigateTo'))

@@ -112,11 +112,11 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     const comment = { content_id: about.content_id, comment_content: text.value, ...answering(target.value, place) }
     const { data } = await sendOnce(() => covered('正在发送...', addComment(comment)), { what: '评论', seenAt: showAnew })
     text.value = ''
-    sent.value = Number(data.comment_id)
+    sent.value = Number(data?.comment_id)
     const isPublic = !Number(about.comment_moderation_status)
     if (isPublic) count(about, 1)
     if (place === 'sheet') {
-      if (isPublic && about.content_id === post().content_id) insert(data)
+      if (isPublic && about.content_id === post().content_id) await (data ? insert(data) : list.refresh())
       return
     }
     showToast('评论成功', { icon: 'success' })
