@@ -43,6 +43,8 @@ it('books a visit for a new person on a chosen day', async () => {
   await onPage(`${pages}/createOrder/index`)
   expect(currentPage()).not.toMatch(/13900001111|19900708/)
   await see('合计：¥159.90')
+  // The server may refuse its list to somebody without any order.
+  refuseOnce('/cps/order_list', '暂无订单')
   await tap('立即支付')
   await payFromBalance()
   await onPage(`${pages}/order/index`)

@@ -1,4 +1,4 @@
-import type { PagedData, RequestOptions } from '@/request/client'
+import type { PagedData, ReadOptions, RequestOptions } from '@/request/client'
 import type { PageQuery } from './types'
 import { partnerClient } from '@/request/partner'
 import { parseDateToUnix } from '@/utils/time'
@@ -87,12 +87,14 @@ export interface CpsOrderQuery extends PageQuery {
   /** One id, several joined by ",", or none. */
   status: string
 }
-export const getCpsOrderList = <Product = any>(query: CpsOrderQuery & { channelId: CpsChannelId }, options?: RequestOptions) =>
-  partnerClient.get<PagedData<CpsOrder<Product>>>('/cps/order_list', query, options)
+export const getCpsOrderList = <Product = any>(
+  query: CpsOrderQuery & { channelId: CpsChannelId },
+  options?: ReadOptions<PagedData<CpsOrder<Product>>>,
+) => partnerClient.get<PagedData<CpsOrder<Product>>>('/cps/order_list', query, options)
 /** The two calls behind an order list. */
 export interface CpsOrderSource<Order extends CpsOrder = CpsOrder> {
   states(): Promise<{ data: CpsOrderState[] }>
-  orders(query: CpsOrderQuery, options?: RequestOptions): Promise<{ data: PagedData<Order> }>
+  orders(query: CpsOrderQuery, options?: ReadOptions<PagedData<Order>>): Promise<{ data: PagedData<Order> }>
 }
 export const ordersOfChannel = <Product = any>(channelId: CpsChannelId): CpsOrderSource<CpsOrder<Product>> => ({
   states: () => getCpsOrderStatusList(channelId),

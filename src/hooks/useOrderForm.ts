@@ -1,7 +1,7 @@
 import { computed, shallowReactive } from 'vue'
 import { isPaid, isUnpaid, type CpsOrder, type CpsOrderSource } from '@/api/cps'
 import { confirm, hideToast } from '@/platform/messages'
-import { failureText, needsMember, type ApiReply, type RequestOptions } from '@/request/client'
+import { failureText, needsMember, type ApiReply, type PagedData, type ReadOptions } from '@/request/client'
 import { isPayable, payPartnerOrder, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
 import { openPage, type OpenPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
@@ -32,7 +32,8 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
   const made = shallowReactive(new Map<string, string>())
   const isStillHere = useStillHere()
 
-  const newest = async (options?: RequestOptions) => (await source.orders({ page: 1, limit: 20, status: '' }, options)).data.data
+  const newest = async (options?: ReadOptions<PagedData<Order>>) =>
+    (await source.orders({ page: 1, limit: 20, status: '' }, options)).data.data
   const waits = (order: Order) => isUnpaid(order) && isPayable(order.orderNo)
 
   /** The order whose answer was lost, if it is surely this one. */
@@ -43,9 +44,10 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
     return found.length === 1 && { code: 1, msg: '', data: { orderNo: found[0].orderNo } }
   }
 
-  /** What an earlier visit has left unpaid. Where the list can't be read nothing is ordered, either. */
+  /** What an earlier visit has left unpaid. The server may refuse who has no order yet; without an answer nothing is ordered. */
   async function findLeft(isThis: (order: Order) => boolean) {
-    const left = (await newest()).find(order => waits(order) && isThis(order))
+    const none = { data: [], total: 0, current_page: 1, last_page: 1 }
+    const left = (await newest({ none })).find(order => waits(order) && isThis(order))
     // Who has gone meanwhile wants neither this one nor another.
     if (!(await isStillHere())) throw { declined: what }
     if (left) settleDoubt(what)

@@ -9,6 +9,8 @@ export interface HttpRequest {
   form?: FormData
   timeout?: number
   onProgress?: (percent: number) => void
+  /** Told of the reply's status, which does not count otherwise. */
+  onStatus?: (status: number) => void
   /** For `JSON.parse`. */
   revive?: (key: string, value: unknown) => unknown
 }
@@ -59,7 +61,10 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
           signal: stop.signal,
           // A reply is the member's, and its address may hold a password: neither outlasts the sign-out in the browser's cache.
           cache: 'no-store',
-        }).then(response => response.text()))
+        }).then(response => {
+          call.onStatus?.(response.status)
+          return response.text()
+        }))
   try {
     const text = await within(timeout, stop, answer)
     try {

@@ -44,7 +44,7 @@ export interface RequestOptions {
   onProgress?: (percent: number) => void
 }
 export interface ReadOptions<T> extends RequestOptions {
-  /** Stands for what the server does not have yet, whether it says null or refuses: neither is a failure. */
+  /** Stands for what the server does not have yet, whether it says null or refuses: neither is a failure, but a crash is. */
   none?: T
 }
 
@@ -126,7 +126,8 @@ export function createRoad(road: Road) {
   }
 
   async function request<T>(path: string, call: HttpRequest, options: ReadOptions<T>): Promise<ApiReply<T>> {
-    const reply = await ask<T>(path, call, options)
+    let status = 0
+    const reply = await ask<T>(path, { ...call, onStatus: now => (status = now) }, options)
     // Some gateways fail in JSON.
     if (reply.code === undefined) fail('no reply', options.silent)
     const code = Number(reply.code)
@@ -136,7 +137,9 @@ export function createRoad(road: Road) {
       if (options.none !== undefined) reply.data ??= options.none
       return reply
     }
-    if (options.none !== undefined && isRefusal(reply)) return { ...reply, data: options.none, refused: true }
+    // Higher codes are answers.
+    const hasCrashed = [status, code].some(one => one >= 500 && one < 600)
+    if (options.none !== undefined && isRefusal(reply) && !hasCrashed) return { ...reply, data: options.none, refused: true }
     // What 401 to 403 mean is told by what they do to the app.
     if (options.showErrorMessage !== false && !options.silent && ![401, 402, 403].includes(code))
       showToast(reply.msg || options.refused || translate('requestFail'))

@@ -88,6 +88,17 @@ it('counts a time-out as no answer', async () => {
   expect(layer.toast?.title).toBe('请求超时，请稍后重试')
 })
 
+it.each([
+  [200, 0, []],
+  [200, 1002, []],
+  [200, 500, undefined],
+  [500, 0, undefined],
+])('has nothing yet after a refusal, but not after a crash: status %i, code %i', async (status, code, data) => {
+  vi.stubGlobal('fetch', async () => Response.json({ code }, { status }))
+  const reply = await requestClient.get('x', {}, { none: [] }).catch(() => undefined)
+  expect(reply?.data).toEqual(data)
+})
+
 it('reports an ended session with its token, and none where a call has brought a token of its own', async () => {
   answer('{"code":401}')
   await requestClient.put('auth/logout', {}, { token: 'T0' }).catch(() => {})

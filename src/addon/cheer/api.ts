@@ -73,6 +73,6 @@ export interface RefuelOrder extends CpsOrder<RefuelOrderFacts> {
 }
 export const refuelOrders: CpsOrderSource<RefuelOrder> = {
   states: () => partnerClient.get('/cps/union_pay/order_status'),
-  orders: query => partnerClient.get('/cps/union_pay/order_list', query),
+  orders: (query, options) => partnerClient.get('/cps/union_pay/order_list', query, options),
 }
 export const getRefuelOrder = (order_id: Id) => partnerClient.get<{ order: RefuelOrder }>('/cps/union_pay/order_info', { order_id })
