@@ -89,6 +89,7 @@ it('keeps what a visitor entered for whoever comes back from the sign-in, until 
 
 it.each([
   ['the same member', 0, ''],
+  ['the same member, while another window shows a page,', 0, 'window'],
   ['another account of the same number', 2, ''],
   ['another account, after a reload,', 2, 'reload'],
   // As where only the cloud account was refused.
@@ -103,6 +104,7 @@ it.each([
   setLoginBack()
   await onPage('/app/pages/auth/verification')
   if (step === 'reload') await openApp('/app/pages/auth/verification', { signedIn: false })
+  if (step === 'window') localStorage.removeItem('app:loginBack')
   const { keepSignIn } = await import('@/stores/signIn')
   await keepSignIn({ token: signIn(accounts.members[next]) })
   if (step === 'back') await goBack()

@@ -8,7 +8,7 @@ import { wechatAuthorize, wechatErrorText, type WechatFailure } from '@/platform
 import { failureText, requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
 import { keepSignIn } from '@/stores/signIn'
-import { isSignIn, openPage, setLoginBack, type LoginBack } from '@/utils/navigation'
+import { isSignIn, openPage, setLoginBack, takeLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
 
 interface WechatReply extends Partial<SignedIn> {
@@ -27,8 +27,8 @@ interface WechatSignIn {
 
 /** Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. */
 export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
-  const back = getStorage<LoginBack | ''>('loginBack')
-  removeStorage('autoLoginLock', 'loginBack')
+  const back = takeLoginBack()
+  removeStorage('autoLoginLock')
   // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
   if (isSignIn(topPage()!)) answerTo(topPage())
   // What a design links to may be a website or a phone.

@@ -1,5 +1,6 @@
 import { getMember, type MemberInfo } from '@/api/member'
 import { updateMemberMobile, type SignedIn } from '@/api/signIn'
+import type { HttpFailure } from '@/platform/http'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { closeOthers } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
@@ -22,8 +23,8 @@ export function keepNumber({ mobile, country_code }: MobileNumber) {
 }
 
 /** Whose token it is: nobody's where the server refuses it. */
-export async function ownerOf(token: string): Promise<MemberInfo | undefined> {
-  const reply = await getMember({ token, silent: true, timeout: 5000 }).catch(failure => {
+export async function ownerOf(token: string, timeout = 5000): Promise<MemberInfo | undefined> {
+  const reply = await getMember({ token, silent: true, timeout }).catch(failure => {
     if (isUnanswered(failure)) throw failure
   })
   return reply?.data
@@ -34,6 +35,14 @@ const idOf = (token: string) =>
     owner => Number(owner?.member_id),
     () => NaN,
   )
+/** The same for who signs in: by it their open form stays, so that it may take its time, and a broken line gets a second try. */
+async function idOfNext(token: string) {
+  const ask = () => ownerOf(token, 15000)
+  const owner = await ask()
+    .catch(({ errMsg }: HttpFailure) => (errMsg === 'request:fail timeout' ? undefined : ask()))
+    .catch(() => undefined)
+  return Number(owner?.member_id)
+}
 /** Tells the server that the first of these tokens is over, and each other one that the same member has. */
 export async function endSessions(tokens: string[]) {
   const ids = tokens.length > 1 ? await Promise.all(tokens.map(idOf)) : []
@@ -49,17 +58,14 @@ export async function keepSignIn({ token, mobile = '', planet_id }: SignedIn, nu
   const auth = useAuthStore()
   const member = useMemberStore()
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
-  // One number can have several accounts. A lost answer is asked for again; where nothing is anybody's yet, there is no need.
-  const id = getStorage('wap_member_id') || member.ownerId ? (await idOf(token)) || (await idOf(token)) : 0
+  // One number can have several accounts. Where nothing is anybody's yet, there is no need.
+  const id = getStorage('wap_member_id') || member.ownerId ? await idOfNext(token) : 0
   const next = id === Number(getStorage('wap_member_id')) ? 'same' : id ? 'other' : 'unknown'
   const earlier = next === 'same' && (member.token || member.partnerToken)
   removeStorage(...goesFor[next])
   // What this window has open may be somebody else's than what is stored.
   if (id !== member.ownerId) {
-    if (member.ownerId) {
-      removeStorage('loginBack')
-      closeOthers()
-    }
+    if (member.ownerId) closeOthers()
     member.forget({ isStored: false })
   }
   // A later sign-out ends the earlier session, too, which another window may still have.

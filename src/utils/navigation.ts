@@ -4,7 +4,7 @@ import { pageTable, type PagePath } from '@/config/pages'
 import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
 import { getCurrentRoute, navigateTo, pageStack, redirectTo, reLaunch, switchTab, topPage, type Page } from '@/platform/pages'
-import { removeStorage, setStorage } from '@/platform/storage'
+import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { pageUrl, withoutCredentials } from '@/platform/urls'
 import { useConfigStore } from '@/stores/config'
 import { useDiyStore } from '@/stores/diy'
@@ -49,6 +49,9 @@ export interface LoginBack {
   /** Whose page it is: the sign-in may be loaded anew. */
   ownerId?: number
 }
+/** This window's. The stored one is for a sign-in that is loaded anew: any window replaces it, or takes it away. */
+let ownBack: LoginBack | undefined
+
 /** The pages of a sign-in. Members set a pay password and bind a number, too: only whom WeChat has named binds one to get in. */
 export const isSignIn = ({ route, query }: Page) =>
   route.startsWith('app/pages/auth/') &&
@@ -70,7 +73,7 @@ export function signInFor(back: LoginBack): string {
     return ''
   }
   const { ownerId } = useMemberStore()
-  setStorage('loginBack', { url: back.url, param: back.param && withoutCredentials(back.param), ownerId })
+  setStorage('loginBack', (ownBack = { url: back.url, param: back.param && withoutCredentials(back.param), ownerId }))
   return pageUrl(signInPage, isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined)
 }
 
@@ -81,9 +84,20 @@ export function setLoginBack(back: LoginBack = { url: givenPath(`/${getCurrentRo
   if (url) navigateTo(url)
 }
 
+function emptyLoginBack() {
+  ownBack = undefined
+  removeStorage('loginBack')
+}
 /** A sign-in that was given up returns nowhere. */
 export function forgetLoginBack() {
-  if (!pageStack.value.some(isSignIn)) removeStorage('loginBack')
+  if (!pageStack.value.some(isSignIn)) emptyLoginBack()
+}
+/** Where whoever has signed in goes on: never on another member's page. */
+export function takeLoginBack(): LoginBack | undefined {
+  const back = ownBack ?? getStorage<LoginBack | ''>('loginBack')
+  emptyLoginBack()
+  const { ownerId } = useMemberStore()
+  return back && (!back.ownerId || (back.ownerId > 0 && back.ownerId === ownerId)) ? back : undefined
 }
 
 export const navigateWithLogin = (request: OpenPage) => (isMemberFor(request.url) ? openPage(request) : setLoginBack(request))
