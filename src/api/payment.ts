@@ -5,6 +5,7 @@ import { getStorage } from '@/platform/storage'
 import { isAndroid, isPhone } from '@/platform/system'
 import { requestClient, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
+import { ownPlanetId } from '@/stores/auth'
 
 /** A trade to pay. */
 export interface PayInfo {
@@ -69,7 +70,7 @@ export const aggregatePay = (form: PaidTrade & { type: string; order_no: string;
   partnerClient.post('/aggregate_payment/pay', form)
 /** The code goes to the member's planet account. */
 export const sendVoucherCode = (order: { order_no?: string } = {}) =>
-  partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: getStorage('auth_planet_id'), ...order })
+  partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: ownPlanetId(), ...order })
 
 /** 1 in `data`: the member has a pay password. */
 export const checkPayPassword = () => partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })

@@ -2,10 +2,10 @@ import { getInviteInfo } from '@/api/invite'
 import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { getCurrentRoute, topPage, type Page } from '@/platform/pages'
-import { getStorage } from '@/platform/storage'
 import { pageUrl, withoutCredentials } from '@/platform/urls'
 import { wechatErrorText, wechatShare, type WechatFailure, type WechatShare } from '@/platform/wechat'
 import { requestClient } from '@/request/client'
+import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
 import { resolveImageUrl } from '@/utils/address'
 import { isLoggedIn } from '@/utils/session'
@@ -62,7 +62,7 @@ async function setShare(options: ShareOptions = {}) {
 
   const path = `/${page.route}`
   const query = withoutCredentials(page.query)
-  const mid = isLoggedIn() && getStorage('wap_member_id')
+  const mid = isLoggedIn() && Math.max(0, useMemberStore().ownerId)
   const target = pageUrl(path, mid ? { ...query, mid } : query)
   const { wechat, weapp } = options
   const chat = {

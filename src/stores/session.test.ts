@@ -5,11 +5,11 @@ import { accounts, signIn } from '../../sandbox/state/members'
 import { getPersonalInfo } from '@/api/member'
 import { layer } from '@/platform/messages'
 import { pageStack, type Page } from '@/platform/pages'
-import { getStorage, setStorage } from '@/platform/storage'
+import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
 import { connectSession, session } from '@/request/client'
 import { legacyPayClient } from '@/request/partner'
 import { adoptPageToken } from '@/utils/session'
-import { useAuthStore } from './auth'
+import { ownMobile, ownPlanetId, useAuthStore } from './auth'
 import { useMemberStore } from './member'
 import { keepOlderAccount, keepSignIn } from './signIn'
 import { useSystemStore } from './system'
@@ -176,6 +176,22 @@ it('leaves the session alone that another window of the browser has begun meanwh
   setStorage('wapToken', 'newer')
   member.expire(token)
   expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual(['', 'newer', '13800138000'])
+})
+
+it("names its own member above their money, though another window's is stored by now", async () => {
+  const member = useMemberStore()
+  await member.setToken(signIn(accounts.members[0]))
+  for (const [key, value] of Object.entries({
+    wap_member_id: 1002,
+    wap_member_mobile: '13900139000',
+    mobile: '13900139000',
+    auth_planet_id: '91002',
+  }))
+    setStorage(key as StorageKey, value)
+  expect([ownMobile(), ownPlanetId()]).toEqual(['13800138000', '91001'])
+  useAuthStore().$reset()
+  member.info = null
+  expect([ownMobile(), ownPlanetId()]).toEqual(['', ''])
 })
 
 it('stays with its own account at the older payment service, whoever signs in in another window', async () => {
