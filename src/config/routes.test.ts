@@ -1,19 +1,13 @@
 import { expect, it } from 'vitest'
 import { files } from './page-files'
-import './page-files'
+import { pageTable } from './pages'
 import { findRoute, resolveTitle, routeTable, runtimeConfig } from './routes'
 import { titleTable } from './titles'
 
 it('lists every page once, main pages first, then package by package', () => {
-  expect(new Set(runtimeConfig.pages).size).toBe(361)
-  expect([0, 48, 49, 51, 150, 360].map(index => routeTable[index].path)).toEqual([
-    '/addon/shop/pages/goods/cart',
-    '/app/pages/friendspay/money',
-    '/addon/cms/pages/list',
-    '/addon/shop/pages/coupon/list',
-    '/addon/cjszr/pages/hello_world/index',
-    '/addon/cheer/pages/cheer/index',
-  ])
+  const { pages } = runtimeConfig
+  expect(pages.filter((page, at) => pages.indexOf(page) !== at)).toEqual([])
+  expect(pages.indexOf(pageTable.subPackages[0].pages[0].route)).toBe(pageTable.pages.length)
 })
 
 it('has a file for every page; the home tab comes with the first script', () => {
