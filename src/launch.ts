@@ -3,7 +3,7 @@ import { setRouteSource } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
-import { getCurrentRoute, navigateTo, pageStack, reLaunch, sliding, switchTab, watchPages, type Page } from '@/platform/pages'
+import { getCurrentRoute, navigateTo, pageStack, sliding, startOver, switchTab, watchPages, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { isPhone, reloadApp } from '@/platform/system'
 import { pageUrl, parseQuery, withoutCredentials, type Query } from '@/platform/urls'
@@ -29,7 +29,7 @@ function connectRoads() {
     },
     onSiteGone(code) {
       const page = code === 402 ? 'app/pages/index/close' : 'app/pages/index/nosite'
-      if (getCurrentRoute() !== page) reLaunch(`/${page}`)
+      if (getCurrentRoute() !== page) startOver(`/${page}`)
     },
   })
 }

@@ -104,10 +104,15 @@ it('lets a page that has been left open and close nothing any more', async () =>
   const asker = pages.askingPage()
   await pages.navigateBack()
   pages.answerTo(asker)
-  expect([await pages.redirectTo('/page/b'), await pages.switchTab('/tab/two')]).toEqual([false, false])
+  const opened = [pages.redirectTo('/page/b'), pages.switchTab('/tab/two'), pages.reLaunch('/page/b')]
+  expect(await Promise.all(opened)).toEqual([false, false, false])
   expect(stack()).toBe('one')
   document.dispatchEvent(new MouseEvent('click'))
   expect(await pages.navigateTo('/page/b')).toBe(true)
+  // Nobody may stay after a sign-out.
+  pages.answerTo(asker)
+  await pages.startOver('/page/c')
+  expect(stack()).toBe('c')
 })
 
 it('takes what a page asks for as it comes to the front for its own doing, though a reply to the one before has brought it there', async () => {

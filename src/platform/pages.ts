@@ -268,14 +268,16 @@ function restart(pages: Page[]) {
   startHistory(pages)
 }
 
-/** Closes every page and opens this one. Whoever asks for this means it, wherever the member is by now. */
-export async function reLaunch(url: string): Promise<boolean> {
+/** Closes every page and opens this one, wherever the member is by now: what is open is theirs no longer, or the site is closed. */
+export async function startOver(url: string): Promise<boolean> {
   const page = pageFor(url)
   if (!page) return false
   restart([page])
   await nextTick()
   return true
 }
+/** Closes every page and opens this one. */
+export const reLaunch = async (url: string) => !isLate() && startOver(url)
 
 /** Somebody else uses the app from now on. The page that has asked who stays; what else is open gives way to the home tab. */
 export function closeOthers() {
@@ -363,7 +365,7 @@ const isTaken = () =>
 
 /** The arrow of a page's own bar. */
 export async function goBack() {
-  if (!isTaken() && !(await navigateBack())) await switchTab(service.home)
+  if (!isLate() && !isTaken() && !(await navigateBack())) await switchTab(service.home)
 }
 
 /** The phone's back key; false where it should leave the app. */

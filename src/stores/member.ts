@@ -3,7 +3,7 @@ import { getMember, type MemberInfo } from '@/api/member'
 import { getPageConfigInfo, PERSONAL_CENTER, type MemberLevel } from '@/api/site'
 import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { reLaunch } from '@/platform/pages'
+import { startOver } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { goesFor, waitingKeys } from '@/platform/storage-keys'
 import { forgetCredentials, keptTokens } from '@/platform/urls'
@@ -129,7 +129,7 @@ export const useMemberStore = defineStore('member', {
       this.forget({ isStored: [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.ownerId })
       await import('./signIn').then(({ endSessions }) => endSessions([...known].filter(Boolean))).catch(() => {})
       hideLoading()
-      if (relaunch) await reLaunch('/app/pages/auth/verification')
+      if (relaunch) await startOver('/app/pages/auth/verification')
     },
     async bindMobile(event: PhoneNumberEvent) {
       return (await import('./signIn')).bindMobile(event)
