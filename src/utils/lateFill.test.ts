@@ -9,3 +9,11 @@ it('fills what nobody has changed since it was asked for, and empties nothing', 
   fill({ name: '李栖', number: '', sex: '女', region: [3], mobile: '13800138000' })
   expect(form).toEqual({ name: '李兰', number: '330106', sex: '女', region: [1, 2], mobile: '13800138000' })
 })
+
+it('fills fields that are joined only where none of them has changed', () => {
+  const form = { isForEver: 0, end: '', begin: '' }
+  const fill = lateFill(form, ['isForEver', 'end'])
+  form.end = '2040-05-18'
+  fill({ isForEver: 1, begin: '2020-05-18' })
+  expect(form).toEqual({ isForEver: 0, end: '2040-05-18', begin: '2020-05-18' })
+})

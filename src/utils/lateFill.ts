@@ -10,12 +10,16 @@ const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(written(value))
  *
  *   const fill = lateFill(form)
  *   fill(await readLicence(path))
+ *
+ * One of the `joined` fields that has changed keeps them all: what is valid for ever has no end date.
  */
-export function lateFill<Form extends object>(form: Form) {
+export function lateFill<Form extends object>(form: Form, joined: (keyof Form)[] = []) {
   const before = deepClone({ ...form })
+  const isSame = (field: keyof Form) => written(form[field]) === written(before[field])
   return (found: Partial<Form>) => {
+    const kept = joined.every(isSame) ? [] : joined
     for (const field of Object.keys(found) as (keyof Form)[]) {
-      if (!isEmpty(found[field]) && written(form[field]) === written(before[field])) form[field] = found[field]!
+      if (!isEmpty(found[field]) && isSame(field) && !kept.includes(field)) form[field] = found[field]!
     }
   }
 }

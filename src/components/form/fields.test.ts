@@ -83,15 +83,18 @@ it.each([
   expect(await finished).toBe(canGo)
 })
 
-it('keeps a picture whatever its recognition answers, and takes no reading of a deleted one', async () => {
+it('keeps a picture whatever its recognition answers, takes no reading of a deleted one, and none over what is typed since the pick', async () => {
   const { asked, ask } = answeredByHand()
-  const onRecognised = vi.fn()
-  const upload = async ({ name }: File) => stored(name)
-  const form = formOf(PictureField, { max: 1, keepsLast: true, upload, recognise: ask, onRecognised })
+  const filled = { name: '', number: '' }
+  const upload = async ({ name }: File) => {
+    if (name === 'c') filled.number = '330106'
+    return stored(name)
+  }
+  const form = formOf(PictureField, { max: 1, keepsLast: true, upload, recognise: ask, form: filled })
   await pick(['a'])
   await press('删除')
-  await asked[0].answer('张三')
-  expect(form.values).toEqual(['a'])
+  await asked[0].answer({ name: '张三' })
+  expect([form.values, filled.name]).toEqual([['a'], ''])
 
   await pick(['b'])
   await asked[1].refuse({ code: 0, msg: '识别失败' })
@@ -100,8 +103,8 @@ it('keeps a picture whatever its recognition answers, and takes no reading of a 
   await press('删除')
   await pick(['c'])
   expect(form.rule()[0]).toBe(false)
-  await asked[2].answer('李四')
-  expect(onRecognised.mock.calls).toEqual([['李四']])
+  await asked[2].answer({ name: '李四', number: '110101' })
+  expect(filled).toEqual({ name: '李四', number: '330106' })
 })
 
 it('shows the chosen picture itself, the stored one where the phone cannot draw it', async () => {

@@ -22,6 +22,7 @@ export interface PictureSlot<Form> {
   albumOnly?: boolean
   /** Has the server read the picture, and gives the fields that it fills. */
   recognise?(path: string): Promise<Partial<Form>>
+  joined?: Field<Form>[]
 }
 
 type Control<Form> =

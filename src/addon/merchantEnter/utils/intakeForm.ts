@@ -64,6 +64,7 @@ const certificate = (field: Field, title: string, type: keyof typeof certificate
   field,
   title,
   sample: '/static/merchant/photo.png',
+  joined: ['legal_type', 'legal_failure'] as Field[],
   async recognise(path: string) {
     const { data } = await scanCertificateImage(path, certificates[type], merchantClient)
     if (!data?.result) return {}

@@ -6,14 +6,14 @@ it.each([
   [{ 营业期限: '' }, 1, undefined],
   [{ 营业期限: '2019年06月18日至长期' }, 1, undefined],
   [{ 营业期限: '2019年06月18日至2049年06月17日 登记机关' }, 2, '2049年06月17日'],
-  [{ 营业期限: '2019年06月18日至' }, 2, undefined],
-  [{}, 2, undefined],
+  [{ 营业期限: '2019年06月18日至' }, undefined, undefined],
+  [{}, undefined, undefined],
 ])('reads the term of a licence from %o', (reading, limit, end) => {
   const { businessLimit, businessEnd } = fieldsOf.licence(reading)
   expect([businessLimit, businessEnd]).toEqual([limit, end])
 })
 
-it("takes a small business's place for its address, and empties what a document lacks", () => {
-  expect(fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })).toMatchObject({ businessAddress: '文三路 1 号', businessName: '' })
-  expect(fieldsOf.idBack({ 签发日期: '20200518' })).toMatchObject({ idLimit: 1, idEnd: '' })
+it("takes a small business's place for its address, and a card without an end for a long-term one", () => {
+  expect(fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })).toMatchObject({ businessAddress: '文三路 1 号' })
+  expect([fieldsOf.idBack({ 签发日期: '20200518' }).idLimit, fieldsOf.idBack({}).idLimit]).toEqual([1, undefined])
 })

@@ -14,7 +14,7 @@ const copy = (reading: Reading, labels: { [Field in keyof Fields]: string }): Fi
 function termOf({ 经营期限: period, 营业期限: term }: Reading): Fields {
   const end = /至\s*(\S+)/.exec(term ?? '')?.[1]
   if (term === '' || [period, term, end].includes('长期')) return { businessLimit: longTerm }
-  return { businessLimit: untilDate, ...(end && { businessEnd: end }) }
+  return end ? { businessLimit: untilDate, businessEnd: end } : {}
 }
 
 export const fieldsOf = {
@@ -33,6 +33,7 @@ export const fieldsOf = {
   idFront: (reading: Reading) => copy(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
   idBack: (reading: Reading): Fields => ({
     ...copy(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
-    idLimit: reading['有效期至'] ? untilDate : longTerm,
+    // Of a card that could not be read nobody knows.
+    ...(reading['签发日期'] && { idLimit: reading['有效期至'] ? untilDate : longTerm }),
   }),
 }
