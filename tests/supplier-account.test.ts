@@ -232,9 +232,15 @@ it.each([
   if (logo) await tapLabelled('删除')
   await tapAll(isNew ? '个体工商户' : '入驻类型')
   expect(!!document.querySelector('.van-picker')).toBe(isNew)
-  await tap('信息变更')
+  const answerNow = holdAnswer('updateApply')
+  await tapAll('信息变更')
+  await type('请输入供应链名称', '山野鲜货行')
+  answerNow()
   await see('更改成功')
   expect(account).toMatchObject({ name: '山野鲜货', logo, type: entryType })
+  // Until the record has been read anew.
+  await new Promise(done => setTimeout(done, 100))
+  await holds('请输入供应链名称', '山野鲜货行')
 })
 
 it.each([
