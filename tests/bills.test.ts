@@ -220,6 +220,17 @@ it("never shows a bound number under another account's kind by province", async 
   expect(shownNumber()).toBe('')
 })
 
+it('keeps a number that is typed before the kinds are there under its own, by province', async () => {
+  bills.accounts.shift()
+  const answerNow = holdAnswer('weg_map')
+  await openApp(byProvince)
+  await type('缴费户号', '0099887766')
+  answerNow()
+  await see('杭州供电公司')
+  await tap('下一步')
+  await see('是否为户号 0099887766 缴费')
+})
+
 it("tops up a number once, and shows no other number's carrier", async () => {
   const release = holdAnswer('13900001111')
   await openApp(topUp)
