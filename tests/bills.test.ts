@@ -161,6 +161,16 @@ it.each([
     },
     '宁波供电公司',
   ],
+  [
+    "at the account's own unit, whatever province is picked",
+    async () => {
+      await tap((await see('电费账单')).nextElementSibling!)
+      await see('选择省份')
+      await tap('上海市')
+      await see('上海市缴费单位')
+    },
+    '杭州供电公司',
+  ],
 ])('asks for the arrears by province %s', async (_, choose, unit) => {
   bills.accounts[1].cons_no = bills.accounts[0].cons_no
   localStorage['app:live_province'] = '"浙江"'
@@ -173,10 +183,12 @@ it.each([
   await see(unit)
 })
 
-it('binds by province, and opens the bill of the new account rather than that of the first', async () => {
+it('binds by province for whoever signs in there, and opens the bill of the new account rather than that of the first', async () => {
   bills.accounts.splice(1)
   localStorage['app:live_province'] = '"浙江"'
-  await openApp(byProvince)
+  await openApp(byProvince, { signedIn: false })
+  await tap('去登录')
+  await signInByHand()
   await tap('燃气费')
   await see('暂未开通，敬请期待')
   await tap('水费')
@@ -188,6 +200,7 @@ it('binds by province, and opens the bill of the new account rather than that of
   await tap('宁波水务集团')
   await tap('下一步')
   await tap('确定')
+  await see('手机号13800138000')
   await tap('确认绑定')
   for (const text of ['￥56.30', '宁波水务集团']) await see(text)
 })
