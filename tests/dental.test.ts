@@ -23,6 +23,12 @@ it('books a visit for a new person on a chosen day', async () => {
   await seeNot('皓齿口腔')
   await tap('贝壳口腔门诊')
   await tap('舒适喷砂洁牙')
+  // The page is left open over night.
+  vi.setSystemTime(Date.now() + 24 * 3600 * 1000)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() =>
+    expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(`今天${dayIn(0).slice(5).replace('-', '/')}`),
+  )
   await tap('后天')
   await tap('立即预约')
   await onPage(`${pages}/details/index`)
