@@ -17,7 +17,7 @@ it.each(addresses)('says that it failed, and offers a way on, while the server i
   pages ??= await import('@/platform/pages')
   // What the former test kept is gone by now; without a cloud account there are no vouchers to ask for.
   localStorage.setItem('app:auth_planet_id', '"91001"')
-  await pages.reLaunch(address)
+  await pages.startOver(address)
   await vi.waitFor(
     () => {
       expect(document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'), 'still loading').toBeNull()
