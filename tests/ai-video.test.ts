@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
-import { goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, signInByHand, tap, type } from './app'
+import { goBack, holdAnswer, keep, onPage, openApp, refuseOnce, see, seeNot, signInByHand, tap, type } from './app'
 
 const member = () => accounts.members[0]
 /** Points are what is left to pay with. */
@@ -98,6 +98,17 @@ it('asks before a begun video is left, and not for what it was opened with', asy
   await vi.waitFor(() => expect(prompt()).toContain('大排档'))
   await press('首页')
   await onPage('/addon/zv_sora/pages/index')
+})
+
+it('keeps the storyboard when the preset arrives with a picture of its own', async () => {
+  keep('storyboard_video', { finished: { picture: 'https://a.example/story.png', time: Date.now() } })
+  const release = holdAnswer('zvsoraagent/1')
+  await openApp('/addon/zv_sora/pages/create?agent_id=1')
+  await tap('生成分镜图消耗')
+  await press('使用分镜图')
+  release()
+  await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toContain('大排档'))
+  expect(document.querySelector<HTMLImageElement>('[aria-label=查看第1张] img')!.src).toContain('story.png')
 })
 
 it('tells why a video failed, and what stands in the way of one', async () => {
