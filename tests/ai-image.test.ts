@@ -54,6 +54,21 @@ it.each([
   await (hasRatio ? see : seeNot)('图片比例')
 })
 
+it('says that there are more pictures than the model takes', async () => {
+  const release = holdAnswer('aiimagemodel/11')
+  await openApp('/addon/ai_image/pages/picture/index?isShow=1&model_id=11&key=zv_zj')
+  await type('', '蓝底')
+  for (const count of ['0/3', '1/3']) {
+    pickPicture()
+    await tap(count)
+  }
+  await see('2/3')
+  release()
+  await seeNot('2/3')
+  await tap('点击生成')
+  await see('此模型最多使用1张图片')
+})
+
 it('says why a picture failed and gives the points back; the next one begins afresh, once', async () => {
   const [member] = accounts.members
   member.voucher = '0.00'

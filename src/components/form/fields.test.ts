@@ -107,6 +107,16 @@ it('keeps a picture whatever its recognition answers, takes no reading of a dele
   expect(filled).toEqual({ name: '李四', number: '330106' })
 })
 
+it('throws no picture out for one that is stored when the list has become full', async () => {
+  const { asked, ask } = answeredByHand()
+  const settings = reactive({ modelValue: ['storyboard', 'b'], max: 3, upload: ask })
+  const form = formOf(PictureField, settings)
+  await pick(['c'])
+  settings.max = 1
+  await asked[0].answer(stored('c'))
+  expect([form.values, layer.toast?.title]).toEqual([[['storyboard', 'b']], '最多允许上传1张图片'])
+})
+
 it('shows the chosen picture itself, the stored one where the phone cannot draw it', async () => {
   formOf(PictureField, { upload: async ({ name }: File) => stored(name) })
   await pick(['a'])
