@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
-import { currentPage, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, holdAnswer, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const book = '/app/pages/member/address'
 const formBook = '/addon/address/pages/shipping_address/index'
@@ -115,6 +115,24 @@ it('moves an address on the map with its area, and never leaves the former one b
   await openAt('上城区')
   await tap('保存')
   await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '', lng: '', full_address: '浙江省杭州市上城区龙井山庄' }))
+})
+
+it('keeps the area that is chosen by hand when the map answers meanwhile, or after that', async () => {
+  await openApp(`${book}_edit?id=1`)
+  for (const district of ['拱墅区', '滨江区']) {
+    const release = holdAnswer('address_by_latlng')
+    await tap('定位')
+    await type('搜索小区', '龙井')
+    await tap('龙井山庄')
+    await seeNot('选择地点')
+    await tap(document.querySelector('[placeholder=请选择地区]')!)
+    for (const area of ['浙江省', '杭州市']) await tap(area)
+    if (district === '拱墅区') release()
+    await tap(district)
+    release()
+  }
+  await tap('保存')
+  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '', address_name: '', full_address: '浙江省杭州市滨江区龙井山庄' }))
 })
 
 it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {
