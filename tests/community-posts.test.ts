@@ -3,7 +3,7 @@ import { createApp, type Component } from 'vue'
 import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
-import { onPage, openApp, press, refuseOnce, see, seeNot, tap, type } from './app'
+import { holdAnswer, onPage, openApp, press, refuseOnce, see, seeNot, tap, type } from './app'
 
 const area = '/addon/sow_community/pages'
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
@@ -146,8 +146,13 @@ it('sends a comment once, answers others, and deletes its own', async () => {
 
   await tap('已经下单了')
   await type('回复：岚小栖', '很好喝')
+  const release = holdAnswer('很好喝')
   await tap('发送')
+  await type('回复：岚小栖', '下次再来')
+  release()
   await see(`评论(${length + 2})`)
+  await see('评论成功')
+  expect(document.querySelector<HTMLInputElement>('[placeholder=回复：岚小栖]')!.value).toBe('下次再来')
   await tap('很好喝')
   await tap(document.querySelector('article article')!.previousElementSibling!.querySelector('button:nth-of-type(2)')!)
   await see('确定删除该评论吗')

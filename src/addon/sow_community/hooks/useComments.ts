@@ -109,9 +109,11 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     if (place === 'page' && !check([status !== 1, '内容在审核中'], [status !== -1, '内容被拒绝'], [text.value, '请输入评论内容'])) return
     if (!text.value) return
     if (!isLoggedIn()) return setLoginBack()
-    const comment = { content_id: about.content_id, comment_content: text.value, ...answering(target.value, place) }
+    const to = target.value
+    const comment = { content_id: about.content_id, comment_content: text.value, ...answering(to, place) }
     const { data } = await sendOnce(() => covered('正在发送...', addComment(comment)), { what: '评论', seenAt: showAnew })
-    text.value = ''
+    // The next one may have been begun.
+    if (text.value === comment.comment_content) text.value = ''
     sent.value = Number(data?.comment_id)
     const isPublic = !Number(about.comment_moderation_status)
     if (isPublic) count(about, 1)
@@ -120,7 +122,8 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
       return
     }
     showToast('评论成功', { icon: 'success' })
-    await showAnew()
+    if (!text.value && target.value === to) stopWriting()
+    await list.refresh()
   })
   const { submit: remove } = useSubmit(async (comment: CommunityComment) => {
     const about = post()
