@@ -147,8 +147,8 @@ export const getDistributionOrders = (query: LevelQuery) =>
 export interface PromotionShare {
   member_id: number
   poster?: string[]
-  url: string
-  appid: string
+  url: string | null
+  appid: string | null
 }
 export const getPromotionShare = () => requestClient.get<PromotionShare>('zv_sora/getshare', { type: 'miniprogram' })
 export const getShortLink = (path: string) => requestClient.get<{ link: string }>('zv_sora/getshortlink', { path, title: '推广海报' })
