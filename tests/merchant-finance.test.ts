@@ -3,7 +3,7 @@ import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
 import { accounts, signIn } from '../sandbox/state/members'
 import { cardOf, demoSellers, sellers } from '../sandbox/state/sellers'
-import { currentPage, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const hub = '/addon/merchant/pages/shangjiaguanli/shangjiaguanli'
 const application = '/addon/merchant/pages/shenqingtikuan/shenqingtikuan'
@@ -145,6 +145,8 @@ it('binds a card for the business that asked, once, and unbinds it', async () =>
   await tapAll('银行所在省市区', '广东省', '广东省', '东莞市')
   await seeNot('中国银行杭州市人民路支行')
   await tapAll('开户行名称', '中国银行杭州市人民路支行')
+  await goBack()
+  await tap('继续填写')
   refuseOnce('bindBankCard', '户名与卡号不符')
   await tap('提交')
   await see('户名与卡号不符')

@@ -277,6 +277,8 @@ it("edits the short application of the link's member, and tells a refusal", asyn
   expect(document.activeElement!.textContent).toBe('待兑换')
   await tap(document.querySelectorAll('[aria-label=删除]')[2])
   await tap('待激活')
+  await goBack()
+  await tap('继续填写')
   refuseOnce('v2/apply', '名称已被使用')
   await isRefused('名称已被使用', '提交')
   await tapAll('知道了', '提交')

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
 import { evaluations } from '../sandbox/state/evaluations'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const detail = '/addon/shop/pages/order/detail'
 const evaluate = '/addon/shop/pages/evaluate/order_evaluate'
@@ -101,6 +101,8 @@ it('sends a review once its pictures have been stored, and never a second one', 
   await see('图片正在上传，请稍候')
   store()
   await seeNot('上传中')
+  await goBack()
+  await tap('继续填写')
   // Reviewed on another phone meanwhile.
   order(5029).more.is_evaluate = 1
   await tap('提交')
