@@ -1,4 +1,6 @@
 import { buildSettings as settings } from '@/config/settings'
+import { redraw } from '@/platform/media'
+import { showToast } from '@/platform/messages'
 import { createRoad, mainRoad, requestClient, session, type RequestOptions } from '@/request/client'
 
 export interface UploadedFile {
@@ -12,9 +14,21 @@ const longest = 1800000
 /** A minute, and the time that the file takes on a poor line of 20 KB a second. */
 const timeFor = ({ size }: File) => Math.min(60000 + Math.round(size / 20), longest)
 
+/** Everybody can read what is stored, and a phone writes into a photo where it was taken. */
+async function withoutPlace(file: File, { silent }: UploadOptions) {
+  const sent = file.type === 'image/jpeg' ? await redraw(file) : file
+  if (sent) return sent
+  const msg = '图片无法读取，请换一张'
+  if (!silent) showToast(msg)
+  throw { code: 0, msg }
+}
+
 /** Stores a picked picture, video or other file on the image host. */
-export const uploadFile = (file: File, kind: FileKind = 'image', options: UploadOptions = {}) =>
-  requestClient.upload<UploadedFile>(`file/${kind}`, { file }, { ...options, timeout: kind === 'video' ? longest : timeFor(file) })
+export async function uploadFile(picked: File, kind: FileKind = 'image', options: UploadOptions = {}) {
+  const file = await withoutPlace(picked, options)
+  const timeout = kind === 'video' ? longest : timeFor(file)
+  return requestClient.upload<UploadedFile>(`file/${kind}`, { file }, { ...options, timeout })
+}
 
 const sellerClient = createRoad({
   ...mainRoad,
@@ -23,8 +37,10 @@ const sellerClient = createRoad({
 })
 const sellerUpload =
   (path: string) =>
-  (file: File, _kind?: FileKind, options: UploadOptions = {}) =>
-    sellerClient.upload<UploadedFile>(path, { file }, { ...options, timeout: timeFor(file) })
+  async (picked: File, _kind?: FileKind, options: UploadOptions = {}) => {
+    const file = await withoutPlace(picked, options)
+    return sellerClient.upload<UploadedFile>(path, { file }, { ...options, timeout: timeFor(file) })
+  }
 
 /** A picture of a seller's form: it goes out with the partner token. */
 export const uploadOnboardingPicture = sellerUpload('file/image')

@@ -1,6 +1,6 @@
 import { ref, watch } from 'vue'
 import { useInFront } from './keyboard'
-import { interceptBack, pageStack, topPage } from './pages'
+import { answerTo, askingPage, interceptBack, pageStack, topPage } from './pages'
 import { holdTaps, holdTapsAround, wasTapDropped } from './taps'
 
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
@@ -36,6 +36,26 @@ export async function imageSize(url: string) {
   const image = Object.assign(new Image(), { src: url })
   await image.decode().catch(() => {})
   return { width: image.naturalWidth, height: image.naturalHeight }
+}
+
+/** A photo without all that the phone has written into it, at most 2560 px wide and high; nothing when it cannot be read. */
+export async function redraw(file: File) {
+  const asker = askingPage()
+  const photo = Object.assign(new Image(), { src: URL.createObjectURL(file) })
+  try {
+    await photo.decode()
+    const scale = Math.min(1, 2560 / Math.max(photo.naturalWidth, photo.naturalHeight))
+    const [width, height] = [photo.naturalWidth, photo.naturalHeight].map(side => Math.round(side * scale))
+    const canvas = Object.assign(document.createElement('canvas'), { width, height })
+    const brush = Object.assign(canvas.getContext('2d')!, { imageSmoothingQuality: 'high' })
+    brush.drawImage(photo, 0, 0, width, height)
+    const drawn = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg'))
+    return drawn && new File([drawn], file.name, { type: drawn.type })
+  } catch {
+  } finally {
+    URL.revokeObjectURL(photo.src)
+    answerTo(asker)
+  }
 }
 
 const isPreviewing = ref(false)

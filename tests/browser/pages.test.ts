@@ -1,5 +1,6 @@
+import sharp from 'sharp'
 import { expect, it } from 'vitest'
-import { fill, openPhone, openSignedIn, pathOf, see, tap } from './phone'
+import { address, fill, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it('keeps a deep page over a reload and follows the back and forward keys', async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -172,4 +173,23 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
   await phone.goBack()
   await tap(phone, '我的')
   await see(phone, '我的订单')
+})
+
+it('stores a photo upright, smaller and without the place where it was taken, and none that it cannot read', async () => {
+  const phone = await openSignedIn('/addon/sow_community/pages/create')
+  const add = async (buffer: Buffer) => {
+    const [chooser] = await Promise.all([phone.waitForEvent('filechooser'), tap(phone, '添加照片')])
+    await chooser.setFiles({ name: '照片.jpg', mimeType: 'image/jpeg', buffer })
+  }
+  const photo = await sharp({ create: { width: 4000, height: 3000, channels: 3, background: 'teal' } })
+    .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '30/1 14/1 0/1' } })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+  const [reply] = await Promise.all([phone.waitForResponse('**/file/image'), add(photo)])
+  const stored = await phone.request.get(`${new URL(address).origin}/${(await reply.json()).data.url}`)
+  const { width, height, exif } = await sharp(await stored.body()).metadata()
+  expect([width, height, exif]).toEqual([1920, 2560, undefined])
+  await add(Buffer.from('no photo'))
+  await see(phone, '图片无法读取')
 })
