@@ -3,10 +3,13 @@ import { dateText, daysAgo } from '../sandbox/basics'
 import { addresses, addressesOf } from '../sandbox/state/addresses'
 import { accounts, signIn } from '../sandbox/state/members'
 import { catchUp } from '../sandbox/state/partner-orders'
+import type { MemberAddress } from '../src/api/address'
 import {
   currentPage,
   goBack,
   holdAnswer,
+  keep,
+  loseAnswerOnce,
   made,
   onPage,
   orderOnce,
@@ -132,6 +135,14 @@ it('orders no parcel at the price of another route or weight', async () => {
   await chooseAddress('岚小栖', '王小北')
   await see('￥20.00')
   expect(made()).toEqual([])
+  // What the address book has changed meanwhile.
+  addresses.list = addresses.list.filter(({ id }) => id !== 99).map(one => (one.id === 2 ? { ...one, name: '林奶奶' } : one))
+  await tap('林爷爷')
+  await goBack()
+  await see('林奶奶')
+  await see('收件人信息')
+  await tap('立即下单')
+  await see('请选择收件人信息')
 })
 
 it('finds a factory by an empty word, and shows its own goods by price and its licence', async () => {
@@ -184,6 +195,30 @@ it('books a cleaning for a day and slot, and keeps neither for another day or ad
   await goBack()
   await tap('立即支付')
   await see('该时间段已约满')
+})
+
+it.each<[string, (home: MemberAddress) => unknown, string, string]>([
+  ['is as it was', home => (home.is_default = 0), '文三路 100 号', '余额支付'],
+  ['cannot be looked up', () => loseAnswerOnce('member/address', 'GET'), '文三路 100 号', '余额支付'],
+  ['has been moved', home => (home.full_address = '浙江省杭州市西湖区龙井路 1 号'), '龙井路 1 号', '请选择日期'],
+  ['has been deleted', () => addresses.list.shift(), '请选择详情地址信息', '请选择地址'],
+])('goes on with the address of the address book: one that %s', async (_, change, shown, next) => {
+  keep('addressInfo1', JSON.stringify(addresses.list[0]))
+  await openApp('/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1')
+  await tap('预约时间')
+  await tap(dateText(daysAgo(-1)).slice(0, 10))
+  await tap('08:00-12:00')
+  await seeNot('选择时间段')
+  await tap('立即支付')
+  await see('余额支付')
+  change(addresses.list[0])
+  await goBack('navigateBack')
+  await tap('立即支付')
+  await see(next)
+  expect(document.body.textContent).not.toContain('接口请求错误')
+  expect(made()).toHaveLength(1)
+  if (next === '余额支付') await goBack('navigateBack')
+  await see(shown)
 })
 
 it.each([

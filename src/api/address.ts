@@ -1,4 +1,4 @@
-import { requestClient } from '@/request/client'
+import { requestClient, type RequestOptions } from '@/request/client'
 
 export interface MemberAddress {
   id: number
@@ -22,7 +22,8 @@ export interface MemberAddress {
   type?: string
 }
 
-export const getAddressList = () => requestClient.get<MemberAddress[]>('member/address', {}, { none: [] })
+export const getAddressList = (options?: RequestOptions) =>
+  requestClient.get<MemberAddress[]>('member/address', {}, { none: [], ...options })
 export const getAddress = (id: number | string) => requestClient.get<MemberAddress>(`member/address/${id}`)
 /** The reply names the new address. */
 export const addMemberAddress = (address: MemberAddress) => requestClient.post<{ id: number }>('member/address', address)
