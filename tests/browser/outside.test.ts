@@ -4,7 +4,7 @@ import { address, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 it("runs the app's own scripts only", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   const policy = await phone.locator('meta[http-equiv=Content-Security-Policy]').getAttribute('content')
-  expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){2};/)
+  expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){3};/)
 })
 
 it('keeps a text of the server on its own ground and follows its links', async () => {

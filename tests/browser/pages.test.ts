@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
-import { address, fill, openPhone, openSignedIn, pathOf, see, tap } from './phone'
+import { address, fill, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it('keeps a deep page over a reload and follows the back and forward keys', async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -132,6 +132,17 @@ it.each([
   await scroller.getByText(choice, { exact: true }).first().tap()
   await scroller.locator('.skeleton').waitFor({ state: 'detached' })
   expect(await top()).toBeLessThanOrEqual(start)
+})
+
+it.each(['script', 'stylesheet'])('offers to load anew where the first %s is lost', async kind => {
+  const phone = await newPhone()
+  await phone.route(/assets/, route => (route.request().resourceType() === kind ? route.abort() : route.continue()))
+  await phone.goto(address)
+  await see(phone, '加载失败，点击重试')
+  await phone.unroute(/assets/)
+  await tap(phone, '加载失败，点击重试')
+  await see(phone, '首页')
+  expect(await phone.getByText('加载失败').count()).toBe(0)
 })
 
 it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {
