@@ -3,7 +3,7 @@ import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkout = '/addon/shop/pages/order/payment'
 const exchange = '/addon/shop/pages/point/payment'
@@ -84,6 +84,23 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
     record_id: newest().goods[0].form_record_id,
     recordsFieldList: [{ field_value: '"平安"' }],
   })
+})
+
+it('leaves the marked store alone when the one that is chosen by itself comes late', async () => {
+  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  stored('distributionType', '门店自提')
+  const server = fetch
+  const release = holdAnswer('order_create/store')
+  const calls = watchCalls('order_create/store')
+  await openApp(checkout)
+  await vi.waitFor(() => expect(calls).toHaveLength(1), 3000)
+  vi.stubGlobal('fetch', server)
+  await tap('请选择自提点')
+  await tap('城西银泰店')
+  release()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await tap('确认')
+  await see('联系电话：0571-88005678')
 })
 
 it('orders nothing without a text whose field did not load', async () => {
