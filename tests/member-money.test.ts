@@ -4,7 +4,7 @@ import { dayIn } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
 import { site } from '../sandbox/state/site'
-import { goAbroad, goBack, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goAbroad, goBack, holdAnswer, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const commission = () => accounts.members[0].commission
 /** The lines of the records on the page, as one text each. */
@@ -78,6 +78,34 @@ it('withdraws from the balance unless the page before says otherwise, also when 
     await seeNot('尾号 6688')
     await goBack()
   }
+})
+
+it('pays out to the account that was tapped last, whatever the lists of accounts say later', async () => {
+  await openApp('/app/pages/member/apply_cash_out')
+  const leave = async () => {
+    await tap('提现记录')
+    await onPage('/app/pages/member/cash_out')
+  }
+  const isTicked = () =>
+    vi.waitFor(() => expect(document.querySelector('[aria-label=已选择]')?.parentElement?.textContent).toContain('138'))
+  await tap('13800138000')
+  site.refused = 'GET /member/cashout_account'
+  await leave()
+  await goBack()
+  await seeNot('尾号 6688')
+  site.refused = ''
+  await leave()
+  await goBack()
+  await see('尾号 6688')
+  await isTicked()
+  await leave()
+  purses.payoutAccounts.push({ ...purses.payoutAccounts[0], account_id: 3, account_no: '6222000011112345' })
+  const release = holdAnswer('cashout_account')
+  await goBack()
+  await tap('13800138000')
+  release()
+  await see('尾号 2345')
+  await isTicked()
 })
 
 it('shows no balance that did not load', async () => {
