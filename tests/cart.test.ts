@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
 import { findSku } from '../sandbox/state/goods'
-import { currentPage, goBack, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap } from './app'
+import { currentPage, goBack, holdAnswer, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap } from './app'
 
 const page = '/addon/shop/pages/goods/shopping'
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
@@ -148,6 +148,20 @@ it('draws a large cart as the member comes to it, chooses and counts all of it, 
   await goBack()
   await see('合计：￥0.00')
   expect(drawn()).toBe(70)
+})
+
+it('keeps what is chosen on the way back from goods, while the cart is read again', async () => {
+  await open()
+  choose(0)
+  await tap(all('.van-swipe-cell button')[0])
+  await onPage('/addon/shop/pages/goods/detail')
+  const release = holdAnswer('cart/list')
+  await goBack()
+  choose(1)
+  release()
+  await tap('结算')
+  await onPage(checkout)
+  expect(ordered()).toEqual({ cart_ids: [2] })
 })
 
 it('deletes lines, also after a delete that failed', async () => {
