@@ -184,7 +184,14 @@ it('deletes lines, also after a delete that failed', async () => {
   expect(cart.lines).toEqual([])
 })
 
-it('takes goods from the recommendations into the cart above', async () => {
+it('takes goods from the recommendations into the cart above, also where a line has lost its goods', async () => {
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await server(url, init)
+    if (!url.includes('cart/list')) return reply
+    const list = await reply.json()
+    return Response.json({ ...list, data: [...list.data, { ...list.data[0], id: 99, goods: null }] })
+  })
   await open()
   await see('猜你喜欢')
   await tap(all('[aria-label=加入购物车]')[1])

@@ -29,7 +29,7 @@ export interface SupplyCartItem {
   /** The zone of the goods: one value or a list. */
   label_ids: string | string[]
   label_ids_text: string
-  goods: Pick<GoodsInfo, 'goods_id' | 'goods_name' | 'status' | 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'> & {
+  goods?: Pick<GoodsInfo, 'goods_id' | 'goods_name' | 'status' | 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'> & {
     delete_time: number
     stock: number
     goods_label_name: GoodsLabel[]
