@@ -184,7 +184,7 @@ it('deletes lines, also after a delete that failed', async () => {
   expect(cart.lines).toEqual([])
 })
 
-it('takes goods from the recommendations into the cart above, also where a line has lost its goods', async () => {
+it('takes goods from the recommendations into the cart above, also those just ordered, and where a line has lost its goods', async () => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)
@@ -194,10 +194,16 @@ it('takes goods from the recommendations into the cart above, also where a line 
   })
   await open()
   await see('猜你喜欢')
-  await tap(all('[aria-label=加入购物车]')[1])
-  await tap('月光白')
-  await tap(all('.van-popup .van-button').at(-1)!)
+  const add = async () => {
+    await tap(all('[aria-label=加入购物车]')[1])
+    await tap('月光白')
+    await tap(all('.van-popup .van-button').at(-1)!)
+    await vi.waitFor(() => expect(cart.lines).toHaveLength(6))
+  }
+  await add()
   await see('共4种商品')
+  cart.lines.shift()
+  await add()
 })
 
 it('explains a full-reduction promotion without choosing the line', async () => {
