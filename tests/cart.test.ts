@@ -206,6 +206,20 @@ it('takes goods from the recommendations into the cart above, also those just or
   await add()
 })
 
+it('puts the goods into the cart that were tapped last, whichever come first', async () => {
+  await open()
+  await see('猜你喜欢')
+  next(/goods\/detail/, later(200))
+  const [first, second] = all('[aria-label=加入购物车]')
+  await tap(first)
+  await tap(second)
+  await tap('月光白')
+  await new Promise(resolve => setTimeout(resolve, 250))
+  await tap(all('.van-popup .van-button').at(-1)!)
+  await see('共4种商品')
+  expect(cart.lines[0].goods_id).toBe(102)
+})
+
 it('explains a full-reduction promotion without choosing the line', async () => {
   await open()
   await tap(all('.van-tag')[0])
