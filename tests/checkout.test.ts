@@ -4,7 +4,7 @@ import { cart } from '../sandbox/state/cart'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
@@ -99,10 +99,11 @@ it('never orders at an older price: replies that come late are dropped, and a fa
   expect(newest().order_money).toBe('111.00')
 })
 
-it('asks once what comes off each item, and anew after a refusal, a failed price or a refused order', async () => {
+it('asks once what comes off each item, and anew after a lost answer, a refusal, a failed price or a refused order', async () => {
   const asked: number[] = []
   let count = 0
   answer('getSupplyGoodsCoupon', request => (count++, request()))
+  loseAnswerOnce('getSupplyGoodsCoupon', 'GET')
   refuseOnce('getSupplyGoodsCoupon', '暂无优惠')
   await openApp(`${checkout}?cartIds=1,2`)
   await see('满100减10元')
@@ -121,7 +122,7 @@ it('asks once what comes off each item, and anew after a refusal, a failed price
   await tap('提交订单')
   await see('商品已下架')
   await choose('新人立减5元')
-  expect(asked).toEqual([2, 2, 4, 6])
+  expect(asked).toEqual([3, 3, 5, 7])
 })
 
 it('does not lose the coupons when they fail to load', async () => {

@@ -150,7 +150,11 @@ export interface SupplyGoodsCoupon {
   money: string
 }
 export const getSupplyGoodsCoupon = (goods_id: Id) =>
-  partnerClient.get<PagedData<SupplyGoodsCoupon> | null>('/saas_supply_chain/getSupplyGoodsCoupon', { goods_id }, { none: null })
+  partnerClient.get<PagedData<SupplyGoodsCoupon> | null>(
+    '/saas_supply_chain/getSupplyGoodsCoupon',
+    { goods_id },
+    { none: null, silent: true, timeout: 5000 },
+  )
 /** How a goods item is shipped, as HTML. */
 export const getDeliveryNote = (goods_id: Id) =>
   partnerClient.get<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id }, { none: [] })
