@@ -4,7 +4,7 @@ import { listSettings } from '../sandbox/shop/lists'
 import { cart } from '../sandbox/state/cart'
 import { browsed, favourites } from '../sandbox/state/favourites'
 import { newcomers } from '../sandbox/state/offers'
-import { currentPage, onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
+import { currentPage, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap, type } from './app'
 
 let asked: string[]
 beforeEach(() => {
@@ -200,6 +200,16 @@ it.each([
   expect(asked.find(call => call.includes('newcomer/goods/components'))).toContain('limit=&sku_ids[0]=1040')
   if (text) await see(text)
   else expect(labelled('新人专享').textContent!.trim()).toBe('')
+})
+
+it('tells whoever signs in how long their newcomer offer runs', async () => {
+  newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + 3630 }
+  await openDesign({ componentName: 'ShopNewcomer' }, false)
+  await see('￥19.90')
+  const { setLoginBack } = await import('@/utils/navigation')
+  setLoginBack()
+  await signInByHand()
+  await see('距结束还有 01:00:')
 })
 
 it('puts goods of a block into the cart without leaving the page', async () => {
