@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
-import { onPage, openApp, scrollToEnd, see, seeNot, tap } from './app'
+import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap } from './app'
 
 const list = '/addon/shop/pages/order/list'
 const detail = '/addon/saas_supply_chain/pages/payment/detail'
@@ -48,6 +48,14 @@ it('offers the pay ways of the zone that an order belongs to', async () => {
   await tap('支付')
   await see('确认付款')
   await see('余额支付')
+})
+
+it('lets the member pay for goods that have left the shelf meanwhile', async () => {
+  refuseOnce('shop/goods/detail', '商品已下架')
+  await openApp(`${list}?status=1`)
+  await tap('支付')
+  await see('余额支付')
+  await seeNot('商品已下架')
 })
 
 it.each([

@@ -124,8 +124,8 @@ export interface GoodsQuery extends PageQuery, Partial<Sorting> {
 export const getSupplyGoodsPage = (query: GoodsQuery) => requestClient.get<PagedData<SupplyGoods>>('saas_supply_chain/getpages', query)
 export const searchSupplyCategories = (query: { level: number; name: string; price_type?: string }, options?: RequestOptions) =>
   requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query, options)
-export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }) =>
-  requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query)
+export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }, options?: RequestOptions) =>
+  requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query, options)
 export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id })
 export interface GoodsCategory {
   category_id: number

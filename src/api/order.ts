@@ -182,6 +182,6 @@ export const receiveSubOrder = (sub_order_no: string) => partnerClient.post('/sa
 /** The zone of an order's first goods, which decides how it can be paid; empty when the goods are gone. */
 export async function getOrderZone({ order_goods: [first] }: ShopOrder): Promise<string> {
   if (!first) return ''
-  const { data } = await getGoodsDetail({ goods_id: first.goods_id })
-  return data.goods?.label_ids?.[0] ?? ''
+  const reply = await getGoodsDetail({ goods_id: first.goods_id }, { silent: true }).catch(() => undefined)
+  return reply?.data?.goods?.label_ids?.[0] ?? ''
 }
