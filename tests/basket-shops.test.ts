@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import {
+  goBack,
   holdAnswer,
   loseAnswerOnce,
   made,
@@ -69,7 +70,7 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
   await see('电话 13700002222')
 })
 
-it("never shows another group's laundry, and orders once for two addresses", async () => {
+it("never shows another group's laundry, orders once for two addresses, and then begins with an empty basket", async () => {
   // The time that is over there is still to come in China, and the other way round.
   vi.stubEnv('TZ', 'America/New_York')
   const release = holdAnswer('cate_id=1')
@@ -89,6 +90,9 @@ it("never shows another group's laundry, and orders once for two addresses", asy
   await tap('鲁迅中路')
   await orderOnce('立即结算', 'createOrder')
   expect(made()).toMatchObject([{ more: { extension: { sendAddressId: 1, recAddressId: 2 }, items: [{ totalPrice: 39, quantity: 1 }] } }])
+  for (const _ of ['checkstand', 'form']) await goBack('navigateBack')
+  await onPage('/addon/dryCleaningShop/pages/goods/category')
+  await seeNot('合计：')
 })
 
 it('shows the slower trace without a phone number when the courier refuses the number', async () => {

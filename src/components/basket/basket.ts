@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import type { Id } from '@/api/types'
 import { fromFen, toFen } from '@/utils/money'
 
@@ -18,6 +19,8 @@ export interface CpsBasketItem {
   image: string
   count: number
 }
+/** What has just been ordered: the shop's page takes it out of its basket. The form keeps its copy, by which it knows the order. */
+export const ordered = shallowRef<CpsBasketItem[]>([])
 export type BasketGoods = Omit<CpsBasketItem, 'id' | 'count'>
 
 export const laundryPictures: Record<string, string | undefined> = {
