@@ -9,7 +9,7 @@ const readyForBlocks = (data: SupplyGoodsDetail): ShopGoodsDetail => ({
   ...data,
   goods: {
     ...data.goods,
-    goods_image: data.goods.goods_image.split(',').filter(Boolean).map(resolveImageUrl),
+    goods_image: (data.goods.goods_image ?? '').split(',').filter(Boolean).map(resolveImageUrl),
     delivery_type_list: Object.values(data.goods.delivery_type_list ?? {}),
   },
   ...noRequests,
