@@ -22,7 +22,7 @@ export function useChosenAddresses(...chosen: Ref<MemberAddress | undefined>[]) 
     if (factsOf(now) !== factsOf(address.value)) address.value = now
   }
   async function look(): Promise<void> {
-    const reply = await latest(read({ silent: true }))
+    const reply = await latest(read({ silent: true, timeout: 10000 }))
     // A newer look is on its way.
     if (!reply) return looked
     for (const address of chosen) {
