@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { address, fill, look, openSignedIn, pathOf, see, tap } from './phone'
 
-/** Two touches on one spot, whatever stands there by the second. A busy phone hands the second over long after it was made. */
+/** Two touches on one spot, whatever stands there by the second. A busy phone hands them over long after they were made. */
 async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0, taps = 2, across = 1 / 2 } = {}) {
   await target.tap({ trial: true })
   await look(phone)
@@ -15,13 +15,21 @@ async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0
   }, busyFor)
   const { x, y, width, height } = (await target.boundingBox())!
   const input = await phone.context().newCDPSession(phone)
-  // No touch waits for the page to take the one before it: that would stretch the gap.
-  const touch = () =>
-    Promise.all([
-      input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width * across, y: y + height / 2 }] }),
-      input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
+  const start = Date.now()
+  // No touch waits for the page to take the one before it, and each says when it was made: a busy machine would stretch the gap.
+  async function touch(time: number) {
+    await new Promise(done => setTimeout(done, time - Date.now()))
+    const timestamp = time / 1000
+    await Promise.all([
+      input.send('Input.dispatchTouchEvent', {
+        type: 'touchStart',
+        touchPoints: [{ x: x + width * across, y: y + height / 2 }],
+        timestamp,
+      }),
+      input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp }),
     ])
-  await Promise.all(Array.from({ length: taps }, (_, at) => new Promise(done => setTimeout(done, at * gap)).then(touch)))
+  }
+  await Promise.all(Array.from({ length: taps }, (_, at) => touch(start + at * gap)))
   await phone.waitForTimeout(500)
 }
 function countSends(phone: Page, path: RegExp) {

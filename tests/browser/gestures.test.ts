@@ -10,25 +10,27 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
     // The browser's own drag is off as soon as the app follows the mouse.
     await laptop.waitForFunction(() => !dispatchEvent(new Event('dragstart', { cancelable: true })))
   }
-  /** Answers what stood there under the pressed mouse: pictures move on by themselves. */
-  async function drag<Found>(target: Locator, right: number, down: number, read: () => Promise<Found>) {
+  async function drag(target: Locator, right: number, down: number) {
     await target.hover()
     const { x, y, width, height } = (await target.boundingBox())!
     await laptop.mouse.down()
-    const before = await read()
     await laptop.mouse.move(x + width / 2 + right, y + height / 2 + down, { steps: 5 })
     await laptop.mouse.up()
-    return before
   }
+  // Pictures that move on by themselves would do so before a busy machine has dragged them, or looked.
+  await laptop.addInitScript(() => {
+    const start = setTimeout
+    window.setTimeout = ((run: () => void, time = 0) => (time < 3000 ? start(run, time) : 0)) as typeof setTimeout
+  })
 
   await open('/addon/shop/pages/goods/list')
   await laptop.getByText('￥').first().click()
   await laptop.getByRole('tab', { name: '图片' }).click()
   const picture = laptop.locator('.van-swipe')
   const preview = laptop.locator('.van-image-preview')
-  const place = async () => (await picture.getByText(/^\d\/\d$/).innerText()).split('/').map(Number)
-  const [before, count] = await drag(picture, 200, 0, place)
-  expect(await place()).toEqual([before - 1 || count, count])
+  // From the first to the last, however slowly: by more than half of their width.
+  await drag(picture.filter({ hasText: /1\/\d$/ }), 300, 0)
+  await picture.getByText(/^([2-9])\/\1$/).waitFor()
   expect(await preview.count()).toBe(0)
   await picture.click()
   await preview.waitFor()
@@ -42,8 +44,9 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
   await open('/app/pages/member/personal')
   await laptop.getByText('生日').click()
   const year = async () => Number(await laptop.locator('.van-picker-column__item--selected').first().innerText())
-  const born = await drag(laptop.locator('.van-picker-column').first(), 0, 100, year)
-  await expect.poll(year).toBeLessThan(born)
+  const born = await year()
+  await drag(laptop.locator('.van-picker-column').first(), 0, 100)
+  await expect.poll(year, { timeout: 20000 }).toBeLessThan(born)
 })
 
 it('lets two fingers enlarge goods pictures, and one reach all of the page then', async () => {
