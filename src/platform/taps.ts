@@ -51,9 +51,10 @@ addEventListener(
   'pointerdown',
   event => {
     touchedAt = event.timeStamp
-    isDropped = isHeld(event) || isAgain(event)
-    // One that is dropped counts as the last one, too, whether it clicks or not.
-    if (isDropped) note(event)
+    const repeats = isAgain(event)
+    isDropped = repeats || isHeld(event)
+    // One that repeats another counts as the last one, too, whether it clicks or not.
+    if (repeats) note(event)
     isByMouse = event.pointerType === 'mouse'
   },
   true,
@@ -69,8 +70,10 @@ function drop(event: MouseEvent) {
   // Keys click without a press, and a mouse's second press marks a word.
   const isTap = event.type === 'click' ? event.detail > 0 : !isByMouse
   if (!isTap) return
-  const isForNothing = isDropped || isHeld(event) || isAgain(event)
-  if (event.type === 'click') note(event)
+  const repeats = isAgain(event)
+  const isForNothing = repeats || isDropped || isHeld(event)
+  // The first that comes too early for a new page or sheet does not hold back the next one.
+  if (event.type === 'click' && (repeats || !isForNothing)) note(event)
   if (!isForNothing) return
   event.stopPropagation()
   // A field keeps its cursor and its keyboard, too.

@@ -3,7 +3,8 @@ import { expect, it } from 'vitest'
 import { address, fill, look, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. A busy phone hands them over long after they were made. */
-async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0, taps = 2, across = 1 / 2 } = {}) {
+async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0, taps = 2, across = 1 / 2, goesOn = false } = {}) {
+  const before = await phone.evaluate(() => performance.timeOrigin + window.tappedAt!)
   await target.tap({ trial: true })
   await look(phone)
   await phone.evaluate(time => {
@@ -15,7 +16,8 @@ async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0
   }, busyFor)
   const { x, y, width, height } = (await target.boundingBox())!
   const input = await phone.context().newCDPSession(phone)
-  const start = Date.now()
+  // As if the finger had not waited for what its last tap has opened.
+  const start = goesOn ? before + gap : Date.now()
   // No touch waits for the page to take the one before it, and each says when it was made: a busy machine would stretch the gap.
   async function touch(time: number) {
     await new Promise(done => setTimeout(done, time - Date.now()))
@@ -62,6 +64,13 @@ it('pays nothing, and spends no points, for a finger that taps on and on where t
   await tapTwice(phone, phone.getByRole('button', { name: '立即兑换' }), 400, { taps: 5, across: 3 / 4 })
   await see(phone, '提交订单')
   expect(orders()).toBe(0)
+})
+
+it('answers a finger that began too early on a question, and taps on', async () => {
+  const phone = await openSignedIn('/app/pages/setting/index')
+  await tap(phone, '注销账户')
+  await tapTwice(phone, phone.getByRole('button', { name: '取消' }), 400, { taps: 8, goesOn: true })
+  expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
 it('counts each tap on what is tapped again and again, and each 返回', async () => {
