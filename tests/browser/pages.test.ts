@@ -115,6 +115,20 @@ it('begins the merchants of a new choice right under their bar, and ends the pag
   expect(gap).toBeLessThan(80)
 })
 
+it('stays with the merchants that are read while the next ones come', async () => {
+  const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
+  let arrive = () => {}
+  const arrival = new Promise<void>(resolve => (arrive = resolve))
+  await phone.route(/MerchantList.*page=2/, async route => (await arrival, route.continue()))
+  const left = () => phone.locator('.page-scroller').evaluate(page => page.scrollHeight - page.clientHeight - page.scrollTop)
+  await phone.mouse.move(180, 500)
+  await see(phone, '栖云酒店（文三路店）')
+  while ((await left()) > 1) await phone.mouse.wheel(0, 1200)
+  arrive()
+  await see(phone, '没有更多了')
+  expect(await left()).toBeGreaterThan(300)
+})
+
 it.each([
   ['/addon/cjszr/pages/assets/index', '我的音色'],
   ['/addon/sow_community/pages/search', '搜索'],
