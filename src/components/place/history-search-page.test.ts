@@ -28,14 +28,18 @@ it.each([
   expect(onSearch).toHaveBeenCalledTimes(searches)
 })
 
-it('shows the history on entering the field and searches on leaving it', async () => {
+it.each([
+  ['leaving it', (field: HTMLInputElement) => field.blur()],
+  ['the search key, which leaves it', (field: HTMLInputElement) => field.form!.requestSubmit()],
+])('shows the history on entering the field and searches once on %s', async (_, leave) => {
   const { onSearch } = draw({ byFocus: true, heading: '类目查询' })
   const field = document.querySelector('input')!
   field.focus()
   await type('名称', '食品')
   await settle()
-  field.blur()
+  leave(field)
   await see('结果')
+  expect(document.activeElement).not.toBe(field)
   field.focus()
   await see('食品')
   field.blur()
