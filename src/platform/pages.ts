@@ -356,12 +356,12 @@ export function interceptBack(handler: () => boolean): () => void {
   return () => interceptors.splice(interceptors.indexOf(handler), 1)
 }
 
-const isTaken = () =>
+const isIntercepted = () =>
   interceptors
     .slice()
     .reverse()
-    .some(handler => handler()) ||
-  (!!topPage() && emit(topPage()!, 'backPress').some(answer => answer === true))
+    .some(handler => handler())
+const isTaken = () => isIntercepted() || (!!topPage() && emit(topPage()!, 'backPress').some(answer => answer === true))
 
 /** The arrow of a page's own bar. */
 export async function goBack() {
@@ -376,6 +376,14 @@ export function pressBackKey(): boolean {
   if (stack.value.length < 2 && topPage()?.meta.isTabBar) return false
   navigateBack().then(done => done || switchTab(service.home))
   return true
+}
+
+/** In a text field Escape closes what lies open, else it only leaves the field: with its page went what was typed. */
+function onKeyDown({ key, isComposing, target }: KeyboardEvent) {
+  if (key !== 'Escape' || isComposing) return
+  if (!(target instanceof HTMLElement && target.matches(':read-write'))) return pressBackKey()
+  asking = undefined
+  if (!isIntercepted()) target.blur()
 }
 
 /** The browser's back and forward keys. */
@@ -435,7 +443,7 @@ export async function startPages(options: PageService & { base: string; former: 
   depth = isNew ? 0 : state.depth
   const pages = [...below, top]
   addEventListener('popstate', onPopState)
-  addEventListener('keydown', event => event.key === 'Escape' && !event.isComposing && pressBackKey())
+  addEventListener('keydown', onKeyDown)
   if (isNew) pages.forEach((_, at) => write(at ? 'pushState' : 'replaceState', pages.slice(0, at + 1)))
   else write('replaceState', pages)
   // The home tab's code is here already; any other page shows its bar until its own has come.
