@@ -126,7 +126,7 @@ function giveFocus(target?: HTMLElement | null) {
 
 /** The page on top, once its code is there and nothing slides any more. */
 const standingPage = () => (!sliding.value && topPage()?.component ? topPage() : undefined)
-let last = standingPage()
+let last: Page | undefined
 /** A screen reader goes on where the member left this page, or at its heading. */
 function goOn(page?: Page, start?: HTMLElement | null) {
   const view = page?.scroller?.parentElement
@@ -139,7 +139,7 @@ function goOn(page?: Page, start?: HTMLElement | null) {
   late.observe(view, { childList: true, subtree: true })
   view.addEventListener('blur', () => late.disconnect(), { once: true })
 }
-/** Each change of page loses the focus. */
+/** Each change of page loses the focus, and the app's first page begins without one. */
 function enter(page?: Page) {
   const view = page?.scroller?.parentElement
   if (!page || !view) return
@@ -150,10 +150,16 @@ function enter(page?: Page) {
   const find = (part: string) => view.querySelector<HTMLElement>(part)
   const tab = before !== page && before?.meta.isTabBar && page.meta.isTabBar && find('nav [aria-current=page]')
   if (tab) pressedOn.set(page, tab)
-  if (before && !focused()) goOn(page, opener?.matches('[data-opens-search]') ? find('[enterkeyhint=search]') : undefined)
+  if (!focused()) goOn(page, opener?.matches('[data-opens-search]') ? find('[enterkeyhint=search]') : undefined)
 }
 // A page that was hidden is shown only as the update ends.
-watch(standingPage, page => nextTick(() => enter(page)))
+watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
+
+// A key scrolls what has the focus: neither the title in a page's bar nor the page as a whole lies in what scrolls.
+addEventListener('keydown', ({ key }) => {
+  if (/^(Page|Arrow|Home|End| )/.test(key) && document.activeElement?.matches('body, [data-page], [data-page] > header h1'))
+    giveFocus(topPage()?.scroller)
+})
 
 /** What Vant draws as a button or a box to tick answers to a tap alone. */
 const pressed = '[tabindex="0"]:is([role=button], [role=link], [role=checkbox], [role=radio], [role=switch], [role=tab])'

@@ -1,3 +1,5 @@
+import { topPage } from './pages'
+
 // Whatever can be swiped listens to touches: here a mouse's press is one.
 let press: { target: Element; x: number; y: number; row: Element | null; left: number } | undefined
 /** A finger that has moved makes no click, nor does one whose touch was answered. */
@@ -48,6 +50,12 @@ function drop(event: MouseEvent) {
   event.preventDefault()
 }
 
+/** Beside the app's column the wheel moves the page on top. */
+function scroll({ target, deltaY, ctrlKey }: WheelEvent) {
+  // With Ctrl the browser enlarges the page.
+  if (!ctrlKey && !(target as Element).closest('#app')) topPage()?.scroller?.scrollBy(0, deltaY)
+}
+
 addEventListener('pointerdown', start, true)
 addEventListener('pointermove', move, true)
 addEventListener('pointerup', end, true)
@@ -55,5 +63,4 @@ addEventListener('pointercancel', end, true)
 addEventListener('selectstart', () => (isMarkingText = true), true)
 addEventListener('dragstart', event => event.preventDefault(), true)
 addEventListener('click', drop, true)
-
-export {}
+addEventListener('wheel', scroll, { passive: true })

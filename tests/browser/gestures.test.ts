@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { address, openPhone, openSignedIn } from './phone'
+import { address, newPhone, openPhone, openSignedIn } from './phone'
 
 it('follows a mouse that clicks on goods, marks a word, and drags pictures and the wheel of a birthday', async () => {
   const phone = (await openSignedIn('/')).context()
@@ -47,6 +47,25 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
   const born = await year()
   await drag(laptop.locator('.van-picker-column').first(), 0, 100)
   await expect.poll(year, { timeout: 20000 }).toBeLessThan(born)
+})
+
+it.each([
+  ['/addon/shop/pages/goods/detail?goods_id=101', 'h1'],
+  // No heading, and the focus is on the page as a whole.
+  ['/addon/shop/pages/nearby/index?location=120.13,30.275', '[data-page]'],
+])('moves the page that an address opens by a key, and by a wheel beside the app: %s', async (path, start) => {
+  const browser = (await newPhone()).context().browser()!
+  const laptop = await browser.newPage({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' })
+  await laptop.goto(address + path)
+  await laptop.locator(`${start}:focus`).waitFor()
+  const page = laptop.locator('.page-scroller')
+  async function topAfter(move: Promise<void>) {
+    await move
+    return page.evaluate(({ scrollTop }) => scrollTop)
+  }
+  await expect.poll(() => topAfter(laptop.keyboard.press('PageDown')), { timeout: 20000 }).toBeGreaterThan(300)
+  await laptop.mouse.move(100, 300)
+  await expect.poll(() => topAfter(laptop.mouse.wheel(0, -500)), { timeout: 20000 }).toBe(0)
 })
 
 it('lets two fingers enlarge goods pictures, and one reach all of the page then', async () => {
