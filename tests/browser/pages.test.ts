@@ -148,6 +148,17 @@ it.each([
   expect(await top()).toBeLessThanOrEqual(start)
 })
 
+it('asks above the loading sign who goes back while a form is on its way', async () => {
+  const phone = await openSignedIn('/addon/zv_sora/pages/create')
+  await phone.route('**/sora/create', () => {})
+  await fill(phone, '请输入描述', '茶园的晨雾')
+  await tap(phone, /^立即生成/)
+  await see(phone, '提交中')
+  await phone.goBack()
+  await tap(phone, '继续填写')
+  await see(phone, '提交中')
+})
+
 it.each(['script', 'stylesheet'])('offers to load anew where the first %s is lost', async kind => {
   const phone = await newPhone()
   await phone.route(/assets/, route => (route.request().resourceType() === kind ? route.abort() : route.continue()))
