@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h, nextTick, type App } from 'vue'
 import { forgetCredentials, pageUrl, parseQuery } from './urls'
 
@@ -17,6 +17,8 @@ const lives: string[] = []
 const askers: (string | undefined)[] = []
 let isSignedIn = false
 
+// What a tap still holds would end without a document.
+afterAll(() => app?.unmount())
 /** Without a path it is a reload. */
 async function start(path?: string) {
   app?.unmount()
