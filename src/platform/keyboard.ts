@@ -155,10 +155,18 @@ function enter(page?: Page) {
 // A page that was hidden is shown only as the update ends.
 watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
 
+/** What a wheel in the middle of the app moves: the page or a part of it, but nothing that lies below a sheet. */
+export function scrollerInFront() {
+  let part = document.elementFromPoint(innerWidth / 2, innerHeight / 2) as HTMLElement | null
+  for (; part; part = part.parentElement) {
+    const { overflowY, position } = getComputedStyle(part)
+    if (overflowY === 'auto' && part.scrollHeight > part.clientHeight && !part.matches(':read-write')) return part
+    if (position === 'fixed') return
+  }
+}
 // A key scrolls what has the focus: neither the title in a page's bar nor the page as a whole lies in what scrolls.
 addEventListener('keydown', ({ key }) => {
-  if (/^(Page|Arrow|Home|End| )/.test(key) && document.activeElement?.matches('body, [data-page], [data-page] > header h1'))
-    giveFocus(topPage()?.scroller)
+  if (/^(Page|Arrow|Home|End| )/.test(key) && document.activeElement?.matches('body, [data-page], header h1')) giveFocus(scrollerInFront())
 })
 
 /** What Vant draws as a button or a box to tick answers to a tap alone. */

@@ -1,4 +1,4 @@
-import { topPage } from './pages'
+import { scrollerInFront } from './keyboard'
 
 // Whatever can be swiped listens to touches: here a mouse's press is one.
 let press: { target: Element; x: number; y: number; row: Element | null; left: number } | undefined
@@ -50,10 +50,12 @@ function drop(event: MouseEvent) {
   event.preventDefault()
 }
 
-/** Beside the app's column the wheel moves the page on top. */
+/** Beside the app's column the wheel moves what it moves there. */
 function scroll({ target, deltaY, ctrlKey }: WheelEvent) {
   // With Ctrl the browser enlarges the page.
-  if (!ctrlKey && !(target as Element).closest('#app')) topPage()?.scroller?.scrollBy(0, deltaY)
+  const part = ctrlKey || (target as Element).closest('#app') ? undefined : scrollerInFront()
+  // `scrollBy` would go on by a whole short video each time.
+  if (part) part.scrollTop += deltaY
 }
 
 addEventListener('pointerdown', start, true)

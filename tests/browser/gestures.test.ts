@@ -49,23 +49,38 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
   await expect.poll(year, { timeout: 20000 }).toBeLessThan(born)
 })
 
-it.each([
-  ['/addon/shop/pages/goods/detail?goods_id=101', 'h1'],
-  // No heading, and the focus is on the page as a whole.
-  ['/addon/shop/pages/nearby/index?location=120.13,30.275', '[data-page]'],
-])('moves the page that an address opens by a key, and by a wheel beside the app: %s', async (path, start) => {
+async function openLaptop(path: string) {
   const browser = (await newPhone()).context().browser()!
   const laptop = await browser.newPage({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' })
   await laptop.goto(address + path)
+  return laptop
+}
+
+it.each([
+  ['/addon/shop/pages/goods/detail?goods_id=101', 'h1', '.page-scroller'],
+  // No heading, and the focus is on the page as a whole.
+  ['/addon/shop/pages/nearby/index?location=120.13,30.275', '[data-page]', '.page-scroller'],
+  // A part of the page scrolls.
+  ['/addon/components/city-locate/index?type=live_city', '[data-page]', '.overscroll-contain'],
+])('moves the page that an address opens by a key, and by a wheel beside the app: %s', async (path, start, scroller) => {
+  const laptop = await openLaptop(path)
   await laptop.locator(`${start}:focus`).waitFor()
-  const page = laptop.locator('.page-scroller')
   async function topAfter(move: Promise<void>) {
     await move
-    return page.evaluate(({ scrollTop }) => scrollTop)
+    return laptop.locator(scroller).evaluate(({ scrollTop }) => scrollTop)
   }
   await expect.poll(() => topAfter(laptop.keyboard.press('PageDown')), { timeout: 20000 }).toBeGreaterThan(300)
   await laptop.mouse.move(100, 300)
   await expect.poll(() => topAfter(laptop.mouse.wheel(0, -500)), { timeout: 20000 }).toBe(0)
+})
+
+it('leaves the page below a message where it is, also by a wheel beside the app', async () => {
+  const laptop = await openLaptop('/')
+  await laptop.getByRole('button', { name: '查看更多' }).waitFor()
+  await laptop.mouse.move(100, 300)
+  await laptop.mouse.wheel(0, 500)
+  await laptop.waitForTimeout(300)
+  expect(await laptop.locator('.page-scroller').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
 })
 
 it('lets two fingers enlarge goods pictures, and one reach all of the page then', async () => {
