@@ -111,14 +111,16 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     if (!result || isCalculating.value || !steps.isComplete(result)) return
     isSent = true
     try {
-      created.value = await steps.create()
+      const made = await steps.create()
       isSent = false
+      if (made === undefined) return
+      // `useSubmit` tells that it is made.
+      if (!made?.order_id) throw new Error('The order has no number.')
+      created.value = made
     } catch (problem) {
       isSent = isUnanswered(problem)
       throw problem
     }
-    // A success that names no order goes on, and fails below: `useSubmit` tells that it is made.
-    if (created.value === undefined) return
     // A reload, or a start after the phone has ended the app, shows what became of it.
     readdress(page, { order_id: created.value.order_id }, steps.orderPage)
     const tell = () => tellOrderMade(() => openOrder('navigateTo'))
