@@ -134,7 +134,8 @@ it('goes on at the name of goods that come late, and comes back to the moving pi
   const phone = await openPhone()
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
   await phone.keyboard.press('Escape')
-  const picture = phone.getByRole('button', { name: '超级品牌2' })
+  // Only the one in view takes taps; it has just come, and stays for a while.
+  const picture = phone.locator('.van-swipe-item:not([inert])').getByRole('button', { name: '超级品牌2' })
   await picture.tap()
   await seeFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
   await phone.route('**/goods/detail?*', route => setTimeout(() => route.continue(), 1000))
