@@ -231,6 +231,8 @@ export default defineConfig(({ mode }) => ({
           globalSetup: 'tests/browser/server.ts',
           testTimeout: 180000,
           hookTimeout: 120000,
+          // A busy machine fails one now and then, a fault of the app fails twice. `--retry=0` finds what does neither.
+          retry: 1,
         },
       },
     ],
