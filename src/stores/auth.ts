@@ -35,7 +35,7 @@ export const useAuthStore = defineStore('auth', {
   state: () => ({
     cloud_exists: false,
     /** Of the member who is signed in. */
-    planet_id: (storedOwn('auth_planet_id') || null) as string | null,
+    planet_id: (storedOwn('auth_planet_id') || useMemberStore().info?.planet_id || null) as string | null,
     /** Of a number that has only been checked; it becomes the member's with that number's sign-in. */
     lookedUp: null as { phone: string; planet_id: string } | null,
     local_member: null as boolean | null,

@@ -188,9 +188,10 @@ it("names its own member above their money, though another window's is stored by
     auth_planet_id: '91002',
   }))
     setStorage(key as StorageKey, value)
-  expect([ownMobile(), ownPlanetId()]).toEqual(['13800138000', '91001'])
   useAuthStore().$reset()
+  expect([ownMobile(), ownPlanetId(), useAuthStore().planet_id]).toEqual(['13800138000', '91001', '91001'])
   member.info = null
+  useAuthStore().$reset()
   expect([ownMobile(), ownPlanetId()]).toEqual(['', ''])
 })
 
