@@ -88,6 +88,8 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
         const since = Math.floor(Date.now() / 1000) - clockDifference
         const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(since, isThis), sent: choice })
         orderNo = (await (isInTheWay ? reply.catch(failure => explain(failure, isInTheWay)) : reply)).data.orderNo
+        // `useSubmit` tells that it is made.
+        if (!orderNo) throw new Error('The order has no number.')
       }
       made.set(key, orderNo)
       const open = () => payPartnerOrder(orderNo, mold)
