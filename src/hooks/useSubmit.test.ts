@@ -52,7 +52,7 @@ it('does not swallow a bug', async () => {
 })
 
 it.each([
-  ['tells what went through, and brings the page up to date', () => {}, '提现申请已提交成功，请勿重复提交。', 1],
+  ['tells what went through, and brings the page up to date', () => {}, '提现申请已提交成功，请勿重复提交。请查看余额。', 1],
   ['leaves the member alone who has gone on', leavePage, undefined, 0],
 ])('a bug behind a send that worked %s', async (_, next, told, updates) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -60,7 +60,7 @@ it.each([
   const { submit } = onScreen(() => {
     onOutdated(update)
     return useSubmit(async () => {
-      const { data } = await sendOnce<{ data: any }>(async () => ({ data: null }), { what: '提现申请', seenAt: '' })
+      const { data } = await sendOnce<{ data: any }>(async () => ({ data: null }), { what: '提现申请', seenAt: '请查看余额。' })
       next()
       return data.id
     })

@@ -35,7 +35,10 @@ export function useSubmit<Arguments extends unknown[]>(
       if (isDone) {
         console.error(failure)
         if (page !== topPage()) return
-        await tellOutcome(sent.outcome, '提交成功', `${sent.outcome.what}已提交成功，请勿重复提交。`)
+        const { what, seenAt } = sent.outcome
+        // What was sent may only have begun a payment.
+        const advice = typeof seenAt === 'string' ? seenAt : ''
+        await tellOutcome(sent.outcome, '提交成功', `${what}已提交成功，请勿重复提交。${advice}`)
       }
       const isUnknown = isDone || isUnanswered(failure)
       if (isUnknown) unanswered?.()
