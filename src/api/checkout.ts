@@ -140,7 +140,7 @@ export interface OrderCoupon {
   error: string
 }
 export const getOrderCoupons = (order_key: string) =>
-  requestClient.get<OrderCoupon[] | null>('shop/order_create/coupon', { order_key }, { silent: true })
+  requestClient.get<OrderCoupon[] | null>('shop/order_create/coupon', { order_key }, { silent: true, timeout: 10000 })
 export const getOrderStores = (latlng: { lat: Id; lng: Id }) => requestClient.get<PickupStore[]>('shop/order_create/store', { latlng })
 export const getInvoiceSettings = () => requestClient.get<{ is_open: number }>(endpoints.invoiceSettings, {}, { silent: true })
 
