@@ -155,18 +155,22 @@ function enter(page?: Page) {
 // A page that was hidden is shown only as the update ends.
 watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
 
-/** What a wheel in the middle of the app moves: the page or a part of it, but nothing that lies below a sheet. */
-export function scrollerInFront() {
-  let part = document.elementFromPoint(innerWidth / 2, innerHeight / 2) as HTMLElement | null
+/** What a wheel above this part moves: nothing that lies below a sheet or a bar. */
+function scrollerOf(part: Element | null) {
   for (; part; part = part.parentElement) {
     const { overflowY, position } = getComputedStyle(part)
-    if (overflowY === 'auto' && part.scrollHeight > part.clientHeight && !part.matches(':read-write')) return part
+    if (overflowY === 'auto' && part.scrollHeight > part.clientHeight && !part.matches(':read-write')) return part as HTMLElement
     if (position === 'fixed') return
   }
 }
-// A key scrolls what has the focus: neither the title in a page's bar nor the page as a whole lies in what scrolls.
+/** What a wheel in the middle of the app moves: the page or a part of it. */
+export const scrollerInFront = () => scrollerOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
+// A key scrolls what lies around the focus: a page's bars, and the page as a whole, lie in nothing that scrolls.
 addEventListener('keydown', ({ key }) => {
-  if (/^(Page|Arrow|Home|End| )/.test(key) && document.activeElement?.matches('body, [data-page], header h1')) giveFocus(scrollerInFront())
+  const now = document.activeElement
+  const isPress = key === ' ' && now?.matches('button')
+  if (/^(Page|Arrow|Home|End| )/.test(key) && !isPress && now?.matches('body, [data-page], h1, button') && !scrollerOf(now))
+    giveFocus(scrollerInFront())
 })
 
 /** What Vant draws as a button or a box to tick answers to a tap alone. */

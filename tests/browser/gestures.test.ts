@@ -74,13 +74,17 @@ it.each([
   await expect.poll(() => topAfter(laptop.mouse.wheel(0, -500)), { timeout: 20000 }).toBe(0)
 })
 
-it('leaves the page below a message where it is, also by a wheel beside the app', async () => {
+it('leaves the page below a message where it is, also by a wheel beside the app, and later moves it by a key pressed on its tab', async () => {
   const laptop = await openLaptop('/')
+  const top = () => laptop.locator('.page-scroller').evaluate(({ scrollTop }) => scrollTop)
   await laptop.getByRole('button', { name: '查看更多' }).waitFor()
   await laptop.mouse.move(100, 300)
   await laptop.mouse.wheel(0, 500)
   await laptop.waitForTimeout(300)
-  expect(await laptop.locator('.page-scroller').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+  expect(await top()).toBe(0)
+  await laptop.getByRole('button', { name: '关闭' }).click()
+  await laptop.getByRole('navigation').getByRole('button', { name: '首页' }).focus()
+  await expect.poll(() => laptop.keyboard.press('PageDown').then(top), { timeout: 20000 }).toBeGreaterThan(300)
 })
 
 it('lets two fingers enlarge goods pictures, and one reach all of the page then', async () => {
