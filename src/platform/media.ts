@@ -38,14 +38,17 @@ export async function imageSize(url: string) {
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
-/** A photo without all that the phone has written into it, at most 2560 px wide and high; nothing when it cannot be read. */
+/** A photo without all that the phone has written into it, 2560 px wide or high at most; nothing when it cannot be read. */
 export async function redraw(file: File) {
   const asker = askingPage()
   const photo = Object.assign(new Image(), { src: URL.createObjectURL(file) })
   try {
     await photo.decode()
-    const scale = Math.min(1, 2560 / Math.max(photo.naturalWidth, photo.naturalHeight))
-    const [width, height] = [photo.naturalWidth, photo.naturalHeight].map(side => Math.round(side * scale))
+    const sides = [photo.naturalWidth, photo.naturalHeight]
+    const [short, long] = sides.toSorted((one, other) => one - other)
+    // A long screenshot stays readable. An iPhone draws no more than 16 million pixels.
+    const scale = Math.min(1, 2560 / Math.min(long, 2 * short), 4000 / Math.sqrt(short * long))
+    const [width, height] = sides.map(side => Math.round(side * scale))
     const canvas = Object.assign(document.createElement('canvas'), { width, height })
     const brush = Object.assign(canvas.getContext('2d')!, { imageSmoothingQuality: 'high' })
     brush.drawImage(photo, 0, 0, width, height)

@@ -211,21 +211,24 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
   await see(phone, '我的订单')
 })
 
-it('stores a photo upright, smaller and without the place where it was taken, and none that it cannot read', async () => {
+it('stores a photo upright, smaller and without the place where it was taken, a long screenshot as it is, and nothing that it cannot read', async () => {
   const phone = await openSignedIn('/addon/sow_community/pages/create')
   const add = async (buffer: Buffer) => {
     const [chooser] = await Promise.all([phone.waitForEvent('filechooser'), tap(phone, '添加照片')])
     await chooser.setFiles({ name: '照片.jpg', mimeType: 'image/jpeg', buffer })
   }
-  const photo = await sharp({ create: { width: 4000, height: 3000, channels: 3, background: 'teal' } })
+  async function store(photo: Buffer) {
+    const [reply] = await Promise.all([phone.waitForResponse('**/file/image'), add(photo)])
+    const stored = await phone.request.get(`${new URL(address).origin}/${(await reply.json()).data.url}`)
+    const { width, height, exif } = await sharp(await stored.body()).metadata()
+    return [width, height, exif]
+  }
+  const photo = sharp({ create: { width: 4000, height: 3000, channels: 3, background: 'teal' } })
     .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '30/1 14/1 0/1' } })
     .withMetadata({ orientation: 6 })
-    .jpeg()
-    .toBuffer()
-  const [reply] = await Promise.all([phone.waitForResponse('**/file/image'), add(photo)])
-  const stored = await phone.request.get(`${new URL(address).origin}/${(await reply.json()).data.url}`)
-  const { width, height, exif } = await sharp(await stored.body()).metadata()
-  expect([width, height, exif]).toEqual([1920, 2560, undefined])
+  expect(await store(await photo.jpeg().toBuffer())).toEqual([1920, 2560, undefined])
+  const screenshot = sharp({ create: { width: 1080, height: 9000, channels: 3, background: 'teal' } })
+  expect(await store(await screenshot.jpeg().toBuffer())).toEqual([1080, 9000, undefined])
   await add(Buffer.from('no photo'))
   await see(phone, '图片无法读取')
 })
