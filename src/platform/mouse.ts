@@ -54,8 +54,8 @@ function drop(event: MouseEvent) {
 function scroll({ target, deltaY, ctrlKey }: WheelEvent) {
   // With Ctrl the browser enlarges the page.
   const part = ctrlKey || (target as Element).closest('#app') ? undefined : scrollerInFront()
-  // `scrollBy` would go on by a whole short video each time.
-  if (part) part.scrollTop += deltaY
+  // Short videos go on by themselves.
+  if (part?.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true }))) part.scrollTop += deltaY
 }
 
 addEventListener('pointerdown', start, true)

@@ -87,6 +87,18 @@ it('leaves the page below a message where it is, also by a wheel beside the app,
   await expect.poll(() => laptop.keyboard.press('PageDown').then(top), { timeout: 20000 }).toBeGreaterThan(300)
 })
 
+it("goes on by one short video with each notch of a mouse's wheel, also beside the app", async () => {
+  const laptop = await openLaptop('/addon/sow_community/pages/video/detail')
+  const videos = laptop.locator('.snap-y')
+  await videos.locator('video').first().waitFor()
+  for (const [seen, x] of [640, 100].entries()) {
+    await laptop.mouse.move(x, 300)
+    await laptop.mouse.wheel(0, 100)
+    await laptop.waitForTimeout(1500)
+    expect(await videos.evaluate(({ scrollTop, clientHeight }) => Math.round((scrollTop / clientHeight) * 10) / 10)).toBe(seen + 1)
+  }
+})
+
 it('lets two fingers enlarge goods pictures, and one reach all of the page then', async () => {
   const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
   await phone.getByRole('button', { name: '查看第1张图片' }).tap({ trial: true })
