@@ -156,7 +156,7 @@ function enter(page?: Page) {
 watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
 
 /** What a wheel above this part moves: nothing that lies below a sheet or a bar. */
-function scrollerOf(part: Element | null) {
+export function scrollerOf(part: Element | null) {
   for (; part; part = part.parentElement) {
     const { overflowY, position } = getComputedStyle(part)
     if (overflowY === 'auto' && part.scrollHeight > part.clientHeight && !part.matches(':read-write')) return part as HTMLElement
