@@ -45,7 +45,7 @@ export async function redraw(file: File) {
   try {
     await photo.decode()
     const sides = [photo.naturalWidth, photo.naturalHeight]
-    const [short, long] = sides.toSorted((one, other) => one - other)
+    const [short, long] = [Math.min(...sides), Math.max(...sides)]
     // A long screenshot stays readable. An iPhone draws no more than 16 million pixels.
     const scale = Math.min(1, 2560 / Math.min(long, 2 * short), 4000 / Math.sqrt(short * long))
     const [width, height] = sides.map(side => Math.round(side * scale))

@@ -94,8 +94,10 @@ it("goes on by one short video with each notch of a mouse's wheel, also beside t
   for (const [seen, x] of [640, 100].entries()) {
     await laptop.mouse.move(x, 300)
     await laptop.mouse.wheel(0, 100)
-    await laptop.waitForTimeout(1500)
-    expect(await videos.evaluate(({ scrollTop, clientHeight }) => Math.round((scrollTop / clientHeight) * 10) / 10)).toBe(seen + 1)
+    const place = () => videos.evaluate(({ scrollTop, clientHeight }) => scrollTop / clientHeight)
+    await expect.poll(place, { timeout: 20000 }).toBeCloseTo(seen + 1, 1)
+    await laptop.waitForTimeout(1000)
+    expect(await place()).toBeCloseTo(seen + 1, 1)
   }
 })
 
