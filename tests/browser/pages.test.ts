@@ -175,9 +175,12 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
   await phone.locator('.van-popup__close-icon').tap()
   const code = /assets.(goods|member)-/
   const openGoods = () => phone.locator('article').first().tap()
-  await phone.route(code, route => route.abort())
+  // One for all steps: taken away, it could lose what is on its way just then.
+  let isLost = true
+  let arrival = Promise.resolve()
+  await phone.route(code, route => (isLost ? route.abort() : arrival.then(() => route.continue())))
   await phone.waitForEvent('requestfailed', request => code.test(request.url()))
-  await phone.unroute(code)
+  isLost = false
   await phone.evaluate(() => (document.body.dataset.start = 'first'))
   await openGoods()
   await see(phone, '立即购买')
@@ -186,14 +189,12 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
 
   // The tab bar is there before the tab's code.
   let arrive = () => {}
-  const arrival = new Promise<void>(resolve => (arrive = resolve))
-  await phone.route(code, async route => (await arrival, route.continue()))
+  arrival = new Promise(resolve => (arrive = resolve))
   await tap(phone, '我的')
   await phone.locator('[data-page$="member/index"] nav').waitFor()
   await phone.getByText('我的订单').waitFor({ state: 'detached' })
   arrive()
   await see(phone, '我的订单')
-  await phone.unroute(code)
   expect(await phone.evaluate(() => document.body.dataset.start)).toBe('first')
 
   await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
