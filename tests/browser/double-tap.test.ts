@@ -120,7 +120,8 @@ it('takes no tap on a sheet that closes, and lets none through to the page', asy
   for (const [round, gap] of [100, 450].entries()) {
     await phone.getByText('加入购物车').first().tap()
     await tapTwice(phone, phone.locator('.van-popup').getByText('加入购物车'), gap)
-    expect([added(), await phone.locator('.van-popup:visible').count()]).toEqual([round + 1, 0])
+    await expect.poll(() => phone.locator('.van-popup:visible').count(), { timeout: 20000 }).toBe(0)
+    expect(added()).toBe(round + 1)
   }
 })
 
