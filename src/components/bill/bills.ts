@@ -2,7 +2,7 @@ import { bindBillAccount, getBillAccounts, getBillKindMap, queryBillArrears } fr
 import type { BillAccount, BillArrears, BillFacts, BillKind } from '@/api/bills'
 import type { PagePath } from '@/config/pages'
 import { sendOnce } from '@/hooks/useSubmit'
-import { hideToast } from '@/platform/messages'
+import { hideLoading, hideToast, showLoading } from '@/platform/messages'
 import { setStorage } from '@/platform/storage'
 import { isRefusal } from '@/request/client'
 import { carried } from '@/utils/address'
@@ -65,7 +65,8 @@ export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], w
 export type AskedBill = BillArrears & { instId: string }
 /** Asks what the account owes at that unit, and opens the page that pays it. */
 export async function openBill(asked: Parameters<typeof queryBillArrears>[0], url: PagePath) {
-  const { data } = await queryBillArrears(asked)
+  showLoading()
+  const { data } = await queryBillArrears(asked).finally(hideLoading)
   setStorage('live_info', { ...data, ...asked } satisfies AskedBill)
   await openPage({ url })
 }
