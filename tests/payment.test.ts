@@ -88,7 +88,9 @@ it('tells why a payment fails and lets the member try again', async () => {
 it('has whoever has no pay password yet set one, and pays with it', async () => {
   const [member] = accounts.members
   member.pay_password = ''
+  loseAnswerOnce('validatePwd', 'GET')
   await startPaying('余额支付')
+  await give('请输入支付密码', '111111')
   await see('首次使用，请设置6位支付密码')
   loseAnswerOnce('setPwd')
   await give('请输入支付密码', '246810')

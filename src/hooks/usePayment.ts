@@ -142,7 +142,7 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
     order = given
     Object.assign(state, fresh(), { money: given.money, isLoading: true }, kept)
     let failure: unknown
-    lacksPayPassword().then(lacksOne => order === given && (state.lacksPassword = !!lacksOne))
+    checkPassword()
     const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(told => void (failure = told ?? true))
     if (order !== given) return
     const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
@@ -150,6 +150,13 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
     if (saysPaid(failure)) return void (await onPaid('earlier'))
     if (failure && !isUnanswered(failure) && !needsMember(failure)) refuse(failure)
     if (ways.length) await chooseAgain(ways, choosesFirst || !!given.way)
+  }
+
+  /** Without an answer a refused password asks again: whoever has none yet would be told for ever that it is wrong. */
+  async function checkPassword() {
+    const asked = order
+    const lacksOne = await lacksPayPassword()
+    if (order === asked) state.lacksPassword = lacksOne ?? state.lacksPassword
   }
 
   /** Whose session has ended is led to the sign-in. */
@@ -223,7 +230,10 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
         closeStep()
       }
       // A password that went along with a voucher code is found wrong only here.
-      else if (by === 'password' || (password && failureText(failure).includes('密码'))) ask('password')
+      else if (by === 'password' || (password && failureText(failure).includes('密码'))) {
+        ask('password')
+        checkPassword()
+      }
       const isDone = saysPaid(failure) || (await isPaid?.())
       if (order !== asked) throw failure
       // The road has said that it failed, which is not so, or which nobody knows.
