@@ -3,7 +3,7 @@ import { findItem } from '../sandbox/seckill'
 import { orders } from '../sandbox/state/orders'
 import type { SeckillSession, SeckillSku } from '@/addon/seckill/api'
 import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sale'
-import { currentPage, loseAnswerOnce, made, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, loseAnswerOnce, made, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const pages = '/addon/seckill/pages'
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
@@ -198,12 +198,12 @@ it('brings the money back: asked for, refused, changed, paid', async () => {
   await tap([...document.querySelectorAll('.van-field__label')].find(label => label.textContent === '退款原因')!)
   await tap('确认')
   await type('补充描述', '还没拆封')
-  const submit = (await see('提交')).closest('button')!
-  await tap(submit)
+  await tap('提交')
   await vi.waitFor(() => expect(order(7204).more).toMatchObject({ refund_status: 1, refund_type_name: '退货退款' }))
   await see('查看退款')
-  // The form below the order stays locked.
-  expect(submit.disabled).toBe(true)
+  // The form has given way.
+  await goBack()
+  await onPage(`${pages}/order/detail`)
 
   await shop(7204, '不必退货')
   await tap('查看退款')

@@ -67,7 +67,7 @@ const termsLoader =
   }
 const formOf = ({ order_id, refund_type, reason, remark, voucher }: RefundQuery & RefundApplication) =>
   ({ id: order_id!, refund_type, apply_money: '', reason, remark, voucher }) as const
-const next = ({ order_id }: RefundQuery): OpenPage => ({ url: orderPage, param: { order_id } })
+const next = ({ order_id }: RefundQuery): OpenPage => ({ url: orderPage, mode: 'redirectTo', param: { order_id } })
 
 const list = '/addon/seckill/pages/refund/list'
 export const seckillRefunds: RefundArea = {
