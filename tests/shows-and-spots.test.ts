@@ -57,6 +57,13 @@ it('orders a show at the price of the offer for the chosen quantity', async () =
   await see('合计：￥450')
 })
 
+it('names the session in the order of a show that a link has opened', async () => {
+  await openApp('/addon/performance/pages/list_detail/index?id=101')
+  await tap('立即购买')
+  await tap('确定')
+  await see(`首场${dayIn(7)} 19:30`)
+})
+
 it('sells a show to two viewers, and shows their vouchers', async () => {
   await openApp(twoTickets)
   await type('请输入取票人姓名', '岚 栖')
