@@ -119,8 +119,12 @@ it('clones a voice from a recording, which stays until it has been stored', asyn
   refuseOnce('voice_upload', '网络繁忙')
   await tap('完成')
   await see('网络繁忙')
+  await goBack()
+  await tap('继续填写')
   await tap('完成')
   await see('new.mp3')
+  await goBack()
+  await tap('继续填写')
 
   await type('请输入声音克隆标题', '录音的声音')
   await tap('开始克隆 30点/1次')
