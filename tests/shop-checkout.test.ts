@@ -103,6 +103,25 @@ it('leaves the marked store alone when the one that is chosen by itself comes la
   await see('联系电话：0571-88005678')
 })
 
+it('chooses the first store also when the list comes while another way is open, but not once more', async () => {
+  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  stored('distributionType', '门店自提')
+  stored('location_address', { latitude: 30, longitude: 120 })
+  const release = holdAnswer('order_create/store')
+  await openApp(checkout)
+  await see('请选择自提点')
+  await tap('物流配送')
+  await see('文三路 100 号 2 幢 301')
+  release()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await tap('门店自提')
+  await tap('联系电话：0571-88001234')
+  await tap('0571-88001234')
+  await tap('确认')
+  await new Promise(resolve => setTimeout(resolve, 200))
+  await see('请选择自提点')
+})
+
 it('orders nothing without a text whose field did not load', async () => {
   stored('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   vi.doMock('@/app/components/diy/form-input/index.vue', () => Promise.reject(new TypeError('Failed to fetch')))
