@@ -38,7 +38,7 @@ export async function imageSize(url: string) {
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
-/** A photo without all that the phone has written into it, 2560 px wide or high at most; nothing when it cannot be read. */
+/** A photo without all that the phone has written into it, 2560 px long at most; nothing when it cannot be read. */
 export async function redraw(file: File) {
   const asker = askingPage()
   const photo = Object.assign(new Image(), { src: URL.createObjectURL(file) })
@@ -46,7 +46,7 @@ export async function redraw(file: File) {
     await photo.decode()
     const sides = [photo.naturalWidth, photo.naturalHeight]
     const [short, long] = [Math.min(...sides), Math.max(...sides)]
-    // A long screenshot stays readable. An iPhone draws no more than 16 million pixels.
+    // A long screenshot may be longer, to stay readable. An iPhone draws no more than 16 million pixels.
     const scale = Math.min(1, 2560 / Math.min(long, 2 * short), 4000 / Math.sqrt(short * long))
     const [width, height] = sides.map(side => Math.round(side * scale))
     const canvas = Object.assign(document.createElement('canvas'), { width, height })
