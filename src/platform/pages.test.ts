@@ -101,13 +101,24 @@ it("keeps members' pages from everybody else, also on the way back", async () =>
   expect(stack()).toBe('two')
 })
 
-it('lets a page that has been left open and close nothing any more', async () => {
+it('silences the film of a page as another covers it', async () => {
+  const film = document.createElement('video')
+  pages.topPage()!.scroller!.append(film)
+  const pause = vi.spyOn(film, 'pause')
+  await pages.navigateTo('/page/a')
+  expect(pause).toHaveBeenCalled()
+})
+
+it('lets a page that has been left open, close and cover nothing any more', async () => {
+  const { layer, showLoading } = await import('./messages')
   await pages.navigateTo('/page/a')
   const asker = pages.askingPage()
   await pages.navigateBack()
   pages.answerTo(asker)
   const opened = [pages.redirectTo('/page/b'), pages.switchTab('/tab/two'), pages.reLaunch('/page/b')]
   expect(await Promise.all(opened)).toEqual([false, false, false])
+  showLoading('正在确认结果')
+  expect(layer.loading).toBeNull()
   expect(stack()).toBe('one')
   document.dispatchEvent(new MouseEvent('click'))
   expect(await pages.navigateTo('/page/b')).toBe(true)

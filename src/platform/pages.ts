@@ -106,8 +106,8 @@ export function answerTo(page: Page | undefined) {
 }
 addEventListener('click', () => (asking = undefined), true)
 
-/** A page that has been left opens and closes nothing any more. */
-const isLate = () => !!asking && asking !== topPage()
+/** A page that has been left opens and closes nothing any more, and covers nothing. */
+export const isLate = () => !!asking && asking !== topPage()
 
 // ---- the stack ----
 
@@ -161,13 +161,19 @@ async function load(page: Page) {
   }
 }
 
+/** It stays drawn behind what covers it: a film would sound on. */
+function hide(page: Page) {
+  emit(page, 'hide')
+  page.scroller?.querySelectorAll<HTMLMediaElement>('video, audio').forEach(film => film.pause())
+}
+
 /** Puts these pages in place of the present ones and tells the pages concerned. Done when the top one's code is there. */
 function put(pages: Page[]): Promise<void> {
   const before = topPage()
   const top = pages.at(-1)!
   const closed = stack.value.filter(page => !pages.includes(page) && !tabs.value.includes(page))
   if (top.meta.isTabBar && !tabs.value.includes(top)) tabs.value = [...tabs.value, top]
-  if (before && before !== top && !closed.includes(before)) emit(before, 'hide')
+  if (before && before !== top && !closed.includes(before)) hide(before)
   const isSeenAgain = top.isDrawn && top.scroller
   top.isDrawn = true
   sliding.value = undefined
@@ -425,7 +431,7 @@ export async function startPages(options: PageService & { base: string; former: 
   document.addEventListener('visibilitychange', () => {
     const page = topPage()
     if (!page) return
-    if (document.hidden) emit(page, 'hide')
+    if (document.hidden) hide(page)
     else {
       tellWatcher(page, 'show')
       emit(page, 'show')
