@@ -3,7 +3,18 @@ import { setRouteSource } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
-import { getCurrentRoute, navigateTo, pageStack, sliding, startOver, switchTab, watchPages, type Page } from '@/platform/pages'
+import {
+  emit,
+  getCurrentRoute,
+  navigateTo,
+  pageStack,
+  sliding,
+  startOver,
+  switchTab,
+  topPage,
+  watchPages,
+  type Page,
+} from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { isPhone, reloadApp } from '@/platform/system'
 import { pageUrl, parseQuery, withoutCredentials, type Query } from '@/platform/urls'
@@ -99,8 +110,12 @@ export function launch() {
   }
   init()
   onNetworkChange(online => {
-    if (online) tryAgain()
-    else showToast('当前无网络连接', { icon: 'error' })
+    if (!online) return showToast('当前无网络连接', { icon: 'error' })
+    tryAgain()
+    const page = topPage()!
+    if (page.isLost) return reloadApp()
+    emit(page, 'retry')
+    if (!member.info) member.getMemberInfo()
   })
   // The back key brings a former page of the browser back as it was left.
   addEventListener('pageshow', ({ persisted }) => persisted && member.isOutdated() && reloadApp())

@@ -190,3 +190,29 @@ it('asks where the answer was lost, though another page has made what it calls b
   await tap('提交订单')
   await see('仍要提交')
 })
+
+it('says that there was no line for an order, and keeps an earlier doubt', async () => {
+  const server = fetch
+  async function goOffline() {
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+    dispatchEvent(new Event('offline'))
+    await see('当前无网络连接')
+    await seeNot('当前无网络连接')
+  }
+  await checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })()
+  await goOffline()
+  await tap('提交订单')
+  await see('当前无网络连接')
+
+  vi.stubGlobal('fetch', server)
+  dispatchEvent(new Event('online'))
+  loseAnswerOnce('order_create/create')
+  await tap('提交订单')
+  await tap('知道了')
+  await goOffline()
+  await tap('提交订单')
+  await tap('仍要提交')
+  await see('当前无网络连接')
+  await tap('提交订单')
+  await see('仍要提交')
+})

@@ -58,6 +58,17 @@ it.each([
   expect(asked.filter(url => url.includes(path))).toHaveLength(1)
 })
 
+it('asks by itself for what has failed, once the line is back', async () => {
+  const answer = fetch
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await openApp('/addon/shop/pages/order/list')
+  dispatchEvent(new Event('offline'))
+  await see('加载失败，点击重试')
+  vi.stubGlobal('fetch', answer)
+  dispatchEvent(new Event('online'))
+  await see('实付款')
+})
+
 it.each([
   ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],
   ['tabs that had a stand-in', '/addon/shop/pages/academy/index', '生活方式'],

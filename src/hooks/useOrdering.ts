@@ -11,7 +11,7 @@ import { openPage } from '@/utils/navigation'
 import { useLatest } from './useLatest'
 import { logBug, phaseOf, problemOf } from './useLoad'
 import { useStillHere } from './useStillHere'
-import { useSubmit } from './useSubmit'
+import { isDeclined, useSubmit } from './useSubmit'
 
 export interface ChosenAddress {
   address_id: number
@@ -109,6 +109,7 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     if (created.value) return openOrder()
     const result = calculation.value
     if (!result || isCalculating.value || !steps.isComplete(result)) return
+    const wasSent = isSent
     isSent = true
     try {
       const made = await steps.create()
@@ -118,7 +119,7 @@ export function useOrdering<Order extends object, Calculation, Created extends {
       if (!made?.order_id) throw new Error('The order has no number.')
       created.value = made
     } catch (problem) {
-      isSent = isUnanswered(problem)
+      isSent = isUnanswered(problem) || (wasSent && isDeclined(problem))
       throw problem
     }
     // A reload, or a start after the phone has ended the app, shows what became of it.
