@@ -112,9 +112,9 @@ export function launch() {
   onNetworkChange(online => {
     if (!online) return showToast('当前无网络连接', { icon: 'error' })
     tryAgain()
-    const page = topPage()!
-    if (page.isLost) return reloadApp()
-    emit(page, 'retry')
+    const page = topPage()
+    if (page?.isLost) return reloadApp()
+    if (page) emit(page, 'retry')
     if (!member.info) member.getMemberInfo()
   })
   // The back key brings a former page of the browser back as it was left.
