@@ -1,3 +1,4 @@
+import type { Locator, Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { address, fill, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
@@ -16,17 +17,28 @@ it('keeps a deep page over a reload and follows the back and forward keys', asyn
   await phone.waitForURL('**/login-account?*')
 })
 
-it('takes a phone number with the blanks that it was copied with', async () => {
-  const phone = await openPhone('/app/pages/auth/verification')
-  const field = phone.getByPlaceholder('请输入手机号')
+async function paste(phone: Page, text: string, field: Locator) {
   await phone.context().grantPermissions(['clipboard-write'])
-  await phone.evaluate(() => navigator.clipboard.writeText('\u202d138 0013 8000\u202c'))
+  await phone.evaluate(copied => navigator.clipboard.writeText(copied), text)
   await field.tap()
   await phone.keyboard.press('Control+V')
-  expect(await field.inputValue()).toBe('13800138000')
+  return field.inputValue()
+}
+
+it("takes a phone number as a phone's contacts copy it", async () => {
+  const phone = await openPhone('/app/pages/auth/verification')
+  expect(await paste(phone, '\u202d+86 138-0013 8000\u202c', phone.getByPlaceholder('请输入手机号'))).toBe('13800138000')
   await tap(phone, '我已阅读并同意')
   await tap(phone, '下一步')
   await phone.waitForURL('**/login-account?mobile=13800138000*')
+})
+
+it('takes a card number with the blanks that it was copied with, and leaves a landline its hyphen', async () => {
+  const phone = await openSignedIn('/addon/merchantEnter/pages/settlement/settlement')
+  const field = phone.getByPlaceholder('卡号', { exact: true })
+  expect(await paste(phone, '6222 0212 0801 2345 678', field)).toBe('6222021208012345678')
+  await field.clear()
+  expect(await paste(phone, '021-1234567', field)).toBe('021-1234567')
 })
 
 it("brings no link's account back after the sign-out, by the back key either", async () => {

@@ -26,7 +26,7 @@ export interface PictureSlot<Form> {
 }
 
 type Control<Form> =
-  | { kind: 'text'; field: Field<Form>; type?: 'number' | 'digit' | 'textarea'; unit?: string }
+  | { kind: 'text'; field: Field<Form>; type?: 'number' | 'digit' | 'tel' | 'textarea'; unit?: string }
   | { kind: 'date' | 'time'; field: Field<Form> }
   /** With `others`, the last option stands for every value that no option has. */
   | { kind: 'radio'; field: Field<Form>; options: Option[]; others?: boolean; vertical?: boolean; barred?(form: Form): unknown }

@@ -202,7 +202,7 @@ export const intakeBlocks = (categories: () => Option[]): { title?: string; hidd
         search: form => findLocalLifeBranches(form.openAccID, form.openAccType),
       },
       text('结算银行卡', 'card_number', '请输入结算银行卡号', { type: 'digit' }),
-      text('联系电话', 'phone', '请填写银行卡预留手机号'),
+      text('联系电话', 'phone', '请填写银行卡预留手机号', { type: 'tel' }),
       text('结算账户名', 'card_user_name', '请输入结算账户户名'),
       {
         kind: 'radio',

@@ -130,7 +130,7 @@ export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus
       photo('结算卡照片', 'bank_card_pic_front', { ...optional, shown: (form: Form) => !form.is_business || form.bank_card_type === 1 }),
       photo('开户许可证', 'bank_acc_license', licensed),
       text('基本存款账户', 'bank_open_licence_no', licensed),
-      text('卡号', 'bank_card'),
+      text('卡号', 'bank_card', { type: 'tel' }),
       region('银行所在省市区', ['bank_provice', 'bank_city', 'bank_area']),
       {
         kind: 'bank',
@@ -150,7 +150,7 @@ export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus
         search: (form, keyword) => findBanks(form.bank_type, keyword),
         ...licensed,
       },
-      text('银行绑定手机号', 'card_phone'),
+      text('银行绑定手机号', 'card_phone', { type: 'tel' }),
     ],
   },
   {
@@ -162,7 +162,7 @@ export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus
       { kind: 'own', label: '行业名称', is: IndustryField, fields: ['mcc_name', 'mcc_code'] },
       region('经营省市区', ['province', 'city', 'area']),
       text('经营详细地址', 'address'),
-      text('手机号', 'phone', { placeholder: '手机号（可以是法人）' }),
+      text('手机号', 'phone', { type: 'tel', placeholder: '手机号（可以是法人）' }),
       text('邮箱', 'email', { placeholder: '邮箱（可以是法人）' }),
       photo('店铺门头照', 'door_frony_pic'),
       photo('店铺内景/工作区域照', 'scene_pic'),
