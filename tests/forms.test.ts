@@ -70,6 +70,32 @@ it('changes a stored record in its place, and drops no change without a question
   await onPage(entrance)
 })
 
+it.each([
+  ['/addon/saas_supply_chain/pages/realname/realname', '请输入职业'],
+  ['/addon/saas_supply_chain/pages/pursesign/bindingcard', '请输入对公账户户名'],
+  ['/addon/saas_supply_chain/pages/message/messagedata', '请输入供应链名称'],
+  ['/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index', '请输入卡号'],
+  ['/addon/cheer/pages/open_pay_code/index', '姓名'],
+  ['/addon/cjszr/pages/merge/voice', '配音文案'],
+  ['/app/pages/member/account_edit?id=1', '请输入持卡人姓名'],
+])('asks whoever goes back from %s only once they have filled something in', async (path, placeholder) => {
+  const entrance = '/app/pages/about_us/index'
+  await openApp(entrance)
+  const { navigateTo } = await import('@/platform/pages')
+  const open = async () => {
+    await navigateTo(path)
+    await vi.waitUntil(() => document.querySelector(`[placeholder*="${placeholder}"]`))
+  }
+  await open()
+  await goBack()
+  await onPage(entrance)
+  await open()
+  await type(placeholder, '岚栖1')
+  await goBack()
+  await tap('继续填写')
+  await onPage(path)
+})
+
 it('keeps what a visitor entered for whoever comes back from the sign-in, until it is sent', async () => {
   await openApp('/app/pages/index/diy_form?id=102', { signedIn: false })
   await type('请输入姓名', '访客')

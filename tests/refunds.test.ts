@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { onPage, openApp, see, tap, type } from './app'
+import { goBack, onPage, openApp, see, tap, type } from './app'
 
 const pages = '/addon/shop/pages/refund'
 const inState = (status: string) => refunds.list.find(one => one.status === status)!
@@ -71,7 +71,13 @@ it('changes a refund that was refused', async () => {
   await openApp(`${pages}/detail?order_refund_no=${refund.order_refund_no}`)
   await see(refund.shop_reason)
   await tap('编辑退款信息')
+  await tap('退款方式')
+  await tap('退货退款')
+  await goBack()
+  await tap('编辑退款信息')
   await type('补充描述', '只试用了一次。')
+  await goBack()
+  await tap('继续填写')
   await tap('提交')
   await onPage(`${pages}/list`)
   const sent = { refund_type: 1, apply_money: '200.00', reason: '不想要了', remark: '只试用了一次。', voucher }
