@@ -74,9 +74,9 @@ answer<typeof checkouts.getDeliveryNote>('GET /saas_supply_chain/cart/getGoodsdD
 // ---- orders ----
 
 answer<typeof checkouts.createSupplyOrder>('POST /saas_supply_chain/order/detail', ({ member, params }) => {
-  const { order_id, trade_type, order_no } = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id =>
-    toFen(goodsCoupons[goods_id]),
-  )
+  const order = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id => toFen(goodsCoupons[goods_id]))
+  order.more.sow_content_member_id = params.sow_content_member_id
+  const { order_id, trade_type, order_no } = order
   return { order_id, trade_type, supply_info: { order_no, dcp_money: '', token_money: '' } }
 })
 answer<typeof api.getSupplyOrderId>(

@@ -3,7 +3,7 @@ import { cart } from '../sandbox/state/cart'
 import { takeCoupon } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
-import { goBack, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
+import { currentPage, goBack, made, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
 const open = async (query: string, options = {}) => {
@@ -29,10 +29,7 @@ it.each([
 })
 
 it('buys the chosen variant and number with the chosen delivery', async () => {
-  await open('goods_id=102&sow_content_member_id=7')
   await open('goods_id=101')
-  // The author of a post earns by its own goods alone.
-  expect(localStorage.getItem('app:sow_content_member_id')).toBeNull()
   await tap('配送方式')
   await tap('由门店骑手当日送达')
   await tap('立即购买')
@@ -48,6 +45,24 @@ it('buys the chosen variant and number with the chosen delivery', async () => {
     await tap('立即购买')
     await tap(popupButton('立即购买'))
   }
+})
+
+it('names the author of a post in the order of its goods, also after a reload, and in no other', async () => {
+  const checkout = '/addon/saas_supply_chain/pages/payment/payment'
+  const order = async () => {
+    await see('合计：')
+    await tap('提交订单')
+    await see('确认付款')
+  }
+  await open('goods_id=101&sow_content_member_id=7')
+  await tap('立即购买')
+  await tap(popupButton('立即购买'))
+  await onPage(checkout)
+  await openApp(currentPage())
+  await order()
+  await openApp(`${checkout}?cartIds=1`)
+  await order()
+  expect(made().map(({ more }) => more.sow_content_member_id)).toEqual(['', '7'])
 })
 
 it('adds to the cart line that exists, within the purchase limit', async () => {

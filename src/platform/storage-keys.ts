@@ -77,7 +77,6 @@ type PhonesKey =
   | 'pid'
   | 'source'
   | 'inviteCode'
-  | 'sow_content_member_id'
   // places
   | 'location_address'
   | 'latlng'

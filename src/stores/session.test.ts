@@ -59,7 +59,7 @@ it("takes the member's searches and place along at the sign-out, and leaves what
     'diyFormStorageByOrderPayment',
     'diyFormStorageByGoodsDetail_7',
   ] as const
-  const phones = ['openid', 'source', 'pid', 'sow_content_member_id', 'latlng', 'performanceCity', 'gofly_last_agent_1'] as const
+  const phones = ['openid', 'source', 'pid', 'latlng', 'performanceCity', 'gofly_last_agent_1'] as const
   await useMemberStore().setToken(signIn(accounts.members[0]))
   for (const key of [...members, ...phones]) setStorage(key, 'x')
   await useMemberStore().logout()
