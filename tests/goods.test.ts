@@ -1,9 +1,9 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
 import { takeCoupon } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
-import { currentPage, goBack, made, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
+import { currentPage, goBack, holdAnswer, made, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
 const open = async (query: string, options = {}) => {
@@ -78,6 +78,22 @@ it('adds to the cart line that exists, within the purchase limit', async () => {
   await tap(popupButton('加入购物车'))
   await see('已加入购物车')
   expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num: 3 }])
+})
+
+it('puts goods into the cart though its list hangs, each time to what the server has', async () => {
+  await open('goods_id=101')
+  holdAnswer('cart/list')
+  // Nobody wants to wait here as the member does.
+  const wait = setTimeout
+  vi.stubGlobal('setTimeout', (run: () => void, time = 0) => wait(run, time / 10))
+  onTestFinished(() => void vi.stubGlobal('setTimeout', wait))
+  for (const num of [2, 3]) {
+    await tap('加入购物车')
+    await tap(popupButton('加入购物车'))
+    await see('已加入购物车')
+    await seeNot('已加入购物车')
+    expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num }])
+  }
 })
 
 it('leads past a variant that is sold out to the others', async () => {

@@ -1,4 +1,4 @@
-import { requestClient } from '@/request/client'
+import { requestClient, type RequestOptions } from '@/request/client'
 import type { GoodsInfo, GoodsLabel, GoodsSku } from './goods'
 
 /** A rule of a full-reduction promotion; its place in the list is its level. */
@@ -38,7 +38,8 @@ export interface SupplyCartItem {
   manjian_info?: { is_join: number; manjian_name: string; condition_type: string; rule_json: ManjianRule[] } | []
 }
 
-export const getSupplyCartList = () => requestClient.get<SupplyCartItem[]>('saas_supply_chain/cart/list')
+export const getSupplyCartList = (options?: RequestOptions) =>
+  requestClient.get<SupplyCartItem[]>('saas_supply_chain/cart/list', {}, options)
 export const addCart = (line: { goods_id: number; sku_id: number; num: number }) => requestClient.post('shop/cart', line)
 export const editCart = (line: { id: number; goods_id: number; sku_id: number; num: number }) => requestClient.put('shop/cart', line)
 export const deleteCart = (ids: number | number[]) => requestClient.put('shop/cart/delete', { ids })

@@ -27,6 +27,8 @@ onSessionEnd(() => useCartStore().$patch({ cartList: [] }))
 export const useCartStore = defineStore('cart', {
   state: () => ({
     cartList: [] as CartLine[],
+    /** `cartList` is what the server has: else no line's number can be counted on. */
+    isCurrent: false,
     /** A change is on its way; taps in between are dropped. */
     isRepeat: false,
     /** Raised by whoever puts goods into the cart from elsewhere; the cart page then reloads. */
@@ -45,14 +47,19 @@ export const useCartStore = defineStore('cart', {
       this.shopHotLayout = reply.data.shop_hot_layout
       this.shopPopularFeaturesLayout = reply.data.shop_popular_features_app
     },
-    /** Lines that can still be bought; the cart page shows the others too. */
-    async getList() {
+    /** Lines that can still be bought; the cart page shows the others too. Who waits does so for three seconds at most. */
+    getList(): Promise<unknown> {
+      return Promise.race([this.readList(), new Promise(resolve => setTimeout(resolve, 3000))])
+    },
+    async readList() {
+      this.isCurrent = false
       if (!useMemberStore().token) {
         this.cartList = []
         return
       }
-      const reply = await latest(getSupplyCartList()).catch(() => undefined)
+      const reply = await latest(getSupplyCartList({ silent: true })).catch(() => undefined)
       if (!reply || !useMemberStore().token) return
+      this.isCurrent = true
       this.cartList = reply.data
         .filter(({ goods, goodsSku }) => goods && goodsSku && Number(goods.status) === 1 && Number(goods.delete_time) === 0)
         .map(({ id, goods_id, sku_id, num, goodsSku }) => ({
