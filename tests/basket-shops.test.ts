@@ -19,7 +19,7 @@ import {
 const add = async (name: string) => tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
 /** The pickers begin at the present moment, which no window is sure to hold. */
 async function settleForNow() {
-  refuseOnce('timeBox', '未设置')
+  refuseOnce('timeBox', '系统异常', 500)
   await tap('结算')
   for (const [row, placeholder] of [
     ['预约时间', '请选择日期'],

@@ -137,7 +137,9 @@ it.each([
 
 it('shows the greeting of flowers, and stays an order without its address', async () => {
   order(6003).more.extension = { recAddressId: 99, cardInfo: '生日快乐' }
+  refuseOnce('member/address', '系统异常', 500)
   await openApp(`${detail}?id=6003&channel=fresh-flower`)
+  await tap('加载失败，点击重试')
   for (const text of ['生日快乐', '向日葵花束', '收货地址不存在']) await see(text)
   // Nothing brings a deleted address back.
   for (const text of ['邮寄地址', '加载失败，点击重试']) await seeNot(text)

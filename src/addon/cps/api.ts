@@ -19,7 +19,8 @@ export interface ServiceWindow {
   date: { start: string; end?: string }
   time: { start: number | string; end: number | string }
 }
-export const getServiceWindow = (name: 'gx' | 'flower') => partnerClient.get<ServiceWindow | null>('/cps/timeBox', { name }, { none: null })
+export const getServiceWindow = (name: 'gx' | 'flower') =>
+  partnerClient.get<ServiceWindow | null>('/cps/timeBox', { name }, { none: null, silent: true, timeout: 5000 })
 
 // The number goes along under two names.
 interface LaundryItem extends CpsBasketItem {
