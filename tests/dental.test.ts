@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { dayIn } from '../sandbox/basics'
 import { personsOf } from '../sandbox/state/persons'
-import { currentPage, goAbroad, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goAbroad, goBack, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
 
 const pages = '/addon/teethClean/pages'
 const patients = () => personsOf({ member_id: 1001 }, 27)
@@ -82,9 +82,11 @@ it('says that it has no position, and finds it with the next try', async () => {
   await see('龙井山庄店')
 })
 
-it('edits a person in place, and keeps the question open when a deletion is refused', async () => {
-  await openApp(`${pages}/credentialsList/index`)
-  await see('3301** ******** *027')
+it('edits and deletes the chosen person, also on the booking, and keeps the question open when a deletion is refused', async () => {
+  await openApp(`${pages}/details/index?stationCode=330106-1`)
+  await tap('请选择预约人')
+  await tap('3301** ******** *027')
+  await tap('岚小栖 138****8000')
   await tap('编辑')
   await see('编辑证件')
   await type('请输入真实姓名', '岚栖')
@@ -94,6 +96,8 @@ it('edits a person in place, and keeps the question open when a deletion is refu
   await tap('确认')
   await seeNot('岚小栖')
   expect(patients()).toMatchObject([{ name: '岚栖', gender: 'F', phone: '13800138000' }])
+  await goBack()
+  await tap('岚栖 138****8000')
   await tap('新增')
   await see('新增证件')
   await tap('取消')
@@ -103,6 +107,8 @@ it('edits a person in place, and keeps the question open when a deletion is refu
   await see('请稍后再试')
   await tap(document.querySelector('.van-popup [type=submit]')!)
   await see('暂无预约人')
+  await goBack()
+  await see('请选择预约人')
 })
 
 it('makes no second order when the answer is lost, nor after a return from the checkstand or a reload', async () => {
