@@ -200,14 +200,15 @@ export function refuseOnce(path: string, msg: string, code = 0) {
   })
 }
 
-/** Keeps calls with this in their address or body waiting until what comes back is called. */
-export function holdAnswer(part: string) {
+/** Keeps calls with this in their address or body waiting until what comes back is called; `isOld`: the server has answered before. */
+export function holdAnswer(part: string, { isOld = false } = {}) {
   const answer = fetch
   let release = () => {}
   const held = new Promise<void>(done => (release = done))
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const early = isOld && (await answer(url, init))
     if (`${url} ${init?.body}`.includes(part)) await held
-    return answer(url, init)
+    return early || answer(url, init)
   })
   return release
 }

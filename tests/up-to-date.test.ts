@@ -3,8 +3,10 @@ import { verify } from '../sandbox/app/verify'
 import { refunds } from '../sandbox/refunds'
 import { commentsOf } from '../sandbox/state/comments'
 import { community, isFollowed } from '../sandbox/state/community'
+import { coupons } from '../sandbox/state/coupons'
+import { findGoods } from '../sandbox/state/goods'
 import { accounts } from '../sandbox/state/members'
-import { goBack, loseAnswerOnce, onPage, openApp, press, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goBack, holdAnswer, loseAnswerOnce, onPage, openApp, press, scrollToEnd, see, seeNot, tap, type } from './app'
 
 it.each([
   {
@@ -179,4 +181,45 @@ it('takes over into 发现 what was done with a post on its own page', async () 
   await goBack()
   await onPage('/addon/sow_community/pages/index')
   await seeNot(content_title)
+})
+
+const video = () => community.posts.find(one => one.content_type === 2 && !one.status)!
+it.each([
+  {
+    what: 'goods among the favourites',
+    address: () => '/addon/shop/pages/goods/detail?goods_id=103',
+    path: 'goods/detail',
+    button: 'footer [aria-pressed]',
+    rename: (name: string) => (findGoods(103)!.detail.goods.goods_name = name),
+  },
+  {
+    what: 'the heart of a video',
+    address: () => `/addon/sow_community/pages/video/detail?content_id=${video().content_id}`,
+    path: 'start_id',
+    button: '[aria-label^=赞]',
+    rename: (name: string) => (video().content_title = name),
+  },
+  {
+    what: 'a coupon',
+    address: () => '/addon/shop/pages/coupon/list',
+    path: 'shop/coupon?',
+    button: '[role=link] button',
+    rename: (name: string) => (coupons.kinds.find(({ id }) => id === 5)!.title = name),
+  },
+])('keeps $what though an older answer comes after the tap', async ({ address, path, button, rename }) => {
+  await openApp(address())
+  const look = () => document.querySelector(button)!.outerHTML
+  const before = await vi.waitFor(look)
+  rename('换了名字')
+  const release = holdAnswer(path, { isOld: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await tap(document.querySelector(button)!)
+  await vi.waitFor(() => {
+    expect(look()).not.toBe(before)
+    expect(look()).not.toContain('loading')
+  })
+  const after = look()
+  release()
+  await see('换了名字')
+  expect(look()).toBe(after)
 })

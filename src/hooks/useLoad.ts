@@ -38,13 +38,21 @@ export function useLoad<Data>(load: () => Promise<{ data: Data; refused?: boolea
   const failure = shallowRef<unknown>()
   const latest = useLatest()
 
+  /** What the page shows by now: a heart or a favourite changes it in place. */
+  const written = () => options.onShow && JSON.stringify(data.value)
   async function reload() {
     loading.value = true
     try {
-      const reply = await latest(load())
-      if (!reply) return false
-      // What the server refuses to tell once more stays as it was.
-      if (!reply.refused || data.value === undefined) data.value = reply.data
+      for (let asks = 0; asks < 2; asks++) {
+        const before = written()
+        const reply = await latest(load())
+        if (!reply) return false
+        // It would undo what the member has done since it was asked for: the server is asked once more.
+        if (data.value !== undefined && written() !== before) continue
+        // What the server refuses to tell once more stays as it was.
+        if (!reply.refused || data.value === undefined) data.value = reply.data
+        break
+      }
       failure.value = undefined
     } catch (problem) {
       logBug(problem)
