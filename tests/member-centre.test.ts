@@ -16,7 +16,7 @@ it('keeps each change of a profile at once, and what stood there when it is refu
   const [member] = accounts.members
   await openApp('/app/pages/member/personal')
   await tap('岚小栖')
-  await type('请输入名字', '')
+  await type('请输入名字', '  ')
   await tap('确定')
   await see('名字不能为空')
   await type('请输入名字', '小栖')
