@@ -50,7 +50,9 @@ export async function redraw(file: File) {
     const scale = Math.min(1, 2560 / Math.min(long, 2 * short), 4000 / Math.sqrt(short * long))
     const [width, height] = sides.map(side => Math.round(side * scale))
     const canvas = Object.assign(document.createElement('canvas'), { width, height })
-    const brush = Object.assign(canvas.getContext('2d')!, { imageSmoothingQuality: 'high' })
+    const brush = Object.assign(canvas.getContext('2d')!, { imageSmoothingQuality: 'high', fillStyle: 'white' })
+    // Else what is transparent would turn black.
+    brush.fillRect(0, 0, width, height)
     brush.drawImage(photo, 0, 0, width, height)
     const drawn = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg'))
     return drawn && new File([drawn], file.name, { type: drawn.type })
