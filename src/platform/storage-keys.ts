@@ -56,6 +56,7 @@ export const waitingKeys = [
   'unansweredSends',
   'merchantPayments',
   'openPayments',
+  'payReturn',
   'storyboard_',
 ] as const
 
@@ -103,7 +104,6 @@ type PhonesKey =
   | 'show_img'
   | 'warning'
   // payments
-  | 'payReturn'
   | 'paymenting'
   | 'pay_trade_type'
   | 'financeTypePage'
