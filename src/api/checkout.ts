@@ -27,7 +27,7 @@ export interface OrderRequest {
   extend_data: { activity_type?: string } & Record<string, unknown>
   /** Lines of the cart, or goods bought without it. */
   cart_ids?: Id[]
-  sku_data?: { sku_id: Id; num: Id }[]
+  sku_data?: { sku_id: Id; num: Id; /** Of goods for points. */ id?: Id }[]
   /** Goods added at a special price. */
   impulse_buy_goods?: ImpulseBuyChoice[]
 }

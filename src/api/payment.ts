@@ -54,7 +54,7 @@ export const createPay = <T = { url?: string; param?: Record<string, unknown> } 
   openid: string
 }) => requestClient.post<T>('pay', form, { showErrorMessage: true })
 
-const payChannel = () => getStorage<string>('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
+const payChannel = () => getStorage('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
 export const getPayType = (form: { order_no: string; trade_type: Id }, options?: RequestOptions) =>
   partnerClient.post<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
 /** Yuan due with one of the ways. */

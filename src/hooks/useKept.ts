@@ -1,9 +1,13 @@
 import { computed, shallowRef, type Ref } from 'vue'
+import type { Held } from '@/config/storage-keys'
 import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
 
 /** A value that the next visit begins with, so that the screen stands before the server has answered. */
-export function useKept<Value>(key: StorageKey, atFirst: Value): Ref<Value> {
-  const value = shallowRef<Value>(getStorage(key) || atFirst)
+export function useKept<Key extends StorageKey, First extends Held[Key] | null | undefined>(
+  key: Key,
+  atFirst: First,
+): Ref<Held[Key] | First> {
+  const value = shallowRef(getStorage(key) || atFirst)
   return computed({
     get: () => value.value,
     set(now) {

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
+import type { KeyFor } from '@/config/storage-keys'
 import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
-import type { StorageKey } from '@/platform/storage'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
 import { useKept } from './useKept'
 import { useLatest } from './useLatest'
@@ -16,7 +16,7 @@ export interface Load<Data> extends Loaded {
   reload(): Promise<boolean>
 }
 
-interface LoadOptions {
+interface LoadOptions<Data> {
   /**
    * Loads anew each time the page shows, is pulled down, or a `useSubmit` on it was refused or got no answer, so that the
    * screen follows what happened elsewhere. Never for what a form starts from, or what chooses, counts or leads on as it loads.
@@ -27,13 +27,16 @@ interface LoadOptions {
   /** False: nothing is loaded until `reload` is called, for a popup that is seldom opened. */
   immediate?: boolean
   /** The next visit begins with what this one has loaded: for what the server shows everybody. */
-  kept?: StorageKey
+  kept?: KeyFor<Data>
 }
 
 /** One record, or whatever a screen needs before it can show itself: `useLoad(() => getOrder(id))`. */
-export function useLoad<Data>(load: () => Promise<{ data: Data; refused?: boolean }>, options: LoadOptions = {}): Load<Data> {
+export function useLoad<Data>(
+  load: () => Promise<{ data: Data; refused?: boolean }>,
+  options: LoadOptions<NoInfer<Data>> = {},
+): Load<Data> {
   load = whenPageReady(load)
-  const data = options.kept ? useKept<Data | undefined>(options.kept, undefined) : (shallowRef() as Ref<Data | undefined>)
+  const data = (options.kept ? useKept(options.kept, undefined) : shallowRef()) as Ref<Data | undefined>
   const loading = ref(true)
   const failure = shallowRef<unknown>()
   const latest = useLatest()

@@ -81,9 +81,9 @@ type Known<Reply> = Asked<Reply> | { ask?: undefined; sent?: undefined }
 const doubtTime = 60 * 60 * 1000
 
 /** Sends without an answer, by when they went out. They are stored: a member who gets no answer often starts the app anew. */
-const unanswered = (): Record<string, number> => getStorage('unansweredSends') || {}
+const unanswered = () => getStorage('unansweredSends') || {}
 function note(send: string, time?: number) {
-  setStorage('unansweredSends', { ...unanswered(), [send]: time })
+  setStorage('unansweredSends', { ...unanswered(), [send]: time! })
   if (!time) doubts.delete(send)
 }
 

@@ -8,7 +8,7 @@ const key = 'diyPageBlank'
 export function useTopBarState() {
   const diy = useDiyStore()
   const { route } = usePage()
-  const stored = () => getStorage<string[]>(key) || []
+  const stored = () => getStorage(key) || []
   onShow(() => (diy.topFixedStatus = stored().includes(route) ? 'diy' : 'home'))
   onHide(() => {
     const others = [...new Set(stored())].filter(one => one !== route)

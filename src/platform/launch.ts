@@ -34,7 +34,7 @@ export function keepOpenPages() {
 }
 /** Once: one that crashes the app must not come back for ever. */
 export function takeOpenPages(): string[] {
-  const { urls, time } = getStorage('openPages')
+  const { urls = [], time = 0 } = getStorage('openPages') || {}
   removeStorage('openPages')
   return Date.now() - time < 30 * 60 * 1000 ? urls : []
 }

@@ -3,7 +3,7 @@ import { clearStorage, getStorage, removeStorage, setStorage } from './storage'
 
 it('keeps what a full phone has no room for until the app closes, in place of the former value', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  setStorage('movieInfo', 'former')
+  setStorage('openPayments', { former: 1 })
   const room = localStorage
   const refuse = () => {
     throw new DOMException('', 'QuotaExceededError')
@@ -17,14 +17,14 @@ it('keeps what a full phone has no room for until the app closes, in place of th
       },
     }),
   )
-  setStorage('movieInfo', { price: 99 })
-  setStorage('goods_id', 7)
-  expect([getStorage('movieInfo'), getStorage('goods_id'), room.length]).toEqual([{ price: 99 }, 7, 0])
-  removeStorage('goods_id')
-  expect(getStorage('goods_id')).toBe('')
+  setStorage('openPayments', { price: 99 })
+  setStorage('wap_member_id', 7)
+  expect([getStorage('openPayments'), getStorage('wap_member_id'), room.length]).toEqual([{ price: 99 }, 7, 0])
+  removeStorage('wap_member_id')
+  expect(getStorage('wap_member_id')).toBe('')
 
   vi.stubGlobal('localStorage', room)
-  setStorage('goods_id', 8)
-  clearStorage({ except: ['goods_id'] })
-  expect([getStorage('movieInfo'), getStorage('goods_id'), room.length]).toEqual(['', 8, 1])
+  setStorage('wap_member_id', 8)
+  clearStorage({ except: ['wap_member_id'] })
+  expect([getStorage('openPayments'), getStorage('wap_member_id'), room.length]).toEqual(['', 8, 1])
 })

@@ -1,4 +1,4 @@
-import type { StorageKey } from './storage-keys'
+import type { Held, StorageKey } from '@/config/storage-keys'
 
 export type { StorageKey }
 
@@ -10,14 +10,14 @@ export const rewriteStorageKey = (key: string) => (key.startsWith(prefix) ? key 
 const homeless = new Map<string, string>()
 
 /** Keeps the kind of a value (text, number, flag, record, list); a missing key reads as an empty text. */
-export function getStorage<T = any>(key: StorageKey): T {
+export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
   const stored = rewriteStorageKey(key)
   const text = homeless.get(stored) ?? localStorage.getItem(stored)
-  if (text === null) return '' as T
+  if (text === null) return ''
   try {
     return JSON.parse(text)
   } catch {
-    return text as T
+    return text as Held[Key]
   }
 }
 
@@ -27,7 +27,7 @@ const remove = (stored: string) => {
 }
 
 /** On a full phone the value counts until the app closes; the former one never comes back. */
-export function setStorage(key: StorageKey, value: unknown) {
+export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | null | undefined) {
   const stored = rewriteStorageKey(key)
   const text = JSON.stringify(value ?? '')
   try {

@@ -22,11 +22,11 @@ export interface SubAccount {
 // The screens tell these failures in their own words.
 const quiet = { showErrorMessage: false }
 
-export const isSignedInWith = (phone: string) => getStorage('auth_info').mobile === phone
+export const isSignedInWith = (phone: string) => (getStorage('auth_info') || undefined)?.mobile === phone
 
 /** What is stored of this window's member: another window may have signed in somebody else since. */
-export const storedOwn = <T = string>(key: StorageKey): T | '' =>
-  [0, useMemberStore().ownerId].includes(Number(getStorage('wap_member_id'))) ? getStorage<T>(key) : ''
+export const storedOwn = <Key extends StorageKey>(key: Key) =>
+  [0, useMemberStore().ownerId].includes(Number(getStorage('wap_member_id'))) ? getStorage(key) : ''
 export const ownPlanetId = () => useMemberStore().info?.planet_id || useAuthStore().planet_id || ''
 export const ownMobile = (): string => useMemberStore().info?.mobile || storedOwn('wap_member_mobile') || storedOwn('mobile')
 

@@ -2,10 +2,10 @@ import { defineStore } from 'pinia'
 import { getMember, type MemberInfo } from '@/api/member'
 import { getPageConfigInfo, PERSONAL_CENTER, type MemberLevel } from '@/api/site'
 import { buildSettings } from '@/config/settings'
+import { goesFor, waitingKeys } from '@/config/storage-keys'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { startOver } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { goesFor, waitingKeys } from '@/platform/storage-keys'
 import { forgetCredentials, keptTokens } from '@/platform/urls'
 import type { PhoneNumberEvent } from './signIn'
 
@@ -13,12 +13,12 @@ const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
 
 const readTokens = () => ({
   /** Not empty: somebody is signed in. */
-  token: getStorage<string>(tokenKey),
+  token: getStorage(tokenKey),
   /** What the partner road sends: the member's own, or that of a page which a partner opened. */
-  partnerToken: getStorage<string>(tokenKey) || getStorage<string>('saas_token'),
+  partnerToken: getStorage(tokenKey) || getStorage('saas_token'),
   /** For the older payment service alone, as is the name below. */
-  access_token: getStorage<string>('access_token'),
-  login_name: getStorage<string>('login_name'),
+  access_token: getStorage('access_token'),
+  login_name: getStorage('login_name'),
 })
 
 const forgetters = new Set<() => void>()
@@ -41,7 +41,7 @@ export const useMemberStore = defineStore('member', {
     toolsList: null as MemberTool[] | null,
     person_bk_image: null as string | null,
     /** Whose the open pages are, also once the session has ended; 0: a visitor's, -1: not known yet. */
-    ownerId: getStorage(tokenKey) ? Number(getStorage('wap_member_id')) || -1 : Number(getStorage('loginBack').ownerId) || 0,
+    ownerId: getStorage(tokenKey) ? Number(getStorage('wap_member_id')) || -1 : (getStorage('loginBack') || undefined)?.ownerId || 0,
   }),
   actions: {
     /** Another window has signed in somebody else, or this one's member out. */
@@ -124,7 +124,7 @@ export const useMemberStore = defineStore('member', {
       if (!token) return
       showLoading('退出中...')
       const { token: stored, partnerToken } = readTokens()
-      const known = new Set([token, this.partnerToken, stored, partnerToken, getStorage<string>('saas_token'), ...keptTokens()])
+      const known = new Set([token, this.partnerToken, stored, partnerToken, getStorage('saas_token'), ...keptTokens()])
       // Another window may have signed in somebody else.
       this.forget({ isStored: [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.ownerId })
       await import('./signIn').then(({ endSessions }) => endSessions([...known].filter(Boolean))).catch(() => {})

@@ -11,7 +11,7 @@ export interface AddressHandOff {
 }
 const key = 'selectAddressCallback'
 
-export const readAddressHandOff = () => getStorage<AddressHandOff | ''>(key) || undefined
+export const readAddressHandOff = () => getStorage(key) || undefined
 export const writeAddressHandOff = (handOff: AddressHandOff) => setStorage(key, handOff)
 export const removeAddressHandOff = () => removeStorage(key)
 
@@ -22,7 +22,7 @@ export type AddressPart = '1' | '2'
 export const giveAddress = (part: AddressPart, address: MemberAddress) => setStorage(`addressInfo${part}`, JSON.stringify(address))
 /** What the address book has handed over; it counts once. */
 export function takeAddress(part: AddressPart): MemberAddress | undefined {
-  const text = getStorage<string>(`addressInfo${part}`)
+  const text = getStorage(`addressInfo${part}`)
   removeStorage(`addressInfo${part}`)
   return text ? JSON.parse(text) : undefined
 }

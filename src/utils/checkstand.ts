@@ -52,7 +52,7 @@ export const isPayable = (orderNo: string) => !settled.has(orderNo)
 export const setPayable = (orderNo: string, isOpen: boolean) => void settled[isOpen ? 'delete' : 'add'](orderNo)
 
 /** When payments were begun whose outcome nobody knows, by order number. An hour later the server has heard of them. */
-const openPayments = (): Record<string, number> => getStorage('openPayments') || {}
+const openPayments = () => getStorage('openPayments') || {}
 const isRecent = (time = 0) => Date.now() - time < 60 * 60 * 1000
 export const mayBePaid = (orderNo: string) => isRecent(openPayments()[orderNo])
 /** For whoever opens the order's checkstand again. */

@@ -94,7 +94,7 @@ export function forgetLoginBack() {
 }
 /** Where whoever has signed in goes on: never on another member's page. */
 export function takeLoginBack(): LoginBack | undefined {
-  const back = ownBack ?? getStorage<LoginBack | ''>('loginBack')
+  const back = ownBack ?? getStorage('loginBack')
   emptyLoginBack()
   const { ownerId } = useMemberStore()
   return back && (!back.ownerId || (back.ownerId > 0 && back.ownerId === ownerId)) ? back : undefined

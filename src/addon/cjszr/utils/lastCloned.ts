@@ -3,7 +3,7 @@ import { isUnanswered } from '@/request/client'
 
 /** The model that the member has cloned with last, and when: the assets open there. */
 export type LastCloned = Partial<Record<'avatar' | 'voice', { model: string; time: number }>>
-export const lastCloned = (): LastCloned => getStorage('clonedModels') || {}
+export const lastCloned = () => getStorage('clonedModels') || {}
 
 /** Remembers the model of a clone that is being sent, unless the server refuses it. */
 export function rememberClone<Reply>(kind: keyof LastCloned, model: string, sent: Promise<Reply>): Promise<Reply> {

@@ -26,13 +26,13 @@ export interface LocalLifeTrade {
 
 /** A payment of these minutes may have been meant once. It outlives its page: the member comes back from another app, or reloads. */
 const recentTime = 10 * 60 * 1000
-interface MadePayment {
+export interface MadePayment {
   time: number
   /** Else the member has left for another app to pay there. */
   isTaken: boolean
 }
 function madePayments() {
-  const all = Object.entries(getStorage<Record<string, MadePayment>>('merchantPayments') || {})
+  const all = Object.entries(getStorage('merchantPayments') || {})
   return Object.fromEntries(all.filter(([, { time }]) => Date.now() - time < recentTime))
 }
 

@@ -10,6 +10,6 @@ export interface CreateInfo {
 
 /** The show that a list has left in the storage; a link that names another one asks the server for it. */
 export async function chosenShow(id?: string): Promise<{ data: PerformanceDetail | undefined }> {
-  const kept = getStorage<PerformanceDetail | ''>('performanceDetail') || undefined
+  const kept = getStorage('performanceDetail') || undefined
   return !id || String(kept?.id) === id ? { data: kept } : getPerformanceInfo(id)
 }

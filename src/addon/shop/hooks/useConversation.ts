@@ -22,7 +22,7 @@ interface ChatTurn {
 const failed = '出错了，请重试'
 
 /** Until when a question of this phone may get its first word, by conversation: the member may leave it and come back. */
-const awaited = (): Record<string, number> => getStorage('awaitedAnswers') || {}
+const awaited = () => getStorage('awaitedAnswers') || {}
 export const awaitedUntil = (group_id: string) => awaited()[group_id] ?? 0
 function awaitAnswer(group_id: string, until: number) {
   const all = Object.entries({ ...awaited(), [group_id]: until })

@@ -20,7 +20,7 @@ export async function chooseAgent({ server, names, memory, otherwise }: AgentLis
   const list = [reply, reply?.result].find(Array.isArray) ?? []
   const ids = list.map((agent: any) => String(names.map(name => agent?.[name]).find(Boolean) ?? agent))
   if (!ids.length) return otherwise
-  const last = getStorage<string>(`${memory}${visitor}`)
+  const last = getStorage(`${memory}${visitor}`)
   const id = ids.includes(last) ? last : ids[Math.floor(Math.random() * ids.length)]
   setStorage(`${memory}${visitor}`, id)
   return id

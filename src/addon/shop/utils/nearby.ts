@@ -12,7 +12,7 @@ type PickedPlace = Pick<MapTip, 'name' | 'location'>
 
 export const keepPickedPlace = ({ name, location }: PickedPlace) => setStorage(pickedKey, { name, location, timestamp: Date.now() })
 export function takePickedPlace(): PickedPlace | undefined {
-  const picked = getStorage<PickedPlace | ''>(pickedKey)
+  const picked = getStorage(pickedKey)
   removeStorage(pickedKey)
   return picked && picked.location ? picked : undefined
 }

@@ -9,7 +9,7 @@ type Opened = Pick<CommunityContent, 'content_id' | 'content_type' | 'content_co
 
 /** Plays these videos full-screen. */
 export function playVideos(posts: Opened[], param: Record<string, unknown> = {}) {
-  setStorage('dataList', posts)
+  setStorage('dataList', posts as CommunityContent[])
   return openPage({ url: '/addon/sow_community/pages/video/infoVideo', param: { option: 0, ...param } })
 }
 
@@ -35,9 +35,9 @@ export async function openPost(post: Opened, next?: Pick<ContentFilters, 'member
 
 /** Tells the video pages below what has changed for the post that they show. */
 export const handBack = (fields: Partial<CommunityContent>) =>
-  setStorage('featuredVideosItem', { ...getStorage<object>('featuredVideosItem'), ...fields })
+  setStorage('featuredVideosItem', { ...getStorage('featuredVideosItem'), ...fields })
 export function takeBack() {
-  const fields = getStorage<Partial<CommunityContent>>('featuredVideosItem') || {}
+  const fields = getStorage('featuredVideosItem') || {}
   removeStorage('featuredVideosItem')
   return fields
 }

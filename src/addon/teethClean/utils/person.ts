@@ -8,7 +8,7 @@ export const maskIdCard = (idCard?: string | null) => String(idCard ?? '').repla
 export const givePerson = (person: CpsMember | null) => setStorage('teethCleanInfo', JSON.stringify(person))
 /** Who has been handed over, masked; it counts once. */
 export function takePerson(): CpsMember | null | undefined {
-  const text = getStorage<string>('teethCleanInfo')
+  const text = getStorage('teethCleanInfo')
   if (!text) return
   removeStorage('teethCleanInfo')
   const person: CpsMember | null = JSON.parse(text)
