@@ -25,6 +25,8 @@ function onUnexpected(error: unknown) {
 /** In an invisible frame, taps that are meant for the page below it would pay. Not every browser heeds what the server says of frames. */
 const isFramedByStranger = () => [...(location.ancestorOrigins ?? [])].some(origin => !hostOrigins.includes(origin))
 
+const loadShapes = () => import('./components/page/load-skeleton.vue')
+
 /** Creates the app, opens the page that the address names, and draws it. */
 export async function start(): Promise<App> {
   if (isFramedByStranger()) return (await import('./framed')).drawLink()
@@ -38,7 +40,7 @@ export async function start(): Promise<App> {
   // A sign-in that was closed with its window says nothing of whoever opens the app next.
   if (!former.length && !history.state && !location.pathname.includes('/auth/')) removeStorage('loginBack')
   launch()
-  await startPages({
+  const page = await startPages({
     base: import.meta.env.BASE_URL,
     former,
     home: `/${pageTable.tabBar.list[0].pagePath}`,
@@ -51,11 +53,13 @@ export async function start(): Promise<App> {
       return signInFor({ url: givenPath(path), param: query })
     },
   })
+  // Until the grey shapes can stand in for a page that is on its way, the app's name does.
+  if (!page.component) await loadShapes().catch(() => {})
   app.mount('#app')
   awaitFirstScreen()
   // The first tap finds the list of pages there, and what most of them share.
   firstScreen.then(async () => {
-    const [{ loadNextPages }] = await Promise.all([import('./config/page-files'), import('./components/page/load-skeleton.vue')])
+    const [{ loadNextPages }] = await Promise.all([import('./config/page-files'), loadShapes()])
     // Whatever did not arrive is asked for when its page is opened.
     loadNextPages().catch(() => {})
   })
