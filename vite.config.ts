@@ -144,6 +144,7 @@ const designModules = [
   'components/page/block-skeleton',
   'components/page/share-actions',
   'platform/album',
+  'utils/album',
   'api/community',
   'shop/api/lists',
   'shop/api/exchange',
