@@ -115,7 +115,7 @@ export function launch() {
     const page = topPage()
     if (page?.isLost) return reloadApp()
     if (page) emit(page, 'retry')
-    if (!member.info) member.getMemberInfo()
+    member.getMemberInfo()
   })
   // The back key brings a former page of the browser back as it was left.
   addEventListener('pageshow', ({ persisted }) => persisted && member.isOutdated() && reloadApp())

@@ -3,7 +3,7 @@ import { createApp, type App } from 'vue'
 import AppRoot from './App.vue'
 import { pageTable } from './config/pages'
 import { findRoute, resolveTitle } from './config/routes'
-import { loadScreen } from './config/screens'
+import { loadScreen, loadShapes } from './config/screens'
 import { hostOrigins } from './config/settings'
 import { launch } from './launch'
 import { messageStore } from './locale'
@@ -24,8 +24,6 @@ function onUnexpected(error: unknown) {
 
 /** In an invisible frame, taps that are meant for the page below it would pay. Not every browser heeds what the server says of frames. */
 const isFramedByStranger = () => [...(location.ancestorOrigins ?? [])].some(origin => !hostOrigins.includes(origin))
-
-const loadShapes = () => import('./components/page/load-skeleton.vue')
 
 /** Creates the app, opens the page that the address names, and draws it. */
 export async function start(): Promise<App> {

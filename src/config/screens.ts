@@ -5,3 +5,6 @@ import home from '@/addon/shop/pages/goods/cart.vue'
 export async function loadScreen(route: string): Promise<Component> {
   return route === 'addon/shop/pages/goods/cart' ? home : (await import('./page-files')).loadPage(route)
 }
+
+/** The grey shapes that stand in for a page whose code is on its way. */
+export const loadShapes = () => import('@/components/page/load-skeleton.vue')

@@ -45,7 +45,7 @@ export interface PagedList<Row> extends Loaded {
   remove(...rows: Row[]): void
 }
 
-const isOther = (row: any, before: any) => before && Object.keys(row).some(field => row[field] !== before[field])
+const written = (row: unknown) => JSON.stringify(toRaw(row))
 
 /** A list that comes page by page. A restart always wins; a page that failed is asked for again. */
 export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string = 'page', SizeName extends string = 'limit'>(
@@ -124,7 +124,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     const pagesRead = Math.max(1, Math.ceil(reach / size))
     const requests = Math.ceil(pagesRead / pagesAtOnce)
     const limit = Math.ceil(pagesRead / requests) * size
-    const before = new Map(rows.value.map(row => [toRaw(row), { ...toRaw(row) }]))
+    const before = new Map(rows.value.map(row => [row, written(row)]))
     const answers = await Promise.all(Array.from({ length: requests }, (_, index) => ask(index + 1, limit))).catch(logBug)
     if (!answers || mine.restart !== turns.restart || mine.refresh < turns.shownRefresh) return
     // It lacks rows, or would bring a removed one back, or take away the page that has come meanwhile.
@@ -133,9 +133,9 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     turns.shownRefresh = mine.refresh
     failure.value = undefined
     // What the member has changed meanwhile stays: a heart, a coupon that was taken.
-    const changed = new Map(rows.value.filter(row => isOther(toRaw(row), before.get(toRaw(row)))).map(row => [keyOf(row), row]))
+    const changed = rows.value.filter(row => written(row) !== before.get(row))
     for (const answer of answers) {
-      answer.got = answer.got.map(row => changed.get(keyOf(row)) ?? row)
+      answer.got = answer.got.map(row => changed.find(one => keyOf(one) === keyOf(row)) ?? row)
       show(answer.page === 1 ? [] : rows.value, answer)
       if (answer.isLast) break
     }
