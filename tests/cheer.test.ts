@@ -113,6 +113,8 @@ it('shows no quote of another amount or grade', async () => {
   await tap('200元')
   await tap('300元')
   await vi.waitUntil(() => quotes[1])
+  await tap('提交订单')
+  await see('正在计算价格，请稍候')
   quotes[1]()
   await see('约40.00L')
   quotes[0]()
