@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { formRecords } from '../sandbox/app/diy'
+import { purses } from '../sandbox/app/money'
 import { accounts, signIn } from '../sandbox/state/members'
 import { goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
@@ -79,6 +80,7 @@ it.each([
   ['/addon/cjszr/pages/merge/voice', '配音文案'],
   ['/app/pages/member/account_edit?id=1', '请输入持卡人姓名'],
 ])('asks whoever goes back from %s only once they have filled something in', async (path, placeholder) => {
+  Object.assign(purses.payoutAccounts[0], { bank_name: null })
   const entrance = '/app/pages/about_us/index'
   await openApp(entrance)
   const { navigateTo } = await import('@/platform/pages')

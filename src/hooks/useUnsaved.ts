@@ -15,8 +15,8 @@ export function useUnsaved(
   { stepBack }: { stepBack?: () => boolean } = {},
 ) {
   const page = usePage()
-  // A field turns a stored number into text as it is drawn: that is no change.
-  const written = () => JSON.stringify(form(), (_, value) => (typeof value === 'number' ? String(value) : value))
+  // A field turns a stored number, and null, into text as it is drawn: that is no change.
+  const written = () => JSON.stringify(form(), (_, value) => (typeof value === 'number' ? String(value) : (value ?? '')))
   const saved = ref(written())
   const isChanged = computed(() => written() !== saved.value)
   let isAsking = false
