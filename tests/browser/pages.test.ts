@@ -39,6 +39,8 @@ it('takes a card number with the blanks that it was copied with, and leaves a la
   expect(await paste(phone, '6222 0212 0801 2345 678', field)).toBe('6222021208012345678')
   await field.clear()
   expect(await paste(phone, '021-1234567', field)).toBe('021-1234567')
+  await phone.goto(`${address}/app/pages/member/account_edit?type=alipay`)
+  expect(await paste(phone, '138 0013 8000', phone.getByPlaceholder('请输入支付宝账号'))).toBe('13800138000')
 })
 
 it("brings no link's account back after the sign-out, by the back key either", async () => {
