@@ -137,6 +137,8 @@ it('orders nothing without a text whose field did not load', async () => {
 it('brings goods at a booked time while nobody can bring them at once, and forgets the time with the way', async () => {
   localDelivery.advance_day = 1
   stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  // Only who wants this way needs its hours.
+  refuseOnce('order_create/local', '系统异常', 500)
   await openApp(checkout)
   await tap('同城配送')
   await see('￥6.00')

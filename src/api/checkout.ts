@@ -104,7 +104,8 @@ export interface LocalDeliverySettings {
   most_day: Id
   advance_day: Id
 }
-export const getOrderCreateLocal = () => requestClient.get<LocalDeliverySettings | null>('shop/order_create/local', {}, { none: null })
+export const getOrderCreateLocal = () =>
+  requestClient.get<LocalDeliverySettings | null>('shop/order_create/local', {}, { none: null, silent: true, timeout: 5000 })
 
 export interface OrderCalculation {
   order_key: string

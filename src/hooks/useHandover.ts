@@ -22,12 +22,9 @@ export function useHandover(order: OrderRequest, delivery: () => OrderCalculatio
   /** The hours of local delivery, asked for once until they are forgotten; a shop without any delivers at once. */
   async function loadHours() {
     asked ??= getOrderCreateLocal()
-    try {
-      settings.value = (await asked).data
-    } catch (failure) {
-      asked = undefined
-      throw failure
-    }
+    // No order waits for hours that fail: the server can judge it itself.
+    const reply = await asked.catch(() => void (asked = undefined))
+    if (reply) settings.value = reply.data
   }
 
   /** Undefined while there is no time to choose. */
