@@ -90,6 +90,8 @@ it('puts goods into the cart though its list hangs, each time to what the server
   for (const num of [2, 3]) {
     await tap('加入购物车')
     await tap(popupButton('加入购物车'))
+    // What is chosen meanwhile is for the next time.
+    if (num === 3) await tap('浓香')
     await see('已加入购物车')
     await seeNot('已加入购物车')
     expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num }])
