@@ -216,3 +216,11 @@ it('says that there was no line for an order, and keeps an earlier doubt', async
   await tap('提交订单')
   await see('仍要提交')
 })
+
+it('doubts a lost order also on a phone that wrongly says that it has no line', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  await checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })()
+  loseAnswerOnce('order_create/create')
+  await tap('提交订单')
+  await see('可能已经提交成功')
+})

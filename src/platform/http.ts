@@ -1,4 +1,5 @@
 import { takeEarly } from './early'
+import { online } from './network'
 import { answerTo, askingPage } from './pages'
 
 export interface HttpRequest {
@@ -47,6 +48,7 @@ function within<T>(timeout: number, stop: AbortController, request: Promise<T>):
 export async function send(url: string, call: HttpRequest): Promise<any> {
   const { method, header, data, form, timeout = 60000 } = call
   const asker = askingPage()
+  const wasOnline = online.value
   const inQuery = method === 'GET' || method === 'DELETE'
   if (inQuery) url += (url.includes('?') ? '&' : '?') + toQuery(data)
   const stop = new AbortController()
@@ -67,6 +69,8 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
         }))
   try {
     const text = await within(timeout, stop, answer)
+    // Whatever the phone says, there is a line.
+    if (!wasOnline) online.value = true
     try {
       return JSON.parse(text, call.revive)
     } catch {
