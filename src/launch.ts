@@ -113,7 +113,8 @@ export function launch() {
     if (!online) return showToast('当前无网络连接', { icon: 'error' })
     tryAgain()
     const page = topPage()
-    if (page?.isLost) return reloadApp()
+    // What has been typed on a page below would not outlast a restart: that one waits for a tap.
+    if (page?.isLost) return pageStack.value.every(({ isLost, meta }) => isLost || meta.isTabBar) && reloadApp()
     if (page) emit(page, 'retry')
     member.getMemberInfo()
   })
