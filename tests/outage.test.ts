@@ -58,15 +58,20 @@ it.each([
   expect(asked.filter(url => url.includes(path))).toHaveLength(1)
 })
 
-it('asks by itself for what has failed, once the line is back', async () => {
+it.each([
+  ['/addon/shop/pages/order/list', '实付款'],
+  ['/addon/shop/pages/goods/shopping', '共3种商品'],
+  ['/addon/saas_supply_chain/pages/payment/payment?sku_id=1030&num=1', '提交订单'],
+  ['/app/pages/member/index', '我的余额'],
+])('asks by itself for what has failed, once the line is back: %s', async (path, text) => {
   const answer = fetch
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
-  await openApp('/addon/shop/pages/order/list')
+  await openApp(path)
   dispatchEvent(new Event('offline'))
   await see('加载失败，点击重试')
   vi.stubGlobal('fetch', answer)
   dispatchEvent(new Event('online'))
-  await see('实付款')
+  await see(text)
 })
 
 it.each([

@@ -92,6 +92,7 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     loading.value = false
   }
 
+  page.onRetry(() => failure.value && !loading.value && retry())
   page.onPullDownRefresh(() => {
     pullDownRefreshCount.value++
   })

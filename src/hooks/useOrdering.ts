@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { PagePath } from '@/config/pages'
-import { onShow, usePage } from '@/platform/page'
+import { onRetry, onShow, usePage } from '@/platform/page'
 import { pageStack, topPage } from '@/platform/pages'
 import { readdress } from '@/platform/readdress'
 import { isUnanswered } from '@/request/client'
@@ -99,6 +99,7 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     // What failed is tried again: the member may have signed in meanwhile.
     if (choice || failure.value || isDue) calculate(choice)
   })
+  onRetry(() => failure.value && !calculation.value && calculate())
 
   const isStillHere = useStillHere()
   const openOrder = (mode: 'redirectTo' | 'navigateTo' = 'redirectTo') =>

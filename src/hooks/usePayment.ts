@@ -16,7 +16,7 @@ import {
   type QuickPayKeys,
 } from '@/api/payment'
 import { confirm, hideToast, showToast } from '@/platform/messages'
-import { onShow } from '@/platform/page'
+import { onRetry, onShow } from '@/platform/page'
 import { openAppLink, openBrowser } from '@/platform/outside'
 import { holdTaps } from '@/platform/taps'
 import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
@@ -208,6 +208,7 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
     // What failed is tried again: the member may have signed in meanwhile.
     if ((state.binding || state.failure) && order) start(order)
   })
+  onRetry(() => state.failure && order && start(order))
 
   /** A refusal ends the run, and so does an order that has been left meanwhile. */
   async function accepted<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
