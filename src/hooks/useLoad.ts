@@ -50,8 +50,11 @@ export function useLoad<Data>(
         const before = written()
         const reply = await latest(load())
         if (!reply) return false
-        // It would undo what the member has done since it was asked for: the server is asked once more.
-        if (data.value !== undefined && written() !== before) continue
+        // It would undo what the member has done since it was asked for: the server is asked once more, when it has heard of that.
+        if (data.value !== undefined && written() !== before) {
+          await new Promise(resolve => setTimeout(resolve, 1000))
+          continue
+        }
         // What the server refuses to tell once more stays as it was.
         if (!reply.refused || data.value === undefined) data.value = reply.data
         break
