@@ -51,6 +51,7 @@ export async function getDeviceId(): Promise<string> {
 export const getInstallChannel = () => ''
 
 export async function exitApp() {
+  if (!isPhone) return
   const { App } = await import('@capacitor/app')
   await App.exitApp()
 }
