@@ -196,6 +196,8 @@ it('buys an agency with a signature, and revokes it while it is under review', a
   await tapAll('重写', '确定并支付')
   await see('请先签名')
   touchPad()
+  // A look at another app takes no signature away.
+  document.dispatchEvent(new Event('visibilitychange'))
   await tapAll('确定并支付', '提交订单')
   await see('余额支付')
   // Who comes back meets the order that is there.
