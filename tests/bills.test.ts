@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { bills } from '../sandbox/live'
 import { personsOf, savePerson } from '../sandbox/state/persons'
 import {
@@ -54,6 +54,18 @@ it('binds an electricity account in the city, and pays the amount that the membe
   await onPage('/addon/cps/pages/living_payment/order/index')
   await see('0012345678户号电费充值')
   expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
+})
+
+it('offers the units of the city where the phone is, however late it tells', async () => {
+  const getCurrentPosition = vi.fn<(found: (position: object) => void) => void>()
+  Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
+  onTestFinished(() => void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }))
+  await openApp(home)
+  await see('燃气费')
+  await tap(await vi.waitUntil(() => document.querySelector('.grid button')))
+  await see('选择缴费单位')
+  getCurrentPosition.mock.lastCall![0]({ coords: { longitude: 121.475, latitude: 31.232 } })
+  await see('上海供电公司')
 })
 
 it('goes on with a number that was bound before, and keeps it for whoever picks another unit after the bill', async () => {

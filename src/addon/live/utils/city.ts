@@ -1,0 +1,16 @@
+import { getStorage, setStorage } from '@/platform/storage'
+import { plainCity, whereAmI } from '@/utils/whereAmI'
+
+let search: Promise<void> | undefined
+async function find() {
+  const found = await whereAmI().catch(() => undefined)
+  // The member may have picked one meanwhile.
+  if (found?.city && !getStorage('live_city')) setStorage('live_city', plainCity(found.city))
+}
+export const locateCity = () => (search = find())
+
+/** The city whose bills are paid: the picked one, else the phone's, for which it waits. Empty where neither is known. */
+export async function billCity() {
+  if (!getStorage('live_city')) await search
+  return getStorage('live_city')
+}
