@@ -4,7 +4,7 @@ import { listSettings } from '../sandbox/shop/lists'
 import { cart } from '../sandbox/state/cart'
 import { browsed, favourites } from '../sandbox/state/favourites'
 import { newcomers } from '../sandbox/state/offers'
-import { currentPage, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap, type } from './app'
+import { currentPage, goBack, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap, type } from './app'
 
 let asked: string[]
 beforeEach(() => {
@@ -95,6 +95,15 @@ it('takes chosen goods out of the favourites, and nothing where none is chosen',
   expect(favourites.list).toHaveLength(23)
   await tap('取消收藏')
   await see('请先选择收藏的商品')
+})
+
+it('shows no favourite any more that was given up on its own page', async () => {
+  await openApp('/addon/shop/pages/goods/collect')
+  await tap('智能运动手表')
+  await tap('已收藏')
+  await see('已取消收藏')
+  await goBack()
+  await seeNot('智能运动手表')
 })
 
 const look = (goods_id: number, browse_time: string) => ({ member_id: 1001, goods_id, browse_time })
