@@ -3,7 +3,7 @@ import { cart } from '../sandbox/state/cart'
 import { takeCoupon } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
-import { currentPage, goBack, holdAnswer, made, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
+import { currentPage, goBack, holdAnswer, loseAnswerOnce, made, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
 const open = async (query: string, options = {}) => {
@@ -133,6 +133,14 @@ it("takes a coupon up to the member's limit", async () => {
   await see('已领完')
   await tap(popupButton('领取'))
   await see('领取成功')
+  await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
+})
+
+it('shows a coupon as taken though the answer to that was lost', async () => {
+  await open('goods_id=101')
+  await tap('领券')
+  loseAnswerOnce('/shop/coupon')
+  await tap(popupButton('领取'))
   await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
 })
 
