@@ -136,6 +136,18 @@ it("takes a coupon up to the member's limit", async () => {
   await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
 })
 
+it('tells on a return what has sold out meanwhile, and keeps the chosen variant', async () => {
+  await open('goods_id=101')
+  await tap('已选')
+  await tap('浓香')
+  await tap(popupButton('立即购买'))
+  await onPage('/addon/saas_supply_chain/pages/payment/payment')
+  findSku(1011)!.sku.stock = 0
+  await goBack()
+  await see('已售罄')
+  await see('浓香')
+})
+
 it('shows a coupon as taken though the answer to that was lost', async () => {
   await open('goods_id=101')
   await tap('领券')
