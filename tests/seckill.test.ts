@@ -65,6 +65,16 @@ it('sells goods of the running session, to the address that is on the screen', a
   ])
 })
 
+it('shows the session that runs by the time of a return', async () => {
+  await openApp(`${pages}/goods/list`)
+  await see('立即抢')
+  vi.setSystemTime(new Date().setHours(17, 30))
+  document.dispatchEvent(new Event('visibilitychange'))
+  await see('傍晚场')
+  await see('本场仅剩 02:')
+  await seeNot('立即抢')
+})
+
 it('refuses goods that are sold out, on their page and at the last moment', async () => {
   await openApp(`${pages}/goods/detail?seckill_id=5`)
   expect((await see('已抢光')).closest('button')!.disabled).toBe(true)
