@@ -10,9 +10,18 @@ const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
 it('applies only on a real tap, finds the application whose answer was lost, and sets the tool up', async () => {
-  localStorage['app:wapToken'] = JSON.stringify(signIn(findMember(applicant.mobile)!))
+  const member = findMember(applicant.mobile)!
+  member.voucher = '0.00'
+  localStorage['app:wapToken'] = JSON.stringify(signIn(member))
   await openApp('/addon/saas_supply_chain/pages/shop/entryPage/index', { signedIn: false })
   await tap('开通岚栖分发')
+  await tap('立即开通')
+  await see('账户消费券需要超过')
+  await tap('知道了')
+  // Vouchers come from outside the app.
+  member.voucher = '268.50'
+  document.dispatchEvent(new Event('visibilitychange'))
+  await see('268.5')
   await tap('立即开通')
   await see('免收工具申请费')
   ;(await import('@/platform/pages')).pressBackKey()
