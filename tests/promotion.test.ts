@@ -32,6 +32,8 @@ it('applies only on a real tap, finds the application whose answer was lost, and
   loseAnswerOnce('magic_push/apply')
   await tap('立即开通')
   await see('审核中')
+  await goBack()
+  await onPage('/addon/saas_supply_chain/pages/shop/shop_manage')
 
   const promotion = promotions.byMember[applicant.member_id]!
   promotion.approvedAt = 0
