@@ -22,7 +22,11 @@ export const likePost = (post: Post) => async (status: number) => {
 export function countComments({ content_id }: Pick<Post, 'content_id'>, change: number) {
   for (const { row } of rowsOf(content_id)) row.comment_num = Math.max(0, Number(row.comment_num ?? 0) + change)
 }
+/** It is there no more. */
+export function dropPost(id: number) {
+  for (const { list, row } of rowsOf(id)) list.remove(row)
+}
 export async function deletePost({ content_id }: Pick<Post, 'content_id'>) {
   await deleteContent(content_id)
-  for (const { list, row } of rowsOf(content_id)) list.remove(row)
+  dropPost(content_id)
 }
