@@ -47,6 +47,8 @@ it('goes from the payment of an order to its review, which is then seen at the g
   await onPage(`${detail}?order_id=5021`)
   await tap('去支付')
   await tap('余额支付')
+  // Another window is about to pay for something else.
+  localStorage.setItem('app:payReturn', '"%2Faddon%2Fshop%2Fpages%2Fpoint%2Findex"')
   await tap('确认支付')
   await onPage('/app/pages/pay/result')
   await tap('完成')
