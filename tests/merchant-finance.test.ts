@@ -3,7 +3,7 @@ import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
 import { accounts, signIn } from '../sandbox/state/members'
 import { cardOf, demoSellers, sellers } from '../sandbox/state/sellers'
-import { currentPage, goBack, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
 
 const hub = '/addon/merchant/pages/shangjiaguanli/shangjiaguanli'
 const application = '/addon/merchant/pages/shenqingtikuan/shenqingtikuan'
@@ -129,6 +129,23 @@ it.each([
   await tapAll('已阅读同意', '提交')
   await onPage(hub)
   await see('岚栖新馆')
+})
+
+it.each([
+  [hub, '门店详情', 'merchant/detail', '/addon/merchant/pages/merchant/merchant_enter/merchant_enter'],
+  [
+    '/addon/saas_supply_chain/pages/shop/shop_manage/shop_manage',
+    '开通岚栖分发',
+    'magic_push/apply_info',
+    '/addon/little_demon_pusher/pages/account/index',
+  ],
+])('waits on %s for what tells where %s leads', async (home, name, record, page) => {
+  const answer = holdAnswer(record)
+  await openApp(home)
+  await tap(name)
+  await new Promise(done => setTimeout(done, 100))
+  answer()
+  await onPage(page)
 })
 
 it('binds a card for the business that asked, once, and unbinds it', async () => {
