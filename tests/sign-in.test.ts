@@ -95,6 +95,9 @@ it('signs in with an SMS code, and offers a number without any account to regist
   await vi.waitFor(() => expect(captcha.value).toBe(''))
   await tap('取消')
   await sendCode()
+  // The phone has ended the app while the member read the SMS.
+  await visit('/app/pages/auth/login-sms?mobile=13700137000')
+  await type('请输入验证码', '1234')
   await tap('立即登录')
   await onPage('/addon/sow_community/pages/index')
   expect(findMember('13700137000')!.planet_id).toBe('97001')

@@ -49,6 +49,7 @@ const session = {
   avatar: held as string,
   isBindMobile: held as boolean,
   is_invitation_code: held as number,
+  sentSms: held as { mobile: string; type: string; key: string; time: number },
   // searches
   goodsSearchHistory: held as string[],
   nearby_history: held as string[],
