@@ -32,7 +32,7 @@ export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/inde
   // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
   if (isSignIn(topPage()!)) answerTo(topPage())
   // What a design links to may be a website or a phone.
-  return (back && (await resume(tab, pageUrl(back.url, back.param)))) || switchTab(tab)
+  return (back && (await resume(tab, pageUrl(back.url, back.param), isSignIn))) || switchTab(tab)
 }
 
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {

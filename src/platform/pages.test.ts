@@ -93,12 +93,16 @@ it("keeps members' pages from everybody else, also on the way back", async () =>
   await pages.navigateTo('/page/members?x=1')
   expect(pages.topPage()!.url).toBe('/page/a?signIn=1')
   isSignedIn = true
-  await pages.resume('/tab/two', '/page/members?x=1')
-  expect(stack()).toBe('two members')
+  await pages.resume('/tab/two', '/page/members?x=1', page => !!page.query.signIn)
+  expect(stack()).toBe('one members')
   await pages.navigateTo('/page/b')
   isSignedIn = false
   await pages.navigateBack()
-  expect(stack()).toBe('two')
+  expect(stack()).toBe('one')
+  await pages.reLaunch('/page/members')
+  isSignedIn = true
+  await pages.resume('/tab/two', '/page/members', page => !!page.query.signIn)
+  expect(stack()).toBe('two members')
 })
 
 it('silences the film of a page as another covers it', async () => {

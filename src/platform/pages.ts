@@ -318,16 +318,21 @@ function openFor(url: string): Page | undefined {
   return stack.value.findLast(page => `/${page.route}` === path && wanted.every(([key, value]) => (page.query[key] ?? value) === value))
 }
 
-/** Ends a detour such as the sign-in: on the page that it began on, as it was left; one that is not open comes on top of a tab. */
-export async function resume(path: string, url: string): Promise<boolean> {
+/**
+ * Ends a detour such as the sign-in: on the page that it began on, as it was left. One that is not open comes on top of the
+ * pages below the detour, else of a tab.
+ */
+export async function resume(path: string, url: string, isDetour: (page: Page) => boolean): Promise<boolean> {
   const tab = tabPage(path)
   const page = tabPage(url.split('?')[0]) ?? openFor(url) ?? pageFor(url)
   if (isLate() || !tab || !page) return false
   if (page.meta.isTabBar) return switchTab(`/${page.route}`)
   const above = stack.value.toReversed().indexOf(page)
   if (above >= 0) return !above || navigateBack(above)
-  put([tab, page])
-  startHistory([tab, page])
+  const below = stack.value.filter(one => !isDetour(one))
+  const pages = [...(below.length ? below : [tab]), page]
+  put(pages)
+  startHistory(pages)
   await nextTick()
   return true
 }
