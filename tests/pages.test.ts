@@ -26,7 +26,7 @@ it('asks for the number, the agreement and then the password of a known member',
 it('leads on to the other tabs from one whose code did not arrive', async () => {
   // The app has been restarted for it already.
   sessionStorage.setItem('restartedFor', 'addon/shop/pages/member/index')
-  vi.doMock('@/config/page-files', () => ({ loadPage: () => Promise.reject(new TypeError('lost')) }))
+  vi.doMock('@/config/page-files', () => ({ loadPage: () => Promise.reject(new TypeError('lost')), loadNextPages: async () => {} }))
   await openApp('/addon/shop/pages/member/index')
   await see('加载失败，点击重试')
   await tap('首页')
