@@ -1,5 +1,7 @@
+import { watch } from 'vue'
 import { buildSettings } from '@/config/settings'
 import { setRouteSource } from '@/locale'
+import { clockAhead } from '@/platform/http'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
@@ -26,6 +28,7 @@ import { useSystemStore } from '@/stores/system'
 import { selectAddonByPath } from '@/utils/addon'
 import { forgetLoginBack, isBarred, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
+import { serverTime } from '@/utils/time'
 
 /** What the request roads need to know, and what their reserved codes do to the app. */
 function connectRoads() {
@@ -80,6 +83,21 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   })
 }
 
+/** Past midnight in China the page on top shows yesterday. Each phone looks at a moment of its own, so that not all ask at once. */
+function followDay() {
+  const day = () => serverTime().slice(0, 10)
+  let today = day()
+  function look() {
+    const page = topPage()
+    if (today === day() || document.hidden || !page) return
+    today = day()
+    emit(page, 'outdated')
+  }
+  setInterval(look, 10000)
+  // The phone's clock was a day off.
+  watch(clockAhead, look)
+}
+
 /** Everything that happens once, before the first page is drawn. */
 export function launch() {
   const started = Date.now()
@@ -109,6 +127,7 @@ export function launch() {
     if (system.initStatus === 'wait') setTimeout(tryAgain, 30000)
   }
   init()
+  followDay()
   onNetworkChange(online => {
     if (!online) return showToast('当前无网络连接', { icon: 'error' })
     tryAgain()

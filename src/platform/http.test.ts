@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { send } from './http'
+import { clockAhead, send } from './http'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -24,6 +24,27 @@ it.each([
 ])('hands back %s, whatever the status', async (_, body, result) => {
   vi.stubGlobal('fetch', async () => new Response(body, { status: 502 }))
   expect(await send('/x', { method: 'GET' })).toEqual(result)
+})
+
+it("learns from each quick answer how far the server's clock is from the phone's", async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T08:00Z') })
+  const learnt = []
+  for (const [written, took] of [
+    ['08:00:02', 0],
+    ['08:10:00', 5],
+    ['08:10:00', 1],
+    ['08:10:02', 0],
+    ['08:00:06', 0],
+  ] as const) {
+    vi.stubGlobal('fetch', async () => {
+      vi.setSystemTime(Date.now() + took * 1000)
+      return new Response('1', { headers: { Date: `Thu, 05 Mar 2026 ${written} GMT` } })
+    })
+    await send('/x', { method: 'GET' })
+    learnt.push(clockAhead.value / 1000)
+  }
+  // The phone's own clock has gone on by five seconds and by one.
+  expect(learnt).toEqual([0, 0, 594, 594, 0])
 })
 
 const megabyte = 1024 * 1024

@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { takeEarly } from './early'
 import { online } from './network'
 import { answerTo, askingPage } from './pages'
@@ -33,6 +34,15 @@ export function toQuery(data: Record<string, any> = {}): string {
   return pairs.join('&')
 }
 
+/** By how many milliseconds the server's clock is ahead of the phone's. */
+export const clockAhead = ref(0)
+/** An answer names the second in which the server wrote it. Up to three of difference may be its way here; a slow one says nothing. */
+function readClock({ headers }: Response, asked: number) {
+  const now = Date.now()
+  const ahead = Date.parse(headers.get('Date') ?? '') - now
+  if (now - asked < 2000 && Math.abs(ahead - clockAhead.value) > 3000) clockAhead.value = ahead
+}
+
 /** Ends when the time is over, also where the phone's own network service does not know how to give up a request. */
 function within<T>(timeout: number, stop: AbortController, request: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
@@ -49,6 +59,7 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
   const { method, header, data, form, timeout = 60000 } = call
   const asker = askingPage()
   const wasOnline = online.value
+  const asked = Date.now()
   const inQuery = method === 'GET' || method === 'DELETE'
   if (inQuery) url += (url.includes('?') ? '&' : '?') + toQuery(data)
   const stop = new AbortController()
@@ -64,6 +75,7 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
           // A reply is the member's, and its address may hold a password: neither outlasts the sign-out in the browser's cache.
           cache: 'no-store',
         }).then(response => {
+          readClock(response, asked)
           call.onStatus?.(response.status)
           return response.text()
         }))

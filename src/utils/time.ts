@@ -1,10 +1,14 @@
+import { clockAhead } from '@/platform/http'
+
 /** The start of this minute plus n minutes, in unix seconds. */
 export const expiryAfterMinutes = (n = 1) => Math.floor(new Date().setSeconds(60 * n) / 1000)
 
 /** The server's times are China's, wherever the phone is; clocks there never change. */
 const china = 8 * 3600
+/** This moment in unix seconds, by the server's clock: the phone's own may be wrong. For whatever is compared with a time of the server's. */
+export const serverNow = () => (Date.now() + clockAhead.value) / 1000
 /** "2026-03-05 08:30:09", as the server would write it. */
-export const serverTime = (unix = Date.now() / 1000) => new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')
+export const serverTime = (unix = serverNow()) => new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
 const day = String.raw`\d{4}[-/]\d{1,2}[-/]\d{1,2}`
 const plain = new RegExp(String.raw`^${day}(\s+\d{1,2}:\d{1,2}(:\d{1,2})?)?$`)
@@ -25,7 +29,7 @@ export function parseDateToUnix(text: unknown): number | null {
 }
 
 /** Whether something can still be ordered for this moment. Whoever chose "now" has a while for the rest of the form, and to pay. */
-export const isToCome = (moment: string) => (parseDateToUnix(moment) ?? 0) > Date.now() / 1000 - 30 * 60
+export const isToCome = (moment: string) => (parseDateToUnix(moment) ?? 0) > serverNow() - 30 * 60
 
 /** What is left of a time: whole days, and the rest in two digits. `allHours` has the days in it. */
 export function timeLeft(seconds: number) {
