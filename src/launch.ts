@@ -8,6 +8,7 @@ import { firstScreen, painted } from '@/platform/page'
 import {
   emit,
   getCurrentRoute,
+  mayReload,
   navigateTo,
   pageStack,
   sliding,
@@ -62,6 +63,12 @@ export function handleDeepLink(link = '', launchQuery: Query = {}) {
 /** The last page and query that the route effects ran for. */
 let last = ''
 
+/** A picture that a weak line has lost would stay so for as long as its page is open. One without an address has none to ask for. */
+const loadLostPictures = ({ scroller }: Page) =>
+  scroller?.querySelectorAll<HTMLImageElement>('img:not([src$="/"])').forEach(picture => {
+    if (picture.complete && !picture.naturalWidth) picture.setAttribute('src', picture.src)
+  })
+
 /** Runs on every page: the area, the gate, the default share and the visit report follow the page on screen. */
 export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const system = useSystemStore()
@@ -69,6 +76,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const path = `/${page.route}`
   system.currRoute = page.route
   if (event === 'load') return
+  loadLostPictures(page)
   forgetLoginBack()
   if (diy.mode === 'decorate' && diy.previewPage !== page.key) diy.endPreview()
   const params = JSON.stringify(withoutCredentials(page.query))
@@ -132,9 +140,11 @@ export function launch() {
     if (!online) return showToast('当前无网络连接', { icon: 'error' })
     tryAgain()
     const page = topPage()
-    // What has been typed on a page below would not outlast a restart: that one waits for a tap.
-    if (page?.isLost) return pageStack.value.every(({ isLost, meta }) => isLost || meta.isTabBar) && reloadApp()
-    if (page) emit(page, 'retry')
+    if (page?.isLost) return mayReload() && reloadApp()
+    if (page) {
+      loadLostPictures(page)
+      emit(page, 'retry')
+    }
     member.getMemberInfo()
   })
   // The back key brings a former page of the browser back as it was left.

@@ -5,8 +5,12 @@ import { isAndroid, isPhone } from './platform/system'
 import { start } from './start'
 import './styles.css'
 
+const hasStyles = () => getComputedStyle(document.documentElement).getPropertyValue('--rpx')
+
 // Not at the top level: the pages' files wait for this one to end.
 async function main() {
+  // Without them nothing would stand in its place. Lost ones are asked for again.
+  while (!hasStyles()) await new Promise(resolve => setTimeout(resolve, 100))
   // On Android nothing runs, asks or stores before the member has agreed.
   if (isAndroid && getStorage('privacy_consent') !== promptVersion) await (await import('./consent')).askConsent()
   await earlyReplies()

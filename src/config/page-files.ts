@@ -1,6 +1,7 @@
 import { useDebounceFn } from '@vueuse/core'
 import type { Component } from 'vue'
 import { messagesReady } from '@/locale'
+import '@/platform/icons'
 import '@/platform/paste'
 import '@/platform/pinch'
 import { useSystemStore } from '@/stores/system'

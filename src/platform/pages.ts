@@ -145,17 +145,22 @@ function pageFor(url: string, key?: string): Page | undefined {
 /** Remembers over the restart for which page the app has been restarted. */
 const restartKey = 'restartedFor'
 
-async function load(page: Page) {
+/** What has been typed on a page below would not outlast a restart: that one waits for a tap. */
+export const mayReload = () => stack.value.every(({ isLost, meta }) => isLost || meta.isTabBar)
+
+/** Brings the page's code, also once it has failed. */
+export async function load(page: Page) {
   if (page.component) return
   try {
     page.component = markRaw(await service.load(page.route))
+    page.isLost = false
     if (page === topPage()) asking = undefined
     if (sessionStorage.getItem(restartKey) === page.route) sessionStorage.removeItem(restartKey)
   } catch (error) {
     console.error(error)
     page.isLost = true
-    // A new release has replaced the files. A browser never asks again for a module that failed once: only a restart helps.
-    if (topPage() !== page || !navigator.onLine || sessionStorage.getItem(restartKey) === page.route) return
+    // A new release has replaced the files. Most browsers never ask again for a module that failed once: only a restart helps.
+    if (topPage() !== page || !navigator.onLine || !mayReload() || sessionStorage.getItem(restartKey) === page.route) return
     sessionStorage.setItem(restartKey, page.route)
     follow(() => location.reload())
   }
@@ -164,7 +169,8 @@ async function load(page: Page) {
 /** It stays drawn behind what covers it: a film would sound on. */
 function hide(page: Page) {
   emit(page, 'hide')
-  page.scroller?.querySelectorAll<HTMLMediaElement>('video, audio').forEach(film => film.pause())
+  // One that is silent and has no buttons could not be started again.
+  page.scroller?.querySelectorAll<HTMLMediaElement>('video, audio').forEach(film => (film.muted && !film.controls) || film.pause())
 }
 
 /** Puts these pages in place of the present ones and tells the pages concerned. Done when the top one's code is there. */

@@ -173,15 +173,41 @@ it('asks above the loading sign who goes back while a form is on its way', async
   await see(phone, '提交中')
 })
 
-it.each(['script', 'stylesheet'])('offers to load anew where the first %s is lost', async kind => {
+it('offers to load anew where the first script is lost', async () => {
   const phone = await newPhone()
-  await phone.route(/assets/, route => (route.request().resourceType() === kind ? route.abort() : route.continue()))
+  await phone.route(/assets/, route => (route.request().resourceType() === 'script' ? route.abort() : route.continue()))
   await phone.goto(address)
   await see(phone, '加载失败，点击重试')
   await phone.unroute(/assets/)
   await tap(phone, '加载失败，点击重试')
   await see(phone, '首页')
   expect(await phone.getByText('加载失败').count()).toBe(0)
+})
+
+it('asks again for the styles, icons and pictures that a weak line has lost', async () => {
+  const phone = await newPhone()
+  const asked = new Set<string>()
+  await phone.route(/\.(css|woff2|png|webp|jpg)$/, async route => {
+    const url = route.request().url()
+    if (asked.has(url)) return route.continue()
+    asked.add(url)
+    // The first style is lost when the page itself is there.
+    await new Promise(done => setTimeout(done, url.endsWith('.css') ? 1000 : 0))
+    return route.abort()
+  })
+  await phone.addLocatorHandler(phone.locator('.van-popup__close-icon'), cross => cross.tap())
+  await phone.goto(address)
+  await tap(phone, '我的')
+  await phone.waitForFunction(() => [...document.fonts].some(({ status }) => status === 'loaded'))
+  const countLost = () => {
+    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].filter(({ sheet }) => !sheet)
+    const pictures = [...document.images].filter(one => one.complete && !one.naturalWidth && one.checkVisibility())
+    return styles.length + pictures.length
+  }
+  // Those further down are asked for later, and lost then.
+  for (let lost = 1; lost; lost = await phone.evaluate(countLost)) {
+    for (const tab of ['首页', '我的']) await phone.locator('nav:visible').getByText(tab).tap()
+  }
 })
 
 it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {

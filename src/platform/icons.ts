@@ -1,0 +1,15 @@
+/** A weak line may lose the icons' font, and a browser asks for it once only: its rule is then put in anew, wherever it stands. */
+function renew(holder: CSSStyleSheet | CSSGroupingRule) {
+  for (const [at, rule] of [...holder.cssRules].entries()) {
+    if (rule instanceof CSSGroupingRule) renew(rule)
+    if (!(rule instanceof CSSFontFaceRule)) continue
+    holder.deleteRule(at)
+    holder.insertRule(rule.cssText, at)
+  }
+}
+let pause = 1500
+/** One that a new release has replaced never comes. */
+const renewLater = () => setTimeout(() => [...document.styleSheets].forEach(renew), (pause *= 2))
+document.fonts?.addEventListener('loadingerror', renewLater)
+// It may have been lost before this file came.
+if ([...(document.fonts ?? [])].some(({ status }) => status === 'error')) renewLater()
