@@ -56,16 +56,21 @@ it('binds an electricity account in the city, and pays the amount that the membe
   expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
-it('offers the units of the city where the phone is, however late it tells', async () => {
+it('offers the units of the city where the phone is, and others while it does not tell', async () => {
   const getCurrentPosition = vi.fn<(found: (position: object) => void) => void>()
   Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
   onTestFinished(() => void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }))
+  const openUnits = async () => tap(await vi.waitUntil(() => document.querySelector('.grid button')))
   await openApp(home)
-  await see('燃气费')
-  await tap(await vi.waitUntil(() => document.querySelector('.grid button')))
+  await openUnits()
+  await see('杭州供电公司')
+  await goBack()
+  await openUnits()
   await see('选择缴费单位')
   getCurrentPosition.mock.lastCall![0]({ coords: { longitude: 121.475, latitude: 31.232 } })
   await see('上海供电公司')
+  await goBack()
+  await see('上海')
 })
 
 it('goes on with a number that was bound before, and keeps it for whoever picks another unit after the bill', async () => {

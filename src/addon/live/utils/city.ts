@@ -9,8 +9,9 @@ async function find() {
 }
 export const locateCity = () => (search = find())
 
-/** The city whose bills are paid: the picked one, else the phone's, for which it waits. Empty where neither is known. */
+/** The city whose bills are paid: the picked one, else the phone's. Empty where neither is known. */
 export async function billCity() {
-  if (!getStorage('live_city')) await search
+  // Nobody may ever answer the phone's question about its place.
+  if (!getStorage('live_city')) await Promise.race([search, new Promise(resolve => setTimeout(resolve, 2000))])
   return getStorage('live_city')
 }
