@@ -28,11 +28,13 @@ it('keeps a text of the server on its own ground and follows its links', async (
   await phone.waitForURL('**/index/diy_form?id=103')
 })
 
-it('shows a page from outside that cannot take the place of the app', async () => {
+it('shows a page from outside, also one that was lost on the way, which cannot take the place of the app', async () => {
   const phone = await openPhone('/app/pages/index/develop')
   const body = '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
+  await phone.route('http://outside.test/', route => route.abort(), { times: 1 })
+  await phone.goto(`${address}/app/pages/webview/index?src=http://outside.test/`, { waitUntil: 'networkidle' })
   await phone.route('http://outside.test/', route => route.fulfill({ contentType: 'text/html', body }))
-  await phone.goto(`${address}/app/pages/webview/index?src=http://outside.test/`)
+  await tap(phone, '重新加载')
   await phone.frameLocator('iframe').getByText('outside').click()
   await phone.frameLocator('iframe').getByText('held').waitFor()
   await see(phone, '用浏览器打开')
