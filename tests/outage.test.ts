@@ -74,6 +74,22 @@ it.each([
   await see(text)
 })
 
+it.each(['/addon/shop/pages/goods/list', '/addon/cake/pages/order/index', '/addon/zv_sora/pages/detail?id=517'])(
+  'shows the pictures that a weak line has lost, once it is back: %s',
+  async path => {
+    await openApp(path)
+    const lost = await vi.waitUntil(() => document.querySelector('.page-scroller img[src*="/upload/"]'))
+    const address = lost.getAttribute('src')
+    const picture = () => document.querySelector(`img[src="${address}"]`)
+    lost.dispatchEvent(new Event('error'))
+    await vi.waitUntil(() => !picture())
+    dispatchEvent(new Event('offline'))
+    await see('当前无网络连接')
+    dispatchEvent(new Event('online'))
+    await vi.waitUntil(picture)
+  },
+)
+
 it.each([
   ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],
   ['tabs that had a stand-in', '/addon/shop/pages/academy/index', '生活方式'],
