@@ -98,6 +98,18 @@ it.each([
   await onPage(path)
 })
 
+it('knows that a form which had no line has not been sent', async () => {
+  await openApp('/app/pages/member/account_edit?id=1')
+  await type('请输入持卡人姓名', '岚栖1')
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  dispatchEvent(new Event('offline'))
+  await see('当前无网络连接')
+  await tap('保存')
+  await seeNot('当前无网络连接')
+  await goBack()
+  await see('填写的内容还没有提交')
+})
+
 it('keeps what a visitor entered for whoever comes back from the sign-in, until it is sent', async () => {
   await openApp('/app/pages/index/diy_form?id=102', { signedIn: false })
   await type('请输入姓名', '访客')

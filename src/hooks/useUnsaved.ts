@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { confirm, layer } from '@/platform/messages'
+import { online } from '@/platform/network'
 import { onBackPress, usePage } from '@/platform/page'
 import { goBack, interceptBack, navigateBack, pageStack } from '@/platform/pages'
 import { isUnanswered } from '@/request/client'
@@ -31,13 +32,15 @@ export function useUnsaved(
 
   async function sending<Reply>(request: Promise<Reply>): Promise<Reply> {
     const before = isUnconfirmed
+    const wasOnline = online.value
     isUnconfirmed = true
     try {
       const reply = await request
       keep()
       return reply
     } catch (failure) {
-      isUnconfirmed = before || isUnanswered(failure)
+      // Without a line it has never left the phone.
+      isUnconfirmed = before || (isUnanswered(failure) && (wasOnline || online.value))
       throw failure
     }
   }
