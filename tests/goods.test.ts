@@ -136,6 +136,22 @@ it("takes a coupon up to the member's limit", async () => {
   await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
 })
 
+it.each([
+  ['without', true],
+  ['with', false],
+])('shows a coupon as taken though the list was read anew meanwhile, %s it', async (_, isOld) => {
+  await open('goods_id=101')
+  await tap('领券')
+  const answerList = holdAnswer('/shop/coupon?', { isOld })
+  const answerTap = holdAnswer('"coupon_id"', { isOld: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await tap(popupButton('领取'))
+  answerList()
+  await new Promise(done => setTimeout(done, 100))
+  answerTap()
+  await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
+})
+
 it('tells on a return what has sold out meanwhile, and keeps the chosen variant', async () => {
   await open('goods_id=101')
   await tap('已选')
