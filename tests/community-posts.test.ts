@@ -163,6 +163,23 @@ it('sends a comment once, answers others, and deletes its own', async () => {
   await type('请输入关键字', '')
 })
 
+it('counts a comment that was on its way while the post was read anew', async () => {
+  const post = ordinary()
+  const { length } = commentsOf(post.content_id)
+  await openApp(detail(post))
+  await see(`评论(${length})`)
+  await tap(document.querySelectorAll('footer button')[0])
+  await type('请输入关键字', '好看')
+  const answerPost = holdAnswer(`/content/${post.content_id}?`, { isOld: true })
+  const answerComment = holdAnswer('好看', { isOld: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await tap('发送')
+  answerPost()
+  await new Promise(done => setTimeout(done, 100))
+  answerComment()
+  await see(`评论(${length + 1})`)
+})
+
 it('unfolds the answers page by page, each once, and folds them again', async () => {
   const post = ordinary()
   await openApp(detail(post))

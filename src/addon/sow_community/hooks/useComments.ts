@@ -87,6 +87,8 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
 
   function count(about: Post, change: number) {
     about.comment_num = Math.max(0, Number(about.comment_num ?? 0) + change)
+    // The post may have been read anew meanwhile.
+    if (post()?.content_id === about.content_id) post().comment_num = about.comment_num
     countComments(about, change)
     counted?.(about, change)
   }
