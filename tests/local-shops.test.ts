@@ -227,6 +227,11 @@ it.each([
 ])('hands a consultation to the checkstand only with its order: %s', async (query, text) => {
   await openApp(`/addon/doctor/pages/diagnose/index${query}`)
   await see('已付费咨询1')
+  // A second reading that fails takes nothing away.
+  loseAnswerOnce('ordernum')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await new Promise(done => setTimeout(done, 100))
+  await see('已付费咨询1')
   await tap('支付须知')
   await tap('立即支付')
   await see(text)
