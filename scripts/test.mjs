@@ -7,7 +7,8 @@ const steps = only.length ? [] : [['oxfmt', '--check'], ['vue-tsc', '--noEmit'],
 // The sandbox keeps China's time, as the phones of members do. It answers also where .env.local names another server.
 const env = { ...process.env, CHROMIUM: chromium(), TZ: 'Asia/Shanghai', VITE_API_HOST: '' }
 for (const step of [...steps, ['vitest', 'run', ...only]]) {
-  const { status } = spawnSync('npx', ['--no-install', ...step], { stdio: 'inherit', env })
+  // Windows finds npx only through its shell, which elsewhere would take the quotes away.
+  const { status } = spawnSync('npx', ['--no-install', ...step], { stdio: 'inherit', env, shell: process.platform === 'win32' })
   // One that was killed has none.
   if (status !== 0) process.exit(status ?? 1)
 }
