@@ -75,7 +75,8 @@ async function chooseAndReturn(phone: Page) {
       // By the page's own clock, which a busy machine holds up as well.
       await phone.evaluate(() => new Promise(done => setTimeout(done, 500)))
     } while (answers.length)
-    const lines = (await phone.locator('body').ariaSnapshot()).split('\n').filter(line => !/^ *- alert/.test(line))
+    // Messages go, and lists read on.
+    const lines = (await phone.locator('body').ariaSnapshot()).split('\n').filter(line => !/^ *- alert|加载中/.test(line))
     // Places in a list change, and clocks run on.
     return new Set(lines.map(line => line.trim().replace(/ \[(active|disabled)\]|(\d+ ?[:天时分秒] ?)+\d*/g, '')))
   }
