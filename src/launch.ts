@@ -63,12 +63,6 @@ export function handleDeepLink(link = '', launchQuery: Query = {}) {
 /** The last page and query that the route effects ran for. */
 let last = ''
 
-/** A picture that a weak line has lost would stay so for as long as its page is open. One without an address has none to ask for. */
-const loadLostPictures = ({ scroller }: Page) =>
-  scroller?.querySelectorAll<HTMLImageElement>('img:not([src$="/"])').forEach(picture => {
-    if (picture.complete && !picture.naturalWidth) picture.setAttribute('src', picture.src)
-  })
-
 /** Runs on every page: the area, the gate, the default share and the visit report follow the page on screen. */
 export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const system = useSystemStore()
@@ -76,7 +70,6 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const path = `/${page.route}`
   system.currRoute = page.route
   if (event === 'load') return
-  loadLostPictures(page)
   forgetLoginBack()
   if (diy.mode === 'decorate' && diy.previewPage !== page.key) diy.endPreview()
   const params = JSON.stringify(withoutCredentials(page.query))
@@ -141,10 +134,7 @@ export function launch() {
     tryAgain()
     const page = topPage()
     if (page?.isLost) return mayReload() && reloadApp()
-    if (page) {
-      loadLostPictures(page)
-      emit(page, 'retry')
-    }
+    if (page) emit(page, 'retry')
     member.getMemberInfo()
   })
   // The back key brings a former page of the browser back as it was left.
