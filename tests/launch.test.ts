@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { dayIn } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
 import { onPage, openApp, see, seeNot } from './app'
 
@@ -80,4 +81,18 @@ it.each([
   await openApp('/')
   await see('我的')
   await (isShown ? see('AI助手') : seeNot('AI助手'))
+})
+
+it.each([
+  ['/addon/teethClean/pages/details/index?stationCode=330106-1', () => `今天${dayIn(1).slice(5).replace('-', '/')}`],
+  ['/addon/shop/pages/newcomer/list', () => '距结束还有：2天'],
+])("counts with the server's clock where the phone is a day slow: %s", async (page, text) => {
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await server(url, init)
+    reply.headers.set('Date', new Date(Date.now() + 86400_000).toUTCString())
+    return reply
+  })
+  await openApp(page)
+  await see(text())
 })

@@ -5,8 +5,11 @@ export const expiryAfterMinutes = (n = 1) => Math.floor(new Date().setSeconds(60
 
 /** The server's times are China's, wherever the phone is; clocks there never change. */
 const china = 8 * 3600
-/** This moment in unix seconds, by the server's clock: the phone's own may be wrong. For whatever is compared with a time of the server's. */
-export const serverNow = () => (Date.now() + clockAhead.value) / 1000
+/**
+ * This moment, or another one of the phone's, in unix seconds by the server's clock: the phone's own may be wrong. For whatever
+ * is compared with a time of the server's.
+ */
+export const serverNow = (moment = Date.now()) => (moment + clockAhead.value) / 1000
 /** "2026-03-05 08:30:09", as the server would write it. */
 export const serverTime = (unix = serverNow()) => new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 

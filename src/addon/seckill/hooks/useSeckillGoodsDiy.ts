@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { useCountdown } from '@/hooks/useCountdown'
 import { useGoodsPage } from '@/hooks/useGoodsPage'
 import { useStillHere } from '@/hooks/useStillHere'
+import { clockAhead } from '@/platform/http'
 import { onHide, usePage } from '@/platform/page'
 import { noRequests } from '@/stores/goodsDetail'
 import { resolveImageUrl } from '@/utils/address'
@@ -35,7 +36,7 @@ function followSession(current: () => SeckillSession | undefined, ask: () => Pro
     if (Number(status) === 1 && now >= start_time) askLater(session)
     else if ([1, 2].includes(Number(status)) && now < end_time) start((Number(status) === 1 ? start_time : end_time) - now)
   }
-  watch([current, () => current()?.status], () => follow(), { immediate: true })
+  watch([current, () => current()?.status, clockAhead], () => follow(), { immediate: true })
 }
 
 export function useSeckillGoodsDiy() {
