@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { leavePage, onScreen } from '../../tests/hook'
 import type { CpsOrder } from '@/api/cps'
+import { clockAhead } from '@/platform/http'
 import { confirm } from '@/platform/messages'
 import { setPayable } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
@@ -47,16 +48,19 @@ it('makes one order for each choice, until the checkstand has found it paid, clo
 })
 
 const minutesAgo = (minutes: number) => serverTime(Date.now() / 1000 - minutes * 60)
-it.each<[string, Partial<CpsOrder>[], string | undefined]>([
+it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
   ['the order', [{}], 'L0'],
+  ['the order, whose list tells that the phone is ten minutes fast', [{ createtime: minutesAgo(10) }], 'L0', 10],
   ['one for another choice', [{ payAmount: '2.00' }], undefined],
   ['one that is paid', [{ paytime: minutesAgo(0) }], undefined],
   ['one from before', [{ createtime: minutesAgo(2) }], undefined],
   ['two that it may be', [{}, {}], undefined],
-])('after a lost answer goes on only to what is surely its order: %s', async (_, rows, found) => {
+])('after a lost answer goes on only to what is surely its order: %s', async (_, rows, found, minutesFast = 0) => {
   list.splice(0, 9, ...rows.map((row, at) => ({ orderNo: `L${at}`, createtime: minutesAgo(0), payAmount: '1.00', ...row })))
   const lost = () => Promise.reject({ errMsg: 'request:fail' })
-  const ordered = open().order({}, lost, ({ payAmount }) => payAmount === '1.00')
+  clockAhead.value = 0
+  const orders = () => ((clockAhead.value = -minutesFast * 60_000), read())
+  const ordered = open({ source: { orders } }).order({}, lost, ({ payAmount }) => payAmount === '1.00')
   await ordered.catch(() => {})
   expect(opened()).toBe(found)
 })

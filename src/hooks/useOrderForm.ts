@@ -4,7 +4,7 @@ import { confirm, hideToast } from '@/platform/messages'
 import { failureText, needsMember, type ApiReply, type PagedData, type ReadOptions } from '@/request/client'
 import { isPayable, payPartnerOrder, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
 import { openPage, type OpenPage } from '@/utils/navigation'
-import { parseDateToUnix } from '@/utils/time'
+import { parseDateToUnix, serverNow } from '@/utils/time'
 import { useStillHere } from './useStillHere'
 import { sendOnce, settleDoubt, type Outcome } from './useSubmit'
 
@@ -36,9 +36,11 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
     (await source.orders({ page: 1, limit: 20, status: '' }, options)).data.data
   const waits = (order: Order) => isUnpaid(order) && isPayable(order.orderNo)
 
-  /** The order whose answer was lost, if it is surely this one. */
-  async function find(since: number, isThis: (order: Order) => boolean) {
-    const found = (await newest()).filter(
+  /** The order whose answer was lost, if it is surely this one. The answer may be the first that tells how wrong the phone's clock is. */
+  async function find(sentAt: number, isThis: (order: Order) => boolean) {
+    const orders = await newest()
+    const since = Math.floor(serverNow(sentAt)) - clockDifference
+    const found = orders.filter(
       order => unixOf(order.createtime) >= since && !isPaid(order) && ![...made.values()].includes(order.orderNo) && isThis(order),
     )
     return found.length === 1 && { code: 1, msg: '', data: { orderNo: found[0].orderNo } }
@@ -85,8 +87,8 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
       let orderNo = made.get(key)
       if (!orderNo || !isPayable(orderNo)) orderNo = reopens ? await findLeft(isThis) : undefined
       if (!orderNo) {
-        const since = Math.floor(Date.now() / 1000) - clockDifference
-        const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(since, isThis), sent: choice })
+        const sentAt = Date.now()
+        const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(sentAt, isThis), sent: choice })
         orderNo = (await (isInTheWay ? reply.catch(failure => explain(failure, isInTheWay)) : reply)).data.orderNo
         // `useSubmit` tells that it is made.
         if (!orderNo) throw new Error('The order has no number.')
