@@ -3,7 +3,7 @@ import { buildSettings } from '@/config/settings'
 import { setRouteSource } from '@/locale'
 import { clockAhead } from '@/platform/http'
 import { showToast } from '@/platform/messages'
-import { onNetworkChange } from '@/platform/network'
+import { online, onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
 import {
   emit,
@@ -22,14 +22,13 @@ import { getStorage, setStorage } from '@/platform/storage'
 import { isPhone, reloadApp } from '@/platform/system'
 import { pageUrl, parseQuery, withoutCredentials, type Query } from '@/platform/urls'
 import { pruneLocalCache } from '@/request/cache'
-import { connectSession } from '@/request/client'
+import { connectSession, silently } from '@/request/client'
 import { useDiyStore } from '@/stores/diy'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
 import { selectAddonByPath } from '@/utils/addon'
 import { forgetLoginBack, isBarred, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
-import { serverTime } from '@/utils/time'
 
 /** What the request roads need to know, and what their reserved codes do to the app. */
 function connectRoads() {
@@ -60,6 +59,11 @@ export function handleDeepLink(link = '', launchQuery: Query = {}) {
   navigateTo(url).then(done => done || switchTab(path))
 }
 
+/** The number of China's day, three seconds late: the phone's clock may be ahead by as much. */
+const today = () => Math.floor((Date.now() + clockAhead.value - 3000 + 8 * 3600_000) / 86400_000)
+/** The day on which the page on top was last brought up to date. */
+let shownDay = 0
+
 /** The last page and query that the route effects ran for. */
 let last = ''
 
@@ -70,6 +74,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const path = `/${page.route}`
   system.currRoute = page.route
   if (event === 'load') return
+  shownDay = today()
   forgetLoginBack()
   if (diy.mode === 'decorate' && diy.previewPage !== page.key) diy.endPreview()
   const params = JSON.stringify(withoutCredentials(page.query))
@@ -86,17 +91,15 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
 
 /** Past midnight in China the page on top shows yesterday. Each phone looks at a moment of its own, so that not all ask at once. */
 function followDay() {
-  const day = () => serverTime().slice(0, 10)
-  let today = day()
   function look() {
     const page = topPage()
-    if (today === day() || document.hidden || !page) return
-    today = day()
-    emit(page, 'outdated')
+    if (!page || shownDay === today() || document.hidden || !online.value) return
+    shownDay = today()
+    silently(() => emit(page, 'outdated'))
   }
   setInterval(look, 10000)
-  // The phone's clock was a day off.
-  watch(clockAhead, look)
+  // The phone's clock may have been a day off. What the page has just asked for comes first.
+  watch(clockAhead, () => setTimeout(look, 1000))
 }
 
 /** Everything that happens once, before the first page is drawn. */

@@ -1,7 +1,9 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { dayIn } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
-import { onPage, openApp, see, seeNot } from './app'
+import { onPage, openApp, refuseOnce, see, seeNot, tap } from './app'
+
+afterEach(() => void vi.useRealTimers())
 
 const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 /** The running app's own modules, which every `openApp` makes anew. */
@@ -81,6 +83,27 @@ it.each([
   await openApp('/')
   await see('我的')
   await (isShown ? see('AI助手') : seeNot('AI助手'))
+})
+
+it('brings the page on top up to date past midnight in China: once, and without a word where that fails', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: Date.parse(`${dayIn(0)}T23:59+08:00`) })
+  await openApp('/app/pages/member/sign_in')
+  await tap('立即签到')
+  await see('今日已签到')
+  vi.advanceTimersByTime(73_000)
+  await see('立即签到')
+
+  const server = vi.spyOn(globalThis, 'fetch')
+  const asked = () => server.mock.calls.filter(([url]) => String(url).endsWith('/member/sign?')).length
+  vi.setSystemTime(Date.now() + 86400_000)
+  document.dispatchEvent(new Event('visibilitychange'))
+  vi.advanceTimersByTime(10_000)
+  expect(asked()).toBe(1)
+
+  refuseOnce('/member/sign', '系统繁忙')
+  vi.advanceTimersByTime(86400_000)
+  await new Promise(done => setTimeout(done, 100))
+  expect(document.body.textContent).not.toContain('系统繁忙')
 })
 
 it.each([

@@ -18,8 +18,8 @@ export interface Load<Data> extends Loaded {
 
 interface LoadOptions<Data> {
   /**
-   * Loads anew each time the page shows, is pulled down, or a `useSubmit` on it was refused or got no answer, so that the
-   * screen follows what happened elsewhere. Never for what a form starts from, or what chooses, counts or leads on as it loads.
+   * Loads anew each time the page shows, is pulled down, a `useSubmit` on it was refused or got no answer, or a day ends in China,
+   * so that the screen follows what happened elsewhere. Never for what a form starts from, or what chooses, counts or leads on as it loads.
    */
   onShow?: boolean
   /** A change loads anew. */

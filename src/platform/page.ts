@@ -81,7 +81,7 @@ export function onPullDownRefresh(handler: () => unknown) {
 }
 /** The member has asked again for something that failed on this page. */
 export const onRetry = (handler: () => unknown) => listen('retry', handler)
-/** What was tapped has been refused or got no answer: the page may show what is no longer so. */
+/** What was tapped has been refused or got no answer, or a day has ended in China: the page may show what is no longer so. */
 export const onOutdated = (handler: (isUnanswered: boolean) => unknown) => listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
