@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { purses } from '../sandbox/app/money'
 import { dayIn } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
@@ -144,6 +144,9 @@ it('tells what came in, went out and was withdrawn', async () => {
   await seeNot('没有更多数据了')
   await tap('收入')
   await vi.waitFor(() => expect(records()).toHaveLength(1))
+  // The page has stood open over night.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86400_000 })
+  onTestFinished(() => void vi.useRealTimers())
   ledger.changes.unshift(change(4, 3, `${dayIn(0)} 07:00:00`))
   await tap('日期')
   await tap('下一步')
