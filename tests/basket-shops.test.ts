@@ -95,16 +95,23 @@ it("never shows another group's laundry, orders once for two addresses, and then
   await seeNot('合计：')
 })
 
-it('shows the slower trace without a phone number when the courier refuses the number', async () => {
+it('shows the slower trace without a phone number when the courier refuses the number, on a return too', async () => {
   const server = fetch
+  let isDelivered = false
   let release = () => {}
   const refused = new Promise<void>(resolve => (release = resolve))
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     if (!url.includes('order_logistics')) return server(url, init)
-    if (!String(init?.body).includes('13800138000')) return refused.then(() => server(url, init))
-    release()
-    return Response.json({ code: 0, msg: '手机号不符' })
+    if (String(init?.body).includes('13800138000')) {
+      release()
+      return Response.json({ code: 0, msg: '手机号不符' })
+    }
+    await refused
+    return isDelivered ? Response.json({ code: 1, data: { traces: { list: [{ remark: '已签收', time: '' }] } } }) : server(url, init)
   })
   await openApp('/addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_no=LK66006004&address=1')
   await see('商家已发货')
+  isDelivered = true
+  document.dispatchEvent(new Event('visibilitychange'))
+  await see('已签收')
 })
