@@ -1,9 +1,7 @@
-import { watch } from 'vue'
 import { buildSettings } from '@/config/settings'
 import { setRouteSource } from '@/locale'
-import { clockAhead } from '@/platform/http'
 import { showToast } from '@/platform/messages'
-import { online, onNetworkChange } from '@/platform/network'
+import { onNetworkChange } from '@/platform/network'
 import { firstScreen, painted } from '@/platform/page'
 import {
   emit,
@@ -22,7 +20,7 @@ import { getStorage, setStorage } from '@/platform/storage'
 import { isPhone, reloadApp } from '@/platform/system'
 import { pageUrl, parseQuery, withoutCredentials, type Query } from '@/platform/urls'
 import { pruneLocalCache } from '@/request/cache'
-import { connectSession, silently } from '@/request/client'
+import { connectSession } from '@/request/client'
 import { useDiyStore } from '@/stores/diy'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
@@ -59,11 +57,6 @@ export function handleDeepLink(link = '', launchQuery: Query = {}) {
   navigateTo(url).then(done => done || switchTab(path))
 }
 
-/** The number of China's day, three seconds late: the phone's clock may be ahead by as much. */
-const today = () => Math.floor((Date.now() + clockAhead.value - 3000 + 8 * 3600_000) / 86400_000)
-/** The day on which the page on top was last brought up to date. */
-let shownDay = 0
-
 /** The last page and query that the route effects ran for. */
 let last = ''
 
@@ -74,7 +67,6 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const path = `/${page.route}`
   system.currRoute = page.route
   if (event === 'load') return
-  shownDay = today()
   forgetLoginBack()
   if (diy.mode === 'decorate' && diy.previewPage !== page.key) diy.endPreview()
   const params = JSON.stringify(withoutCredentials(page.query))
@@ -87,19 +79,6 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
     applyDefaultShare()
     if (visit) reportVisit(visit)
   })
-}
-
-/** Past midnight in China the page on top shows yesterday. Each phone looks at a moment of its own, so that not all ask at once. */
-function followDay() {
-  function look() {
-    const page = topPage()
-    if (!page || shownDay === today() || document.hidden || !online.value) return
-    shownDay = today()
-    silently(() => emit(page, 'outdated'))
-  }
-  setInterval(look, 10000)
-  // The phone's clock may have been a day off. What the page has just asked for comes first.
-  watch(clockAhead, () => setTimeout(look, 1000))
 }
 
 /** Everything that happens once, before the first page is drawn. */
@@ -131,7 +110,6 @@ export function launch() {
     if (system.initStatus === 'wait') setTimeout(tryAgain, 30000)
   }
   init()
-  followDay()
   onNetworkChange(online => {
     if (!online) return showToast('当前无网络连接', { icon: 'error' })
     tryAgain()

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { dayIn } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
-import { onPage, openApp, refuseOnce, see, seeNot, tap } from './app'
+import { onPage, openApp, see, seeNot, tap } from './app'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -85,7 +85,7 @@ it.each([
   await (isShown ? see('AI助手') : seeNot('AI助手'))
 })
 
-it('brings the page on top up to date past midnight in China: once, and without a word where that fails', async () => {
+it('brings the page on top up to date past midnight in China, once', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: Date.parse(`${dayIn(0)}T23:59+08:00`) })
   await openApp('/app/pages/member/sign_in')
   await tap('立即签到')
@@ -99,11 +99,6 @@ it('brings the page on top up to date past midnight in China: once, and without 
   document.dispatchEvent(new Event('visibilitychange'))
   vi.advanceTimersByTime(10_000)
   expect(asked()).toBe(1)
-
-  refuseOnce('/member/sign', '系统繁忙')
-  vi.advanceTimersByTime(86400_000)
-  await new Promise(done => setTimeout(done, 100))
-  expect(document.body.textContent).not.toContain('系统繁忙')
 })
 
 it.each([

@@ -93,15 +93,6 @@ export function heed({ code }: ApiReply, token: string) {
   if (Number(code) === 402 || Number(code) === 403) session.onSiteGone(Number(code))
 }
 
-let isSilent = false
-/** What is asked for in it at once fails without a word: the member has asked for nothing. */
-export function silently(run: () => unknown) {
-  isSilent = true
-  run()
-  // A page may look at its link's token first.
-  setTimeout(() => (isSilent = false))
-}
-
 /** A road to a server. Its calls succeed with code 1 only; else they reject with the reply, and the member has been told why. */
 export function createRoad(road: Road) {
   const fail = (failure: HttpFailure | string, silent?: boolean): never => {
@@ -136,7 +127,6 @@ export function createRoad(road: Road) {
 
   async function request<T>(path: string, call: HttpRequest, options: ReadOptions<T>): Promise<ApiReply<T>> {
     let status = 0
-    if (isSilent) options = { ...options, silent: true }
     const reply = await ask<T>(path, { ...call, onStatus: now => (status = now) }, options)
     // Some gateways fail in JSON.
     if (reply.code === undefined) fail('no reply', options.silent)
