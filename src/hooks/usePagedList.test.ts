@@ -197,6 +197,18 @@ it.each<[string, (list: List) => unknown, Reply | undefined, string]>([
   expect(shown()).toBe(expected)
 })
 
+it('lets the newer of two refreshes have the last word, but for what the member changes meanwhile', async () => {
+  const { asked, ask } = answeredByHand<Reply>()
+  const list = open(ask)
+  await asked[0].answer(page(1, 2))
+  list.refresh()
+  list.refresh()
+  await asked[1].answer(page(1, 2))
+  list.rows[0].name = 'liked'
+  await asked[2].answer({ data: { data: [{ id: 1 }, { id: 2, name: 'closed' }] } })
+  expect(shown()).toBe('liked closed')
+})
+
 it('tells a refusal once, in its own words, with a way back', async () => {
   const { asked, ask } = answeredByHand<Reply>()
   open(ask)

@@ -66,6 +66,8 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   const turns = { restart: 0, removal: 0, refresh: 0, shownRefresh: 0 }
   /** So many a refresh reads with one request: 100 rows at most, and one page where the server sends fewer or more than asked for. */
   let pagesAtOnce = size > 1 ? Math.max(1, Math.floor(100 / size)) : 1
+  /** What the rows said as they came. */
+  const brought = new WeakMap<any, string>()
 
   const ask = whenPageReady(async (page: number, limit: number = size) => {
     const token = session.token()
@@ -73,6 +75,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     const reply: any = await load(query as Record<PageName | SizeName, number>)
     const found = options.rows ? options.rows(reply) : (reply.data?.data ?? reply.data)
     const got: Row[] = Array.isArray(found) ? found : []
+    for (const row of got) brought.set(row, written(row))
     const total = (options.total ? options.total(reply) : reply.data?.total) ?? undefined
     const isLast = total === undefined ? got.length < limit : !got.length || (page - 1) * limit + got.length >= Number(total)
     const isCut = page === 1 && limit > size && got.length < limit && (total === undefined || !isLast)
@@ -133,7 +136,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     turns.shownRefresh = mine.refresh
     failure.value = undefined
     // What the member has changed meanwhile stays: a heart, a coupon that was taken.
-    const changed = rows.value.filter(row => written(row) !== before.get(row))
+    const changed = rows.value.filter(row => written(row) !== (before.get(row) ?? brought.get(toRaw(row))))
     for (const answer of answers) {
       answer.got = answer.got.map(row => changed.find(one => keyOf(one) === keyOf(row)) ?? row)
       show(answer.page === 1 ? [] : rows.value, answer)
