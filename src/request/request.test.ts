@@ -133,6 +133,11 @@ it('reads flags and numbers of pieces as numbers, and leaves every other text al
   expect((await requestClient.get('x')).data).toEqual([{ is_used: 0, stock: 12, limit_count: -1, order_no: '007', is_name: 'x' }])
 })
 
+it('reads a time that has not come as none, and leaves a birthday', async () => {
+  answer('{"code":1,"data":["0000-00-00 00:00:00","1970-01-01 08:00:00","1970-01-01","1970-01-01 08:00:01"]}')
+  expect((await requestClient.get('x')).data).toEqual(['', '', '1970-01-01', '1970-01-01 08:00:01'])
+})
+
 it.each([
   [{ num: '12' }, 12],
   [{ num: '20000', sku_id: 1 }, 20000],
