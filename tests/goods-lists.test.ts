@@ -169,6 +169,25 @@ it('opens what a discount holds for, and says why another one cannot be bought',
   await onPage('/addon/shop/pages/goods/detail?sku_id=1070&type=discount')
 })
 
+it.each([
+  ['/addon/shop/pages/discount/list', 'goodsSku', '便携蓝牙音箱'],
+  ['/addon/shop/pages/refund/list', 'order_goods', '待买家退货'],
+])('leaves out of %s the one row that has lost its %s', async (path, part, next) => {
+  const server = fetch
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const text = await (await server(url, init)).text()
+    let found = 0
+    return new Response(
+      text.includes(part) ? JSON.stringify(JSON.parse(text, (key, value) => (key === part && !found++ ? null : value))) : text,
+    )
+  })
+  await openApp(path)
+  await see(next)
+  expect(logged).toHaveBeenCalledOnce()
+  logged.mockRestore()
+})
+
 it('counts down to the end of a newcomer offer and stays at zero', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   newcomers.ends[1001] = Math.floor(Date.now() / 1000) + 86400 + 2 * 3600 + 3 * 60 + 4

@@ -159,15 +159,15 @@ it('tells what came in, went out and was withdrawn', async () => {
   await see('记录1')
 })
 
-it('puts vouchers into months, also those of a later page', async () => {
+it('puts vouchers into months, also those of a later page, and one that has lost its day below none', async () => {
   const vouchers = Array.from({ length: 16 }, (_, at) =>
     change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', { purse: 'voucher' }),
   )
-  ledger.changes = vouchers
+  ledger.changes = [...vouchers, change(17, 5, '0000-00-00 00:00:00', { purse: 'voucher' })]
   await openApp('/app/pages/member/point_detail')
   await see('记录15')
   await scrollToEnd()
-  await see('记录16')
+  await see('记录17')
   const months = [...document.querySelectorAll('details')].map(month => [
     month.querySelector('summary')!.textContent!.trim(),
     month.querySelectorAll('img').length,

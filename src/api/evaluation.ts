@@ -20,7 +20,8 @@ export const addOrderEvaluate = (evaluate_array: EvaluationEntry[]) => requestCl
 
 export interface OrderEvaluation extends Pick<GoodsEvaluation, 'scores' | 'content' | 'image_mid' | 'images' | 'explain_first'> {
   goods_id: number
-  order_goods: Pick<OrderGoods, 'goods_name' | 'sku_name' | 'price' | 'num' | 'extend'> & { goods_image_thumb_mid: string }
+  /** Null once it was deleted. */
+  order_goods: (Pick<OrderGoods, 'goods_name' | 'sku_name' | 'price' | 'num' | 'extend'> & { goods_image_thumb_mid: string }) | null
 }
 export const getOrderEvaluate = (order_id: number | string) =>
   requestClient.get<OrderEvaluation[]>(`${endpoints.orderEvaluations}/${order_id}`)

@@ -2,7 +2,7 @@ import { requestClient, type RequestOptions } from '@/request/client'
 
 /** Somebody whom the member has invited. */
 export interface Invitee {
-  phone?: string
+  phone?: string | number
   bind_code_time: string
 }
 export interface InviteInfo {

@@ -2,7 +2,12 @@
 export function inGroups<Row>(rows: Row[], headingOf: (row: Row) => string): [heading: string, rows: Row[]][] {
   const groups = new Map<string, Row[]>()
   for (const row of rows) {
-    const heading = headingOf(row)
+    let heading = ''
+    try {
+      heading = headingOf(row)
+    } catch {
+      // One without its day stands below none.
+    }
     groups.set(heading, [...(groups.get(heading) ?? []), row])
   }
   return [...groups]

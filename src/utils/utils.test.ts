@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { resolveImageUrl } from './address'
+import { inGroups } from './groups'
 import { formatMoney, fromFen, toFen } from './money'
 import { maskMobile } from './text'
 import { expiryAfterMinutes, parseDateToUnix, serverTime } from './time'
@@ -33,6 +34,14 @@ it.each([
   ['x', 0],
 ])('reads %s yuan as %i fen', (yuan, fen) => {
   expect([toFen(yuan), formatMoney(yuan)]).toEqual([fen, fromFen(fen)])
+})
+
+it('puts a row that has lost its heading below none', () => {
+  const rows = [{ day: '3-5 8:30' }, { day: null as never }, { day: '3-5 7:00' }]
+  expect(inGroups(rows, ({ day }) => day.split(' ')[0])).toEqual([
+    ['3-5', [rows[0], rows[2]]],
+    ['', [rows[1]]],
+  ])
 })
 
 it('completes picture paths and leaves whole addresses alone', () => {
