@@ -7,18 +7,23 @@ it("runs the app's own scripts only", async () => {
   expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){3};/)
 })
 
-it('keeps a text of the server on its own ground and follows its links', async () => {
+/** Opens a goods page whose merchant has written this. */
+async function openDescription(html: string) {
   const phone = await openPhone('/app/pages/index/develop')
-  const html = `<style>#app { display: none }</style>
-    <div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
-    <div class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
-    <p style="position: relative; z-index: 99999"><a name="app" href="javascript:location='/'">脚本</a> <a href="/app/pages/index/diy_form?id=103">页面</a></p>`
   await phone.route('**/shop/goods/detail*', async route => {
     const json = await (await route.fetch()).json()
     json.data.goods.goods_desc = html
     await route.fulfill({ json })
   })
   await phone.goto(`${address}/addon/saas_supply_chain/pages/goods/detail?goods_id=102`)
+  return phone
+}
+
+it('keeps a text of the server on its own ground and follows its links', async () => {
+  const phone = await openDescription(`<style>#app { display: none }</style>
+    <div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
+    <div class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
+    <p style="position: relative; z-index: 99999"><a name="app" href="javascript:location='/'">脚本</a> <a href="/app/pages/index/diy_form?id=103">页面</a></p>`)
   await tap(phone, '脚本')
   expect(await phone.locator('.rich-text :is([class], [name], map, area)').count()).toBe(0)
   await tap(phone, '已选')
@@ -26,6 +31,36 @@ it('keeps a text of the server on its own ground and follows its links', async (
   expect(await phone.getByText('页面').evaluate((link: HTMLAnchorElement) => link.href)).toContain('/wap/app/pages/')
   await tap(phone, '页面')
   await phone.waitForURL('**/index/diy_form?id=103')
+})
+
+it('draws on a phone what was written for a wide screen', async () => {
+  const picture = (size: string) =>
+    `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='800' height='400'/>" ${size}>`
+  const phone = await openDescription(
+    `<div style="width: 790px; height: 20px; color: rgb(51, 51, 51)">${'宽'.repeat(60)}</div><p>后面</p>
+    ${picture('style="width: 790px; height: 790px"')}${picture('style="height: 40px"')}<img src="//cdn.test/a.png">
+    <table><tr><td>${picture('')}</td><td>${'w'.repeat(80)}</td></tr></table>`,
+  )
+  await see(phone, '后面')
+  const drawn = await phone.locator('.rich-text').evaluate(text => {
+    const [div, next, table] = ['div', 'p', 'table'].map(tag => text.querySelector(tag)!.getBoundingClientRect())
+    const pictures = [...text.querySelectorAll('img')]
+    document.querySelector('[data-page]')!.classList.add('night')
+    return {
+      isWithin: Math.max(div.right, table.right) <= text.getBoundingClientRect().right && div.bottom <= next.top,
+      shapes: [0, 1, 3].map(at => pictures[at].width / pictures[at].height),
+      sizes: [pictures[1].height, pictures[3].width > 100],
+      address: pictures[2].src,
+      colourAtNight: getComputedStyle(text.querySelector('div')!).color,
+    }
+  })
+  expect(drawn).toEqual({
+    isWithin: true,
+    shapes: [2, 2, 2].map(shape => expect.closeTo(shape, 1)),
+    sizes: [40, true],
+    address: 'https://cdn.test/a.png',
+    colourAtNight: 'rgb(244, 244, 248)',
+  })
 })
 
 it('shows a page from outside, also one that was lost on the way, which cannot take the place of the app', async () => {
