@@ -63,6 +63,18 @@ it('draws on a phone what was written for a wide screen', async () => {
   })
 })
 
+it('leaves room, and no sign of a fault, where the server has no picture', async () => {
+  const phone = await openPhone('/app/pages/index/develop')
+  await phone.route('**/housekeeping/*', async route => {
+    const reply = await (await route.fetch()).text()
+    await route.fulfill({ contentType: 'application/json', body: reply.replace(/"icon":"[^"]+"/, '"icon":""') })
+  })
+  await phone.goto(`${address}/addon/housewifery/pages/list/index`)
+  const pictures = phone.locator('nav img')
+  await pictures.nth(1).waitFor()
+  expect([await pictures.first().isVisible(), (await pictures.first().boundingBox())!.width]).toEqual([false, 44])
+})
+
 it('shows a page from outside, also one that was lost on the way, which cannot take the place of the app', async () => {
   const phone = await openPhone('/app/pages/index/develop')
   const body = '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
