@@ -110,6 +110,22 @@ it('knows that a form which had no line has not been sent', async () => {
   await see('填写的内容还没有提交')
 })
 
+it('asks before a restart for lost code takes away what a form below holds', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  await openApp('/app/pages/member/account_edit?id=1')
+  await type('请输入持卡人姓名', '岚栖1')
+  const { files } = await import('@/config/page-files')
+  vi.spyOn(files, '/src/app/pages/about_us/index.vue').mockRejectedValue(new TypeError('lost'))
+  const { navigateTo } = await import('@/platform/pages')
+  await navigateTo('/app/pages/about_us/index')
+  await tap('加载失败，点击重试')
+  await see('还没有提交的内容将丢失')
+  expect(reload).not.toHaveBeenCalled()
+  await tap('确定')
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+})
+
 it('keeps what a visitor entered for whoever comes back from the sign-in, until it is sent', async () => {
   await openApp('/app/pages/index/diy_form?id=102', { signedIn: false })
   await type('请输入姓名', '访客')

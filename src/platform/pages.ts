@@ -372,6 +372,8 @@ export function interceptBack(handler: () => boolean): () => void {
   follow(() => !depth && interceptors.length && stack.value.length && write('pushState', stack.value))
   return () => interceptors.splice(interceptors.indexOf(handler), 1)
 }
+/** Also while a form below has changes. */
+export const isHeldOpen = () => interceptors.length > 0
 
 const isIntercepted = () =>
   interceptors
