@@ -146,7 +146,7 @@ function pageFor(url: string, key?: string): Page | undefined {
 const restartKey = 'restartedFor'
 
 /** What has been typed on a page below would not outlast a restart: that one waits for a tap. */
-export const mayReload = () => stack.value.every(({ isLost, meta }) => isLost || meta.isTabBar)
+export const mayReload = () => stack.value.every(({ isLost, isDrawn, meta }) => isLost || !isDrawn || meta.isTabBar)
 
 /** Brings the page's code, also once it has failed. */
 export async function load(page: Page) {
