@@ -128,6 +128,8 @@ const sharedModules = [
   'platform/message-layer',
   'platform/position',
   'api/visit',
+  // Lost on the way, it would leave the page of a link without any data: a browser never asks again.
+  'utils/linkToken',
   ...['top-tabbar.vue', 'paged-list', 'filter-tabs', 'bottom-bar', 'info-line', 'result-view'].map(name => `components/page/${name}`),
 ]
 /** What a link to an order or a payment opens. */
