@@ -45,9 +45,11 @@ function renew(holder: CSSStyleSheet | CSSGroupingRule) {
     holder.insertRule(rule.cssText, at)
   }
 }
+const renewLost = () => [...(document.fonts ?? [])].some(({ status }) => status === 'error') && [...document.styleSheets].forEach(renew)
 let pause = 1500
 /** One that a new release has replaced never comes. */
-const renewLater = () => setTimeout(() => [...document.styleSheets].forEach(renew), (pause *= 2))
+const renewLater = () => setTimeout(renewLost, (pause *= 2))
 document.fonts?.addEventListener('loadingerror', renewLater)
 // It may have been lost before this file came.
-if ([...(document.fonts ?? [])].some(({ status }) => status === 'error')) renewLater()
+renewLater()
+onNetworkChange(renewLost)
