@@ -39,25 +39,30 @@ it('draws on a phone what was written for a wide screen', async () => {
   const phone = await openDescription(
     `<div style="width: 790px; height: 20px; color: rgb(51, 51, 51)">${'宽'.repeat(60)}</div><p>后面</p>
     ${picture('style="width: 790px; height: 790px"')}${picture('style="height: 40px"')}<img src="//cdn.test/a.png">
-    <table><tr><td>${picture('')}</td><td>${'w'.repeat(80)}</td></tr></table>`,
+    <table width="790"><tr><td><table width="760"><tr><td>${picture('')}</td><td>${'w'.repeat(80)}</td></tr></table></td></tr></table>
+    ${picture('height="800"')}<table><tr>${'<td>112.50cm</td>'.repeat(9)}</tr></table>`,
   )
   await see(phone, '后面')
   const drawn = await phone.locator('.rich-text').evaluate(text => {
     const [div, next, table] = ['div', 'p', 'table'].map(tag => text.querySelector(tag)!.getBoundingClientRect())
     const pictures = [...text.querySelectorAll('img')]
+    const frame = [...text.querySelectorAll('table')].at(-1)!.parentElement!
+    frame.scrollLeft = 9
     document.querySelector('[data-page]')!.classList.add('night')
     return {
       isWithin: Math.max(div.right, table.right) <= text.getBoundingClientRect().right && div.bottom <= next.top,
-      shapes: [0, 1, 3].map(at => pictures[at].width / pictures[at].height),
+      shapes: [0, 1, 3, 4].map(at => pictures[at].width / pictures[at].height),
       sizes: [pictures[1].height, pictures[3].width > 100],
+      swiped: frame.scrollLeft,
       address: pictures[2].src,
       colourAtNight: getComputedStyle(text.querySelector('div')!).color,
     }
   })
   expect(drawn).toEqual({
     isWithin: true,
-    shapes: [2, 2, 2].map(shape => expect.closeTo(shape, 1)),
+    shapes: [2, 2, 2, 2].map(shape => expect.closeTo(shape, 1)),
     sizes: [40, true],
+    swiped: 9,
     address: 'https://cdn.test/a.png',
     colourAtNight: 'rgb(244, 244, 248)',
   })
