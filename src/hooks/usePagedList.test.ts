@@ -57,6 +57,15 @@ it.each([
   expect(asked).toBe(2)
 })
 
+it('leaves out a row that is null, and none that has no id', async () => {
+  const replies = [[{ id: 1 }, null, { name: 'a' }], [{ name: 'b' }]]
+  let asked = 0
+  open(async () => ({ data: { data: replies[asked++] as Row[], total: 11 } }))
+  await scrollToEnd()
+  await see('没有更多了')
+  expect(shown()).toBe('1 a b')
+})
+
 it('starts anew at once, whatever is still on its way', async () => {
   const tab = ref('a')
   const { asked, ask } = answeredByHand<Reply>()
