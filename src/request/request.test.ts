@@ -134,8 +134,8 @@ it('reads flags and numbers of pieces as numbers, and leaves every other text al
 })
 
 it('reads a time that has not come as none, and leaves a birthday', async () => {
-  answer('{"code":1,"data":["0000-00-00 00:00:00","1970-01-01 08:00:00","1970-01-01","1970-01-01 08:00:01"]}')
-  expect((await requestClient.get('x')).data).toEqual(['', '', '1970-01-01', '1970-01-01 08:00:01'])
+  answer('{"code":1,"data":["0000-00-00 00:00:00","0000-00-00","1970-01-01 08:00:00","1970-01-01","1970-01-01 08:00:01"]}')
+  expect((await requestClient.get('x')).data).toEqual(['', '', '', '1970-01-01', '1970-01-01 08:00:01'])
 })
 
 it.each([
