@@ -119,15 +119,15 @@ it('lists only the cinemas of the newest day', async () => {
   await see('杭州学府路店')
 })
 
-it('drops the chosen day when the cinemas of the next day no longer name it so', async () => {
+it('keeps the chosen day, which has another name past midnight', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dayIn(0)}T08:00+08:00`) })
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   const isChosen = (day: string) => vi.waitFor(() => expect(document.querySelector('[aria-selected=true]')?.textContent).toContain(day))
-  await tap('明天')
-  await isChosen('明天')
+  await tap('后天')
+  await isChosen('后天')
   vi.setSystemTime(Date.now() + 86400_000)
   document.dispatchEvent(new Event('visibilitychange'))
-  await isChosen('今天')
+  await isChosen('明天')
   await see('杭州学府路店')
 })
 

@@ -14,3 +14,7 @@ export function timeLine({ showTime = '', endTime = '' }: Partial<MovieSession>)
 }
 
 export const isFree = ({ status }: MovieSeat) => Number(status) === 1
+
+const dateIn = (day = '') => day.replace(/^\D+(?=\d)/, '')
+/** Past midnight "后天1月2日" is "明天1月2日". */
+export const isSameDay = (one: string, other?: string) => dateIn(one) === dateIn(other)
