@@ -132,17 +132,23 @@ it.each([
   expect(counts).toEqual(times)
 })
 
-it('asks again for the page that failed once the screen shows', async () => {
+it('asks again for the page that failed once the screen shows, and for a refresh once the line is back', async () => {
   const { asked, ask } = answeredByHand<Reply>()
-  open(ask)
+  const list = open(ask)
   await asked[0].refuse({ code: 401 })
   emit(topPage()!, 'show')
   await asked[1].answer(page(1, 10, 30))
   await scrollToEnd()
   await asked[2].refuse()
   emit(topPage()!, 'show')
-  await asked[3].answer(page(11, 20, 30))
+  await asked[3].answer(page(11, 20, 20))
   expect(shown()).toBe(numbers(1, 20))
+  list.refresh()
+  await asked[4].refuse()
+  for (const _ of ['back', 'and again']) emit(topPage()!, 'retry')
+  await asked[5].answer(page(3, 22, 20))
+  expect(shown()).toBe(numbers(3, 22))
+  expect(asked).toHaveLength(6)
 })
 
 it.each([

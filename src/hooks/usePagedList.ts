@@ -73,6 +73,8 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   const turns = { restart: 0, removal: 0, refresh: 0, shownRefresh: 0 }
   /** So many a refresh reads with one request: 100 rows at most, and one page where the server sends fewer or more than asked for. */
   let pagesAtOnce = size > 1 ? Math.max(1, Math.floor(100 / size)) : 1
+  /** The last refresh got no answer. */
+  let isOld = false
   /** What the rows said as they came. */
   const brought = new WeakMap<any, string>()
 
@@ -130,12 +132,14 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
   async function refresh(): Promise<void> {
     if (reach === undefined) return restart()
     turns.refresh++
+    isOld = false
     const mine = { ...turns }
     const pagesRead = Math.max(1, Math.ceil(reach / size))
     const requests = Math.ceil(pagesRead / pagesAtOnce)
     const limit = Math.ceil(pagesRead / requests) * size
     const before = new Map(rows.value.map(row => [row, written(row)]))
     const answers = await Promise.all(Array.from({ length: requests }, (_, index) => ask(index + 1, limit))).catch(logBug)
+    if (!answers) isOld = true
     if (!answers || mine.restart !== turns.restart || mine.refresh < turns.shownRefresh) return
     // It lacks rows, or would bring a removed one back, or take away the page that has come meanwhile.
     const isCut = limit > size && pagesAtOnce === 1
@@ -164,7 +168,7 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
 
   if (options.restartOn) watch(options.restartOn, restart)
   onPullDownRefresh(restart)
-  onRetry(() => failure.value && more())
+  onRetry(() => (isOld ? refresh() : failure.value && more()))
   onShow(() => {
     const isDue = options.onShow ?? (asker !== undefined && asker !== session.token())
     if (turns.restart ? isDue : options.immediate !== false) refresh()
