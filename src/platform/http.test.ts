@@ -26,15 +26,15 @@ it.each([
   expect(await send('/x', { method: 'GET' })).toEqual(result)
 })
 
-it("learns from each quick answer how far the server's clock is from the phone's", async () => {
+it("learns from its answers how far the server's clock is from the phone's", async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T08:00Z') })
   const learnt = []
   for (const [written, took] of [
     ['08:00:02', 0],
-    ['08:10:00', 5],
-    ['08:10:00', 1],
-    ['08:10:02', 0],
-    ['08:00:06', 0],
+    ['08:00:00', 9],
+    ['08:10:09', 5],
+    ['08:10:16', 1],
+    ['08:00:16', 0],
   ] as const) {
     vi.stubGlobal('fetch', async () => {
       vi.setSystemTime(Date.now() + took * 1000)
@@ -43,8 +43,7 @@ it("learns from each quick answer how far the server's clock is from the phone's
     await send('/x', { method: 'GET' })
     learnt.push(clockAhead.value / 1000)
   }
-  // The phone's own clock has gone on by five seconds and by one.
-  expect(learnt).toEqual([0, 0, 594, 594, 0])
+  expect(learnt).toEqual([0, 0, 595, 601, 1])
 })
 
 const megabyte = 1024 * 1024

@@ -36,11 +36,11 @@ export function toQuery(data: Record<string, any> = {}): string {
 
 /** By how many milliseconds the server's clock is ahead of the phone's. */
 export const clockAhead = ref(0)
-/** An answer names the second in which the server wrote it. Up to three of difference may be its way here; a slow one says nothing. */
+/** An answer names the second in which the server wrote it. A difference counts that is larger than its way here explains. */
 function readClock({ headers }: Response, asked: number) {
   const now = Date.now()
   const ahead = Date.parse(headers.get('Date') ?? '') - now
-  if (now - asked < 2000 && Math.abs(ahead - clockAhead.value) > 3000) clockAhead.value = ahead
+  if (Math.abs(ahead - clockAhead.value) > 3000 + now - asked) clockAhead.value = ahead
 }
 
 /** Ends when the time is over, also where the phone's own network service does not know how to give up a request. */
