@@ -45,11 +45,12 @@ function renew(holder: CSSStyleSheet | CSSGroupingRule) {
     holder.insertRule(rule.cssText, at)
   }
 }
-const renewLost = () => [...(document.fonts ?? [])].some(({ status }) => status === 'error') && [...document.styleSheets].forEach(renew)
+const isLost = () => [...(document.fonts ?? [])].some(({ status }) => status === 'error')
+const renewLost = () => isLost() && [...document.styleSheets].forEach(renew)
 let pause = 1500
 /** One that a new release has replaced never comes. */
 const renewLater = () => setTimeout(renewLost, (pause *= 2))
 document.fonts?.addEventListener('loadingerror', renewLater)
 // It may have been lost before this file came.
-renewLater()
+if (isLost()) renewLater()
 onNetworkChange(renewLost)
