@@ -81,6 +81,11 @@ export function onPullDownRefresh(handler: () => unknown) {
 }
 /** The member has asked again for something that failed on this page. */
 export const onRetry = (handler: () => unknown) => listen('retry', handler)
+/** What a weak line has lost may come now: there is a line again, or the page shows. */
+export function onSecondTry(handler: () => unknown) {
+  onRetry(handler)
+  onShow(handler)
+}
 /** What was tapped has been refused or got no answer, or a day has ended in China: the page may show what is no longer so. */
 export const onOutdated = (handler: (isUnanswered: boolean) => unknown) => listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
