@@ -31,9 +31,14 @@ it('keeps the address book: a new address, another default, one less', async () 
   expect((await pages()).pageStack.value).toHaveLength(1)
 
   const marks = () => [...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))
+  // On another phone, the street has been mended.
+  addresses.list[2].full_address = '浙江省杭州市上城区解放路 88 号'
   await tap(buttons('设为默认')[2])
   await vi.waitFor(() => expect(marks()).toEqual(['false', 'false', 'true']))
-  expect(addresses.list.filter(address => address.is_default).map(({ name }) => name)).toEqual(['王小明'])
+  await see('解放路 88 号')
+  expect(addresses.list.filter(address => address.is_default)).toMatchObject([
+    { name: '王小明', full_address: '浙江省杭州市上城区解放路 88 号' },
+  ])
 
   await tap(buttons('删除')[2])
   const recover = refuse('member/address')
