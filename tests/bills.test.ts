@@ -153,13 +153,18 @@ it("heads a bound account's bill with its own kind, and asks for a missing unit 
   await onPage(home)
   await tap('0088123456')
   for (const text of ['水费账单', '￥88.50', '用水地址', '当前金额不可修改']) await see(text)
+  // A part of it is paid on another phone.
+  bills.accounts[1].owed = 3000
+  await tap('立即支付')
+  await see('账单已变化')
+  await see('￥30.00')
   await tap('立即支付')
   await payFromBalance()
   await onPage('/addon/cps/pages/living_payment/order/index')
   // A paid bill is not sold again.
   await goBack()
   await goBack()
-  await seeNot('￥88.50')
+  await seeNot('￥30.00')
   await tap('立即支付')
   await see('请输入正确金额')
 })
@@ -251,7 +256,7 @@ it("never shows a bound number under another account's kind by province", async 
 })
 
 it('keeps a number that is typed before the kinds are there under its own, by province', async () => {
-  bills.accounts.shift()
+  bills.accounts.splice(0, 2)
   const answerNow = holdAnswer('weg_map')
   await openApp(byProvince)
   await type('缴费户号', '0099887766')
@@ -259,6 +264,10 @@ it('keeps a number that is typed before the kinds are there under its own, by pr
   await see('杭州供电公司')
   await tap('下一步')
   await see('是否为户号 0099887766 缴费')
+  await tap('取消')
+  // Another kind's number is not for this company.
+  await tap('水费')
+  await seeNot('杭州供电公司')
 })
 
 it("tops up a number once, and shows no other number's carrier", async () => {
