@@ -194,7 +194,8 @@ export function receiverOf(member: Member, { delivery, basic }: OrderCalculation
     taker_latitude: address.lat,
     taker_longitude: address.lng,
     store: store && { ...store, store_logo: picture('icon', '🏪') },
-    buyer_ask_delivery_time: asked?.buyer_ask_delivery_time,
+    buyer_ask_delivery_time:
+      delivery_type === 'local_delivery' && asked?.local_delivery_type !== 'subscribe' ? '' : asked?.buyer_ask_delivery_time,
   }
 }
 
