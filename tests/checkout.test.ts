@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
 import { cart } from '../sandbox/state/cart'
+import { coupons } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
@@ -132,9 +133,55 @@ it('does not lose the coupons when they fail to load', async () => {
   await see('新人立减5元')
 })
 
+it('takes no coupons of an older calculation', async () => {
+  const calls: (() => void)[] = []
+  answer('order_create/coupon', async request => {
+    const reply = await request()
+    await new Promise<void>(done => calls.push(done))
+    return reply
+  })
+  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  coupons.own[1].is_used = true
+  await tap('文三路')
+  await tap('林爷爷')
+  await vi.waitFor(() => expect(calls).toHaveLength(2))
+  for (const arrive of calls.reverse()) {
+    arrive()
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+  await see('合计：￥59.00')
+  await seeNot('优惠券')
+})
+
 it('makes an order for which the server names no coupons', async () => {
   refuseOnce('order_create/coupon', '', 1)
   await openApp(`${checkout}?sku_id=1030&num=1`)
+  await tap('提交订单')
+  await isNew()
+})
+
+it('never goes to an address that is not on the screen, whatever another phone does with the address book', async () => {
+  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await see('新人立减5元')
+  const gone = addresses.list.shift()!
+  await tap('提交订单')
+  await see('收货地址不存在')
+  await see('林爷爷')
+  expect(orders.list).toHaveLength(before)
+  addresses.list.push(gone)
+  await tap('提交订单')
+  await isNew()
+  expect(newest().more).toMatchObject({ taker_name: '林爷爷' })
+})
+
+it('lets go of a coupon that was used on another phone, once the order is refused', async () => {
+  await openApp(`${checkout}?sku_id=1010&num=2`)
+  await see('满100减10元')
+  coupons.own[0].is_used = true
+  await tap('提交订单')
+  await see('优惠券不可用')
+  await see('新人立减5元')
   await tap('提交订单')
   await isNew()
 })
@@ -152,6 +199,8 @@ it('picks up at a store, whose list is asked for again after a failure', async (
   await vi.waitFor(() => expect(document.querySelector('.van-popup [aria-pressed=true]')?.textContent).toContain('城西银泰店'))
   await tap('确认')
   await see('联系电话：0571-88005678')
+  // It needs none.
+  addresses.list = []
   await tap('提交订单')
   await isNew()
   expect(newest().more).toMatchObject({ delivery_type: 'store', store: { store_id: 2 } })

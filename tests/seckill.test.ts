@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { findItem } from '../sandbox/seckill'
+import { addresses } from '../sandbox/state/addresses'
 import { orders } from '../sandbox/state/orders'
 import type { SeckillSession, SeckillSku } from '@/addon/seckill/api'
 import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sale'
@@ -58,6 +59,8 @@ it('sells goods of the running session, to the address that is on the screen', a
   refuseOnce('seckill/order/calculate', '该地区不配送')
   await tap('林爷爷')
   await see('该地区不配送')
+  // On another phone, another one becomes the default.
+  addresses.list.reverse().forEach((one, at) => (one.is_default = Number(!at)))
   await tap('提交订单')
   await see('余额支付')
   expect(made()).toMatchObject([

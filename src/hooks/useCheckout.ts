@@ -60,7 +60,12 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     settled: applyChosenDelivery,
     renew: steps.handover && handover.forgetHours,
     isComplete,
-    create: () => steps.create(request()),
+    create({ delivery: { take_address } }): Promise<Created | undefined> {
+      const { delivery, ...sent } = request()
+      // To the address on the screen, whatever has become the default meanwhile.
+      const address = delivery.delivery_type !== 'store' && { take_address_id: take_address?.id }
+      return steps.create({ ...sent, delivery: { ...delivery, ...address } })
+    },
     amountOf: ({ basic }) => basic.order_money,
     pay: steps.pay,
   })

@@ -3,7 +3,7 @@ import type { PagePath } from '@/config/pages'
 import { onRetry, onShow, usePage } from '@/platform/page'
 import { pageStack, topPage } from '@/platform/pages'
 import { readdress } from '@/platform/readdress'
-import { isUnanswered } from '@/request/client'
+import { isRefusal, isUnanswered } from '@/request/client'
 import { readAddressHandOff, removeAddressHandOff } from '@/utils/addressHandOff'
 import { tellOrderMade } from '@/utils/checkstand'
 import { toFen } from '@/utils/money'
@@ -34,7 +34,7 @@ interface OrderingSteps<Order, Calculation, Created> {
   /** Tells the member what is missing. */
   isComplete(calculation: Calculation): boolean
   /** Undefined when nothing follows: the order was refused, or this is the end of it. */
-  create(): Promise<Created | undefined>
+  create(calculation: Calculation): Promise<Created | undefined>
   amountOf(calculation: Calculation): string | number
   /** Not asked for an order that costs nothing. */
   pay(created: Created, calculation: Calculation): unknown
@@ -51,6 +51,8 @@ export function useOrdering<Order extends object, Calculation, Created extends {
   const isCalculating = ref(true)
   const failure = shallowRef<unknown>()
   const created = shallowRef<Created>()
+  /** How often the server has refused the order. */
+  const refusals = ref(0)
   const latest = useLatest()
 
   const choices = () => Object.fromEntries(steps.choices.map(field => [field, order[field]]))
@@ -113,7 +115,7 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     const wasSent = isSent
     isSent = true
     try {
-      const made = await steps.create()
+      const made = await steps.create(result)
       isSent = false
       if (made === undefined) return
       // `useSubmit` tells that it is made.
@@ -121,6 +123,11 @@ export function useOrdering<Order extends object, Calculation, Created extends {
       created.value = made
     } catch (problem) {
       isSent = isUnanswered(problem) || (wasSent && isDeclined(problem))
+      // What it was made of may be gone: the member sees what the server makes of it now.
+      if (isRefusal(problem) && !isDeclined(problem)) {
+        refusals.value++
+        calculate()
+      }
       throw problem
     }
     // A reload, or a start after the phone has ended the app, shows what became of it.
@@ -146,6 +153,7 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     chooseAddress: (address: ChosenAddress) => calculate(steps.addressChoice(address)),
     submit,
     busy,
+    refusals,
     openOrder: () => openOrder(),
   }
 }
