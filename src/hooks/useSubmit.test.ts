@@ -45,6 +45,24 @@ it.each([
   expect(show).toHaveBeenCalledTimes(returns)
 })
 
+it('keeps the tapped button pressed until the end, also past the end of another run that it has begun', async () => {
+  const { asked, ask } = answeredByHand()
+  const inner = useSubmit(() => Promise.resolve())
+  const { submit } = useSubmit(async () => (await inner.submit(), await ask()))
+  const button = document.body.appendChild(document.createElement('button'))
+  button.innerHTML = '<b>查看物流</b>'
+  button.onclick = () => void submit()
+  button.querySelector('b')!.click()
+  await settle()
+  expect(button.ariaBusy).toBe('true')
+  await asked[0].answer({ code: 1 })
+  expect(button.ariaBusy).toBe(null)
+  // What begins by itself is nobody's tap.
+  submit()
+  await settle()
+  expect(button.ariaBusy).toBe(null)
+})
+
 it('does not swallow a bug', async () => {
   const { submit, busy } = useSubmit(() => JSON.parse('{'))
   await expect(submit()).rejects.toThrow(SyntaxError)

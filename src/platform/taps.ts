@@ -42,6 +42,16 @@ let touchedAt = -Infinity
 /** For a layer that comes or goes. Whoever has just closed one may mean to go on elsewhere as soon as it has left the screen. */
 export const holdTapsAround = (isThere: unknown) => holdTaps(!isThere && performance.now() - touchedAt < pause ? 350 : pause)
 
+/** The button whose tap is being answered right now. */
+let answered: Element | null = null
+/** It stays pressed until the end of what it has begun. */
+export function keepPressed(): () => void {
+  const button = answered
+  if (!button || button.ariaBusy) return () => {}
+  button.ariaBusy = 'true'
+  return () => (button.ariaBusy = null)
+}
+
 let isByMouse = false
 let isDropped = false
 /** Whether the last tap counts for nothing: for what answers to touches alone. */
@@ -67,6 +77,8 @@ addEventListener('pointercancel', () => (last.time = -Infinity), true)
  * finger that stops or moves a list may tap there at once.
  */
 function drop(event: MouseEvent) {
+  answered = event.type === 'click' ? (event.target as Element).closest?.('button, [role=button]') : null
+  setTimeout(() => (answered = null))
   // Keys click without a press, and a mouse's second press marks a word.
   const isTap = event.type === 'click' ? event.detail > 0 : !isByMouse
   if (!isTap) return
