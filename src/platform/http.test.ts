@@ -19,6 +19,22 @@ it('gives up when the time is over, also where the phone cannot stop a request',
 })
 
 it.each([
+  ['a GET that was lost while the app was away', 'GET', true, false, 2],
+  ['one that was lost otherwise', 'GET', false, false, 1],
+  ['one that was lost before the app was there', 'GET', false, true, 1],
+  ['a POST', 'POST', true, false, 1],
+] as const)('sends %s as often as it may', async (_, method, isAway, isEarly, times) => {
+  if (isEarly) window.early = { '/x?': Promise.reject() }
+  const request = vi.fn<typeof fetch>(async () => {
+    if (isAway) document.dispatchEvent(new Event('visibilitychange'))
+    throw new TypeError('lost')
+  })
+  vi.stubGlobal('fetch', request)
+  await send('/x', { method }).catch(() => {})
+  expect(request).toHaveBeenCalledTimes(times)
+})
+
+it.each([
   ['JSON', '{"code":0}', { code: 0 }],
   ['text', '<h1>Bad Gateway</h1>', '<h1>Bad Gateway</h1>'],
 ])('hands back %s, whatever the status', async (_, body, result) => {
