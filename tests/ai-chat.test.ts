@@ -107,6 +107,32 @@ it('shows the end of an answer that was still being written when the member left
   await see('热豆浆也行。')
 })
 
+it.each([
+  ['after its first words', 1, false, '你好！想聊点什么？'],
+  ['before them while the app was away', 0, true, '你好！想聊点什么？'],
+  ['before them otherwise', 0, false, '出错了，请重试'],
+])('shows what has become of an answer whose line is lost %s', async (_, pieces, isAway, shown) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const reply = await server(url, init)
+    if (!url.includes('chat_query')) return reply
+    const reader = reply.body!.getReader()
+    return new Response(
+      new ReadableStream({
+        async pull(line) {
+          if (pieces-- > 0) return line.enqueue((await reader.read()).value)
+          reader.cancel()
+          if (isAway) document.dispatchEvent(new Event('visibilitychange'))
+          line.error(new TypeError('lost'))
+        },
+      }),
+    )
+  })
+  await openApp(`${conversation}?text=你好`)
+  await see(shown)
+})
+
 it('thinks about nothing that was stopped, nor about what another phone has asked', async () => {
   await openApp(`${conversation}?text=晚餐`)
   await see('思考中...')
