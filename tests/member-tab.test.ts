@@ -82,13 +82,15 @@ it('asks for an invitation code before the promotion page', async () => {
   expect(findMember('13900139000')!.bind_code).toBe('LX1001')
 })
 
-it('leaves the scanner with the back key', async () => {
+it.each<[string, (pages: typeof import('@/platform/pages')) => unknown, string]>([
+  ['the back key', pages => pages.pressBackKey(), '我的订单'],
+  ['a page that a link opens', pages => pages.navigateTo('/app/pages/setting/index'), '关于我们'],
+])('leaves the scanner with %s', async (_, leave, text) => {
   await openAs('13800138000')
   await see('我的订单')
   await tap(document.querySelector('[aria-label=扫一扫]')!)
   await see('从相册选择')
-  const { pressBackKey } = await import('@/platform/pages')
-  expect(pressBackKey()).toBe(true)
+  expect(await leave(await import('@/platform/pages'))).toBe(true)
   await seeNot('从相册选择')
-  await see('我的订单')
+  await see(text)
 })
