@@ -59,7 +59,7 @@ it('leads whoever reloads while they pay to the result, and nobody else', async 
 })
 
 it.each(['未完成支付', '查看订单'])('leads whoever comes back without having paid by "%s" to the order', async way => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  const open = vi.spyOn(window, 'open').mockReturnValue(window)
   await openApp('/addon/zv_sora/pages/package')
   await tap(await button('立即充值'))
   await tap('支付宝')

@@ -116,7 +116,7 @@ it('finds the order of business travel again that may be paid, and makes no othe
 })
 
 it("offers an end without claiming a success after a merchant's payment outside", async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  const open = vi.spyOn(window, 'open').mockReturnValue(window)
   await openApp(merchant)
   await tap('支付宝')
   await tap('确认支付')
@@ -169,7 +169,7 @@ it('moves nobody who opens the checkstand of a paid order, and offers its result
 })
 
 it('still awaits a payment outside whenever its order is opened again, whatever comes of another way', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  const open = vi.spyOn(window, 'open').mockReturnValue(window)
   onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
   const pay = async (way: string) => {
     await tap(way)
@@ -178,7 +178,7 @@ it('still awaits a payment outside whenever its order is opened again, whatever 
   const decline = async () => {
     Object.assign(navigator, { userActivation: { isActive: false } })
     await pay('微信支付')
-    await see('打开 http')
+    await see('打开 localhost')
     await tap('取消')
     await seeNot('支付中')
     Reflect.deleteProperty(navigator, 'userActivation')

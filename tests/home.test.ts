@@ -141,7 +141,7 @@ it('orders the features and follows their links', async () => {
     feature(1, '不见', { is_show: 0 }),
   ]
   pageConfigs[1] = { shop_popular_features_app: list }
-  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  const opened = vi.spyOn(window, 'open').mockReturnValue(window)
   await openApp('/')
   const features = (await see('第一')).closest('section')!
   expect(features.textContent).toMatch(/第\s*第一\s*第\s*第二\s*第\s*兑好\s*第三\s*第\s*第四/)

@@ -144,7 +144,7 @@ it('narrows the merchants down, and forgets the distance with the category', asy
 
 it('searches around the place of the tab, remembers each word once, and leads to a merchant', async () => {
   localStorage.setItem('app:nearby_history', '["茶","咖啡"]')
-  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  const opened = vi.spyOn(window, 'open').mockReturnValue(window)
   await openApp(tab)
   await see('栖云酒店')
   await header(1)

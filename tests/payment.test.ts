@@ -177,20 +177,32 @@ it('pays the order that was opened last, whatever the former one still answers',
   expect([order().status, next.pay?.type]).toEqual(['1', 'balancepay'])
 })
 
-it('asks for the result once the member is back from a payment outside', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+it.each([
+  ['opened at once', [window]],
+  ['opened at another tap', [null, window]],
+  ["that takes the app's place where there are no windows", [null, null]],
+])('asks for the result once the member is back from a payment outside, %s', async (_, windows) => {
+  const open = vi.spyOn(window, 'open').mockImplementation(() => windows.shift()!)
+  const assign = vi.spyOn(location, 'assign').mockReturnValue()
+  const isRefused = !windows[0]
+  const isAlone = !windows.at(-1)
   await startPaying('支付宝')
-  await vi.waitFor(() => expect(open).toHaveBeenCalled())
-  await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
+  if (isRefused) {
+    await see('打开 localhost')
+    await tap('确定')
+  }
+  await vi.waitFor(() => expect([windows, assign.mock.calls.length]).toEqual([[], Number(isAlone)]))
+  await fetch(String((isAlone ? assign : open).mock.lastCall![0]), { method: 'POST' })
   document.dispatchEvent(new Event('visibilitychange'))
   await onPage(`${result}?trade_type=supply&trade_id=5001`)
   await see('获取支付结果中')
   await see('支付成功')
   open.mockRestore()
+  assign.mockRestore()
 })
 
 it('opens the result of a payment outside after the phone has ended the app, unless the sheet was closed', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  const open = vi.spyOn(window, 'open').mockReturnValue(window)
   await startPaying('支付宝')
   await onPage(`${result}?trade_type=supply&trade_id=5001`)
   await see('确认付款')
@@ -211,7 +223,7 @@ it.each([
   Object.assign(navigator, { userActivation: { isActive: false } })
   await openApp(page)
   for (const label of [button, '支付宝', '确认支付']) await tap(label)
-  await see('打开 http')
+  await see('打开 localhost')
   await tap('取消')
   document.dispatchEvent(new Event('visibilitychange'))
   await new Promise(resolve => setTimeout(resolve, 50))

@@ -97,7 +97,7 @@ it('believes the host alone, and lists the tasks of its account', async () => {
 })
 
 it('signs a visitor in by code, and opens the promotion of the activity code', async () => {
-  const open = vi.fn<(url: string) => void>()
+  const open = vi.fn<(url: string) => Window>(() => window)
   vi.stubGlobal('open', open)
   await openApp(`${page('code_authorization')}?extend=${encodeURIComponent('{\\"apply_id\\":7}')}`, { signedIn: false })
   await type('请输入手机号码', '13800138000')

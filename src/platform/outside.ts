@@ -1,4 +1,5 @@
 import { confirm } from './messages'
+import { isLate } from './pages'
 import { isAndroid, isPhone } from './system'
 
 /** Only web addresses leave the app: `javascript:`, `data:` and the like are none. */
@@ -20,7 +21,8 @@ type Opening = Promise<boolean | undefined>
 
 /** Opens an address in the phone's browser. */
 export async function openBrowser(url: string): Opening {
-  if (!isWebAddress(url)) return false
+  const host = webAddress(url)?.host
+  if (!host) return false
   if (isPhone)
     return import('@capacitor/browser')
       .then(({ Browser }) => Browser.open({ url }))
@@ -28,10 +30,19 @@ export async function openBrowser(url: string): Opening {
         () => true,
         () => false,
       )
-  // A browser opens no window long after the last tap: the member is asked for another one.
-  if (navigator.userActivation?.isActive === false && !(await confirm(`打开 ${url}`))) return
-  open(url, '_blank', 'noopener')
-  return true
+  if (isLate()) return
+  // No browser opens a window long after the last tap, and Safari none after a request: the member is asked for another tap.
+  if (navigator.userActivation?.isActive !== false && openWindow(url)) return true
+  if (!(await confirm(`打开 ${host}？`))) return
+  // Within some other apps there are no windows at all.
+  return openWindow(url) || leaveFor(url)
+}
+
+/** Answers whether the browser allowed it, which it does not tell where `noopener` is asked for. */
+function openWindow(url: string) {
+  const opened = open(url, '_blank')
+  if (opened) opened.opener = null
+  return !!opened
 }
 
 /** Gives the app's own place in the browser to an outside page; a phone opens it beside the app. */
