@@ -20,12 +20,13 @@ async function openDescription(html: string) {
 }
 
 it('keeps a text of the server on its own ground and follows its links', async () => {
-  const phone = await openDescription(`<style>#app { display: none }</style>
-    <div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
-    <div class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
+  const phone = await openDescription(`<div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
+    <style>#app { display: none }</style><div id="app" class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
+    <form><input type="password"><textarea></textarea><select><option>登录</option></select><button>登录</button></form><svg></svg>
     <p style="position: relative; z-index: 99999"><a name="app" href="javascript:location='/'">脚本</a> <a href="/app/pages/index/diy_form?id=103">页面</a></p>`)
   await tap(phone, '脚本')
-  expect(await phone.locator('.rich-text :is([class], [name], map, area)').count()).toBe(0)
+  const cleaned = '[class], [id], [name], style, svg, map, area, form, input, textarea, select, option, button'
+  expect(await phone.locator(`.rich-text :is(${cleaned})`).count()).toBe(0)
   await tap(phone, '已选')
   await phone.goBack()
   expect(await phone.getByText('页面').evaluate((link: HTMLAnchorElement) => link.href)).toContain('/wap/app/pages/')
