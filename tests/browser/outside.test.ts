@@ -34,9 +34,10 @@ it('keeps a text of the server on its own ground and follows its links', async (
   await phone.waitForURL('**/index/diy_form?id=103')
 })
 
+const picture = (size: string) =>
+  `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='800' height='400'/>" ${size}>`
+
 it('draws on a phone what was written for a wide screen', async () => {
-  const picture = (size: string) =>
-    `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='800' height='400'/>" ${size}>`
   const phone = await openDescription(
     `<div style="width: 790px; height: 20px; color: rgb(51, 51, 51)">${'宽'.repeat(60)}</div><p>后面</p>
     ${picture('style="width: 790px; height: 790px"')}${picture('style="height: 40px"')}<img src="//cdn.test/a.png">
@@ -67,6 +68,26 @@ it('draws on a phone what was written for a wide screen', async () => {
     address: 'https://cdn.test/a.png',
     colourAtNight: 'rgb(244, 244, 248)',
   })
+})
+
+it('leaves in a description what fits a phone: small pictures, strips and what is hidden', async () => {
+  const phone = await openDescription(
+    `<div style="display: flex"><div style="flex: none">${picture('style="width: 60px"')}</div><b>旁边</b></div>
+    <div style="overflow-x: scroll; white-space: nowrap">${picture('style="width: 260px"').repeat(2)}</div>
+    <div style="height: 0; overflow: hidden">搜索词</div><video muted></video>`,
+  )
+  await see(phone, '旁边')
+  const drawn = await phone.locator('.rich-text').evaluate(text => {
+    const [icon, word, film] = ['img', 'b', 'video'].map(tag => text.querySelector(tag)!)
+    const [, strip, hidden] = [...text.children]
+    return {
+      gap: word.getBoundingClientRect().left - icon.getBoundingClientRect().right,
+      swiped: strip.scrollWidth,
+      hidden: hidden.clientHeight,
+      playsInline: (film as HTMLVideoElement).playsInline,
+    }
+  })
+  expect(drawn).toEqual({ gap: 0, swiped: 520, hidden: 0, playsInline: true })
 })
 
 it('leaves room, and no sign of a fault, where the server has no picture', async () => {
