@@ -1,7 +1,7 @@
 import { useDebounceFn } from '@vueuse/core'
 import type { Component } from 'vue'
 import { messagesReady } from '@/locale'
-import '@/platform/paste'
+import '@/platform/typing'
 import '@/platform/pinch'
 import { useSystemStore } from '@/stores/system'
 import '@/upkeep'

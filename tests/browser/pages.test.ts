@@ -25,12 +25,31 @@ async function paste(phone: Page, text: string, field: Locator) {
   return field.inputValue()
 }
 
-it("takes a phone number as a phone's contacts copy it", async () => {
+it("takes a phone number as a phone's contacts copy it, and as its keyboard offers it", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
-  expect(await paste(phone, '\u202d+86 138-0013 8000\u202c', phone.getByPlaceholder('请输入手机号'))).toBe('13800138000')
+  const field = phone.getByPlaceholder('请输入手机号')
+  expect(await paste(phone, '\u202d+86 138-0013 8000\u202c', field)).toBe('13800138000')
+  await field.clear()
+  await phone.keyboard.insertText('138 0013 8000')
+  expect(await field.inputValue()).toBe('13800138000')
   await tap(phone, '我已阅读并同意')
   await tap(phone, '下一步')
   await phone.waitForURL('**/login-account?mobile=13800138000*')
+})
+
+it('signs in whose account has a blank at its end, and leaves a password every blank', async () => {
+  const phone = await openPhone('/app/pages/auth/login?type=username')
+  const password = phone.getByPlaceholder('请输入密码')
+  await password.fill('123456 ')
+  await phone.getByLabel('显示密码').tap()
+  await tap(phone, '我已阅读并同意')
+  await phone.getByPlaceholder('请输入账号').tap()
+  await phone.keyboard.type('lanxi_photo ')
+  await phone.keyboard.press('Enter')
+  await see(phone, '账号或密码错误')
+  await password.fill('123456')
+  await tap(phone, /^登录$/)
+  await see(phone, '我的订单')
 })
 
 it('takes a card number with the blanks that it was copied with, and leaves a landline its hyphen', async () => {
