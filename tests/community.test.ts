@@ -70,6 +70,12 @@ it('begins only the feed in view anew when it is pulled down', async () => {
   expect(asked).toEqual(['is_follow=0'])
 })
 
+it('folds a long post, but never an emoji', async () => {
+  community.posts.find(one => isFollowed(1001, one.member_id) && !one.status)!.content = `${'海'.repeat(38)}🌊${'风'.repeat(9)}`
+  await openApp(`${home}?is_follow=1`)
+  await see(`${'海'.repeat(38)}...`)
+})
+
 it('follows one of the recommended members, and nobody when the server refuses', async () => {
   const target = 2002
   community.follows = community.follows.filter(one => one.follow_member_id !== target)

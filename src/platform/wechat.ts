@@ -1,5 +1,6 @@
 import type { CapacitorWechatPlugin } from '@capgo/capacitor-wechat'
 import { buildSettings } from '@/config/settings'
+import { beginningOf } from './beginning'
 import { toQuery } from './http'
 
 export interface WechatShare {
@@ -89,8 +90,8 @@ export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram
     wechat.share({
       scene: scene === 'chat' ? 0 : 1,
       // WeChat refuses more than 512 and 1024 bytes.
-      title: title.slice(0, 170),
-      description: summary.slice(0, 340),
+      title: beginningOf(title, 170),
+      description: beginningOf(summary, 340),
       thumbUrl: await smallPicture(imageUrl),
       ...(miniProgram
         ? { type: 'miniprogram', miniProgramUsername: miniProgram.id, miniProgramPath: miniProgram.path, miniProgramWebPageUrl: href }
