@@ -69,7 +69,8 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   await type('请输入取票人姓名', '岚 栖')
   await tap('提交订单')
   await see('取票人姓名请输入中文')
-  await type('请输入取票人姓名', '岚小栖')
+  // Typed with the dot of another keyboard, and a blank that nobody sees.
+  await type('请输入取票人姓名', '古丽•𬱖 ')
   await type('请输入取票人联系方式', '13800138000')
   await sendCode()
   await type('请输入验证码', '1234')

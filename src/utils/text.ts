@@ -1,5 +1,8 @@
 export const isMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)
 
+/** As identity cards have it: with a dot between the parts of some names, and with rare characters. */
+export const isChineseName = (text: string) => /^\p{Script=Han}+(·\p{Script=Han}+)*$/u.test(text)
+
 /** 18 places, the last of them a check digit. */
 export function isIdentityNumber(text: string): boolean {
   if (!/^\d{17}[\dX]$/i.test(text)) return false

@@ -10,5 +10,3 @@ export function vouchersOf(facts?: ShowOrderFacts) {
   const pictures = facts?.orderPromiseInfo?.promiseJson?.promiseMsg
   return Array.isArray(pictures) ? pictures : []
 }
-
-export const isChinese = (name: string) => /^[\u4e00-\u9fa5]+$/.test(name)

@@ -4,6 +4,7 @@ import { showToast } from '@/platform/messages'
 import { carried } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 import type { Rule } from '@/utils/rules'
+import { isChineseName } from '@/utils/text'
 
 /** What a supplier and a store are called, and where each finds its pages. */
 export const sellerKinds = {
@@ -44,7 +45,7 @@ export const filledFrom = <Form extends object>(
 })
 
 export const contactRules = (name: string, { phone, mobile_code }: { phone: string; mobile_code: string }): Rule[] => [
-  [/^[\u4e00-\u9fa5]+$/.test(name), '联系姓名只支持中文'],
+  [isChineseName(name), '联系姓名只支持中文'],
   [phone, '请输入联系方式'],
   [mobile_code, '请输入验证码'],
 ]
