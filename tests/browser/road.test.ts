@@ -47,7 +47,8 @@ it('leads from the sign-in to a paid order, by password and by SMS', async () =>
   await fill(phone, '请输入支付密码', '111111')
   await tap(phone, /^确认$/)
   await see(phone, '支付密码错误')
-  await fill(phone, '请输入支付密码', '123456')
+  await phone.locator('input:focus').waitFor()
+  await phone.keyboard.type('123456')
   await tap(phone, /^确认$/)
   await findPaidOrder(phone, '山泉纯牛奶')
 
