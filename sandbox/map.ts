@@ -58,6 +58,9 @@ export const towns: Town[] = [
   },
 ]
 const nameOf = ({ province, city, district }: Town) => province + (city.length ? city : '') + district
+/** A street has no address, and a province lies in no district. */
+const streetOf = ({ street, location }: Town) => ({ name: street, address: [] as [], location })
+const provinceOf = ({ province, location }: Town): MapTip => ({ name: province, district: [], address: [], location })
 
 /** In metres. */
 export function distanceBetween(one: string, other: string): number {
@@ -79,11 +82,15 @@ server.get('/v3/assistant/inputtips', async c => {
   const { keywords = '' } = await readParams(c)
   // A bus line has no point.
   const bus = { name: '地铁 2 号线', district: '浙江省杭州市', address: [], location: [] }
-  const tips = [...towns.flatMap(town => town.places.map(found => ({ ...found, district: nameOf(town) }))), bus]
+  const placesIn = (town: Town) => [streetOf(town), ...town.places].map(found => ({ ...found, district: nameOf(town) }))
+  const tips = [...towns.flatMap(town => [provinceOf(town), ...placesIn(town)]), bus]
   return c.json({
     status: '1',
     info: 'OK',
-    tips: tips.filter(({ name, district, address }) => `${district}${address}${name}`.includes(keywords) || keywords.startsWith(district)),
+    tips: tips.filter(
+      ({ name, district, address }) =>
+        `${district}${address}${name}`.includes(keywords) || (district.length > 0 && keywords.startsWith(`${district}`)),
+    ),
   })
 })
 server.get('/v3/geocode/regeo', async c => {
@@ -92,7 +99,7 @@ server.get('/v3/geocode/regeo', async c => {
   const regeocode: RegeoCode = {
     formatted_address: `${nameOf(town)}${street} 100 号`,
     addressComponent: { province, city, district, adcode },
-    pois: places.map(({ name, address, location }) => ({ name, address: `${nameOf(town)}${address}`, location })),
+    pois: [streetOf(town), ...places.map(found => ({ ...found, address: `${nameOf(town)}${found.address}` }))],
   }
   return c.json({ status: '1', info: 'OK', regeocode })
 })

@@ -228,6 +228,8 @@ it("shows a store's details, which nothing here could send, without a field to t
 })
 
 it("corrects a rejected merchant's record, and comes back to its review", async () => {
+  const getCurrentPosition = (tell: (found: object) => void) => tell({ coords: { longitude: 121.475, latitude: 31.232 } })
+  Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
   // Another form's kind of discount stays as it is.
   Object.assign(intakes.details[1202]!, { discount: 5 })
   await openAs(1202, review)
@@ -240,7 +242,8 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   await seeNot('营业执照全称')
   await tap('提交')
   await see('请选择商户类型')
-  await tapAll('小微商户', '小微商户', '零售', '花店', '开户行地区', '浙江省', '宁波市', '提交')
+  await tapAll('小微商户', '小微商户', '零售', '花店', '详细地址')
+  await tapAll('南京东路', '开户行地区', '浙江省', '宁波市', '提交')
   await vi.waitFor(() => expect(document.activeElement!.textContent).toMatch(/^开户行请选择开户行/))
   await tap(document.activeElement!)
   await tapAll('中国工商银行宁波市人民路支行')
@@ -256,6 +259,7 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   expect(intakes.details[1202]).toMatchObject({
     merchantType: '03',
     mccCode: '5992',
+    address: '南京东路',
     is_public: '2',
     area_id: 330106,
     openAccID: 330200,

@@ -15,6 +15,8 @@ it.each([
   ['housewifery/pages/LocalLife_region/index?', '重新定位', 'housewifery/pages/list/index'],
 ])('leads from %s by "%s" to its list', async (picker, choice, list) => {
   await openApp(`/addon/${picker}address=上海市`)
+  await see(choice)
+  await seeNot('[]')
   await tap(choice)
   await vi.waitFor(() => expect(currentPage()).toBe(`/addon/${list}`))
 })

@@ -15,8 +15,8 @@ async function amapRestGet<T>(path: string, params: Record<string, any>): Promis
 
 export interface MapTip {
   name: string
-  district: string
-  /** An empty list where the service has none. */
+  /** Like the address an empty list where the service has none. */
+  district: string | []
   address?: string | []
   /** Longitude and latitude joined by ",". */
   location: string
@@ -30,7 +30,7 @@ export async function amapInputTips(keywords: string, city = '全国', location?
 export interface RegeoCode {
   formatted_address: string
   addressComponent: { province: string; city: string | []; district: string; adcode: string }
-  pois?: { name: string; address: string; location: string }[]
+  pois?: Omit<MapTip, 'district'>[]
 }
 export const amapReverseGeocode = (lng: number | string, lat: number | string, radius = 1000, extensions: 'base' | 'all' = 'base') =>
   amapRestGet<{ regeocode?: RegeoCode }>('/geocode/regeo', { location: `${lng},${lat}`, radius, extensions })
