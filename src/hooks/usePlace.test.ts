@@ -19,7 +19,7 @@ it.each([
   [{ name: '豫园', location: '121.492,31.227' }, 0, { label: '豫园', city: '', latitude: '31.227' }],
   [{ name: '成都' }, 1, { label: '成都', city: '', lnglat: '120.13,30.275' }],
 ])('finds the place for %o', async (given, questions, found) => {
-  const place = usePlace(given)
+  const place = onScreen(() => usePlace(given))
   phone.asked[0]?.answer(hangzhou)
   await place.ready()
   expect(place).toMatchObject({ ...found, locating: false })
@@ -41,7 +41,7 @@ it.each([
 })
 
 it('lets a list go on without a position, and locates again', async () => {
-  const place = usePlace()
+  const place = onScreen(() => usePlace())
   phone.asked[0].refuse()
   await place.ready()
   expect(place).toMatchObject({ label: '', longitude: '', latitude: '' })

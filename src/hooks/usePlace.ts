@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, toRefs } from 'vue'
-import { onShow } from '@/platform/page'
+import { onPullDownRefresh, onShow } from '@/platform/page'
 import { getLocation } from '@/platform/position'
 import { keepPlace, keepPosition, keptPlace, lnglatOf, noWords, whereAmI, type PlaceWords } from '@/utils/whereAmI'
 
@@ -61,6 +61,7 @@ export function usePlace({ name = '', location = '', keep = false }: PlaceOption
   const ready = async () => running.value
   const locate = () => (running.value ??= find().finally(() => (running.value = undefined)))
   locate()
+  onPullDownRefresh(() => known.lnglat || locate())
 
   const half = (at: number) => computed(() => known.lnglat.split(',')[at] ?? '')
   const locating = computed(() => !!running.value)

@@ -1,3 +1,4 @@
+import { askingPage, startPullDownRefresh, topPage } from './pages'
 import { isPhone } from './system'
 
 export interface Position {
@@ -8,22 +9,52 @@ export interface Position {
 /** Without the rest, and as a record: the browser's own object has nothing that could be spread. */
 const place = ({ latitude, longitude }: Position): Position => ({ latitude, longitude })
 
-/** Where the phone is; rejects when the member refuses or no position can be had. */
-export async function getLocation(): Promise<Position> {
-  if (isPhone) {
-    const { Geolocation } = await import('@capacitor/geolocation')
-    try {
-      // Otherwise Android asks for a rough position only, which may be two kilometres off.
-      return place((await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10000 })).coords)
-    } catch (failure) {
-      // The plug-in needs Google's services, which many phones lack: the web view's own position takes over. A no stays a no.
-      if (/denied/i.test((failure as Error).message)) throw failure
-    }
+/** A page that is refreshed for a late answer gets this very one: another search could be late again. */
+const options = { timeout: 10000, maximumAge: 10000 }
+const askWebView = () =>
+  new Promise<Position>((resolve, reject) => {
+    if (!navigator.geolocation) reject(new Error('当前设备不支持定位'))
+    else navigator.geolocation.getCurrentPosition(({ coords }) => resolve(place(coords)), reject, options)
+  })
+
+/** What the browser asks the member, until they answer. */
+let question: Promise<Position> | undefined
+/** How long a page waits for that: the browser's own `timeout` begins with the yes. Once one has waited in vain, no other does. */
+let patience = 5000
+
+/** An unanswered question counts as a no. After a late yes the page that went on without its place is refreshed, as by a pull-down. */
+function askMember(): Promise<Position> {
+  const page = askingPage()
+  const answer = (question ??= askWebView().finally(() => {
+    question = undefined
+    patience = 5000
+  }))
+  function refresh() {
+    // Who has gone on, or reads further down, is left in peace.
+    if (page === topPage() && !page?.scroller?.scrollTop) startPullDownRefresh(page)
   }
   return new Promise((resolve, reject) => {
-    if (!navigator.geolocation) reject(new Error('当前设备不支持定位'))
-    else navigator.geolocation.getCurrentPosition(({ coords }) => resolve(place(coords)), reject, { timeout: 10000 })
+    const end = setTimeout(() => {
+      patience = 0
+      reject(new Error())
+      answer.then(refresh, () => {})
+    }, patience)
+    answer.then(resolve, reject).finally(() => clearTimeout(end))
   })
+}
+
+/** Where the phone is; rejects when the member refuses or no position can be had. */
+export async function getLocation(): Promise<Position> {
+  if (!isPhone) return askMember()
+  const { Geolocation } = await import('@capacitor/geolocation')
+  try {
+    // Otherwise Android asks for a rough position only, which may be two kilometres off.
+    return place((await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10000 })).coords)
+  } catch (failure) {
+    // The plug-in needs Google's services, which many phones lack: the web view's own position takes over. A no stays a no.
+    if (/denied/i.test((failure as Error).message)) throw failure
+    return askWebView()
+  }
 }
 
 /** Chinese maps shift every point by some hundred metres: WGS-84, as satellites give it, becomes GCJ-02. */
