@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
-import { currentPage, holdAnswer, onPage, openApp, see, seeNot, tap, type } from './app'
+import { currentPage, hand, holdAnswer, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const book = '/app/pages/member/address'
 const formBook = '/addon/address/pages/shipping_address/index'
@@ -141,10 +141,7 @@ it('keeps the area that is chosen by hand when the map answers meanwhile, or aft
 })
 
 it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {
-  localStorage.setItem(
-    'app:selectAddressCallback',
-    JSON.stringify({ back: '/addon/saas_supply_chain/pages/payment/payment', delivery: 'express' }),
-  )
+  hand('selectAddressCallback', { back: '/addon/saas_supply_chain/pages/payment/payment', delivery: 'express' })
   await openApp(`${book}_edit?id=1&source=shop_order_payment`)
   await tap('保存')
   await see('保存成功')

@@ -49,6 +49,8 @@ export function goAbroad() {
 
 /** Stores a value as the app does. */
 export const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+/** The same for what a page hands the next one: it counts in their tab, whatever another tab does. */
+export const hand = (key: string, value: unknown) => sessionStorage.setItem(`app:${key}`, JSON.stringify(value))
 /** The orders that the test has made: the seeded ones have lower numbers. */
 export const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 

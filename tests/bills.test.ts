@@ -3,6 +3,7 @@ import { bills } from '../sandbox/live'
 import { personsOf, savePerson } from '../sandbox/state/persons'
 import {
   goBack,
+  hand,
   holdAnswer,
   loseAnswerOnce,
   made,
@@ -74,7 +75,7 @@ it('offers the units of the city where the phone is, and others while it does no
 })
 
 it('goes on with a number that was bound before, and keeps it for whoever picks another unit after the bill', async () => {
-  localStorage['app:live_type'] = '"ELECTRIC"'
+  hand('live_type', 'ELECTRIC')
   await openApp('/addon/live/pages/unit/index?type=ELECTRIC')
   await tap('杭州供电公司')
   await tap('请输入缴费户号')
@@ -145,7 +146,7 @@ it('opens the unpaid order of a bill that is asked for anew, and no order of ano
 })
 
 it("heads a bound account's bill with its own kind, and asks for a missing unit first", async () => {
-  localStorage['app:live_type'] = '"ELECTRIC"'
+  hand('live_type', 'ELECTRIC')
   await openApp(home)
   await tap('6600778899')
   await tap('杭州燃气集团')

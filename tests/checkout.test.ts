@@ -5,12 +5,11 @@ import { coupons } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, hand, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
 const editor = '/addon/saas_supply_chain/pages/payment/address_edit'
-const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 const newest = () => orders.list[0]
 let before: number
 beforeEach(() => (before = orders.list.length))
@@ -187,7 +186,7 @@ it('lets go of a coupon that was used on another phone, once the order is refuse
 })
 
 it('picks up at a store, whose list is asked for again after a failure', async () => {
-  stored('distributionType', '门店自提')
+  hand('distributionType', '门店自提')
   let isDown = true
   await openApp(`${checkout}?sku_id=1030&num=1`)
   answer('order_create/store', request => (isDown ? Promise.reject(new Error('offline')) : request()))
@@ -208,7 +207,7 @@ it('picks up at a store, whose list is asked for again after a failure', async (
 })
 
 it('takes a local delivery to a place on the map, and comes back to the one checkout', async () => {
-  stored('distributionType', '同城配送')
+  hand('distributionType', '同城配送')
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await tap('文三路')
   await tap('林爷爷')
@@ -267,13 +266,13 @@ it('adds the first address in an area, keeps the map point of a changed one, and
 })
 
 it('warns of goods that cannot go the chosen way, and of a merchant without any', async () => {
-  stored('orderCreateData', {
+  hand('orderCreateData', {
     sku_data: [
       { sku_id: 1030, num: 1 },
       { sku_id: 1140, num: 1 },
     ],
   })
-  stored('distributionType', '门店自提')
+  hand('distributionType', '门店自提')
   await openApp(checkout)
   await see('该商品不支持当前所选配送方式')
   findGoods(103)!.detail.goods.delivery_type_list = {}

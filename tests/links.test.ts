@@ -94,7 +94,8 @@ it("lets a visitor out of the account that a link's token belongs to", async () 
   await press('设置')
   await tap('退出登录')
   await onPage('/app/pages/auth/verification')
-  expect([await partnerToken(), kept('saas_token'), accounts.sessions[token], sessionStorage.length]).toEqual(['', null, undefined, 0])
+  expect([await partnerToken(), kept('saas_token'), accounts.sessions[token]]).toEqual(['', null, undefined])
+  expect(sessionStorage.credentials).toBeUndefined()
 })
 
 it.each([

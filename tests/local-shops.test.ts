@@ -7,8 +7,8 @@ import type { MemberAddress } from '../src/api/address'
 import {
   currentPage,
   goBack,
+  hand,
   holdAnswer,
-  keep,
   loseAnswerOnce,
   made,
   onPage,
@@ -203,7 +203,7 @@ it.each<[string, (home: MemberAddress) => unknown, string, string]>([
   ['has been moved', home => (home.full_address = '浙江省杭州市西湖区龙井路 1 号'), '龙井路 1 号', '请选择日期'],
   ['has been deleted', () => addresses.list.shift(), '请选择详情地址信息', '请选择地址'],
 ])('goes on with the address of the address book: one that %s', async (_, change, shown, next) => {
-  keep('addressInfo1', JSON.stringify(addresses.list[0]))
+  hand('addressInfo1', JSON.stringify(addresses.list[0]))
   await openApp('/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1')
   await tap('预约时间')
   await tap(dateText(daysAgo(-1)).slice(0, 10))

@@ -9,7 +9,7 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
 import { endpoints } from '@/config/endpoints'
-import { keep, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { hand, keep, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 it('finds a withdrawal whose answer was lost, and shows it', async () => {
   const before = purses.cashOuts.length
@@ -80,8 +80,8 @@ it('asks nothing after a refusal, and leads to the works when the answer for a p
 
 it('finds a new address whose answer was lost, and hands it to the order', async () => {
   const before = addresses.list.length
-  keep('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
-  keep('selectAddressCallback', { back: '/addon/shop/pages/order/payment', delivery: 'express' })
+  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  hand('selectAddressCallback', { back: '/addon/shop/pages/order/payment', delivery: 'express' })
   await openApp('/app/pages/member/address_edit?source=shop_order_payment')
   await type('请输入收货人姓名', '王小明')
   await type('请输入手机号码', '13700137000')
@@ -109,7 +109,7 @@ it('finds a new payout account whose answer was lost', async () => {
 
 /** Opens a checkout, and waits until its order can be sent. */
 const checkout = (page: string, goods: object) => async () => {
-  keep('orderCreateData', { sku_data: [{ ...goods, num: 1 }] })
+  hand('orderCreateData', { sku_data: [{ ...goods, num: 1 }] })
   await openApp(page)
   await vi.waitUntil(async () => !(await see('提交订单')).closest('button')!.disabled)
 }

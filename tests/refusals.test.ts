@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { site } from '../sandbox/state/site'
-import { keep, openApp, see, tap } from './app'
+import { hand, keep, openApp, see, tap } from './app'
 
 beforeEach(() => {
-  keep('orderCreateData', { sku_data: [{ sku_id: 1030, id: 3, num: 1 }] })
-  keep('tempSkuList', [{ id: 101, productId: 101, productName: '羽绒服精洗', categoryName: '衣服', discountPrice: 59, count: 1 }])
+  hand('orderCreateData', { sku_data: [{ sku_id: 1030, id: 3, num: 1 }] })
+  hand('tempSkuList', [{ id: 101, productId: 101, productName: '羽绒服精洗', categoryName: '衣服', discountPrice: 59, count: 1 }])
   keep('live_province', '浙江')
 })
 

@@ -4,12 +4,11 @@ import { addresses } from '../sandbox/state/addresses'
 import { orders } from '../sandbox/state/orders'
 import type { SeckillSession, SeckillSku } from '@/addon/seckill/api'
 import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sale'
-import { currentPage, goBack, loseAnswerOnce, made, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { currentPage, goBack, hand, loseAnswerOnce, made, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const pages = '/addon/seckill/pages'
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
-const purchase = (seckill_id: number) =>
-  localStorage.setItem('app:seckill0rderCreateData', JSON.stringify({ seckill_id, num: 1, time_id: 3 }))
+const purchase = (seckill_id: number) => hand('seckill0rderCreateData', { seckill_id, num: 1, time_id: 3 })
 const shop = (id: number, close_remark = '') =>
   fetch('/api/sandbox/seckill_refund', {
     method: 'PUT',

@@ -36,4 +36,7 @@ beforeEach(() => {
   vi.stubGlobal('XMLHttpRequest', UploadRequest)
   vi.stubGlobal('fetch', (input: string | Request, init?: RequestInit) => sandbox.request(input as string, init))
 })
-afterEach(() => globalThis.localStorage?.clear())
+afterEach(() => {
+  globalThis.localStorage?.clear()
+  globalThis.sessionStorage?.clear()
+})

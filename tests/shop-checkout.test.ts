@@ -3,12 +3,11 @@ import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import { hand, holdAnswer, keep, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
 
 const checkout = '/addon/shop/pages/order/payment'
 const exchange = '/addon/shop/pages/point/payment'
 const orderPage = '/addon/shop/pages/order/detail'
-const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
 const newest = () => orders.list[0]
 let before: number
 beforeEach(() => (before = orders.list.length))
@@ -27,8 +26,8 @@ function watchCalls(path: string) {
 }
 
 it('picks up at the nearest store at a chosen time, with an add-on and a filled form, and pays', async () => {
-  stored('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
-  stored('distributionType', '门店自提')
+  hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
+  hand('distributionType', '门店自提')
   await openApp(checkout)
   await see('岚栖优选·文三路店')
   await see('刻字内容')
@@ -87,8 +86,8 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
 })
 
 it('leaves the marked store alone when the one that is chosen by itself comes late', async () => {
-  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
-  stored('distributionType', '门店自提')
+  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  hand('distributionType', '门店自提')
   const server = fetch
   const release = holdAnswer('order_create/store')
   const calls = watchCalls('order_create/store')
@@ -104,9 +103,9 @@ it('leaves the marked store alone when the one that is chosen by itself comes la
 })
 
 it('chooses the first store also when the list comes while another way is open, but not once more', async () => {
-  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
-  stored('distributionType', '门店自提')
-  stored('location_address', { latitude: 30, longitude: 120 })
+  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  hand('distributionType', '门店自提')
+  keep('location_address', { latitude: 30, longitude: 120 })
   const release = holdAnswer('order_create/store')
   await openApp(checkout)
   await see('请选择自提点')
@@ -123,7 +122,7 @@ it('chooses the first store also when the list comes while another way is open, 
 })
 
 it('orders nothing without a text whose field did not load', async () => {
-  stored('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
+  hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   vi.doMock('@/app/components/diy/form-input/index.vue', () => Promise.reject(new TypeError('Failed to fetch')))
   await openApp(checkout)
   await see('加载失败，点击重试')
@@ -136,7 +135,7 @@ it('orders nothing without a text whose field did not load', async () => {
 
 it('brings goods at a booked time while nobody can bring them at once, and forgets the time with the way', async () => {
   localDelivery.advance_day = 1
-  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   // Only who wants this way needs its hours.
   refuseOnce('order_create/local', '系统异常', 500)
   await openApp(checkout)
@@ -161,7 +160,7 @@ it('brings goods at a booked time while nobody can bring them at once, and forge
 })
 
 it('takes back an add-on that the server refuses, and drops them all for other offers', async () => {
-  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   await openApp(checkout)
   await see('54.00')
   refuseOnce('is_need_recalculate', '换购商品已抢光')
@@ -183,7 +182,7 @@ it('takes back an add-on that the server refuses, and drops them all for other o
 })
 
 it('makes one order when the answer was lost and the member came back to the app meanwhile', async () => {
-  stored('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   await openApp(checkout)
   await see('54.00')
   const server = fetch
@@ -212,7 +211,7 @@ it.each([
   { what: 'points alone', id: 3, cost: '390积分', left: 870 },
   { what: 'points and money', id: 2, cost: '300积分+38.00元', left: 960 },
 ])('exchanges goods for $what', async ({ id, cost, left }) => {
-  stored('orderCreateData', { sku_data: [{ id, num: 1 }] })
+  hand('orderCreateData', { sku_data: [{ id, num: 1 }] })
   await openApp(exchange)
   await see(`合计：${cost}`)
   await tap('提交订单')
@@ -228,7 +227,7 @@ it.each([
 })
 
 it('refuses an exchange without enough points', async () => {
-  stored('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
+  hand('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
   await openApp(exchange)
   await tap('提交订单')
   await see('积分不足')

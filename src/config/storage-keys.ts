@@ -173,6 +173,26 @@ export type StorageKey = keyof Held
 /** The keys that hold such a value. */
 export type KeyFor<Value> = { [Key in StorageKey]: Held[Key] extends Value ? Key : never }[StorageKey]
 
+/** What the pages of one browser tab hand each other. Each tab has its own. */
+export const tabKeys: StorageKey[] = [
+  'addressInfo',
+  'addressInfo1',
+  'addressInfo2',
+  'teethCleanInfo',
+  'live_data',
+  'live_info',
+  'live_type',
+  'selectAddressCallback',
+  'orderCreateData',
+  'tempSkuList',
+  'seckill0rderCreateData',
+  'performanceDetail',
+  'performanceCreateInfo',
+  'distributionType',
+  'movieInfo',
+  'cashOutAccountType',
+]
+
 const names = Object.keys as (table: object) => StorageKey[]
 export const waitingKeys = names(waiting)
 /** What goes, by who comes next. After an ended session nobody knows; after a sign-out it counts as another member. */

@@ -28,3 +28,27 @@ it('keeps what a full phone has no room for until the app closes, in place of th
   clearStorage({ except: ['wap_member_id'] })
   expect([getStorage('openPayments'), getStorage('wap_member_id'), room.length]).toEqual(['', 8, 1])
 })
+
+type Storage = typeof import('./storage')
+const leave = () => sessionStorage.clear()
+it.each<[string, (storage: Storage) => unknown, string[]]>([
+  ['is loaded anew', () => {}, ['own', 'own']],
+  ['comes back after the phone has ended it', leave, ['other', 'other']],
+  ['is a new one', () => (leave(), history.replaceState(null, '')), ['', '']],
+  ['has used it up', ({ removeStorage }) => removeStorage('movieInfo', 'live_data'), ['', '']],
+  ['has given the phone away', ({ clearStorage }) => (localStorage.clear(), clearStorage()), ['', '']],
+  ["finds the other tab's member signed in", () => (localStorage['app:wapToken'] = '"next"'), ['own', '']],
+  // The last one: it stays a phone.
+  ["is a phone's app, which has no other", () => (leave(), vi.doMock('./system', () => ({ isPhone: true }))), ['other', 'other']],
+])('gives a tab what its own pages have handed on, when it %s', async (_, happen, expected) => {
+  const load = (): Promise<Storage> => (vi.resetModules(), import('./storage'))
+  const keys = ['movieInfo', 'live_data'] as const
+  history.replaceState({}, '')
+  const storage = await load()
+  storage.setStorage('wapToken', 'own')
+  for (const key of keys) storage.setStorage(key as 'movieInfo', 'own')
+  happen(storage)
+  for (const key of keys) localStorage[`app:${key}`] = '"other"'
+  const { getStorage } = await load()
+  expect(keys.map(key => getStorage(key))).toEqual(expected)
+})

@@ -1,4 +1,5 @@
-import type { Held, StorageKey } from '@/config/storage-keys'
+import { goesFor, tabKeys, type Held, type StorageKey } from '@/config/storage-keys'
+import { isPhone } from './system'
 
 export type { StorageKey }
 
@@ -9,10 +10,29 @@ export const rewriteStorageKey = (key: string) => (key.startsWith(prefix) ? key 
 /** What the phone had no room for, by its stored key: it lasts until the app closes. */
 const homeless = new Map<string, string>()
 
+/** In a browser each tab has its own. The copy that all tabs share is for one that the phone has ended: Chrome on Android empties its storage. */
+const isTabs = (key: StorageKey) => !isPhone && tabKeys.includes(key)
+
+/** Holds the end of the token of whoever the tab belongs to: another tab may sign them out, or somebody else in. */
+const ownerKey = 'tabOwner'
+function followOwner() {
+  const former = sessionStorage.getItem(ownerKey)
+  const owner = (localStorage.getItem('app:wapToken') ?? '').slice(-9)
+  if (isPhone || former === owner) return
+  sessionStorage.setItem(ownerKey, owner)
+  if (former !== null) for (const key of goesFor.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
+  else if (history.state)
+    for (const key of tabKeys.map(rewriteStorageKey)) {
+      const text = localStorage.getItem(key)
+      if (text) sessionStorage.setItem(key, text)
+    }
+}
+followOwner()
+
 /** Keeps the kind of a value (text, number, flag, record, list); a missing key reads as an empty text. */
 export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
   const stored = rewriteStorageKey(key)
-  const text = homeless.get(stored) ?? localStorage.getItem(stored)
+  const text = homeless.get(stored) ?? (isTabs(key) ? sessionStorage : localStorage).getItem(stored)
   if (text === null) return ''
   try {
     return JSON.parse(text)
@@ -24,6 +44,7 @@ export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
 const remove = (stored: string) => {
   homeless.delete(stored)
   localStorage.removeItem(stored)
+  sessionStorage.removeItem(stored)
 }
 
 /** On a full phone the value counts until the app closes; the former one never comes back. */
@@ -31,8 +52,10 @@ export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | 
   const stored = rewriteStorageKey(key)
   const text = JSON.stringify(value ?? '')
   try {
+    if (isTabs(key)) sessionStorage.setItem(stored, text)
     localStorage.setItem(stored, text)
     homeless.delete(stored)
+    if (key === 'wapToken') followOwner()
   } catch (error) {
     console.warn(`storage: ${key}`, error)
     remove(stored)
@@ -40,7 +63,7 @@ export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | 
   }
 }
 
-const storedKeys = () => [...Object.keys(localStorage), ...homeless.keys()]
+const storedKeys = () => [...Object.keys(localStorage), ...Object.keys(sessionStorage), ...homeless.keys()]
 
 /** A name that ends in "_" takes along all that begin with it. */
 export function removeStorage(...keys: StorageKey[]) {

@@ -94,11 +94,12 @@ it.concurrent.for(addresses)('opens without a fault, and shows the same on a ret
   const phone = await takePhone()
   const handOff = Object.entries(handOffs()[address.split('?')[0]] ?? {}).map(([key, value]) => [`app:${key}`, JSON.stringify(value)])
   await phone.evaluate(
-    stored => {
-      localStorage.clear()
-      Object.assign(localStorage, stored)
+    ([signedIn, handOff]) => {
+      for (const storage of [localStorage, sessionStorage]) storage.clear()
+      Object.assign(localStorage, signedIn, handOff)
+      Object.assign(sessionStorage, handOff)
     },
-    { ...signedIn, ...Object.fromEntries(handOff) },
+    [signedIn, Object.fromEntries(handOff)],
   )
 
   const faults: string[] = []
