@@ -52,6 +52,7 @@ it('signs in for both roads, and leaves nothing behind before the server hears o
 it("takes the member's searches and place along at the sign-out, and leaves what is the phone's", async () => {
   const members = [
     'login_name',
+    'mobile',
     'nearby_location_params',
     'goodsSearchHistory',
     'history',
