@@ -7,7 +7,10 @@ const listPage = '/addon/merchant/pages/yinhangka/yinhangka_list/yinhangka_list'
 const number = '6225880012345678'
 
 async function fillCard() {
+  await tap('是')
   await tap('银行卡类型')
+  // It has credit cards only.
+  await see('平安银行')
   await tap('招商银行')
   await type('请输入卡号', number)
   await type('请输入姓名', '岚小栖')
