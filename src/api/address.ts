@@ -1,4 +1,4 @@
-import { requestClient, type RequestOptions } from '@/request/client'
+import { createRoad, mainRoad, session, type RequestOptions } from '@/request/client'
 
 export interface MemberAddress {
   id: number
@@ -22,11 +22,14 @@ export interface MemberAddress {
   type?: string
 }
 
+/** Whom only a partner's link has brought chooses an address for their orders, too. */
+const addressClient = createRoad({ ...mainRoad, token: () => session.token() || session.partnerToken() })
+
 export const getAddressList = (options?: RequestOptions) =>
-  requestClient.get<MemberAddress[]>('member/address', {}, { none: [], ...options })
-export const getAddress = (id: number | string) => requestClient.get<MemberAddress>(`member/address/${id}`)
+  addressClient.get<MemberAddress[]>('member/address', {}, { none: [], ...options })
+export const getAddress = (id: number | string) => addressClient.get<MemberAddress>(`member/address/${id}`)
 /** The reply names the new address. */
-export const addMemberAddress = (address: MemberAddress) => requestClient.post<{ id: number }>('member/address', address)
+export const addMemberAddress = (address: MemberAddress) => addressClient.post<{ id: number }>('member/address', address)
 export const updateMemberAddress = (address: MemberAddress) =>
-  requestClient.put<{ id?: number } | null>(`member/address/${address.id}`, address)
-export const deleteAddress = (id: number | string) => requestClient.delete(`member/address/${id}`)
+  addressClient.put<{ id?: number } | null>(`member/address/${address.id}`, address)
+export const deleteAddress = (id: number | string) => addressClient.delete(`member/address/${id}`)
