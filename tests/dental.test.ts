@@ -44,6 +44,7 @@ it('books a visit for a new person on a chosen day', async () => {
   await see('请输入正确的手机号')
   await type('联系人手机号', '13900001111')
   await tap('确认')
+  await see('3301** ******** *01X')
   await tap('手机号：139****1111')
   await tap('立即预约')
   await onPage(`${pages}/createOrder/index`)

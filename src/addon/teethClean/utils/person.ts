@@ -2,7 +2,7 @@ import type { CpsMember } from '@/api/cps'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 
 export const maskPhone = (phone?: string | null) => String(phone ?? '').replace(/(\d{3})\d{4}(\d{4})/, '$1****$2')
-export const maskIdCard = (idCard?: string | null) => String(idCard ?? '').replace(/^(\d{4})\d+(\d{3})$/, '$1** ******** *$2')
+export const maskIdCard = (idCard?: string | null) => String(idCard ?? '').replace(/^(\d{4})\d+(\d\d[\dX])$/i, '$1** ******** *$2')
 
 /** Hands the chosen person, null for nobody, to the store's page below the list of persons. */
 export const givePerson = (person: CpsMember | null) => setStorage('teethCleanInfo', JSON.stringify(person))
