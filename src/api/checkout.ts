@@ -71,7 +71,7 @@ export interface PickupStore {
   /** When goods can be picked up. */
   time_interval: Id
   time_week: string | string[]
-  trade_time_json: OpenPeriod[]
+  trade_time_json: OpenPeriod[] | null
 }
 
 /** Of a day, in seconds since midnight. */
@@ -85,7 +85,7 @@ export interface TimePickerRules {
   time_interval: Id
   /** Weekdays, Sunday is 0; also as one text with commas. */
   time_week: string | string[]
-  trade_time_json: OpenPeriod[]
+  trade_time_json: OpenPeriod[] | null
   /** Days from today until the first that can be chosen, and how many there are. */
   advance_day?: Id
   most_day?: Id

@@ -28,6 +28,7 @@ it.each([
     ['01月03日周六 09:00-11:00 13:00-14:30'],
   ],
   ['nothing without weekdays', { ...store, time_week: [] }, '10:00', []],
+  ['nothing without hours', { ...store, trade_time_json: null }, '10:00', []],
 ])('offers %s', (_, rules, time, expected) => {
   // A Thursday.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`2026-01-01T${time}+08:00`) })

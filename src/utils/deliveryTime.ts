@@ -48,7 +48,7 @@ export function deliveryDays({ time_interval, time_week, trade_time_json, most_d
     const isToday = first + index === 0
     const date = now.add(first + index, 'day')
     const children: DeliveryDay['children'] = []
-    for (const { start_time, end_time } of weekdays.includes(date.day()) ? trade_time_json : []) {
+    for (const { start_time, end_time } of (weekdays.includes(date.day()) && trade_time_json) || []) {
       const end = Number(end_time)
       if (isToday && type === 'subscribe' && passed >= Number(start_time) && passed < end) children.push({ value: atOnce, text: atOnce })
       for (let begin = Number(start_time); begin < end; begin += length) {
