@@ -139,6 +139,18 @@ it('tells why a video failed, and what stands in the way of one', async () => {
   await seeNot('失败的实验')
 })
 
+it.each([
+  ['list', '生成中', '详细信息'],
+  ['works/index', '生效中', '预览'],
+])('shows in its sheet that a video is finished, which leaves the list of running ones: %s', async (page, running, look) => {
+  await openApp(`/addon/zv_sora/pages/${page}`)
+  await press(running)
+  await press(look, '.card')
+  ai.videos[0].due!.time = 0
+  await press('刷新状态')
+  await see('生成成功')
+})
+
 it('goes on with a story once, and composes its episodes when all are there', async () => {
   await openApp('/addon/zv_sora/pages/detail?id=517')
   await press('续集')
