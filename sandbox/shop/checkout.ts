@@ -34,9 +34,8 @@ answer<typeof api.getImpulseBuyConfig>('GET /shop_impulse_buy/config', () => ({
   sub_title: '超值换购，随单发货',
   rule: '<p>换购商品随本次订单一起发货，<strong>不与优惠券同享</strong>。</p><p>限购数量以内按换购价计算，超出部分按日常价计算。</p>',
 }))
-answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) => ({
-  is_show_change: true,
-  list: (Number(params.is_change) ? addOns.list.slice(3) : addOns.list.slice(0, 3)).map(offer => {
+answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) => {
+  const list = (Number(params.is_change) ? addOns.list.slice(3) : addOns.list.slice(0, 3)).map(offer => {
     const { sku, goods } = findSku(offer.sku_id)!
     return {
       ...offer,
@@ -45,8 +44,10 @@ answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) 
       goods: { goods_cover: goods.goods_cover_thumb_mid, goods_name: goods.goods_name, member_discount: goods.member_discount ?? '' },
       sku: { sku_name: sku.sku_name, stock: sku.stock, price: sku.price, member_price: sku.member_price },
     }
-  }),
-}))
+  })
+  // The variant of the last one has been deleted.
+  return { is_show_change: true, list: [...list, { ...list[0], impulse_buy_goods_id: 99, sku: null! }] }
+})
 answer<typeof api.getImpulseBuyDetail>('GET /shop_impulse_buy/detail/:id', ({ params }) => {
   const { sku_id, impulse_buy_price } = findAddOn(params.id)
   const { sku, goods } = findSku(sku_id)!
