@@ -178,6 +178,12 @@ it('counts a comment that was on its way while the post was read anew', async ()
   await new Promise(done => setTimeout(done, 100))
   answerComment()
   await see(`评论(${length + 1})`)
+  comments.list.shift()
+  await tap('删除')
+  await tap('确定')
+  await see('评论不存在')
+  await seeNot('岚小栖')
+  await see(`评论(${length})`)
 })
 
 it('unfolds the answers page by page, each once, and folds them again', async () => {
