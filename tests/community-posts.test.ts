@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createApp, type Component } from 'vue'
 import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
@@ -163,7 +163,7 @@ it('sends a comment once, answers others, and deletes its own', async () => {
   await type('请输入关键字', '')
 })
 
-it('counts a comment that was on its way while the post was read anew', async () => {
+it('counts a comment that was on its way while the post was read anew, and lets go of one that was deleted elsewhere', async () => {
   const post = ordinary()
   const { length } = commentsOf(post.content_id)
   await openApp(detail(post))
@@ -317,6 +317,26 @@ it.each([
   await tap('分享到朋友圈')
   await vi.waitFor(() => expect(share.mock.lastCall?.[0].href).toMatch(/image\/detail\?content_id=\d+&inviteCode=LX1001$/))
   expect(share.mock.lastCall![0].title).not.toBe('分享')
+})
+
+it('shares a post without the code when that hangs', async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  await openApp(detail(ordinary()))
+  const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
+  await see('转发')
+  holdAnswer('invite_code_info')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  for (const [way, outcome] of [
+    ['复制链接', writeText],
+    ['分享到朋友圈', share],
+  ] as const) {
+    await tap('转发')
+    await tap(way)
+    vi.advanceTimersByTime(10_000)
+    await vi.waitFor(() => expect(outcome).toHaveBeenCalled())
+  }
+  expect(writeText.mock.lastCall![0]).toMatch(/image\/detail\?content_id=\d+$/)
 })
 
 it('asks a visitor who came by a link to sign in, and nobody who has', async () => {

@@ -147,7 +147,7 @@ async function onShareAppMessage() {
 async function onShareTimeline() {
   const page = topPage()
   const [reply] = await Promise.all([
-    getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true }).catch(() => undefined),
+    getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: 10000 }).catch(() => undefined),
     awaitWords(),
   ])
   if (topPage() !== page) return
