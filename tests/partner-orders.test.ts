@@ -124,14 +124,16 @@ it('lists the orders of the member whose link opened the page', async () => {
 })
 
 it.each([
-  ['复制成功', async () => {}],
-  ['复制失败', () => Promise.reject(new Error('Write permission denied'))],
-])('copies the number without opening the order: %s', async (told, write) => {
+  ['复制成功', true],
+  ['复制失败', false],
+])('copies the number without opening the order, also in an app that refuses the clipboard: %s', async (told, isCopied) => {
   await openApp(`${list}?channel=fresh-flower`)
-  const written = vi.spyOn(navigator.clipboard, 'writeText').mockImplementation(write)
+  vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Write permission denied'))
+  let copied = ''
+  document.execCommand = () => ((copied = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value), isCopied)
   await tap(await buttonOn('CPS6003', '复制'))
   await see(told)
-  expect(written).toHaveBeenLastCalledWith('CPS6003')
+  expect(copied).toBe('CPS6003')
   expect(currentPage()).toContain(list)
 })
 

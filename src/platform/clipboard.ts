@@ -6,8 +6,11 @@ export async function writeClipboard(text: string) {
     const { Clipboard } = await import('@capacitor/clipboard')
     return Clipboard.write({ string: text })
   }
-  if (navigator.clipboard) return navigator.clipboard.writeText(text)
-  // Browsers keep the clipboard from pages that came over plain http.
+  try {
+    return await navigator.clipboard.writeText(text)
+  } catch {
+    // Browsers keep the clipboard from pages that came over plain http, other apps' web views from all: an older way is left.
+  }
   const field = document.createElement('textarea')
   field.value = text
   document.body.append(field)
