@@ -81,6 +81,7 @@ it.each([
   ['https://openapi.alipay.com/form?a=1', '', true],
   ['https://openapi.alipay.com.pay.test/', 'openapi.alipay.com.pay.test', true],
   ['https://qr.alipay.com/anybody', 'qr.alipay.com', true],
+  ['https://my-openapi.alipay.com/', 'my-openapi.alipay.com', true],
   ['javascript:alert(1)', '', false],
 ])('leaves for the payment page %s, for an unknown host only after a tap', async (alipay, unknownHost, isPage) => {
   const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})

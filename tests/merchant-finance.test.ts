@@ -252,6 +252,7 @@ it('lets a rejected business apply again', async () => {
   await openAs(1253, businesses)
   await tap('未通过')
   await see('驳回原因')
+  await seeNot('代理佣金')
   await tap('重新申请')
   await onPage(intake)
   expect(query()).toMatchObject({ title: '修改', business_types: 'agent' })

@@ -75,13 +75,18 @@ it.each([
 })
 
 it('believes the host alone, and lists the tasks of its account', async () => {
-  Object.assign(window, { mobileApp: { postMessage() {} } })
   const answer = (data: unknown, source: unknown = window) =>
     dispatchEvent(
       Object.defineProperty(new MessageEvent('message', { data: { event: 'oauth_result', data } }), 'source', { value: source }),
     )
   await openApp(page('authorization'), { signedIn: false })
   await see('使用星球号授权登录')
+  // Any site can show the app in a frame.
+  const frame = {}
+  vi.stubGlobal('parent', frame)
+  answer({ error_code: 0, planet_id: 'stranger' }, frame)
+  vi.stubGlobal('parent', window)
+  Object.assign(window, { mobileApp: { postMessage() {} } })
   answer({ error_code: 0, planet_id: 'stranger' }, {})
   answer({ error_code: '0', planet_id: 'text' })
   await see('授权失败')
