@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import { address, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
-it("runs the app's own scripts only", async () => {
+it("runs the app's own scripts only, and posts no form elsewhere", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   const policy = await phone.locator('meta[http-equiv=Content-Security-Policy]').getAttribute('content')
-  expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){3};/)
+  expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){3};.* form-action 'self'$/)
 })
 
 /** Opens a goods page whose merchant has written this. */
