@@ -131,7 +131,7 @@ let last: Page | undefined
 function goOn(page?: Page, start?: HTMLElement | null) {
   const view = page?.scroller?.parentElement
   if (!view) return
-  const heading = () => view.querySelector('h1')
+  const heading = () => view.querySelector<HTMLElement>('h1') ?? view.querySelector('h2')
   ;[start, pressedOn.get(page), heading(), view].some(giveFocus)
   if (document.activeElement !== view) return
   // The name of goods is a heading that comes with them.
