@@ -38,6 +38,8 @@ const vantLayer: Plugin = {
         Math.abs(parseFloat(found)) > 1 ? `calc(var(--rpx) * ${parseFloat(found) * 2})` : found,
       )
       .replaceAll(':root,:host', ':root,#app>div,.night')
+      // Not for the ear. Older iPhones know the first form only.
+      .replace(/content:("\\\w+")/g, '$&;content:$1/""')
       .replace(/url\(data:font\/woff2;[^,]*,([^)]*)\)[^}]*/, (_, font) => `url(${asFile(font)}) format("woff2")`)
     return `@layer vant {${scaled}}`
   },
