@@ -130,5 +130,7 @@ export function useConversation(group_id: string) {
   })
 
   const isBusy = computed(() => isReceiving.value || isPausing.value || typewriter.isActive.value)
-  return { turns, isBusy, sendChatQuestion, pauseChat }
+  /** Not for one that was stopped. */
+  const isAnswered = computed(() => !isBusy.value && !!open?.answer)
+  return { turns, isBusy, isAnswered, sendChatQuestion, pauseChat }
 }
