@@ -1,7 +1,7 @@
 import { promptVersion } from './config/consent'
 import { earlyReplies } from './platform/early'
 import { getStorage } from './platform/storage'
-import { isAndroid, isPhone } from './platform/system'
+import { isAndroid, isPhone, platform } from './platform/system'
 import { start } from './start'
 import './styles.css'
 
@@ -13,6 +13,8 @@ async function main() {
   while (!hasStyles()) await new Promise(resolve => setTimeout(resolve, 100))
   // On Android nothing runs, asks or stores before the member has agreed.
   if (isAndroid && getStorage('privacy_consent') !== promptVersion) await (await import('./consent')).askConsent()
+  // Any later, the text would jump.
+  if (platform === 'ios') await (await import('./platform/textSize')).followTextSize()
   await earlyReplies()
   await start()
   if (!isPhone) return

@@ -23,6 +23,18 @@ it.each(platforms)('leads from the first start to a signed-in member: %s', async
   await see(page, '我的订单')
 })
 
+it('shows texts as large as an iPhone wants them, at most twice as large as usual', async () => {
+  const phone = await openShell('ios')
+  const seeSize = (size: string) => expect.poll(() => phone.page.evaluate(() => document.body.style.webkitTextSizeAdjust)).toBe(size)
+  await seeSize('100%')
+  phone.textSize = 3.1
+  await phone.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await seeSize('200%')
+  phone.textSize = 1.3
+  await phone.page.reload()
+  await seeSize('130%')
+})
+
 it('sends a picture whatever its name', async () => {
   const { page } = await openShell('android', { path: '/addon/sow_community/pages/create' })
   await tap(page, '添加照片')

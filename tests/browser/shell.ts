@@ -140,6 +140,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     pressBackKey: () => {},
     /** The phone's own bars: how their signs are asked for, and whether they show. */
     bars: { style: '', areShown: true },
+    /** In the phone's settings; 1 is the usual one. */
+    textSize: 1,
     /** The phone ends the app while another is in front, and the member starts it again. */
     async restart() {
       await showApp(false)
@@ -197,6 +199,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
       hide: () => void (phone.bars.areShown = false),
       show: () => void (phone.bars.areShown = true),
     },
+    TextZoom: { getPreferred: () => ({ value: phone.textSize }) },
     CapacitorWechat: {
       initialize({ appId, universalLink }) {
         isConfigured = appId && (universalLink || platform === 'android')
