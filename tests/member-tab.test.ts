@@ -90,6 +90,7 @@ it.each<[string, (pages: typeof import('@/platform/pages')) => unknown, string]>
   await see('我的订单')
   await tap(document.querySelector('[aria-label=扫一扫]')!)
   await see('从相册选择')
+  await vi.waitUntil(() => document.querySelector('[data-page][aria-hidden]'))
   expect(await leave(await import('@/platform/pages'))).toBe(true)
   await seeNot('从相册选择')
   await see(text)

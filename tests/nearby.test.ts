@@ -277,6 +277,7 @@ it('shows the ordered amount at the checkstand, whatever was typed while the ord
   for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)
   await pay('5')
+  expect(document.querySelector('output')!.textContent).toBe('5')
   await tap(document.querySelector('footer button')!)
   await onPage('/addon/pay/pages/checkstand/checkstand')
   expect(new URLSearchParams(location.search).get('payAmount')).toBe('5')

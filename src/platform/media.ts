@@ -84,7 +84,11 @@ export async function redraw(file: File) {
 const isPreviewing = ref(false)
 useInFront(
   () => isPreviewing.value,
-  () => document.querySelector<HTMLElement>('.van-image-preview') ?? undefined,
+  () => {
+    // Vant's cross has no name.
+    Object.assign(document.querySelector('.van-image-preview__close-icon')!, { tabIndex: 0, ariaLabel: '关闭' })
+    return document.querySelector<HTMLElement>('.van-image-preview')!
+  },
 )
 /** What Vant hands on to its popup: neither it nor its ground is a button, which a swipe would pass through while taps are held. */
 const plain: object = { tabindex: -1, 'aria-label': '图片', overlayProps: { role: undefined, tabindex: undefined } }
@@ -106,6 +110,7 @@ export async function previewImage(urls: string[], current = 0) {
     // Beside the pages, which it covers.
     teleport: '#app > div',
     closeOnPopstate: false,
+    closeable: true,
     beforeClose: () => isMeant || !wasTapDropped(),
     onClose: () => ((isPreviewing.value = false), holdTapsAround(false), release(), unwatch()),
   })

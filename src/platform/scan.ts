@@ -18,7 +18,7 @@ export async function scanCode(): Promise<string | undefined> {
     const view = createApp(scanView, { onDone, onFail: (error: unknown) => (close(), reject(error)) })
     const release = interceptBack(() => (onDone(), true))
     const unwatch = watch(pageStack, () => onDone())
-    document.querySelector('#app')!.append(host)
+    document.querySelector('#app > div')!.append(host)
     view.mount(host)
   })
 }

@@ -43,7 +43,7 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
 
   await open('/app/pages/member/personal')
   await laptop.getByText('生日').click()
-  const year = async () => Number(await laptop.locator('.van-picker-column__item--selected').first().innerText())
+  const year = async () => Number(await laptop.getByRole('button', { pressed: true }).first().innerText())
   const born = await year()
   await drag(laptop.locator('.van-picker-column').first(), 0, 100)
   await expect.poll(year, { timeout: 20000 }).toBeLessThan(born)

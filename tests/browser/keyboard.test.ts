@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it, vi } from 'vitest'
-import { openPhone, openSignedIn, see } from './phone'
+import { openPhone, openSignedIn } from './phone'
 
 const hasFocus = (control: Locator) => control.evaluate(one => one === document.activeElement)
 const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
@@ -33,9 +33,11 @@ it('buys with the keys alone, and never leaves a sheet for what it covers', asyn
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
   await press(phone, '查看第1张图片')
   await seeFocus(phone.getByRole('dialog', { name: '图片' }))
-  await phone.keyboard.press('Escape')
+  await press(phone, '关闭')
   await seeFocus(phone.getByRole('button', { name: '查看第1张图片' }))
-  await press(phone, /^服务/)
+  // The sum is one stop, and the arrow behind a text is none.
+  await phone.getByLabel(/^￥\d+\.\d\d$/).waitFor()
+  await press(phone, /^服务 [一-龥]+$/)
   await seeFocus(phone.getByRole('dialog', { name: '商品服务' }))
   await phone.keyboard.press('Escape')
   await seeFocus(phone.getByRole('button', { name: /^服务/ }))
@@ -56,7 +58,7 @@ it('buys with the keys alone, and never leaves a sheet for what it covers', asyn
   await seeFocus(password)
   await phone.keyboard.type('123456')
   await phone.keyboard.press('Enter')
-  await see(phone, '支付成功')
+  await seeFocus(phone.getByRole('heading', { name: '支付成功' }))
 })
 
 it('reaches what a sheet leaves free', async () => {

@@ -25,7 +25,7 @@ it.each(platforms)('leads from the first start to a signed-in member: %s', async
 
 it('shows texts as large as an iPhone wants them, at most twice as large as usual', async () => {
   const phone = await openShell('ios')
-  const seeSize = (size: string) => expect.poll(() => phone.page.evaluate(() => document.body.style.webkitTextSizeAdjust)).toBe(size)
+  const seeSize = (size: string) => phone.page.waitForFunction(size => document.body.style.webkitTextSizeAdjust === size, size)
   await seeSize('100%')
   phone.textSize = 3.1
   await phone.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
