@@ -110,13 +110,14 @@ it('shows the end of an answer that was still being written when the member left
 })
 
 it.each([
-  ['after its first words', 1, false, '你好！想聊点什么？'],
-  ['before them while the app was away', 0, true, '你好！想聊点什么？'],
-  ['before them otherwise', 0, false, '出错了，请重试'],
-])('shows what has become of an answer whose line is lost %s', async (_, pieces, isAway, shown) => {
+  ['after its first words', 1, true, '你好！想聊点什么？'],
+  ['before them', 0, true, '你好！想聊点什么？'],
+  ['before the phone has sent the question', 0, false, '出错了，请重试'],
+])('shows what has become of an answer whose line is lost %s', async (_, pieces, isOnline, shown) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (!isOnline) throw new TypeError('offline')
     const reply = await server(url, init)
     if (!url.includes('chat_query')) return reply
     const reader = reply.body!.getReader()
@@ -125,12 +126,12 @@ it.each([
         async pull(line) {
           if (pieces-- > 0) return line.enqueue((await reader.read()).value)
           reader.cancel()
-          if (isAway) document.dispatchEvent(new Event('visibilitychange'))
           line.error(new TypeError('lost'))
         },
       }),
     )
   })
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline)
   await openApp(`${conversation}?text=你好`)
   await see(shown)
 })
