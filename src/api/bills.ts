@@ -54,7 +54,7 @@ export interface BillArrears {
   instBills: { amount?: number | string; balance?: number | string }[]
 }
 /** It also makes the unit the account's own. */
-export const queryBillArrears = (form: { bind_id: Id; instId: string }) => partnerClient.post<BillArrears>('/cps/gas/query_arrears', form)
+export const queryBillArrears = (form: { bind_id: Id; instId: string }) => partnerClient.read<BillArrears>('/cps/gas/query_arrears', form)
 export const createBillOrder = (form: { bind_id: Id; amount: number | string }) =>
   partnerClient.post<{ orderNo: string }>('/cps/gas/order_create', form)
 

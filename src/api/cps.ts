@@ -148,7 +148,7 @@ export interface CpsPayOrder {
   /** The partner's page that follows the payment. */
   resultPageUrl: string
 }
-export const getCpsPayOrder = (form: { orderNo: string; tradeNo?: string }) => partnerClient.post<CpsPayOrder>('/cps/getOrder', form)
+export const getCpsPayOrder = (form: { orderNo: string; tradeNo?: string }) => partnerClient.read<CpsPayOrder>('/cps/getOrder', form)
 /** What a partner's address says of its order. */
 type Handed<Field extends string> = Record<Field, string | undefined>
 /** Business travel; `pay_type` is the only way that the order can be paid with. */
@@ -162,7 +162,7 @@ export const createAllianceOrder = (
   >,
 ) => partnerClient.post<{ orderNo: string; tradeNo: string }>('/cps/hdz/create_order', form, { success: 0 })
 /** Online doctors: the address in the inner reply is the consultation. */
-export const getConsultationUrl = () => partnerClient.post<{ code: number; data: string }>('/cps/cy/xAccess', {}, { silent: true })
+export const getConsultationUrl = () => partnerClient.read<{ code: number; data: string }>('/cps/cy/xAccess', {}, { silent: true })
 export const notifyChargingPilePay = (order_no: string) =>
   partnerClient.post('/cps/charging_station/order_pay_notify', { order_no, pay_result: '1', pay_msg: '' }, { silent: true })
 

@@ -56,7 +56,7 @@ export const createPay = <T = { url?: string; param?: Record<string, unknown> } 
 
 const payChannel = () => getStorage('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
 export const getPayType = (form: { order_no: string; trade_type: Id }, options?: RequestOptions) =>
-  partnerClient.post<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
+  partnerClient.read<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
 /** Yuan due with one of the ways. */
 export const getOrderPayMoney = (query: { order_no: string; pay_type: string; channel_type?: number }) =>
   partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)

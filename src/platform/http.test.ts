@@ -19,18 +19,19 @@ it('gives up when the time is over, also where the phone cannot stop a request',
 })
 
 it.each([
-  ['a GET that was lost while the app was away', 'GET', true, false, 2],
-  ['one that was lost otherwise', 'GET', false, false, 1],
-  ['one that was lost before the app was there', 'GET', false, true, 1],
-  ['a POST', 'POST', true, false, 1],
-] as const)('sends %s as often as it may', async (_, method, isAway, isEarly, times) => {
+  ['a GET that was lost while the app was away', { method: 'GET' }, true, false, 2],
+  ['one that was lost otherwise', { method: 'GET' }, false, false, 1],
+  ['one that was lost before the app was there', { method: 'GET' }, false, true, 1],
+  ['a POST', { method: 'POST' }, true, false, 1],
+  ['a POST that only reads', { method: 'POST', isRead: true }, true, false, 2],
+] as const)('sends %s as often as it may', async (_, call, isAway, isEarly, times) => {
   if (isEarly) window.early = { '/x?': Promise.reject() }
   const request = vi.fn<typeof fetch>(async () => {
     if (isAway) document.dispatchEvent(new Event('visibilitychange'))
     throw new TypeError('lost')
   })
   vi.stubGlobal('fetch', request)
-  await send('/x', { method }).catch(() => {})
+  await send('/x', call).catch(() => {})
   expect(request).toHaveBeenCalledTimes(times)
 })
 

@@ -9,6 +9,8 @@ export interface HttpRequest {
   data?: Record<string, any>
   /** Goes out as a form instead of JSON. */
   form?: FormData
+  /** Changes nothing on the server, as a GET. */
+  isRead?: boolean
   timeout?: number
   onProgress?: (percent: number) => void
   /** Told of the reply's status, which does not count otherwise. */
@@ -60,7 +62,7 @@ document.addEventListener('visibilitychange', () => document.hidden || returns++
 
 /** The body as it came, whatever the status: JSON parsed, anything else as text. */
 export async function send(url: string, call: HttpRequest): Promise<any> {
-  const { method, header, data, form, timeout = 60000 } = call
+  const { method, header, data, form, isRead = method === 'GET', timeout = 60000 } = call
   const asker = askingPage()
   const wasOnline = online.value
   const inQuery = method === 'GET' || method === 'DELETE'
@@ -92,7 +94,7 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
   try {
     const text = await ask(early).catch(failure => {
       // A phone cuts the lines of an app that is away, and says so just after it has shown it again.
-      if (method === 'GET' && returns > before) return ask()
+      if (isRead && returns > before) return ask()
       throw failure
     })
     // Whatever the phone says, there is a line.

@@ -153,6 +153,9 @@ export function createRoad(road: Road) {
     ask,
     get: <T = any>(path: string, data: Params = {}, options: ReadOptions<T> = {}) => request<T>(path, { method: 'GET', data }, options),
     post: <T = any>(path: string, data: Params = {}, options: ReadOptions<T> = {}) => request<T>(path, { method: 'POST', data }, options),
+    /** A POST that only reads. */
+    read: <T = any>(path: string, data: Params = {}, options: ReadOptions<T> = {}) =>
+      request<T>(path, { method: 'POST', data, isRead: true }, options),
     put: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) => request<T>(path, { method: 'PUT', data }, options),
     delete: <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
       request<T>(path, { method: 'DELETE', data }, options),

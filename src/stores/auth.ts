@@ -70,7 +70,7 @@ export const useAuthStore = defineStore('auth', {
       return registerLocalAccount(form)
     },
     async ApiGetCloudMemberCloudList() {
-      const reply = await requestClient.post('cloud/member_cloud_list', { phone: this.phone, country_code: this.country_code }, quiet)
+      const reply = await requestClient.read('cloud/member_cloud_list', { phone: this.phone, country_code: this.country_code }, quiet)
       this.cloud_member_cloud_list = reply.data
       return reply
     },

@@ -45,7 +45,7 @@ export interface PayCodeStatus {
   is_show_model?: boolean | Flag
 }
 export const unionPayCheckStatus = (asker: PayCodeAsker) =>
-  partnerClient.post<PayCodeStatus>('/cps/union_pay/check_status', asker, { silent: true })
+  partnerClient.read<PayCodeStatus>('/cps/union_pay/check_status', asker, { silent: true })
 export const unionPayApplyQuota = () => partnerClient.post('/cps/union_pay/apply_quota', {}, { showErrorMessage: false })
 
 export type PayCodeUserForm = Record<'phone' | 'name' | 'email' | 'cert_no', string>

@@ -5,7 +5,7 @@ import { cpsGet, partnerClient } from '@/request/partner'
 // Each answers with the address of a partner's own pages.
 type Place = { longitude?: number | string; latitude?: number | string }
 /** Business travel. Code 1002: the member has not been verified. */
-export const getTravelUrl = () => partnerClient.post<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
+export const getTravelUrl = () => partnerClient.read<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
 export const getChannelUrl = (query: { id?: string; mobile: string } & Place) => partnerClient.get<string>('/cps/ht/channelUrl', query)
 export const getCpsLoginUrl = (query: { type?: string } & Place) =>
   partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { success: 0 })
@@ -50,6 +50,6 @@ export const createFlowerOrder = (form: {
 }) => partnerClient.post<{ orderNo: string }>('/cps/flower/createOrder', form)
 
 export const getParcelTrace = (shop: 'dry_cleaning' | 'flower', parcel: { logistic_no: string; logistic_name: string; mobile: string }) =>
-  partnerClient.post<{ traces?: { list?: { remark: string; time: string }[] } }>(`/cps/${shop}/order_logistics`, parcel, {
+  partnerClient.read<{ traces?: { list?: { remark: string; time: string }[] } }>(`/cps/${shop}/order_logistics`, parcel, {
     showErrorMessage: false,
   })

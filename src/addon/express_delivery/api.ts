@@ -13,7 +13,7 @@ export interface Shipment {
   exp_code: string
 }
 export const getExpressPrice = (shipment: Shipment) =>
-  partnerClient.post<{ price: number | string }>('/cps/express/express_price', shipment)
+  partnerClient.read<{ price: number | string }>('/cps/express/express_price', shipment)
 export const createExpressOrder = (shipment: Shipment & { cargo: string }) =>
   partnerClient.post<{ orderNo: string }>('/cps/express/order_create', shipment)
 export const cancelExpressOrder = (order_id: Id, reason: string) => partnerClient.post('/cps/express/order_cancel', { order_id, reason })

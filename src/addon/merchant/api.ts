@@ -93,7 +93,7 @@ export const signInQuickly = (form: { login_name: string; code: string; invite_c
   legacyPayClient.post<{ sass_token: string; access_token: string; login_name: string }>('v1/account/in-quick', form)
 
 /** Cards that ways 6 and 8 can take. */
-export const getProtocolCards = () => merchantClient.post<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
+export const getProtocolCards = () => merchantClient.read<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
 export const resendCardCode = (paygateBizSn: string) =>
   merchantClient.post('/voskshop/protocol/resendpaySms', { paygateBizSn }, { showErrorMessage: false })
 export const sendCardCode = (order_no: string) =>

@@ -13,7 +13,7 @@ export interface TopUp {
   phone: string
   money?: TopUpAmount['money']
 }
-export const getCarrier = (form: TopUp) => partnerClient.post<{ gameArea: string }>('/cps/direct_charge/tel_info', form, { silent: true })
+export const getCarrier = (form: TopUp) => partnerClient.read<{ gameArea: string }>('/cps/direct_charge/tel_info', form, { silent: true })
 export const createTopUpOrder = (form: TopUp) =>
   partnerClient.post<{ orderNo: string }>('/cps/direct_charge/order_create', form, { showErrorMessage: false })
 

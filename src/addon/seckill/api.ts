@@ -99,7 +99,7 @@ export interface SeckillOrderCalculation {
   source: string
 }
 export const calculateSeckillOrder = (order: SeckillOrderParams) =>
-  requestClient.post<SeckillOrderCalculation>('seckill/order/calculate', order)
+  requestClient.read<SeckillOrderCalculation>('seckill/order/calculate', order)
 export const createSeckillOrder = (order: SeckillOrderParams) =>
   requestClient.post<{ order_id: number; trade_type: string }>('seckill/order/create', order)
 

@@ -16,9 +16,9 @@ export interface TeethCleanStation {
 }
 /** All stores of a city at once; distances are measured from the position. */
 export const getTeethCleaningStationList = (filter: Record<'name' | 'province' | 'city' | 'latitude' | 'longitude', string>) =>
-  partnerClient.post<TeethCleanStation[]>('/cps/teeth_cleaning/station_list', filter, { none: [] })
+  partnerClient.read<TeethCleanStation[]>('/cps/teeth_cleaning/station_list', filter, { none: [] })
 export const getTeethCleaningStation = (key: { province?: string; city?: string; stationCode: string }) =>
-  partnerClient.post<TeethCleanStation>('/cps/teeth_cleaning/station_list', key)
+  partnerClient.read<TeethCleanStation>('/cps/teeth_cleaning/station_list', key)
 
 export interface TeethCleanProduct {
   id: Id

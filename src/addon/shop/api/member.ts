@@ -2,9 +2,9 @@ import { requestClient } from '@/request/client'
 
 /** The balances of a cloud account. */
 export const getVoucherBalance = (planet_id: string) =>
-  requestClient.post<{ total_balance: string }>('saas_common/agent_money/getVoucherBalance', { planet_id }, { silent: true })
+  requestClient.read<{ total_balance: string }>('saas_common/agent_money/getVoucherBalance', { planet_id }, { silent: true })
 export const getGoldBeanBalance = (planet_id: string) =>
-  requestClient.post<{ gold_bean: number }>('saas_common/agent_money/getGoldBeanBalance', { planet_id }, { silent: true })
+  requestClient.read<{ gold_bean: number }>('saas_common/agent_money/getGoldBeanBalance', { planet_id }, { silent: true })
 
 /** How many orders wait for what. */
 export type OrderCounts = Record<'wait_pay' | 'wait_shipping' | 'wait_take' | 'evaluate' | 'refund', number>
