@@ -10,14 +10,17 @@ vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this:
 })
 
 it('keeps a picker until its photo comes, however late, and leaves nobody waiting who asked for another one meanwhile', async () => {
-  const picked = pickFiles()
+  let picked!: ReturnType<typeof pickFiles>
+  const button = document.body.appendChild(document.createElement('button'))
+  button.onclick = () => (picked = pickFiles())
+  button.click()
   const [field] = fields
   const other = pickFiles()
-  expect(field.isConnected).toBe(true)
+  expect([field.isConnected, button.ariaBusy]).toEqual([true, 'true'])
   Object.defineProperty(field, 'files', { value: [new File(['x'], 'late.jpg')] })
   field.dispatchEvent(new Event('change'))
   expect([(await picked)[0].file.name, await other]).toEqual(['late.jpg', []])
-  expect(document.querySelector('input')).toBeNull()
+  expect([document.querySelector('input'), button.ariaBusy]).toEqual([null, null])
 })
 
 it.each([

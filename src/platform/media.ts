@@ -3,7 +3,7 @@ import { useInFront } from './keyboard'
 import { showToast } from './messages'
 import { answerTo, askingPage, interceptBack, pageStack, topPage } from './pages'
 import { isAndroid } from './system'
-import { holdTaps, holdTapsAround, wasTapDropped } from './taps'
+import { holdTaps, holdTapsAround, keepPressed, wasTapDropped } from './taps'
 
 /** A picture, video or file that the member picked; `url` shows it until the app is left. */
 export interface PickedFile {
@@ -14,10 +14,14 @@ export interface PickedFile {
 /** Opens the phone's own picker: album, camera or files. An empty list when the member gave up. */
 export function pickFiles({ accept = '', count = 1, camera = false } = {}): Promise<PickedFile[]> {
   return new Promise(resolve => {
+    const asker = askingPage()
+    const release = keepPressed()
     const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: count > 1, hidden: true })
     if (camera) input.setAttribute('capture', 'environment')
     const end = (files: File[]) => {
       input.remove()
+      release()
+      answerTo(asker)
       resolve(files.slice(0, count).map(file => ({ file, url: URL.createObjectURL(file) })))
     }
     input.onchange = () => {
