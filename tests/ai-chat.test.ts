@@ -112,12 +112,13 @@ it('shows the end of an answer that was still being written when the member left
 it.each([
   ['after its first words', 1, true, '你好！想聊点什么？'],
   ['before them', 0, true, '你好！想聊点什么？'],
-  ['before the phone has sent the question', 0, false, '出错了，请重试'],
+  ['before the server has the question', -1, true, '出错了，请重试'],
+  ['before the phone has sent it', 0, false, '出错了，请重试'],
 ])('shows what has become of an answer whose line is lost %s', async (_, pieces, isOnline, shown) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (!isOnline) throw new TypeError('offline')
+    if (!isOnline || (pieces < 0 && url.includes('chat_query'))) throw new TypeError('lost')
     const reply = await server(url, init)
     if (!url.includes('chat_query')) return reply
     const reader = reply.body!.getReader()

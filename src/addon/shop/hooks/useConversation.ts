@@ -1,4 +1,4 @@
-import { useIntervalFn } from '@vueuse/core'
+import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { computed, onUnmounted, ref } from 'vue'
 import { askAssistant, getChatHistory, pauseAssistant, type ChatRecord } from '@/api/ai'
 import { useJob } from '@/hooks/useJob'
@@ -63,6 +63,10 @@ export function useConversation(group_id: string) {
     else typewriter.resume()
   }
 
+  /** Whether the member has looked at another app since the question was sent. */
+  let wasAway = false
+  useEventListener(document, 'visibilitychange', () => (wasAway = true))
+
   /** The open answer as the server has kept it: without a line it writes on. Undefined while it does not know the question. */
   let stored: string | undefined
   /** Then it is taken for complete, or the question for lost. */
@@ -81,6 +85,8 @@ export function useConversation(group_id: string) {
       const answer = row?.question === turn.question ? withoutNotes(row.answer_markdown) : undefined
       if (answer !== stored) readUntil = Date.now() + (answer ? 5000 : 30000)
       stored = answer
+      // It never came there.
+      if (answer === undefined && !turn.answer && !wasAway) return false
       if (answer && answer.length > withoutNotes(turn.answer).length) {
         turn.answer = answer
         say(turn, '')
@@ -101,6 +107,7 @@ export function useConversation(group_id: string) {
     }
     isReceiving.value = true
     const wasOnline = online.value
+    wasAway = false
     stored = undefined
     awaitAnswer(group_id, Date.now() + 30000)
     try {
@@ -115,7 +122,7 @@ export function useConversation(group_id: string) {
       logBug(failure)
       // Unless it has never left the phone, the server may be answering: to ask again would ask twice.
       if (open === turn && isReceiving.value && failure instanceof Error && (wasOnline || online.value)) {
-        readUntil = Date.now() + 10000
+        readUntil = Date.now() + (wasAway ? 30000 : 10000)
         await readStored(turn)
       }
       end(stored ? '' : failureText(failure, failed))
