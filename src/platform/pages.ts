@@ -40,6 +40,8 @@ export interface Page {
   component?: Component
   /** The page's code did not arrive. */
   isLost: boolean
+  /** It took another one's place. */
+  isInstead?: boolean
   /** Has been on the screen; what lies below a page that a link opened has not. */
   isDrawn: boolean
   title?: string
@@ -145,11 +147,15 @@ function pageFor(url: string, key?: string): Page | undefined {
 /** Remembers over the restart for which page the app has been restarted. */
 const restartKey = 'restartedFor'
 
-/** What has been typed on a page below would not outlast a restart: that one waits for a tap. */
-export const mayReload = () => stack.value.every(({ isLost, isDrawn, meta }) => isLost || !isDrawn || meta.isTabBar)
+/**
+ * What has been typed on a page below would not outlast a restart: that one waits for a tap. Where a page has taken another's
+ * place, such as a payment's result, only a form with changes holds it back.
+ */
+export const mayReload = () =>
+  stack.value.every(({ isLost, isDrawn, meta }) => isLost || !isDrawn || meta.isTabBar) || (!!topPage()?.isInstead && !isHeldOpen())
 
 /** Brings the page's code, also once it has failed. */
-export async function load(page: Page) {
+export async function load(page: Page, isSecondTry = false): Promise<void> {
   if (page.component) return
   try {
     page.component = markRaw(await service.load(page.route))
@@ -157,9 +163,11 @@ export async function load(page: Page) {
     if (page === topPage()) asking = undefined
     if (sessionStorage.getItem(restartKey) === page.route) sessionStorage.removeItem(restartKey)
   } catch (error) {
+    // What a weak line has lost comes then.
+    if (!isSecondTry) return load(page, true)
     console.error(error)
     page.isLost = true
-    // A new release has replaced the files. Most browsers never ask again for a module that failed once: only a restart helps.
+    // Where a new release has replaced the files, only a restart helps.
     if (topPage() !== page || !navigator.onLine || !mayReload() || sessionStorage.getItem(restartKey) === page.route) return
     sessionStorage.setItem(restartKey, page.route)
     follow(() => location.reload())
@@ -256,6 +264,7 @@ async function open(url: string, isOnTop: boolean): Promise<boolean> {
   if (!page || page.meta.isTabBar) return false
   if (isOnTop && isDoubleTap(page)) return true
   openedAt = Date.now()
+  page.isInstead = !isOnTop
   const below = topPage()
   const pages = [...(isOnTop ? stack.value : stack.value.slice(0, -1)), page]
   put(pages)
