@@ -50,7 +50,7 @@ export async function loadNextPages() {
   const isHidden = (route: string) =>
     pageTable.tabBar.list.some(({ pagePath }) => pagePath === route) && !tabs.some(({ pagePath }) => pagePath === route)
   for (const [route, names] of pages.filter(([route]) => !isHidden(route))) {
-    // A style or, in some browsers, a module that failed once is never asked for again: the page is imported when all are there.
+    // Behind all that the member asks for. The page is imported when all are there.
     const replies = await Promise.all(names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })))
     if (!replies.every(reply => reply.ok)) return
     await Promise.all(replies.map(reply => reply.arrayBuffer()))

@@ -203,6 +203,18 @@ it('offers to load anew where the first script is lost', async () => {
   expect(await phone.getByText('加载失败').count()).toBe(0)
 })
 
+it('brings code that was lost with the next tap, and what is written below stays', async () => {
+  const phone = await openSignedIn('/addon/zv_sora/pages/create')
+  await fill(phone, '请输入描述', '茶园的晨雾')
+  // The app itself has asked twice.
+  await phone.route(/assets.package-/, route => route.abort(), { times: 2 })
+  await tap(phone, '去充值')
+  await tap(phone, '加载失败，点击重试')
+  await see(phone, '立即充值')
+  await phone.goBack()
+  expect(await phone.getByPlaceholder('请输入描述').inputValue()).toBe('茶园的晨雾')
+})
+
 it('asks again for the styles, icons and pictures that a weak line has lost', async () => {
   const phone = await newPhone()
   const asked = new Set<string>()
