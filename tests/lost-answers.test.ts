@@ -191,7 +191,7 @@ it('asks where the answer was lost, though another page has made what it calls b
   await see('仍要提交')
 })
 
-it('says that there was no line for an order, and keeps an earlier doubt', async () => {
+it('says that there was no line for an order, and keeps an earlier doubt, also after a refusal', async () => {
   const server = fetch
   async function goOffline() {
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
@@ -213,6 +213,13 @@ it('says that there was no line for an order, and keeps an earlier doubt', async
   await tap('提交订单')
   await tap('仍要提交')
   await see('当前无网络连接')
+
+  vi.stubGlobal('fetch', server)
+  dispatchEvent(new Event('online'))
+  await tap('提交订单')
+  refuseOnce('order_create/create', '优惠券不可用')
+  await tap('仍要提交')
+  await see('优惠券不可用')
   await tap('提交订单')
   await see('仍要提交')
 })

@@ -152,7 +152,8 @@ export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outco
     reply = await send()
   } catch (failure) {
     if (!isUnanswered(failure)) {
-      note(key)
+      // It may come from the very one whose answer was lost: that has used the coupon, the stock or the balance.
+      note(key, former)
       if (waiting) hideLoading()
       if (refused && !needsMember(failure)) showToast(failureText(failure, refused))
       throw failure
