@@ -13,19 +13,14 @@ const homeless = new Map<string, string>()
 /** In a browser each tab has its own. The copy that all tabs share is for one that the phone has ended: Chrome on Android empties its storage. */
 const isTabs = (key: StorageKey) => !isPhone && tabKeys.includes(key)
 
-/** Holds the end of the token of whoever the tab belongs to: another tab may sign them out, or somebody else in. */
-const ownerKey = 'tabOwner'
-function followOwner() {
-  const former = sessionStorage.getItem(ownerKey)
-  const owner = (localStorage.getItem('app:wapToken') ?? '').slice(-9)
-  if (isPhone || former === owner) return
-  sessionStorage.setItem(ownerKey, owner)
-  if (former !== null) for (const key of goesFor.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
-  else if (history.state)
-    for (const key of tabKeys.map(rewriteStorageKey)) {
-      const text = localStorage.getItem(key)
-      if (text) sessionStorage.setItem(key, text)
-    }
+/** `tabOwner` is the end of the token of whoever the tab belongs to: another tab may sign them out, or somebody else in. */
+export function followOwner() {
+  const { tabOwner } = sessionStorage
+  const owner = `${localStorage['app:wapToken']}`.slice(-9)
+  if (isPhone || tabOwner === owner) return
+  sessionStorage.tabOwner = owner
+  if (tabOwner) for (const key of goesFor.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
+  else if (history.state) for (const key of tabKeys.map(rewriteStorageKey)) if (localStorage[key]) sessionStorage[key] = localStorage[key]
 }
 followOwner()
 
@@ -67,13 +62,8 @@ const storedKeys = () => [...Object.keys(localStorage), ...Object.keys(sessionSt
 
 /** A name that ends in "_" takes along all that begin with it. */
 export function removeStorage(...keys: StorageKey[]) {
-  for (const key of keys.map(rewriteStorageKey)) {
-    remove(key)
-    if (key.endsWith('_'))
-      storedKeys()
-        .filter(stored => stored.startsWith(key))
-        .forEach(remove)
-  }
+  const names = keys.map(rewriteStorageKey)
+  for (const stored of storedKeys()) if (names.some(key => stored === key || (key.endsWith('_') && stored.startsWith(key)))) remove(stored)
 }
 
 /** Takes away all that the app has stored, caches included, but for the named keys. */

@@ -5,7 +5,7 @@ import { buildSettings } from '@/config/settings'
 import { goesFor, waitingKeys } from '@/config/storage-keys'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { startOver } from '@/platform/pages'
-import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { followOwner, getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { forgetCredentials, keptTokens } from '@/platform/urls'
 import type { PhoneNumberEvent } from './signIn'
 
@@ -95,6 +95,7 @@ export const useMemberStore = defineStore('member', {
         removeStorage(tokenKey, ...goesFor[next])
         setStorage('autoLoginLock', true)
       }
+      followOwner()
       this.$patch({ token: '', partnerToken: '', access_token: '', login_name: '', info: null, ownerId: 0 })
       forgetCredentials()
       forgetters.forEach(forget => forget())

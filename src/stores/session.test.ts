@@ -170,13 +170,15 @@ it('ends the session whose token the server refuses, and no later one', async ()
   expect([member.token, member.partnerToken, getStorage('wapToken'), layer.toast?.title]).toEqual(['', '', '', '登录已过期，请重新登录'])
 })
 
-it('leaves the session alone that another window of the browser has begun meanwhile', async () => {
+it('leaves the session alone that another tab has begun meanwhile, and to its member nothing of the former one in this tab', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   await member.setToken(token)
-  setStorage('wapToken', 'newer')
+  setStorage('addressInfo1', 'own')
+  localStorage['app:wapToken'] = '"newer"'
   member.expire(token)
   expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual(['', 'newer', '13800138000'])
+  expect(getStorage('addressInfo1')).toBe('')
 })
 
 it("names its own member above their money, though another window's is stored by now", async () => {
