@@ -182,9 +182,10 @@ it('takes back an add-on that the server refuses, and drops them all for other o
 })
 
 it('makes one order when the answer was lost and the member came back to the app meanwhile', async () => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   await openApp(checkout)
-  await see('54.00')
+  await type('最多八个字', '平安')
+  await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
   const server = fetch
   let isLost = false
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
@@ -196,6 +197,10 @@ it('makes one order when the answer was lost and the member came back to the app
   await tap('提交订单')
   await tap('知道了')
   await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
+  await type('最多八个字', '')
+  await tap('提交订单')
+  await see('请输入刻字内容')
+  await type('最多八个字', '平安')
   const { emit, topPage } = await import('@/platform/pages')
   emit(topPage()!, 'show')
   await tap('提交订单')

@@ -116,7 +116,8 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     isSent = true
     try {
       const made = await steps.create(result)
-      isSent = false
+      // A form that is not complete has sent nothing.
+      isSent = wasSent && made === undefined
       if (made === undefined) return
       // `useSubmit` tells that it is made.
       if (!made?.order_id) throw new Error('The order has no number.')
