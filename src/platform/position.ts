@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { askingPage, startPullDownRefresh, topPage } from './pages'
 import { isPhone } from './system'
 
@@ -29,9 +30,10 @@ function askMember(): Promise<Position> {
     question = undefined
     patience = 5000
   }))
-  function refresh() {
-    // Who has gone on, or reads further down, is left in peace.
-    if (page === topPage() && !page?.scroller?.scrollTop) startPullDownRefresh(page)
+  async function refresh() {
+    // Who has gone on finds it on their return. Who reads further down is left in peace.
+    await until(topPage).toBe(page)
+    if (!page?.scroller?.scrollTop) startPullDownRefresh(page)
   }
   return new Promise((resolve, reject) => {
     const end = setTimeout(() => {
