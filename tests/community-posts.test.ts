@@ -186,7 +186,7 @@ it('counts a comment that was on its way while the post was read anew, and lets 
   await see(`评论(${length})`)
 })
 
-it('unfolds the answers page by page, each once, and folds them again', async () => {
+it('unfolds the answers page by page, each once, keeps them while the list is read anew, and folds them again', async () => {
   const post = ordinary()
   await openApp(detail(post))
   const thread = (await see('展开23条回复')).closest('article')!
@@ -196,6 +196,11 @@ it('unfolds the answers page by page, each once, and folds them again', async ()
   await tap('展开更多')
   await vi.waitFor(() => expect(answers()).toBe(24))
   await seeNot('展开更多')
+  // The last one is deleted elsewhere: the others stay.
+  comments.list.splice(comments.list.indexOf(commentsOf(post.content_id)[24]), 1)
+  await tap([...thread.querySelectorAll('article')].at(-1)!.querySelector('[aria-label*=赞]')!)
+  await see('评论不存在')
+  await vi.waitFor(() => expect(answers()).toBe(23))
   await tap([...thread.querySelectorAll('button')].find(one => one.textContent === '收起')!)
   await vi.waitFor(() => expect(answers()).toBe(1))
 })

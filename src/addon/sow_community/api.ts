@@ -145,8 +145,10 @@ export interface CommunityComment {
 }
 
 /** With the two comment ids, the answers of one thread. */
-export const getCommentList = (query: PageQuery & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id }) =>
-  requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query, { refused: '获取评论列表失败' })
+export const getCommentList = (
+  query: PageQuery & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id },
+  options?: RequestOptions,
+) => requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query, { refused: '获取评论列表失败', ...options })
 export const addComment = (comment: {
   content_id: Id
   comment_content: string

@@ -1,5 +1,6 @@
 import type { Flag } from '@/api/types'
-import { needsMember } from '@/request/client'
+import { emit, topPage } from '@/platform/pages'
+import { isUnanswered, needsMember } from '@/request/client'
 import { setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
 
@@ -14,6 +15,7 @@ export async function switchLike(item: Likeable, save: (status: number) => Promi
   if (!visitor && !isLoggedIn()) return setLoginBack()
   const { is_like, like_num } = item
   const status = Number(is_like) ? 0 : 1
+  const page = topPage()
   item.is_like = status
   item.like_num = Math.max(0, Number(like_num) + (status ? 1 : -1))
   try {
@@ -21,5 +23,7 @@ export async function switchLike(item: Likeable, save: (status: number) => Promi
   } catch (failure) {
     if (item.is_like === status) Object.assign(item, { is_like, like_num })
     if (needsMember(failure)) setLoginBack()
+    // It may be gone.
+    else if (page && !isUnanswered(failure)) emit(page, 'outdated', false)
   }
 }
