@@ -1,4 +1,4 @@
-import { ref, watch } from 'vue'
+import { shallowRef, watch } from 'vue'
 import { useInFront } from './keyboard'
 import { showToast } from './messages'
 import { answerTo, askingPage, interceptBack, pageStack, topPage } from './pages'
@@ -85,12 +85,14 @@ export async function redraw(file: File) {
   }
 }
 
-const isPreviewing = ref(false)
+/** Closes the pictures that are shown. */
+const closePreview = shallowRef<() => void>()
 useInFront(
-  () => isPreviewing.value,
+  () => closePreview.value,
   () => {
-    // Vant's cross has no name.
-    Object.assign(document.querySelector('.van-image-preview__close-icon')!, { tabIndex: 0, ariaLabel: '关闭' })
+    // Vant's cross has no name, and would not heed a key after a double tap.
+    const cross = { tabIndex: 0, ariaLabel: '关闭', onclick: closePreview.value }
+    Object.assign(document.querySelector('.van-image-preview__close-icon')!, cross)
     return document.querySelector<HTMLElement>('.van-image-preview')!
   },
 )
@@ -116,9 +118,9 @@ export async function previewImage(urls: string[], current = 0) {
     closeOnPopstate: false,
     closeable: true,
     beforeClose: () => isMeant || !wasTapDropped(),
-    onClose: () => ((isPreviewing.value = false), holdTapsAround(false), release(), unwatch()),
+    onClose: () => ((closePreview.value = undefined), holdTapsAround(false), release(), unwatch()),
   })
-  isPreviewing.value = true
+  closePreview.value = close
   const release = interceptBack(() => (close(), true))
   const unwatch = watch(pageStack, close)
 }

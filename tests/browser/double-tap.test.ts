@@ -179,6 +179,13 @@ it('opens none of the orders that take the place of a password', async () => {
   expect(pathOf(phone)).toMatch('/addon/cps/pages/order/index')
 })
 
+it('closes by a key the picture that a double tap has opened', async () => {
+  const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
+  await tapTwice(phone, phone.getByRole('button', { name: '查看第1张图片' }), 300)
+  await phone.getByRole('button', { name: '关闭' }).press('Enter')
+  await phone.getByRole('dialog', { name: '图片' }).waitFor({ state: 'hidden' })
+})
+
 it('chooses no city with the second tap on a province', async () => {
   const phone = await openSignedIn('/app/pages/member/address_edit')
   await phone.getByPlaceholder('请选择地区').tap()
