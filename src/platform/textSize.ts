@@ -7,8 +7,8 @@ async function fit() {
   await TextZoom.set({ value: Math.min(value, 2) })
 }
 
-/** The text size that the member has chosen for the whole phone, as it is and as it changes. */
+/** The text size that the member has chosen for the whole phone, as it is and as it changes. A slow phone starts without it. */
 export async function followTextSize() {
   document.addEventListener('visibilitychange', () => document.hidden || fit())
-  await fit()
+  await Promise.race([fit(), new Promise(done => setTimeout(done, 500))])
 }
