@@ -11,12 +11,14 @@ export async function writeClipboard(text: string) {
   } catch {
     // Browsers keep the clipboard from pages that came over plain http, other apps' web views from all: an older way is left.
   }
+  const before = document.activeElement as HTMLElement | null
   const field = document.createElement('textarea')
   field.value = text
   document.body.append(field)
   field.select()
   const done = document.execCommand('copy')
   field.remove()
+  before?.focus({ preventScroll: true })
   if (!done) throw new Error('复制失败')
 }
 
