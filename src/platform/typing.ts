@@ -32,7 +32,7 @@ addEventListener('change', ({ target }) => {
   if (!field.matches(`input:not([type=file], ${password})`)) return
   // An iPhone leaves thin blanks between the letters of a word that was not finished.
   let text = fitting(field, field.value).replaceAll('\u2006', '')
-  if (field.enterKeyHint !== 'search') text = text.trim()
+  if (!field.matches('[enterkeyhint=search]')) text = text.trim()
   // Not every keyboard has the dot that stands in names.
   if (field.placeholder.includes('姓名')) text = text.replace(/[•・‧]/g, '·')
   if (text === field.value) return
