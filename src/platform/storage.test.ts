@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { clearStorage, getStorage, removeStorage, setStorage } from './storage'
+import { clearStorage } from './clearStorage'
+import { getStorage, removeStorage, setStorage } from './storage'
 
 it('keeps what a full phone has no room for until the app closes, in place of the former value', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -36,7 +37,7 @@ it.each<[string, (storage: Storage) => unknown, string[]]>([
   ['comes back after the phone has ended it', leave, ['other', 'other']],
   ['is a new one', () => (leave(), history.replaceState(null, '')), ['', '']],
   ['has used it up', ({ removeStorage }) => removeStorage('movieInfo', 'live_data'), ['', '']],
-  ['has given the phone away', ({ clearStorage }) => (localStorage.clear(), clearStorage()), ['', '']],
+  ['has given the phone away', async () => (localStorage.clear(), (await import('./clearStorage')).clearStorage()), ['', '']],
   ["finds the other tab's member signed in", () => (localStorage['app:wapToken'] = '"next"'), ['own', '']],
   // The last one: it stays a phone.
   ["is a phone's app, which has no other", () => (leave(), vi.doMock('./system', () => ({ isPhone: true }))), ['other', 'other']],
@@ -47,7 +48,7 @@ it.each<[string, (storage: Storage) => unknown, string[]]>([
   const storage = await load()
   storage.setStorage('wapToken', 'own')
   for (const key of keys) storage.setStorage(key as 'movieInfo', 'own')
-  happen(storage)
+  await happen(storage)
   for (const key of keys) localStorage[`app:${key}`] = '"other"'
   const { getStorage } = await load()
   expect(keys.map(key => getStorage(key))).toEqual(expected)

@@ -36,7 +36,7 @@ export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
   }
 }
 
-const remove = (stored: string) => {
+export const remove = (stored: string) => {
   homeless.delete(stored)
   localStorage.removeItem(stored)
   sessionStorage.removeItem(stored)
@@ -58,16 +58,10 @@ export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | 
   }
 }
 
-const storedKeys = () => [...Object.keys(localStorage), ...Object.keys(sessionStorage), ...homeless.keys()]
+export const storedKeys = () => [...Object.keys(localStorage), ...Object.keys(sessionStorage), ...homeless.keys()]
 
 /** A name that ends in "_" takes along all that begin with it. */
 export function removeStorage(...keys: StorageKey[]) {
   const names = keys.map(rewriteStorageKey)
   for (const stored of storedKeys()) if (names.some(key => stored === key || (key.endsWith('_') && stored.startsWith(key)))) remove(stored)
-}
-
-/** Takes away all that the app has stored, caches included, but for the named keys. */
-export function clearStorage({ except = [] as StorageKey[] } = {}) {
-  const kept = except.map(rewriteStorageKey)
-  for (const key of storedKeys()) if (/^(app:|lc\.)/.test(key) && !kept.includes(key)) remove(key)
 }
