@@ -1,6 +1,6 @@
 import { confirm, hideLoading, showLoading, showToast } from '@/platform/messages'
 import { copyToClipboard } from '@/platform/clipboard'
-import { deleteVideoJob, queryVideoJob, type VideoJob } from '../api'
+import { deleteVideoJob, getVideoJob, queryVideoJob, type VideoJob } from '../api'
 
 interface JobState {
   text: string
@@ -23,6 +23,13 @@ export async function refreshJob({ id }: VideoJob) {
   showLoading('正在刷新...')
   await queryVideoJob(id).finally(hideLoading)
   showToast('刷新成功', { icon: 'success' })
+}
+
+/** The same in a list. A sheet that shows the job needs its new state from the job itself: the list may hold running ones only. */
+export async function refreshRow(job: VideoJob, list: { refresh(): Promise<unknown> }, isShown: () => unknown) {
+  await refreshJob(job)
+  await list.refresh()
+  if (isShown()) Object.assign(job, (await getVideoJob(job.id)).data)
 }
 
 /** Whether it is gone. */
