@@ -16,3 +16,5 @@ export const getInviteInfo = (
   page: { page: number; page_size: number } | { data: { page: number; page_size: number } },
   options?: RequestOptions,
 ) => requestClient.get<InviteInfo>('cloud/invite_code_info', page, options)
+/** For a link that is shared. A call that hangs must not hold it back: it then goes out without the code. */
+export const getOwnInvite = () => getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: 10000 })

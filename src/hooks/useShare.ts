@@ -1,4 +1,4 @@
-import { getInviteInfo } from '@/api/invite'
+import { getOwnInvite } from '@/api/invite'
 import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { getCurrentRoute, topPage, type Page } from '@/platform/pages'
@@ -146,10 +146,7 @@ async function onShareAppMessage() {
 
 async function onShareTimeline() {
   const page = topPage()
-  const [reply] = await Promise.all([
-    getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: 10000 }).catch(() => undefined),
-    awaitWords(),
-  ])
+  const [reply] = await Promise.all([getOwnInvite().catch(() => undefined), awaitWords()])
   if (topPage() !== page) return
   const { wechatOptions: chat, weappOptions: card } = useSystemStore().shareOptions
   // The code is the member's own, whoever's link they came by.
