@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { askingPage, startPullDownRefresh, topPage } from './pages'
+import { askingPage, livePages, startPullDownRefresh, topPage } from './pages'
 import { isPhone } from './system'
 
 export interface Position {
@@ -31,9 +31,11 @@ function askMember(): Promise<Position> {
     patience = 5000
   }))
   async function refresh() {
+    // Nobody returns to a page that is closed.
+    if (!page || !livePages().includes(page)) return
     // Who has gone on finds it on their return. Who reads further down is left in peace.
     await until(topPage).toBe(page)
-    if (!page?.scroller?.scrollTop) startPullDownRefresh(page)
+    if (!page.scroller?.scrollTop) startPullDownRefresh(page)
   }
   return new Promise((resolve, reject) => {
     const end = setTimeout(() => {
