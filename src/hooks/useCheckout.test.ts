@@ -20,6 +20,7 @@ const calculation = (order_key: string) =>
 
 it('repeats an order whose answer was lost under its key, so that the server makes it once', async () => {
   let calculations = 0
+  let tries = 0
   /** The server's orders by their key. */
   const orders = new Map<string, { order_id: number }>()
   const pay = vi.fn()
@@ -29,9 +30,10 @@ it('repeats an order whose answer was lost under its key, so that the server mak
       pay,
       calculate: async () => calculation(`key${++calculations}`),
       async create({ order_key }) {
-        const isLost = !orders.size
+        tries++
+        if (tries === 2) throw { code: 0, msg: '系统繁忙' }
         if (!orders.has(order_key)) orders.set(order_key, { order_id: orders.size + 1 })
-        if (isLost) throw { errMsg: 'request:fail' }
+        if (tries === 1) throw { errMsg: 'request:fail' }
         return orders.get(order_key)
       },
     }),
@@ -41,6 +43,8 @@ it('repeats an order whose answer was lost under its key, so that the server mak
   expect(pay).not.toHaveBeenCalled()
   // The member looks at another app before trying again.
   emit(topPage()!, 'show')
+  await settle()
+  await checkout.submit()
   await settle()
   await Promise.all([checkout.submit(), checkout.submit()])
   expect([...orders.keys()]).toEqual(['key1'])
