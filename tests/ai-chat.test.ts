@@ -114,6 +114,7 @@ it.each([
   ['before them', 0, true, '你好！想聊点什么？'],
   ['before the server has the question', -1, true, '出错了，请重试'],
   ['before the phone has sent it', 0, false, '出错了，请重试'],
+  ['by a gateway that stops waiting', NaN, true, '你好！想聊点什么？'],
 ])('shows what has become of an answer whose line is lost %s', async (_, pieces, isOnline, shown) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const server = fetch
@@ -122,6 +123,7 @@ it.each([
     const reply = await server(url, init)
     if (!url.includes('chat_query')) return reply
     const reader = reply.body!.getReader()
+    if (isNaN(pieces)) return reader.cancel().then(() => Response.json({ code: 504, msg: '服务繁忙' }))
     return new Response(
       new ReadableStream({
         async pull(line) {

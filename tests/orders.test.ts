@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
-import { onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap } from './app'
+import { holdAnswer, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap } from './app'
 
 const list = '/addon/shop/pages/order/list'
 const detail = '/addon/saas_supply_chain/pages/payment/detail'
@@ -30,17 +30,23 @@ it('lists every order to the end', async () => {
   expect(document.querySelectorAll('article')).toHaveLength(ordersOf(accounts.members[0]).length)
 })
 
-it('shows in the list what was done on the order page', async () => {
+it.each([false, true])('shows in the list what was done on the order page, which was left in a hurry: %s', async isHurried => {
   await openApp(`${list}?status=1`)
   await tap('岚山高山云雾绿茶 250g')
   await onPage(`${detail}?order_id=5001`)
   await tap('关闭订单')
+  const release = isHurried ? holdAnswer('order/close') : undefined
   await tap('确定')
-  await see('已关闭')
-  await seeNot('去支付')
-  expect(order(5001).status).toBe('-1')
+  if (release) await seeNot('您确定要关闭该订单吗')
+  else {
+    await see('已关闭')
+    await seeNot('去支付')
+  }
   history.back()
+  await onPage(`${list}?status=1`)
+  release?.()
   await see('暂无订单')
+  expect(order(5001).status).toBe('-1')
 })
 
 it('offers the pay ways of the zone that an order belongs to', async () => {

@@ -13,8 +13,8 @@ export interface HttpRequest {
   isRead?: boolean
   timeout?: number
   onProgress?: (percent: number) => void
-  /** Told of the reply's status, which does not count otherwise. */
-  onStatus?: (status: number) => void
+  /** The reply's, once it is here; `send` hands back the body whatever it says. */
+  status?: number
   /** For `JSON.parse`. */
   revive?: (key: string, value: unknown) => unknown
 }
@@ -22,7 +22,11 @@ export interface HttpRequest {
 /** No answer arrived. */
 export interface HttpFailure {
   errMsg: string
+  /** What a gateway says in the server's place. */
+  msg?: string
 }
+/** A gateway or a busy server has stopped waiting: what was asked for may be done all the same. */
+export const isGivenUp = (status: unknown) => [408, 502, 503, 504].includes(Number(status))
 
 /** Lists and records in bracket form: `data[page]=1`, `sku_ids[0][num]=2`. */
 export function toQuery(data: Record<string, any> = {}): string {
@@ -83,7 +87,7 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
             cache: 'no-store',
           }).then(response => {
             readClock(response, asked)
-            call.onStatus?.(response.status)
+            call.status = response.status
             return response.text()
           }))
     return within(timeout, stop, answer)

@@ -86,8 +86,11 @@ export function onSecondTry(handler: () => unknown) {
   onRetry(handler)
   onShow(handler)
 }
-/** What was tapped has been refused or got no answer, or a day has ended in China: the page may show what is no longer so. */
-export const onOutdated = (handler: (isUnanswered: boolean) => unknown) => listen('outdated', handler)
+/**
+ * What was tapped has been refused or got no answer, or has gone through after its page was left, or a day has ended in China: the
+ * page may show what is no longer so.
+ */
+export const onOutdated = (handler: (isUnanswered?: boolean) => unknown) => listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
 /** The "×" of a page's bar; it goes back unless a page has something else in mind. */

@@ -1,3 +1,4 @@
+import { isGivenUp } from '@/platform/http'
 import { sendAndListen } from '@/platform/stream'
 import { heed, mainRoad, type ApiReply } from './client'
 
@@ -48,6 +49,7 @@ export async function chatStream(path: string, data: object, onMessage: (chunk: 
   handOn(text.length)
   const refusal = refusalIn(text)
   if (!refusal) return
+  if (isGivenUp(refusal.code)) throw new Error(`no answer: ${refusal.code}`)
   heed(refusal, token)
   throw refusal
 }
