@@ -113,6 +113,7 @@ it('edits and deletes the chosen person, also on the booking, and keeps the ques
 })
 
 it('makes no second order when the answer is lost, nor after a return from the checkstand or a reload', async () => {
+  goAbroad()
   await openApp(`${pages}/details/index?stationCode=330106-1`)
   await tap('请选择预约人')
   await tap('证件号：')
@@ -128,9 +129,8 @@ it('makes no second order when the answer is lost, nor after a return from the c
   await see('余额支付')
   expect(made()).toHaveLength(1)
   // Days later the form may still stand there.
-  const gone = dayIn(-2)
-  made()[0].more.productList.servicesTime = gone
-  await openApp(form.replace(dayIn(0), gone))
+  await goBack('navigateBack')
+  vi.setSystemTime(Date.now() + 2 * 864e5)
   await tap('立即支付')
   await see('预约日期已过')
 })

@@ -243,4 +243,12 @@ it('stops the clock once the order is made, and pays that same order on a second
   await goBack('navigateBack')
   await tap('立即支付')
   await onPage(checkstand)
+  // Days later the film has been shown.
+  await goBack('navigateBack')
+  vi.setSystemTime(Date.now() + 3 * 864e5)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await see('已超时')
+  await openApp('/addon/movie/pages/order/index')
+  await see('已超时')
+  await seeNot('去支付')
 })

@@ -1,4 +1,4 @@
-import { isPaid, isUnpaid, ordersOfChannel, productOf, type CpsOrder } from '@/api/cps'
+import { isOver, isPaid, isUnpaid, ordersOfChannel, productOf, type CpsOrder } from '@/api/cps'
 import { payPartnerOrder, setPayable } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
@@ -14,11 +14,11 @@ export async function recentOrders() {
   return data
 }
 
-/** Leads to the checkstand of an order, or to the orders where it is paid by now. Answers false where it was closed. */
+/** Leads to the checkstand of an order, or to the orders where it is paid by now. Answers false where nobody can pay it any more. */
 export async function payOrder(orderNo: string) {
   const order = (await recentOrders().catch(() => [])).find(one => one.orderNo === orderNo)
   if (order && isPaid(order)) await openPage(orderList)
-  else if (order && !isUnpaid(order)) return false
+  else if (order && (!isUnpaid(order) || isOver(order))) return false
   else await payPartnerOrder(orderNo, 'movie')
   return true
 }
