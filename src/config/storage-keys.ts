@@ -28,9 +28,10 @@ import type { LoginBack } from '@/utils/navigation'
 /** Only the compiler knows what a key holds. */
 const held: any = 0
 
-/** What was entered, and by whom. */
+/** What was entered, by whom and when. */
 export interface KeptForm {
   owner: number
+  time: number
   entries: FormEntry[]
 }
 
