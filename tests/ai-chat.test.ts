@@ -139,6 +139,30 @@ it.each([
   await see(shown)
 })
 
+it.each([
+  ['here', '?text=你好', '你好', '你好！想聊点什么？', 1],
+  ['on an earlier visit', '?group_id=demoTalk1', '给外婆选一把舒服的椅子', '这是个好问题', 0],
+])('takes no former answer for the one that is lost, to what was asked %s', async (_, query, question, answer, before) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const answers = () => [...document.querySelectorAll('.rich-text')].filter(one => one.textContent!.includes(answer)).length
+  await openApp(conversation + query)
+  await see(before ? answer : '坐高 42')
+  await button('发送')
+  const server = fetch
+  let arrives = false
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (!url.includes('chat_query')) return server(url, init)
+    if (arrives) (await server(url, init)).body!.cancel()
+    throw new TypeError('lost')
+  })
+  await type('请输入你的问题吧', question)
+  await tap(await button('发送'))
+  await see('出错了，请重试')
+  arrives = true
+  await tap(await button('发送'))
+  await vi.waitFor(() => expect(answers()).toBe(before + 1), 12000)
+})
+
 it('thinks about nothing that was stopped, nor about what another phone has asked', async () => {
   await openApp(`${conversation}?text=晚餐`)
   await see('思考中...')

@@ -33,8 +33,8 @@ function awaitAnswer(group_id: string, until: number) {
 
 export const newestFirst = (rows?: ChatRecord[] | null) => rows?.toSorted((a, b) => b.id - a.id) ?? []
 
-/** What is asked and answered while the page is open. One question at a time. */
-export function useConversation(group_id: string) {
+/** What is asked and answered while the page is open. One question at a time. `isEarlier`: the page had that one before. */
+export function useConversation(group_id: string, isEarlier: (id: number) => boolean) {
   const isStillHere = useStillHere()
   const turns = ref<ChatTurn[]>([])
   const isReceiving = ref(false)
@@ -81,8 +81,11 @@ export function useConversation(group_id: string) {
       // The server itself is gone.
       if (!page) return false
       const turn = open!
-      const [row] = newestFirst(page.data)
-      const answer = row?.question === turn.question ? withoutNotes(row.answer_markdown) : undefined
+      const isSame = ({ question }: { question: string }) => question === turn.question
+      const rows = newestFirst(page.data).filter(row => isSame(row) && !isEarlier(row.id))
+      // The same may have been asked and answered here before.
+      const isThere = rows.length > turns.value.slice(0, -1).filter(one => isSame(one) && one.answer).length
+      const answer = isThere ? withoutNotes(rows[0].answer_markdown) : undefined
       if (answer !== stored) readUntil = Date.now() + (answer ? 5000 : 30000)
       stored = answer
       // It never came there.
