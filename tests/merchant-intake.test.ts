@@ -110,7 +110,8 @@ it('asks before a form with changes is left, whichever way leads back', async ()
 
 it('sends a rejected intake again as it came, keeps its locked tabs, and takes a lost answer for no failure', async () => {
   const kept = { bank_card: '62220000', legal_failure: '长期' }
-  Object.assign(intakes.saved[1202]!.record, kept, { is_business: '0', bank_status: '2', business_code: '' })
+  // Nobody can fill what a locked tab lacks.
+  Object.assign(intakes.saved[1202]!.record, kept, { is_business: '0', bank_status: '2', business_code: '', legal_work: '' })
   await openAs(1202, intakeReview)
   await see('门头照不清晰')
   await tap('修改资料')
