@@ -3,7 +3,7 @@ import { createApp, type Component } from 'vue'
 import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
-import { holdAnswer, onPage, openApp, press, refuseOnce, see, seeNot, tap, type } from './app'
+import { holdAnswer, loseAnswerOnce, onPage, openApp, press, refuseOnce, see, seeNot, tap, type } from './app'
 
 const area = '/addon/sow_community/pages'
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
@@ -186,6 +186,29 @@ it('counts a comment that was on its way while the post was read anew, and lets 
   await see(`评论(${length})`)
 })
 
+it.each([
+  ['has come all the same', true],
+  ['has not come', false],
+])('shows a comment whose answer was lost where it %s, and keeps its text elsewhere', async (_, hasCome) => {
+  const post = ordinary()
+  const { length } = commentsOf(post.content_id)
+  await openApp(detail(post))
+  await see(`评论(${length})`)
+  await tap(document.querySelectorAll('footer button')[0])
+  await type('请输入关键字', '好看')
+  loseAnswerOnce('/comment')
+  await tap('发送')
+  await see('结果尚未确认')
+  // Somebody else has said the same.
+  if (!hasCome) last().member_id = post.member_id
+  const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
+  await tap('去查看')
+  await see('好看')
+  await tap(document.querySelectorAll('footer button')[0])
+  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe(hasCome ? '' : '好看'))
+  expect(shown).toHaveBeenCalledTimes(Number(hasCome))
+})
+
 it('unfolds the answers page by page, each once, keeps them while the list is read anew, and folds them again', async () => {
   const post = ordinary()
   await openApp(detail(post))
@@ -259,17 +282,16 @@ it('tells whom an answer answers, as each place does', async () => {
   expect(heard).toHaveBeenLastCalledWith({ count: shown.comment_num + 1, content_id: post.content_id })
   expect(await answer(reply.comment_content, '回复')).toEqual([first.comment_id, reply.member_id, 3])
 
-  const sent = vi.fn()
-  await place('comment-scrollview', { contentId: post.content_id, onSuccess: sent })
+  await place('comment-scrollview', { post: shown })
   expect(await answer(reply.comment_content, '回复')).toEqual([first.comment_id, reply.member_id, 1])
   expect(await answer(first.comment_content, '回复')).toEqual([first.comment_id, first.member_id, 0])
-  expect(sent).toHaveBeenCalledTimes(2)
 })
 
-it('covers the panel while a comment is sent, and keeps the text that is refused without a word', async () => {
-  const post = ordinary()
-  await place('comment-scrollview', { contentId: post.content_id })
-  await tap(comments.list.find(one => one.content_id === post.content_id)!.comment_content)
+it('covers the panel while a comment is sent, keeps the text that is refused without a word, and counts', async () => {
+  const { content_id } = ordinary()
+  const post = { content_id, community_comments_status: 1, comment_num: 30 }
+  await place('comment-scrollview', { post })
+  await tap(comments.list.find(one => one.content_id === content_id)!.comment_content)
   await type('回复', '同感')
   const answer = fetch
   let refuse = () => {}
@@ -282,6 +304,13 @@ it('covers the panel while a comment is sent, and keeps the text that is refused
   await see('评论失败')
   await seeNot('正在发送...')
   await see('同感')
+  vi.stubGlobal('fetch', answer)
+  await tap('发送')
+  await see('评论成功')
+  expect(post.comment_num).toBe(31)
+  await tap('删除')
+  await tap('确定')
+  await vi.waitFor(() => expect(post.comment_num).toBe(30))
 })
 
 // ---- sharing and selling ----
