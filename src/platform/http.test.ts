@@ -3,8 +3,13 @@ import { clockAhead, send } from './http'
 
 afterEach(() => void vi.useRealTimers())
 
-it('gives up when the time is over, also where the phone cannot stop a request', async () => {
+it.each([
+  ['asked for now', undefined, 1],
+  ['that began early', () => new Promise<string>(() => {}), 0],
+  ['that began early and was lost', () => new Promise<string>((_, fail) => setTimeout(fail, 2000)), 1],
+])('gives up when the time is over, also where the phone cannot stop a request: one %s', async (_, early, times) => {
   vi.useFakeTimers()
+  if (early) window.early = { '/x?': early() }
   // Older phones have neither.
   Object.assign(AbortSignal, { timeout: undefined, any: undefined })
   const request = vi.fn<typeof fetch>(() => new Promise(() => {}))
@@ -15,7 +20,7 @@ it('gives up when the time is over, also where the phone cannot stop a request',
   expect(onEnd).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
   expect(onEnd).toHaveBeenCalledWith({ errMsg: 'request:fail timeout' })
-  expect(request.mock.lastCall![1]!.signal!.aborted).toBe(true)
+  expect(request.mock.calls.map(([, call]) => call!.signal!.aborted)).toEqual(Array(times).fill(true))
 })
 
 it.each([
