@@ -38,7 +38,10 @@ function askMember(): Promise<Position> {
     if (!page.scroller?.scrollTop) startPullDownRefresh(page)
   }
   return new Promise((resolve, reject) => {
-    const end = setTimeout(() => {
+    const end = setTimeout(async () => {
+      // The answer may be a yes already, and the place on its way.
+      const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => {})
+      if (permission?.state === 'granted') return
       patience = 0
       reject(new Error())
       answer.then(refresh, () => {})
