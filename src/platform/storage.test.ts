@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { clearStorage } from './clearStorage'
 import { getStorage, removeStorage, setStorage } from './storage'
 
-it('keeps what a full phone has no room for until the app closes, in place of the former value', () => {
+it('keeps what a full phone has no room for until the app closes, in place of the former value', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   setStorage('openPayments', { former: 1 })
   const room = localStorage
@@ -23,6 +23,10 @@ it('keeps what a full phone has no room for until the app closes, in place of th
   expect([getStorage('openPayments'), getStorage('wap_member_id'), room.length]).toEqual([{ price: 99 }, 7, 0])
   removeStorage('wap_member_id')
   expect(getStorage('wap_member_id')).toBe('')
+  // The tab has room of its own, which outlasts a reload.
+  setStorage('movieInfo', 'chosen')
+  vi.resetModules()
+  expect((await import('./storage')).getStorage('movieInfo')).toBe('chosen')
 
   vi.stubGlobal('localStorage', room)
   setStorage('wap_member_id', 8)

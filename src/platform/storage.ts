@@ -53,7 +53,9 @@ export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | 
     if (key === 'wapToken') followOwner()
   } catch (error) {
     console.warn(`storage: ${key}`, error)
-    remove(stored)
+    localStorage.removeItem(stored)
+    // The tab's own copy outlasts a reload where there was room for it.
+    if (sessionStorage[stored] !== text) sessionStorage.removeItem(stored)
     homeless.set(stored, text)
   }
 }
