@@ -185,6 +185,19 @@ it('hands a query over as it was', async () => {
   expect(parseQuery('bad=%E4%A&twice=https%253A%252F%252Fx.cn')).toEqual({ bad: '%E4%A', twice: 'https://x.cn' })
 })
 
+it('keeps a long text over a reload, though no server would take it in an address', async () => {
+  const query = { text: '茶'.repeat(500) }
+  await pages.navigateTo(pageUrl('/page/a', query))
+  await vi.waitFor(() => expect(location.pathname).toBe('/wap/page/a'))
+  const { readdress } = await import('./readdress')
+  for (const step of ['1', '2']) {
+    expect(location.search).toBe('')
+    await start()
+    expect(pages.topPage()!.query).toEqual(step === '1' ? query : { ...query, step: '1' })
+    readdress(pages.topPage()!, { ...query, step })
+  }
+})
+
 it.each([
   ['Google Inc.', true],
   ['Apple Computer, Inc.', false],

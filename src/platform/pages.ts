@@ -216,11 +216,12 @@ function slide(page: Page | undefined, way: 'forward' | 'back') {
 // ---- the browser's history ----
 
 const entry = (pages: Page[]) => ({ depth, pages: pages.map(({ key, url }) => ({ key, url: shownUrl(url) })) })
-const address = (pages: Page[]) => base.replace(/\/$/, '') + shownUrl(pages.at(-1)!.url)
+/** Servers refuse a long one: past 4,000 letters the query stands in the entry alone, from where a reload takes it. */
+export const address = (url: string) => (base.replace(/\/$/, '') + shownUrl(url)).replace(/\?.{3900,}/, '')
 
 function write(how: 'pushState' | 'replaceState', pages: Page[]) {
   if (how === 'pushState') depth++
-  history[how](entry(pages), '', address(pages))
+  history[how](entry(pages), '', address(pages.at(-1)!.url))
 }
 
 let followed: Promise<unknown> = Promise.resolve()

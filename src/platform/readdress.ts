@@ -1,4 +1,4 @@
-import type { Page } from './pages'
+import { address, type Page } from './pages'
 import { pageUrl, readUrl, withoutCredentials } from './urls'
 
 /**
@@ -7,15 +7,14 @@ import { pageUrl, readUrl, withoutCredentials } from './urls'
  */
 export function readdress(page: Page, given: Record<string, unknown>, path = `/${page.route}`): () => void {
   const former = readUrl(page.url)
-  const param = withoutCredentials(given)
-  const url = pageUrl(path, param)
+  const url = pageUrl(path, withoutCredentials(given))
   Object.assign(page, { url })
   // An entry that is yet to be written takes the new address by itself.
   const { state } = history
   const entry = state?.pages?.at(-1)
   if (entry && entry.key === page.key) {
     entry.url = url
-    history.replaceState(state, '', pageUrl(location.pathname.replace(former.path, path), param))
+    history.replaceState(state, '', address(url))
   }
   return () => readdress(page, former.query, former.path)
 }
