@@ -10,6 +10,7 @@ const routes: Record<string, object> = {
   'page/c': {},
   'page/members': {},
   'page/lost': {},
+  'app/lost/auth/index': {},
 }
 let pages: typeof import('./pages')
 let app: App | undefined
@@ -133,6 +134,7 @@ it('restarts by itself for code that is lost, unless that would take away what a
   const release = pages.interceptBack(() => false)
   expect(await restarts(pages.redirectTo('/page/lost'))).toBe(0)
   release()
+  expect(await restarts(pages.redirectTo('/app/lost/auth/index'))).toBe(0)
   expect(await restarts(pages.redirectTo('/page/lost'))).toBe(1)
   await pages.switchTab('/tab/one')
   expect(await restarts(pages.navigateTo('/page/lost'))).toBe(1)

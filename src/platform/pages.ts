@@ -265,7 +265,8 @@ async function open(url: string, isOnTop: boolean): Promise<boolean> {
   if (!page || page.meta.isTabBar) return false
   if (isOnTop && isDoubleTap(page)) return true
   openedAt = Date.now()
-  page.isInstead = !isOnTop
+  // Below the pages of a sign-in waits the one that has asked for it.
+  page.isInstead = !isOnTop && !page.route.includes('/auth/')
   const below = topPage()
   const pages = [...(isOnTop ? stack.value : stack.value.slice(0, -1)), page]
   put(pages)
