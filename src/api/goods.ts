@@ -126,7 +126,7 @@ export const searchSupplyCategories = (query: { level: number; name: string; pri
   requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query, options)
 export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }, options?: RequestOptions) =>
   requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query, options)
-export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id })
+export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id }, { silent: true })
 export interface GoodsCategory {
   category_id: number
   category_name: string
