@@ -8,10 +8,14 @@ let running: App | undefined
 /** The first page of a run takes its time. */
 const patience = { timeout: 12000, interval: 20 }
 
+/** A page's own timers end with it; what the app still wanted to do later finds its pages gone. */
+async function close() {
+  running?.unmount()
+  if (running) (await import('@/platform/pages')).pageStack.value = []
+}
 // Vant measures its bars a moment after they are drawn: the document must still be there.
 afterAll(async () => {
-  // A page's own timers end with it.
-  running?.unmount()
+  await close()
   await new Promise(done => setTimeout(done, 350))
 })
 
@@ -25,9 +29,7 @@ export const compileFirst = () => beforeAll(async () => void (await import('@/st
 
 /** Opens the app at a page, as the demo member unless told otherwise. */
 export async function openApp(path: string, { signedIn = true } = {}) {
-  running?.unmount()
-  // What the former app still wanted to do later finds its pages gone.
-  if (running) (await import('@/platform/pages')).pageStack.value = []
+  await close()
   vi.resetModules()
   if (signedIn) {
     const [member] = accounts.members
