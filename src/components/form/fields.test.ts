@@ -161,13 +161,16 @@ it.each([
   expect(form.values[0]).toMatch(time)
 })
 
-it('offers the first day that can be taken, in the next year too', async ({ onTestFinished }) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T12:00') })
-  onTestFinished(() => void vi.useRealTimers())
-  const form = formOf(DateField, { label: '日期', minDate: new Date(2027, 0, 1) })
-  for (const name of ['日期', '确认']) await press(name)
-  expect(form.values).toEqual(['2027-01-01'])
-})
+it.for(['', '2026-12-31'])(
+  'offers the first day that can be taken, in the next year too, after "%s"',
+  async (modelValue, { onTestFinished }) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T12:00') })
+    onTestFinished(() => void vi.useRealTimers())
+    const form = formOf(DateField, { label: '日期', modelValue, minDate: new Date(2027, 0, 1) })
+    for (const name of ['日期', '确认']) await press(name)
+    expect(form.values).toEqual(['2027-01-01'])
+  },
+)
 
 it('takes no time of today that is over', async ({ onTestFinished }) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T15:20') })
