@@ -15,12 +15,8 @@ it.each<[boolean, object]>([
   [true, { arriveTime: '', jsonExtension: '{"arriveTime":"2026-12-29 18:00"}' }],
   [true, { productList: { sessionBeginTime: '2026年12月30日 09:10' } }],
   [true, { productList: '{"servicesTime":"2026-12-29"}' }],
-  [false, { productList: { useDate: '2026-12-30', endDate: '2026-12-30 00:00:00' } }],
+  [false, { productList: { endDate: '2026-12-30 00:00:00' } }],
   [true, { jsonExtension: { reservationDate: '2026/12/29', reservationStartTime: '18:00' } }],
   [false, { arriveTime: '2026-12-30T18:00:00+08:00' }],
-  [true, { productList: { useDate: '2026-12-28', endDate: '2026-12-29 00:00:00' } }],
-  [false, { productList: { useDate: '2026-12-31', endDate: '2026-12-29' } }],
-  [false, { productList: { useDate: '2026-12-29至2027-01-05', endDate: '2026-12-29至2027-01-05' } }],
-  [false, { productList: { consNo: '3301', endDate: '2026-11-30' } }],
   [false, { arriveTime: null, productList: { endDate: '0000-00-00', servicesTime: '尽快' }, createtime: '2026-01-01 08:00' }],
 ])('is too late to pay: %s, %o', (is, order) => expect(isOver(order as CpsOrder)).toBe(is))
