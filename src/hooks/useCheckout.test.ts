@@ -21,6 +21,7 @@ const calculation = (order_key: string) =>
 it('repeats an order whose answer was lost under its key, so that the server makes it once', async () => {
   let calculations = 0
   let tries = 0
+  let isBusy = false
   /** The server's orders by their key. */
   const orders = new Map<string, { order_id: number }>()
   const pay = vi.fn()
@@ -28,7 +29,10 @@ it('repeats an order whose answer was lost under its key, so that the server mak
     useCheckout({
       orderPage: '/addon/shop/pages/order/detail',
       pay,
-      calculate: async () => calculation(`key${++calculations}`),
+      async calculate() {
+        if (isBusy) throw { code: 0, msg: '系统繁忙' }
+        return calculation(`key${++calculations}`)
+      },
       async create({ order_key }) {
         tries++
         if (tries === 2) throw { code: 0, msg: '系统繁忙' }
@@ -41,6 +45,9 @@ it('repeats an order whose answer was lost under its key, so that the server mak
   await checkout.start()
   await checkout.submit()
   expect(pay).not.toHaveBeenCalled()
+  isBusy = true
+  await checkout.chooseCoupon()
+  isBusy = false
   // The member looks at another app before trying again.
   emit(topPage()!, 'show')
   await settle()

@@ -99,7 +99,7 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     const isDue = !!steps.renew && !isSent
     if (isDue) steps.renew!()
     // What failed is tried again: the member may have signed in meanwhile.
-    if (choice || failure.value || isDue) calculate(choice)
+    if (choice || isDue || (failure.value && !isSent)) calculate(choice)
   })
   onRetry(() => failure.value && !calculation.value && calculate())
 
