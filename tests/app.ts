@@ -189,7 +189,7 @@ export function loseAnswerOnce(path: string, method = 'POST', isDue = () => true
     const reply = await answer(url, init)
     if (isLost || !url.includes(path) || init?.method !== method || !isDue()) return reply
     isLost = true
-    return new Response('<h1>504 Gateway Time-out</h1>', { status: 504 })
+    return Response.json({ code: 504, msg: '服务繁忙' }, { status: 504 })
   })
 }
 

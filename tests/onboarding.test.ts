@@ -209,7 +209,7 @@ it("checks a store's terms, and blames the map only for its own failure", async 
   refuseOnce('geocode/geo', '')
   await isRefused('获取经纬度失败')
   loseAnswerOnce('merchant/apply')
-  await isRefused('当前网络不佳')
+  await isRefused('服务繁忙')
   expect(sellers.stores[1001]).toMatchObject({ discount: '0', images: store.images })
 
   delete sellers.stores[1001]!.week_start

@@ -22,8 +22,6 @@ export interface HttpRequest {
 /** No answer arrived. */
 export interface HttpFailure {
   errMsg: string
-  /** What a gateway says in the server's place. */
-  msg?: string
 }
 /** A gateway or a busy server has stopped waiting: what was asked for may be done all the same. */
 export const isGivenUp = (status: unknown) => [408, 502, 503, 504].includes(Number(status))
