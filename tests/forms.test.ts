@@ -110,11 +110,11 @@ it('knows that a form which had no line has not been sent', async () => {
   await see('填写的内容还没有提交')
 })
 
-it('asks before a restart for lost code takes away what a form below holds', async () => {
+it('asks before a restart for lost code takes away what is typed below, in no form either', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
-  await openApp('/app/pages/member/account_edit?id=1')
-  await type('请输入持卡人姓名', '岚栖1')
+  await openApp('/addon/shop/pages/ai/newConversation/index')
+  await type('请输入你的问题吧', '晚餐')
   const { files } = await import('@/config/page-files')
   vi.spyOn(files, '/src/app/pages/about_us/index.vue').mockRejectedValue(new TypeError('lost'))
   const { navigateTo } = await import('@/platform/pages')
