@@ -83,8 +83,8 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
       const turn = open!
       const isSame = ({ question }: { question: string }) => question === turn.question
       const rows = newestFirst(page.data).filter(row => isSame(row) && !isEarlier(row.id))
-      // The same may have been asked and answered here before.
-      const isThere = rows.length > turns.value.slice(0, -1).filter(one => isSame(one) && one.answer).length
+      // The same may have been asked and answered here before, of which the newest 20 rows tell.
+      const isThere = rows.length > turns.value.slice(-20, -1).filter(one => isSame(one) && one.answer).length
       const answer = isThere ? withoutNotes(rows[0].answer_markdown) : undefined
       if (answer !== stored) readUntil = Date.now() + (answer ? 5000 : 30000)
       stored = answer
