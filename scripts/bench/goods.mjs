@@ -5,6 +5,8 @@ const readFiles = () =>
   performance
     .getEntriesByType('resource')
     .filter(({ name }) => /assets.*\.(js|css)$/.test(name))
+    // A script is fetched, and then taken from the browser's cache.
+    .filter(({ name }, at, all) => all.findIndex(one => one.name === name) === at)
     .map(({ name, startTime, responseEnd }) => ({ name, startTime, responseEnd }))
 
 /** The files of the shop's goods page beyond those that the home tab takes, and how many wait for others of them. */
