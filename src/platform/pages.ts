@@ -217,7 +217,10 @@ function slide(page: Page | undefined, way: 'forward' | 'back') {
 
 const entry = (pages: Page[]) => ({ depth, pages: pages.map(({ key, url }) => ({ key, url: shownUrl(url) })) })
 /** Servers refuse a long one: past 4,000 letters the query stands in the entry alone, from where a reload takes it. */
-export const address = (url: string) => (base.replace(/\/$/, '') + shownUrl(url)).replace(/\?.{3900,}/, '')
+export function address(url: string) {
+  const whole = base.replace(/\/$/, '') + shownUrl(url)
+  return whole.length > 4000 ? whole.split('?')[0] : whole
+}
 
 function write(how: 'pushState' | 'replaceState', pages: Page[]) {
   if (how === 'pushState') depth++
