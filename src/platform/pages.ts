@@ -218,7 +218,7 @@ function slide(page: Page | undefined, way: 'forward' | 'back') {
 const entry = (pages: Page[]) => ({ depth, pages: pages.map(({ key, url }) => ({ key, url: shownUrl(url) })) })
 /** Servers refuse a long one: past 4,000 letters the query stands in the entry alone, from where a reload takes it. */
 export function address(url: string) {
-  const whole = base.replace(/\/$/, '') + shownUrl(url)
+  const whole = base.slice(0, -1) + shownUrl(url)
   return whole.length > 4000 ? whole.split('?')[0] : whole
 }
 
