@@ -387,7 +387,7 @@ export function interceptBack(handler: () => boolean): () => void {
   return () => interceptors.splice(interceptors.indexOf(handler), 1)
 }
 /** Also while a form below has changes. */
-export const isHeldOpen = () => interceptors.length > 0
+const isHeldOpen = () => interceptors.length > 0
 
 const isIntercepted = () =>
   interceptors
