@@ -129,6 +129,16 @@ it('changes a post and loses nothing of it, whatever the app did meanwhile', asy
 
 // ---- comments below a post ----
 
+/** Opens a post and types 好看 below it. Answers how many comments it had. */
+async function writeBelow(post: Post) {
+  const { length } = commentsOf(post.content_id)
+  await openApp(detail(post))
+  await see(`评论(${length})`)
+  await tap(document.querySelectorAll('footer button')[0])
+  await type('请输入关键字', '好看')
+  return length
+}
+
 it('sends a comment once, answers others, and deletes its own', async () => {
   const post = ordinary()
   const { length } = commentsOf(post.content_id)
@@ -165,11 +175,7 @@ it('sends a comment once, answers others, and deletes its own', async () => {
 
 it('counts a comment that was on its way while the post was read anew, and lets go of one that was deleted elsewhere', async () => {
   const post = ordinary()
-  const { length } = commentsOf(post.content_id)
-  await openApp(detail(post))
-  await see(`评论(${length})`)
-  await tap(document.querySelectorAll('footer button')[0])
-  await type('请输入关键字', '好看')
+  const length = await writeBelow(post)
   const answerPost = holdAnswer(`/content/${post.content_id}?`, { isOld: true })
   const answerComment = holdAnswer('好看', { isOld: true })
   document.dispatchEvent(new Event('visibilitychange'))
@@ -191,11 +197,7 @@ it.each([
   ['has not come', false],
 ])('shows a comment whose answer was lost where it %s, and keeps its text elsewhere', async (_, hasCome) => {
   const post = ordinary()
-  const { length } = commentsOf(post.content_id)
-  await openApp(detail(post))
-  await see(`评论(${length})`)
-  await tap(document.querySelectorAll('footer button')[0])
-  await type('请输入关键字', '好看')
+  await writeBelow(post)
   loseAnswerOnce('/comment')
   await tap('发送')
   await see('结果尚未确认')
@@ -233,12 +235,8 @@ it.each([
   ['does not count what has to be reviewed', { is_moderated: true }, '评论成功', 1],
 ])('%s', async (_, change, said, more) => {
   const post = Object.assign(ordinary(), change)
-  const { length } = commentsOf(post.content_id)
   const all = comments.list.length
-  await openApp(detail(post))
-  await see(`评论(${length})`)
-  await tap(document.querySelectorAll('footer button')[0])
-  await type('请输入关键字', '好看')
+  const length = await writeBelow(post)
   await tap('发送')
   await see(said)
   await see(`评论(${length})`)
