@@ -24,9 +24,16 @@ const config = {
     // the server need not admit the web view's origin
     CapacitorHttp: { enabled: true },
     // The page lies below the bars and knows their size. The style is named after the background, not after the text.
-    SystemBars: { style: statusBar.text === 'dark' ? 'LIGHT' : 'DARK', initialViewportFitValueHint: 'cover' },
+    SystemBars: {
+      style: statusBar.text === 'dark' ? 'LIGHT' : 'DARK',
+      initialViewportFitValueHint: 'cover',
+    },
     // Without a key at all the plug-in takes any bundle; with an empty one it takes none. A bundle that does not start is rolled back.
-    LiveUpdate: { publicKey: env.VITE_UPDATE_KEY ?? '', readyTimeout: 20000, autoDeleteBundles: true },
+    LiveUpdate: {
+      publicKey: env.VITE_UPDATE_KEY ?? '',
+      readyTimeout: 20000,
+      autoDeleteBundles: true,
+    },
   },
 }
 

@@ -20,7 +20,14 @@ const tiers = (
   ] as const
 ).map(([goods_id, emoji, goods_name, sale_price, level]) => {
   const sku_id = seedVirtualGoods(goods_id, emoji, goods_name, sale_price)
-  return { goods_id, goods_name, sale_price, sku_id, goods_image: picture('banner', emoji, ' '), level }
+  return {
+    goods_id,
+    goods_name,
+    sale_price,
+    sku_id,
+    goods_image: picture('banner', emoji, ' '),
+    level,
+  }
 })
 
 interface Application {
@@ -30,29 +37,47 @@ interface Application {
   paid?: Pick<api.BusinessInfo, 'money' | 'type' | 'pay_time'>
 }
 /** By member. */
-export const agency = seeded(() => ({ applications: {} as Record<number, Application | undefined> }))
+export const agency = seeded(() => ({
+  applications: {} as Record<number, Application | undefined>,
+}))
 
 /** Under review or passed. */
 const isRunning = (business?: Onboarding) => [1, 2].includes(Number(business?.status))
 const isTaken = (region: number) =>
   Object.entries(agency.applications).some(
-    ([id, one]) => one?.paid && one.region === region && isRunning(onboardingOf({ member_id: Number(id) }, 'agent')),
+    ([id, one]) =>
+      one?.paid &&
+      one.region === region &&
+      isRunning(onboardingOf({ member_id: Number(id) }, 'agent')),
   )
 
 function putUnderReview(member_id: number, application: Application, type: string, money?: string) {
   const tier = tiers.find(({ goods_id }) => goods_id === application.goods_id)!
-  agency.applications[member_id] = { ...application, paid: { money: money ?? tier.sale_price, type, pay_time: dateText(daysAgo(0)) } }
-  const business = saveStep({ member_id }, 'agent', 'payout', `${areaName(application.region)} · ${tier.goods_name}`)
+  agency.applications[member_id] = {
+    ...application,
+    paid: { money: money ?? tier.sale_price, type, pay_time: dateText(daysAgo(0)) },
+  }
+  const business = saveStep(
+    { member_id },
+    'agent',
+    'payout',
+    `${areaName(application.region)} · ${tier.goods_name}`,
+  )
   return Object.assign(business, { create_time: daysAgo(0) })
 }
 demandSold.supply = ({ member_id, goods }) =>
   demand(
-    !goods.some(one => tiers.some(({ goods_id }) => goods_id === one.goods_id)) || !isRunning(onboardingOf({ member_id }, 'agent')),
+    !goods.some(one => tiers.some(({ goods_id }) => goods_id === one.goods_id)) ||
+      !isRunning(onboardingOf({ member_id }, 'agent')),
     '您已申请代理，请勿重复购买',
   )
 deliver.supply = ({ member_id, goods, pay, order_money }) => {
   const application = agency.applications[member_id]
-  if (application && !application.paid && goods.some(({ goods_id }) => goods_id === application.goods_id))
+  if (
+    application &&
+    !application.paid &&
+    goods.some(({ goods_id }) => goods_id === application.goods_id)
+  )
     putUnderReview(member_id, application, pay!.type_name, order_money)
 }
 
@@ -63,16 +88,27 @@ for (const [member_id, nickname, goods_id, region, stage] of [
   [1253, '被驳回的代理', 903, 330106, 'rejected'],
 ] as const) {
   seedMember(member_id, nickname)
-  alsoSeed(() => moveTo(putUnderReview(member_id, { goods_id, region, sign: picture('icon', '✍️') }, '余额支付'), stage))
+  alsoSeed(() =>
+    moveTo(
+      putUnderReview(member_id, { goods_id, region, sign: picture('icon', '✍️') }, '余额支付'),
+      stage,
+    ),
+  )
 }
 
 answer<typeof api.getAgencyGoodsList>('GET /agent_dividend/getGoodsList', () => tiers)
-answer<typeof api.getAgencyAddressList>('GET /agent_dividend/getAddressList', ({ params: { province_id, city_id, level } }) =>
-  // A city's agent leaves its districts free.
-  areasIn(city_id ?? province_id).map(area => ({ ...area, sign: isTaken(area.id) && (!level || level === '市代理') ? 1 : 0 })),
+answer<typeof api.getAgencyAddressList>(
+  'GET /agent_dividend/getAddressList',
+  ({ params: { province_id, city_id, level } }) =>
+    // A city's agent leaves its districts free.
+    areasIn(city_id ?? province_id).map(area => ({
+      ...area,
+      sign: isTaken(area.id) && (!level || level === '市代理') ? 1 : 0,
+    })),
 )
 answer<typeof api.saveAgencyBusiness>('POST /agent_dividend/saveBusiness', ({ member, params }) => {
-  const { goods_id, level } = tiers.find(tier => tier.goods_id === params.goods_id) ?? refuse('请选择代理层级')
+  const { goods_id, level } =
+    tiers.find(tier => tier.goods_id === params.goods_id) ?? refuse('请选择代理层级')
   // A city without districts stands in for them.
   const region = [params[level], params.city_id, params.province_id].find(Boolean)
   demand(areaName(region) && (params[level] || !areasIn(region).length), '请选择代理区域')
@@ -94,8 +130,20 @@ answer<typeof api.revokeBusiness>(
 // ---- a member's businesses ----
 
 const types: api.BusinessTypeOption[] = [
-  { name: '区域代理', value: 'agent', url: '/addon/agency/pages/agencyTier/index', is_merchant: 1, is_enterprise: 0 },
-  { name: '供应商', value: 'supply', url: '/addon/saas_supply_chain/pages/newEnter/newEnter', is_merchant: 1, is_enterprise: 1 },
+  {
+    name: '区域代理',
+    value: 'agent',
+    url: '/addon/agency/pages/agencyTier/index',
+    is_merchant: 1,
+    is_enterprise: 0,
+  },
+  {
+    name: '供应商',
+    value: 'supply',
+    url: '/addon/saas_supply_chain/pages/newEnter/newEnter',
+    is_merchant: 1,
+    is_enterprise: 1,
+  },
   {
     name: '数字店铺',
     value: 'locallife',
@@ -103,15 +151,33 @@ const types: api.BusinessTypeOption[] = [
     is_merchant: 1,
     is_enterprise: 0,
   },
-  { name: '分销商', value: 'distributor', url: '/addon/shop/pages/recommend/recommend', is_merchant: 0, is_enterprise: 0 },
+  {
+    name: '分销商',
+    value: 'distributor',
+    url: '/addon/shop/pages/recommend/recommend',
+    is_merchant: 0,
+    is_enterprise: 0,
+  },
 ]
-const entryOf = ({ name, business_no, business_type, merchant_manage_no, status }: Onboarding): api.BusinessEntry => ({
+const entryOf = ({
   name,
   business_no,
   business_type,
   merchant_manage_no,
   status,
-  status_text: ['待完善', '待审核', '已通过', '未通过', business_type === 'agent' ? '已撤销' : '不符合条件'][Number(status)],
+}: Onboarding): api.BusinessEntry => ({
+  name,
+  business_no,
+  business_type,
+  merchant_manage_no,
+  status,
+  status_text: [
+    '待完善',
+    '待审核',
+    '已通过',
+    '未通过',
+    business_type === 'agent' ? '已撤销' : '不符合条件',
+  ][Number(status)],
 })
 
 answer<typeof api.getBusinessType>('GET /saas_merchant/getBusinessType', () => types)
@@ -136,7 +202,8 @@ answer<typeof api.getBusinessInfo>('GET /saas_merchant/getBusinessInfo', ({ memb
 answer<typeof api.verifyExistMerchant>('GET /saas_merchant/verifyExistMerchant', ({ member }) => {
   const businesses = onboardingsOf(member)
   const intake = intakes.saved[member.member_id]?.record
-  const isLicensed = intake?.is_business || businesses.some(one => Number(one.business_licence_status))
+  const isLicensed =
+    intake?.is_business || businesses.some(one => Number(one.business_licence_status))
   return { info: intake || businesses.length ? 1 : 0, is_business: isLicensed ? 1 : 0 }
 })
 answer<typeof api.verifyExistBusiness>(

@@ -75,7 +75,8 @@ const replies: [about: RegExp, words: string][] = [
   ],
 ]
 
-const pause = (time: number) => new Promise(done => setTimeout(done, process.env.VITEST ? time / 5 : time))
+const pause = (time: number) =>
+  new Promise(done => setTimeout(done, process.env.VITEST ? time / 5 : time))
 
 /** Writes the answer piece by piece, and keeps as much of it as was said when the member stops it. */
 server.post('/api/qelt_ai/chat_query', async c => {
@@ -105,9 +106,13 @@ server.post('/api/qelt_ai/chat_query', async c => {
     await answering.writeSSE({ data: '[DONE]' })
   })
 })
-answer<typeof api.pauseAssistant>('POST /qelt_ai/chat_pause', ({ params }) => void delete assistant.running[params.group_id])
+answer<typeof api.pauseAssistant>(
+  'POST /qelt_ai/chat_pause',
+  ({ params }) => void delete assistant.running[params.group_id],
+)
 
-const talksOf = ({ member_id }: { member_id: number }) => assistant.talks.filter(talk => talk.member_id === member_id)
+const talksOf = ({ member_id }: { member_id: number }) =>
+  assistant.talks.filter(talk => talk.member_id === member_id)
 answer<typeof api.getChatHistory>('GET /qelt_ai/chat_history', ({ member, params, page }) =>
   page(
     talksOf(member)
@@ -121,5 +126,7 @@ answer<typeof api.getChatGroups>('GET /qelt_ai/chat_groups', ({ member, page }) 
   for (const { id, group_id, question: title, date } of talksOf(member))
     chats.set(group_id, { id, group_id, title, date: chats.get(group_id)?.date ?? date })
   const dates = [...new Set([...chats.values()].map(({ date }) => date))]
-  return page(dates.map(date => ({ date, items: [...chats.values()].filter(chat => chat.date === date) })))
+  return page(
+    dates.map(date => ({ date, items: [...chats.values()].filter(chat => chat.date === date) })),
+  )
 })

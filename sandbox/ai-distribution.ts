@@ -43,7 +43,10 @@ const names = [
 const faces = ['👩', '👨', '🧑', '👵', '🧔', '👧']
 const people = names.map((nickname, at) => ({
   // One account is gone.
-  memberInfo: at === 3 ? undefined : { nickname, headimg: at % 5 === 4 ? '' : picture('avatar', faces[at % faces.length]) },
+  memberInfo:
+    at === 3
+      ? undefined
+      : { nickname, headimg: at % 5 === 4 ? '' : picture('avatar', faces[at % faces.length]) },
   level: (at % 3 === 2 ? 'two' : 'first') as api.Level,
   order_num: (at * 7) % 5,
 }))
@@ -54,7 +57,8 @@ const orders = people.flatMap(({ memberInfo, level, order_num }, at) =>
       ['达人包', 98],
       ['入门包', 18],
     ][(at + count) % 3] as [string, number]
-    const earned = (of: api.Level, rate: number) => (level === of && count < 3 ? (money * rate).toFixed(2) : '0.00')
+    const earned = (of: api.Level, rate: number) =>
+      level === of && count < 3 ? (money * rate).toFixed(2) : '0.00'
     return {
       level,
       order_id: `AI2026${8000 + at * 10 + count}`,
@@ -67,8 +71,11 @@ const orders = people.flatMap(({ memberInfo, level, order_num }, at) =>
   }),
 )
 /** Only the demo member has brought others. */
-const of = <Row extends { level: api.Level }>({ member_id }: Member, rows: Row[], level: api.Level) =>
-  rows.filter(one => member_id === 1001 && one.level === level)
+const of = <Row extends { level: api.Level }>(
+  { member_id }: Member,
+  rows: Row[],
+  level: api.Level,
+) => rows.filter(one => member_id === 1001 && one.level === level)
 
 answer<typeof api.bindDistributor>('POST /zv_sora/checkfenxiao', () => null)
 answer<typeof api.getDistributionInfo>('GET /zv_sora/fenxiao/getfenxiaofnfo', ({ member }) => ({
@@ -77,27 +84,35 @@ answer<typeof api.getDistributionInfo>('GET /zv_sora/fenxiao/getfenxiaofnfo', ({
   first_order_num: of(member, orders, 'first').length,
   second_order_num: of(member, orders, 'two').length,
 }))
-answer<typeof api.getDistributionOrderCounts>('GET /zv_sora/fenxiao/getorderdata', ({ member }) => ({
-  first_order: of(member, orders, 'first').length,
-  two_order: of(member, orders, 'two').length,
-}))
-answer<typeof api.getDistributionMembers>('GET /zv_sora/fenxiao/getfenxiaomember', ({ member, params, page }) =>
-  page(of(member, people, params.type)),
+answer<typeof api.getDistributionOrderCounts>(
+  'GET /zv_sora/fenxiao/getorderdata',
+  ({ member }) => ({
+    first_order: of(member, orders, 'first').length,
+    two_order: of(member, orders, 'two').length,
+  }),
 )
-answer<typeof api.getDistributionOrders>('GET /zv_sora/fenxiao/getfenxiaoorder', ({ member, params, page }) =>
-  page(of(member, orders, params.type)),
+answer<typeof api.getDistributionMembers>(
+  'GET /zv_sora/fenxiao/getfenxiaomember',
+  ({ member, params, page }) => page(of(member, people, params.type)),
+)
+answer<typeof api.getDistributionOrders>(
+  'GET /zv_sora/fenxiao/getfenxiaoorder',
+  ({ member, params, page }) => page(of(member, orders, params.type)),
 )
 
-answer<typeof api.getPromotionShare>('GET /zv_sora/getshare', ({ member: { member_id }, origin }) => ({
-  member_id,
-  poster: [
-    ['🎬✨', '一句话，一部短片'],
-    ['🎨🌈', '想到就能画出来'],
-    ['🛍️🚀', '商品自己会说话'],
-  ].map(([emoji, title]) => picture('poster', emoji, title, '扫码和我一起创作')),
-  url: `${origin}/wap/app/pages/index/index?mid=${member_id}`,
-  appid: 'wx5a1f0e9c8b7d6e42',
-}))
+answer<typeof api.getPromotionShare>(
+  'GET /zv_sora/getshare',
+  ({ member: { member_id }, origin }) => ({
+    member_id,
+    poster: [
+      ['🎬✨', '一句话，一部短片'],
+      ['🎨🌈', '想到就能画出来'],
+      ['🛍️🚀', '商品自己会说话'],
+    ].map(([emoji, title]) => picture('poster', emoji, title, '扫码和我一起创作')),
+    url: `${origin}/wap/app/pages/index/index?mid=${member_id}`,
+    appid: 'wx5a1f0e9c8b7d6e42',
+  }),
+)
 answer<typeof api.getShortLink>('GET /zv_sora/getshortlink', ({ params }) => ({
   link: `#小程序://岚栖优选/${params.title}/${String(params.path).split('=')[1]}k3Xq`,
 }))

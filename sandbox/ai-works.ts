@@ -12,29 +12,37 @@ import { movePoints, pointSources, points } from './state/points'
 answer<typeof getAccountByType>('GET /member/account/fromtype/:type', () =>
   Object.fromEntries(Object.entries(pointSources).map(([key, name]) => [key, { name }])),
 )
-answer<typeof getPointLog>('GET /member/account/point', ({ member, params: { from_type, amount_type, create_time = {} }, page }) => {
-  const { 0: first = '', 1: last = '9999' } = create_time
-  const asked = points.changes.filter(
-    ({ member_id, source, amount, time }) =>
-      member_id === member.member_id &&
-      (!from_type || source === from_type) &&
-      (amount_type === 'all' || amount > 0 === (amount_type === 'income')) &&
-      time.slice(0, 10) >= first &&
-      time.slice(0, 10) <= last,
-  )
-  const { data: rows, ...rest } = page(asked)
-  const months = [...new Set(rows.map(({ time }) => time.slice(0, 7)))]
-  return {
-    ...rest,
-    data: months.map(key => {
-      const [year, month] = key.split('-').map(Number)
-      const month_data = rows
-        .filter(({ time }) => time.startsWith(key))
-        .map(({ id, source, amount, time }) => ({ id, account_data: amount, from_type_name: pointSources[source], create_time: time }))
-      return { month_info: { year, month }, month_data }
-    }),
-  }
-})
+answer<typeof getPointLog>(
+  'GET /member/account/point',
+  ({ member, params: { from_type, amount_type, create_time = {} }, page }) => {
+    const { 0: first = '', 1: last = '9999' } = create_time
+    const asked = points.changes.filter(
+      ({ member_id, source, amount, time }) =>
+        member_id === member.member_id &&
+        (!from_type || source === from_type) &&
+        (amount_type === 'all' || amount > 0 === (amount_type === 'income')) &&
+        time.slice(0, 10) >= first &&
+        time.slice(0, 10) <= last,
+    )
+    const { data: rows, ...rest } = page(asked)
+    const months = [...new Set(rows.map(({ time }) => time.slice(0, 7)))]
+    return {
+      ...rest,
+      data: months.map(key => {
+        const [year, month] = key.split('-').map(Number)
+        const month_data = rows
+          .filter(({ time }) => time.startsWith(key))
+          .map(({ id, source, amount, time }) => ({
+            id,
+            account_data: amount,
+            from_type_name: pointSources[source],
+            create_time: time,
+          }))
+        return { month_info: { year, month }, month_data }
+      }),
+    }
+  },
+)
 
 // ---- packages, their orders and codes, alike in both areas ----
 
@@ -73,7 +81,14 @@ interface Card extends api.CardCode {
   area: Area
   member_id: number
 }
-const card = (area: Area, member_id: number, id: number, point: number, days: number, more = {}): Card => ({
+const card = (
+  area: Area,
+  member_id: number,
+  id: number,
+  point: number,
+  days: number,
+  more = {},
+): Card => ({
   area,
   member_id,
   id,
@@ -102,16 +117,31 @@ export const cards = seeded(() => {
     for (let count = 0; count < 13; count++) {
       const order = buy({ member_id: 1001 }, area, packages[(count * 3) % packages.length])
       const create_time = dateText(daysAgo(40 - count * 3 - at))
-      Object.assign(order, { order_id: 8001 + at * 100 + count, order_no: `AI${8001 + at * 100 + count}`, create_time })
-      if (count % 4) Object.assign(order, { status: '2', pay: { type: 'balancepay', type_name: '余额支付', pay_time: create_time } })
+      Object.assign(order, {
+        order_id: 8001 + at * 100 + count,
+        order_no: `AI${8001 + at * 100 + count}`,
+        create_time,
+      })
+      if (count % 4)
+        Object.assign(order, {
+          status: '2',
+          pay: { type: 'balancepay', type_name: '余额支付', pay_time: create_time },
+        })
     }
   }
   return {
     list: Array.from({ length: 24 }, (_, at) =>
-      card(at % 2 ? 'ai_image' : 'zv_sora', 1001, 24 - at, [100, 200, 600][at % 3], at % 5 ? 30 + at : 0, {
-        is_use: Number(at % 7 === 4),
-        is_export: Number(at % 7 > 2),
-      }),
+      card(
+        at % 2 ? 'ai_image' : 'zv_sora',
+        1001,
+        24 - at,
+        [100, 200, 600][at % 3],
+        at % 5 ? 30 + at : 0,
+        {
+          is_use: Number(at % 7 === 4),
+          is_export: Number(at % 7 > 2),
+        },
+      ),
     ),
   }
 })
@@ -122,7 +152,11 @@ function bring(order: Order) {
   if (type !== 'card') return movePoints(member, 'recharge', point)
   const next = Math.max(...cards.list.map(({ id }) => id)) + 1
   for (let count = 0; count < num; count++)
-    cards.list.unshift(card(order.trade_type as Area, member.member_id, next + count, point, day, { num: randomKey().toUpperCase() }))
+    cards.list.unshift(
+      card(order.trade_type as Area, member.member_id, next + count, point, day, {
+        num: randomKey().toUpperCase(),
+      }),
+    )
 }
 
 const areas: [Area, string, string, string][] = [
@@ -132,30 +166,40 @@ const areas: [Area, string, string, string][] = [
 for (const [area, path, redeem, codeField] of areas) {
   deliver[area] = bring
   const ownCard = ({ member_id }: Member, id: unknown) =>
-    cards.list.find(one => one.member_id === member_id && one.id === Number(id)) ?? refuse('卡密不存在')
+    cards.list.find(one => one.member_id === member_id && one.id === Number(id)) ??
+    refuse('卡密不存在')
 
   answer<api.AreaSales['listCreditPackages']>(`GET ${path}package`, ({ page }) => page(packages))
   answer<api.AreaSales['createPackageOrder']>(`POST ${path}order`, ({ member, params }) => {
-    const { trade_type, order_id } = buy(member, area, packages.find(({ id }) => id === Number(params.package_id)) ?? refuse('套餐不存在'))
+    const { trade_type, order_id } = buy(
+      member,
+      area,
+      packages.find(({ id }) => id === Number(params.package_id)) ?? refuse('套餐不存在'),
+    )
     return { trade_type, trade_id: order_id }
   })
-  answer<api.AreaSales['listPackageOrders']>(`GET ${path}order`, ({ member, params: { status }, page }) =>
-    page(
-      orders.list
-        .filter(one => one.member_id === member.member_id && one.trade_type === area && one.more.package)
-        .map(
-          ({
-            create_time,
-            order_money,
-            status: state,
-            more: {
-              package: { name, type },
-            },
-          }) => ({ name, type, create_time, order_money, status: state === '1' ? 1 : 10 }),
-        )
-        .filter(one => !status || one.status === Number(status))
-        .sort((a, b) => b.create_time.localeCompare(a.create_time)),
-    ),
+  answer<api.AreaSales['listPackageOrders']>(
+    `GET ${path}order`,
+    ({ member, params: { status }, page }) =>
+      page(
+        orders.list
+          .filter(
+            one =>
+              one.member_id === member.member_id && one.trade_type === area && one.more.package,
+          )
+          .map(
+            ({
+              create_time,
+              order_money,
+              status: state,
+              more: {
+                package: { name, type },
+              },
+            }) => ({ name, type, create_time, order_money, status: state === '1' ? 1 : 10 }),
+          )
+          .filter(one => !status || one.status === Number(status))
+          .sort((a, b) => b.create_time.localeCompare(a.create_time)),
+      ),
   )
 
   answer<api.AreaSales['listCardCodes']>(`GET ${path}card`, ({ member, page }) =>
@@ -171,7 +215,8 @@ for (const [area, path, redeem, codeField] of areas) {
   })
   answer<api.AreaSales['deleteCardCode']>(
     `DELETE ${path}card/:id`,
-    ({ member, params }) => void cards.list.splice(cards.list.indexOf(ownCard(member, params.id)), 1),
+    ({ member, params }) =>
+      void cards.list.splice(cards.list.indexOf(ownCard(member, params.id)), 1),
   )
   answer<api.AreaSales['redeemCardCode']>(`POST ${redeem}/:code`, ({ member, params }) => {
     const one = cards.list.find(({ num }) => num === params.code) ?? refuse('卡密不存在')
@@ -228,14 +273,21 @@ const articles = questions
     }
   })
 for (const path of ['/zv_sora/zvsorahelp', '/ai_image/aiimagehelp']) {
-  answer<typeof api.listVideoHelp>(`GET ${path}`, ({ page }) => page(articles.map(article => ({ ...article, content: undefined }))), {
-    visitor: true,
-  })
+  answer<typeof api.listVideoHelp>(
+    `GET ${path}`,
+    ({ page }) => page(articles.map(article => ({ ...article, content: undefined }))),
+    {
+      visitor: true,
+    },
+  )
   answer<typeof api.getVideoHelp>(
     `GET ${path}/:id`,
     ({ params }) => articles.find(({ id }) => id === Number(params.id)) ?? refuse('文章不存在'),
     { visitor: true },
   )
 }
-answer<typeof api.getImageConfig>('GET /ai_image/config/getconfig', () => ({ chat_point: 1, alias_name: '积分' }))
+answer<typeof api.getImageConfig>('GET /ai_image/config/getconfig', () => ({
+  chat_point: 1,
+  alias_name: '积分',
+}))
 answer('GET /saas_common/hello_world', () => '你好，岚栖', { visitor: true })

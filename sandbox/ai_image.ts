@@ -39,39 +39,59 @@ const models = rows
     limit_image: Number(limit),
     point: Number(point),
   }))
-const modelOf = (asked: unknown) => models.find(({ id }) => id === Number(asked)) ?? refuse('模型不存在')
+const modelOf = (asked: unknown) =>
+  models.find(({ id }) => id === Number(asked)) ?? refuse('模型不存在')
 
-answer<typeof api.listImageModels>('GET /ai_image/aiimagemodel', ({ page }) => page(models), { visitor: true })
-answer<typeof area.getImageModel>(`GET /${endpoints.imageModels}/:id`, ({ params }) => modelOf(params.id), { visitor: true })
+answer<typeof api.listImageModels>('GET /ai_image/aiimagemodel', ({ page }) => page(models), {
+  visitor: true,
+})
+answer<typeof area.getImageModel>(
+  `GET /${endpoints.imageModels}/:id`,
+  ({ params }) => modelOf(params.id),
+  { visitor: true },
+)
 answer<typeof area.getImageRatios>(
   'GET /ai_image/getimageproportion',
   () => ['1:1', '3:4', '4:3', '9:16', '16:9'].map(value => ({ label: value, value })),
   { visitor: true },
 )
-answer<typeof area.polishImagePrompt>(`POST /${endpoints.imagePolish}`, ({ member, params: { prompt } }) => {
-  demand(prompt?.trim(), '请输入描述')
-  pay(member, 1)
-  return `${prompt.trim().replace(/。$/, '')}，柔和的自然光，构图干净，细节丰富，高清画质。`
-})
-
-answer<typeof api.createImageJob>(`POST /${endpoints.imageJobs}`, ({ member, params: { prompt, image_urls, model_id } }) => {
-  const model = modelOf(model_id)
-  demand(prompt || image_urls.length, '请输入描述或上传图片')
-  return addPicture(member, model.point, { prompt, image_urls, model_id_name: model.name })
-})
-answer<typeof api.queryImageJob>(`GET /${endpoints.imageJobs}/query/:id`, ({ params, origin }) =>
-  pictureNow(ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'), origin),
+answer<typeof area.polishImagePrompt>(
+  `POST /${endpoints.imagePolish}`,
+  ({ member, params: { prompt } }) => {
+    demand(prompt?.trim(), '请输入描述')
+    pay(member, 1)
+    return `${prompt.trim().replace(/。$/, '')}，柔和的自然光，构图干净，细节丰富，高清画质。`
+  },
 )
-answer<typeof api.listImageJobs>(`GET /${endpoints.imageJobs}`, ({ member, params: { status }, page, origin }) =>
-  page(
-    ai.pictures
-      .filter(one => one.member_id === member.member_id && !one.isStoryboard)
-      .map(one => pictureNow(one, origin))
-      .filter(one => !status || one.status === Number(status)),
+
+answer<typeof api.createImageJob>(
+  `POST /${endpoints.imageJobs}`,
+  ({ member, params: { prompt, image_urls, model_id } }) => {
+    const model = modelOf(model_id)
+    demand(prompt || image_urls.length, '请输入描述或上传图片')
+    return addPicture(member, model.point, { prompt, image_urls, model_id_name: model.name })
+  },
+)
+answer<typeof api.queryImageJob>(`GET /${endpoints.imageJobs}/query/:id`, ({ params, origin }) =>
+  pictureNow(
+    ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'),
+    origin,
   ),
 )
+answer<typeof api.listImageJobs>(
+  `GET /${endpoints.imageJobs}`,
+  ({ member, params: { status }, page, origin }) =>
+    page(
+      ai.pictures
+        .filter(one => one.member_id === member.member_id && !one.isStoryboard)
+        .map(one => pictureNow(one, origin))
+        .filter(one => !status || one.status === Number(status)),
+    ),
+)
 answer<typeof api.deleteImageJob>(`DELETE /${endpoints.imageJobs}/:id`, ({ member, params }) => {
-  const at = ai.pictures.findIndex(({ id, member_id }) => id === Number(params.id) && member_id === member.member_id)
+  const at = ai.pictures.findIndex(
+    ({ id, member_id }) => id === Number(params.id) && member_id === member.member_id,
+  )
   demand(at >= 0, '作品不存在')
   ai.pictures.splice(at, 1)
 })

@@ -37,7 +37,8 @@ server.use('/api/*', async (c, next) => {
 const unknown = new Set<string>()
 server.notFound(c => {
   const call = `${c.req.method} ${c.req.path}`
-  if (c.req.path.startsWith('/api/') && !unknown.has(call) && !process.env.VITEST) console.warn(`The sandbox has no answer for ${call}`)
+  if (c.req.path.startsWith('/api/') && !unknown.has(call) && !process.env.VITEST)
+    console.warn(`The sandbox has no answer for ${call}`)
   unknown.add(call)
   return c.html('<h1>404 Not Found</h1>', 404)
 })
@@ -52,7 +53,11 @@ export async function readParams(c: Context): Promise<Record<string, any>> {
     inner[last] = value
   }
   const isJson = c.req.header('content-type')?.includes('json')
-  return { ...all, ...(isJson ? await c.req.json().catch(() => ({})) : await c.req.parseBody()), ...c.req.param() }
+  return {
+    ...all,
+    ...(isJson ? await c.req.json().catch(() => ({})) : await c.req.parseBody()),
+    ...c.req.param(),
+  }
 }
 
 /** One page of a list, by whatever names the page was asked for. */
@@ -131,7 +136,11 @@ export function answer<Call extends ApiCall = () => Promise<ApiReply>>(
   handle: Handler<Call, Member | undefined>,
   options: Options & { visitor: true },
 ): void
-export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, msg = '操作成功', successCode }: Options = {}) {
+export function answer(
+  route: string,
+  handle: Handler<ApiCall, any>,
+  { visitor, msg = '操作成功', successCode }: Options = {},
+) {
   const shape = route.replace(/:\w+/g, ':')
   if (answered.has(shape)) throw new Error(`The sandbox answers ${route} twice`)
   answered.add(shape)
@@ -142,10 +151,20 @@ export function answer(route: string, handle: Handler<ApiCall, any>, { visitor, 
     if (!member && !visitor) refuse('请先登录', 401)
     const params = await readParams(c)
     try {
-      const data = await handle({ member, params, page: rows => paged(rows, params), origin: new URL(c.req.url).origin, token })
-      return c.body(JSON.stringify({ code: successCode ?? 1, msg, data }, untidy), 200, { 'content-type': 'application/json' })
+      const data = await handle({
+        member,
+        params,
+        page: rows => paged(rows, params),
+        origin: new URL(c.req.url).origin,
+        token,
+      })
+      return c.body(JSON.stringify({ code: successCode ?? 1, msg, data }, untidy), 200, {
+        'content-type': 'application/json',
+      })
     } catch (error) {
-      throw error instanceof Refusal && error.code === successCode ? new Refusal(error.message, 1) : error
+      throw error instanceof Refusal && error.code === successCode
+        ? new Refusal(error.message, 1)
+        : error
     }
   })
 }

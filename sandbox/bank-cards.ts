@@ -11,7 +11,11 @@ const firms: api.CardFirm[] = [
   { name: '快付', key: 'kuaipay', type: 'PAY_WAY_KUAIPAY_BANK' },
   { name: '万事达', key: 'master' },
 ]
-const bank = (bankname: string, supportCreditCard: 'Y' | 'N' = 'Y', supportDebitCard: 'Y' | 'N' = 'Y'): api.Bank => ({
+const bank = (
+  bankname: string,
+  supportCreditCard: 'Y' | 'N' = 'Y',
+  supportDebitCard: 'Y' | 'N' = 'Y',
+): api.Bank => ({
   bankname,
   supportCreditCard,
   supportDebitCard,
@@ -33,17 +37,33 @@ const banks = [
 
 answer<typeof api.getSigningCompany>('GET /voskshop/orderpay/get_signing_company', () => firms)
 answer<typeof api.getBankList>('GET /voskshop/orderpay/bank_list', ({ params }) =>
-  banks.filter(one => one[params.bank_card_type === 'credit' ? 'supportCreditCard' : 'supportDebitCard'] === 'Y'),
+  banks.filter(
+    one =>
+      one[params.bank_card_type === 'credit' ? 'supportCreditCard' : 'supportDebitCard'] === 'Y',
+  ),
 )
 
-const cardsOf = (member: Member, firm: string) => payments.cards.filter(card => card.member_id === member.member_id && card.firm === firm)
-answer<typeof api.getBoundCards>('GET /voskshop/orderpay/get_bind_bank', ({ member, params }) => cardsOf(member, params.signing_company))
-answer<typeof api.setDefaultCard>('POST /voskshop/orderpay/update_default_bank', ({ member, params }) => {
-  for (const card of cardsOf(member, params.signing_company)) card.is_default = Number(card.id === Number(params.id))
-})
-for (const path of ['/voskshop/orderpay/joinpay/bank_un_sign', '/voskshop/protocol/cancelProtocol', '/aggregate_payment/unbindCard']) {
+const cardsOf = (member: Member, firm: string) =>
+  payments.cards.filter(card => card.member_id === member.member_id && card.firm === firm)
+answer<typeof api.getBoundCards>('GET /voskshop/orderpay/get_bind_bank', ({ member, params }) =>
+  cardsOf(member, params.signing_company),
+)
+answer<typeof api.setDefaultCard>(
+  'POST /voskshop/orderpay/update_default_bank',
+  ({ member, params }) => {
+    for (const card of cardsOf(member, params.signing_company))
+      card.is_default = Number(card.id === Number(params.id))
+  },
+)
+for (const path of [
+  '/voskshop/orderpay/joinpay/bank_un_sign',
+  '/voskshop/protocol/cancelProtocol',
+  '/aggregate_payment/unbindCard',
+]) {
   answer(`POST ${path}`, ({ member, params: { id } }) => {
-    const card = payments.cards.find(one => one.id === Number(id) && one.member_id === member.member_id)
+    const card = payments.cards.find(
+      one => one.id === Number(id) && one.member_id === member.member_id,
+    )
     demand(card, '银行卡不存在')
     payments.cards = payments.cards.filter(one => one !== card)
     const [next] = cardsOf(member, card.firm)
@@ -54,7 +74,9 @@ for (const path of ['/voskshop/orderpay/joinpay/bank_un_sign', '/voskshop/protoc
 // ---- binding: a code, then the confirmation ----
 
 /** Cards whose code is on its way, by what the firm calls it. */
-const signing = seeded(() => ({ cards: {} as Record<string, { number: string; bank_name: string }> }))
+const signing = seeded(() => ({
+  cards: {} as Record<string, { number: string; bank_name: string }>,
+}))
 
 function bind(member: Member, firm: string, number: string, bank_name: string, isDefault = false) {
   const own = cardsOf(member, firm)
@@ -71,7 +93,11 @@ function bind(member: Member, firm: string, number: string, bank_name: string, i
   })
 }
 const calls = [
-  ['joinpay', '/voskshop/orderpay/joinpay/send_bank_sign_sms', '/voskshop/orderpay/joinpay/bank_sign'],
+  [
+    'joinpay',
+    '/voskshop/orderpay/joinpay/send_bank_sign_sms',
+    '/voskshop/orderpay/joinpay/bank_sign',
+  ],
   ['yinsheng', '/voskshop/protocol/signProtocol', '/voskshop/protocol/confirmSignProtocol'],
   ['huifu', '/aggregate_payment/bindCardSms', '/aggregate_payment/bindCardSign'],
   ['kuaipay', '/aggregate_payment/common/bindCardSms', '/aggregate_payment/common/bindCardSign'],
@@ -95,8 +121,11 @@ for (const [firm, send, confirm] of calls) {
     bind(member, firm, card.number, params.bank_name ?? card.bank_name)
   })
 }
-answer('POST /voskshop/orderpay/memberBindBank', ({ member, params: { payer_bank_account_no: number, is_default } }) => {
-  demand(/^\d{16,19}$/.test(number), '银行卡号有误')
-  bind(member, 'master', number, '万事达卡', is_default === '1')
-  payments.storedValue[member.member_id] ??= '0.00'
-})
+answer(
+  'POST /voskshop/orderpay/memberBindBank',
+  ({ member, params: { payer_bank_account_no: number, is_default } }) => {
+    demand(/^\d{16,19}$/.test(number), '银行卡号有误')
+    bind(member, 'master', number, '万事达卡', is_default === '1')
+    payments.storedValue[member.member_id] ??= '0.00'
+  },
+)

@@ -33,9 +33,11 @@ export function demand(condition: unknown, message: string, code = 0): asserts c
 
 /** Times of the seeds are relative to now. */
 export const daysAgo = (days: number) => Math.floor(Date.now() / 1000) - days * 86400
-export const dateText = (unix: number) => new Date((unix + 8 * 3600) * 1000).toISOString().slice(0, 19).replace('T', ' ')
+export const dateText = (unix: number) =>
+  new Date((unix + 8 * 3600) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 /** `YYYY-MM-DD`, so many days from today. */
 export const dayIn = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
 let count = 0
-export const randomKey = () => `${Date.now().toString(36)}${(++count).toString(36)}${Math.random().toString(36).slice(2, 10)}`
+export const randomKey = () =>
+  `${Date.now().toString(36)}${(++count).toString(36)}${Math.random().toString(36).slice(2, 10)}`

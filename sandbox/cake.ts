@@ -35,20 +35,26 @@ const cakes = (
     payAmount: formatMoney(price + more),
     originalPrice: formatMoney(price + more + 40),
   })),
-  detailImage: [{ url: picture('banner', emoji, '当日现做', '冷链送达') }, { url: picture('goods', emoji) }],
+  detailImage: [
+    { url: picture('banner', emoji, '当日现做', '冷链送达') },
+    { url: picture('goods', emoji) },
+  ],
 }))
 
 answer<typeof api.getCakes>(
   'GET /cps/cake/get_product_list',
   ({ params, page }) => {
-    const { data: records, total } = page(cakes.filter(({ productName }) => productName.includes(params.productName ?? '')))
+    const { data: records, total } = page(
+      cakes.filter(({ productName }) => productName.includes(params.productName ?? '')),
+    )
     return { banner_data: cakes.slice(0, 3), list: { records, total } }
   },
   { visitor: true },
 )
 answer<typeof api.getCake>(
   'GET /cps/cake/get_product_detail',
-  ({ params }) => cakes.find(({ productId }) => productId === Number(params.productId)) ?? refuse('商品不存在'),
+  ({ params }) =>
+    cakes.find(({ productId }) => productId === Number(params.productId)) ?? refuse('商品不存在'),
   { visitor: true },
 )
 
@@ -72,7 +78,15 @@ function seed(at: number) {
   const [{ specDesc, payAmount }] = goodsAttributeVOList
   return {
     money: payAmount,
-    items: [{ productName, description: `${productName} ${specDesc}`, url: productImage.url, num: 1, price: payAmount }],
+    items: [
+      {
+        productName,
+        description: `${productName} ${specDesc}`,
+        url: productImage.url,
+        num: 1,
+        price: payAmount,
+      },
+    ],
     receiverName: '岚小栖',
     receiverTel: '13800138000',
     receiverAddress: '浙江省杭州市西湖区文三路 100 号 2 幢 301',
@@ -90,12 +104,31 @@ answer<typeof api.createCakeOrder>('POST /cps/cake/create_order', ({ member, par
   demand(location, '该地址不在配送范围内')
   const [{ description, num } = refuse('请选择蛋糕')] = orderItems
   const cake = cakes.find(({ productName }) => description.startsWith(`${productName} `))
-  const spec = cake?.goodsAttributeVOList.find(({ specDesc }) => description.endsWith(specDesc)) ?? refuse('商品已下架')
-  const delivery = { receiverName: name, receiverTel: phone, receiverAddress: full_address, arriveTime, cardInfo, buyerRemark }
-  const order = addPartnerOrder(member, formatMoney(Number(spec.payAmount) * num), { channelId: 24, items: orderItems, ...delivery })
+  const spec =
+    cake?.goodsAttributeVOList.find(({ specDesc }) => description.endsWith(specDesc)) ??
+    refuse('商品已下架')
+  const delivery = {
+    receiverName: name,
+    receiverTel: phone,
+    receiverAddress: full_address,
+    arriveTime,
+    cardInfo,
+    buyerRemark,
+  }
+  const order = addPartnerOrder(member, formatMoney(Number(spec.payAmount) * num), {
+    channelId: 24,
+    items: orderItems,
+    ...delivery,
+  })
   return { orderNo: order.order_no }
 })
-answer<typeof api.getCakeOrder>('GET /cps/cake/order_info', ({ member, params }) => shownOrder(ownPartnerOrder(member, params.orderId, 24)))
-answer<typeof api.cancelCakeOrder>('POST /cps/cake/order_cancel', ({ member, params }) => cancelPartnerOrder(member, params.order_id, 24), {
-  msg: '取消成功',
-})
+answer<typeof api.getCakeOrder>('GET /cps/cake/order_info', ({ member, params }) =>
+  shownOrder(ownPartnerOrder(member, params.orderId, 24)),
+)
+answer<typeof api.cancelCakeOrder>(
+  'POST /cps/cake/order_cancel',
+  ({ member, params }) => cancelPartnerOrder(member, params.order_id, 24),
+  {
+    msg: '取消成功',
+  },
+)

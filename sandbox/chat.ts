@@ -40,8 +40,11 @@ server.get('/livechat', c => c.html(chat))
 
 // Scripts that open the same page inside another one.
 const frame = `Object.assign(document.body.appendChild(document.createElement('iframe')), { src: '/livechat' }).style = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0'`
-const script = (code: string) => new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } })
-server.get('/static/js/chat-widget.js', () => script(`window.CHAT_WIDGET = { initialize() { ${frame} } }`))
+const script = (code: string) =>
+  new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } })
+server.get('/static/js/chat-widget.js', () =>
+  script(`window.CHAT_WIDGET = { initialize() { ${frame} } }`),
+)
 server.get('/chat/visitor.js', () =>
   script(`
   const commands = { allSet: ready => ready(true), showPanel() { ${frame} } }

@@ -1,5 +1,10 @@
 import type * as api from '../src/addon/cheer/api'
-import type { getCpsOrderList, getCpsOrderStatusList, getGasStationList, unionPayAuth } from '../src/api/cps'
+import type {
+  getCpsOrderList,
+  getCpsOrderStatusList,
+  getGasStationList,
+  unionPayAuth,
+} from '../src/api/cps'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer, server } from './answer'
 import { dateText, daysAgo, demand, refuse, seeded } from './basics'
@@ -54,12 +59,21 @@ const stations = towns.flatMap((town, townAt) =>
 
 answer<typeof getGasStationList>(
   'GET /cps/gas_station/station_list',
-  ({ params: { longitude, latitude, stationId, stationName = '', oilId, filterDistance }, page }) => {
+  ({
+    params: { longitude, latitude, stationId, stationName = '', oilId, filterDistance },
+    page,
+  }) => {
     const from = longitude && latitude ? `${longitude},${latitude}` : towns[0].location
     return page(
       stations
-        .map(one => ({ ...one, distance: Math.round(distanceBetween(from, `${one.longitude},${one.latitude}`) / 100) / 10 }))
-        .filter(one => (stationId ? one.stationId === stationId : one.stationName.includes(stationName)))
+        .map(one => ({
+          ...one,
+          distance:
+            Math.round(distanceBetween(from, `${one.longitude},${one.latitude}`) / 100) / 10,
+        }))
+        .filter(one =>
+          stationId ? one.stationId === stationId : one.stationName.includes(stationName),
+        )
         .filter(one => !oilId || one.oilList.some(oil => String(oil.oilId) === oilId))
         .filter(one => !filterDistance || one.distance <= Number(filterDistance))
         .sort((a, b) => a.distance - b.distance),
@@ -69,7 +83,10 @@ answer<typeof getGasStationList>(
 )
 answer<typeof api.getOilChoices>(
   'GET /cps/gas_station/ild_map',
-  () => [{ name: '全部', value: '' }, ...grades.map(({ oilId, oilName }) => ({ name: oilName, value: oilId }))],
+  () => [
+    { name: '全部', value: '' },
+    ...grades.map(({ oilId, oilName }) => ({ name: oilName, value: oilId })),
+  ],
   { visitor: true },
 )
 
@@ -106,7 +123,11 @@ function quote(stationId: string, oilId: unknown, amount: unknown) {
     couponAmount: '0.00',
     totalLitre: litres.toFixed(2),
   }
-  const productList = { station_name: station.stationName, total_litre: price.totalLitre, orderAmount: fromFen(fen) }
+  const productList = {
+    station_name: station.stationName,
+    total_litre: price.totalLitre,
+    orderAmount: fromFen(fen),
+  }
   return { oil, price, productList }
 }
 answer<typeof api.getGasOrderPrice>(
@@ -116,11 +137,19 @@ answer<typeof api.getGasOrderPrice>(
     visitor: true,
   },
 )
-answer<typeof api.createStationOrder>('POST /cps/gas_station/order_create', ({ member, params }) => {
-  const { oil, price, productList } = quote(params.stationId, params.oilId, params.orderAmount)
-  demand(oil.oilGunNoList.includes(Number(params.oilGun)), '油枪不存在')
-  return { orderNo: addPartnerOrder(member, price.payableAmount, { channelId: 'refuelling', productList }).order_no }
-})
+answer<typeof api.createStationOrder>(
+  'POST /cps/gas_station/order_create',
+  ({ member, params }) => {
+    const { oil, price, productList } = quote(params.stationId, params.oilId, params.orderAmount)
+    demand(oil.oilGunNoList.includes(Number(params.oilGun)), '油枪不存在')
+    return {
+      orderNo: addPartnerOrder(member, price.payableAmount, {
+        channelId: 'refuelling',
+        productList,
+      }).order_no,
+    }
+  },
+)
 
 seedMember(1460, '未实名车主')
 const unlucky = seedMember(1461, '高峰期车主')
@@ -138,14 +167,40 @@ function filled(stationId: string, amount: number) {
 seedPartnerOrders('refuelling', () => [
   { id: 6601, status: done, days: 3, ...filled('YZ101', 200) },
   { id: 6602, status: done, days: 16, ...filled('YZ104', 300) },
-  { id: 6603, status: refunded, days: 30, ...filled('YZ101', 400), ...refund(filled('YZ101', 400).money, '油枪维护', 30) },
-  { id: 6611, member_id: regular.member_id, status: usable, money: '300.00', mark: codeMark, is_pay_auth: 1 },
-  { id: 6612, member_id: regular.member_id, status: done, days: 9, money: '400.00', mark: codeMark, ...refund('36.50', '未用完的金额', 9) },
+  {
+    id: 6603,
+    status: refunded,
+    days: 30,
+    ...filled('YZ101', 400),
+    ...refund(filled('YZ101', 400).money, '油枪维护', 30),
+  },
+  {
+    id: 6611,
+    member_id: regular.member_id,
+    status: usable,
+    money: '300.00',
+    mark: codeMark,
+    is_pay_auth: 1,
+  },
+  {
+    id: 6612,
+    member_id: regular.member_id,
+    status: done,
+    days: 9,
+    money: '400.00',
+    mark: codeMark,
+    ...refund('36.50', '未用完的金额', 9),
+  },
 ])
 
 answer<typeof getCpsOrderStatusList>('GET /cps/union_pay/order_status', () => tabsOf('refuelling'))
 answer<typeof getCpsOrderList>('GET /cps/union_pay/order_list', ({ member, params, page }) =>
-  page(channelOrders(member, 'refuelling', params.status).map(order => ({ ...order, productList: JSON.stringify(order.productList) }))),
+  page(
+    channelOrders(member, 'refuelling', params.status).map(order => ({
+      ...order,
+      productList: JSON.stringify(order.productList),
+    })),
+  ),
 )
 answer<typeof api.getRefuelOrder>('GET /cps/union_pay/order_info', ({ member, params }) => ({
   order: shownOrder(ownPartnerOrder(member, params.order_id, 'refuelling')),
@@ -154,7 +209,10 @@ answer<typeof api.getRefuelOrder>('GET /cps/union_pay/order_info', ({ member, pa
 // ---- the payment code ----
 
 /** By member; 1 unless told. */
-export const payCodes = seeded<Record<number, number>>(() => ({ [unlucky.member_id]: 6, [regular.member_id]: 6 }))
+export const payCodes = seeded<Record<number, number>>(() => ({
+  [unlucky.member_id]: 6,
+  [regular.member_id]: 6,
+}))
 const limits = { min: 100, max: 500 }
 const statusOf = ({ member_id }: Member) => payCodes[member_id] ?? 1
 
@@ -162,8 +220,14 @@ answer<typeof api.unionPayCheckStatus>('POST /cps/union_pay/check_status', ({ me
   const status = statusOf(member)
   // A new account is being processed for as long as one check.
   if (status === 2) payCodes[member.member_id] = 3
-  const hasUnused = channelOrders<api.RefuelOrder>(member, 'refuelling').some(order => order.is_pay_auth)
-  return { status: status === 6 && hasUnused ? 5 : status, ...limits, is_show_model: status === 6 && !hasUnused }
+  const hasUnused = channelOrders<api.RefuelOrder>(member, 'refuelling').some(
+    order => order.is_pay_auth,
+  )
+  return {
+    status: status === 6 && hasUnused ? 5 : status,
+    ...limits,
+    is_show_model: status === 6 && !hasUnused,
+  }
 })
 answer<typeof api.createPayCodeUser>('POST /cps/union_pay/create_user', ({ member }) => {
   if (statusOf(member) !== 1) return
@@ -174,12 +238,20 @@ answer<typeof api.unionPayApplyQuota>('POST /cps/union_pay/apply_quota', ({ memb
   demand(statusOf(member) === 3, '当前无法申请额度')
   payCodes[member.member_id] = 6
 })
-answer<typeof api.createPayCodeOrder>('POST /cps/union_pay/create_order', ({ member, params: { money, mark } }) => {
-  demand(member.member_id !== unlucky.member_id, '当前支付通道较为拥挤', 2001)
-  demand(statusOf(member) === 6, '请先开通支付码')
-  demand(money >= limits.min && money <= limits.max, '金额超出限额')
-  return { orderNo: addPartnerOrder(member, fromFen(toFen(money)), { channelId: 'refuelling', mark: mark || codeMark }).order_no }
-})
+answer<typeof api.createPayCodeOrder>(
+  'POST /cps/union_pay/create_order',
+  ({ member, params: { money, mark } }) => {
+    demand(member.member_id !== unlucky.member_id, '当前支付通道较为拥挤', 2001)
+    demand(statusOf(member) === 6, '请先开通支付码')
+    demand(money >= limits.min && money <= limits.max, '金额超出限额')
+    return {
+      orderNo: addPartnerOrder(member, fromFen(toFen(money)), {
+        channelId: 'refuelling',
+        mark: mark || codeMark,
+      }).order_no,
+    }
+  },
+)
 answer<typeof unionPayAuth>('POST /cps/union_pay/pay_auth', ({ member, params, origin }) => {
   const { status, order_no } = ownOrder(member, params.order_no)
   demand(status !== '1', '订单尚未支付')
@@ -187,15 +259,27 @@ answer<typeof unionPayAuth>('POST /cps/union_pay/pay_auth', ({ member, params, o
 })
 answer<typeof api.returnPayCodeOrder>('POST /cps/union_pay/order_return', ({ member, params }) => {
   const { more, order_no, order_money } = ownPartnerOrder(member, params.order_number)
-  if (more.is_pay_auth) cancelPartnerOrder(member, order_no, 'refuelling', { is_pay_auth: 0, ...refund(order_money, '付款码未使用') })
+  if (more.is_pay_auth)
+    cancelPartnerOrder(member, order_no, 'refuelling', {
+      is_pay_auth: 0,
+      ...refund(order_money, '付款码未使用'),
+    })
 })
 
 server.on(['GET', 'POST'], '/partner/fuel/:order_no', c => {
-  const { more, order_no, order_money } = orders.list.find(one => one.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
-  if (c.req.method === 'POST' && more.is_pay_auth) Object.assign(more, { is_pay_auth: 0, status: done })
-  const bars = 'repeating-linear-gradient(90deg,#222 0 2px,#fff 0 5px,#222 0 9px,#fff 0 11px,#222 0 12px,#fff 0 17px)'
+  const { more, order_no, order_money } =
+    orders.list.find(one => one.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
+  if (c.req.method === 'POST' && more.is_pay_auth)
+    Object.assign(more, { is_pay_auth: 0, status: done })
+  const bars =
+    'repeating-linear-gradient(90deg,#222 0 2px,#fff 0 5px,#222 0 9px,#fff 0 11px,#222 0 12px,#fff 0 17px)'
   const code = `<h2>请向加油员出示</h2><div style="height:96px;background:${bars}"></div><p>${order_no}<br>可用金额：￥${order_money}</p>
     <form method="post"><button>模拟加油站扫码</button></form>`
   const end = `<h2>${more.status === done ? '加油完成' : '付款码已失效'}</h2>`
-  return c.html(outsidePage('付款码', `<main style="text-align:center">${more.is_pay_auth ? code : end}</main>`))
+  return c.html(
+    outsidePage(
+      '付款码',
+      `<main style="text-align:center">${more.is_pay_auth ? code : end}</main>`,
+    ),
+  )
 })

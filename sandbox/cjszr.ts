@@ -6,7 +6,18 @@ import { uploads } from './app/site'
 import { dateText, dayIn, daysAgo, demand, randomKey, refuse } from './basics'
 import { tabbars } from './designs'
 import { drawPicture, named, picture } from './pictures'
-import { begin, digital, nextId, ownRows, packages, payPoints, people, pointsOf, soon, speech } from './state/cjszr'
+import {
+  begin,
+  digital,
+  nextId,
+  ownRows,
+  packages,
+  payPoints,
+  people,
+  pointsOf,
+  soon,
+  speech,
+} from './state/cjszr'
 import { addOrder } from './state/orders'
 import type { Member } from './state/members'
 import { sendMedia } from './video'
@@ -28,13 +39,17 @@ for (const path of [...people, speech]) {
 server.get('/upload/:kind{people|file}/*', async (c, next) => {
   if (!c.req.query('x-oss-process')) return next()
   const face = faces[people.indexOf(c.req.path.slice(1))] ?? '🧑'
-  return c.body(await drawPicture(`/${picture('cover', face)}`), 200, { 'content-type': 'image/webp' })
+  return c.body(await drawPicture(`/${picture('cover', face)}`), 200, {
+    'content-type': 'image/webp',
+  })
 })
 
 // Line icons in any colour.
 server.get('/upload/line/:colour/:name{.+\\.svg}', c => {
   const { colour, name } = c.req.param()
-  return c.body(drawing(name.replace(/\.svg$|[^\w-]/g, ''), `#${colour}`), 200, { 'content-type': 'image/svg+xml' })
+  return c.body(drawing(name.replace(/\.svg$|[^\w-]/g, ''), `#${colour}`), 200, {
+    'content-type': 'image/svg+xml',
+  })
 })
 tabbars.push({
   key: 'cjszr',
@@ -103,15 +118,22 @@ const forms: Record<string, string> = {
 }
 for (const [name, shapes] of Object.entries(forms)) {
   server.get(`/addon/cjszr/img/clone/${name}.png`, c =>
-    c.body(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 654 ${name === 'yq' ? 190 : 300}">${shapes}</svg>`, 200, {
-      'content-type': 'image/svg+xml',
-    }),
+    c.body(
+      `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 654 ${name === 'yq' ? 190 : 300}">${shapes}</svg>`,
+      200,
+      {
+        'content-type': 'image/svg+xml',
+      },
+    ),
   )
 }
 
 // ---- what is offered ----
 
-const agreement = (name: string, thing: string) => `<p>为保护您与他人的合法权益，请在克隆${thing}前阅读本协议。</p>
+const agreement = (
+  name: string,
+  thing: string,
+) => `<p>为保护您与他人的合法权益，请在克隆${thing}前阅读本协议。</p>
 <p><strong>一、授权范围</strong></p><p>您确认所上传的素材由本人录制，或已取得本人的书面授权。</p>
 <p><strong>二、使用规范</strong></p><p>不得将克隆的${thing}用于冒充他人、虚假宣传或其他违法用途。</p>
 <p><strong>三、数据安全</strong></p><p>素材仅用于训练您的${thing}，删除后不再保留。</p><p>${name}自您勾选同意之日起生效。</p>`
@@ -162,14 +184,24 @@ function remove<Row>(list: Row[], row: Row | undefined) {
 answer<typeof api.listAvatars>('GET /cjszr/avatar_list', ({ member, params, page }) =>
   page(ownRows('avatars', member).filter(ofModel(params))),
 )
-answer<typeof api.addAvatar>('POST /cjszr/avatar_add', ({ member, params: { title, model, file_url } }) => {
-  const { price } = avatarModels.find(({ code }) => code === model) ?? refuse('请选择训练模式')
-  demand(title && file_url, '请上传视频')
-  payPoints(member, digital.settings[price], '克隆形象')
-  const id = nextId('avatars')
-  digital.avatars.unshift({ ...begin(member, isReviewed(model), 6), avatar_id: id, model, title, file_url, current_status: 'pending' })
-  return { id, need_shenhe: Number(isReviewed(model)) }
-})
+answer<typeof api.addAvatar>(
+  'POST /cjszr/avatar_add',
+  ({ member, params: { title, model, file_url } }) => {
+    const { price } = avatarModels.find(({ code }) => code === model) ?? refuse('请选择训练模式')
+    demand(title && file_url, '请上传视频')
+    payPoints(member, digital.settings[price], '克隆形象')
+    const id = nextId('avatars')
+    digital.avatars.unshift({
+      ...begin(member, isReviewed(model), 6),
+      avatar_id: id,
+      model,
+      title,
+      file_url,
+      current_status: 'pending',
+    })
+    return { id, need_shenhe: Number(isReviewed(model)) }
+  },
+)
 answer<typeof api.deleteAvatar>('POST /cjszr/avatar_del', ({ member, params }) =>
   remove(
     digital.avatars,
@@ -181,21 +213,24 @@ answer<typeof api.listVoices>('GET /cjszr/voice_list', ({ member, params, page }
   ...page(ownRows('voices', member).filter(ofModel(params))),
   voice_sh: 1,
 }))
-answer<typeof api.addVoice>('POST /cjszr/voice_add', ({ member, params: { title, model, file_url } }) => {
-  const { price } = voiceModels.find(({ code }) => code === model) ?? refuse('请选择声音模型')
-  demand(title && file_url, '请先上传音频')
-  payPoints(member, digital.settings[price], '克隆声音')
-  digital.voices.unshift({
-    ...begin(member, isReviewed(model), 6),
-    id: nextId('voices'),
-    model,
-    title,
-    name: title,
-    status: 'pending',
-    create_time: dateText(daysAgo(0)),
-  })
-  return { need_shenhe: Number(isReviewed(model)) }
-})
+answer<typeof api.addVoice>(
+  'POST /cjszr/voice_add',
+  ({ member, params: { title, model, file_url } }) => {
+    const { price } = voiceModels.find(({ code }) => code === model) ?? refuse('请选择声音模型')
+    demand(title && file_url, '请先上传音频')
+    payPoints(member, digital.settings[price], '克隆声音')
+    digital.voices.unshift({
+      ...begin(member, isReviewed(model), 6),
+      id: nextId('voices'),
+      model,
+      title,
+      name: title,
+      status: 'pending',
+      create_time: dateText(daysAgo(0)),
+    })
+    return { need_shenhe: Number(isReviewed(model)) }
+  },
+)
 answer<typeof api.deleteVoice>('POST /cjszr/voice_del', ({ member, params }) =>
   remove(
     digital.voices,
@@ -209,9 +244,13 @@ const readings = [
   '小时候总盼着长大，长大后却常常想起外婆家的小院。夏夜的风，满天的星，还有那把摇啊摇的蒲扇。',
 ]
 let reading = 0
-answer<typeof api.getRandomVoiceText>('GET /cjszr/get_random_text', () => ({ text: readings[reading++ % readings.length] }), {
-  visitor: true,
-})
+answer<typeof api.getRandomVoiceText>(
+  'GET /cjszr/get_random_text',
+  () => ({ text: readings[reading++ % readings.length] }),
+  {
+    visitor: true,
+  },
+)
 answer<typeof api.uploadVoice>('POST /cjszr/voice_upload', ({ params: { file } }) => {
   demand(file instanceof File && file.size, '请选择音频文件')
   demand(/\.(mp3|m4a|wav)$/i.test(file.name), '仅支持mp3、m4a、wav音频文件')
@@ -225,16 +264,26 @@ answer<typeof api.uploadVoice>('POST /cjszr/voice_upload', ({ params: { file } }
 /** Nobody hears the speech: its text tells how long it takes. */
 const secondsOf = (text: string) => Math.ceil(text.length / 4)
 
-answer<typeof api.addVoiceTask>('POST /cjszr/add_voice_task', ({ member, params: { content, voice_id } }) => {
-  demand(
-    ownRows('voices', member).some(({ id, _id }) => id === Number(voice_id) && _id),
-    '请选择音色',
-  )
-  const id = nextId('speeches')
-  digital.speeches.unshift({ ...begin(member, false, 4), id, content, create_time: dateText(daysAgo(0)) })
-  return { data: { id } }
-})
-answer<typeof api.listVoiceMerges>('GET /cjszr/voice_merge_list', ({ member, page }) => page(ownRows('speeches', member)))
+answer<typeof api.addVoiceTask>(
+  'POST /cjszr/add_voice_task',
+  ({ member, params: { content, voice_id } }) => {
+    demand(
+      ownRows('voices', member).some(({ id, _id }) => id === Number(voice_id) && _id),
+      '请选择音色',
+    )
+    const id = nextId('speeches')
+    digital.speeches.unshift({
+      ...begin(member, false, 4),
+      id,
+      content,
+      create_time: dateText(daysAgo(0)),
+    })
+    return { data: { id } }
+  },
+)
+answer<typeof api.listVoiceMerges>('GET /cjszr/voice_merge_list', ({ member, page }) =>
+  page(ownRows('speeches', member)),
+)
 answer<typeof api.deleteVoiceMerge>('POST /cjszr/del_voice_merge', ({ member, params }) =>
   remove(
     digital.speeches,
@@ -243,21 +292,37 @@ answer<typeof api.deleteVoiceMerge>('POST /cjszr/del_voice_merge', ({ member, pa
 )
 
 /** Own audio is an MP3 of 128000 bits a second. */
-function audioSeconds(member: Member, { voice_type, audio_id, audio_oss_url }: Record<string, any>): number {
-  if (Number(voice_type) === 2) return Math.ceil((uploads[audio_oss_url] ?? refuse('请上传音频文件')).size / 16000)
-  const task = ownRows('speeches', member).find(({ id, _audio_url }) => id === Number(audio_id) && _audio_url)
+function audioSeconds(
+  member: Member,
+  { voice_type, audio_id, audio_oss_url }: Record<string, any>,
+): number {
+  if (Number(voice_type) === 2)
+    return Math.ceil((uploads[audio_oss_url] ?? refuse('请上传音频文件')).size / 16000)
+  const task = ownRows('speeches', member).find(
+    ({ id, _audio_url }) => id === Number(audio_id) && _audio_url,
+  )
   return secondsOf((task ?? refuse('请先合成音频')).content)
 }
 answer<typeof api.addVideoTask>('POST /cjszr/add_video_task', ({ member, params }) => {
   const avatar =
-    ownRows('avatars', member).find(({ avatar_id, _id }) => avatar_id === Number(params.avatar_id) && _id) ?? refuse('请选择形象')
+    ownRows('avatars', member).find(
+      ({ avatar_id, _id }) => avatar_id === Number(params.avatar_id) && _id,
+    ) ?? refuse('请选择形象')
   const { secondPrice } = avatarModels.find(({ code }) => code === avatar.model)!
   payPoints(member, digital.settings[secondPrice] * audioSeconds(member, params), '合成视频')
   const video_id = nextId('videos')
-  digital.videos.unshift({ ...begin(member, false, 8), id: video_id, title: params.title, video_status: 1, video_url: '' })
+  digital.videos.unshift({
+    ...begin(member, false, 8),
+    id: video_id,
+    title: params.title,
+    video_status: 1,
+    video_url: '',
+  })
   return { video_id }
 })
-answer<typeof api.listVideoMerges>('GET /cjszr/video_merge_list', ({ member, page }) => page(ownRows('videos', member)))
+answer<typeof api.listVideoMerges>('GET /cjszr/video_merge_list', ({ member, page }) =>
+  page(ownRows('videos', member)),
+)
 answer<typeof api.deleteVideoMerge>(
   'POST /cjszr/del_video_merge',
   ({ member, params }) =>
@@ -270,21 +335,27 @@ answer<typeof api.deleteVideoMerge>(
 
 // ---- written texts ----
 
-answer<typeof api.addGptRecord>('POST /cjszr/add_gpt', async ({ member, params: { subject, detail } }) => {
-  demand(subject, '请输入文案主题')
-  await new Promise(done => setTimeout(done, soon(1.5) - Date.now()))
-  const content = `${subject}，遇见就是刚刚好。\n\n清晨的第一缕光，通勤路上的小确幸，都藏在这一份用心里。${detail ? `${detail}，每一处都恰到好处。` : ''}\n\n现在下单，把喜欢带回家！`
-  const [input_tokens, output_tokens] = [subject.length + (detail ?? '').length + 60, content.length]
-  const deduct = Math.ceil((input_tokens + output_tokens) / 100) * digital.settings.kd_ai_text
-  payPoints(member, deduct, 'AI文案')
-  digital.copies.unshift({
-    member_id: member.member_id,
-    subject,
-    content: `<p>${content.replaceAll('\n\n', '</p><p>')}</p>`,
-    create_time: dateText(daysAgo(0)),
-  })
-  return { content, input_tokens, output_tokens, deduct }
-})
+answer<typeof api.addGptRecord>(
+  'POST /cjszr/add_gpt',
+  async ({ member, params: { subject, detail } }) => {
+    demand(subject, '请输入文案主题')
+    await new Promise(done => setTimeout(done, soon(1.5) - Date.now()))
+    const content = `${subject}，遇见就是刚刚好。\n\n清晨的第一缕光，通勤路上的小确幸，都藏在这一份用心里。${detail ? `${detail}，每一处都恰到好处。` : ''}\n\n现在下单，把喜欢带回家！`
+    const [input_tokens, output_tokens] = [
+      subject.length + (detail ?? '').length + 60,
+      content.length,
+    ]
+    const deduct = Math.ceil((input_tokens + output_tokens) / 100) * digital.settings.kd_ai_text
+    payPoints(member, deduct, 'AI文案')
+    digital.copies.unshift({
+      member_id: member.member_id,
+      subject,
+      content: `<p>${content.replaceAll('\n\n', '</p><p>')}</p>`,
+      create_time: dateText(daysAgo(0)),
+    })
+    return { content, input_tokens, output_tokens, deduct }
+  },
+)
 answer<typeof api.listGptRecords>('GET /cjszr/gpt_list', ({ member, page }) =>
   page(digital.copies.filter(({ member_id }) => member_id === member.member_id)),
 )
@@ -311,6 +382,13 @@ answer<typeof api.createVipOrder>('POST /cjszr/create_order', ({ member, params 
   })
   return { trade_type, trade_id: order_id }
 })
-answer<typeof api.listPointLog>('GET /cjszr/get_member_ye_log', ({ member, params: { trade_type }, page }) =>
-  page(digital.changes.filter(({ member_id, up }) => member_id === member.member_id && (!trade_type || up === Number(trade_type)))),
+answer<typeof api.listPointLog>(
+  'GET /cjszr/get_member_ye_log',
+  ({ member, params: { trade_type }, page }) =>
+    page(
+      digital.changes.filter(
+        ({ member_id, up }) =>
+          member_id === member.member_id && (!trade_type || up === Number(trade_type)),
+      ),
+    ),
 )

@@ -112,12 +112,19 @@ const rules = `
   <h2>四、违规处理</h2><p>对虚构交易、出借收款码等行为，平台有权暂停收款与提款，情节严重的终止合作。</p>`
 const forMerchants = [
   { category_id: 0, title: '数字店铺商家规则', content: rules },
-  ...['个体工商户认证教程', '企业认证教程', '小微商户认证教程', '认证常见问题'].map(title => ({ category_id: 1, title, content: video })),
+  ...['个体工商户认证教程', '企业认证教程', '小微商户认证教程', '认证常见问题'].map(title => ({
+    category_id: 1,
+    title,
+    content: video,
+  })),
 ].map((article, at) => ({ ...articles.list[0], ...article, id: at + 1, intro: '', summary: '' }))
 
-const find = (id: unknown) => [...articles.list, ...forMerchants].find(one => one.id === Number(id)) ?? refuse('文章不存在')
+const find = (id: unknown) =>
+  [...articles.list, ...forMerchants].find(one => one.id === Number(id)) ?? refuse('文章不存在')
 
-answer<typeof api.getArticleCategoryList>('GET /cms/category', () => ({ data: categories }), { visitor: true })
+answer<typeof api.getArticleCategoryList>('GET /cms/category', () => ({ data: categories }), {
+  visitor: true,
+})
 answer<typeof api.getArticleList>(
   'GET /cms/article',
   ({ params: { category_id, title = '', type = 0, recommend_type, article_id }, page }) =>
@@ -133,5 +140,11 @@ answer<typeof api.getArticleList>(
     ),
   { visitor: true },
 )
-answer<typeof api.getArticleDetail>('GET /cms/article/:id', ({ params }) => find(params.id), { visitor: true })
-answer<typeof api.addArticleVisit>('PUT /cms/article/visit/:id', ({ params }) => void find(params.id).visit++, { visitor: true })
+answer<typeof api.getArticleDetail>('GET /cms/article/:id', ({ params }) => find(params.id), {
+  visitor: true,
+})
+answer<typeof api.addArticleVisit>(
+  'PUT /cms/article/visit/:id',
+  ({ params }) => void find(params.id).visit++,
+  { visitor: true },
+)

@@ -8,8 +8,10 @@ import type { Member } from './state/members'
 
 Object.assign(named, { 'sow_community/default_comment': '💬', 'detail/audit': '⏳' })
 
-const find = (comment_id: unknown) => comments.list.find(one => one.comment_id === Number(comment_id)) ?? refuse('评论不存在')
-const repliesTo = ({ comment_id }: Comment) => comments.list.filter(one => one.parent_comment_id === comment_id && !one.is_waiting)
+const find = (comment_id: unknown) =>
+  comments.list.find(one => one.comment_id === Number(comment_id)) ?? refuse('评论不存在')
+const repliesTo = ({ comment_id }: Comment) =>
+  comments.list.filter(one => one.parent_comment_id === comment_id && !one.is_waiting)
 function shown(comment: Comment, viewer?: Member): api.CommunityComment {
   const { likes, time, is_waiting: _, ...more } = comment
   const author = authorOf(comment.member_id)
@@ -33,7 +35,9 @@ answer<typeof api.getCommentList>(
   ({ member, params, page }) => {
     const thread = Number(params.parent_comment_id)
     // The first answer has come with the comment.
-    const found = thread ? repliesTo(find(thread)).slice(1) : commentsOf(Number(params.content_id)).filter(one => !one.parent_comment_id)
+    const found = thread
+      ? repliesTo(find(thread)).slice(1)
+      : commentsOf(Number(params.content_id)).filter(one => !one.parent_comment_id)
     return page(found.map(one => shown(one, member)))
   },
   { visitor: true },
@@ -42,7 +46,9 @@ answer<typeof api.addComment>(
   'POST /sow_community/comment',
   ({ member, params }) => {
     const { comment_content, parent_comment_id = 0, reply_member_id = 0, level = 0 } = params
-    const post = community.posts.find(({ content_id }) => content_id === Number(params.content_id)) ?? refuse('内容不存在')
+    const post =
+      community.posts.find(({ content_id }) => content_id === Number(params.content_id)) ??
+      refuse('内容不存在')
     demand(!post.is_closed, '该内容已关闭评论')
     demand(comment_content, '请输入评论内容')
     const parent = Number(parent_comment_id) ? find(parent_comment_id) : undefined
@@ -70,21 +76,35 @@ answer<typeof api.deleteComment>(
   ({ member, params }) => {
     const comment = find(params.id)
     demand(comment.member_id === member.member_id, '只能删除自己的评论')
-    comments.list = comments.list.filter(one => one !== comment && one.parent_comment_id !== comment.comment_id)
+    comments.list = comments.list.filter(
+      one => one !== comment && one.parent_comment_id !== comment.comment_id,
+    )
   },
   { msg: '删除成功' },
 )
-answer<typeof api.likeComment>('PUT /sow_community/comment/like/:id', ({ member: { member_id }, params: { id, status } }) => {
-  const comment = find(id)
-  comment.likes = comment.likes.filter(one => one !== member_id)
-  if (Number(status)) comment.likes.push(member_id)
-})
+answer<typeof api.likeComment>(
+  'PUT /sow_community/comment/like/:id',
+  ({ member: { member_id }, params: { id, status } }) => {
+    const comment = find(id)
+    comment.likes = comment.likes.filter(one => one !== member_id)
+    if (Number(status)) comment.likes.push(member_id)
+  },
+)
 
 // ---- goods that members promote ----
 
-answer<typeof api.getPromoterCount>('GET /saas_supply_chain/daihuo/count', () => 12680 + community.collected.length, { visitor: true })
-answer<typeof api.collectPromotedGoods>('POST /saas_supply_chain/goods/collect', ({ member: { member_id }, params }) => {
-  const goods_id = Number(params.goods_id)
-  community.collected = community.collected.filter(one => one.member_id !== member_id || one.goods_id !== goods_id)
-  if (params.status === 'add') community.collected.push({ member_id, goods_id })
-})
+answer<typeof api.getPromoterCount>(
+  'GET /saas_supply_chain/daihuo/count',
+  () => 12680 + community.collected.length,
+  { visitor: true },
+)
+answer<typeof api.collectPromotedGoods>(
+  'POST /saas_supply_chain/goods/collect',
+  ({ member: { member_id }, params }) => {
+    const goods_id = Number(params.goods_id)
+    community.collected = community.collected.filter(
+      one => one.member_id !== member_id || one.goods_id !== goods_id,
+    )
+    if (params.status === 'add') community.collected.push({ member_id, goods_id })
+  },
+)

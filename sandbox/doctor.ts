@@ -11,11 +11,21 @@ seedPartnerOrders(0, () => [
   { id: 6902, status: 2, days: 30, money: '39.00', isConsultation: true },
 ])
 
-const consultations = (member: Member) => ordersOf(member, ['cps']).filter(({ more }) => more.isConsultation)
+const consultations = (member: Member) =>
+  ordersOf(member, ['cps']).filter(({ more }) => more.isConsultation)
 /** What the number CONSULT stands for: the app's entries are the same for every member, and for a second visit. */
 export const openConsultation = (member: Member) =>
-  consultations(member).find(({ pay }) => !pay) ?? addPartnerOrder(member, '39.00', { channelId: 0, isConsultation: true })
+  consultations(member).find(({ pay }) => !pay) ??
+  addPartnerOrder(member, '39.00', { channelId: 0, isConsultation: true })
 
-answer<typeof api.getConsultationCount>('POST /cps/cy/ordernum', ({ member }) => consultations(member).filter(({ pay }) => pay).length)
-answer<typeof api.getConsultationRecords>('POST /cps/cy/inquiry', ({ origin }) => `${origin}/partner/doctor/records`)
-server.get('/partner/doctor/records', c => c.html(page('问诊记录', '<h2>问诊记录</h2><p>内科 · 咳嗽三天 · 已结束</p>')))
+answer<typeof api.getConsultationCount>(
+  'POST /cps/cy/ordernum',
+  ({ member }) => consultations(member).filter(({ pay }) => pay).length,
+)
+answer<typeof api.getConsultationRecords>(
+  'POST /cps/cy/inquiry',
+  ({ origin }) => `${origin}/partner/doctor/records`,
+)
+server.get('/partner/doctor/records', c =>
+  c.html(page('问诊记录', '<h2>问诊记录</h2><p>内科 · 咳嗽三天 · 已结束</p>')),
+)

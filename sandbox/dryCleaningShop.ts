@@ -6,7 +6,14 @@ import { answer } from './answer'
 import { dayIn } from './basics'
 import { ownAddress } from './state/addresses'
 import { basketMoney, traceOf } from './state/baskets'
-import { addChannel, addPartnerOrder, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  cancelPartnerOrder,
+  item,
+  moveLater,
+  seedPartnerOrders,
+} from './state/partner-orders'
 
 const parcel = (id: number) => ({ logisticName: '岚山快递', logisticNo: `LK${66000000 + id}` })
 
@@ -31,10 +38,31 @@ addChannel(14, {
 const extension = { recAddressId: 1, sendAddressId: 2 }
 const suit = [item(4, '西装套装', '48.00', '🤵', '正装'), item(5, '衬衫', '30.00', '👔', '衣服')]
 seedPartnerOrders(14, () => [
-  { id: 6002, status: 1, money: '59.00', extension, items: [item(2, '羽绒服精洗', '59.00', '🧥', '冬装')] },
+  {
+    id: 6002,
+    status: 1,
+    money: '59.00',
+    extension,
+    items: [item(2, '羽绒服精洗', '59.00', '🧥', '冬装')],
+  },
   { id: 6004, status: 3, days: 2, money: '78.00', extension, items: suit, ...parcel(6004) },
-  { id: 6006, status: 5, days: 12, money: '39.00', extension, items: [item(7, '运动鞋清洗', '39.00', '👟', '鞋子')], ...parcel(6006) },
-  { id: 6007, status: 6, days: 20, money: '29.00', extension, items: [item(8, '羊毛围巾', '29.00', '🧣', '配饰')] },
+  {
+    id: 6006,
+    status: 5,
+    days: 12,
+    money: '39.00',
+    extension,
+    items: [item(7, '运动鞋清洗', '39.00', '👟', '鞋子')],
+    ...parcel(6006),
+  },
+  {
+    id: 6007,
+    status: 6,
+    days: 20,
+    money: '29.00',
+    extension,
+    items: [item(8, '羊毛围巾', '29.00', '🧣', '配饰')],
+  },
 ])
 
 answer<typeof cancelDryCleaningOrder>(
@@ -61,21 +89,36 @@ const goods = (
   discountPrice: formatMoney(price),
   originPrice: formatMoney(price + 20),
 }))
-answer<typeof api.getLaundryGroups>('GET /cps/dry_cleaning/cate_list', () => groups, { visitor: true })
+answer<typeof api.getLaundryGroups>('GET /cps/dry_cleaning/cate_list', () => groups, {
+  visitor: true,
+})
 answer<typeof api.getLaundry>(
   'GET /cps/dry_cleaning/list',
   ({ params }) => goods.filter(one => one.categoryId === Number(params.cate_id)),
   { visitor: true },
 )
 // Also for the flowers.
-answer<typeof orders.getServiceWindow>('GET /cps/timeBox', () => ({ date: { start: dayIn(0), end: '' }, time: { start: 8, end: 20 } }), {
-  visitor: true,
-})
+answer<typeof orders.getServiceWindow>(
+  'GET /cps/timeBox',
+  () => ({ date: { start: dayIn(0), end: '' }, time: { start: 8, end: 20 } }),
+  {
+    visitor: true,
+  },
+)
 answer<typeof orders.createDryCleaningOrder>(
   'POST /cps/dry_cleaning/createOrder',
   ({ member, params: { orderItems: items, ...extension } }) => {
     for (const id of [extension.sendAddressId, extension.recAddressId]) ownAddress(member, id)
-    return { orderNo: addPartnerOrder(member, basketMoney(items, goods), { channelId: 14, items, extension }).order_no }
+    return {
+      orderNo: addPartnerOrder(member, basketMoney(items, goods), {
+        channelId: 14,
+        items,
+        extension,
+      }).order_no,
+    }
   },
 )
-answer<typeof orders.getParcelTrace>('POST /cps/dry_cleaning/order_logistics', ({ member, params }) => traceOf(member, params))
+answer<typeof orders.getParcelTrace>(
+  'POST /cps/dry_cleaning/order_logistics',
+  ({ member, params }) => traceOf(member, params),
+)

@@ -22,7 +22,10 @@ const companies: Record<string, [name: string, first: number, further: number]> 
   QY: ['栖云快递', 800, 150],
   YT: ['远途物流', 1000, 100],
 }
-const pickUp = () => ({ courierMobile: '13700002222', pickupEndTime: dateText(daysAgo(0) + 7200).slice(0, 16) })
+const pickUp = () => ({
+  courierMobile: '13700002222',
+  pickupEndTime: dateText(daysAgo(0) + 7200).slice(0, 16),
+})
 
 addChannel(17, {
   states: [
@@ -48,20 +51,40 @@ const man = ({ name, mobile, full_address, area = '' }: MemberAddress): api.Expr
   address: full_address,
   address_city: { city: { name: area.match(/[^省区]+?市/)?.[0] ?? area } },
 })
-function facts(from: MemberAddress, to: MemberAddress, exp_code: string, cargo: string, weight: number) {
+function facts(
+  from: MemberAddress,
+  to: MemberAddress,
+  exp_code: string,
+  cargo: string,
+  weight: number,
+) {
   const productList = { sendManInfo: man(from), recManInfo: man(to) }
-  return { productList, extension: { ...productList, cargo, weight }, expressName: companies[exp_code][0] }
+  return {
+    productList,
+    extension: { ...productList, cargo, weight },
+    expressName: companies[exp_code][0],
+  }
 }
 seedPartnerOrders(17, () => {
   const [home, away] = addresses.list
   return [
     { id: 7101, status: 1, money: '8.00', ...facts(home, away, 'QY', '文件', 1), ...pickUp() },
-    { id: 7102, status: 2, days: 1, money: '16.00', ...facts(away, home, 'LS', '服饰鞋帽', 3), courierMobile: '13700002222' },
+    {
+      id: 7102,
+      status: 2,
+      days: 1,
+      money: '16.00',
+      ...facts(away, home, 'LS', '服饰鞋帽', 3),
+      courierMobile: '13700002222',
+    },
     { id: 7103, status: 4, days: 2, money: '10.00', ...facts(home, away, 'YT', '普货', 1) },
   ]
 })
 
-function quote(member: Member, { weight, exp_code, send_address_id, rec_address_id }: Record<string, any>) {
+function quote(
+  member: Member,
+  { weight, exp_code, send_address_id, rec_address_id }: Record<string, any>,
+) {
   const [, first, further] = companies[exp_code] ?? refuse('请选择快递公司')
   demand(weight > 0, '请选择预估重量')
   demand(send_address_id !== rec_address_id, '寄件地址与收件地址不能相同')
@@ -72,11 +95,16 @@ function quote(member: Member, { weight, exp_code, send_address_id, rec_address_
 answer<typeof api.getExpressCompanyMap>('GET /cps/express/express_company_map', () =>
   Object.fromEntries(Object.entries(companies).map(([code, [name]]) => [code, name])),
 )
-answer<typeof api.getExpressPrice>('POST /cps/express/express_price', ({ member, params }) => ({ price: quote(member, params).price }))
+answer<typeof api.getExpressPrice>('POST /cps/express/express_price', ({ member, params }) => ({
+  price: quote(member, params).price,
+}))
 answer<typeof api.createExpressOrder>('POST /cps/express/order_create', ({ member, params }) => {
   const { from, to, price } = quote(member, params)
   return {
-    orderNo: addPartnerOrder(member, price, { channelId: 17, ...facts(from, to, params.exp_code, params.cargo, params.weight) }).order_no,
+    orderNo: addPartnerOrder(member, price, {
+      channelId: 17,
+      ...facts(from, to, params.exp_code, params.cargo, params.weight),
+    }).order_no,
   }
 })
 answer<typeof api.cancelExpressOrder>(
@@ -95,12 +123,34 @@ answer<typeof api.getExpressOrderInfo>('GET /cps/express/order_info', ({ member,
   const { orderNo: orderCode, courierMobile, pickupEndTime, createtime, paytime } = order
   const { extension, expressName } = own.more
   const expNo = isCollected(order.status) ? `LS${77000000 + order.id}` : ''
-  const third = { serviceType: '标准快递', cargo: extension.cargo, weight: extension.weight, orderCode, expNo, expressName }
-  return { order, third: own.pay && { ...third, courierMobile, pickupEndTime, createtime, paytime } }
+  const third = {
+    serviceType: '标准快递',
+    cargo: extension.cargo,
+    weight: extension.weight,
+    orderCode,
+    expNo,
+    expressName,
+  }
+  return {
+    order,
+    third: own.pay && { ...third, courierMobile, pickupEndTime, createtime, paytime },
+  }
 })
-answer<typeof api.getExpressTrack>('GET /cps/express/order_map_log', ({ member, params, origin }) => ({
-  data: { trailUrl: isCollected(ownPartnerOrder(member, params.order_id, 17).more.status) ? `${origin}/partner/parcel` : null },
-}))
+answer<typeof api.getExpressTrack>(
+  'GET /cps/express/order_map_log',
+  ({ member, params, origin }) => ({
+    data: {
+      trailUrl: isCollected(ownPartnerOrder(member, params.order_id, 17).more.status)
+        ? `${origin}/partner/parcel`
+        : null,
+    },
+  }),
+)
 server.get('/partner/parcel', c =>
-  c.html(page('物流轨迹', '<h2>运输中</h2><ol reversed><li>快件已发往目的地分拨中心<li>快件已到达始发地分拨中心<li>快递员已上门取件</ol>')),
+  c.html(
+    page(
+      '物流轨迹',
+      '<h2>运输中</h2><ol reversed><li>快件已发往目的地分拨中心<li>快件已到达始发地分拨中心<li>快递员已上门取件</ol>',
+    ),
+  ),
 )

@@ -18,7 +18,11 @@ answer<typeof api.getFactoryList>(
             .filter(isMadeBy(factory.member_id))
             .slice(0, 4)
             .map(listed)
-            .map(({ goods_id, goods_cover }) => ({ goods_id, goods_cover, goods_image: goods_cover })),
+            .map(({ goods_id, goods_cover }) => ({
+              goods_id,
+              goods_cover,
+              goods_image: goods_cover,
+            })),
         })),
     ),
   { visitor: true },
@@ -26,7 +30,8 @@ answer<typeof api.getFactoryList>(
 answer<typeof api.getFactoryInfo>(
   'GET /saas_supply_chain/factory/info',
   ({ params }) => {
-    const { emoji, ...factory } = factories.find(({ id }) => id === Number(params.id)) ?? refuse('工厂不存在')
+    const { emoji, ...factory } =
+      factories.find(({ id }) => id === Number(params.id)) ?? refuse('工厂不存在')
     const { name, city_name, goods_category, business_duration } = factory
     return {
       ...factory,

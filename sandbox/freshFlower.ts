@@ -6,7 +6,14 @@ import { answer } from './answer'
 import { picture } from './pictures'
 import { ownAddress } from './state/addresses'
 import { basketMoney, traceOf } from './state/baskets'
-import { addChannel, addPartnerOrder, cancelPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  cancelPartnerOrder,
+  item,
+  moveLater,
+  seedPartnerOrders,
+} from './state/partner-orders'
 
 const parcel = (id: number) => ({ logisticName: '岚山闪送', logisticNo: `LS${88000000 + id}` })
 
@@ -28,16 +35,46 @@ addChannel(15, {
   },
 })
 
-const extension = { recAddressId: 1, cardInfo: '愿你每天都有好心情', buyerRemark: '送到前请先打电话' }
+const extension = {
+  recAddressId: 1,
+  cardInfo: '愿你每天都有好心情',
+  buyerRemark: '送到前请先打电话',
+}
 seedPartnerOrders(15, () => [
-  { id: 6001, status: 1, money: '168.00', extension, items: [item(1, '粉玫瑰花束 19 枝', '168.00', '💐', '花束')] },
-  { id: 6003, status: 2, days: 1, money: '99.00', extension, items: [item(3, '向日葵花束', '99.00', '🌻', '花束')], ...parcel(6003) },
-  { id: 6005, status: 5, days: 9, money: '258.00', extension, items: [item(6, '蝴蝶兰盆栽', '258.00', '🌸', '绿植')], ...parcel(6005) },
+  {
+    id: 6001,
+    status: 1,
+    money: '168.00',
+    extension,
+    items: [item(1, '粉玫瑰花束 19 枝', '168.00', '💐', '花束')],
+  },
+  {
+    id: 6003,
+    status: 2,
+    days: 1,
+    money: '99.00',
+    extension,
+    items: [item(3, '向日葵花束', '99.00', '🌻', '花束')],
+    ...parcel(6003),
+  },
+  {
+    id: 6005,
+    status: 5,
+    days: 9,
+    money: '258.00',
+    extension,
+    items: [item(6, '蝴蝶兰盆栽', '258.00', '🌸', '绿植')],
+    ...parcel(6005),
+  },
 ])
 
-answer<typeof cancelFlowerOrder>('POST /cps/flower/order_cancel', ({ member, params }) => cancelPartnerOrder(member, params.order_id, 15), {
-  msg: '取消成功',
-})
+answer<typeof cancelFlowerOrder>(
+  'POST /cps/flower/order_cancel',
+  ({ member, params }) => cancelPartnerOrder(member, params.order_id, 15),
+  {
+    msg: '取消成功',
+  },
+)
 
 const shelves = {
   花束: [
@@ -68,16 +105,25 @@ const groups = Object.entries(shelves).map(([groupName, rows], group) => ({
     originalPrice: formatMoney(price + 30),
   })),
 }))
-answer<typeof api.getFlowerGroups>('GET /cps/flower/cate_list', () => groups.map(({ groupId, groupName }) => ({ groupId, groupName })), {
-  visitor: true,
-})
+answer<typeof api.getFlowerGroups>(
+  'GET /cps/flower/cate_list',
+  () => groups.map(({ groupId, groupName }) => ({ groupId, groupName })),
+  {
+    visitor: true,
+  },
+)
 answer<typeof api.getFlowers>('GET /cps/flower/list_with_cate', () => groups, { visitor: true })
-answer<typeof orders.createFlowerOrder>('POST /cps/flower/createOrder', ({ member, params: { orderItems: items, ...extension } }) => {
-  ownAddress(member, extension.recAddressId)
-  const money = basketMoney(
-    items,
-    groups.flatMap(({ goods_list }) => goods_list),
-  )
-  return { orderNo: addPartnerOrder(member, money, { channelId: 15, items, extension }).order_no }
-})
-answer<typeof orders.getParcelTrace>('POST /cps/flower/order_logistics', ({ member, params }) => traceOf(member, params))
+answer<typeof orders.createFlowerOrder>(
+  'POST /cps/flower/createOrder',
+  ({ member, params: { orderItems: items, ...extension } }) => {
+    ownAddress(member, extension.recAddressId)
+    const money = basketMoney(
+      items,
+      groups.flatMap(({ goods_list }) => goods_list),
+    )
+    return { orderNo: addPartnerOrder(member, money, { channelId: 15, items, extension }).order_no }
+  },
+)
+answer<typeof orders.getParcelTrace>('POST /cps/flower/order_logistics', ({ member, params }) =>
+  traceOf(member, params),
+)

@@ -34,12 +34,14 @@ const services = table
   .map((row, at) => {
     const [emoji, category_id, goodsName, goodsDesc, sizes] = row.trim().split('|')
     const id = 2301 + at
-    const goodsAttributeVOList = [...sizes.matchAll(/ ?(.+?):(\d+)/g)].map(([, specDesc, price], size) => ({
-      goodsAttributeId: id * 10 + size,
-      specDesc,
-      salePrice: formatMoney(price),
-      marketPrice: formatMoney(Number(price) + 30),
-    }))
+    const goodsAttributeVOList = [...sizes.matchAll(/ ?(.+?):(\d+)/g)].map(
+      ([, specDesc, price], size) => ({
+        goodsAttributeId: id * 10 + size,
+        specDesc,
+        salePrice: formatMoney(price),
+        marketPrice: formatMoney(Number(price) + 30),
+      }),
+    )
     return {
       goodsBid: `JZ${id}`,
       category_id,
@@ -51,7 +53,10 @@ const services = table
         goodsDesc,
         iconUrl: picture('goods', emoji),
         goodsAttributeVOList,
-        goodsBannerList: [{ imageUrl: picture('goods', emoji) }, { imageUrl: picture('goods', '🏠') }],
+        goodsBannerList: [
+          { imageUrl: picture('goods', emoji) },
+          { imageUrl: picture('goods', '🏠') },
+        ],
         serveDetailInfo: `<p>${goodsDesc}。服务人员均经过培训，持证上门。</p><img alt="" src="${picture('banner', emoji, goodsName, '不满意可返工')}">`,
         serviceDescription: '<p>请提前一天预约；服务开始前可免费取消。</p>',
       },
@@ -62,7 +67,10 @@ answer<typeof api.getHousekeepingGoodsPage>(
   'GET /cps/housekeeping/get_base_goods_page',
   ({ params: { category_id, goods_name = '' }, page }) => {
     const { data, total } = page(
-      services.filter(one => (!category_id || one.category_id === category_id) && one.goodsName.includes(goods_name)),
+      services.filter(
+        one =>
+          (!category_id || one.category_id === category_id) && one.goodsName.includes(goods_name),
+      ),
     )
     return { records: data, total }
   },
@@ -74,11 +82,24 @@ const categories = ['🧹 保洁', '🍳 做饭', '❄️ 家电清洗', '👕 �
   return { id: at + 1, name, icon: picture('icon', emoji) }
 })
 const findService = (key: unknown) =>
-  services.find(({ goodsBid, details }) => [goodsBid, String(details.id)].includes(String(key))) ?? refuse('服务不存在')
+  services.find(({ goodsBid, details }) => [goodsBid, String(details.id)].includes(String(key))) ??
+  refuse('服务不存在')
 const forAll = { visitor: true } as const
-answer<typeof api.getHousekeepingCategoryTree>('GET /cps/housekeeping/category_tree', () => categories, forAll)
-answer<typeof api.getHotServices>('GET /cps/housekeeping/get_hot_list', () => ({ hotList: services.slice(0, 6) }), forAll)
-answer<typeof api.getHousekeepingGoodsInfo>('GET /cps/housekeeping/get_goods_info', ({ params }) => findService(params.goodsId), forAll)
+answer<typeof api.getHousekeepingCategoryTree>(
+  'GET /cps/housekeeping/category_tree',
+  () => categories,
+  forAll,
+)
+answer<typeof api.getHotServices>(
+  'GET /cps/housekeeping/get_hot_list',
+  () => ({ hotList: services.slice(0, 6) }),
+  forAll,
+)
+answer<typeof api.getHousekeepingGoodsInfo>(
+  'GET /cps/housekeeping/get_goods_info',
+  ({ params }) => findService(params.goodsId),
+  forAll,
+)
 
 addChannel(23, {
   states: [
@@ -94,23 +115,52 @@ addChannel(23, {
   cancellable: [1, 2, 5],
   afterPaying: order => moveLater(order, 20, { status: 2 }),
 })
-function facts({ goodsName, goodsDesc, details }: (typeof services)[number], salePrice: string, to: MemberAddress) {
+function facts(
+  { goodsName, goodsDesc, details }: (typeof services)[number],
+  salePrice: string,
+  to: MemberAddress,
+) {
   const productList = { imageUrl: details.iconUrl, goodsName, goodsDesc, salePrice }
-  return { productList, order_product_count: 1, receiverName: to.name, receiverTel: to.mobile, receiverAddress: to.full_address }
+  return {
+    productList,
+    order_product_count: 1,
+    receiverName: to.name,
+    receiverTel: to.mobile,
+    receiverAddress: to.full_address,
+  }
 }
 seedPartnerOrders(23, () => [
-  { id: 6701, status: 2, money: '99.00', ...facts(services[0], '99.00', addresses.list[0]), buyerRemark: '家里有猫' },
-  { id: 6702, status: 4, days: 15, money: '89.00', ...facts(services[5], '89.00', addresses.list[0]) },
+  {
+    id: 6701,
+    status: 2,
+    money: '99.00',
+    ...facts(services[0], '99.00', addresses.list[0]),
+    buyerRemark: '家里有猫',
+  },
+  {
+    id: 6702,
+    status: 4,
+    days: 15,
+    money: '89.00',
+    ...facts(services[5], '89.00', addresses.list[0]),
+  },
 ])
 
 /** The week from tomorrow on. One order fills a slot, and the third day is full anyway. */
 function bookingDays(goodsBid: string) {
-  const booked = orders.list.filter(({ status, more }) => status !== '-1' && more.goodsBid === goodsBid).map(({ more }) => more.booked)
+  const booked = orders.list
+    .filter(({ status, more }) => status !== '-1' && more.goodsBid === goodsBid)
+    .map(({ more }) => more.booked)
   return [1, 2, 3, 4, 5, 6, 7].map(ahead => {
     const day = dayIn(ahead)
     const planList = ['08:00-12:00', '13:00-17:00', '18:00-21:00'].map((hours, at) => {
       const [startTime, endTime] = hours.split('-')
-      return { startTime, endTime, type: at + 1, planStatus: ahead === 3 || booked.includes(`${day} ${at + 1}`) }
+      return {
+        startTime,
+        endTime,
+        type: at + 1,
+        planStatus: ahead === 3 || booked.includes(`${day} ${at + 1}`),
+      }
     })
     return { dateText: day, planStatus: planList.every(({ planStatus }) => planStatus), planList }
   })
@@ -118,24 +168,29 @@ function bookingDays(goodsBid: string) {
 answer<typeof api.getBookingDays>('GET /cps/housekeeping/get_month_list', ({ params }) =>
   params.longitude ? bookingDays(params.goodsBid) : [],
 )
-answer<typeof api.createHomeServiceOrder>('POST /cps/housekeeping/order_create', ({ member, params }) => {
-  const service = findService(params.goodsId)
-  const spec =
-    service.details.goodsAttributeVOList.find(one => one.goodsAttributeId === Number(params.attributeBid)) ?? refuse('规格不存在')
-  const [{ day, dayPeriodCode }] = params.timeSources
-  const slot = bookingDays(service.goodsBid)
-    .find(one => one.dateText === day)
-    ?.planList.find(({ type }) => type === dayPeriodCode)
-  demand(slot && !slot.planStatus, '该时间段已约满')
-  const order = addPartnerOrder(member, spec.salePrice, {
-    channelId: 23,
-    ...facts(service, spec.salePrice, ownAddress(member, params.recAddressId)),
-    buyerRemark: params.buyerRemark,
-    goodsBid: service.goodsBid,
-    booked: `${day} ${dayPeriodCode}`,
-  })
-  return { orderNo: order.order_no }
-})
+answer<typeof api.createHomeServiceOrder>(
+  'POST /cps/housekeeping/order_create',
+  ({ member, params }) => {
+    const service = findService(params.goodsId)
+    const spec =
+      service.details.goodsAttributeVOList.find(
+        one => one.goodsAttributeId === Number(params.attributeBid),
+      ) ?? refuse('规格不存在')
+    const [{ day, dayPeriodCode }] = params.timeSources
+    const slot = bookingDays(service.goodsBid)
+      .find(one => one.dateText === day)
+      ?.planList.find(({ type }) => type === dayPeriodCode)
+    demand(slot && !slot.planStatus, '该时间段已约满')
+    const order = addPartnerOrder(member, spec.salePrice, {
+      channelId: 23,
+      ...facts(service, spec.salePrice, ownAddress(member, params.recAddressId)),
+      buyerRemark: params.buyerRemark,
+      goodsBid: service.goodsBid,
+      booked: `${day} ${dayPeriodCode}`,
+    })
+    return { orderNo: order.order_no }
+  },
+)
 answer<typeof api.getHomeServiceOrder>('GET /cps/housekeeping/order_info', ({ member, params }) =>
   shownOrder(ownPartnerOrder(member, params.orderId, 23)),
 )

@@ -14,7 +14,10 @@ server.get('/upload/file/*', async c => {
 })
 server.get('*', async (c, next) =>
   /\.(png|jpe?g|webp|gif)$/i.test(c.req.path)
-    ? c.body(await drawPicture(c.req.path), 200, { 'content-type': 'image/webp', 'cache-control': 'max-age=3600' })
+    ? c.body(await drawPicture(c.req.path), 200, {
+        'content-type': 'image/webp',
+        'cache-control': 'max-age=3600',
+      })
     : next(),
 )
 

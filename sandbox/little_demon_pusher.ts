@@ -36,20 +36,35 @@ answer<typeof api.savePushSettings>(
     return null
   },
 )
-answer<typeof api.getActivityCode>('POST /magic_push/apply_qr_code', ({ member, params, origin }) => {
-  demand(promotionOf(member)?.is_open, '活动未开启')
-  const extend = encodeURIComponent(JSON.stringify({ invite_code: `LX${member.member_id}`, apply_id: params.merchant_id }))
-  const link = `${origin}/wap/addon/little_demon_pusher/pages/code_authorization/index?extend=${extend}`
-  return { qr_code: `upload/code/${encodeURIComponent(link)}` }
-})
+answer<typeof api.getActivityCode>(
+  'POST /magic_push/apply_qr_code',
+  ({ member, params, origin }) => {
+    demand(promotionOf(member)?.is_open, '活动未开启')
+    const extend = encodeURIComponent(
+      JSON.stringify({ invite_code: `LX${member.member_id}`, apply_id: params.merchant_id }),
+    )
+    const link = `${origin}/wap/addon/little_demon_pusher/pages/code_authorization/index?extend=${extend}`
+    return { qr_code: `upload/code/${encodeURIComponent(link)}` }
+  },
+)
 
-const stores = ['☕ 巷口咖啡', '🍲 老灶火锅', '🍰 甜屿烘焙', '💐 花间集', '🍜 阿婆面馆', '💇 青丝造型']
+const stores = [
+  '☕ 巷口咖啡',
+  '🍲 老灶火锅',
+  '🍰 甜屿烘焙',
+  '💐 花间集',
+  '🍜 阿婆面馆',
+  '💇 青丝造型',
+]
 const branches = ['西湖店', '滨江店', '武林店']
 function task(at: number, more: Partial<api.MagicPushTask> = {}): api.MagicPushTask {
   const [emoji, name] = stores[at % stores.length].split(' ')
   return {
     apply_id: at + 1,
-    merchant_info: { pic: picture('goods', emoji), name: `${name}（${branches[Math.floor(at / stores.length)]}）` },
+    merchant_info: {
+      pic: picture('goods', emoji),
+      name: `${name}（${branches[Math.floor(at / stores.length)]}）`,
+    },
     push_platform_name: platforms.slice(0, 3 - (at % 3)),
     push_type: (at % 2) + 1,
     award_type: at % 4 === 3 ? '消费券' : '金豆',
@@ -72,6 +87,10 @@ answer<typeof api.getTasks>(
   },
   { visitor: true },
 )
-answer<typeof api.getTaskCounts>('GET /magic_push/task_count', () => ({ uncompleted_count: open.length, completed_count: done().length }), {
-  visitor: true,
-})
+answer<typeof api.getTaskCounts>(
+  'GET /magic_push/task_count',
+  () => ({ uncompleted_count: open.length, completed_count: done().length }),
+  {
+    visitor: true,
+  },
+)

@@ -3,7 +3,13 @@ import { formatMoney, fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse, seeded } from './basics'
 import { checkSmsCode, type Member } from './state/members'
-import { addChannel, addPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  item,
+  moveLater,
+  seedPartnerOrders,
+} from './state/partner-orders'
 
 const kinds = {
   WATER: { name: '水费', sort: '2', is_open: 1, company: '水务集团' },
@@ -28,9 +34,22 @@ const units = ['ELECTRIC', 'WATER', 'GAS'].flatMap(type =>
 
 /** `owed` is in fen; an account without it is paid ahead, with any amount. */
 type Account = api.BillAccount & { member_id: number; owed?: number }
-function account(id: number, weg_type: string, cons_no: string, more: Partial<Account> = {}): Account {
+function account(
+  id: number,
+  weg_type: string,
+  cons_no: string,
+  more: Partial<Account> = {},
+): Account {
   const unit = units.find(({ instId }) => instId === more.inst_id)
-  return { id, member_id: 1001, weg_type, cons_no, pubms_code: unit?.instName, create_time: dateText(daysAgo(60)), ...more }
+  return {
+    id,
+    member_id: 1001,
+    weg_type,
+    cons_no,
+    pubms_code: unit?.instName,
+    create_time: dateText(daysAgo(60)),
+    ...more,
+  }
 }
 export const bills = seeded(() => ({
   accounts: [
@@ -39,8 +58,10 @@ export const bills = seeded(() => ({
     account(3, 'GAS', '6600778899', { owed: 4320 }),
   ],
 }))
-const accountsOf = ({ member_id }: Member) => bills.accounts.filter(one => one.member_id === member_id)
-const ownAccount = (member: Member, id: unknown) => accountsOf(member).find(one => one.id === Number(id)) ?? refuse('未找到绑定的户号')
+const accountsOf = ({ member_id }: Member) =>
+  bills.accounts.filter(one => one.member_id === member_id)
+const ownAccount = (member: Member, id: unknown) =>
+  accountsOf(member).find(one => one.id === Number(id)) ?? refuse('未找到绑定的户号')
 
 addChannel(19, {
   states: [
@@ -67,10 +88,18 @@ seedPartnerOrders(19, () => [
 ])
 
 answer<typeof api.getBillKindMap>('GET /cps/gas/weg_map', () => kinds)
-answer<typeof api.getBillProvinces>('GET /cps/gas/province_list', () => [...new Set(towns.map(([province]) => province))])
-answer<typeof api.getBillPayeeUnits>('GET /cps/gas/query_dept_list', ({ params: { weg_type, city, province } }) =>
-  // Without a place, those of 杭州.
-  units.filter(one => (weg_type ? one.type === weg_type && one.city === (city || '杭州') : one.province === (province || '浙江'))),
+answer<typeof api.getBillProvinces>('GET /cps/gas/province_list', () => [
+  ...new Set(towns.map(([province]) => province)),
+])
+answer<typeof api.getBillPayeeUnits>(
+  'GET /cps/gas/query_dept_list',
+  ({ params: { weg_type, city, province } }) =>
+    // Without a place, those of 杭州.
+    units.filter(one =>
+      weg_type
+        ? one.type === weg_type && one.city === (city || '杭州')
+        : one.province === (province || '浙江'),
+    ),
 )
 answer<typeof api.getBillAccounts>('GET /cps/gas/bind_list', ({ member }) => accountsOf(member))
 
@@ -83,13 +112,21 @@ answer<typeof api.bindBillAccount>('POST /cps/gas/bind_member', ({ member, param
   demand(same.length < 2, '同类型账户最多绑定2个')
   const id = bills.accounts.length + 1
   const owed = weg_type === 'ELECTRIC' ? undefined : 5630
-  bills.accounts.push(account(id, weg_type, cons_no, { member_id: member.member_id, owed, create_time: dateText(daysAgo(0)) }))
+  bills.accounts.push(
+    account(id, weg_type, cons_no, {
+      member_id: member.member_id,
+      owed,
+      create_time: dateText(daysAgo(0)),
+    }),
+  )
   return { bind_id: id }
 })
 
 answer<typeof api.queryBillArrears>('POST /cps/gas/query_arrears', ({ member, params }) => {
   const own = ownAccount(member, params.bind_id)
-  const unit = units.find(({ instId, type }) => instId === params.instId && type === own.weg_type) ?? refuse('该缴费单位下没有此户号')
+  const unit =
+    units.find(({ instId, type }) => instId === params.instId && type === own.weg_type) ??
+    refuse('该缴费单位下没有此户号')
   Object.assign(own, { inst_id: unit.instId, pubms_code: unit.instName })
   return {
     bind_id: own.id,
@@ -106,5 +143,7 @@ answer<typeof api.createBillOrder>('POST /cps/gas/order_create', ({ member, para
   const money = formatMoney(params.amount)
   demand(own.owed === undefined || own.owed === toFen(money), '账单已变化，请重新查询')
   demand(toFen(money) <= 50000, '每个自然月充值上限500元')
-  return { orderNo: addPartnerOrder(member, money, { channelId: 19, ...facts(own, money) }).order_no }
+  return {
+    orderNo: addPartnerOrder(member, money, { channelId: 19, ...facts(own, money) }).order_no,
+  }
 })

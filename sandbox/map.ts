@@ -57,20 +57,32 @@ export const towns: Town[] = [
     ],
   },
 ]
-const nameOf = ({ province, city, district }: Town) => province + (city.length ? city : '') + district
+const nameOf = ({ province, city, district }: Town) =>
+  province + (city.length ? city : '') + district
 /** A street has no address, and a province lies in no district. */
 const streetOf = ({ street, location }: Town) => ({ name: street, address: [] as [], location })
-const provinceOf = ({ province, location }: Town): MapTip => ({ name: province, district: [], address: [], location })
+const provinceOf = ({ province, location }: Town): MapTip => ({
+  name: province,
+  district: [],
+  address: [],
+  location,
+})
 
 /** In metres. */
 export function distanceBetween(one: string, other: string): number {
-  const [lng1, lat1, lng2, lat2] = [...one.split(','), ...other.split(',')].map(degrees => (Number(degrees) * Math.PI) / 180)
-  const half = Math.sin((lat1 - lat2) / 2) ** 2 + Math.cos(lat1) * Math.cos(lat2) * Math.sin((lng1 - lng2) / 2) ** 2
+  const [lng1, lat1, lng2, lat2] = [...one.split(','), ...other.split(',')].map(
+    degrees => (Number(degrees) * Math.PI) / 180,
+  )
+  const half =
+    Math.sin((lat1 - lat2) / 2) ** 2 +
+    Math.cos(lat1) * Math.cos(lat2) * Math.sin((lng1 - lng2) / 2) ** 2
   return Math.round(12742000 * Math.asin(Math.sqrt(half)))
 }
 /** Whoever tries the app somewhere else is taken to be in the nearest of them. */
 export const townAt = (location = '') =>
-  towns.toSorted((a, b) => distanceBetween(location, a.location) - distanceBetween(location, b.location))[0]
+  towns.toSorted(
+    (a, b) => distanceBetween(location, a.location) - distanceBetween(location, b.location),
+  )[0]
 
 /** In the middle of the country, for each address another point. */
 function somewhere(address: string) {
@@ -82,14 +94,16 @@ server.get('/v3/assistant/inputtips', async c => {
   const { keywords = '' } = await readParams(c)
   // A bus line has no point.
   const bus = { name: '地铁 2 号线', district: '浙江省杭州市', address: [], location: [] }
-  const placesIn = (town: Town) => [streetOf(town), ...town.places].map(found => ({ ...found, district: nameOf(town) }))
+  const placesIn = (town: Town) =>
+    [streetOf(town), ...town.places].map(found => ({ ...found, district: nameOf(town) }))
   const tips = [...towns.flatMap(town => [provinceOf(town), ...placesIn(town)]), bus]
   return c.json({
     status: '1',
     info: 'OK',
     tips: tips.filter(
       ({ name, district, address }) =>
-        `${district}${address}${name}`.includes(keywords) || (district.length > 0 && keywords.startsWith(`${district}`)),
+        `${district}${address}${name}`.includes(keywords) ||
+        (district.length > 0 && keywords.startsWith(`${district}`)),
     ),
   })
 })
@@ -99,7 +113,10 @@ server.get('/v3/geocode/regeo', async c => {
   const regeocode: RegeoCode = {
     formatted_address: `${nameOf(town)}${street} 100 号`,
     addressComponent: { province, city, district, adcode },
-    pois: [streetOf(town), ...places.map(found => ({ ...found, address: `${nameOf(town)}${found.address}` }))],
+    pois: [
+      streetOf(town),
+      ...places.map(found => ({ ...found, address: `${nameOf(town)}${found.address}` })),
+    ],
   }
   return c.json({ status: '1', info: 'OK', regeocode })
 })
@@ -109,8 +126,14 @@ server.get('/v3/geocode/geo', async c => {
   // One city is there to fail.
   const isKnown = areasIn(0).some(({ name }) => address.includes(name)) && !address.includes('绍兴')
   const location = town?.location ?? (isKnown && somewhere(address))
-  return c.json(location ? { status: '1', info: 'OK', geocodes: [{ location }] } : { status: '0', info: 'ENGINE_RESPONSE_DATA_ERROR' })
+  return c.json(
+    location
+      ? { status: '1', info: 'OK', geocodes: [{ location }] }
+      : { status: '0', info: 'ENGINE_RESPONSE_DATA_ERROR' },
+  )
 })
 
 const distances: DistanceChoice[] = [1, 3, 5, 10].map(value => ({ name: `${value}km`, value }))
-answer<typeof getGasStationDistanceMap>('GET /cps/gas_station/distance_map', () => distances, { visitor: true })
+answer<typeof getGasStationDistanceMap>('GET /cps/gas_station/distance_map', () => distances, {
+  visitor: true,
+})

@@ -6,25 +6,28 @@ import { intakes, keepDetail } from './state/intakes'
 import { onboardingOf, sellers } from './state/sellers'
 
 // Until a merchant has sent this record, the store stands in for it, once its onboarding has been sent.
-answer<typeof api.getLocalLifeMerchantDetail>('GET /saas_local_life/merchant/detail', ({ member }) => {
-  const [detail, store] = [intakes.details[member.member_id], sellers.stores[member.member_id]]
-  const onboarding = onboardingOf(member, 'locallife')
-  if (detail || !store || !onboarding?.status) return detail ?? null
-  const { name = '', pic = '', phone = member.mobile } = store
-  const sentAt = dateText(onboarding.create_time)
-  return {
-    id: member.member_id,
-    name,
-    merchant_name: name,
-    doorFrontPic: pic,
-    phone,
-    status: onboarding.status,
-    reason: onboarding.self_examine_err_msg,
-    expirationStatus: 2,
-    create_time: sentAt,
-    update_time: sentAt,
-  }
-})
+answer<typeof api.getLocalLifeMerchantDetail>(
+  'GET /saas_local_life/merchant/detail',
+  ({ member }) => {
+    const [detail, store] = [intakes.details[member.member_id], sellers.stores[member.member_id]]
+    const onboarding = onboardingOf(member, 'locallife')
+    if (detail || !store || !onboarding?.status) return detail ?? null
+    const { name = '', pic = '', phone = member.mobile } = store
+    const sentAt = dateText(onboarding.create_time)
+    return {
+      id: member.member_id,
+      name,
+      merchant_name: name,
+      doorFrontPic: pic,
+      phone,
+      status: onboarding.status,
+      reason: onboarding.self_examine_err_msg,
+      expirationStatus: 2,
+      create_time: sentAt,
+      update_time: sentAt,
+    }
+  },
+)
 answer<typeof saveLocalLifeMerchant>(
   'POST /saas_local_life/merchant/addEdit',
   ({ member: { member_id }, params }) => {
@@ -33,7 +36,8 @@ answer<typeof saveLocalLifeMerchant>(
     const former = intakes.details[member_id]
     // A merchant who has passed changes only what needs no new review.
     const { merchant_name, discount, desc, images } = params
-    if (former?.status === 2 && params.id) Object.assign(former, { merchant_name, discount, desc, images })
+    if (former?.status === 2 && params.id)
+      Object.assign(former, { merchant_name, discount, desc, images })
     else keepDetail(member_id, { ...params, name: params.name || merchant_name }, 'review')
   },
   { msg: '提交成功' },
@@ -54,7 +58,10 @@ const trades = {
 answer<typeof api.queryMerchantMcc>('GET /saas_local_life/merchant/mccQuery', ({ params }) =>
   Object.entries(trades)
     .slice(0, params.merchantType === '03' ? 3 : undefined)
-    .map(([mccName, kinds]) => ({ mccName, children: Object.entries<string>(kinds).map(([mccCode, mccName]) => ({ mccCode, mccName })) })),
+    .map(([mccName, kinds]) => ({
+      mccName,
+      children: Object.entries<string>(kinds).map(([mccCode, mccName]) => ({ mccCode, mccName })),
+    })),
 )
 
 const clauses = {

@@ -13,11 +13,20 @@ import { bindCard, cardOf, sellers } from './state/sellers'
 
 const payTypes: Record<string, string> = { balancepay: '余额支付', 2: '微信支付', 3: '银行卡支付' }
 const statusTexts = ['', '待审核', '已驳回', '审核通过', '部分打款失败', '已到账']
-const payers = ['👩|林夏', '🧔|山间客', '👧|沈小满', '👨|周明远', '👵|陈阿姨', '🧑|爱吃面的阿杰', '👱|Momo'].map(row => row.split('|'))
+const payers = [
+  '👩|林夏',
+  '🧔|山间客',
+  '👧|沈小满',
+  '👨|周明远',
+  '👵|陈阿姨',
+  '🧑|爱吃面的阿杰',
+  '👱|Momo',
+].map(row => row.split('|'))
 
 type FlowOrder = api.MerchantFlowOrder & { member_id: number; type: string }
 type Withdrawal = api.WithdrawalRecord & { member_id: number; order_ids: number[] }
-const sumOf = (orders: FlowOrder[]) => fromFen(orders.reduce((sum, order) => sum + toFen(order.merchant_money), 0))
+const sumOf = (orders: FlowOrder[]) =>
+  fromFen(orders.reduce((sum, order) => sum + toFen(order.merchant_money), 0))
 
 function withdrawal(id: number, orders: FlowOrder[], status: number, days: number): Withdrawal {
   const [{ member_id, type }] = orders
@@ -75,43 +84,68 @@ export const finance = seeded(() => {
   }
 })
 
-const own = <Row extends { member_id: number }>(rows: Row[], { member_id }: Member) => rows.filter(row => row.member_id === member_id)
+const own = <Row extends { member_id: number }>(rows: Row[], { member_id }: Member) =>
+  rows.filter(row => row.member_id === member_id)
 /** A rejected withdrawal gives its orders back. */
-const isDrawable = ({ id }: FlowOrder) => !finance.withdrawals.some(({ status, order_ids }) => status !== 2 && order_ids.includes(id))
+const isDrawable = ({ id }: FlowOrder) =>
+  !finance.withdrawals.some(({ status, order_ids }) => status !== 2 && order_ids.includes(id))
 
 answer<typeof api.getDrawPayTypes>('GET /aggregate_payment/draw/getPayType', () =>
   ['balancepay', 2, 3].map(id_key => ({ id_key, name: payTypes[id_key] })),
 )
-answer<typeof api.getFlowTotals>('POST /saas_local_life/merchant/getCalculationMonry', ({ member }) => {
-  const orders = own(finance.orders, member)
-  return { flowing_water: sumOf(orders), drawing: sumOf(orders.filter(isDrawable)) }
-})
-answer<typeof getStoreTurnover>('GET /saas_local_life/merchant/getFlowingWaterMoney', ({ member }) => {
-  const orders = own(finance.orders, member)
-  const today = dayIn(0)
-  return {
-    drawing_money: (Number(sumOf(orders.filter(isDrawable))) / 10000).toFixed(2),
-    day_water: sumOf(orders.filter(({ pay_date }) => pay_date.startsWith(today))),
-  }
-})
-answer<typeof getMerchantDrawInfoList>('GET /saas_local_life/merchant/getDrawInfoList', ({ member, params, page }) => {
-  const orders = own(finance.orders, member).filter(order => order.type === params.type && (params.status === '2' || isDrawable(order)))
-  return { list: page(orders), info: { flowing_water: sumOf(orders) } }
-})
-answer<typeof api.addDrawing>('POST /saas_local_life/merchant/addDrawing', ({ member, params: { money, url, order_ids, type } }) => {
-  demand(order_ids, '请选择要提款的订单')
-  const ids = String(order_ids).split(',').map(Number)
-  const orders = own(finance.orders, member).filter(order => ids.includes(order.id) && order.type === String(type) && isDrawable(order))
-  demand(orders.length === ids.length, '所选订单已提款或不存在')
-  demand(money === sumOf(orders), '提款金额与所选订单不符')
-  demand(url || String(type) !== '3', '请上传发票')
-  finance.withdrawals.unshift(withdrawal(finance.withdrawals.length + 1, orders, 1, 0))
-})
-answer<typeof api.getDrawingList>('GET /saas_local_life/merchant/drawingList', ({ member, page }) => page(own(finance.withdrawals, member)))
-answer<typeof api.getDrawInfo>('POST /saas_local_life/merchant/getDrawInfo', ({ member, params }) => {
-  const info = own(finance.withdrawals, member).find(({ id }) => id === params.id) ?? refuse('提款记录不存在')
-  return { info, list: finance.orders.filter(({ id }) => info.order_ids.includes(id)) }
-})
+answer<typeof api.getFlowTotals>(
+  'POST /saas_local_life/merchant/getCalculationMonry',
+  ({ member }) => {
+    const orders = own(finance.orders, member)
+    return { flowing_water: sumOf(orders), drawing: sumOf(orders.filter(isDrawable)) }
+  },
+)
+answer<typeof getStoreTurnover>(
+  'GET /saas_local_life/merchant/getFlowingWaterMoney',
+  ({ member }) => {
+    const orders = own(finance.orders, member)
+    const today = dayIn(0)
+    return {
+      drawing_money: (Number(sumOf(orders.filter(isDrawable))) / 10000).toFixed(2),
+      day_water: sumOf(orders.filter(({ pay_date }) => pay_date.startsWith(today))),
+    }
+  },
+)
+answer<typeof getMerchantDrawInfoList>(
+  'GET /saas_local_life/merchant/getDrawInfoList',
+  ({ member, params, page }) => {
+    const orders = own(finance.orders, member).filter(
+      order => order.type === params.type && (params.status === '2' || isDrawable(order)),
+    )
+    return { list: page(orders), info: { flowing_water: sumOf(orders) } }
+  },
+)
+answer<typeof api.addDrawing>(
+  'POST /saas_local_life/merchant/addDrawing',
+  ({ member, params: { money, url, order_ids, type } }) => {
+    demand(order_ids, '请选择要提款的订单')
+    const ids = String(order_ids).split(',').map(Number)
+    const orders = own(finance.orders, member).filter(
+      order => ids.includes(order.id) && order.type === String(type) && isDrawable(order),
+    )
+    demand(orders.length === ids.length, '所选订单已提款或不存在')
+    demand(money === sumOf(orders), '提款金额与所选订单不符')
+    demand(url || String(type) !== '3', '请上传发票')
+    finance.withdrawals.unshift(withdrawal(finance.withdrawals.length + 1, orders, 1, 0))
+  },
+)
+answer<typeof api.getDrawingList>('GET /saas_local_life/merchant/drawingList', ({ member, page }) =>
+  page(own(finance.withdrawals, member)),
+)
+answer<typeof api.getDrawInfo>(
+  'POST /saas_local_life/merchant/getDrawInfo',
+  ({ member, params }) => {
+    const info =
+      own(finance.withdrawals, member).find(({ id }) => id === params.id) ??
+      refuse('提款记录不存在')
+    return { info, list: finance.orders.filter(({ id }) => info.order_ids.includes(id)) }
+  },
+)
 
 // ---- the payment code ----
 
@@ -120,13 +154,18 @@ const service = `
   <p>2. 顾客付款后，款项按约定的比例计入商家流水，可在“财务订单”中查看并申请提款。</p>
   <p>3. 不得以虚构交易等方式套取资金；一经发现，平台有权暂停收款与提款。</p>
   <p>4. 请定期检查张贴的收款码，谨防被他人覆盖或替换。</p>`
-answer<typeof api.getPaymentCode>('GET /saas_local_life/getqrcode/:code', ({ params: { code } }) => {
-  demand(
-    sellers.onboardings.some(one => one.business_type === 'locallife' && one.business_no.slice(-6) === code),
-    '商家不存在',
-  )
-  return { path: `upload/code/${code}`, service }
-})
+answer<typeof api.getPaymentCode>(
+  'GET /saas_local_life/getqrcode/:code',
+  ({ params: { code } }) => {
+    demand(
+      sellers.onboardings.some(
+        one => one.business_type === 'locallife' && one.business_no.slice(-6) === code,
+      ),
+      '商家不存在',
+    )
+    return { path: `upload/code/${code}`, service }
+  },
+)
 
 // ---- the settlement card ----
 
@@ -141,7 +180,9 @@ answer<typeof cards.bindBankCard>(
 answer<typeof cards.unBindCard>(
   'POST /saas_merchant/unBindCard',
   ({ member, params }) => {
-    const card = own(sellers.cards, member).find(({ id }) => id === Number(params.id)) ?? refuse('结算卡不存在')
+    const card =
+      own(sellers.cards, member).find(({ id }) => id === Number(params.id)) ??
+      refuse('结算卡不存在')
     sellers.cards = sellers.cards.filter(one => one !== card)
   },
   { msg: '解绑成功' },

@@ -31,7 +31,10 @@ answer<typeof api.saveMerchant>(
   { msg: '提交成功' },
 )
 
-answer<typeof api.verifyIsMerchant>('GET /saas_merchant/verifyIsMerchant', ({ member }) => intakes.saved[member.member_id]?.review ?? null)
+answer<typeof api.verifyIsMerchant>(
+  'GET /saas_merchant/verifyIsMerchant',
+  ({ member }) => intakes.saved[member.member_id]?.review ?? null,
+)
 answer<typeof api.getSignPhone>(
   'GET /saas_merchant/getSignPhone',
   ({ member }) => intakes.saved[member.member_id]?.record.phone ?? member.mobile,

@@ -11,12 +11,20 @@ import { payments, pendingPayment, settle } from './state/payment'
 
 type Asked = { params: Record<string, any>; member?: Member; c: Context }
 /** Its replies have a status in place of a code: 0 is a success, but for the ways to pay. */
-function answerOlder(route: string, handle: (asked: Asked) => unknown, { message = '操作成功', success = 0 } = {}) {
+function answerOlder(
+  route: string,
+  handle: (asked: Asked) => unknown,
+  { message = '操作成功', success = 0 } = {},
+) {
   const [method, path] = route.split(' ')
   server.on(method, `/v1/${path}`, async c => {
     try {
       const member = memberOf(c.req.header('access-token') ?? '')
-      return c.json({ status: success, message, data: handle({ params: await readParams(c), member, c }) ?? null })
+      return c.json({
+        status: success,
+        message,
+        data: handle({ params: await readParams(c), member, c }) ?? null,
+      })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       return c.json({ status: error.code || 2, message: error.message, data: null })
@@ -25,7 +33,10 @@ function answerOlder(route: string, handle: (asked: Asked) => unknown, { message
 }
 
 /** What confirms a card's payment, by its way. */
-const cardTypes: Record<string, string | undefined> = { 6: 'PAY_WAY_BANK', 8: 'PAY_WAY_KUAIPAY_BANK' }
+const cardTypes: Record<string, string | undefined> = {
+  6: 'PAY_WAY_BANK',
+  8: 'PAY_WAY_KUAIPAY_BANK',
+}
 const way = (type: number, name: string, emoji: string, num?: string): api.LocalLifeWay => ({
   type,
   name,
@@ -69,7 +80,14 @@ answerOlder(
     })
     const type = Number(params.orderType)
     if (type === 2) return `${new URL(c.req.url).origin}/cashier/${order.order_no}`
-    if (type === 9) return { appid: 'wx0000', path: 'pages/pay/index', order_no: order.order_no, type: 1, goods_money: money }
+    if (type === 9)
+      return {
+        appid: 'wx0000',
+        path: 'pages/pay/index',
+        order_no: order.order_no,
+        type: 1,
+        goods_money: money,
+      }
     const cardType = cardTypes[type]
     if (!cardType) return settle(order, 'balancepay', member)
     const key = randomKey()
@@ -80,7 +98,8 @@ answerOlder(
 )
 
 answerOlder('POST account/in-verify', ({ params }) => (findMember(params.login_name) ? 2 : 1))
-for (const path of ['sms/login-code', 'sms/register-code']) answerOlder(`PUT ${path}`, () => null, { message: '验证码已发送' })
+for (const path of ['sms/login-code', 'sms/register-code'])
+  answerOlder(`PUT ${path}`, () => null, { message: '验证码已发送' })
 answerOlder('POST account/in-quick', ({ params: { login_name, code } }) => {
   demand(isCode(code), '验证码错误')
   const token = signIn(findMember(login_name) ?? addMember(login_name))
@@ -108,5 +127,12 @@ answer<typeof api.confirmCard>(
 )
 answer<typeof api.keepWechatCode>('GET /voskshop/getOpenId', () => null)
 answer<typeof api.startWechatPay>('POST /voskshop/joinPay', () =>
-  JSON.stringify({ appId: 'wx0000', timeStamp: '0', nonceStr: randomKey(), package: 'prepay_id=0', signType: 'RSA', paySign: '' }),
+  JSON.stringify({
+    appId: 'wx0000',
+    timeStamp: '0',
+    nonceStr: randomKey(),
+    package: 'prepay_id=0',
+    signType: 'RSA',
+    paySign: '',
+  }),
 )

@@ -6,7 +6,13 @@ import { dateText, dayIn, daysAgo, demand, refuse } from './basics'
 import { distanceBetween } from './map'
 import { picture } from './pictures'
 import { type Order, orders } from './state/orders'
-import { addChannel, addPartnerOrder, ownPartnerOrder, seedPartnerOrders, shownOrder } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  ownPartnerOrder,
+  seedPartnerOrders,
+  shownOrder,
+} from './state/partner-orders'
 import { clip } from './video'
 
 const visitor = { visitor: true } as const
@@ -35,10 +41,30 @@ const cities = Object.entries({
 
 const movies = (
   [
-    ['星海归途', 'The Long Way Home', '🚀', 'IMAX 2D', '科幻,冒险', 9.4, 138, '陆远舟', '沈知行,林晚,周屿'],
+    [
+      '星海归途',
+      'The Long Way Home',
+      '🚀',
+      'IMAX 2D',
+      '科幻,冒险',
+      9.4,
+      138,
+      '陆远舟',
+      '沈知行,林晚,周屿',
+    ],
     ['熊猫小厨', 'Little Panda Chef', '🐼', '3D', '动画,喜剧', 9.1, 96, '何小满', '唐果,米粒,老白'],
     ['雾港疑云', 'Harbour in the Fog', '🔍', '2D', '悬疑,犯罪', 8.8, 121, '程默', '顾川,叶青,许望'],
-    ['等风的夏天', 'Waiting for the Wind', '🌻', '2D', '爱情,剧情', 8.5, 108, '苏禾', '江夏,陈一帆'],
+    [
+      '等风的夏天',
+      'Waiting for the Wind',
+      '🌻',
+      '2D',
+      '爱情,剧情',
+      8.5,
+      108,
+      '苏禾',
+      '江夏,陈一帆',
+    ],
     ['山河龙吟', 'Song of the Dragon', '🐉', '3D', '奇幻,动作', 9.0, 127, '秦岳', '楚云,白露,韩松'],
   ] as const
 ).map(([name, enm, emoji, version, category, score, duration, director, star], at) => ({
@@ -63,7 +89,9 @@ const brands = ['星河影城', '光年影院', '云幕影城']
 const cinemas = cities.flatMap(({ cityId, cityName, location }) =>
   ['中心广场', '科技园', '学府路', '滨河天地', '老街'].map((branch, at) => {
     const cinemaId = Number(cityId) * 100 + at + 1
-    const [lng, lat] = location.split(',').map(degrees => (Number(degrees) + 0.006 * (at + 1)).toFixed(4))
+    const [lng, lat] = location
+      .split(',')
+      .map(degrees => (Number(degrees) + 0.006 * (at + 1)).toFixed(4))
     return {
       cinemaId,
       cityId,
@@ -82,9 +110,12 @@ const cinemas = cities.flatMap(({ cityId, cityName, location }) =>
 )
 type Cinema = (typeof cinemas)[number]
 
-const movieOf = (key: unknown) => movies.find(({ movieId, movieCode }) => [String(movieId), movieCode].includes(String(key)))
+const movieOf = (key: unknown) =>
+  movies.find(({ movieId, movieCode }) => [String(movieId), movieCode].includes(String(key)))
 const cinemaOf = (key: unknown) =>
-  cinemas.find(({ cinemaId, cinemaCode }) => [String(cinemaId), cinemaCode].includes(String(key))) ?? refuse('影院不存在')
+  cinemas.find(({ cinemaId, cinemaCode }) =>
+    [String(cinemaId), cinemaCode].includes(String(key)),
+  ) ?? refuse('影院不存在')
 
 // ---- showings and seats ----
 
@@ -95,7 +126,8 @@ const slots = [
   { time: '19:30', hall: '2号全景声厅', rows: 9, columns: 12, more: 8 },
   { time: '22:10', hall: '1号激光厅', rows: 6, columns: 10, more: 0 },
 ]
-const dayText = (days: number) => `${['今天', '明天', '后天'][days] ?? ''}${dayIn(days).slice(5).replace('-', '月')}日`
+const dayText = (days: number) =>
+  `${['今天', '明天', '后天'][days] ?? ''}${dayIn(days).slice(5).replace('-', '月')}日`
 
 /** A showing's id is "days from today-slot", so that a link to one stays good. */
 const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
@@ -104,15 +136,32 @@ const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
       const start = Date.parse(`${dayIn(day)}T${slot.time}+08:00`) / 1000
       const ticketStatus = day === 3 ? 0 : slot.isSoldOut ? 2 : 1
       const fen = toFen(cinema.price + slot.more)
-      return { ...slot, cinema, movie, sessionId: `${day}-${at + 1}`, start, end: start + movie.duration * 60, fen, ticketStatus }
+      return {
+        ...slot,
+        cinema,
+        movie,
+        sessionId: `${day}-${at + 1}`,
+        start,
+        end: start + movie.duration * 60,
+        fen,
+        ticketStatus,
+      }
     })
     .filter(({ start }) => day < cinema.days && start > daysAgo(0))
 type Showing = ReturnType<typeof showingsOn>[number]
-const daysOf = (cinema: Cinema) => [0, 1, 2, 3].filter(day => showingsOn(cinema, movies[0], day).length)
+const daysOf = (cinema: Cinema) =>
+  [0, 1, 2, 3].filter(day => showingsOn(cinema, movies[0], day).length)
 
 function showingOf({ cinemaId, movieId, sessionId }: Record<string, unknown>) {
-  const showings = showingsOn(cinemaOf(cinemaId), movieOf(movieId) ?? refuse('影片不存在'), parseInt(String(sessionId)) || 0)
-  return showings.find(one => one.sessionId === sessionId && one.ticketStatus === 1) ?? refuse('该场次已停止售票')
+  const showings = showingsOn(
+    cinemaOf(cinemaId),
+    movieOf(movieId) ?? refuse('影片不存在'),
+    parseInt(String(sessionId)) || 0,
+  )
+  return (
+    showings.find(one => one.sessionId === sessionId && one.ticketStatus === 1) ??
+    refuse('该场次已停止售票')
+  )
 }
 
 const keyOf = ({ cinema, movie, start }: Showing) => `${cinema.cinemaId}/${movie.movieId}/${start}`
@@ -125,7 +174,9 @@ function seatsOf(showing: Showing): api.MovieSeat[] {
     const [row, seat] = [Math.floor(at / columns) + 1, (at % columns) + 1]
     const seatName = `${row}排${seat}座`
     const isForTwo = row === rows
-    const isTaken = ordered.includes(seatName) || (row > 2 && !isForTwo && (row * 3 + Math.ceil(seat / 2)) % 7 === 0)
+    const isTaken =
+      ordered.includes(seatName) ||
+      (row > 2 && !isForTwo && (row * 3 + Math.ceil(seat / 2)) % 7 === 0)
     return {
       seatName,
       rowNo: row,
@@ -141,7 +192,8 @@ function seatsOf(showing: Showing): api.MovieSeat[] {
 function listed(cinema: Cinema, { lng, lat }: Record<string, any>, day = daysOf(cinema)[0] ?? 0) {
   const { cinemaId, cinemaCode, name, address, price } = cinema
   const times = showingsOn(cinema, movies[0], day).map(({ time }) => time)
-  const distance = lng && lat ? distanceBetween(`${lng},${lat}`, `${cinema.lng},${cinema.lat}`) : undefined
+  const distance =
+    lng && lat ? distanceBetween(`${lng},${lat}`, `${cinema.lng},${cinema.lat}`) : undefined
   return {
     cinemaId,
     cinemaCode,
@@ -154,7 +206,11 @@ function listed(cinema: Cinema, { lng, lat }: Record<string, any>, day = daysOf(
   }
 }
 
-answer<typeof api.getMovieCities>('GET /cps/movie/city_list', () => cities.map(({ cityId, cityName }) => ({ cityId, cityName })), visitor)
+answer<typeof api.getMovieCities>(
+  'GET /cps/movie/city_list',
+  () => cities.map(({ cityId, cityName }) => ({ cityId, cityName })),
+  visitor,
+)
 answer<typeof api.getHotMovieList>(
   'GET /cps/movie/hot_movie_list',
   ({ params }) => ({ data: movies.filter(({ name }) => name.includes(params.name ?? '')) }),
@@ -163,14 +219,27 @@ answer<typeof api.getHotMovieList>(
 answer<typeof api.getMovieCinemaList>(
   'GET /cps/movie/cinema_list',
   ({ params }) =>
-    cinemas.filter(({ cityId, name }) => cityId === params.cityId && name.includes(params.name ?? '')).map(one => listed(one, params)),
+    cinemas
+      .filter(({ cityId, name }) => cityId === params.cityId && name.includes(params.name ?? ''))
+      .map(one => listed(one, params)),
   visitor,
 )
 answer<typeof api.getMovieInfo>(
   'GET /cps/movie/movie_info',
   ({ params }) => {
-    const { movieId, name, enm, emoji, posterUrl, version, category, director, star, duration, score } =
-      movieOf(params.movieId) ?? refuse('影片不存在')
+    const {
+      movieId,
+      name,
+      enm,
+      emoji,
+      posterUrl,
+      version,
+      category,
+      director,
+      star,
+      duration,
+      score,
+    } = movieOf(params.movieId) ?? refuse('影片不存在')
     const [lead, friend] = star.split(',')
     return {
       movieId,
@@ -198,7 +267,9 @@ answer<typeof api.getMovieInfo>(
   },
   visitor,
 )
-const filterOf = (all: string, names: string[]) => ({ subItems: [all, ...names].map((name, id) => ({ id, name })) })
+const filterOf = (all: string, names: string[]) => ({
+  subItems: [all, ...names].map((name, id) => ({ id, name })),
+})
 answer<typeof api.getCinemaFilters>(
   'GET /cps/movie/brand_district_list',
   () => ({ district: filterOf('全城', districts), brands: filterOf('全部品牌', brands) }),
@@ -210,10 +281,17 @@ answer<typeof api.getScheduleCinemas>(
     const days = daysOf(cinemas[0])
     const day = days.find(one => dayText(one) === params.showDate) ?? days[0]
     const fits = (cinema: Cinema) =>
-      (['districtId', 'brandId'] as const).every(field => [0, cinema[field]].includes(Number(params[field] ?? 0)))
-    const found = cinemas.filter(one => one.cityId === params.cityId && day < one.days && fits(one)).map(one => listed(one, params, day))
+      (['districtId', 'brandId'] as const).every(field =>
+        [0, cinema[field]].includes(Number(params[field] ?? 0)),
+      )
+    const found = cinemas
+      .filter(one => one.cityId === params.cityId && day < one.days && fits(one))
+      .map(one => listed(one, params, day))
     const by = params.sort === 'price' ? 'originPrice' : 'distance'
-    return { showDates: days.map(dayText), cinemas: found.sort((one, other) => Number(one[by] ?? 0) - Number(other[by] ?? 0)) }
+    return {
+      showDates: days.map(dayText),
+      cinemas: found.sort((one, other) => Number(one[by] ?? 0) - Number(other[by] ?? 0)),
+    }
   },
   visitor,
 )
@@ -224,20 +302,24 @@ answer<typeof api.getCinemaSchedule>(
     const showsOf = (movie: Movie) =>
       daysOf(cinema).map(day => ({
         showDate: dayText(day),
-        sessions: showingsOn(cinema, movie, day).map(({ sessionId, time, end, hall, fen, ticketStatus }) => ({
-          sessionId,
-          hall,
-          ticketStatus,
-          showTime: time,
-          endTime: dateText(end).slice(11, 16),
-          version: `国语 ${movie.version}`,
-          originPrice: fromFen(fen),
-        })),
+        sessions: showingsOn(cinema, movie, day).map(
+          ({ sessionId, time, end, hall, fen, ticketStatus }) => ({
+            sessionId,
+            hall,
+            ticketStatus,
+            showTime: time,
+            endTime: dateText(end).slice(11, 16),
+            version: `国语 ${movie.version}`,
+            originPrice: fromFen(fen),
+          }),
+        ),
       }))
     return {
       cinema,
       movieId: (movies.find(({ movieCode }) => movieCode === params.movieId) ?? movies[0]).movieId,
-      movieShows: cinema.days ? movies.map(movie => ({ ...movie, showInfo: movie.star, shows: showsOf(movie) })) : [],
+      movieShows: cinema.days
+        ? movies.map(movie => ({ ...movie, showInfo: movie.star, shows: showsOf(movie) }))
+        : [],
     }
   },
   visitor,
@@ -317,17 +399,25 @@ answer<typeof api.createMovieOrder>('POST /cps/movie/order_create', ({ member, p
   demand(isMobile(params.userMobile), '请输入正确的手机号')
   demand(names.length <= 4, '最多选择4个座位')
   const free = seatsOf(showing).filter(({ status }) => status === 1)
-  const seatOf = (name: string) => free.find(({ seatName }) => seatName === name) ?? refuse(`${name}已被选走，请重新选座`)
+  const seatOf = (name: string) =>
+    free.find(({ seatName }) => seatName === name) ?? refuse(`${name}已被选走，请重新选座`)
   const { money, ...tickets } = ticketsOf(
     showing,
     names.map(name => [name, toFen(seatOf(name).Price.originPrice)]),
   )
-  const order = addPartnerOrder(member, money, { channelId: 28, showing: keyOf(showing), cityName: params.cityName, ...tickets })
+  const order = addPartnerOrder(member, money, {
+    channelId: 28,
+    showing: keyOf(showing),
+    cityName: params.cityName,
+    ...tickets,
+  })
   return { orderNo: order.order_no }
 })
 
 const codesOf = ({ pay, order_id, more }: Order): api.TicketCode[] =>
-  (pay ? (more.items as unknown[]) : []).map((_, at) => `28${order_id}0${at + 1}`).map(code => ({ code, qr_code: `upload/code/${code}` }))
+  (pay ? (more.items as unknown[]) : [])
+    .map((_, at) => `28${order_id}0${at + 1}`)
+    .map(code => ({ code, qr_code: `upload/code/${code}` }))
 answer<typeof api.getMovieOrder>('GET /cps/movie/order_info', ({ member, params }) => {
   const order = ownPartnerOrder(member, params.order_id, 28)
   return { order: shownOrder(order), third: { ticketCodeArr: codesOf(order) } }

@@ -50,15 +50,27 @@ const shops = `
   🎮|周末桌游馆|休闲|13:00-02:00|6|-4.4|3.1||
   🔧|快手家电维修|维修|09:00-18:00|3|5.2|-3.8||
 `
-type Shop = Required<Omit<api.NearbyMerchantInfo, 'range' | 'unit' | 'distance'>> & { town: number; category_id: number; location: string }
+type Shop = Required<Omit<api.NearbyMerchantInfo, 'range' | 'unit' | 'distance'>> & {
+  town: number
+  category_id: number
+  location: string
+}
 const merchants = towns.flatMap(({ province, city, district, street, location }, town) =>
   shops
     .trim()
     .split('\n')
     .map((row, place): Shop => {
-      const [emoji, name, category_name, hours, points_ratio, east, north, corner_mark_show_msg, merchant_magic_push_msg] = row
-        .trim()
-        .split('|')
+      const [
+        emoji,
+        name,
+        category_name,
+        hours,
+        points_ratio,
+        east,
+        north,
+        corner_mark_show_msg,
+        merchant_magic_push_msg,
+      ] = row.trim().split('|')
       const [work_time_start, work_time_end] = hours.split('-')
       const [lng, lat] = location.split(',').map(Number)
       const at = [(lng + Number(east) / 96).toFixed(5), (lat + Number(north) / 111).toFixed(5)]
@@ -101,7 +113,13 @@ function around(lnglat = '') {
     .filter(shop => towns[shop.town] === town)
     .map(shop => {
       const metres = distanceBetween(here, shop.location)
-      return { ...shop, metres, ...(metres < 1000 ? { range: metres, unit: 'm' } : { range: (metres / 1000).toFixed(1), unit: 'km' }) }
+      return {
+        ...shop,
+        metres,
+        ...(metres < 1000
+          ? { range: metres, unit: 'm' }
+          : { range: (metres / 1000).toFixed(1), unit: 'km' }),
+      }
     })
 }
 type Near = ReturnType<typeof around>[number]
@@ -118,7 +136,14 @@ type Lists = () => Promise<ApiReply<LocalLifeMerchants & { list: api.NearbyMerch
 answer<Lists>(
   'GET /saas_local_life/getMerchantList',
   ({ params, page }) => {
-    const { lnglat, keywords = '', category_id, sort = 3, distance, merchant_magic_push_msg } = params
+    const {
+      lnglat,
+      keywords = '',
+      category_id,
+      sort = 3,
+      distance,
+      merchant_magic_push_msg,
+    } = params
     const found = around(lnglat).filter(
       shop =>
         `${shop.name}${shop.category_name}`.includes(keywords) &&
@@ -147,7 +172,11 @@ answer<Lists>(
   },
   { visitor: true },
 )
-answer<typeof api.getNearbyMerchantCategories>('GET /saas_local_life/merchant/categoryList', () => categories, { visitor: true })
+answer<typeof api.getNearbyMerchantCategories>(
+  'GET /saas_local_life/merchant/categoryList',
+  () => categories,
+  { visitor: true },
+)
 answer<typeof locals.getLocalLifeHome>(
   'GET /saas_local_life/getMerchantIndex',
   () => ({
@@ -166,7 +195,10 @@ answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>(
   ({ params: { member_id, lnglat } }) => {
     const shop = merchants.find(one => one.member_id === Number(member_id)) ?? refuse('商家不存在')
     demand(lnglat || shop.member_id !== closedTill, '该商家暂未开通收款，请到店付款', 20001)
-    return { ...(around(lnglat || shop.location).find(one => one.id === shop.id) ?? shop), def_logo: shop.pic }
+    return {
+      ...(around(lnglat || shop.location).find(one => one.id === shop.id) ?? shop),
+      def_logo: shop.pic,
+    }
   },
   { visitor: true },
 )
@@ -176,7 +208,8 @@ answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>(
 answer<typeof locals.createLocalLifePreOrder>(
   'POST /saas_local_life/pre_order',
   ({ member, params: { goods_money, merchant_memberId } }) => {
-    const shop = merchants.find(one => one.member_id === Number(merchant_memberId)) ?? refuse('商家不存在')
+    const shop =
+      merchants.find(one => one.member_id === Number(merchant_memberId)) ?? refuse('商家不存在')
     demand(shop.member_id !== closedTill, '该商家暂未开通收款', 20001)
     demand(Number(goods_money) > 0, '请输入付款金额')
     const money = Number(goods_money).toFixed(2)

@@ -5,7 +5,15 @@ import { areaNames } from './app/areas'
 import { demand, refuse } from './basics'
 import { checkSmsCode, findMember } from './state/members'
 import { papersOf, registry } from './state/onboarding'
-import { cardOf, moveTo, onboardingOf, reviewOf, saveStep, stages, type Stage } from './state/sellers'
+import {
+  cardOf,
+  moveTo,
+  onboardingOf,
+  reviewOf,
+  saveStep,
+  stages,
+  type Stage,
+} from './state/sellers'
 
 // ---- a supplier's application ----
 
@@ -22,15 +30,18 @@ answer<typeof api.getApplyInfo>('GET /saas_supply_chain/v2/getApplyInfo', ({ mem
     auditRemark: onboarding.self_examine_err_msg,
   }
 })
-answer<typeof api.applySupplyChain>('POST /saas_supply_chain/v2/apply', ({ member, params: { mobile_key, mobile_code, ...sent } }) => {
-  demand(sent.name, '请输入供应商名称')
-  if ('phone' in sent) checkSmsCode({ mobile: sent.phone, mobile_key, mobile_code })
-  const papers = papersOf(member, 'supply')
-  papers.application = { ...papers.application, ...sent }
-  const onboarding = saveStep(member, 'supply', 'application', sent.name)
-  // The short form names no type, and has no further steps.
-  if (!sent.business_type && onboarding.status !== 2) moveTo(onboarding, 'review')
-})
+answer<typeof api.applySupplyChain>(
+  'POST /saas_supply_chain/v2/apply',
+  ({ member, params: { mobile_key, mobile_code, ...sent } }) => {
+    demand(sent.name, '请输入供应商名称')
+    if ('phone' in sent) checkSmsCode({ mobile: sent.phone, mobile_key, mobile_code })
+    const papers = papersOf(member, 'supply')
+    papers.application = { ...papers.application, ...sent }
+    const onboarding = saveStep(member, 'supply', 'application', sent.name)
+    // The short form names no type, and has no further steps.
+    if (!sent.business_type && onboarding.status !== 2) moveTo(onboarding, 'review')
+  },
+)
 
 // ---- the licence ----
 
@@ -38,22 +49,37 @@ answer<typeof api.companyLookup>('POST /saas_common/corporate_information', ({ p
   const Result = registry.find(({ Name }) => Name === params.keyword)
   return { Status: Result ? '200' : '201', Result }
 })
-answer<typeof own.verifyExistBusinessLicense>('GET /saas_merchant/verifyExistBusinessLicense', ({ member, params }) =>
-  papersOf(member, params.business_type).licence ? 1 : 0,
+answer<typeof own.verifyExistBusinessLicense>(
+  'GET /saas_merchant/verifyExistBusinessLicense',
+  ({ member, params }) => (papersOf(member, params.business_type).licence ? 1 : 0),
 )
 answer<typeof api.getBusinessLicenseInfo>(
   'GET /saas_merchant/getBusinessLicenseInfo',
-  ({ member, params }) => (papersOf(member, params.business_type).licence as api.BusinessLicence) ?? null,
+  ({ member, params }) =>
+    (papersOf(member, params.business_type).licence as api.BusinessLicence) ?? null,
 )
-answer<typeof api.saveBusinessLicense>('POST /saas_merchant/businessLicenseSave', ({ member, params }) => {
-  demand(params.business_licence, '请上传营业执照')
-  papersOf(member, params.business_type).licence = { ...params, id: saveStep(member, params.business_type, 'licence').id }
-})
+answer<typeof api.saveBusinessLicense>(
+  'POST /saas_merchant/businessLicenseSave',
+  ({ member, params }) => {
+    demand(params.business_licence, '请上传营业执照')
+    papersOf(member, params.business_type).licence = {
+      ...params,
+      id: saveStep(member, params.business_type, 'licence').id,
+    }
+  },
+)
 
 // ---- the payout material ----
 
 answer<typeof api.getOccupationList>('GET /saas_merchant/getOccupationList', () =>
-  ['个体经营者', '企业负责人', '专业技术人员', '商业、服务业人员', '农林牧渔业生产人员', '其他'].map((name, at) => ({
+  [
+    '个体经营者',
+    '企业负责人',
+    '专业技术人员',
+    '商业、服务业人员',
+    '农林牧渔业生产人员',
+    '其他',
+  ].map((name, at) => ({
     value: at + 1,
     name,
   })),
@@ -65,19 +91,26 @@ answer<typeof api.getPayMaterialInfo>(
 answer<typeof api.savePayMaterial>('POST /saas_merchant/payMaterialSave', ({ member, params }) => {
   const papers = papersOf(member, params.business_type)
   demand(papers.licence, '请先上传资质')
-  papers.payout = { ...(params as api.PayMaterial), id: saveStep(member, params.business_type, 'payout').id }
+  papers.payout = {
+    ...(params as api.PayMaterial),
+    id: saveStep(member, params.business_type, 'payout').id,
+  }
 })
-answer<typeof api.verifyAddMaterial>('GET /saas_merchant/verifyAddMaterial', ({ member, params }) => ({
-  pay_material_status: papersOf(member, params.business_type).payout?.legal_phone ? 0 : 1,
-  bank_status: cardOf(member, params.business_type) ? 1 : 0,
-  top_tic: '您的提现资料尚未补齐，补齐前暂不能提现。',
-}))
+answer<typeof api.verifyAddMaterial>(
+  'GET /saas_merchant/verifyAddMaterial',
+  ({ member, params }) => ({
+    pay_material_status: papersOf(member, params.business_type).payout?.legal_phone ? 0 : 1,
+    bank_status: cardOf(member, params.business_type) ? 1 : 0,
+    top_tic: '您的提现资料尚未补齐，补齐前暂不能提现。',
+  }),
+)
 
 /** Moves a review on to the signing and that to its end, or to the `stage` that is named. */
 answer(
   'PUT /sandbox/onboarding',
   ({ params: { mobile, business_type, stage } }) => {
-    const onboarding = onboardingOf(findMember(mobile) ?? refuse('会员不存在'), business_type) ?? refuse('尚未申请')
+    const onboarding =
+      onboardingOf(findMember(mobile) ?? refuse('会员不存在'), business_type) ?? refuse('尚未申请')
     demand(!stage || Object.hasOwn(stages, stage), `stage: ${Object.keys(stages).join(', ')}`)
     return moveTo(onboarding, (stage as Stage) || (onboarding.status === 2 ? 'signed' : 'signing'))
   },

@@ -22,12 +22,15 @@ for (const [path, title] of [
   ['consumer', '用户协议'],
   ['privcy-tovn', '隐私政策'],
 ]) {
-  server.get(`/xieyi/${path}.html`, c => c.html(page(title, `<h1>${title}</h1><p>这是演示环境的${title}。</p>`)))
+  server.get(`/xieyi/${path}.html`, c =>
+    c.html(page(title, `<h1>${title}</h1><p>这是演示环境的${title}。</p>`)),
+  )
 }
 
 // ---- where an order is paid by a tap ----
 
-const findOrder = (order_no: string) => orders.list.find(one => one.order_no === order_no) ?? refuse('订单不存在')
+const findOrder = (order_no: string) =>
+  orders.list.find(one => one.order_no === order_no) ?? refuse('订单不存在')
 server.get('/cashier/:order_no', c => {
   const { status, order_money } = findOrder(c.req.param('order_no'))
   return c.html(
@@ -52,6 +55,9 @@ server.post('/cashier/:order_no', c => {
 /** WeChat takes a payment at once, and tells the API server a moment later. */
 server.post('/wechat/:prepayid', c => {
   const { order, type } = payments.pending[c.req.param('prepayid')] ?? refuse('支付单不存在')
-  setTimeout(() => order.status === '1' && markPaid(order, type, '微信支付'), process.env.VITEST ? 0 : 1000)
+  setTimeout(
+    () => order.status === '1' && markPaid(order, type, '微信支付'),
+    process.env.VITEST ? 0 : 1000,
+  )
   return c.json({})
 })

@@ -5,10 +5,22 @@ import { dayIn, demand, refuse } from './basics'
 import { picture } from './pictures'
 import { checkSmsCode } from './state/members'
 import { orders } from './state/orders'
-import { addChannel, addPartnerOrder, item, moveLater, ownPartnerOrder, seedPartnerOrders, shownOrder } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  item,
+  moveLater,
+  ownPartnerOrder,
+  seedPartnerOrders,
+  shownOrder,
+} from './state/partner-orders'
 import { ownPerson } from './state/persons'
 
-answer<typeof api.getChannelInfo>('GET /cps/ht/channelInfo', () => ({ service_phone: '400-800-3456' }), { visitor: true })
+answer<typeof api.getChannelInfo>(
+  'GET /cps/ht/channelInfo',
+  () => ({ service_phone: '400-800-3456' }),
+  { visitor: true },
+)
 
 const categories = Object.entries({
   演唱会: '🎤',
@@ -24,16 +36,44 @@ const categories = Object.entries({
 })
 answer<typeof api.getPerformanceCategories>(
   'GET /cps/perform/cate_list',
-  () => categories.map(([name, emoji], at) => ({ name, icon: picture('icon', emoji), type: at + 1 })),
+  () =>
+    categories.map(([name, emoji], at) => ({ name, icon: picture('icon', emoji), type: at + 1 })),
   { visitor: true },
 )
 
 const venues = [
-  { city: '杭州', code: '330100', venue: '杭州湖畔大剧院', venueAddress: '西湖区曙光路 18 号', longitude: 120.139, latitude: 30.263 },
-  { city: '上海', code: '310100', venue: '上海浦江艺术中心', venueAddress: '黄浦区人民大道 66 号', longitude: 121.473, latitude: 31.23 },
-  { city: '成都', code: '510100', venue: '成都锦官剧场', venueAddress: '锦江区东大街 99 号', longitude: 104.083, latitude: 30.651 },
+  {
+    city: '杭州',
+    code: '330100',
+    venue: '杭州湖畔大剧院',
+    venueAddress: '西湖区曙光路 18 号',
+    longitude: 120.139,
+    latitude: 30.263,
+  },
+  {
+    city: '上海',
+    code: '310100',
+    venue: '上海浦江艺术中心',
+    venueAddress: '黄浦区人民大道 66 号',
+    longitude: 121.473,
+    latitude: 31.23,
+  },
+  {
+    city: '成都',
+    code: '510100',
+    venue: '成都锦官剧场',
+    venueAddress: '锦江区东大街 99 号',
+    longitude: 104.083,
+    latitude: 30.651,
+  },
 ]
-const programme: [title: string, kind: string, type: number, price: number, status?: api.PerformanceQuery['status']][] = [
+const programme: [
+  title: string,
+  kind: string,
+  type: number,
+  price: number,
+  status?: api.PerformanceQuery['status'],
+][] = [
   ['星河漫游', '巡回演唱会', 1, 380],
   ['南方来信', '年度话剧', 2, 120],
   ['四季之声', '交响音乐会', 3, 100],
@@ -69,8 +109,13 @@ const shows = venues.flatMap(({ city, code, ...venue }, town) =>
   })),
 )
 type Show = (typeof shows)[number]
-const showOf = (id: unknown) => shows.find(({ detail }) => detail.id === Number(id)) ?? refuse('演出不存在')
-const detailOf = ({ detail, days }: Show) => ({ ...detail, startTime: dayIn(days), endTime: dayIn(days + 2) })
+const showOf = (id: unknown) =>
+  shows.find(({ detail }) => detail.id === Number(id)) ?? refuse('演出不存在')
+const detailOf = ({ detail, days }: Show) => ({
+  ...detail,
+  startTime: dayIn(days),
+  endTime: dayIn(days + 2),
+})
 
 /** What is not on sale yet has no sessions; each further ticket of an order is ten yuan cheaper. */
 const sessionsOf = ({ status, days, price }: Show) =>
@@ -102,18 +147,32 @@ answer<typeof api.getPerformanceList>(
     const fits = (wanted: unknown, value: unknown) => !wanted || String(wanted) === String(value)
     const { data, total } = page(
       shows.filter(
-        one => fits(city_code, one.code) && fits(status, one.status) && fits(project_type, one.type) && one.detail.name.includes(show_name),
+        one =>
+          fits(city_code, one.code) &&
+          fits(status, one.status) &&
+          fits(project_type, one.type) &&
+          one.detail.name.includes(show_name),
       ),
     )
     const records = data.map(show => {
       const { name, posterUrl, venue } = show.detail
-      return { name, posterUrl, venue, minSellPrice: formatMoney(show.price), detail: detailOf(show) }
+      return {
+        name,
+        posterUrl,
+        venue,
+        minSellPrice: formatMoney(show.price),
+        detail: detailOf(show),
+      }
     })
     return { records, total }
   },
   { visitor: true },
 )
-answer<typeof api.getPerformanceInfo>('GET /cps/perform/performance_info', ({ params }) => detailOf(showOf(params.id)), { visitor: true })
+answer<typeof api.getPerformanceInfo>(
+  'GET /cps/perform/performance_info',
+  ({ params }) => detailOf(showOf(params.id)),
+  { visitor: true },
+)
 answer<typeof api.getPerformanceTickLine>(
   'GET /cps/perform/performance_tick_line',
   ({ params }) => ({ sessionList: sessionsOf(showOf(params.id)) }),
@@ -158,19 +217,39 @@ seedPartnerOrders(21, () => [
 ])
 
 answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, params }) => {
-  const { session_id, ticket_id, quotation_id, quantity, money, users, taker_name, taker_phone } = params
+  const { session_id, ticket_id, quotation_id, quantity, money, users, taker_name, taker_phone } =
+    params
   const show = showOf(params.performance_id)
-  const session = sessionsOf(show).find(({ id }) => id === Number(session_id)) ?? refuse('场次不存在')
-  const face = session.ticketFaceList.find(({ id }) => id === Number(ticket_id)) ?? refuse('票面不存在')
-  const offer = face.sellInfoList.find(({ quotationId, qty }) => quotationId === quotation_id && qty === Number(quantity))
+  const session =
+    sessionsOf(show).find(({ id }) => id === Number(session_id)) ?? refuse('场次不存在')
+  const face =
+    session.ticketFaceList.find(({ id }) => id === Number(ticket_id)) ?? refuse('票面不存在')
+  const offer = face.sellInfoList.find(
+    ({ quotationId, qty }) => quotationId === quotation_id && qty === Number(quantity),
+  )
   demand(offer?.payAmount === formatMoney(money), '票价已变动，请重新选择')
-  demand(new Set(users.map(({ id }: { id: number }) => ownPerson(member, 21, id))).size === offer.qty, '每张票需要一位观演人')
-  const seats = users.map(({ id_card }: { id_card: string }) => `${show.detail.id} ${session.id} ${id_card}`)
-  const taken = orders.list.filter(({ status }) => status !== '-1').flatMap(({ more }) => more.seats ?? [])
+  demand(
+    new Set(users.map(({ id }: { id: number }) => ownPerson(member, 21, id))).size === offer.qty,
+    '每张票需要一位观演人',
+  )
+  const seats = users.map(
+    ({ id_card }: { id_card: string }) => `${show.detail.id} ${session.id} ${id_card}`,
+  )
+  const taken = orders.list
+    .filter(({ status }) => status !== '-1')
+    .flatMap(({ more }) => more.seats ?? [])
   demand(!seats.some((seat: string) => taken.includes(seat)), '观演人已有本场演出票')
   checkSmsCode({ ...params, mobile: taker_phone })
-  const more = { takerName: taker_name, takerPhone: taker_phone, quotationSourceType: Number(params.quotation_source_type) }
-  const order = addPartnerOrder(member, formatMoney(money), { channelId: 21, seats, ...facts(show, face.facePrice, offer.qty, more) })
+  const more = {
+    takerName: taker_name,
+    takerPhone: taker_phone,
+    quotationSourceType: Number(params.quotation_source_type),
+  }
+  const order = addPartnerOrder(member, formatMoney(money), {
+    channelId: 21,
+    seats,
+    ...facts(show, face.facePrice, offer.qty, more),
+  })
   return { orderNo: order.order_no }
 })
 
@@ -181,9 +260,22 @@ answer<typeof api.getPerformanceOrderInfo>('GET /cps/perform/order_info', ({ mem
   const { venue, venueAddress } = showOf(showId).detail
   const promiseMsg = items.map((_: unknown, at: number) => `upload/code/${order.order_no}${at + 1}`)
   const orderPromiseInfo =
-    status === 2 ? { promiseType: 1, promiseJson: { promiseMsg, guideMsg: '请在入口出示电子票二维码和本人身份证' } } : undefined
+    status === 2
+      ? {
+          promiseType: 1,
+          promiseJson: { promiseMsg, guideMsg: '请在入口出示电子票二维码和本人身份证' },
+        }
+      : undefined
   return {
     order: shownOrder(order),
-    third: { ...ticket, issuanceType: 2, venue, venueAddress, electName: takerName, electPhone: takerPhone, orderPromiseInfo },
+    third: {
+      ...ticket,
+      issuanceType: 2,
+      venue,
+      venueAddress,
+      electName: takerName,
+      electPhone: takerPhone,
+      orderPromiseInfo,
+    },
   }
 })

@@ -3,7 +3,13 @@ import { fromFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse } from './basics'
 import { seedMember } from './state/members'
-import { addChannel, addPartnerOrder, item, moveLater, seedPartnerOrders } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  item,
+  moveLater,
+  seedPartnerOrders,
+} from './state/partner-orders'
 import { personsOf, savePerson, seedPerson } from './state/persons'
 
 addChannel(20, {
@@ -18,13 +24,25 @@ addChannel(20, {
   afterPaying(order) {
     moveLater(order, 15, { status: 3 })
     // The first number that is paid for stays the member's.
-    const person = { id: '', channel_id: 20, name: '', id_card: '', phone: order.more.productList.phoneNumber } as const
-    if (!personsOf(order, 20).length) savePerson(order, { ...person, last_order_time: dateText(daysAgo(0)) })
+    const person = {
+      id: '',
+      channel_id: 20,
+      name: '',
+      id_card: '',
+      phone: order.more.productList.phoneNumber,
+    } as const
+    if (!personsOf(order, 20).length)
+      savePerson(order, { ...person, last_order_time: dateText(daysAgo(0)) })
   },
 })
 
-const carriers = { 中国移动: /^1(3[4-9]|5[0-27-9]|8[2-478])/, 中国联通: /^1(3[0-2]|5[56]|8[56])/, 中国电信: /^1(33|53|8[019])/ }
-const carrierOf = (phone: string) => Object.entries(carriers).find(([, start]) => start.test(phone))?.[0] ?? refuse('暂不支持该号段')
+const carriers = {
+  中国移动: /^1(3[4-9]|5[0-27-9]|8[2-478])/,
+  中国联通: /^1(3[0-2]|5[56]|8[56])/,
+  中国电信: /^1(33|53|8[019])/,
+}
+const carrierOf = (phone: string) =>
+  Object.entries(carriers).find(([, start]) => start.test(phone))?.[0] ?? refuse('暂不支持该号段')
 const facts = (phoneNumber: string, yuan: number) => ({
   productList: { phoneNumber, gameArea: carrierOf(phoneNumber) },
   items: [item(yuan, `${yuan}元话费`, fromFen(yuan * 99), '📱', '话费')],
@@ -34,15 +52,31 @@ seedPartnerOrders(20, () => [
   { id: 6502, status: 4, days: 40, money: '49.50', ...facts('18600001111', 50) },
 ])
 const regular = seedMember(1440, '话费老用户')
-seedPerson(regular, { channel_id: 20, phone: regular.mobile, last_order_time: dateText(daysAgo(30)) })
+seedPerson(regular, {
+  channel_id: 20,
+  phone: regular.mobile,
+  last_order_time: dateText(daysAgo(30)),
+})
 
 const amounts = [30, 50, 100, 200, 300, 500]
-answer<typeof api.getTopUpAmounts>('GET /cps/direct_charge/money_map', () => amounts.map(money => ({ money, name: `${money}元` })))
+answer<typeof api.getTopUpAmounts>('GET /cps/direct_charge/money_map', () =>
+  amounts.map(money => ({ money, name: `${money}元` })),
+)
 answer<typeof api.checkFirstOrder>('GET /cps/direct_charge/check_first_order', ({ member }) =>
   demand(!personsOf(member, 20).length, '不是首单'),
 )
-answer<typeof api.getCarrier>('POST /cps/direct_charge/tel_info', ({ params }) => ({ gameArea: carrierOf(params.phone) }))
-answer<typeof api.createTopUpOrder>('POST /cps/direct_charge/order_create', ({ member, params: { phone, money } }) => {
-  demand(amounts.includes(money), '请选择充值金额')
-  return { orderNo: addPartnerOrder(member, fromFen(money * 99), { channelId: 20, ...facts(phone, money) }).order_no }
-})
+answer<typeof api.getCarrier>('POST /cps/direct_charge/tel_info', ({ params }) => ({
+  gameArea: carrierOf(params.phone),
+}))
+answer<typeof api.createTopUpOrder>(
+  'POST /cps/direct_charge/order_create',
+  ({ member, params: { phone, money } }) => {
+    demand(amounts.includes(money), '请选择充值金额')
+    return {
+      orderNo: addPartnerOrder(member, fromFen(money * 99), {
+        channelId: 20,
+        ...facts(phone, money),
+      }).order_no,
+    }
+  },
+)

@@ -18,7 +18,8 @@ const kinds = {
 } as const
 type Kind = keyof typeof kinds
 
-const codePoints = (emoji: string) => [...emoji].map(sign => sign.codePointAt(0)!.toString(16)).join('-')
+const codePoints = (emoji: string) =>
+  [...emoji].map(sign => sign.codePointAt(0)!.toString(16)).join('-')
 
 /**
  * A picture of the image host, by what it shows: `picture('goods', '🎧')`, the same from another side with 2 or 3 behind
@@ -26,7 +27,9 @@ const codePoints = (emoji: string) => [...emoji].map(sign => sign.codePointAt(0)
  * screen's own words. It is drawn when it is asked for.
  */
 export function picture(kind: Kind, emoji: string, ...words: (string | number)[]): string {
-  const objects = [...new Intl.Segmenter().segment(emoji)].map(({ segment }) => codePoints(segment)).join('+')
+  const objects = [...new Intl.Segmenter().segment(emoji)]
+    .map(({ segment }) => codePoints(segment))
+    .join('+')
   return `upload/${[kind, objects, ...words.map(encodeURIComponent)].join('/')}.webp`
 }
 
@@ -90,7 +93,10 @@ export const named: Record<string, string> = {
 
 // ---- drawing ----
 
-const emojis = join(dirname(createRequire(import.meta.url).resolve('@lobehub/fluent-emoji-3d/package.json')), 'assets')
+const emojis = join(
+  dirname(createRequire(import.meta.url).resolve('@lobehub/fluent-emoji-3d/package.json')),
+  'assets',
+)
 const fileOf = (codes: string) => join(emojis, `${codes}.webp`)
 
 interface Thing {
@@ -102,10 +108,17 @@ interface Thing {
 }
 async function load(codes: string): Promise<Thing> {
   const file = existsSync(fileOf(codes)) ? fileOf(codes) : fileOf(codePoints('🖼️'))
-  const { data, info } = await sharp(file).trim().png({ compressionLevel: 1 }).toBuffer({ resolveWithObject: true })
+  const { data, info } = await sharp(file)
+    .trim()
+    .png({ compressionLevel: 1 })
+    .toBuffer({ resolveWithObject: true })
   const [red, green, blue] = await sharp(file).resize(1, 1).raw().toBuffer()
   const hue = (Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) * 180) / Math.PI
-  return { href: `data:image/png;base64,${data.toString('base64')}`, shape: info.width / info.height, hue: Math.round(hue) }
+  return {
+    href: `data:image/png;base64,${data.toString('base64')}`,
+    shape: info.width / info.height,
+    hue: Math.round(hue),
+  }
 }
 
 const gradient = (from: string, to: string, way = 'x2="0" y2="1"') =>
@@ -114,7 +127,14 @@ const text = (x: number, y: number, size: number, words: string, more = '') =>
   `<text x="${x}" y="${y}" font-size="${size}" ${more}>${words.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)}</text>`
 
 /** A thing of this size around a point, with its shadow below it. */
-function place({ href, shape }: Thing, x: number, y: number, size: number, turn = 0, shadow = 0.28) {
+function place(
+  { href, shape }: Thing,
+  x: number,
+  y: number,
+  size: number,
+  turn = 0,
+  shadow = 0.28,
+) {
   const [width, height] = shape > 1 ? [size, size / shape] : [size * shape, size]
   return `<ellipse cx="${x}" cy="${y + height / 2 + size * 0.02}" rx="${width * 0.46}" ry="${size * 0.07}" fill="url(#shadow)" opacity="${shadow}"/>
     <image href="${href}" x="${x - width / 2}" y="${y - height / 2}" width="${width}" height="${height}" transform="rotate(${turn} ${x} ${y})"/>`
@@ -131,11 +151,21 @@ const richGrounds = [
   ['#4350d0', '#8b96ff'],
 ]
 /** Things on a rich ground, alone or with a headline and a line: beside them, or above them where the picture stands upright. */
-function advert([first, second]: Thing[], [title = '', line = '']: string[], seed: number, width: number, height: number) {
+function advert(
+  [first, second]: Thing[],
+  [title = '', line = '']: string[],
+  seed: number,
+  width: number,
+  height: number,
+) {
   const [from, to] = richGrounds[seed % richGrounds.length]
   const isWide = width > height
   const size = isWide ? height * 0.72 : width * 0.62
-  const [x, y] = !title ? [width / 2, height / 2] : isWide ? [width - height * 0.55, height * 0.5] : [width / 2, height * 0.64]
+  const [x, y] = !title
+    ? [width / 2, height / 2]
+    : isWide
+      ? [width - height * 0.55, height * 0.5]
+      : [width / 2, height * 0.64]
   const fit = Math.min(isWide ? 54 : width * 0.12, (width * 0.88) / title.length)
   return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="${width}" height="${height}" fill="url(#ground)"/>
     <circle cx="${x}" cy="${y}" r="${size * 0.68}" opacity=".22"/><circle cx="${width}" r="${size * 0.5}" opacity=".12"/><circle cx="${width * 0.1}" cy="${height}" r="${size * 0.45}" opacity=".1"/>
@@ -157,7 +187,11 @@ function head([first, second = first]: Thing[], seed: number) {
     ${place(second, 295, 215, 100, -10)}${place(first, 420, 200, 130, 6)}`
 }
 
-const views: Record<string, [ground: number, turn: number, size: number]> = { 1: [98, 0, 400], 2: [96, -14, 430], 3: [94, 10, 490] }
+const views: Record<string, [ground: number, turn: number, size: number]> = {
+  1: [98, 0, 400],
+  2: [96, -14, 430],
+  3: [94, 10, 490],
+}
 function body(kind: Kind, things: Thing[], words: string[], seed: number) {
   const [width, height] = kinds[kind]
   const [thing] = things
@@ -167,7 +201,8 @@ function body(kind: Kind, things: Thing[], words: string[], seed: number) {
   }
   if (kind === 'icon')
     return `${gradient(`hsl(${thing.hue},90%,96%)`, `hsl(${thing.hue},90%,89%)`)}<rect width="88" height="88" rx="28" fill="url(#ground)"/>${place(thing, 44, 43, 56)}`
-  if (kind === 'avatar') return `<rect width="120" height="120" fill="hsl(${(seed * 47) % 360},80%,84%)"/>${place(thing, 60, 64, 88)}`
+  if (kind === 'avatar')
+    return `<rect width="120" height="120" fill="hsl(${(seed * 47) % 360},80%,84%)"/>${place(thing, 60, 64, 88)}`
   if (kind === 'head') return head(things, seed)
   return advert(things, words, seed, width, height)
 }
@@ -190,20 +225,37 @@ async function compose(path: string): Promise<string> {
       width,
       height,
       pixels,
-      body(kind as Kind, await Promise.all(codes.split('+').map(load)), words.map(decodeURIComponent), seed),
+      body(
+        kind as Kind,
+        await Promise.all(codes.split('+').map(load)),
+        words.map(decodeURIComponent),
+        seed,
+      ),
     )
   }
   const name = path.replace(/\.\w+$/, '')
-  const shown = named[Object.keys(named).find(end => name.endsWith(`/${end}`)) ?? ''] ?? (name.endsWith('bg') ? '#ffe9e2 #ffffff' : '🖼️')
+  const shown =
+    named[Object.keys(named).find(end => name.endsWith(`/${end}`)) ?? ''] ??
+    (name.endsWith('bg') ? '#ffe9e2 #ffffff' : '🖼️')
   if (shown.startsWith('upload/')) return compose(`/${shown}`)
   if (shown.startsWith('#')) {
     const [from, to] = shown.split(' ')
-    return svg(750, 300, 1, `${gradient(from, to)}<rect width="750" height="300" fill="url(#ground)"/>`)
+    return svg(
+      750,
+      300,
+      1,
+      `${gradient(from, to)}<rect width="750" height="300" fill="url(#ground)"/>`,
+    )
   }
   if (/^\p{Script=Han}/u.test(shown)) {
     const [label, ground = '#ff4a2b'] = shown.split(' ')
     const width = 16 + 22 * label.length
-    return svg(width, 28, 3, `<rect width="${width}" height="28" rx="6" style="fill:${ground}"/>${text(8, 22, 22, label)}`)
+    return svg(
+      width,
+      28,
+      3,
+      `<rect width="${width}" height="28" rx="6" style="fill:${ground}"/>${text(8, 22, 22, label)}`,
+    )
   }
   return svg(240, 240, 1, place(await load(codePoints(shown)), 120, 120, 216, 0, 0))
 }

@@ -5,8 +5,9 @@ import { areaNames } from './app/areas'
 import { demand, refuse } from './basics'
 import { idCard, realNameOf, realNames } from './state/realNames'
 
-answer<typeof api.verifyExistRealName>('GET /saas_merchant/verifyExistRealName', ({ member, params }) =>
-  realNameOf(member, params.certificate_type) ? 1 : 0,
+answer<typeof api.verifyExistRealName>(
+  'GET /saas_merchant/verifyExistRealName',
+  ({ member, params }) => (realNameOf(member, params.certificate_type) ? 1 : 0),
 )
 answer<typeof api.getRealNameInfo>('GET /saas_merchant/getRealNameInfo', ({ member, params }) => {
   const record = realNameOf(member, params.certificate_type) ?? refuse('尚未实名认证')

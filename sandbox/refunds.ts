@@ -13,7 +13,11 @@ interface Refund extends api.ShopRefund, api.RefundApplication {
 
 const kinds = ['', '仅退款', '退货退款']
 const reasons = ['不想要了', '拍错或多拍', '商品与描述不符', '质量问题', '少件或漏发', '其他原因']
-const parties = { member: ['买家', '岚小栖'], shop: ['商家', '岚栖优选'], platform: ['平台', '售后服务'] } as const
+const parties = {
+  member: ['买家', '岚小栖'],
+  shop: ['商家', '岚栖优选'],
+  platform: ['平台', '售后服务'],
+} as const
 const steps: Record<string, [name: string, event: string, party: keyof typeof parties]> = {
   1: ['待商家处理', '买家申请退款', 'member'],
   2: ['待买家退货', '商家同意退货', 'shop'],
@@ -40,7 +44,16 @@ function termsOf({ order, line }: Place): api.RefundTerms {
   const whole = toFen(order.goods_money) + toFen(order.delivery_money)
   const paid = whole ? Math.floor((toFen(line.goods_money) * toFen(order.order_money)) / whole) : 0
   return {
-    order_goods: { goods_id, goods_name, goods_image_thumb_small: sku_image, sku_image, sku_name, price, num, extend },
+    order_goods: {
+      goods_id,
+      goods_name,
+      goods_image_thumb_small: sku_image,
+      sku_image,
+      sku_name,
+      price,
+      num,
+      extend,
+    },
     refund_money: fromFen(paid),
     is_return: order.status === '2' || order.more.delivery_type === 'virtual' ? 0 : 1,
   }
@@ -60,7 +73,11 @@ function step(refund: Refund, status: string, time = dateText(daysAgo(0))) {
 }
 
 let count = 0
-function open(place: Place, application: api.RefundApplication, time = dateText(daysAgo(0))): Refund {
+function open(
+  place: Place,
+  application: api.RefundApplication,
+  time = dateText(daysAgo(0)),
+): Refund {
   const refund: Refund = {
     ...application,
     order_id: place.order.order_id,
@@ -73,7 +90,11 @@ function open(place: Place, application: api.RefundApplication, time = dateText(
     order_goods: termsOf(place).order_goods,
     shop_reason: '',
     create_time: time,
-    refund_address: { contact_name: '岚栖售后', mobile: '400-800-1234', full_address: '浙江省杭州市余杭区良渚街道 18 号售后仓' },
+    refund_address: {
+      contact_name: '岚栖售后',
+      mobile: '400-800-1234',
+      full_address: '浙江省杭州市余杭区良渚街道 18 号售后仓',
+    },
     refund_log: [],
   }
   step(refund, '1', time)
@@ -89,14 +110,26 @@ const past: [days: number, lines: Past[]][] = [
     [
       [1050, '1', '拍错或多拍', '尺码选错了，还没有拆封。'],
       [1110, '1 2', '不想要了'],
-      [1120, '1 3', '不想要了', '手感和想的不一样。', { apply_money: '200.00', shop_reason: '商品已拆封使用，影响二次销售。' }],
+      [
+        1120,
+        '1 3',
+        '不想要了',
+        '手感和想的不一样。',
+        { apply_money: '200.00', shop_reason: '商品已拆封使用，影响二次销售。' },
+      ],
       [1390, '1 2 4', '质量问题', '罐口有裂纹。', { delivery: parcel }],
     ],
   ],
   [
     11,
     [
-      [1420, '1 2 4 5', '商品与描述不符', '', { delivery: parcel, shop_reason: '包裹里缺少防尘罩和备用轮，请补齐后再寄回。' }],
+      [
+        1420,
+        '1 2 4 5',
+        '商品与描述不符',
+        '',
+        { delivery: parcel, shop_reason: '包裹里缺少防尘罩和备用轮，请补齐后再寄回。' },
+      ],
       [1080, '1 6', '少件或漏发'],
       [1200, '1 6 7', '少件或漏发', '没有收到礼盒。'],
     ],
@@ -139,7 +172,13 @@ export const refunds = seeded(() => ({
       const place = { order, line: goods[at] }
       const refund = open(
         place,
-        { refund_type: way.includes('2') ? 2 : 1, apply_money: termsOf(place).refund_money, reason, remark, voucher: [] },
+        {
+          refund_type: way.includes('2') ? 2 : 1,
+          apply_money: termsOf(place).refund_money,
+          reason,
+          remark,
+          voucher: [],
+        },
         when(0),
       )
       way.split(' ').forEach((status, turn) => turn && step(refund, status, when(turn)))
@@ -148,15 +187,18 @@ export const refunds = seeded(() => ({
   }),
 }))
 
-const ownRefunds = ({ member_id }: Member) => refunds.list.filter(refund => placeOf(refund).order.member_id === member_id)
-const ownRefund = (member: Member, no: string) => ownRefunds(member).find(one => one.order_refund_no === no) ?? refuse('退款单不存在')
+const ownRefunds = ({ member_id }: Member) =>
+  refunds.list.filter(refund => placeOf(refund).order.member_id === member_id)
+const ownRefund = (member: Member, no: string) =>
+  ownRefunds(member).find(one => one.order_refund_no === no) ?? refuse('退款单不存在')
 
 /** The goods item that a refund is asked for; the only one of an order need not be named. */
 function ownPlace(member: Member, { order_id, order_goods_id }: api.RefundQuery): Place {
   const order = ownOrder(member, order_id)
   const line =
-    order.goods.find(one => (order_goods_id ? one.order_goods_id === Number(order_goods_id) : order.goods.length === 1)) ??
-    refuse('订单商品不存在')
+    order.goods.find(one =>
+      order_goods_id ? one.order_goods_id === Number(order_goods_id) : order.goods.length === 1,
+    ) ?? refuse('订单商品不存在')
   demand(['2', '3', '5'].includes(order.status), '订单尚未支付，无需退款')
   demand(line.status === 1, '该商品已申请退款')
   return { order, line }
@@ -166,23 +208,41 @@ function checked(
   { refund_type, apply_money, reason, remark = '', voucher }: Record<string, any>,
   terms: api.RefundTerms,
 ): api.RefundApplication {
-  demand(Number(refund_type) === 1 || (Number(refund_type) === 2 && terms.is_return), '请选择退款方式')
+  demand(
+    Number(refund_type) === 1 || (Number(refund_type) === 2 && terms.is_return),
+    '请选择退款方式',
+  )
   demand(reasons.includes(reason), '请选择退款原因')
   const most = toFen(terms.refund_money)
   demand(toFen(apply_money) > 0 || !most, '请输入退款金额')
   demand(toFen(apply_money) <= most, '退款金额不能超过实付金额')
-  return { refund_type: Number(refund_type), apply_money: fromFen(toFen(apply_money)), reason, remark, voucher: voucher ?? [] }
+  return {
+    refund_type: Number(refund_type),
+    apply_money: fromFen(toFen(apply_money)),
+    reason,
+    remark,
+    voucher: voucher ?? [],
+  }
 }
 
-answer<typeof api.getShopRefundList>('GET /shop/order/refund', ({ member, page }) => page(ownRefunds(member)))
-answer<typeof api.getShopRefundDetail>('GET /shop/order/refund/:no', ({ member, params }) => ownRefund(member, params.no))
+answer<typeof api.getShopRefundList>('GET /shop/order/refund', ({ member, page }) =>
+  page(ownRefunds(member)),
+)
+answer<typeof api.getShopRefundDetail>('GET /shop/order/refund/:no', ({ member, params }) =>
+  ownRefund(member, params.no),
+)
 answer<typeof api.getShopRefundReasons>('GET /shop/refund/reason', () => reasons)
-answer<typeof api.getShopRefundData>('GET /shop/refund/refund_data', ({ member, params }) => termsOf(ownPlace(member, params)))
-answer<typeof api.getShopRefundDataByNo>('GET /shop/refund/refund_data_by_no', ({ member, params }) => {
-  const refund = ownRefund(member, params.order_refund_no)
-  const { refund_type, apply_money, reason, remark, voucher } = refund
-  return { ...termsOf(placeOf(refund)), refund_type, apply_money, reason, remark, voucher }
-})
+answer<typeof api.getShopRefundData>('GET /shop/refund/refund_data', ({ member, params }) =>
+  termsOf(ownPlace(member, params)),
+)
+answer<typeof api.getShopRefundDataByNo>(
+  'GET /shop/refund/refund_data_by_no',
+  ({ member, params }) => {
+    const refund = ownRefund(member, params.order_refund_no)
+    const { refund_type, apply_money, reason, remark, voucher } = refund
+    return { ...termsOf(placeOf(refund)), refund_type, apply_money, reason, remark, voucher }
+  },
+)
 
 answer<typeof api.applyShopRefund>(
   'POST /shop/refund/apply',
@@ -198,7 +258,10 @@ answer<typeof api.editShopRefund>(
     const refund = ownRefund(member, params.no)
     demand(refund.status === '3', '当前状态不能修改')
     const application = checked(params, termsOf(placeOf(refund)))
-    Object.assign(refund, application, { refund_type_name: kinds[application.refund_type], shop_reason: '' })
+    Object.assign(refund, application, {
+      refund_type_name: kinds[application.refund_type],
+      shop_reason: '',
+    })
     step(refund, '1')
   },
   { msg: '申请已提交' },
@@ -233,8 +296,14 @@ for (const [method, status] of [
 answer(
   'PUT /sandbox/refund',
   ({ params: { order_refund_no, shop_reason = '' } }) => {
-    const refund = refunds.list.find(one => one.order_refund_no === order_refund_no) ?? refuse('退款单不存在')
-    const agreed: Record<string, string> = { 1: refund.refund_type === 2 ? '2' : '6', 4: '6', 6: '7', 7: '8' }
+    const refund =
+      refunds.list.find(one => one.order_refund_no === order_refund_no) ?? refuse('退款单不存在')
+    const agreed: Record<string, string> = {
+      1: refund.refund_type === 2 ? '2' : '6',
+      4: '6',
+      6: '7',
+      7: '8',
+    }
     const refused: Record<string, string> = { 1: '3', 4: '5' }
     const next = (shop_reason ? refused : agreed)[refund.status] ?? refuse('现在轮不到商家')
     refund.shop_reason = shop_reason

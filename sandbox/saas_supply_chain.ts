@@ -9,20 +9,35 @@ import { cart, promotion } from './state/cart'
 import { freight, makeOrder } from './state/checkout'
 import { promoted } from './state/community'
 import { isMadeBy } from './state/factories'
-import { categories, findSku, groups, isIn, listed, onSale, priceOf, sorted, zones } from './state/goods'
+import {
+  categories,
+  findSku,
+  groups,
+  isIn,
+  listed,
+  onSale,
+  priceOf,
+  sorted,
+  zones,
+} from './state/goods'
 import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
 
 // ---- goods ----
 
 answer<typeof goodsApi.getSupplyGoodsPage>(
   'GET /saas_supply_chain/getpages',
-  ({ member, params: { goods_category, order, sort, keyword = '', price_type, member_id }, page }) => {
+  ({
+    member,
+    params: { goods_category, order, sort, keyword = '', price_type, member_id },
+    page,
+  }) => {
     const found = onSale()
       .filter(isIn(goods_category))
       .filter(isMadeBy(member_id))
       .filter(({ detail }) => detail.goods.goods_name.includes(keyword))
     const rows = sorted(found, order, sort).map(listed)
-    if (price_type === 'supply_company') return page(rows.map(goods => ({ ...goods, goodsSupply: { is_hot: goods.goods_id % 2 } })))
+    if (price_type === 'supply_company')
+      return page(rows.map(goods => ({ ...goods, goodsSupply: { is_hot: goods.goods_id % 2 } })))
     return page(price_type === 'supply_daihuo' ? rows.map(goods => promoted(goods, member)) : rows)
   },
   { visitor: true },
@@ -34,7 +49,9 @@ const levelledCategories = [
 answer<typeof goodsApi.searchSupplyCategories>(
   'GET /saas_supply_chain/categorySearch',
   ({ params: { name = '', level = 1 } }) =>
-    levelledCategories.filter(one => one.level === Number(level) && one.category_name.includes(name)),
+    levelledCategories.filter(
+      one => one.level === Number(level) && one.category_name.includes(name),
+    ),
   { visitor: true },
 )
 
@@ -42,7 +59,12 @@ answer<typeof goodsApi.searchSupplyCategories>(
 const goodsCoupons: Record<string, string> = { 101: '5.00', 132: '0.01' }
 answer<typeof checkouts.getSupplyGoodsCoupon>(
   'GET /saas_supply_chain/getSupplyGoodsCoupon',
-  ({ params: { goods_id }, page }) => page(goodsCoupons[goods_id] ? [{ coupon_id: Number(goods_id), money: goodsCoupons[goods_id] }] : []),
+  ({ params: { goods_id }, page }) =>
+    page(
+      goodsCoupons[goods_id]
+        ? [{ coupon_id: Number(goods_id), money: goodsCoupons[goods_id] }]
+        : [],
+    ),
   { visitor: true },
 )
 
@@ -60,25 +82,44 @@ answer<typeof carts.getSupplyCartList>('GET /saas_supply_chain/cart/list', ({ me
         num,
         label_ids: goods.label_ids,
         label_ids_text: zones[goods.label_ids[0]],
-        goods: { ...goods, delete_time: 0, stock: skuList.reduce((sum, { stock }) => sum + stock, 0), goods_label_name: label_info },
+        goods: {
+          ...goods,
+          delete_time: 0,
+          stock: skuList.reduce((sum, { stock }) => sum + stock, 0),
+          goods_label_name: label_info,
+        },
         goodsSku: { ...sku, sku_image_thumb_mid: sku.sku_image, show_price: priceOf(sku) },
         manjian_info: promotion.goods.includes(goods_id) ? { ...promotion, is_join: 1 } : [],
       }
     }),
 )
-answer<typeof checkouts.getDeliveryNote>('GET /saas_supply_chain/cart/getGoodsdDelivery', ({ params }) => {
-  const fee = freight[params.goods_id]
-  return fee ? [{ text: `<p>本商品较重，每单加收 <strong>${fee} 元</strong>物流费用。</p><p>新疆、西藏等地区暂不发货。</p>` }] : []
-})
+answer<typeof checkouts.getDeliveryNote>(
+  'GET /saas_supply_chain/cart/getGoodsdDelivery',
+  ({ params }) => {
+    const fee = freight[params.goods_id]
+    return fee
+      ? [
+          {
+            text: `<p>本商品较重，每单加收 <strong>${fee} 元</strong>物流费用。</p><p>新疆、西藏等地区暂不发货。</p>`,
+          },
+        ]
+      : []
+  },
+)
 
 // ---- orders ----
 
-answer<typeof checkouts.createSupplyOrder>('POST /saas_supply_chain/order/detail', ({ member, params }) => {
-  const order = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id => toFen(goodsCoupons[goods_id]))
-  order.more.sow_content_member_id = params.sow_content_member_id
-  const { order_id, trade_type, order_no } = order
-  return { order_id, trade_type, supply_info: { order_no, dcp_money: '', token_money: '' } }
-})
+answer<typeof checkouts.createSupplyOrder>(
+  'POST /saas_supply_chain/order/detail',
+  ({ member, params }) => {
+    const order = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id =>
+      toFen(goodsCoupons[goods_id]),
+    )
+    order.more.sow_content_member_id = params.sow_content_member_id
+    const { order_id, trade_type, order_no } = order
+    return { order_id, trade_type, supply_info: { order_no, dcp_money: '', token_money: '' } }
+  },
+)
 answer<typeof api.getSupplyOrderId>(
   'GET /saas_supply_chain/order/getOrderId',
   ({ member, params }) => ownOrder(member, params.order_no).order_id,
@@ -100,21 +141,27 @@ function subOrders(order: Order): api.SubOrder[] {
     }
   })
 }
-answer<typeof api.getSupplyOrderDetail>('GET /saas_supply_chain/order/detail', ({ member, params }) => {
-  const order = ownOrder(member, params.order_id)
-  return {
-    ...wholeOrder(order),
-    lmk_detail: order.more.lmk_detail ?? [],
-    sub_orders: subOrders(order),
-    discount_money: order.discount_money,
-  }
-})
-answer<typeof api.receiveSubOrder>('POST /saas_supply_chain/order/subOrderReceive', ({ member, params: { sub_order_no = '' } }) => {
-  const order = ownOrder(member, sub_order_no.split('-')[0])
-  demand(
-    subOrders(order).some(sub => sub.sub_order_no === sub_order_no && sub.status === '3'),
-    '订单尚未发货',
-  )
-  order.more.received = [...(order.more.received ?? []), sub_order_no]
-  if (subOrders(order).every(sub => sub.status === '5')) order.status = '5'
-})
+answer<typeof api.getSupplyOrderDetail>(
+  'GET /saas_supply_chain/order/detail',
+  ({ member, params }) => {
+    const order = ownOrder(member, params.order_id)
+    return {
+      ...wholeOrder(order),
+      lmk_detail: order.more.lmk_detail ?? [],
+      sub_orders: subOrders(order),
+      discount_money: order.discount_money,
+    }
+  },
+)
+answer<typeof api.receiveSubOrder>(
+  'POST /saas_supply_chain/order/subOrderReceive',
+  ({ member, params: { sub_order_no = '' } }) => {
+    const order = ownOrder(member, sub_order_no.split('-')[0])
+    demand(
+      subOrders(order).some(sub => sub.sub_order_no === sub_order_no && sub.status === '3'),
+      '订单尚未发货',
+    )
+    order.more.received = [...(order.more.received ?? []), sub_order_no]
+    if (subOrders(order).every(sub => sub.status === '5')) order.status = '5'
+  },
+)

@@ -7,14 +7,27 @@ import { dayIn, demand, refuse } from './basics'
 import { distanceBetween } from './map'
 import { picture } from './pictures'
 import { orders } from './state/orders'
-import { addChannel, addPartnerOrder, cancelPartnerOrder, moveLater, seedPartnerOrders } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  cancelPartnerOrder,
+  moveLater,
+  seedPartnerOrders,
+} from './state/partner-orders'
 import { ownPerson, persons, personsOf, savePerson, seedPerson } from './state/persons'
 
-const hotCities = ['北京', '上海', '杭州', '成都', '西安', '南京', '厦门', '三亚'].map(cityName => ({ cityName }))
+const hotCities = ['北京', '上海', '杭州', '成都', '西安', '南京', '厦门', '三亚'].map(
+  cityName => ({ cityName }),
+)
 answer<typeof api.getHotCities>('GET /cps/ticket/city_list', () => hotCities, { visitor: true })
 
-const categories = ['自然风光', '主题乐园', '人文古迹'].map((groupName, at) => ({ groupName, groupExtra: { id: at + 1 } }))
-answer<typeof api.getProductCategories>('GET /cps/ticket/product_cate', () => categories, { visitor: true })
+const categories = ['自然风光', '主题乐园', '人文古迹'].map((groupName, at) => ({
+  groupName,
+  groupExtra: { id: at + 1 },
+}))
+answer<typeof api.getProductCategories>('GET /cps/ticket/product_cate', () => categories, {
+  visitor: true,
+})
 
 const soldOut = '钱塘夜游'
 const spots = (
@@ -48,8 +61,10 @@ type Spot = (typeof spots)[number]
 const spotOf = (id: unknown) => spots.find(one => one.id === Number(id)) ?? refuse('景点不存在')
 
 const notes = {
-  instruction: '<p><b>入园方式：</b>凭入园码或本人身份证直接入园。</p><p><b>开放时间：</b>08:30 至 17:00，16:30 停止入园。</p>',
-  attention: '<p>门票仅限所选日期和场次使用，每个身份证每天限购一张。</p><p>1.2 米以下儿童须由成人陪同。</p>',
+  instruction:
+    '<p><b>入园方式：</b>凭入园码或本人身份证直接入园。</p><p><b>开放时间：</b>08:30 至 17:00，16:30 停止入园。</p>',
+  attention:
+    '<p>门票仅限所选日期和场次使用，每个身份证每天限购一张。</p><p>1.2 米以下儿童须由成人陪同。</p>',
   refundDescription: '<p>未使用的门票可随时取消，款项原路退回。</p>',
 }
 /** A ticket's id is its spot's, and a digit. */
@@ -61,16 +76,27 @@ const ticketsOf = ({ id, displayPrice, pictures }: Spot) =>
     imageList: [{ imageUrl: pictures[0] }],
     ...notes,
   }))
-const ticketOf = (id: unknown) => spots.flatMap(ticketsOf).find(({ productID }) => productID === Number(id)) ?? refuse('门票不存在')
+const ticketOf = (id: unknown) =>
+  spots.flatMap(ticketsOf).find(({ productID }) => productID === Number(id)) ?? refuse('门票不存在')
 
 const distanceOf = ({ location }: Spot, { longitude, latitude }: Record<string, string>) =>
-  location && longitude && latitude ? Number((distanceBetween(location, `${longitude},${latitude}`) / 1000).toFixed(1)) : undefined
+  location && longitude && latitude
+    ? Number((distanceBetween(location, `${longitude},${latitude}`) / 1000).toFixed(1))
+    : undefined
 function found(params: Record<string, string>) {
   const { city_name, category_id, poi_name = '', filtration_star, dm_sort, price_sort } = params
   const rank = (spot: Spot) =>
-    filtration_star || dm_sort ? -spot.rating : price_sort ? spot.displayPrice : (distanceOf(spot, params) ?? 9999)
+    filtration_star || dm_sort
+      ? -spot.rating
+      : price_sort
+        ? spot.displayPrice
+        : (distanceOf(spot, params) ?? 9999)
   return spots
-    .filter(spot => (!city_name || city_name.startsWith(spot.cityName)) && (!category_id || spot.category === Number(category_id)))
+    .filter(
+      spot =>
+        (!city_name || city_name.startsWith(spot.cityName)) &&
+        (!category_id || spot.category === Number(category_id)),
+    )
     .filter(({ poiName }) => poiName.includes(poi_name))
     .sort((one, other) => rank(one) - rank(other))
 }
@@ -86,7 +112,10 @@ answer<typeof api.getScenicList>(
   'GET /cps/ticket/scenic_list',
   ({ params, page }) => {
     const { data, total } = page(found(params))
-    return { rows: data.map(spot => ({ ...rowOf(spot), distance: distanceOf(spot, params) })), total }
+    return {
+      rows: data.map(spot => ({ ...rowOf(spot), distance: distanceOf(spot, params) })),
+      total,
+    }
   },
   { visitor: true },
 )
@@ -100,7 +129,9 @@ answer<typeof api.getTicketProductList>(
 )
 answer<typeof api.checkTicketAvailable>(
   'POST /cps/ticket/is_has_ticket',
-  ({ params: { type, topic_id } }) => ({ is_has: spotOf(Number(type) === 1 ? topic_id : Math.floor(topic_id / 10)).poiName !== soldOut }),
+  ({ params: { type, topic_id } }) => ({
+    is_has: spotOf(Number(type) === 1 ? topic_id : Math.floor(topic_id / 10)).poiName !== soldOut,
+  }),
   { visitor: true },
 )
 answer<typeof api.getScenicInfo>(
@@ -124,7 +155,11 @@ answer<typeof api.getScenicInfo>(
   },
   { visitor: true },
 )
-answer<typeof api.getTicketInfo>('GET /cps/ticket/ticket_info', ({ params }) => [ticketOf(params.product_id)], { visitor: true })
+answer<typeof api.getTicketInfo>(
+  'GET /cps/ticket/ticket_info',
+  ({ params }) => [ticketOf(params.product_id)],
+  { visitor: true },
+)
 
 /** Of each week from today the third day is closed and the fourth is full; today's morning is full too. */
 function slotsOf(productId: unknown, date: string) {
@@ -141,11 +176,15 @@ function slotsOf(productId: unknown, date: string) {
 }
 /** Who has a ticket for a day, paid or not. */
 const bookedOn = (date: string) =>
-  orders.list.filter(({ status, more }) => status !== '-1' && more.productList?.useDate === date).map(({ more }) => more.id_card)
+  orders.list
+    .filter(({ status, more }) => status !== '-1' && more.productList?.useDate === date)
+    .map(({ more }) => more.id_card)
 answer<typeof api.getTicketPrices>(
   'GET /cps/ticket/ticket_price',
   ({ params }) =>
-    Array.from({ length: Number(params.day) }, (_, at) => dayjs(params.date).add(at, 'day').format('YYYY-MM-DD')).map(date => ({
+    Array.from({ length: Number(params.day) }, (_, at) =>
+      dayjs(params.date).add(at, 'day').format('YYYY-MM-DD'),
+    ).map(date => ({
       date,
       time_list: slotsOf(params.product_id, date),
     })),
@@ -155,10 +194,17 @@ answer<typeof api.getTicketPrices>(
 // ---- tourists: calls of their own, in the one table of persons ----
 
 const channel_id = 16 as CpsMemberChannel
-seedPerson({ member_id: 1001 }, { channel_id, name: '岚小栖', id_card: '330106199203150027', phone: '13800138000', gender: 'F' })
+seedPerson(
+  { member_id: 1001 },
+  { channel_id, name: '岚小栖', id_card: '330106199203150027', phone: '13800138000', gender: 'F' },
+)
 
-answer<typeof api.touristCalls.list>('GET /cps/ticket/tourist_list', ({ member }) => personsOf(member, channel_id))
-answer<typeof api.touristCalls.info>('GET /cps/ticket/tourist_info', ({ member, params }) => ownPerson(member, channel_id, params.id))
+answer<typeof api.touristCalls.list>('GET /cps/ticket/tourist_list', ({ member }) =>
+  personsOf(member, channel_id),
+)
+answer<typeof api.touristCalls.info>('GET /cps/ticket/tourist_info', ({ member, params }) =>
+  ownPerson(member, channel_id, params.id),
+)
 answer<typeof api.touristCalls.save>(
   'POST /cps/ticket/tourist_modify',
   ({ member, params }) => savePerson(member, { ...params, channel_id } as CpsMemberForm),
@@ -190,7 +236,10 @@ addChannel(16, {
   cancelled: 3,
   cancellable: [1, 2],
   afterPaying: order =>
-    moveLater(order, 10, { status: 2, productList: { ...order.more.productList, qrcode: `upload/code/${order.order_no}` } }),
+    moveLater(order, 10, {
+      status: 2,
+      productList: { ...order.more.productList, qrcode: `upload/code/${order.order_no}` },
+    }),
   afterCancelling: order => moveLater(order, 10, { status: 4 }),
 })
 
@@ -209,15 +258,34 @@ function seed(id: number, status: number, { poiName, pictures, displayPrice }: S
 seedPartnerOrders(16, () => [seed(6301, 2, spots[1], 1), seed(6302, 5, spots[2], 20)])
 
 answer<typeof api.createScenicOrder>('POST /cps/ticket/order_create', ({ member, params }) => {
-  const { product_id, use_date, package_id, resource_id, deduct_price, tourist, name, pic, explanation } = params
-  const slot = slotsOf(product_id, use_date).find(({ resourceID }) => resourceID === Number(resource_id))
+  const {
+    product_id,
+    use_date,
+    package_id,
+    resource_id,
+    deduct_price,
+    tourist,
+    name,
+    pic,
+    explanation,
+  } = params
+  const slot = slotsOf(product_id, use_date).find(
+    ({ resourceID }) => resourceID === Number(resource_id),
+  )
   demand(slot?.packageID === Number(package_id), '该场次不在所选日期')
   demand(slot?.stock, '该场次已约满')
   demand(slot.deductPrice === formatMoney(deduct_price), '票价已变动，请重新选择')
   const { id_card } = ownPerson(member, channel_id, tourist[0]?.id)
   demand(!bookedOn(use_date).includes(id_card), '该游客当天已有门票')
   const productList = { name, pic, explanation, useDate: use_date, endDate: use_date }
-  return { orderNo: addPartnerOrder(member, formatMoney(deduct_price), { channelId: 16, productList, id_card, resource_id }).order_no }
+  return {
+    orderNo: addPartnerOrder(member, formatMoney(deduct_price), {
+      channelId: 16,
+      productList,
+      id_card,
+      resource_id,
+    }).order_no,
+  }
 })
 answer<typeof api.cancelScenicOrder>(
   'POST /cps/ticket/order_cancel',

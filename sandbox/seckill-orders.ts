@@ -8,7 +8,16 @@ import { findItem, findSession, type Item } from './seckill'
 import { addressesOf, ownAddress } from './state/addresses'
 import { moveMoney } from './state/ledger'
 import { accounts, type Member, memberById } from './state/members'
-import { addOrder, demandUnpaid, orderGoods, orders, ordersOf, ownOrder, seedOrders, type Order } from './state/orders'
+import {
+  addOrder,
+  demandUnpaid,
+  orderGoods,
+  orders,
+  ordersOf,
+  ownOrder,
+  seedOrders,
+  type Order,
+} from './state/orders'
 
 const statusNames = { 0: '待付款', 1: '已付款', 2: '已完成', '-1': '已关闭' }
 const refundNames: Record<string, string> = {
@@ -24,7 +33,13 @@ const refundNames: Record<string, string> = {
 }
 
 /** What an order of so many pieces holds. */
-function content(item: Item, sku: Item['skuList'][number], num: number, time_id: number, address?: ReturnType<typeof ownAddress>) {
+function content(
+  item: Item,
+  sku: Item['skuList'][number],
+  num: number,
+  time_id: number,
+  address?: ReturnType<typeof ownAddress>,
+) {
   const money = fromFen(toFen(sku.seckill_price) * num)
   const taker = address && {
     taker_name: address.name,
@@ -52,18 +67,28 @@ function content(item: Item, sku: Item['skuList'][number], num: number, time_id:
 }
 
 function step({ more }: Order, refund_status: number) {
-  const [main_type_name, main_name] = [1, 4, -1].includes(refund_status) ? ['买家', '岚小栖'] : ['商家', '岚栖优选']
+  const [main_type_name, main_name] = [1, 4, -1].includes(refund_status)
+    ? ['买家', '岚小栖']
+    : ['商家', '岚栖优选']
   const type_name = refund_status === 1 ? '买家申请退款' : refundNames[refund_status]
   more.refund_status = refund_status
   more.log.unshift({ type_name, main_type_name, main_name, create_time: dateText(daysAgo(0)) })
 }
 
-function past(order_id: number, seckill_id: number, num: number, status: Order['status'], more: Order['more'] = {}): Order {
+function past(
+  order_id: number,
+  seckill_id: number,
+  num: number,
+  status: Order['status'],
+  more: Order['more'] = {},
+): Order {
   const item = findItem(seckill_id)!
   const address = item.way === 'default' ? addressesOf(accounts.members[0])[0] : undefined
   const made = content(item, item.skuList[0], num, 2, address)
   const time = dateText(daysAgo(order_id - 7201))
-  const pay = ['2', '5'].includes(status) ? { type: 'balancepay', type_name: '余额支付', pay_time: time } : undefined
+  const pay = ['2', '5'].includes(status)
+    ? { type: 'balancepay', type_name: '余额支付', pay_time: time }
+    : undefined
   return {
     ...made,
     order_id,
@@ -114,7 +139,10 @@ seedOrders(() => [
 
 /** One for each piece, the used ones first. */
 function codesOf(order: Order) {
-  const codes = Array.from({ length: order.goods[0].num }, (_, place) => `${order.order_id}86${place + 10}`)
+  const codes = Array.from(
+    { length: order.goods[0].num },
+    (_, place) => `${order.order_id}86${place + 10}`,
+  )
   const open = openTickets(order).map(({ code }) => code)
   return [...codes.filter(code => !open.includes(code)), ...open]
 }
@@ -131,7 +159,8 @@ function deliveryOf(order: Order): api.DeliveryConfig {
     },
     exchange: {
       code_express_time: '0',
-      code_list: order.pay && codesOf(order).map(code => ({ code: `LXDH-${code}`, code_expire_time: 0 })),
+      code_list:
+        order.pay && codesOf(order).map(code => ({ code: `LXDH-${code}`, code_expire_time: 0 })),
     },
     link: { link: { name: 'DIY_LINK', title: '积分商城', url: '/addon/shop/pages/point/index' } },
     page: { page: { url: '/addon/shop/pages/coupon/list' } },
@@ -185,18 +214,29 @@ const ownOrders = (member: Member) => ordersOf(member, ['seckill'])
 // ---- checkout ----
 
 /** A checkout that is opened without a purchase shows the first offer. */
-function price(member: Member, { seckill_id = 1, sku_id, num = 1, time_id, address_id }: Record<string, any>) {
+function price(
+  member: Member,
+  { seckill_id = 1, sku_id, num = 1, time_id, address_id }: Record<string, any>,
+) {
   const item = findItem(seckill_id) ?? refuse('商品不存在')
-  const sku = item.skuList.find(one => !sku_id || one.sku_id === Number(sku_id)) ?? refuse('商品不存在')
+  const sku =
+    item.skuList.find(one => !sku_id || one.sku_id === Number(sku_id)) ?? refuse('商品不存在')
   const session = findSession(time_id)
   demand(session.status === 2, session.status ? '本场秒杀还未开始' : '本场秒杀已结束')
   demand(sku.order_num + num <= sku.sum_stock, '商品已抢光')
   const bought = ownOrders(member)
-    .filter(({ order_id, status, more }) => order_id > 20000 && status !== '-1' && more.seckill_id === item.seckill_id)
+    .filter(
+      ({ order_id, status, more }) =>
+        order_id > 20000 && status !== '-1' && more.seckill_id === item.seckill_id,
+    )
     .reduce((sum, { goods }) => sum + goods[0].num, 0)
   demand(!sku.sum_num || bought + num <= sku.sum_num, `该商品每人限购${sku.sum_num}件`)
   const needsAddress = item.way === 'default'
-  const address = !needsAddress ? undefined : address_id ? ownAddress(member, address_id) : addressesOf(member).at(0)
+  const address = !needsAddress
+    ? undefined
+    : address_id
+      ? ownAddress(member, address_id)
+      : addressesOf(member).at(0)
   return { item, sku, needsAddress, address, order: content(item, sku, num, session.id, address) }
 }
 answer<typeof api.calculateSeckillOrder>('POST /seckill/order/calculate', ({ member, params }) => {
@@ -218,7 +258,10 @@ answer<typeof api.createSeckillOrder>('POST /seckill/order/create', ({ member, p
   const { sku, needsAddress, address, order } = price(member, params)
   demand(address || !needsAddress, '请选择收货地址')
   const form = params.form_data?.order
-  Object.assign(order.more, { member_remark: params.member_remark, form_record_id: form?.form_id && storeForm(member, form) })
+  Object.assign(order.more, {
+    member_remark: params.member_remark,
+    form_record_id: form?.form_id && storeForm(member, form),
+  })
   sku.order_num += order.goods[0].num
   const added = addOrder({ ...order, member_id: member.member_id })
   if (!toFen(added.order_money)) added.status = '2'
@@ -228,12 +271,17 @@ answer<typeof api.createSeckillOrder>('POST /seckill/order/create', ({ member, p
 // ---- orders ----
 
 answer<typeof api.getSeckillOrderStatus>('GET /seckill/order/status', () => statusNames)
-answer<typeof api.getSeckillOrders>('GET /seckill/order', ({ member, params: { status = '', goods_name = '' }, page }) =>
-  page(
-    ownOrders(member)
-      .map(whole)
-      .filter(order => ['', String(order.status)].includes(status) && order.goods_name.includes(goods_name)),
-  ),
+answer<typeof api.getSeckillOrders>(
+  'GET /seckill/order',
+  ({ member, params: { status = '', goods_name = '' }, page }) =>
+    page(
+      ownOrders(member)
+        .map(whole)
+        .filter(
+          order =>
+            ['', String(order.status)].includes(status) && order.goods_name.includes(goods_name),
+        ),
+    ),
 )
 answer<typeof api.getSeckillOrderDetail>('GET /seckill/order/detail/:id', ({ member, params }) => {
   const order = ownOrders(member).find(({ order_id }) => order_id === Number(params.id))
@@ -249,33 +297,47 @@ answer<typeof api.closeSeckillOrder>('POST /seckill/order/close', ({ member, par
 
 answer<typeof api.getSeckillVerifyCodes>('GET /verify', ({ member, params }) => {
   const order = ownOrder(member, params.data?.order_id)
-  return (order.pay ? codesOf(order) : []).slice(order.more.verified).map(code => showCode(member, order, code, '秒杀核销', 1))
+  return (order.pay ? codesOf(order) : [])
+    .slice(order.more.verified)
+    .map(code => showCode(member, order, code, '秒杀核销', 1))
 })
-answer<typeof api.getBarCode>('GET /seckill/order/getBarCode', ({ member, params: { order_id, code } }) => {
-  demand(codesOf(ownOrder(member, order_id)).includes(code), '核销码不存在')
-  return { barcode: `upload/code/${code}?bars=1` }
-})
-answer<typeof api.getSeckillVerifyRecords>('GET /seckill/order/getVerifyRecords', ({ member, params, page }) => {
-  const order = ownOrder(member, params.order_id)
-  const [{ sku_image: cover, goods_name: name, sku_name: sub_name }] = order.goods
-  const value = { list: [{ cover, name, verify_num: 1 }] }
-  const used = codesOf(order).slice(0, order.more.verified)
-  return page(
-    used.map((code, id) => ({
-      id,
-      code,
-      value,
-      sub_name,
-      is_admin: id % 2,
-      member: { nickname: '文三路店小周' },
-      create_time: order.create_time,
-    })),
-  )
-})
+answer<typeof api.getBarCode>(
+  'GET /seckill/order/getBarCode',
+  ({ member, params: { order_id, code } }) => {
+    demand(codesOf(ownOrder(member, order_id)).includes(code), '核销码不存在')
+    return { barcode: `upload/code/${code}?bars=1` }
+  },
+)
+answer<typeof api.getSeckillVerifyRecords>(
+  'GET /seckill/order/getVerifyRecords',
+  ({ member, params, page }) => {
+    const order = ownOrder(member, params.order_id)
+    const [{ sku_image: cover, goods_name: name, sku_name: sub_name }] = order.goods
+    const value = { list: [{ cover, name, verify_num: 1 }] }
+    const used = codesOf(order).slice(0, order.more.verified)
+    return page(
+      used.map((code, id) => ({
+        id,
+        code,
+        value,
+        sub_name,
+        is_admin: id % 2,
+        member: { nickname: '文三路店小周' },
+        create_time: order.create_time,
+      })),
+    )
+  },
+)
 
 // ---- refunds ----
 
-answer<typeof api.getSeckillRefundReason>('GET /seckill/refund/reason', () => ['不想要了', '拍错了', '商品与描述不符', '质量问题', '其他'])
+answer<typeof api.getSeckillRefundReason>('GET /seckill/refund/reason', () => [
+  '不想要了',
+  '拍错了',
+  '商品与描述不符',
+  '质量问题',
+  '其他',
+])
 answer<typeof api.getSeckillRefunds>('GET /seckill/order/refund', ({ member, page }) =>
   page(
     ownOrders(member)
@@ -283,7 +345,10 @@ answer<typeof api.getSeckillRefunds>('GET /seckill/order/refund', ({ member, pag
       .map(whole),
   ),
 )
-answer<typeof api.getSeckillRefundLog>('GET /seckill/refund/log', ({ member, params }) => ownOrder(member, params.id).more.log)
+answer<typeof api.getSeckillRefundLog>(
+  'GET /seckill/refund/log',
+  ({ member, params }) => ownOrder(member, params.id).more.log,
+)
 answer<typeof api.applySeckillRefund>('POST /seckill/refund/apply', ({ member, params }) => {
   const order = ownOrder(member, params.id)
   demand(order.pay && order.status !== '-1', '该订单不能退款')
@@ -309,10 +374,18 @@ answer<typeof api.cancelSeckillRefund>('POST /seckill/refund/cancel', ({ member,
 answer(
   'PUT /sandbox/seckill_refund',
   ({ params: { id, close_remark = '' } }) => {
-    const order = orders.list.find(({ order_id }) => order_id === Number(id)) ?? refuse('订单不存在')
-    const agreed: Record<number, number> = { 1: order.more.refund_type_name === '退货退款' ? 2 : 6, 2: 4, 4: 6, 6: 7, 7: 8 }
+    const order =
+      orders.list.find(({ order_id }) => order_id === Number(id)) ?? refuse('订单不存在')
+    const agreed: Record<number, number> = {
+      1: order.more.refund_type_name === '退货退款' ? 2 : 6,
+      2: 4,
+      4: 6,
+      6: 7,
+      7: 8,
+    }
     const refused: Record<number, number> = { 1: 3, 4: 5 }
-    const next = (close_remark ? refused : agreed)[order.more.refund_status] ?? refuse('现在轮不到商家')
+    const next =
+      (close_remark ? refused : agreed)[order.more.refund_status] ?? refuse('现在轮不到商家')
     order.more.close_remark = close_remark
     step(order, next)
     if (next === 8) {

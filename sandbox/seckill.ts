@@ -21,11 +21,20 @@ const sessions = () =>
     const status = hour >= to ? 0 : hour < from ? 1 : 2
     const start_time_format = `${String(from).padStart(2, '0')}:00`
     const status_name = ['已结束', '即将开始', '抢购中'][status]
-    return { id: place + 1, name, start_time: from * 3600, end_time: to * 3600, start_time_format, status, status_name }
+    return {
+      id: place + 1,
+      name,
+      start_time: from * 3600,
+      end_time: to * 3600,
+      start_time_format,
+      status,
+      status_name,
+    }
   })
 /** The running one unless another is named. */
 export const findSession = (time_id: unknown) =>
-  sessions().find(({ id, status }) => (time_id ? id === Number(time_id) : status === 2)) ?? refuse('场次不存在')
+  sessions().find(({ id, status }) => (time_id ? id === Number(time_id) : status === 2)) ??
+  refuse('场次不存在')
 
 // Goods, price, limit, sold, stock, way of delivery.
 const offers: [number, string, number, number, number, string][] = [
@@ -48,26 +57,44 @@ const sale = seeded(() => ({
     seckill_id: place + 1,
     goods_id,
     way,
-    skuList: findGoods(goods_id)!.detail.skuList.map(({ sku_id, sku_name, sku_image, sku_spec_format, price }) => ({
-      sku_id,
-      sku_name,
-      sku_image,
-      sku_spec_format,
-      price,
-      seckill_price,
-      sum_num,
-      order_num,
-      sum_stock,
-    })),
+    skuList: findGoods(goods_id)!.detail.skuList.map(
+      ({ sku_id, sku_name, sku_image, sku_spec_format, price }) => ({
+        sku_id,
+        sku_name,
+        sku_image,
+        sku_spec_format,
+        price,
+        seckill_price,
+        sum_num,
+        order_num,
+        sum_stock,
+      }),
+    ),
   })),
 }))
 export type Item = (typeof sale.items)[number]
 export const findItem = (seckill_id: unknown, sku_id?: unknown) =>
-  sale.items.find(item => (seckill_id ? item.seckill_id === Number(seckill_id) : item.skuList.some(sku => sku.sku_id === Number(sku_id))))
+  sale.items.find(item =>
+    seckill_id
+      ? item.seckill_id === Number(seckill_id)
+      : item.skuList.some(sku => sku.sku_id === Number(sku_id)),
+  )
 
 function listed({ seckill_id, goods_id, skuList }: Item): api.SeckillGoodsRow {
-  const { goods_name: name, sub_title, unit, goods_cover_thumb_mid } = findGoods(goods_id)!.detail.goods
-  return { seckill_id, name, sub_title, unit, goods_cover_thumb_small: goods_cover_thumb_mid, defaultSku: skuList[0] }
+  const {
+    goods_name: name,
+    sub_title,
+    unit,
+    goods_cover_thumb_mid,
+  } = findGoods(goods_id)!.detail.goods
+  return {
+    seckill_id,
+    name,
+    sub_title,
+    unit,
+    goods_cover_thumb_small: goods_cover_thumb_mid,
+    defaultSku: skuList[0],
+  }
 }
 
 const visitor = { visitor: true } as const
@@ -75,7 +102,8 @@ const banner = picture('banner', '⏰🎁', '整点开抢', '每天五场，好�
 answer<typeof api.getSeckillConfig>(
   'GET /seckill/config',
   () => ({
-    active_desc: '1. 每天五场，到点开抢，售完即止。\n2. 限购商品以每个账号计。\n3. 秒杀商品不与优惠券同享。',
+    active_desc:
+      '1. 每天五场，到点开抢，售完即止。\n2. 限购商品以每个账号计。\n3. 秒杀商品不与优惠券同享。',
     adv_image: banner,
     title: '{{秒杀价}}元抢{{商品名称}}',
     desc: '原价{{原价}}元，手慢无',
@@ -113,7 +141,11 @@ answer<typeof api.getSeckillGoodsDetail>(
       service,
       goods_image_thumb_big: goods.goods_image.split(','),
       seckill_time: findSession(time_id),
-      share_keyword: { name: row.name, seckill_price: defaultSku.seckill_price, price: defaultSku.price },
+      share_keyword: {
+        name: row.name,
+        seckill_price: defaultSku.seckill_price,
+        price: defaultSku.price,
+      },
       cover: row.goods_cover_thumb_small,
       diy_detail_info: designs.DIY_SECKILL_GOODS_DETAIL as DiyPage,
     }
@@ -172,7 +204,10 @@ function design(name: string, id: number, title: string, hasBars: boolean, block
     id,
     title,
     mode: 'diy',
-    value: JSON.stringify({ global, value: blocks.map((one, at) => ({ id: `${id}-${at}`, ...one })) }),
+    value: JSON.stringify({
+      global,
+      value: blocks.map((one, at) => ({ id: `${id}-${at}`, ...one })),
+    }),
   }
 }
 design('DIY_SECKILL_INDEX', 720, '限时秒杀', true, [
@@ -183,7 +218,11 @@ design('DIY_SECKILL_INDEX', 720, '限时秒杀', true, [
     ['秒杀订单', '🧾', 'order/list'],
     ['退款售后', '💸', 'refund/list'],
   ),
-  block('Text', { text: '本场爆款', font: { size: 16, weight: 'bold' }, more: { text: '更多', link: link('goods/list') } }),
+  block('Text', {
+    text: '本场爆款',
+    font: { size: 16, weight: 'bold' },
+    more: { text: '更多', link: link('goods/list') },
+  }),
   advert(picture('banner', '🍵', '高山云雾绿茶', '秒杀价 39.9 元'), 'goods/detail?seckill_id=1'),
   advert(picture('banner', '🎧', '无线降噪耳机', '秒杀价 259 元'), 'goods/detail?seckill_id=3'),
 ])
@@ -216,6 +255,11 @@ tabbars.push({
     list: [
       ['首页', '🏠', 'index'],
       ['我的', '👤', 'member/index'],
-    ].map(([text, emoji, page]) => ({ text, link: link(page), iconPath: picture('icon', emoji), iconSelectPath: picture('icon', emoji) })),
+    ].map(([text, emoji, page]) => ({
+      text,
+      link: link(page),
+      iconPath: picture('icon', emoji),
+      iconSelectPath: picture('icon', emoji),
+    })),
   },
 })

@@ -9,7 +9,17 @@ import { banks, branches, branchesIn } from './state/banks'
 import { checkSmsCode } from './state/members'
 import { promotionOf, promotionTerms } from './state/promotions'
 import { idCard } from './state/realNames'
-import { backOfficeOf, cardOf, company, moveTo, notBegun, onboardingOf, reviewOf, saveStep, sellers } from './state/sellers'
+import {
+  backOfficeOf,
+  cardOf,
+  company,
+  moveTo,
+  notBegun,
+  onboardingOf,
+  reviewOf,
+  saveStep,
+  sellers,
+} from './state/sellers'
 
 // What suppliers, stores, merchants and agents all ask for.
 
@@ -18,7 +28,9 @@ answer<typeof api.getMerchantStatus>(
   ({ member, params }) => onboardingOf(member, params.business_type) ?? notBegun,
 )
 answer<typeof api.getSignTime>('GET /saas_merchant/getSignTime', ({ member, params }) => ({
-  sign_end_time: dateText(onboardingOf(member, params.business_type)?.sign_end_time || refuse('尚未发起签约')),
+  sign_end_time: dateText(
+    onboardingOf(member, params.business_type)?.sign_end_time || refuse('尚未发起签约'),
+  ),
 }))
 answer<typeof api.getManageUserList>('GET /saas_merchant/manageUserList', ({ member, params }) => {
   const onboarding = onboardingOf(member, params.business_type)
@@ -60,8 +72,14 @@ answer<typeof api.getBankCardInfo>(
 // ---- industries ----
 
 const industries = {
-  餐饮: { 正餐: { 5812: '餐馆', 5811: '宴会承包' }, 快餐小吃: { 5814: '快餐店', 5462: '面包糕点店' } },
-  零售: { 综合零售: { 5411: '超市', 5311: '百货商店' }, 专门零售: { 5651: '服装店', 5992: '花店', 5912: '药店' } },
+  餐饮: {
+    正餐: { 5812: '餐馆', 5811: '宴会承包' },
+    快餐小吃: { 5814: '快餐店', 5462: '面包糕点店' },
+  },
+  零售: {
+    综合零售: { 5411: '超市', 5311: '百货商店' },
+    专门零售: { 5651: '服装店', 5992: '花店', 5912: '药店' },
+  },
   生活服务: { 居民服务: { 7230: '美容美发', 7210: '洗衣店' }, 住宿: { 7011: '酒店' } },
 }
 const industryTree = Object.entries(industries).map(([name, groups]) => ({
@@ -71,27 +89,43 @@ const industryTree = Object.entries(industries).map(([name, groups]) => ({
     children: Object.entries<string>(kinds).map(([code, name]) => ({ code, name })),
   })),
 }))
-answer<typeof api.getMccList | typeof api.getMccTree>('GET /saas_merchant/getMccList', ({ params }) =>
-  params.company_type ? industryTree.flatMap(({ children }) => children.flatMap(group => group.children)) : industryTree,
+answer<typeof api.getMccList | typeof api.getMccTree>(
+  'GET /saas_merchant/getMccList',
+  ({ params }) =>
+    params.company_type
+      ? industryTree.flatMap(({ children }) => children.flatMap(group => group.children))
+      : industryTree,
 )
 
 // ---- regions, banks and branches ----
 
-const named = (rows: lists.Bank[], keyword = '') => rows.filter(({ name }) => name.includes(keyword))
+const named = (rows: lists.Bank[], keyword = '') =>
+  rows.filter(({ name }) => name.includes(keyword))
 
-answer<typeof lists.getBankList>('GET /saas_merchant/getBankList', ({ params: { pid = '', keyword }, page }) =>
-  page(named(pid === '0' ? banks : branches.filter(({ code }) => code.startsWith(pid)), keyword)),
+answer<typeof lists.getBankList>(
+  'GET /saas_merchant/getBankList',
+  ({ params: { pid = '', keyword }, page }) =>
+    page(named(pid === '0' ? banks : branches.filter(({ code }) => code.startsWith(pid)), keyword)),
 )
-answer<typeof lists.getBankCodeList>('GET /saas_merchant/getBankCodeList', ({ params, page }) => page(named(banks, params.keyword)))
-answer<typeof lists.queryLocalLifeBanks>('GET /saas_local_life/merchant/bankNameQuery', ({ params }) =>
-  named(banks, params.bankname).map(({ name }) => ({ bankname: name })),
+answer<typeof lists.getBankCodeList>('GET /saas_merchant/getBankCodeList', ({ params, page }) =>
+  page(named(banks, params.keyword)),
+)
+answer<typeof lists.queryLocalLifeBanks>(
+  'GET /saas_local_life/merchant/bankNameQuery',
+  ({ params }) => named(banks, params.bankname).map(({ name }) => ({ bankname: name })),
 )
 for (const service of ['pelor_merchant', 'saas_local_life']) {
   answer<typeof lists.getBankRegionList>(`GET /${service}/address/list`, ({ params }) =>
-    areasIn(params.cityCode || params.provinceCode || 0).map(({ id, name }) => ({ id, areaname: name })),
+    areasIn(params.cityCode || params.provinceCode || 0).map(({ id, name }) => ({
+      id,
+      areaname: name,
+    })),
   )
   answer<typeof lists.queryOpenBank>(`GET /${service}/merchant/openBankQuery`, ({ params }) =>
-    named(branchesIn(params.cityId), params.bank_name).map(({ code, name }) => ({ bankCode: code, openBankName: name })),
+    named(branchesIn(params.cityId), params.bank_name).map(({ code, name }) => ({
+      bankCode: code,
+      openBankName: name,
+    })),
   )
 }
 
@@ -115,7 +149,9 @@ const readings: Record<number, Record<string, string>> = {
 }
 answer<typeof api.scanCertificateImage>(
   'POST /saas_supply_chain/idScan',
-  ({ params: { picUrl, type } }) => ({ result: (picUrl && readings[type]) || refuse('图片识别失败') }),
+  ({ params: { picUrl, type } }) => ({
+    result: (picUrl && readings[type]) || refuse('图片识别失败'),
+  }),
   { successCode: 0 },
 )
 

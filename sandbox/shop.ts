@@ -7,7 +7,16 @@ import { answer } from './answer'
 import { demand, refuse } from './basics'
 import { addToCart, cartLines, checkNumber, removeCartLines, totalOf } from './state/cart'
 import { calculate, calculations, couponRefusal, stores } from './state/checkout'
-import { copiesOf, type CouponKind, coupons, factsOf, holdsFor, rangeOf, takeCoupon, usableCoupons } from './state/coupons'
+import {
+  copiesOf,
+  type CouponKind,
+  coupons,
+  factsOf,
+  holdsFor,
+  rangeOf,
+  takeCoupon,
+  usableCoupons,
+} from './state/coupons'
 
 // ---- coupons ----
 
@@ -19,7 +28,10 @@ answer<typeof couponApi.getCouponList>(
   'GET /shop/coupon',
   ({ member, params: { goods_id, type, order, sort }, page }) => {
     const found = coupons.kinds.filter(
-      one => !one.is_given && (!goods_id || holdsFor(one, goods_id)) && (!type || one.type === Number(type)),
+      one =>
+        !one.is_given &&
+        (!goods_id || holdsFor(one, goods_id)) &&
+        (!type || one.type === Number(type)),
     )
     const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
     if (sort) found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
@@ -30,7 +42,8 @@ answer<typeof couponApi.getCouponList>(
 answer<typeof shopCoupons.getCouponDetail>(
   `GET /${endpoints.couponDetail}`,
   ({ member, params }) => {
-    const found = coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
+    const found =
+      coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
     return { ...offer(found, member?.member_id), range_text: rangeOf(found) }
   },
   { visitor: true },
@@ -52,7 +65,9 @@ answer<typeof carts.editCart>('PUT /shop/cart', ({ member, params: { id, num } }
   checkNumber(found.sku_id, Number(num))
   found.num = Number(num)
 })
-answer<typeof carts.deleteCart>('PUT /shop/cart/delete', ({ member, params }) => removeCartLines(member.member_id, params.ids))
+answer<typeof carts.deleteCart>('PUT /shop/cart/delete', ({ member, params }) =>
+  removeCartLines(member.member_id, params.ids),
+)
 answer<typeof carts.calculateCart>('GET /shop/cart/calculate', ({ params }) => {
   const lines = Object.values(params.sku_ids ?? {}) as { sku_id: string; num: string }[]
   return totalOf(lines.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) })))
@@ -60,15 +75,22 @@ answer<typeof carts.calculateCart>('GET /shop/cart/calculate', ({ params }) => {
 
 // ---- the checkout ----
 
-answer<typeof checkouts.calculateOrder>('GET /shop/order_create/calculate', ({ member, params }) => calculate(member, params).calculation)
+answer<typeof checkouts.calculateOrder>(
+  'GET /shop/order_create/calculate',
+  ({ member, params }) => calculate(member, params).calculation,
+)
 answer<typeof checkouts.getOrderCoupons>('GET /shop/order_create/coupon', ({ member, params }) => {
   const goods = calculations[params.order_key] ?? refuse('订单信息已失效')
-  return usableCoupons(member.member_id).map(({ own: { id, create_time, expire_time }, ...coupon }) => {
-    const error = couponRefusal(coupon, goods)
-    return { id, create_time, expire_time, ...coupon, is_normal: !error, error }
-  })
+  return usableCoupons(member.member_id).map(
+    ({ own: { id, create_time, expire_time }, ...coupon }) => {
+      const error = couponRefusal(coupon, goods)
+      return { id, create_time, expire_time, ...coupon, is_normal: !error, error }
+    },
+  )
 })
 answer<typeof checkouts.getOrderStores>('GET /shop/order_create/store', ({ params: { latlng } }) =>
   stores.map(store => ({ ...store, distance: Number(latlng?.lat) ? store.distance : undefined })),
 )
-answer<typeof checkouts.getInvoiceSettings>(`GET /${endpoints.invoiceSettings}`, () => ({ is_open: 1 }))
+answer<typeof checkouts.getInvoiceSettings>(`GET /${endpoints.invoiceSettings}`, () => ({
+  is_open: 1,
+}))

@@ -2,7 +2,17 @@ import type * as api from '../src/addon/sow_community/api'
 import { endpoints } from '../src/config/endpoints'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse } from './basics'
-import { authorOf, authors, community, isFollowed, isPublished, likesOf, type Post, postCategories, topics } from './state/community'
+import {
+  authorOf,
+  authors,
+  community,
+  isFollowed,
+  isPublished,
+  likesOf,
+  type Post,
+  postCategories,
+  topics,
+} from './state/community'
 import { commentsOf } from './state/comments'
 import { findGoods, onSale, type Goods } from './state/goods'
 import { accounts, type Member } from './state/members'
@@ -30,7 +40,9 @@ export function shown(post: Post, viewer?: Member): api.CommunityContent {
     ...more,
     content_image_thumb_mid: post.content_image.split(',').filter(Boolean),
     image_num: post.content_image.split(',').filter(Boolean).length,
-    category_name: postCategories.find(({ category_id }) => category_id === post.category_id)?.category_name ?? '',
+    category_name:
+      postCategories.find(({ category_id }) => category_id === post.category_id)?.category_name ??
+      '',
     topic_list: topics.filter(({ topic_id }) => topic_ids.includes(topic_id)),
     treasure_list: treasure_ids.flatMap(id => findGoods(id) ?? []).map(treasureOf),
     member: named(post.member_id),
@@ -52,14 +64,26 @@ function ownPost(member: Member, content_id: unknown) {
   return post
 }
 const likedBy = (member_id: unknown) =>
-  community.posts.filter(({ content_id }) => likesOf(content_id).some(one => one.member_id === Number(member_id)))
+  community.posts.filter(({ content_id }) =>
+    likesOf(content_id).some(one => one.member_id === Number(member_id)),
+  )
 
 answer<typeof api.getContentList>(
   `GET /${endpoints.posts}`,
   ({ member, params, page }) => {
-    const { category_id, content_type, start_id, member_id, content_title = '', topic_id, topic_name, type } = params
+    const {
+      category_id,
+      content_type,
+      start_id,
+      member_id,
+      content_title = '',
+      topic_id,
+      topic_name,
+      type,
+    } = params
     const isOn = (name: string) => Number(params[name]) === 1
-    const topic = Number(topic_id) || topics.find(one => one.topic_name === topic_name?.trim())?.topic_id
+    const topic =
+      Number(topic_id) || topics.find(one => one.topic_name === topic_name?.trim())?.topic_id
     const found = (isOn('is_like') ? likedBy(member_id) : community.posts).filter(
       post =>
         isPublished(post) &&
@@ -70,11 +94,14 @@ answer<typeof api.getContentList>(
         post.content_title.includes(content_title.trim()) &&
         ((!topic && !topic_name) || post.topic_ids.includes(topic ?? 0)),
     )
-    if (type === 'hot') found.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
+    if (type === 'hot')
+      found.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
     // The list begins with the post asked for, whatever its state, and goes on with those after it.
     const start = community.posts.find(post => post.content_id === Number(start_id))
     const place = found.findIndex(post => post === start)
-    const list = start ? [start, ...found.slice(place + 1), ...found.slice(0, Math.max(0, place))] : found
+    const list = start
+      ? [start, ...found.slice(place + 1), ...found.slice(0, Math.max(0, place))]
+      : found
     return page(list.map(post => shown(post, member)))
   },
   { visitor: true },
@@ -83,7 +110,9 @@ answer<typeof api.getContentDetail>(
   `GET /${endpoints.posts}/:id`,
   ({ member, params }) => {
     const post = community.posts.find(({ content_id }) => content_id === Number(params.id))
-    return post && (isPublished(post) || post.member_id === member?.member_id) ? shown(post, member) : []
+    return post && (isPublished(post) || post.member_id === member?.member_id)
+      ? shown(post, member)
+      : []
   },
   { visitor: true },
 )
@@ -160,24 +189,49 @@ answer<typeof api.deleteContent>('DELETE /sow_community/content/:id', ({ member,
   community.posts = community.posts.filter(one => one !== post)
 })
 
-answer(`PUT /${endpoints.postViews}/:id`, ({ params }) => void findPost(params.id).views++, { visitor: true })
-answer(`PUT /${endpoints.postShares}/:id`, ({ params }) => void findPost(params.id).shares++, { visitor: true })
-answer<typeof api.likeContent>('PUT /sow_community/content/like/:id', ({ member: { member_id }, params: { id, status } }) => {
-  const { content_id } = findPost(id)
-  community.likes = community.likes.filter(one => one.content_id !== content_id || one.member_id !== member_id)
-  if (Number(status)) community.likes.push({ content_id, member_id })
+answer(`PUT /${endpoints.postViews}/:id`, ({ params }) => void findPost(params.id).views++, {
+  visitor: true,
 })
+answer(`PUT /${endpoints.postShares}/:id`, ({ params }) => void findPost(params.id).shares++, {
+  visitor: true,
+})
+answer<typeof api.likeContent>(
+  'PUT /sow_community/content/like/:id',
+  ({ member: { member_id }, params: { id, status } }) => {
+    const { content_id } = findPost(id)
+    community.likes = community.likes.filter(
+      one => one.content_id !== content_id || one.member_id !== member_id,
+    )
+    if (Number(status)) community.likes.push({ content_id, member_id })
+  },
+)
 
 // ---- members ----
 
-answer<typeof api.getCategoryList>(`GET /${endpoints.postCategories}`, () => postCategories, { visitor: true })
+answer<typeof api.getCategoryList>(`GET /${endpoints.postCategories}`, () => postCategories, {
+  visitor: true,
+})
 
 answer<typeof api.getCommunityMember>(
   'GET /sow_community/member',
   ({ member, params }) => {
     const found = authorOf(params.member_id) ?? refuse('该会员不存在')
-    const { member_id, nickname, headimg, back_img = '', intro = '', sex = 0, birthday = '', city = '', planet_id = '' } = found
-    const own = new Set(community.posts.filter(post => post.member_id === member_id).map(({ content_id }) => content_id))
+    const {
+      member_id,
+      nickname,
+      headimg,
+      back_img = '',
+      intro = '',
+      sex = 0,
+      birthday = '',
+      city = '',
+      planet_id = '',
+    } = found
+    const own = new Set(
+      community.posts
+        .filter(post => post.member_id === member_id)
+        .map(({ content_id }) => content_id),
+    )
     return {
       member_id,
       nickname,
@@ -220,7 +274,8 @@ answer<typeof api.getMemberLikedList>(
   { visitor: true },
 )
 
-const lastPost = (member_id: number) => community.posts.find(post => post.member_id === member_id && isPublished(post))
+const lastPost = (member_id: number) =>
+  community.posts.find(post => post.member_id === member_id && isPublished(post))
 const entry = (member_id: number, viewer?: Member) => {
   const post = lastPost(member_id)
   return {
@@ -236,7 +291,10 @@ answer<typeof api.getFollowList>(
     const whose = Number(params.member_id) || member?.member_id
     const found = community.follows
       .filter(one => one.member_id === whose)
-      .map(one => ({ ...entry(one.follow_member_id, member), follow_member_id: one.follow_member_id }))
+      .map(one => ({
+        ...entry(one.follow_member_id, member),
+        follow_member_id: one.follow_member_id,
+      }))
     return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
   },
   { visitor: true },
@@ -245,18 +303,25 @@ answer<typeof api.getFansList>(
   `GET /${endpoints.fans}`,
   ({ member, params, page }) => {
     const whose = Number(params.member_id) || member?.member_id
-    const found = community.follows.filter(one => one.follow_member_id === whose).map(one => entry(one.member_id, member))
+    const found = community.follows
+      .filter(one => one.follow_member_id === whose)
+      .map(one => entry(one.member_id, member))
     return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
   },
   { visitor: true },
 )
-answer<typeof api.followMember>('POST /sow_community/follow', ({ member: { member_id }, params }) => {
-  const follow_member_id = Number(params.follow_member_id)
-  demand(authorOf(follow_member_id), '该会员不存在')
-  demand(follow_member_id !== member_id, '不能关注自己')
-  community.follows = community.follows.filter(one => one.member_id !== member_id || one.follow_member_id !== follow_member_id)
-  if (Number(params.is_follow)) community.follows.unshift({ member_id, follow_member_id })
-})
+answer<typeof api.followMember>(
+  'POST /sow_community/follow',
+  ({ member: { member_id }, params }) => {
+    const follow_member_id = Number(params.follow_member_id)
+    demand(authorOf(follow_member_id), '该会员不存在')
+    demand(follow_member_id !== member_id, '不能关注自己')
+    community.follows = community.follows.filter(
+      one => one.member_id !== member_id || one.follow_member_id !== follow_member_id,
+    )
+    if (Number(params.is_follow)) community.follows.unshift({ member_id, follow_member_id })
+  },
+)
 answer<typeof api.getRecommendMembers>(
   'GET /sow_community/member/recommend',
   ({ member, page }) =>
@@ -264,7 +329,9 @@ answer<typeof api.getRecommendMembers>(
       [...authors, ...accounts.members]
         .filter(({ member_id }) => member_id !== member?.member_id && lastPost(member_id))
         .map(({ member_id, nickname, headimg }) => {
-          const posts = community.posts.filter(post => post.member_id === member_id && isPublished(post))
+          const posts = community.posts.filter(
+            post => post.member_id === member_id && isPublished(post),
+          )
           return {
             member_id,
             nickname,
@@ -273,7 +340,11 @@ answer<typeof api.getRecommendMembers>(
             content_num: posts.length,
             content_list: posts
               .slice(0, 6)
-              .map(({ content_id, content_type, content_cover }) => ({ content_id, content_type, content_cover })),
+              .map(({ content_id, content_type, content_cover }) => ({
+                content_id,
+                content_type,
+                content_cover,
+              })),
           }
         }),
     ),
@@ -290,22 +361,36 @@ answer<typeof api.getTopicList>(
   },
   { visitor: true },
 )
-answer<typeof api.getTreasureTypes>('GET /sow_community/treasure/type', () => ({ shop: '商城商品', bought: '我买过的' }))
-answer<typeof api.getTreasureList>('GET /sow_community/treasure', ({ params: { keyword = '', relate_type }, page }) =>
-  page(
-    onSale()
-      .map(treasureOf)
-      .filter(({ treasure_id, treasure_name }) => treasure_name.includes(keyword) && (relate_type !== 'bought' || treasure_id % 4 === 1)),
-  ),
+answer<typeof api.getTreasureTypes>('GET /sow_community/treasure/type', () => ({
+  shop: '商城商品',
+  bought: '我买过的',
+}))
+answer<typeof api.getTreasureList>(
+  'GET /sow_community/treasure',
+  ({ params: { keyword = '', relate_type }, page }) =>
+    page(
+      onSale()
+        .map(treasureOf)
+        .filter(
+          ({ treasure_id, treasure_name }) =>
+            treasure_name.includes(keyword) && (relate_type !== 'bought' || treasure_id % 4 === 1),
+        ),
+    ),
 )
 answer<typeof api.getTreasureContentList>(
   'GET /sow_community/treasure/content',
   ({ member, params, page }) => {
     const goods = findGoods(params.treasure_id)
-    const found = community.posts.filter(post => isPublished(post) && post.treasure_ids.includes(Number(params.treasure_id)))
+    const found = community.posts.filter(
+      post => isPublished(post) && post.treasure_ids.includes(Number(params.treasure_id)),
+    )
     const info = goods && treasureOf(goods)
     return {
-      treasure_info: info && { treasure_image: info.treasure_image, treasure_name: info.treasure_name, count: found.length },
+      treasure_info: info && {
+        treasure_image: info.treasure_image,
+        treasure_name: info.treasure_name,
+        count: found.length,
+      },
       list: page(found.map(post => shown(post, member))),
     }
   },

@@ -8,7 +8,8 @@ import { isCode } from './state/members'
 import { supplierOf, type Movement } from './state/suppliers'
 
 const byZero = { successCode: 0 } as const
-const total = (movements: Movement[]) => fromFen(Math.abs(movements.reduce((sum, { fen }) => sum + fen, 0)))
+const total = (movements: Movement[]) =>
+  fromFen(Math.abs(movements.reduce((sum, { fen }) => sum + fen, 0)))
 
 // ---- account and qualification ----
 
@@ -39,19 +40,28 @@ answer<typeof api.applyMerchant>('POST /saas_supply_chain/applyMerchant', ({ mem
 
 // ---- the wallet ----
 
-answer<typeof api.registerWallet>('POST /aggregate_payment/register_qwallet', ({ member, params: { lawyerPhone } }) => {
-  const supplier = supplierOf(member)
-  demand(supplier.business, '请先完成资质认证')
-  demand(/^1\d{10}$/.test(lawyerPhone) && lawyerPhone !== '13800000000', '手机号与法人实名信息不一致')
-  supplier.wallet = { ...supplier.wallet, lawyerPhone }
-})
+answer<typeof api.registerWallet>(
+  'POST /aggregate_payment/register_qwallet',
+  ({ member, params: { lawyerPhone } }) => {
+    const supplier = supplierOf(member)
+    demand(supplier.business, '请先完成资质认证')
+    demand(
+      /^1\d{10}$/.test(lawyerPhone) && lawyerPhone !== '13800000000',
+      '手机号与法人实名信息不一致',
+    )
+    supplier.wallet = { ...supplier.wallet, lawyerPhone }
+  },
+)
 answer<typeof api.bindWalletCard>('POST /aggregate_payment/bind_card', ({ member, params }) => {
   const { wallet } = supplierOf(member)
   demand(wallet, '请先开通企业钱包')
   demand(params.accountNo !== '6222000000000000', '账户户名与卡号不匹配')
   wallet.card = params as api.WalletCard
 })
-answer<typeof seller.getWalletCard>('GET /aggregate_payment/get_card', ({ member }) => supplierOf(member).wallet?.card ?? null)
+answer<typeof seller.getWalletCard>(
+  'GET /aggregate_payment/get_card',
+  ({ member }) => supplierOf(member).wallet?.card ?? null,
+)
 
 // ---- balances ----
 
@@ -72,11 +82,15 @@ answer<typeof api.payDcpMoney>(
   { msg: '充值成功' },
 )
 
-const byMonth = <Row extends Movement>(rows: Row[]) => inGroups(rows, ({ time }) => dateText(time).replace(/-(\d+).*/, '年$1月'))
+const byMonth = <Row extends Movement>(rows: Row[]) =>
+  inGroups(rows, ({ time }) => dateText(time).replace(/-(\d+).*/, '年$1月'))
 answer<typeof api.getDcpLog>('GET /saas_supply_chain/dcp_money_log', ({ member }) =>
   byMonth(supplierOf(member).dcp).map(([title, rows]) => ({
     title,
-    summary: { worn: total(rows.filter(({ fen }) => fen < 0)), recharge: total(rows.filter(({ fen }) => fen > 0)) },
+    summary: {
+      worn: total(rows.filter(({ fen }) => fen < 0)),
+      recharge: total(rows.filter(({ fen }) => fen > 0)),
+    },
     records: rows.map(({ fen, time }) => ({
       remark: fen > 0 ? 'DCP预存' : '订单磨损',
       money: (fen > 0 ? '+' : '') + fromFen(fen),
@@ -91,7 +105,11 @@ answer<typeof api.getBacLog>(
       money_str,
       subMoney: total(rows.filter(({ type }) => type === 2)),
       addMoney: total(rows.filter(({ type }) => type === 1)),
-      records: rows.map(({ type, fen, time }) => ({ type, money: fromFen(fen), create_time: dateText(time) })),
+      records: rows.map(({ type, fen, time }) => ({
+        type,
+        money: fromFen(fen),
+        create_time: dateText(time),
+      })),
     })),
   byZero,
 )

@@ -2,7 +2,13 @@ import type * as api from '../src/addon/teethClean/api'
 import { answer } from './answer'
 import { dayIn, demand, refuse } from './basics'
 import { distanceBetween, towns } from './map'
-import { addChannel, addPartnerOrder, ownPartnerOrder, seedPartnerOrders, shownOrder } from './state/partner-orders'
+import {
+  addChannel,
+  addPartnerOrder,
+  ownPartnerOrder,
+  seedPartnerOrders,
+  shownOrder,
+} from './state/partner-orders'
 import { ownPerson } from './state/persons'
 
 const brands = ['皓齿口腔', '悦牙齿科', '贝壳口腔门诊', '微笑口腔']
@@ -27,7 +33,8 @@ const products = [
   { id: 2, waresName: '舒适喷砂洁牙', discountPrice: '159.90', originalPrice: '328.00' },
   { id: 3, waresName: '儿童洁牙涂氟', discountPrice: '128.00', originalPrice: '260.00' },
 ]
-const stationOf = (code: string) => stations.find(({ stationCode }) => stationCode === code) ?? refuse('门店不存在')
+const stationOf = (code: string) =>
+  stations.find(({ stationCode }) => stationCode === code) ?? refuse('门店不存在')
 
 answer(
   'POST /cps/teeth_cleaning/station_list',
@@ -42,7 +49,11 @@ answer(
   },
   { visitor: true },
 )
-answer<typeof api.getTeethCleaningProducts>('GET /cps/teeth_cleaning/product_info', () => products, { visitor: true })
+answer<typeof api.getTeethCleaningProducts>(
+  'GET /cps/teeth_cleaning/product_info',
+  () => products,
+  { visitor: true },
+)
 
 addChannel(27, {
   states: [
@@ -77,17 +88,42 @@ function visit(
 }
 const herself = { name: '岚小栖', phone: '13800138000' }
 seedPartnerOrders(27, () => [
-  { id: 6801, status: 2, money: products[0].discountPrice, ...visit(stations[1], products[0], dayIn(2), herself) },
-  { id: 6802, status: 3, days: 180, money: products[1].discountPrice, ...visit(stations[0], products[1], dayIn(-178), herself) },
+  {
+    id: 6801,
+    status: 2,
+    money: products[0].discountPrice,
+    ...visit(stations[1], products[0], dayIn(2), herself),
+  },
+  {
+    id: 6802,
+    status: 3,
+    days: 180,
+    money: products[1].discountPrice,
+    ...visit(stations[0], products[1], dayIn(-178), herself),
+  },
 ])
 
-answer<typeof api.createTeethCleaningOrder>('POST /cps/teeth_cleaning/order_create', ({ member, params }) => {
-  const product = products.find(({ id }) => id === Number(params.productId)) ?? refuse('服务已下架')
-  demand(params.servicesTime >= dayIn(0), '预约日期已过，请重新选择')
-  const facts = visit(stationOf(params.stationCode), product, params.servicesTime, ownPerson(member, 27, params.userId))
-  return { orderNo: addPartnerOrder(member, product.discountPrice, { channelId: 27, ...facts }).order_no }
-})
-answer<typeof api.getTeethCleaningOrder>('GET /cps/teeth_cleaning/order_info', ({ member, params }) => {
-  const order = shownOrder(ownPartnerOrder(member, params.order_id, 27))
-  return { order, third: { deductionPrice: order.payAmount } }
-})
+answer<typeof api.createTeethCleaningOrder>(
+  'POST /cps/teeth_cleaning/order_create',
+  ({ member, params }) => {
+    const product =
+      products.find(({ id }) => id === Number(params.productId)) ?? refuse('服务已下架')
+    demand(params.servicesTime >= dayIn(0), '预约日期已过，请重新选择')
+    const facts = visit(
+      stationOf(params.stationCode),
+      product,
+      params.servicesTime,
+      ownPerson(member, 27, params.userId),
+    )
+    return {
+      orderNo: addPartnerOrder(member, product.discountPrice, { channelId: 27, ...facts }).order_no,
+    }
+  },
+)
+answer<typeof api.getTeethCleaningOrder>(
+  'GET /cps/teeth_cleaning/order_info',
+  ({ member, params }) => {
+    const order = shownOrder(ownPartnerOrder(member, params.order_id, 27))
+    return { order, third: { deductionPrice: order.payAmount } }
+  },
+)

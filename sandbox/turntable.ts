@@ -20,7 +20,13 @@ Object.assign(named, {
   'turntable/coupon': '🎟️',
 })
 
-const cell = (award_id: number, award_type: number, emoji: string, award_name: string, more = {}) => ({
+const cell = (
+  award_id: number,
+  award_type: number,
+  emoji: string,
+  award_name: string,
+  more = {},
+) => ({
   award_id,
   award_type,
   award_name,
@@ -43,7 +49,13 @@ const cells = [
 const themes = ['default', 'passionate_energy', 'noble_purple', 'ocean_blue', 'sunset_red']
 const terms = { draws: 5, points: 10 }
 
-const record = (record_id: number, game_id: number, member_id: number, prize: typeof miss, days = 0) => ({
+const record = (
+  record_id: number,
+  game_id: number,
+  member_id: number,
+  prize: typeof miss,
+  days = 0,
+) => ({
   ...prize,
   record_id,
   game_id,
@@ -65,15 +77,27 @@ function gameOf({ game_id }: Record<string, any>) {
   demand(themes[id - 1], '活动不存在')
   return id
 }
-const drawsOf = (game: number, member?: Member) => wheel.draws.filter(one => one.game_id === game && one.member_id === member?.member_id)
+const drawsOf = (game: number, member?: Member) =>
+  wheel.draws.filter(one => one.game_id === game && one.member_id === member?.member_id)
 const drawsLeft = (game: number, member?: Member) =>
-  member ? terms.draws - drawsOf(game, member).filter(one => one.create_time.startsWith(dayIn(0))).length : 0
+  member
+    ? terms.draws - drawsOf(game, member).filter(one => one.create_time.startsWith(dayIn(0))).length
+    : 0
 
 answer<typeof api.getTurntableInfo>(
   'GET /turntable/info',
   ({ member, params }) => {
     const game = gameOf(params)
-    const winners = ['山间客', '小满', '阿禾同学', '晚风', '橘子汽水', '林深见鹿', '南乔', '一颗栗子']
+    const winners = [
+      '山间客',
+      '小满',
+      '阿禾同学',
+      '晚风',
+      '橘子汽水',
+      '林深见鹿',
+      '南乔',
+      '一颗栗子',
+    ]
     return {
       gameInfo: {
         template_name: themes[game - 1],
@@ -119,20 +143,32 @@ answer<typeof api.drawTurntableLottery>('POST /turntable/lottery', ({ member, pa
   moveMoney(member, 'balance', '活动奖励', toFen(prize.balance))
   if (prize.award_type === 3) {
     const times = { create_time: dateText(daysAgo(0)), expire_time: dateText(daysAgo(-30)) }
-    coupons.own.push({ id: coupons.own.length + 1, coupon_id: 1, member_id: member.member_id, ...times })
+    coupons.own.push({
+      id: coupons.own.length + 1,
+      coupon_id: 1,
+      member_id: member.member_id,
+      ...times,
+    })
   }
   return { ...prize, is_winning: prize === miss ? 0 : 1 }
 })
 
-answer<typeof api.getTurntableDrawRecord>('GET /turntable/gameDrawRecord', ({ member, params, page }) =>
-  page(drawsOf(gameOf(params), member).filter(({ award_type }) => award_type)),
+answer<typeof api.getTurntableDrawRecord>(
+  'GET /turntable/gameDrawRecord',
+  ({ member, params, page }) =>
+    page(drawsOf(gameOf(params), member).filter(({ award_type }) => award_type)),
 )
 
 answer<typeof api.saveTurntableAddress>('POST /turntable/saveAddress', ({ member, params }) => {
-  const won = wheel.draws.find(one => one.record_id === Number(params.record_id) && one.member_id === member.member_id)
+  const won = wheel.draws.find(
+    one => one.record_id === Number(params.record_id) && one.member_id === member.member_id,
+  )
   demand(won?.award_type === 4, '中奖记录不存在')
   demand(!won.is_receive, '该奖品已兑换')
   demand(params.address_name && params.mobile && params.full_address, '请填写收货信息')
-  Object.assign(won, { is_receive: 1, address: `${params.address_name} ${params.mobile} ${params.full_address}` })
+  Object.assign(won, {
+    is_receive: 1,
+    address: `${params.address_name} ${params.mobile} ${params.full_address}`,
+  })
   return null
 })

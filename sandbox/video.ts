@@ -18,7 +18,10 @@ export function sendMedia(c: Context, bytes: Uint8Array<ArrayBuffer>, type: stri
   const [, start = '', end = ''] = /^bytes=(\d*)-(\d*)$/.exec(c.req.header('range') ?? '') ?? []
   if (!start) return c.body(bytes, 200, header)
   const last = Math.min(end ? Number(end) : Infinity, bytes.length - 1)
-  return c.body(bytes.slice(Number(start), last + 1), 206, { ...header, 'content-range': `bytes ${start}-${last}/${bytes.length}` })
+  return c.body(bytes.slice(Number(start), last + 1), 206, {
+    ...header,
+    'content-range': `bytes ${start}-${last}/${bytes.length}`,
+  })
 }
 
 server.get('/upload/video/:file', async c => {
@@ -30,7 +33,12 @@ server.get('/upload/video/:file', async c => {
     const [width, height] = sceneOf(name).wide ? [854, 480] : [480, 854]
     const left = width * Math.min(5, Math.floor(Number(time) / 1000))
     return c.body(
-      new Uint8Array(await sharp(`sandbox/clips/${name}.webp`).extract({ left, top: 0, width, height }).webp().toBuffer()),
+      new Uint8Array(
+        await sharp(`sandbox/clips/${name}.webp`)
+          .extract({ left, top: 0, width, height })
+          .webp()
+          .toBuffer(),
+      ),
       200,
       { 'content-type': 'image/webp' },
     )

@@ -9,32 +9,40 @@ import { video } from './video'
 
 const prices = { scene_point: 60, product_point: 120, fj_point: 5, chat_point: 1, gq_point: 5 }
 
-answer<typeof getVideoConfig>('GET /zv_sora/config/getconfig', ({ member: { member_id, point, voucher } }) => ({
-  point,
-  alias_name: '积分',
-  notice: '高峰时段制作时间较长，完成后可在“我的作品”中查看。',
-  ...prices,
-  is_gq: 1,
-  need_buy_soft: 0,
-  soft_content: `<p><img src="${picture('banner', '🎬🚀')}"></p><h3>开通后您可以</h3><ul><li>购买套餐，制作商品视频与场景视频</li><li>把喜欢的作品做成高清</li><li>邀请好友，获得佣金</li></ul><p>开通后可购买套餐，费用只需支付一次。</p>`,
-  soft_price: '99.00',
-  ai_free_experience_count: ai.freeUses[member_id] ?? 0,
-  consumer_voucher_balance: voucher,
-  ai_image_config: { chat_point: 1 },
-}))
+answer<typeof getVideoConfig>(
+  'GET /zv_sora/config/getconfig',
+  ({ member: { member_id, point, voucher } }) => ({
+    point,
+    alias_name: '积分',
+    notice: '高峰时段制作时间较长，完成后可在“我的作品”中查看。',
+    ...prices,
+    is_gq: 1,
+    need_buy_soft: 0,
+    soft_content: `<p><img src="${picture('banner', '🎬🚀')}"></p><h3>开通后您可以</h3><ul><li>购买套餐，制作商品视频与场景视频</li><li>把喜欢的作品做成高清</li><li>邀请好友，获得佣金</li></ul><p>开通后可购买套餐，费用只需支付一次。</p>`,
+    soft_price: '99.00',
+    ai_free_experience_count: ai.freeUses[member_id] ?? 0,
+    consumer_voucher_balance: voucher,
+    ai_image_config: { chat_point: 1 },
+  }),
+)
 
 // ---- a new video ----
 
-answer<typeof api.getVideoDurations>('GET /zv_sora/getdurationlist', () => [10, 15, 25].map(value => ({ name: `${value}秒`, value })))
+answer<typeof api.getVideoDurations>('GET /zv_sora/getdurationlist', () =>
+  [10, 15, 25].map(value => ({ name: `${value}秒`, value })),
+)
 answer<typeof api.getVideoRatios>('GET /zv_sora/getvideoproportionlist', () => [
   { label: '竖屏9:16', value: '9:16' },
   { label: '横屏16:9', value: '16:9' },
 ])
-answer<typeof api.polishVideoPrompt>('POST /zv_sora/sora/sendtext', ({ member, params: { content } }) => {
-  demand(content?.trim(), '请输入创意描述')
-  pay(member, prices.chat_point)
-  return `${content.split('下集提示词：').at(-1).trim().replace(/。$/, '')}。镜头缓缓推进，暖色自然光，电影质感，细节清晰。`
-})
+answer<typeof api.polishVideoPrompt>(
+  'POST /zv_sora/sora/sendtext',
+  ({ member, params: { content } }) => {
+    demand(content?.trim(), '请输入创意描述')
+    pay(member, prices.chat_point)
+    return `${content.split('下集提示词：').at(-1).trim().replace(/。$/, '')}。镜头缓缓推进，暖色自然光，电影质感，细节清晰。`
+  },
+)
 
 function add(
   member: Member,
@@ -63,19 +71,33 @@ function add(
     create_time: dateText(daysAgo(0)),
   })
 }
-answer<typeof api.createVideoJob>('POST /zv_sora/sora/create', ({ member, params }) => add(member, params as api.VideoPlan), {
-  msg: '已开始生成',
-})
+answer<typeof api.createVideoJob>(
+  'POST /zv_sora/sora/create',
+  ({ member, params }) => add(member, params as api.VideoPlan),
+  {
+    msg: '已开始生成',
+  },
+)
 
-answer<typeof api.createStoryboardJob>('POST /zv_sora/zvsoraimage', ({ member, params: { demo_iamge, prompt } }) => {
-  demand(demo_iamge.length || prompt.trim(), '请上传参考图或输入描述')
-  return addPicture(member, prices.fj_point, { prompt, image_urls: demo_iamge, isStoryboard: true })
-})
-answer<typeof api.queryStoryboardJob>('GET /zv_sora/zvsoraimage/querytask/:id', ({ member: { member_id }, params, origin }) => {
-  const own = ai.pictures.find(one => one.id === Number(params.id) && one.member_id === member_id)
-  const { status, images, message } = pictureNow(own ?? refuse('任务不存在'), origin)
-  return { status, create_image: images, message }
-})
+answer<typeof api.createStoryboardJob>(
+  'POST /zv_sora/zvsoraimage',
+  ({ member, params: { demo_iamge, prompt } }) => {
+    demand(demo_iamge.length || prompt.trim(), '请上传参考图或输入描述')
+    return addPicture(member, prices.fj_point, {
+      prompt,
+      image_urls: demo_iamge,
+      isStoryboard: true,
+    })
+  },
+)
+answer<typeof api.queryStoryboardJob>(
+  'GET /zv_sora/zvsoraimage/querytask/:id',
+  ({ member: { member_id }, params, origin }) => {
+    const own = ai.pictures.find(one => one.id === Number(params.id) && one.member_id === member_id)
+    const { status, images, message } = pictureNow(own ?? refuse('任务不存在'), origin)
+    return { status, create_image: images, message }
+  },
+)
 
 // Name, picture, description, prompt.
 const agents = `
@@ -107,7 +129,9 @@ const agentList = agents
       create_time: dateText(daysAgo(at * 3)),
     }
   })
-answer<typeof api.listVideoAgents>('GET /zv_sora/zvsoraagent', ({ page }) => page(agentList), { visitor: true })
+answer<typeof api.listVideoAgents>('GET /zv_sora/zvsoraagent', ({ page }) => page(agentList), {
+  visitor: true,
+})
 answer<typeof api.getVideoAgent>(
   'GET /zv_sora/zvsoraagent/:id',
   ({ params }) => agentList.find(({ id }) => id === Number(params.id)) ?? refuse('智能体不存在'),
@@ -116,15 +140,19 @@ answer<typeof api.getVideoAgent>(
 
 // ---- the member's videos ----
 
-const ownVideos = ({ member_id }: Member) => ai.videos.filter(one => one.member_id === member_id).map(videoNow)
-const ownVideo = (member: Member, id: unknown) => ownVideos(member).find(one => one.id === Number(id)) ?? refuse('作品不存在')
+const ownVideos = ({ member_id }: Member) =>
+  ai.videos.filter(one => one.member_id === member_id).map(videoNow)
+const ownVideo = (member: Member, id: unknown) =>
+  ownVideos(member).find(one => one.id === Number(id)) ?? refuse('作品不存在')
 const story = (member: Member, first_id: unknown) =>
   ownVideos(member)
     .filter(one => one.first_id === Number(first_id))
     .reverse()
 
-answer<typeof api.listVideoJobs>('GET /zv_sora/sora/create/list', ({ member, params: { state }, page }) =>
-  page(ownVideos(member).filter(one => !state || one.state === Number(state))),
+answer<typeof api.listVideoJobs>(
+  'GET /zv_sora/sora/create/list',
+  ({ member, params: { state }, page }) =>
+    page(ownVideos(member).filter(one => !state || one.state === Number(state))),
 )
 answer<typeof api.getVideoJob>('GET /zv_sora/sora/create/:id', ({ member, params }) => {
   const one = ownVideo(member, params.id)
@@ -132,7 +160,10 @@ answer<typeof api.getVideoJob>('GET /zv_sora/sora/create/:id', ({ member, params
   const { prompt, thumbnail_url } = episodes.at(-1)!
   return { ...one, sequel_list: episodes, last_sequel: { prompt, last_image: thumbnail_url } }
 })
-answer<typeof api.queryVideoJob>('GET /zv_sora/sora/create/query/:id', ({ member, params }) => void ownVideo(member, params.id))
+answer<typeof api.queryVideoJob>(
+  'GET /zv_sora/sora/create/query/:id',
+  ({ member, params }) => void ownVideo(member, params.id),
+)
 answer<typeof api.fetchVideoResult>('GET /zv_sora/sora/create/fetch/:id', ({ member, params }) => {
   const one = ownVideo(member, params.id)
   one.thumbnail_url = stillOf(one.id)
@@ -156,30 +187,49 @@ answer<typeof api.createVideoSequel>('POST /zv_sora/sora/create/sequel', ({ memb
   const last = story(member, params.first_id).at(-1) ?? refuse('作品不存在')
   add(
     member,
-    { prompt: params.prompt, duration: last.duration, image_url: Number(params.is_last_image) ? [last.thumbnail_url] : params.image_url },
+    {
+      prompt: params.prompt,
+      duration: last.duration,
+      image_url: Number(params.is_last_image) ? [last.thumbnail_url] : params.image_url,
+    },
     last,
   )
 })
-answer<typeof api.composeVideoSequels>('POST /zv_sora/sora/create/compose/:id', ({ member, params }) => {
-  const episodes = story(member, params.id)
-  demand(
-    episodes.every(({ state }) => state === 1),
-    '还有续集未生成',
-  )
-  for (const one of episodes) one.over_url = video
-})
+answer<typeof api.composeVideoSequels>(
+  'POST /zv_sora/sora/create/compose/:id',
+  ({ member, params }) => {
+    const episodes = story(member, params.id)
+    demand(
+      episodes.every(({ state }) => state === 1),
+      '还有续集未生成',
+    )
+    for (const one of episodes) one.over_url = video
+  },
+)
 
 // ---- the same in HD ----
 
 const enhanced = ({ member_id }: Member) => ai.enhanced.filter(one => one.member_id === member_id)
-const ownEnhanced = (member: Member, id: unknown) => enhanced(member).find(one => one.id === Number(id)) ?? refuse('记录不存在')
+const ownEnhanced = (member: Member, id: unknown) =>
+  enhanced(member).find(one => one.id === Number(id)) ?? refuse('记录不存在')
 const enhancedNow = ({ id, video: source, time }: (typeof ai.enhanced)[0]): api.EnhanceJob => {
   const state = time > Date.now() ? 10 : id % 5 ? 20 : 30
-  return { id, state, url: state === 20 ? video : '', thumbnail_url: stillOf(source), create_time: dateText(Math.floor(time / 1000) - 60) }
+  return {
+    id,
+    state,
+    url: state === 20 ? video : '',
+    thumbnail_url: stillOf(source),
+    create_time: dateText(Math.floor(time / 1000) - 60),
+  }
 }
-answer<typeof api.listEnhanceJobs>('GET /zv_sora/zvsoraenhance', ({ member, page }) => page(enhanced(member).map(enhancedNow)))
-answer<typeof api.getEnhanceJob>('GET /zv_sora/zvsoraenhance/:id', ({ member, params }) => enhancedNow(ownEnhanced(member, params.id)))
+answer<typeof api.listEnhanceJobs>('GET /zv_sora/zvsoraenhance', ({ member, page }) =>
+  page(enhanced(member).map(enhancedNow)),
+)
+answer<typeof api.getEnhanceJob>('GET /zv_sora/zvsoraenhance/:id', ({ member, params }) =>
+  enhancedNow(ownEnhanced(member, params.id)),
+)
 answer<typeof api.deleteEnhanceJob>(
   'DELETE /zv_sora/zvsoraenhance/:id',
-  ({ member, params }) => void ai.enhanced.splice(ai.enhanced.indexOf(ownEnhanced(member, params.id)), 1),
+  ({ member, params }) =>
+    void ai.enhanced.splice(ai.enhanced.indexOf(ownEnhanced(member, params.id)), 1),
 )

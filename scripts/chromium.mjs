@@ -1,13 +1,18 @@
 import { spawnSync } from 'node:child_process'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
-const find = () => process.env.CHROMIUM || names.map(name => spawnSync('which', [name]).stdout?.toString().trim()).find(Boolean)
+const find = () =>
+  process.env.CHROMIUM ||
+  names.map(name => spawnSync('which', [name]).stdout?.toString().trim()).find(Boolean)
 
 /** The browser on this machine; Debian's is installed where that can be done. */
 export function chromium() {
   if (!find() && process.getuid?.() === 0 && spawnSync('which', ['apt-get']).status === 0) {
     console.log('Installing chromium ...')
-    for (const command of ['apt-get update -qq', 'apt-get install -y -qq chromium fonts-noto-cjk']) {
+    for (const command of [
+      'apt-get update -qq',
+      'apt-get install -y -qq chromium fonts-noto-cjk',
+    ]) {
       spawnSync(command, {
         shell: true,
         stdio: ['ignore', 'ignore', 'inherit'],
@@ -17,6 +22,8 @@ export function chromium() {
   }
   const found = find()
   if (found) return found
-  console.error('The browser tests need Chromium: install it, or name its file in the environment variable CHROMIUM.')
+  console.error(
+    'The browser tests need Chromium: install it, or name its file in the environment variable CHROMIUM.',
+  )
   process.exit(1)
 }

@@ -5,8 +5,12 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 
 const folder = 'sandbox/clips'
-const emojis = join(dirname(createRequire(import.meta.url).resolve('@lobehub/fluent-emoji-3d/package.json')), 'assets')
-const fileOf = emoji => join(emojis, `${[...emoji].map(sign => sign.codePointAt(0).toString(16)).join('-')}.webp`)
+const emojis = join(
+  dirname(createRequire(import.meta.url).resolve('@lobehub/fluent-emoji-3d/package.json')),
+  'assets',
+)
+const fileOf = emoji =>
+  join(emojis, `${[...emoji].map(sign => sign.codePointAt(0).toString(16)).join('-')}.webp`)
 const grounds = [
   '0x0a9e94 0x5cd6b0',
   '0xff4d85 0xff9bb0',
@@ -18,7 +22,9 @@ const grounds = [
 const clips = JSON.parse(readFileSync(`${folder}/clips.json`, 'utf8'))
 
 Object.entries(clips).forEach(([name, { things, wide }], at) => {
-  const [first, second] = [...new Intl.Segmenter().segment(things)].map(({ segment }) => fileOf(segment))
+  const [first, second] = [...new Intl.Segmenter().segment(things)].map(({ segment }) =>
+    fileOf(segment),
+  )
   if (![first, second].every(existsSync)) throw new Error(`no picture for ${things}`)
   const [width, height] = wide ? [854, 480] : [480, 854]
   const [from, to] = grounds[at % grounds.length].split(' ')

@@ -5,11 +5,13 @@ import type { Plugin } from 'vite'
 const helpers = ['tailwindcss', '@tabler/icons', '@lobehub/fluent-emoji-3d']
 const shells = ['@capacitor/android', '@capacitor/ios']
 
-const standard = (name: 'MIT' | 'Apache-2.0' | 'LGPL-2.0') => readFileSync(`scripts/licences/${name}.txt`, 'utf8')
+const standard = (name: 'MIT' | 'Apache-2.0' | 'LGPL-2.0') =>
+  readFileSync(`scripts/licences/${name}.txt`, 'utf8')
 /** Packages that bring no file of their own, and what others have compiled in without saying so in theirs. */
 const others = {
   '@capacitor-community/media': () => `Copyright (c) Nisala Kalupahana\n\n${standard('MIT')}`,
-  '@lobehub/fluent-emoji-3d': () => `Copyright (c) Microsoft Corporation, LobeHub\n\n${standard('MIT')}`,
+  '@lobehub/fluent-emoji-3d': () =>
+    `Copyright (c) Microsoft Corporation, LobeHub\n\n${standard('MIT')}`,
   'LAME (in wasm-media-encoders, https://lame.sourceforge.io)': () => standard('LGPL-2.0'),
   'ZXing-C++ (in zxing-wasm, https://github.com/zxing-cpp/zxing-cpp)': () => standard('Apache-2.0'),
 }
@@ -17,7 +19,9 @@ const others = {
 /** The line that says where a package's source lies: at an address, or in a project on GitHub that is only named. */
 function sourceLine(repository: string | { url: string } = ''): string {
   const given = typeof repository === 'string' ? repository : repository.url
-  const address = given.includes(':') ? given.replace(/^git(\+https)?:/, 'https:').replace(/\.git$/, '') : `https://github.com/${given}`
+  const address = given.includes(':')
+    ? given.replace(/^git(\+https)?:/, 'https:').replace(/\.git$/, '')
+    : `https://github.com/${given}`
   return given && `Source code: ${address}\n`
 }
 
@@ -25,11 +29,17 @@ function licencesOf(packages: string[]) {
   const texts: Record<string, string> = {}
   for (const name of packages) {
     const folder = `node_modules/${name}`
-    const { dependencies = {}, repository } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
+    const { dependencies = {}, repository } = JSON.parse(
+      readFileSync(`${folder}/package.json`, 'utf8'),
+    )
     packages.push(...Object.keys(dependencies).filter(one => !packages.includes(one)))
     const files = readdirSync(folder).filter(file => /licen[cs]e|copying|notice/i.test(file))
-    if (!files.length && !(name in others)) throw new Error(`${name} brings no licence: name it in scripts/licences.ts`)
-    texts[name] = [sourceLine(repository), ...files.map(file => readFileSync(`${folder}/${file}`, 'utf8'))].join('\n')
+    if (!files.length && !(name in others))
+      throw new Error(`${name} brings no licence: name it in scripts/licences.ts`)
+    texts[name] = [
+      sourceLine(repository),
+      ...files.map(file => readFileSync(`${folder}/${file}`, 'utf8')),
+    ].join('\n')
   }
   for (const [name, text] of Object.entries(others)) texts[name] = `${texts[name] ?? ''}\n${text()}`
   return Object.entries(texts)
@@ -43,7 +53,11 @@ export const licences = (isPhone: boolean): Plugin => ({
   apply: 'build',
   generateBundle() {
     const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
-    const source = licencesOf([...Object.keys(dependencies), ...helpers, ...(isPhone ? shells : [])])
+    const source = licencesOf([
+      ...Object.keys(dependencies),
+      ...helpers,
+      ...(isPhone ? shells : []),
+    ])
     this.emitFile({ type: 'asset', fileName: 'licences.txt', source })
   },
 })

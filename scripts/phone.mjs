@@ -28,12 +28,19 @@ const isOlder = {
 if (existsSync(platform) && isOlder[platform]()) {
   const kept = `${platform}-${Date.now()}.local`
   renameSync(platform, kept)
-  console.warn(`${platform}/ was made by an older shell and is made anew. Take your own files over from ${kept}/, then delete it.`)
+  console.warn(
+    `${platform}/ was made by an older shell and is made anew. Take your own files over from ${kept}/, then delete it.`,
+  )
 }
 
 // The shell's tool runs on Node 22 and later, which is brought along where the machine has an older one.
-const packages = ['@capacitor/cli@8.6.2', ...(parseInt(process.versions.node) < 22 ? ['node@22'] : [])].map(name => `--package=${name}`)
-run(`npx --yes --loglevel=error ${packages.join(' ')} cap ${existsSync(platform) ? 'sync' : 'add'} ${platform}`)
+const packages = [
+  '@capacitor/cli@8.6.2',
+  ...(parseInt(process.versions.node) < 22 ? ['node@22'] : []),
+].map(name => `--package=${name}`)
+run(
+  `npx --yes --loglevel=error ${packages.join(' ')} cap ${existsSync(platform) ? 'sync' : 'add'} ${platform}`,
+)
 
 const { packageManifest } = await load('src/config/phone.ts')
 const { default: config } = await load('capacitor.config.ts')

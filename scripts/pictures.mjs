@@ -30,7 +30,11 @@ const pictures = {
   'icon/system-shopping-selected': icon(48, 'filled/home', red),
   'icon/system-nearby': icon(48, 'outline/map-pin', dark),
   'icon/system-nearby-selected': icon(48, 'filled/map-pin', red),
-  'icon/system-AI': svg(120, 120, circle(60, 60, 60, 'url(#warm)') + glyph('filled/sparkles', 26, 26, 68, 'white')),
+  'icon/system-AI': svg(
+    120,
+    120,
+    circle(60, 60, 60, 'url(#warm)') + glyph('filled/sparkles', 26, 26, 68, 'white'),
+  ),
   'icon/system-discover': icon(48, 'outline/compass', dark),
   'icon/system-discover-selected': icon(48, 'filled/compass', red),
   'icon/system-my': icon(48, 'outline/user', dark),
@@ -42,8 +46,14 @@ const pictures = {
       ['sf', 'filled/droplet', '#2F8CF0'],
       ['rqf', 'filled/flame', '#F2573B'],
     ].flatMap(([name, sign, colour]) => [
-      [`live/${name}`, svg(88, 88, circle(44, 44, 44, colour, 0.14) + glyph(sign, 20, 20, 48, colour))],
-      [`live/${name}_A`, svg(64, 64, circle(32, 32, 32, colour) + glyph(sign, 14, 14, 36, 'white'))],
+      [
+        `live/${name}`,
+        svg(88, 88, circle(44, 44, 44, colour, 0.14) + glyph(sign, 20, 20, 48, colour)),
+      ],
+      [
+        `live/${name}_A`,
+        svg(64, 64, circle(32, 32, 32, colour) + glyph(sign, 14, 14, 36, 'white')),
+      ],
       [`live/${name}_white`, icon(40, sign, 'white')],
     ]),
   ),
@@ -54,19 +64,45 @@ const pictures = {
     <rect width="750" height="440" fill="url(#fade)"/>${circle(375, 226, 104, 'white', 0.6)}${glyph('filled/home', 310, 156, 130, 'url(#warm)')}
     ${glyph('filled/bolt', 196, 190, 56, '#F5A623')}${glyph('filled/droplet', 498, 170, 48, '#2F8CF0')}${glyph('filled/flame', 490, 254, 44, '#F2573B')}`,
   ),
-  'performance/bj': entrance('#EBD9FF', '#FFF0F7', 'outline/masks-theater', '#861BFF', '演出票务', '演唱会 话剧 音乐会'),
+  'performance/bj': entrance(
+    '#EBD9FF',
+    '#FFF0F7',
+    'outline/masks-theater',
+    '#861BFF',
+    '演出票务',
+    '演唱会 话剧 音乐会',
+  ),
   'performance/ticket': badge(160, 'outline/ticket', '#861BFF'),
   'performance/leftimg': badge(96, 'outline/file-invoice', '#861BFF'),
   'performance/kf': badge(96, 'outline/headset', '#861BFF'),
   'performance/poster': badge(160, 'outline/masks-theater', grey),
   'scenic_area/ticket': badge(96, 'outline/ticket', red),
   'scenic_area/spot': badge(96, 'outline/mountain', '#0A9E94'),
-  'cake/banner': entrance('#FFD9E0', '#FFF3F0', 'outline/cake', '#E8577E', '同城蛋糕', '当日现做 准时送达'),
-  'housewifery/entrance/banner': entrance('#C8F3EA', '#F1FCF9', 'outline/home-heart', '#12937C', '家政到家', '保洁 做饭 家电清洗'),
+  'cake/banner': entrance(
+    '#FFD9E0',
+    '#FFF3F0',
+    'outline/cake',
+    '#E8577E',
+    '同城蛋糕',
+    '当日现做 准时送达',
+  ),
+  'housewifery/entrance/banner': entrance(
+    '#C8F3EA',
+    '#F1FCF9',
+    'outline/home-heart',
+    '#12937C',
+    '家政到家',
+    '保洁 做饭 家电清洗',
+  ),
   'housewifery/entrance/order': badge(160, 'outline/spray', '#12937C'),
   'housewifery/entrance/orders': badge(96, 'outline/file-invoice', '#12937C'),
   'housewifery/entrance/service': badge(96, 'outline/headset', '#12937C'),
-  'teethClean/icon': svg(160, 160, '<rect width="160" height="160" fill="#E4F2FE"/>' + glyph('outline/dental', 32, 32, 96, '#2F8CF0')),
+  'teethClean/icon': svg(
+    160,
+    160,
+    '<rect width="160" height="160" fill="#E4F2FE"/>' +
+      glyph('outline/dental', 32, 32, 96, '#2F8CF0'),
+  ),
   'teethClean/dd': icon(40, 'outline/file-invoice', dark),
   'teethClean/location': icon(28, 'outline/map-pin', grey),
   'teethClean/time': icon(28, 'outline/clock', grey),
@@ -74,17 +110,38 @@ const pictures = {
   'teethClean/hospital': icon(36, 'outline/building-hospital', '#2F8CF0'),
   'teethClean/serve': icon(36, 'outline/dental', '#2F8CF0'),
   'teethClean/makeanappointment': icon(36, 'outline/user-check', '#2F8CF0'),
-  'dryCleaningShop/lanhu_ganxidian/banner': entrance('#CFE9FF', '#F1F8FF', 'outline/hanger', '#1378DB', '衣物干洗', '上门取送 洗好寄回'),
+  'dryCleaningShop/lanhu_ganxidian/banner': entrance(
+    '#CFE9FF',
+    '#F1F8FF',
+    'outline/hanger',
+    '#1378DB',
+    '衣物干洗',
+    '上门取送 洗好寄回',
+  ),
   'dryCleaningShop/lanhu_ganxidian/xiadan': badge(160, 'outline/wash-machine', '#1378DB'),
   'dryCleaningShop/lanhu_ganxidian/dd': badge(96, 'outline/file-invoice', '#1378DB'),
   'dryCleaningShop/lanhu_ganxidian/kf': badge(96, 'outline/headset', '#1378DB'),
   'dryCleaningShop/gwc': badge(72, 'outline/basket', '#1378DB'),
-  'freshFlower/banner': entrance('#FFD6E8', '#FFF3F8', 'outline/flower', '#E0337F', '鲜花速递', '花艺师手作 同城送达'),
+  'freshFlower/banner': entrance(
+    '#FFD6E8',
+    '#FFF3F8',
+    'outline/flower',
+    '#E0337F',
+    '鲜花速递',
+    '花艺师手作 同城送达',
+  ),
   'freshFlower/xiadan': badge(160, 'outline/flower', '#E0337F'),
   'freshFlower/dd': badge(96, 'outline/file-invoice', '#E0337F'),
   'freshFlower/kf': badge(96, 'outline/headset', '#E0337F'),
   'freshFlower/gwc': badge(72, 'outline/basket', '#E0337F'),
-  'cheer/entrance/banner': entrance('#CFE8FF', '#F2F9FF', 'outline/gas-station', '#1673D6', '特惠加油', '附近油站 每升立减'),
+  'cheer/entrance/banner': entrance(
+    '#CFE8FF',
+    '#F2F9FF',
+    'outline/gas-station',
+    '#1673D6',
+    '特惠加油',
+    '附近油站 每升立减',
+  ),
   'cheer/entrance/order': badge(160, 'outline/gas-station', '#1673D6'),
   'cheer/entrance/orders': badge(96, 'outline/file-invoice', '#1673D6'),
   'cheer/entrance/service': badge(96, 'outline/headset', '#1673D6'),
@@ -94,7 +151,14 @@ const pictures = {
   'cake/label': icon(32, 'outline/moped', red),
   'cake/-': badge(56, 'outline/minus', dark),
   'cake/+': badge(56, 'outline/plus', dark),
-  'express_delivery/banner': entrance('#CFE4FF', '#F6F6F6', 'outline/truck-delivery', '#1D63D8', '寄快递', '上门取件 多家可选'),
+  'express_delivery/banner': entrance(
+    '#CFE4FF',
+    '#F6F6F6',
+    'outline/truck-delivery',
+    '#1D63D8',
+    '寄快递',
+    '上门取件 多家可选',
+  ),
   'express_delivery/xd': badge(160, 'outline/package', '#1D63D8'),
   'express_delivery/dd': badge(88, 'outline/file-invoice', '#1D63D8'),
   'express_delivery/dz': badge(88, 'outline/map-pin', '#1D63D8'),
@@ -103,12 +167,20 @@ const pictures = {
   'express_delivery/parcel_1': badge(88, 'outline/package', '#C98A3C'),
   'express_delivery/parcel_2': badge(88, 'outline/feather', '#C98A3C'),
   'express_delivery/parcel_3': badge(88, 'outline/weight', '#C98A3C'),
-  'factory/details/tuijian': svg(80, 40, `<path d="M0 0H80V24Q80 40 64 40H0Z" fill="url(#warm)"/>${words(16, 29, 24, '推荐', 'white')}`),
+  'factory/details/tuijian': svg(
+    80,
+    40,
+    `<path d="M0 0H80V24Q80 40 64 40H0Z" fill="url(#warm)"/>${words(16, 29, 24, '推荐', 'white')}`,
+  ),
   'live/location': icon(32, 'outline/map-pin', dark),
   'live/botton': icon(32, 'outline/chevron-down', 'white'),
   'live/dd': icon(56, 'outline/file-invoice', dark, [3, 4, 5]),
   'live/kf': icon(56, 'outline/headset', dark, [2]),
-  'live/xdzf': svg(654, 16, `<path d="M0 8H654" stroke="#DDDDDD" stroke-width="2" stroke-dasharray="10 8"/>`),
+  'live/xdzf': svg(
+    654,
+    16,
+    `<path d="M0 8H654" stroke="#DDDDDD" stroke-width="2" stroke-dasharray="10 8"/>`,
+  ),
   'phone_credit/icon.jpg': svg(
     160,
     160,
@@ -122,7 +194,11 @@ const pictures = {
   'little_demon_pusher/key': icon(40, 'filled/key', red),
   'little_demon_pusher/settings': icon(32, 'outline/settings', red),
   'little_demon_pusher/hint': icon(40, 'outline/info-circle', grey),
-  'little_demon_pusher/title_banner': svg(240, 14, `<rect width="240" height="14" rx="7" fill="#FFD9CC"/>`),
+  'little_demon_pusher/title_banner': svg(
+    240,
+    14,
+    `<rect width="240" height="14" rx="7" fill="#FFD9CC"/>`,
+  ),
   'little_demon_pusher/button1': svg(702, 88, `<rect width="702" height="88" fill="url(#warm)"/>`),
   'little_demon_pusher/box1': badge(88, 'outline/trending-up', red),
   'little_demon_pusher/box2': badge(88, 'outline/speakerphone', red),
@@ -167,9 +243,24 @@ const pictures = {
     ${words(172, 180, 64, '营业执照', '#B8862F')}<path d="M110 270H490M110 330H420M110 390H490M110 450H360" stroke="#E6DCC3" stroke-width="16"/>
     ${circle(440, 560, 60, red, 0.25)}${words(108, 710, 32, '四角完整，文字与公章清晰', dark)}`,
   ),
-  'merchant/guide_join': guide('building-store', '入驻流程', ['填写门店与证照资料', '等待平台审核', '在线签约', '绑定结算卡，开始营业']),
-  'merchant/guide_collect': guide('qrcode', '收款指南', ['打开商家管理', '点击收款二维码', '请顾客扫码付款', '在财务订单中核对流水']),
-  'merchant/guide_draw': guide('wallet', '提款指南', ['打开财务订单', '点击申请提款', '勾选流水订单并确认', '在提款记录中查看进度']),
+  'merchant/guide_join': guide('building-store', '入驻流程', [
+    '填写门店与证照资料',
+    '等待平台审核',
+    '在线签约',
+    '绑定结算卡，开始营业',
+  ]),
+  'merchant/guide_collect': guide('qrcode', '收款指南', [
+    '打开商家管理',
+    '点击收款二维码',
+    '请顾客扫码付款',
+    '在财务订单中核对流水',
+  ]),
+  'merchant/guide_draw': guide('wallet', '提款指南', [
+    '打开财务订单',
+    '点击申请提款',
+    '勾选流水订单并确认',
+    '在提款记录中查看进度',
+  ]),
 
   'authorization/logo': svg(
     160,
@@ -239,13 +330,23 @@ const pictures = {
   ),
   'shop/recommend/down': icon(32, 'outline/chevron-down', grey),
 
-  'saas_supply_chain/mrlogo': svg(160, 160, circle(80, 80, 80, '#FFE0D6') + glyph('outline/building-store', 36, 36, 88, red)),
-  'micropraise/sh': svg(240, 240, circle(120, 120, 120, '#FFC2AD', 0.35) + glyph('outline/file-alert', 50, 50, 140, red)),
+  'saas_supply_chain/mrlogo': svg(
+    160,
+    160,
+    circle(80, 80, 80, '#FFE0D6') + glyph('outline/building-store', 36, 36, 88, red),
+  ),
+  'micropraise/sh': svg(
+    240,
+    240,
+    circle(120, 120, 120, '#FFC2AD', 0.35) + glyph('outline/file-alert', 50, 50, 140, red),
+  ),
   'saas_supply_chain/right666': icon(32, 'outline/chevron-right', grey),
   'saas_supply_chain/couponMoney_icon': svg(
     48,
     48,
-    circle(24, 24, 22, '#FFD14D') + circle(24, 24, 17, '#FFE9A8') + glyph('outline/currency-yuan', 10, 10, 28, red),
+    circle(24, 24, 22, '#FFD14D') +
+      circle(24, 24, 17, '#FFE9A8') +
+      glyph('outline/currency-yuan', 10, 10, 28, red),
   ),
   'saas_supply_chain/right': icon(32, 'outline/chevron-right', grey),
   ...Object.fromEntries(
@@ -256,7 +357,13 @@ const pictures = {
       ['payment_failed', 'outline/alert-triangle', grey],
     ].map(([name, sign, colour]) => [
       `saas_supply_chain/${name}`,
-      svg(240, 240, circle(120, 120, 120, colour, 0.08) + circle(120, 120, 92, colour, 0.12) + glyph(sign, 64, 64, 112, colour)),
+      svg(
+        240,
+        240,
+        circle(120, 120, 120, colour, 0.08) +
+          circle(120, 120, 92, colour, 0.12) +
+          glyph(sign, 64, 64, 112, colour),
+      ),
     ]),
   ),
   ...Object.fromEntries(
@@ -269,7 +376,10 @@ const pictures = {
       ['saas_supply_chain/debit_card', 'outline/credit-card', '#2F8CF0'],
       ['little_demon_pusher/logo', 'outline/speakerphone', '#FF8A1F'],
       ['little_demon_pusher/code', 'outline/scan', '#8A5CF0'],
-    ].map(([path, sign, colour]) => [path, svg(80, 80, circle(40, 40, 40, colour, 0.14) + glyph(sign, 18, 18, 44, colour))]),
+    ].map(([path, sign, colour]) => [
+      path,
+      svg(80, 80, circle(40, 40, 40, colour, 0.14) + glyph(sign, 18, 18, 44, colour)),
+    ]),
   ),
 
   'cart/iconfont-gouwuche': icon(48, 'outline/shopping-cart', dark),
@@ -309,7 +419,11 @@ const pictures = {
     <rect y="228" width="320" height="92" fill="#2E5C9A"/><path d="M180 250H268M196 270H252M208 290H240" stroke="#FFE9A8" stroke-width="6" stroke-linecap="round" opacity=".8"/>
     <path d="M30 240L54 180L78 240ZM66 246L84 200L102 246Z" fill="#1F3B5B"/>`,
   ),
-  'ai_image/2': svg(320, 320, `<rect width="320" height="320" fill="#F3F1EE"/>${glyph('filled/shirt', 60, 60, 200, '#E8577E')}`),
+  'ai_image/2': svg(
+    320,
+    320,
+    `<rect width="320" height="320" fill="#F3F1EE"/>${glyph('filled/shirt', 60, 60, 200, '#E8577E')}`,
+  ),
   'ai_image/3': svg(320, 320, sky('#FFE3C9', '#FFC7B0') + portrait('#E8577E')),
   'ai_image/4': svg(
     320,
@@ -343,8 +457,16 @@ const pictures = {
     `<rect width="320" height="320" fill="#3E8EDE"/>${portrait('#27303F')}<path d="M126 216L160 262L194 216L160 236Z" fill="white"/><path d="M152 240H168L174 300L160 320L146 300Z" fill="#C8372D"/>`,
   ),
   // the community
-  'sow_community/index/create': svg(120, 120, circle(60, 60, 56, 'url(#warm)') + glyph('outline/plus', 28, 28, 64, 'white')),
-  'sow_community/index/play': svg(80, 80, circle(40, 40, 40, 'black', 0.45) + glyph('filled/player-play', 20, 18, 44, 'white')),
+  'sow_community/index/create': svg(
+    120,
+    120,
+    circle(60, 60, 56, 'url(#warm)') + glyph('outline/plus', 28, 28, 64, 'white'),
+  ),
+  'sow_community/index/play': svg(
+    80,
+    80,
+    circle(40, 40, 40, 'black', 0.45) + glyph('filled/player-play', 20, 18, 44, 'white'),
+  ),
   // A line that grows towards the words, and a star.
   'sow_community/index/title_left': svg(
     96,
@@ -362,7 +484,11 @@ const pictures = {
       svg(40, 40, circle(20, 20, 20, colour) + glyph('filled/user', 9, 8, 22, 'white')),
     ]),
   ),
-  'community/delete': svg(56, 56, circle(28, 28, 28, 'black', 0.45) + glyph('outline/trash', 12, 12, 32, 'white')),
+  'community/delete': svg(
+    56,
+    56,
+    circle(28, 28, 28, 'black', 0.45) + glyph('outline/trash', 12, 12, 32, 'white'),
+  ),
   'shop/member/female': icon(28, 'outline/gender-female', '#FF5C8A'),
   'shop/member/male': icon(28, 'outline/gender-male', '#2E86FF'),
   // Hills in the evening light.
@@ -394,7 +520,9 @@ accessSync(font) // without it the titles would silently come out empty
 for (const [path, source] of Object.entries(pictures)) {
   if (!path.includes(process.argv[2] ?? '')) continue
   const isPhoto = /\.jpe?g$/.test(path)
-  const file = fileURLToPath(new URL(`../public/static/${path}${isPhoto ? '' : '.png'}`, import.meta.url))
+  const file = fileURLToPath(
+    new URL(`../public/static/${path}${isPhoto ? '' : '.png'}`, import.meta.url),
+  )
   mkdirSync(dirname(file), { recursive: true })
   const picture = new Resvg(source, {
     fitTo: { mode: 'zoom', value: 1.5 },
@@ -416,9 +544,16 @@ function svg(width, height, body) {
 
 // `accents` are the strokes, counted from 1, that are drawn in red.
 function glyph(name, x, y, size, colour, accents = []) {
-  const source = readFileSync(new URL(`../node_modules/@tabler/icons/icons/${name}.svg`, import.meta.url), 'utf8')
-  const paths = source.match(/<path[^>]*>/g).map((path, i) => (accents.includes(i) ? path.replace('<path', `<path stroke="${red}"`) : path))
-  const paint = name.startsWith('filled') ? `fill="${colour}"` : `fill="none" stroke="${colour}" stroke-width="1.6"`
+  const source = readFileSync(
+    new URL(`../node_modules/@tabler/icons/icons/${name}.svg`, import.meta.url),
+    'utf8',
+  )
+  const paths = source
+    .match(/<path[^>]*>/g)
+    .map((path, i) => (accents.includes(i) ? path.replace('<path', `<path stroke="${red}"`) : path))
+  const paint = name.startsWith('filled')
+    ? `fill="${colour}"`
+    : `fill="none" stroke="${colour}" stroke-width="1.6"`
   return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="1 1 22 22">
     <g ${paint} stroke-linecap="round" stroke-linejoin="round">${paths.join('')}</g>
   </svg>`
@@ -429,7 +564,10 @@ function idCard(face) {
 }
 
 function guide(name, heading, steps) {
-  const step = (text, at) => `<g transform="translate(32 ${332 + at * 164})"><rect width="686" height="140" rx="20" fill="white"/>
+  const step = (
+    text,
+    at,
+  ) => `<g transform="translate(32 ${332 + at * 164})"><rect width="686" height="140" rx="20" fill="white"/>
     ${circle(76, 70, 36, 'url(#warm)')}${words(65, 84, 38, at + 1, 'white')}${words(140, 82, 34, text, dark)}</g>`
   return svg(
     750,
@@ -463,11 +601,20 @@ function words(x, y, size, text, colour) {
 }
 
 function title(name, text) {
-  return svg(42 + 30 * text.length, 40, glyph(name, 0, 3, 34, 'url(#warm)') + words(40, 31, 30, text, dark))
+  return svg(
+    42 + 30 * text.length,
+    40,
+    glyph(name, 0, 3, 34, 'url(#warm)') + words(40, 31, 30, text, dark),
+  )
 }
 
 function badge(size, name, colour) {
-  return svg(size, size, circle(size / 2, size / 2, size / 2, colour, 0.12) + glyph(name, size * 0.22, size * 0.22, size * 0.56, colour))
+  return svg(
+    size,
+    size,
+    circle(size / 2, size / 2, size / 2, colour, 0.12) +
+      glyph(name, size * 0.22, size * 0.22, size * 0.56, colour),
+  )
 }
 
 function entrance(from, to, name, colour, head, line) {

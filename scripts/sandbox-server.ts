@@ -35,19 +35,27 @@ export function sandboxServer(apiHost?: string): Plugin {
   return {
     name: 'sandbox-server',
     config: () => ({ server: { proxy }, preview: { proxy } }),
-    transformIndexHtml: (_, { server }) => (server && !apiHost ? [{ tag: 'script', children: `(${standInForWechat})()` }] : []),
+    transformIndexHtml: (_, { server }) =>
+      server && !apiHost ? [{ tag: 'script', children: `(${standInForWechat})()` }] : [],
     configureServer(server) {
-      if (!apiHost) server.middlewares.use(answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>))
+      if (!apiHost)
+        server.middlewares.use(
+          answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>),
+        )
       // All of the sandbox starts anew when one of its files changes, comes or goes: the others would keep the old answers.
       const { moduleGraph } = server.environments.ssr
       server.watcher.on(
         'all',
         (_, file) =>
-          (file.startsWith(`${server.config.root}/sandbox/`) || moduleGraph.getModulesByFile(file)) && moduleGraph.invalidateAll(),
+          (file.startsWith(`${server.config.root}/sandbox/`) ||
+            moduleGraph.getModulesByFile(file)) &&
+          moduleGraph.invalidateAll(),
       )
       server.printUrls = () => {
         const { local, network } = server.resolvedUrls!
-        const who = apiHost ? `API server: ${apiHost}` : 'Demo sign-in: 13800138000, password 123456'
+        const who = apiHost
+          ? `API server: ${apiHost}`
+          : 'Demo sign-in: 13800138000, password 123456'
         server.config.logger.info(`\n  ${['岚栖优选', ...local, ...network, who].join('\n  ')}\n`)
       }
     },

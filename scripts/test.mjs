@@ -8,7 +8,11 @@ const steps = only.length ? [] : [['oxfmt', '--check'], ['vue-tsc', '--noEmit'],
 const env = { ...process.env, CHROMIUM: chromium(), TZ: 'Asia/Shanghai', VITE_API_HOST: '' }
 for (const step of [...steps, ['vitest', 'run', ...only]]) {
   // Windows finds npx only through its shell, which elsewhere would take the quotes away.
-  const { status } = spawnSync('npx', ['--no-install', ...step], { stdio: 'inherit', env, shell: process.platform === 'win32' })
+  const { status } = spawnSync('npx', ['--no-install', ...step], {
+    stdio: 'inherit',
+    env,
+    shell: process.platform === 'win32',
+  })
   // One that was killed has none.
   if (status !== 0) process.exit(status ?? 1)
 }

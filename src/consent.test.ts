@@ -5,10 +5,15 @@ import { askConsent } from './consent'
 import { getStorage } from './platform/storage'
 import { exitApp } from './platform/system'
 
-vi.mock('./platform/system', async original => ({ ...(await original<object>()), exitApp: vi.fn() }))
+vi.mock('./platform/system', async original => ({
+  ...(await original<object>()),
+  exitApp: vi.fn(),
+}))
 
 async function tap(text: string) {
-  ;[...document.querySelectorAll('button')].find(button => button.textContent!.includes(text))!.click()
+  ;[...document.querySelectorAll('button')]
+    .find(button => button.textContent!.includes(text))!
+    .click()
   await nextTick()
 }
 

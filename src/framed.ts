@@ -3,7 +3,11 @@ import { siteConfig } from './config/routes'
 
 /** All that the frame of an unknown site gets: a link that opens the app by itself. */
 export function drawLink() {
-  const link = { href: location.href, target: '_top', class: 'block pt-[40vh] text-center text-primary' }
+  const link = {
+    href: location.href,
+    target: '_top',
+    class: 'block pt-[40vh] text-center text-primary',
+  }
   const app = createApp(() => h('a', link, `打开${siteConfig.title}`))
   app.mount('#app')
   return app

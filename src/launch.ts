@@ -75,7 +75,10 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   selectAddonByPath(path)
   const visit = isLoggedIn() && { route: path, params, pre_route: pageStack.value[0].route }
   firstScreen.then(painted).then(async () => {
-    const [{ applyDefaultShare }, { reportVisit }] = await Promise.all([import('@/hooks/useShare'), import('@/api/visit')])
+    const [{ applyDefaultShare }, { reportVisit }] = await Promise.all([
+      import('@/hooks/useShare'),
+      import('@/api/visit'),
+    ])
     applyDefaultShare()
     if (visit) reportVisit(visit)
   })
@@ -105,7 +108,8 @@ export function launch() {
   const tryAgain = () => system.initStatus === 'wait' && init()
   async function init() {
     await system.getInitFn(() => {
-      if (buildSettings.PERF_LOG === '1') console.log('[Perf] launchToInitFinish', `${Date.now() - started}ms`)
+      if (buildSettings.PERF_LOG === '1')
+        console.log('[Perf] launchToInitFinish', `${Date.now() - started}ms`)
     })
     if (system.initStatus === 'wait') setTimeout(tryAgain, 30000)
   }

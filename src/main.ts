@@ -12,13 +12,17 @@ async function main() {
   // Without them nothing would stand in its place. Lost ones are asked for again.
   while (!hasStyles()) await new Promise(resolve => setTimeout(resolve, 100))
   // On Android nothing runs, asks or stores before the member has agreed.
-  if (isAndroid && getStorage('privacy_consent') !== promptVersion) await (await import('./consent')).askConsent()
+  if (isAndroid && getStorage('privacy_consent') !== promptVersion)
+    await (await import('./consent')).askConsent()
   // Any later, the text would jump.
   if (platform === 'ios') await (await import('./platform/textSize')).followTextSize()
   await earlyReplies()
   await start()
   if (!isPhone) return
-  const [{ connectBackKey }, { reportStart }] = await Promise.all([import('./platform/launch'), import('./platform/update')])
+  const [{ connectBackKey }, { reportStart }] = await Promise.all([
+    import('./platform/launch'),
+    import('./platform/update'),
+  ])
   connectBackKey()
   reportStart()
 }

@@ -23,7 +23,8 @@ function onUnexpected(error: unknown) {
 }
 
 /** In an invisible frame, taps that are meant for the page below it would pay. Not every browser heeds what the server says of frames. */
-const isFramedByStranger = () => [...(location.ancestorOrigins ?? [])].some(origin => !hostOrigins.includes(origin))
+const isFramedByStranger = () =>
+  [...(location.ancestorOrigins ?? [])].some(origin => !hostOrigins.includes(origin))
 
 /** Creates the app, opens the page that the address names, and draws it. */
 export async function start(): Promise<App> {
@@ -36,7 +37,8 @@ export async function start(): Promise<App> {
   })
   const former = getStorage('openPages') ? (await import('./platform/launch')).takeOpenPages() : []
   // A sign-in that was closed with its window says nothing of whoever opens the app next.
-  if (!former.length && !history.state && !location.pathname.includes('/auth/')) removeStorage('loginBack')
+  if (!former.length && !history.state && !location.pathname.includes('/auth/'))
+    removeStorage('loginBack')
   launch()
   const page = await startPages({
     base: import.meta.env.BASE_URL,

@@ -8,7 +8,9 @@ import { serverNow, serverTime } from './utils/time'
 
 /** A picture that a weak line has lost would stay so for as long as its page is open. One without an address has none to ask for. */
 function loadLostPictures() {
-  for (const picture of topPage()?.scroller?.querySelectorAll<HTMLImageElement>('img:not([src$="/"])') ?? [])
+  for (const picture of topPage()?.scroller?.querySelectorAll<HTMLImageElement>(
+    'img:not([src$="/"])',
+  ) ?? [])
     if (picture.complete && !picture.naturalWidth) picture.setAttribute('src', picture.src)
 }
 onNetworkChange(loadLostPictures)

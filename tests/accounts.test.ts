@@ -1,7 +1,20 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { endpoints } from '@/config/endpoints'
-import { goBack, holdAnswer, keep, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, sendCode, tap, type } from './app'
+import {
+  goBack,
+  holdAnswer,
+  keep,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  sendCode,
+  tap,
+  type,
+} from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -9,7 +22,11 @@ const whoIsIn = () => accounts.sessions[kept('wapToken')]
 const visit = (path: string) => openApp(path, { signedIn: false })
 /** The form's button: its word stands elsewhere on the page too. */
 const submit = (word: string) =>
-  tap([...document.querySelectorAll('[type=submit]')].findLast(button => button.textContent?.trim() === word)!)
+  tap(
+    [...document.querySelectorAll('[type=submit]')].findLast(
+      button => button.textContent?.trim() === word,
+    )!,
+  )
 
 it('switches to another account of the same number, and leaves everything as it was when that fails', async () => {
   await openApp('/addon/shop/pages/switch/index')
@@ -38,7 +55,11 @@ it('signs in by name once the agreements are accepted, and keeps nothing of the 
   await see('用户协议及隐私保护')
   await tap('同意并登录')
   await onPage(memberTab)
-  expect([whoIsIn(), kept('auth_planet_id'), kept('auth_info').mobile]).toEqual([1002, null, '13900139000'])
+  expect([whoIsIn(), kept('auth_planet_id'), kept('auth_info').mobile]).toEqual([
+    1002,
+    null,
+    '13900139000',
+  ])
 })
 
 it('offers an unknown number to register, and signs the new member in', async () => {
@@ -122,13 +143,13 @@ it('gives the phone to the member whom a host app has authorised, once', async (
   await tap('确定')
   await vi.waitFor(() => expect(whoIsIn()).toBe(1003), 4000)
   await onPage('/addon/shop/pages/goods/cart')
-  expect([whoIsIn(), kept('auth_planet_id'), kept('auth_info').mobile, kept('pid'), kept('privacy_consent')]).toEqual([
-    1003,
-    '91003',
-    '13800138000',
-    null,
-    '1',
-  ])
+  expect([
+    whoIsIn(),
+    kept('auth_planet_id'),
+    kept('auth_info').mobile,
+    kept('pid'),
+    kept('privacy_consent'),
+  ]).toEqual([1003, '91003', '13800138000', null, '1'])
   keep('pid', 99)
   await openApp(page)
   await tap('我已仔细阅读并同意')

@@ -4,7 +4,10 @@ import { currentPage, hand, holdAnswer, onPage, openApp, see, seeNot, tap, type 
 
 const book = '/app/pages/member/address'
 const formBook = '/addon/address/pages/shipping_address/index'
-const buttons = (text: string) => [...document.querySelectorAll('article button')].filter(button => button.textContent!.trim() === text)
+const buttons = (text: string) =>
+  [...document.querySelectorAll('article button')].filter(
+    button => button.textContent!.trim() === text,
+  )
 const find = (id: number) => addresses.list.find(address => address.id === id)
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const pages = () => import('@/platform/pages')
@@ -13,7 +16,9 @@ const pages = () => import('@/platform/pages')
 function refuse(part: string) {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-    url.includes(part) ? Response.json({ code: 0, msg: '网络繁忙', data: null }) : server(url, init),
+    url.includes(part)
+      ? Response.json({ code: 0, msg: '网络繁忙', data: null })
+      : server(url, init),
   )
   return () => vi.stubGlobal('fetch', server)
 }
@@ -30,7 +35,8 @@ it('keeps the address book: a new address, another default, one less', async () 
   await see('浙江省杭州市上城区解放路 8 号')
   expect((await pages()).pageStack.value).toHaveLength(1)
 
-  const marks = () => [...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))
+  const marks = () =>
+    [...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))
   // On another phone, the street has been mended.
   addresses.list[2].full_address = '浙江省杭州市上城区解放路 88 号'
   await tap(buttons('设为默认')[2])
@@ -64,7 +70,9 @@ it.each([
   kinds.forEach((kind, index) => (addresses.list[index].type = kind))
   await openApp(book + query)
   await vi.waitFor(() => expect(document.querySelector('article, .van-empty')).toBeTruthy())
-  expect([...document.querySelectorAll('article .truncate')].map(name => name.textContent)).toEqual(names)
+  expect([...document.querySelectorAll('article .truncate')].map(name => name.textContent)).toEqual(
+    names,
+  )
 })
 
 it('hides no address of a server that knows no kinds', async () => {
@@ -115,11 +123,19 @@ it('moves an address on the map with its area, and never leaves the former one b
   await see('请填写详细地址')
   await type('请填写详细地址', ' 龙井山庄 ')
   await tap('保存')
-  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '30.224', district_id: 330106, full_address: '浙江省杭州市西湖区龙井山庄' }))
+  await vi.waitFor(() =>
+    expect(find(1)).toMatchObject({
+      lat: '30.224',
+      district_id: 330106,
+      full_address: '浙江省杭州市西湖区龙井山庄',
+    }),
+  )
 
   await openAt('上城区')
   await tap('保存')
-  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '', lng: '', full_address: '浙江省杭州市上城区龙井山庄' }))
+  await vi.waitFor(() =>
+    expect(find(1)).toMatchObject({ lat: '', lng: '', full_address: '浙江省杭州市上城区龙井山庄' }),
+  )
 })
 
 it('keeps the area that is chosen by hand when the map answers meanwhile, or after that', async () => {
@@ -137,11 +153,20 @@ it('keeps the area that is chosen by hand when the map answers meanwhile, or aft
     release()
   }
   await tap('保存')
-  await vi.waitFor(() => expect(find(1)).toMatchObject({ lat: '', address_name: '', full_address: '浙江省杭州市滨江区龙井山庄' }))
+  await vi.waitFor(() =>
+    expect(find(1)).toMatchObject({
+      lat: '',
+      address_name: '',
+      full_address: '浙江省杭州市滨江区龙井山庄',
+    }),
+  )
 })
 
 it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {
-  hand('selectAddressCallback', { back: '/addon/saas_supply_chain/pages/payment/payment', delivery: 'express' })
+  hand('selectAddressCallback', {
+    back: '/addon/saas_supply_chain/pages/payment/payment',
+    delivery: 'express',
+  })
   await openApp(`${book}_edit?id=1&source=shop_order_payment`)
   await tap('保存')
   await see('保存成功')

@@ -1,14 +1,27 @@
 import { expect, it, vi } from 'vitest'
 import { assistant } from '../sandbox/ai-chat'
 import { articles } from '../sandbox/cms'
-import { currentPage, goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const conversation = '/addon/shop/pages/ai/newConversation/index'
 /** The button of this name on the page on top. */
 const button = (name: string) =>
   vi.waitFor(
     () =>
-      [...document.querySelectorAll(`[aria-label=${name}]`)].find(one => !one.closest('[style*="display: none"]')) ?? Promise.reject(name),
+      [...document.querySelectorAll(`[aria-label=${name}]`)].find(
+        one => !one.closest('[style*="display: none"]'),
+      ) ?? Promise.reject(name),
     12000,
   )
 
@@ -30,7 +43,9 @@ const arriving = (text: string) =>
 function answerWith(text: string) {
   const server = fetch
   const answer = vi.fn(async () => arriving(text))
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => (url.includes('chat_query') ? answer() : server(url, init)))
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    url.includes('chat_query') ? answer() : server(url, init),
+  )
   return answer
 }
 
@@ -115,53 +130,62 @@ it.each([
   ['before the server has the question', -1, true, '出错了，请重试'],
   ['before the phone has sent it', 0, false, '出错了，请重试'],
   ['by a gateway that stops waiting', NaN, true, '你好！想聊点什么？'],
-])('shows what has become of an answer whose line is lost %s', async (_, pieces, isOnline, shown) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (!isOnline || (pieces < 0 && url.includes('chat_query'))) throw new TypeError('lost')
-    const reply = await server(url, init)
-    if (!url.includes('chat_query')) return reply
-    const reader = reply.body!.getReader()
-    if (isNaN(pieces)) return reader.cancel().then(() => Response.json({ code: 504, msg: '服务繁忙' }))
-    return new Response(
-      new ReadableStream({
-        async pull(line) {
-          if (pieces-- > 0) return line.enqueue((await reader.read()).value)
-          reader.cancel()
-          line.error(new TypeError('lost'))
-        },
-      }),
-    )
-  })
-  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline)
-  await openApp(`${conversation}?text=你好`)
-  await see(shown)
-})
+])(
+  'shows what has become of an answer whose line is lost %s',
+  async (_, pieces, isOnline, shown) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const server = fetch
+    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+      if (!isOnline || (pieces < 0 && url.includes('chat_query'))) throw new TypeError('lost')
+      const reply = await server(url, init)
+      if (!url.includes('chat_query')) return reply
+      const reader = reply.body!.getReader()
+      if (isNaN(pieces))
+        return reader.cancel().then(() => Response.json({ code: 504, msg: '服务繁忙' }))
+      return new Response(
+        new ReadableStream({
+          async pull(line) {
+            if (pieces-- > 0) return line.enqueue((await reader.read()).value)
+            reader.cancel()
+            line.error(new TypeError('lost'))
+          },
+        }),
+      )
+    })
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline)
+    await openApp(`${conversation}?text=你好`)
+    await see(shown)
+  },
+)
 
 it.each([
   ['here', '?text=你好', '你好', '你好！想聊点什么？', 1],
   ['on an earlier visit', '?group_id=demoTalk1', '给外婆选一把舒服的椅子', '这是个好问题', 0],
-])('takes no former answer for the one that is lost, to what was asked %s', async (_, query, question, answer, before) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const answers = () => [...document.querySelectorAll('.rich-text')].filter(one => one.textContent!.includes(answer)).length
-  await openApp(conversation + query)
-  await see(before ? answer : '坐高 42')
-  await button('发送')
-  const server = fetch
-  let arrives = false
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (!url.includes('chat_query')) return server(url, init)
-    if (arrives) (await server(url, init)).body!.cancel()
-    throw new TypeError('lost')
-  })
-  await type('请输入你的问题吧', question)
-  await tap(await button('发送'))
-  await see('出错了，请重试')
-  arrives = true
-  await tap(await button('发送'))
-  await vi.waitFor(() => expect(answers()).toBe(before + 1), 12000)
-})
+])(
+  'takes no former answer for the one that is lost, to what was asked %s',
+  async (_, query, question, answer, before) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const answers = () =>
+      [...document.querySelectorAll('.rich-text')].filter(one => one.textContent!.includes(answer))
+        .length
+    await openApp(conversation + query)
+    await see(before ? answer : '坐高 42')
+    await button('发送')
+    const server = fetch
+    let arrives = false
+    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+      if (!url.includes('chat_query')) return server(url, init)
+      if (arrives) (await server(url, init)).body!.cancel()
+      throw new TypeError('lost')
+    })
+    await type('请输入你的问题吧', question)
+    await tap(await button('发送'))
+    await see('出错了，请重试')
+    arrives = true
+    await tap(await button('发送'))
+    await vi.waitFor(() => expect(answers()).toBe(before + 1), 12000)
+  },
+)
 
 it('thinks about nothing that was stopped, nor about what another phone has asked', async () => {
   await openApp(`${conversation}?text=晚餐`)
@@ -186,7 +210,9 @@ it.each([
   await see('你好！想聊点什么？')
   await comeOn()
   await see('给外婆选一把舒服的椅子')
-  expect([...document.querySelectorAll('p')].filter(({ textContent }) => textContent.trim() === '你好')).toHaveLength(1)
+  expect(
+    [...document.querySelectorAll('p')].filter(({ textContent }) => textContent.trim() === '你好'),
+  ).toHaveLength(1)
 })
 
 it.each([
@@ -194,14 +220,20 @@ it.each([
   ['refuses', false],
 ])('asks once on a phone whose web view the server %s', async (_, isAdmitted) => {
   const ownFetch = vi.fn(async (url: string) =>
-    isAdmitted ? (url.includes('chat_query') ? arriving('{"content":"直接"}') : Response.json({})) : Promise.reject(new TypeError('CORS')),
+    isAdmitted
+      ? url.includes('chat_query')
+        ? arriving('{"content":"直接"}')
+        : Response.json({})
+      : Promise.reject(new TypeError('CORS')),
   )
   vi.stubGlobal('CapacitorWebFetch', ownFetch)
   vi.stubGlobal('CapacitorWebXMLHttpRequest', {})
   const bridge = answerWith('{"content":"转交"}')
   await openApp(`${conversation}?text=x`)
   await see(isAdmitted ? '直接' : '转交')
-  expect(ownFetch.mock.calls.filter(([url]) => url.includes('chat_query'))).toHaveLength(isAdmitted ? 1 : 0)
+  expect(ownFetch.mock.calls.filter(([url]) => url.includes('chat_query'))).toHaveLength(
+    isAdmitted ? 1 : 0,
+  )
   expect(bridge).toHaveBeenCalledTimes(isAdmitted ? 0 : 1)
 })
 
@@ -231,7 +263,10 @@ it('teaches: one video leads to the next, and each counts its visits', async () 
   const visits = second.visit
   await tap(document.querySelector('.card')!)
   await onPage(`/addon/shop/pages/academy/detail?id=${first.id}`)
-  const video = await vi.waitFor(() => document.querySelector('video') ?? Promise.reject('no video'), 12000)
+  const video = await vi.waitFor(
+    () => document.querySelector('video') ?? Promise.reject('no video'),
+    12000,
+  )
   const turning = vi.spyOn(await import('@/platform/orientation'), 'allowTurning')
   video.dispatchEvent(new Event('webkitbeginfullscreen'))
   expect(turning).toHaveBeenLastCalledWith(true)

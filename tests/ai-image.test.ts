@@ -5,8 +5,12 @@ import { goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type
 
 const tab = (at: number) => document.querySelectorAll('[role=tab]')[at]
 const pickPicture = () =>
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    Object.defineProperty(this, 'files', { value: [new File(['picture'], 'me.png', { type: 'image/png' })] })
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
+    Object.defineProperty(this, 'files', {
+      value: [new File(['picture'], 'me.png', { type: 'image/png' })],
+    })
     this.onchange?.(new Event('change'))
   })
 
@@ -16,7 +20,9 @@ it('makes a picture from words and another picture', async () => {
   await see('请输入描述后再生成')
   await type('雨后的江南小镇', '橘猫看雨')
   await tap('AI润色消耗（活动免费中）')
-  await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toContain('橘猫看雨，柔和的自然光'))
+  await vi.waitFor(() =>
+    expect(document.querySelector('textarea')!.value).toContain('橘猫看雨，柔和的自然光'),
+  )
   await tap('AI润色消耗（活动免费中）')
   await type('雨后的江南小镇', '橘猫看雨，在窗边')
   await tap('保留现有文字')

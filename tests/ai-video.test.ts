@@ -1,7 +1,19 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
-import { goBack, holdAnswer, keep, onPage, openApp, refuseOnce, see, seeNot, signInByHand, tap, type } from './app'
+import {
+  goBack,
+  holdAnswer,
+  keep,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  signInByHand,
+  tap,
+  type,
+} from './app'
 
 const member = () => accounts.members[0]
 /** Points are what is left to pay with. */
@@ -13,7 +25,8 @@ function useUpVouchers() {
 const press = (name: string, within = '') =>
   vi.waitFor(() => {
     const button = [...document.querySelectorAll<HTMLButtonElement>(`${within} button`)].find(
-      one => !one.disabled && [one.textContent!.trim(), one.getAttribute('aria-label')].includes(name),
+      one =>
+        !one.disabled && [one.textContent!.trim(), one.getAttribute('aria-label')].includes(name),
     )
     if (!button) throw new Error(`no button ${name}`)
     return tap(button)
@@ -43,7 +56,11 @@ it('makes a video from a prompt and a storyboard, and saves it', async () => {
   await press('立即生成(消耗60积分)')
   await onPage('/addon/zv_sora/pages/list')
   await see('小路尽头是一座茶园。镜头缓缓推进')
-  expect(ai.videos[0]).toMatchObject({ state: 1, duration: 15, thumbnail_url: expect.stringMatching(/^http/) })
+  expect(ai.videos[0]).toMatchObject({
+    state: 1,
+    duration: 15,
+    thumbnail_url: expect.stringMatching(/^http/),
+  })
   expect(member().point).toBe(1260 - 5 - 1 - 60)
   await press('下载', 'article')
   await see('已保存到下载目录')
@@ -104,14 +121,18 @@ it('asks before a begun video is left, and not for what it was opened with', asy
 })
 
 it('keeps the storyboard when the preset arrives with a picture of its own', async () => {
-  keep('storyboard_video', { finished: { picture: 'https://a.example/story.png', time: Date.now() } })
+  keep('storyboard_video', {
+    finished: { picture: 'https://a.example/story.png', time: Date.now() },
+  })
   const release = holdAnswer('zvsoraagent/1')
   await openApp('/addon/zv_sora/pages/create?agent_id=1')
   await tap('生成分镜图消耗')
   await press('使用分镜图')
   release()
   await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toContain('大排档'))
-  expect(document.querySelector<HTMLImageElement>('[aria-label=查看第1张] img')!.src).toContain('story.png')
+  expect(document.querySelector<HTMLImageElement>('[aria-label=查看第1张] img')!.src).toContain(
+    'story.png',
+  )
 })
 
 it('tells why a video failed, and what stands in the way of one', async () => {
@@ -142,14 +163,17 @@ it('tells why a video failed, and what stands in the way of one', async () => {
 it.each([
   ['list', '生成中', '详细信息'],
   ['works/index', '生效中', '预览'],
-])('shows in its sheet that a video is finished, which leaves the list of running ones: %s', async (page, running, look) => {
-  await openApp(`/addon/zv_sora/pages/${page}`)
-  await press(running)
-  await press(look, '.card')
-  ai.videos[0].due!.time = 0
-  await press('刷新状态')
-  await see('生成成功')
-})
+])(
+  'shows in its sheet that a video is finished, which leaves the list of running ones: %s',
+  async (page, running, look) => {
+    await openApp(`/addon/zv_sora/pages/${page}`)
+    await press(running)
+    await press(look, '.card')
+    ai.videos[0].due!.time = 0
+    await press('刷新状态')
+    await see('生成成功')
+  },
+)
 
 it('goes on with a story once, and composes its episodes when all are there', async () => {
   await openApp('/addon/zv_sora/pages/detail?id=517')

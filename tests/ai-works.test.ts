@@ -3,19 +3,36 @@ import { cards } from '../sandbox/ai-works'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  scrollToEnd,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const points = () => accounts.members[0].point
 const page = () => document.querySelector('[data-page]:last-of-type') as HTMLElement
 const button = (label: string, at = 0) =>
   vi.waitFor(() => {
-    const found = [...page().querySelectorAll('button')].filter(one => one.textContent!.trim() === label)[at]
+    const found = [...page().querySelectorAll('button')].filter(
+      one => one.textContent!.trim() === label,
+    )[at]
     expect(found, label).toBeTruthy()
     return found
   })
 const cardWith = (text: string) =>
   vi.waitFor(() => {
-    const found = [...page().querySelectorAll<HTMLElement>('.card')].find(one => one.textContent!.includes(text))
+    const found = [...page().querySelectorAll<HTMLElement>('.card')].find(one =>
+      one.textContent!.includes(text),
+    )
     expect(found, text).toBeTruthy()
     return found!
   })
@@ -58,19 +75,22 @@ it('leads whoever reloads while they pay to the result, and nobody else', async 
   await see('支付成功')
 })
 
-it.each(['未完成支付', '查看订单'])('leads whoever comes back without having paid by "%s" to the order', async way => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(window)
-  await openApp('/addon/zv_sora/pages/package')
-  await tap(await button('立即充值'))
-  await tap('支付宝')
-  await tap('确认支付')
-  await vi.waitFor(() => expect(open).toHaveBeenCalled())
-  open.mockRestore()
-  document.dispatchEvent(new Event('visibilitychange'))
-  await tap(way)
-  await onPage('/addon/zv_sora/pages/packageorder')
-  await see('尝鲜包')
-})
+it.each(['未完成支付', '查看订单'])(
+  'leads whoever comes back without having paid by "%s" to the order',
+  async way => {
+    const open = vi.spyOn(window, 'open').mockReturnValue(window)
+    await openApp('/addon/zv_sora/pages/package')
+    await tap(await button('立即充值'))
+    await tap('支付宝')
+    await tap('确认支付')
+    await vi.waitFor(() => expect(open).toHaveBeenCalled())
+    open.mockRestore()
+    document.dispatchEvent(new Event('visibilitychange'))
+    await tap(way)
+    await onPage('/addon/zv_sora/pages/packageorder')
+    await see('尝鲜包')
+  },
+)
 
 it('asks a friend to pay for a package, which has no goods to list', async () => {
   await openApp('/addon/ai_image/pages/package')
@@ -131,7 +151,9 @@ it('brings codes, of which each is redeemed once', async () => {
   await type('请输入有效兑换码', 'the next')
   release()
   await onPage('/addon/zv_sora/pages/log')
-  expect(document.querySelector<HTMLInputElement>('[placeholder=请输入有效兑换码]')!.value).toBe('the next')
+  expect(document.querySelector<HTMLInputElement>('[placeholder=请输入有效兑换码]')!.value).toBe(
+    'the next',
+  )
   expect(points()).toBe(before + bought.point)
   await openApp('/addon/ai_image/pages/verify')
   await type('请输入有效兑换码', bought.num!)
@@ -144,12 +166,18 @@ it('plays a finished video, and deletes one only when the server does', async ()
   const [, finished] = ai.videos
   await openApp('/addon/zv_sora/pages/works/index')
   await tap((await cardWith(finished.prompt)).querySelector('button')!)
-  await vi.waitFor(() => expect(document.querySelector('.van-popup video')!.getAttribute('src')).toContain(finished.file_url))
+  await vi.waitFor(() =>
+    expect(document.querySelector('.van-popup video')!.getAttribute('src')).toContain(
+      finished.file_url,
+    ),
+  )
   await tap('关闭')
   for (const isRefused of [true, false]) {
     if (isRefused) refuseOnce('zvsoracreate', '请稍后再删')
     await tap((await cardWith(finished.prompt)).querySelector('.van-button')!)
-    await tap(await vi.waitFor(() => [...document.querySelectorAll('[role=dialog] button')].at(-1)!))
+    await tap(
+      await vi.waitFor(() => [...document.querySelectorAll('[role=dialog] button')].at(-1)!),
+    )
     if (isRefused) await see('请稍后再删')
   }
   await seeNot(finished.prompt)
@@ -158,7 +186,10 @@ it('plays a finished video, and deletes one only when the server does', async ()
 
 it('brings a picture up to date in its own card, wherever that stands by then', async () => {
   const [running] = ai.pictures
-  Object.assign(running, { model_id_name: '正在画的', due: { ...running.due, time: Date.now() + 60000 } })
+  Object.assign(running, {
+    model_id_name: '正在画的',
+    due: { ...running.due, time: Date.now() + 60000 },
+  })
   await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
   const card = await cardWith('正在画的')
   running.due!.time = 0
@@ -182,7 +213,9 @@ it('tells who has invited the member, and shows what each level brings', async (
   const call = vi.spyOn(globalThis, 'fetch')
   await openApp('/addon/zv_sora/pages/fenxiao/index')
   await see('累计订单(个)56')
-  expect(call.mock.calls.find(([url]) => String(url).includes('checkfenxiao'))![1]!.body).toContain('7')
+  expect(call.mock.calls.find(([url]) => String(url).includes('checkfenxiao'))![1]!.body).toContain(
+    '7',
+  )
   await tap('查看订单')
   await see('佣金: 9.80')
   await tap('二级订单')

@@ -22,7 +22,9 @@ afterAll(async () => {
 // An outside page in a frame comes from elsewhere.
 const { settings } = (window as any).happyDOM
 settings.enableIframePageLoading = true
-settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
+settings.fetch.interceptor = {
+  beforeAsyncRequest: async ({ window }: any) => new window.Response(''),
+}
 
 /** For a file that begins with a long flow: the app is compiled before, and not within, that test's time. */
 export const compileFirst = () => beforeAll(async () => void (await import('@/start')), 60000)
@@ -45,23 +47,31 @@ export async function openApp(path: string, { signedIn = true } = {}) {
 /** Takes the member abroad for this test: it is morning in China, and there still yesterday. */
 export function goAbroad() {
   vi.stubEnv('TZ', 'America/New_York')
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dayIn(0)}T08:00+08:00`), shouldAdvanceTime: true })
+  vi.useFakeTimers({
+    toFake: ['Date'],
+    now: Date.parse(`${dayIn(0)}T08:00+08:00`),
+    shouldAdvanceTime: true,
+  })
   onTestFinished(() => void vi.useRealTimers().unstubAllEnvs())
 }
 
 /** Stores a value as the app does. */
-export const keep = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+export const keep = (key: string, value: unknown) =>
+  localStorage.setItem(`app:${key}`, JSON.stringify(value))
 /** The same for what a page hands the next one: it counts in their tab, whatever another tab does. */
-export const hand = (key: string, value: unknown) => sessionStorage.setItem(`app:${key}`, JSON.stringify(value))
+export const hand = (key: string, value: unknown) =>
+  sessionStorage.setItem(`app:${key}`, JSON.stringify(value))
 /** The orders that the test has made: the seeded ones have lower numbers. */
 export const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 
 /** What the member sees: the page on top and what lies above it. */
 const isShown = (element: Element) => {
-  for (let at: HTMLElement | null = element as HTMLElement; at; at = at.parentElement) if (at.style.display === 'none') return false
+  for (let at: HTMLElement | null = element as HTMLElement; at; at = at.parentElement)
+    if (at.style.display === 'none') return false
   return true
 }
-const shown = <T extends Element>(selector: string) => [...document.querySelectorAll<T>(selector)].filter(isShown)
+const shown = <T extends Element>(selector: string) =>
+  [...document.querySelectorAll<T>(selector)].filter(isShown)
 const textOf = (element: Element) => (element.textContent ?? '').replace(/\s+/g, ' ').trim()
 
 /** The smallest shown element that holds this text, the last one drawn first. */
@@ -69,12 +79,20 @@ function find(text: string, ...besides: string[]) {
   const holders = [...document.querySelectorAll('#app *')].filter(
     element => textOf(element).includes(text) && !besides.some(part => element.closest(part)),
   )
-  return holders.filter(element => isShown(element) && !holders.some(other => other !== element && element.contains(other))).at(-1)
+  return holders
+    .filter(
+      element =>
+        isShown(element) && !holders.some(other => other !== element && element.contains(other)),
+    )
+    .at(-1)
 }
 export const see = (text: string) => vi.waitFor(() => find(text) ?? missing(text), patience)
-export const seeNot = (text: string) => vi.waitFor(() => find(text) && missing(`the end of ${text}`), patience)
+export const seeNot = (text: string) =>
+  vi.waitFor(() => find(text) && missing(`the end of ${text}`), patience)
 function missing(text: string): never {
-  throw new Error(`not on the screen: ${text}\n\n${shown('#app > div > *').map(textOf).join('\n').slice(0, 1500)}`)
+  throw new Error(
+    `not on the screen: ${text}\n\n${shown('#app > div > *').map(textOf).join('\n').slice(0, 1500)}`,
+  )
 }
 
 /** The ends of the lists, and how each learns that it is on the screen: nothing has a place here, so a test tells them. */
@@ -100,7 +118,10 @@ export const scrollToEnd = () =>
 
 export async function tap(target: string | Element) {
   // A toast lets taps through.
-  const element = typeof target === 'string' ? await vi.waitFor(() => find(target, '[role=alert]') ?? missing(target), patience) : target
+  const element =
+    typeof target === 'string'
+      ? await vi.waitFor(() => find(target, '[role=alert]') ?? missing(target), patience)
+      : target
   element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   const submitter = element.closest('button')
   // A button that is tapped itself submits by itself.
@@ -109,7 +130,8 @@ export async function tap(target: string | Element) {
 }
 
 /** Taps a button that has a name but no text. */
-export const press = async (label: string) => tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
+export const press = async (label: string) =>
+  tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
 
 /** As the arrow does it; "navigateBack" passes whatever lies open on the page. The tap makes it the member's own step. */
 export async function goBack(how: 'goBack' | 'navigateBack' = 'goBack') {
@@ -121,7 +143,9 @@ export async function goBack(how: 'goBack' | 'navigateBack' = 'goBack') {
 /** Types into the field with this placeholder, once it takes text. */
 export async function type(placeholder: string, text: string) {
   const field = await vi.waitFor(() => {
-    const found = shown<HTMLInputElement>('input, textarea').find(one => one.placeholder.includes(placeholder) && !one.disabled)
+    const found = shown<HTMLInputElement>('input, textarea').find(
+      one => one.placeholder.includes(placeholder) && !one.disabled,
+    )
     return found ?? missing(`a field "${placeholder}"`)
   }, patience)
   field.value = text
@@ -130,7 +154,8 @@ export async function type(placeholder: string, text: string) {
 }
 
 /** The page on top and its query, as the address bar has them. */
-export const currentPage = () => decodeURIComponent(location.pathname + location.search).replace('/wap/', '/')
+export const currentPage = () =>
+  decodeURIComponent(location.pathname + location.search).replace('/wap/', '/')
 export const onPage = (path: string) =>
   vi.waitFor(() => {
     if (!currentPage().startsWith(path)) throw new Error(`on ${currentPage()} instead of ${path}`)

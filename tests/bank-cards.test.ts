@@ -46,7 +46,8 @@ it('binds a card by its number alone, which cannot be unbound here', async () =>
 })
 
 it('binds a card on the way to a payment, pays with it and unbinds it', async () => {
-  const checkstand = '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower'
+  const checkstand =
+    '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower'
   /** Back at the checkstand, where the ways to pay come at the second attempt, this one is ticked. */
   const comeBack = async (steps: number, way: string) => {
     loseAnswerOnce('getPayType')

@@ -16,7 +16,8 @@ import {
   type,
 } from './app'
 
-const add = async (name: string) => tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
+const add = async (name: string) =>
+  tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
 /** The pickers begin at the present moment, which no window is sure to hold. */
 async function settleForNow() {
   refuseOnce('timeBox', '系统异常', 500)
@@ -48,7 +49,9 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
   await tap('文三路')
   await see('鲁迅中路')
   await tap([...document.querySelectorAll('[aria-label=编辑地址]')].at(-1)!)
-  await vi.waitUntil(() => [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'))
+  await vi.waitUntil(() =>
+    [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'),
+  )
   loseAnswerOnce('member/address', 'GET')
   await tap('保存')
   await onPage('/addon/cps/pages/create_order/create_order?type=1')
@@ -65,8 +68,15 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
   await orderOnce('立即结算', 'createOrder')
   await payFromBalance()
   await onPage('/addon/cps/pages/order/index')
-  expect(made()).toMatchObject([{ order_money: '59.70', more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } } }])
-  await tap([...(await see(made()[0].order_no)).closest('article')!.querySelectorAll('button')].at(-1)!)
+  expect(made()).toMatchObject([
+    {
+      order_money: '59.70',
+      more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } },
+    },
+  ])
+  await tap(
+    [...(await see(made()[0].order_no)).closest('article')!.querySelectorAll('button')].at(-1)!,
+  )
   await see('电话 13700002222')
 })
 
@@ -89,7 +99,14 @@ it("never shows another group's laundry, orders once for two addresses, and then
   await tap('收件')
   await tap('鲁迅中路')
   await orderOnce('立即结算', 'createOrder')
-  expect(made()).toMatchObject([{ more: { extension: { sendAddressId: 1, recAddressId: 2 }, items: [{ totalPrice: 39, quantity: 1 }] } }])
+  expect(made()).toMatchObject([
+    {
+      more: {
+        extension: { sendAddressId: 1, recAddressId: 2 },
+        items: [{ totalPrice: 39, quantity: 1 }],
+      },
+    },
+  ])
   for (const _ of ['checkstand', 'form']) await goBack('navigateBack')
   await onPage('/addon/dryCleaningShop/pages/goods/category')
   await seeNot('合计：')
@@ -107,9 +124,13 @@ it('shows the slower trace without a phone number when the courier refuses the n
       return Response.json({ code: 0, msg: '手机号不符' })
     }
     await refused
-    return isDelivered ? Response.json({ code: 1, data: { traces: { list: [{ remark: '已签收', time: '' }] } } }) : server(url, init)
+    return isDelivered
+      ? Response.json({ code: 1, data: { traces: { list: [{ remark: '已签收', time: '' }] } } })
+      : server(url, init)
   })
-  await openApp('/addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_no=LK66006004&address=1')
+  await openApp(
+    '/addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_no=LK66006004&address=1',
+  )
   await see('商家已发货')
   isDelivered = true
   document.dispatchEvent(new Event('visibilitychange'))

@@ -59,9 +59,19 @@ it('binds an electricity account in the city, and pays the amount that the membe
 
 it('offers the units of the city where the phone is, and others while it does not tell', async () => {
   const getCurrentPosition = vi.fn<(found: (position: object) => void) => void>()
-  Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
-  onTestFinished(() => void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }))
-  const openUnits = async () => tap(await vi.waitUntil(() => document.querySelector('.grid button')))
+  Object.defineProperty(navigator, 'geolocation', {
+    value: { getCurrentPosition },
+    configurable: true,
+  })
+  onTestFinished(
+    () =>
+      void Object.defineProperty(navigator, 'geolocation', {
+        value: undefined,
+        configurable: true,
+      }),
+  )
+  const openUnits = async () =>
+    tap(await vi.waitUntil(() => document.querySelector('.grid button')))
   await openApp(home)
   await openUnits()
   await see('杭州供电公司')
@@ -229,7 +239,8 @@ it('binds by province for whoever signs in there, and opens the bill of the new 
 })
 
 it("never shows a bound number under another account's kind by province", async () => {
-  const shownNumber = () => document.querySelector<HTMLInputElement>('[placeholder=请输入缴费户号]')?.value
+  const shownNumber = () =>
+    document.querySelector<HTMLInputElement>('[placeholder=请输入缴费户号]')?.value
   const [{ cons_no: first }, water, gas] = bills.accounts
   // That of a kind which is not open does not stand there first.
   bills.accounts.splice(0, 3, gas, bills.accounts[0], water)

@@ -4,7 +4,12 @@ import { onPage, openApp, refuseOnce, see, seeNot, tap } from './app'
 
 /** Opens a page with these blocks. */
 async function openDesign(blocks: object[], signedIn = true) {
-  designs.sample = { value: JSON.stringify({ global: {}, value: blocks.map((block, id) => ({ id: `${id}`, ...block })) }) }
+  designs.sample = {
+    value: JSON.stringify({
+      global: {},
+      value: blocks.map((block, id) => ({ id: `${id}`, ...block })),
+    }),
+  }
   localStorage.clear()
   await openApp('/app/pages/index/diy?name=sample', { signedIn })
 }
@@ -30,10 +35,20 @@ it.each([
   [{ showStyle: 'pageSlide', pageCount: 3, layout: 'vertical' }, []],
 ])('lays out navigation entries as %o', async (settings, slides) => {
   await openDesign([
-    { componentName: 'GraphicNav', mode: 'text', rowCount: 2, list: [...'abcdefg'].map(title => ({ id: title, title })), ...settings },
+    {
+      componentName: 'GraphicNav',
+      mode: 'text',
+      rowCount: 2,
+      list: [...'abcdefg'].map(title => ({ id: title, title })),
+      ...settings,
+    },
   ])
   await see('g')
-  expect([...document.querySelectorAll('.van-swipe-item')].map(slide => slide.textContent!.replace(/\s/g, ''))).toEqual(slides)
+  expect(
+    [...document.querySelectorAll('.van-swipe-item')].map(slide =>
+      slide.textContent!.replace(/\s/g, ''),
+    ),
+  ).toEqual(slides)
 })
 
 it('never shows the goods of one tab under another', async () => {

@@ -1,11 +1,24 @@
 import { expect, it, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
 import { findSku } from '../sandbox/state/goods'
-import { currentPage, goBack, holdAnswer, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  onPage,
+  openApp,
+  scrollToEnd,
+  see,
+  seeNot,
+  signInByHand,
+  tap,
+} from './app'
 
 const page = '/addon/shop/pages/goods/shopping'
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
-const all = (selector: string) => [...document.querySelectorAll(`[data-page="${page.slice(1)}"] ${selector}`)]
+const all = (selector: string) => [
+  ...document.querySelectorAll(`[data-page="${page.slice(1)}"] ${selector}`),
+]
 /** The lines that can be bought come first: tea, milk, then the tablet of another zone. */
 const choose = (...lines: number[]) => lines.forEach(line => tap(all('.van-checkbox')[line]))
 const numberIn = (line: number) => cart.lines.find(({ id }) => id === line)?.num
@@ -190,7 +203,10 @@ it('takes goods from the recommendations into the cart above, also those just or
     const reply = await server(url, init)
     if (!url.includes('cart/list')) return reply
     const list = await reply.json()
-    return Response.json({ ...list, data: [...list.data, { ...list.data[0], id: 99, goods: null }] })
+    return Response.json({
+      ...list,
+      data: [...list.data, { ...list.data[0], id: 99, goods: null }],
+    })
   })
   await open()
   await see('猜你喜欢')
@@ -223,7 +239,15 @@ it('puts the goods into the cart that were tapped last, whichever come first', a
 it('explains a full-reduction promotion without choosing the line', async () => {
   await open()
   await tap(all('.van-tag')[0])
-  for (const text of ['门槛满300.00元', '订单金额减40.00元', '商品包邮', '送50积分', '送5.00余额', '1张满200减20优惠券']) await see(text)
+  for (const text of [
+    '门槛满300.00元',
+    '订单金额减40.00元',
+    '商品包邮',
+    '送50积分',
+    '送5.00余额',
+    '1张满200减20优惠券',
+  ])
+    await see(text)
   expect(all('[aria-checked=true]')).toEqual([])
 })
 

@@ -4,15 +4,24 @@ import { keep, openApp, see, seeNot, tap } from './app'
 // An outside page in a frame comes from elsewhere.
 const { settings } = (window as any).happyDOM
 settings.enableIframePageLoading = settings.handleDisabledFileLoadingAsSuccess = true
-settings.fetch.interceptor = { beforeAsyncRequest: async ({ window }: any) => new window.Response('') }
+settings.fetch.interceptor = {
+  beforeAsyncRequest: async ({ window }: any) => new window.Response(''),
+}
 
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
-const frame = () => vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
+const frame = () =>
+  vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
 /** What the chat service is told. */
 const told = async () => Object.fromEntries(new URL((await frame()).src).searchParams)
 
 it.each([
-  ['keeps to the agent of last time', 'xiaolan', { result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] }, 'xiaolan', 'xiaolan'],
+  [
+    'keeps to the agent of last time',
+    'xiaolan',
+    { result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] },
+    'xiaolan',
+    'xiaolan',
+  ],
   ['finds another one for an agent who has left', 'gone', [{ id: 7 }], '7', '7'],
   ['asks the first desk when nobody is there', 'gone', { result: [] }, 'admin', 'gone'],
   ['and when nobody knows who is', 'gone', 'Internal Server Error', 'admin', 'gone'],
@@ -30,8 +39,16 @@ it.each([
 
 it('tells the chat who asks, unless the page that opened it knows better', async () => {
   keep('wap_member_mobile', '13800138000')
-  await openApp('/addon/shop/pages/clink/chat?visitorName=%E5%B2%9A%E5%B0%8F%E6%A0%96&order=5005&empty=')
-  expect(await told()).toEqual({ language: 'zh_CN', webView: '1', visitorId: '91001', visitorName: '岚小栖', order: '5005' })
+  await openApp(
+    '/addon/shop/pages/clink/chat?visitorName=%E5%B2%9A%E5%B0%8F%E6%A0%96&order=5005&empty=',
+  )
+  expect(await told()).toEqual({
+    language: 'zh_CN',
+    webView: '1',
+    visitorId: '91001',
+    visitorName: '岚小栖',
+    order: '5005',
+  })
 })
 
 it('comes back with the network', async () => {
@@ -64,7 +81,10 @@ it('says that the chat of another host is down, and tries again', async () => {
 
 it.each([
   ['eid=&fallback=x&clientid=12345', { entId: '0'.repeat(32), fallback: 3 }],
-  ['entId=e&fallback=0&clientId=123456&agent=a', { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } }],
+  [
+    'entId=e&fallback=0&clientId=123456&agent=a',
+    { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } },
+  ],
   [
     `eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`,
     { entId: 'e', fallback: 3, metadata: { name: '100%' } },
@@ -78,7 +98,11 @@ it.each([
   startChat(() => {})
   const given = [...(window as any)._MEIQIA.a].map(([name, value]) => [name, value])
   expect(given.at(-1)).toEqual(['init', undefined])
-  expect(Object.fromEntries(given.filter(([, value]) => value !== undefined && typeof value !== 'function'))).toEqual(commands)
+  expect(
+    Object.fromEntries(
+      given.filter(([, value]) => value !== undefined && typeof value !== 'function'),
+    ),
+  ).toEqual(commands)
 })
 
 it('shows the number of the customer service', async () => {

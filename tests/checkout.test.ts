@@ -5,7 +5,19 @@ import { coupons } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, hand, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  hand,
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
@@ -79,7 +91,9 @@ it('never orders at an older price: replies that come late are dropped, and a fa
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('111.00')
   const release = holdAnswer('discount[coupon_id]=2')
-  answer('discount[coupon_id]=0', async () => Response.json({ code: 0, msg: '网络繁忙', data: null }))
+  answer('discount[coupon_id]=0', async () =>
+    Response.json({ code: 0, msg: '网络繁忙', data: null }),
+  )
   const choose = async (coupon: string) => {
     await tap('优惠券')
     await tap(coupon)
@@ -189,13 +203,19 @@ it('picks up at a store, whose list is asked for again after a failure', async (
   hand('distributionType', '门店自提')
   let isDown = true
   await openApp(`${checkout}?sku_id=1030&num=1`)
-  answer('order_create/store', request => (isDown ? Promise.reject(new Error('offline')) : request()))
+  answer('order_create/store', request =>
+    isDown ? Promise.reject(new Error('offline')) : request(),
+  )
   await tap('请选择自提点')
   await see('加载失败')
   isDown = false
   await tap('加载失败')
   await tap('城西银泰店')
-  await vi.waitFor(() => expect(document.querySelector('.van-popup [aria-pressed=true]')?.textContent).toContain('城西银泰店'))
+  await vi.waitFor(() =>
+    expect(document.querySelector('.van-popup [aria-pressed=true]')?.textContent).toContain(
+      '城西银泰店',
+    ),
+  )
   await tap('确认')
   await see('联系电话：0571-88005678')
   // It needs none.
@@ -212,7 +232,11 @@ it('takes a local delivery to a place on the map, and comes back to the one chec
   await tap('文三路')
   await tap('林爷爷')
   await onPage(`${editor}?source=shop_order_payment&id=2&isSelectMap=1`)
-  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>('[placeholder=请输入收货人姓名]')!.value).toBe('林爷爷'))
+  await vi.waitFor(() =>
+    expect(document.querySelector<HTMLInputElement>('[placeholder=请输入收货人姓名]')!.value).toBe(
+      '林爷爷',
+    ),
+  )
   await tap('保存')
   await see('缺少经纬度，请在地图上重新选点')
   await tap(document.querySelector('[placeholder=请选择地址]')!)
@@ -240,11 +264,18 @@ it('takes a local delivery to a place on the map, and comes back to the one chec
 
 it('adds the first address in an area, keeps the map point of a changed one, and says what is missing', async () => {
   await openApp(`${editor}?id=1`)
-  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>('[placeholder=请选择地区]')!.value).toBe('浙江省杭州市西湖区'))
+  await vi.waitFor(() =>
+    expect(document.querySelector<HTMLInputElement>('[placeholder=请选择地区]')!.value).toBe(
+      '浙江省杭州市西湖区',
+    ),
+  )
   await type('请填写详细地址', '文二路 1 号')
   await tap('保存')
   await see('保存成功')
-  expect(addresses.list.find(({ id }) => id === 1)).toMatchObject({ lat: '30.275', full_address: '浙江省杭州市西湖区文二路 1 号' })
+  expect(addresses.list.find(({ id }) => id === 1)).toMatchObject({
+    lat: '30.275',
+    full_address: '浙江省杭州市西湖区文二路 1 号',
+  })
 
   await openApp(editor)
   for (const [placeholder, text, message] of [
@@ -262,7 +293,12 @@ it('adds the first address in an area, keeps the map point of a changed one, and
   await type('请填写详细地址', '西溪路 1 号')
   await tap('保存')
   await onPage('/app/pages/member/address')
-  expect(addresses.list.at(-1)).toMatchObject({ id: 3, name: '张三', district_id: 330106, full_address: '浙江省杭州市西湖区西溪路 1 号' })
+  expect(addresses.list.at(-1)).toMatchObject({
+    id: 3,
+    name: '张三',
+    district_id: 330106,
+    full_address: '浙江省杭州市西湖区西溪路 1 号',
+  })
 })
 
 it('warns of goods that cannot go the chosen way, and of a merchant without any', async () => {

@@ -2,7 +2,20 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
-import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, signInByHand, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  signInByHand,
+  tap,
+  type,
+} from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
@@ -209,13 +222,16 @@ it('still awaits a payment outside whenever its order is opened again, whatever 
 it.each([
   ['CPS6001', false],
   ['UNKNOWN', true],
-])('offers to pay %s after a refused lookup only where the server names an amount', async (orderNo, isDisabled) => {
-  refuseOnce('cps/getOrder', '订单不存在')
-  await openApp(`${checkstand}?orderNo=${orderNo}`)
-  const button = (await see('确认支付')).closest('button')!
-  await seeNot('支付方式加载中')
-  await vi.waitFor(() => expect(button.disabled).toBe(isDisabled))
-})
+])(
+  'offers to pay %s after a refused lookup only where the server names an amount',
+  async (orderNo, isDisabled) => {
+    refuseOnce('cps/getOrder', '订单不存在')
+    await openApp(`${checkstand}?orderNo=${orderNo}`)
+    const button = (await see('确认支付')).closest('button')!
+    await seeNot('支付方式加载中')
+    await vi.waitFor(() => expect(button.disabled).toBe(isDisabled))
+  },
+)
 
 it('pays the amount of the chosen way, however late it comes', async () => {
   await openApp(flowers)
@@ -228,7 +244,11 @@ it('pays the amount of the chosen way, however late it comes', async () => {
   await give('支付密码', '123456')
   await give('授权码', '1234')
   await onPage('/addon/cps/pages/order/index')
-  expect(sentTo('/aggregate_payment/pay').at(-1)).toMatchObject({ money: '176.40', pay_password: '123456', authCode: '1234' })
+  expect(sentTo('/aggregate_payment/pay').at(-1)).toMatchObject({
+    money: '176.40',
+    pay_password: '123456',
+    authCode: '1234',
+  })
 })
 
 it.each([
@@ -240,8 +260,22 @@ it.each([
     'cps',
     '/addon/cps/pages/living_payment/order/index',
   ],
-  ['a merchant', merchant.split('?')[1], undefined, 'locallife', 'locallife', '/addon/merchant/pages/result/result'],
-  ['a partner', 'orderNo=CPS6002&tradeNo=T1', { orderNo: 'CPS6002', tradeNo: 'T1' }, 'cps', 'cps', '/addon/cps/pages/cps/index?url=http'],
+  [
+    'a merchant',
+    merchant.split('?')[1],
+    undefined,
+    'locallife',
+    'locallife',
+    '/addon/merchant/pages/result/result',
+  ],
+  [
+    'a partner',
+    'orderNo=CPS6002&tradeNo=T1',
+    { orderNo: 'CPS6002', tradeNo: 'T1' },
+    'cps',
+    'cps',
+    '/addon/cps/pages/cps/index?url=http',
+  ],
   [
     'a payment code, without a position',
     'orderNo=CPS6002&channel=cps&mold=sinopec',
@@ -277,7 +311,8 @@ it('pays business travel in the one way that its order names, before its deadlin
 })
 
 it('takes over what a partner has sold', async () => {
-  const door = '/addon/pay/pages/create_order/old_cps?biz=mall&bizNo=B1&sign=a%2Bb%3D&totalGoodsAmount='
+  const door =
+    '/addon/pay/pages/create_order/old_cps?biz=mall&bizNo=B1&sign=a%2Bb%3D&totalGoodsAmount='
   await openApp(`${door}0`)
   await see('订单信息有误')
   await openApp(`${door}36.8`)
@@ -292,7 +327,8 @@ it('takes over what a partner has sold', async () => {
   await onPage(`${checkstand}?orderNo=`)
 })
 
-const olderOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101'
+const olderOrder =
+  '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101'
 it('stays usable while the older payment service does not answer', async () => {
   vi.stubEnv('VITE_API_HOST', location.origin)
   await openApp(olderOrder)
@@ -304,37 +340,44 @@ it('stays usable while the older payment service does not answer', async () => {
   expect(sentTo('v1/')).toEqual([])
 })
 
-it.each(['银行卡支付', '银行卡快捷支付'])('signs in at the older payment service and pays there by %s', async way => {
-  await openApp(olderOrder)
-  await type('请输入手机号 / 邮箱', '138')
-  await tap('发送验证码')
-  await see('请输入有效账号')
-  await type('请输入手机号 / 邮箱', '13800138000')
-  await tap('发送验证码')
-  await see('60秒')
-  await give('验证码', '1234')
-  await tap(way)
-  await tap('确认支付')
-  await seeNot('快捷登录')
-  await type('请输入验证码', '1234')
-  // A minute later another code can be sent.
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61000)
-  await tap('发送验证码')
-  await see('60秒')
-  clock.mockRestore()
-  await tap('确认')
-  await onPage('/addon/merchant/pages/result/result')
-  await goBack()
-  await see('已支付')
-  await tap('查看结果')
-  await onPage('/addon/merchant/pages/result/result')
-  expect(sentTo('create-order')).toHaveLength(1)
-  expect(sentTo('sms/login-code')[0]).toMatchObject({ phone: '8613800138000' })
-  expect(orders.list[0]).toMatchObject({ trade_type: 'locallife', order_money: '25.50', status: '2' })
-  expect(payments.cards.length).toBeGreaterThan(0)
-  await tap('完成')
-  await onPage('/addon/shop/pages/nearby/index')
-})
+it.each(['银行卡支付', '银行卡快捷支付'])(
+  'signs in at the older payment service and pays there by %s',
+  async way => {
+    await openApp(olderOrder)
+    await type('请输入手机号 / 邮箱', '138')
+    await tap('发送验证码')
+    await see('请输入有效账号')
+    await type('请输入手机号 / 邮箱', '13800138000')
+    await tap('发送验证码')
+    await see('60秒')
+    await give('验证码', '1234')
+    await tap(way)
+    await tap('确认支付')
+    await seeNot('快捷登录')
+    await type('请输入验证码', '1234')
+    // A minute later another code can be sent.
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61000)
+    await tap('发送验证码')
+    await see('60秒')
+    clock.mockRestore()
+    await tap('确认')
+    await onPage('/addon/merchant/pages/result/result')
+    await goBack()
+    await see('已支付')
+    await tap('查看结果')
+    await onPage('/addon/merchant/pages/result/result')
+    expect(sentTo('create-order')).toHaveLength(1)
+    expect(sentTo('sms/login-code')[0]).toMatchObject({ phone: '8613800138000' })
+    expect(orders.list[0]).toMatchObject({
+      trade_type: 'locallife',
+      order_money: '25.50',
+      status: '2',
+    })
+    expect(payments.cards.length).toBeGreaterThan(0)
+    await tap('完成')
+    await onPage('/addon/shop/pages/nearby/index')
+  },
+)
 
 it('names the payee before it takes money at once, and asks before the same payment is made again', async () => {
   const [member] = accounts.members

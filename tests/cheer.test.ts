@@ -2,7 +2,20 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { payCodes } from '../sandbox/cheer'
 import { accounts, signIn } from '../sandbox/state/members'
-import { currentPage, loseAnswerOnce, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  loseAnswerOnce,
+  made,
+  onPage,
+  openApp,
+  orderOnce,
+  payFromBalance,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const page = (name: string) => `/addon/cheer/pages/${name}/index`
 const settle = () => new Promise(done => setTimeout(done, 20))
@@ -17,7 +30,9 @@ async function tick(times = 1) {
 }
 
 function openAs(id: number, path: string) {
-  localStorage['app:wapToken'] = JSON.stringify(signIn(accounts.members.find(({ member_id }) => member_id === id)!))
+  localStorage['app:wapToken'] = JSON.stringify(
+    signIn(accounts.members.find(({ member_id }) => member_id === id)!),
+  )
   return openApp(path, { signedIn: false })
 }
 /** The addresses of one call's requests; `before` may hold each back, or answer it. */
@@ -38,12 +53,25 @@ function holdCall(path: string) {
 }
 async function press(keys: string) {
   await see('温馨提示')
-  for (const key of keys) await tap([...document.querySelectorAll('footer button')].find(one => one.textContent!.trim() === key)!)
+  for (const key of keys)
+    await tap(
+      [...document.querySelectorAll('footer button')].find(one => one.textContent!.trim() === key)!,
+    )
 }
 const pay = () =>
-  press('').then(() => tap([...document.querySelectorAll('footer button')].find(one => one.textContent!.trim() === '付款')!))
+  press('').then(() =>
+    tap(
+      [...document.querySelectorAll('footer button')].find(
+        one => one.textContent!.trim() === '付款',
+      )!,
+    ),
+  )
 async function leaveCode(answer: string) {
-  await tap(await vi.waitUntil(() => document.querySelector('[data-page*=payment_code]:has(iframe) header button')))
+  await tap(
+    await vi.waitUntil(() =>
+      document.querySelector('[data-page*=payment_code]:has(iframe) header button'),
+    ),
+  )
   await tap(answer)
 }
 async function applyForCode() {

@@ -3,7 +3,18 @@ import { createApp, type Component } from 'vue'
 import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
-import { holdAnswer, loseAnswerOnce, onPage, openApp, press, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  press,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const area = '/addon/sow_community/pages'
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
@@ -31,7 +42,9 @@ const choose = (title: string) =>
 /** What the phone's picker gives, by name and size. */
 let picked: File[]
 beforeEach(() => {
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (
+    this: HTMLInputElement,
+  ) {
     if (this.type !== 'file') return
     Object.defineProperty(this, 'files', { value: picked })
     this.onchange?.(new Event('change'))
@@ -43,7 +56,9 @@ beforeEach(() => {
 it('publishes pictures with a topic, goods and a category, once what is missing has been named', async () => {
   await openApp(`${area}/create`)
   await see('社区分类')
-  const button = [...document.querySelectorAll('footer button')].find(one => one.textContent === '发布')!
+  const button = [...document.querySelectorAll('footer button')].find(
+    one => one.textContent === '发布',
+  )!
   const publish = () => tap(button)
   await publish()
   await see('请上传图片')
@@ -152,7 +167,12 @@ it('sends a comment once, answers others, and deletes its own', async () => {
   await tap('发送')
   await see('岚小栖')
   await see(`评论(${length + 1})`)
-  expect(last()).toMatchObject({ comment_content: '已经下单了', parent_comment_id: 0, reply_member_id: 0, level: 0 })
+  expect(last()).toMatchObject({
+    comment_content: '已经下单了',
+    parent_comment_id: 0,
+    reply_member_id: 0,
+    level: 0,
+  })
 
   await tap('已经下单了')
   await type('回复：岚小栖', '很好喝')
@@ -162,9 +182,15 @@ it('sends a comment once, answers others, and deletes its own', async () => {
   release()
   await see(`评论(${length + 2})`)
   await see('评论成功')
-  expect(document.querySelector<HTMLInputElement>('[placeholder=回复：岚小栖]')!.value).toBe('下次再来')
+  expect(document.querySelector<HTMLInputElement>('[placeholder=回复：岚小栖]')!.value).toBe(
+    '下次再来',
+  )
   await tap('很好喝')
-  await tap(document.querySelector('article article')!.previousElementSibling!.querySelector('button:nth-of-type(2)')!)
+  await tap(
+    document
+      .querySelector('article article')!
+      .previousElementSibling!.querySelector('button:nth-of-type(2)')!,
+  )
   await see('确定删除该评论吗')
   await tap('确定')
   await seeNot('已经下单了')
@@ -195,21 +221,28 @@ it('counts a comment that was on its way while the post was read anew, and lets 
 it.each([
   ['has come all the same', true],
   ['has not come', false],
-])('shows a comment whose answer was lost where it %s, and keeps its text elsewhere', async (_, hasCome) => {
-  const post = ordinary()
-  await writeBelow(post)
-  loseAnswerOnce('/comment')
-  await tap('发送')
-  await see('结果尚未确认')
-  // Somebody else has said the same.
-  if (!hasCome) last().member_id = post.member_id
-  const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
-  await tap('去查看')
-  await see('好看')
-  await tap(document.querySelectorAll('footer button')[0])
-  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe(hasCome ? '' : '好看'))
-  expect(shown).toHaveBeenCalledTimes(Number(hasCome))
-})
+])(
+  'shows a comment whose answer was lost where it %s, and keeps its text elsewhere',
+  async (_, hasCome) => {
+    const post = ordinary()
+    await writeBelow(post)
+    loseAnswerOnce('/comment')
+    await tap('发送')
+    await see('结果尚未确认')
+    // Somebody else has said the same.
+    if (!hasCome) last().member_id = post.member_id
+    const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
+    await tap('去查看')
+    await see('好看')
+    await tap(document.querySelectorAll('footer button')[0])
+    await vi.waitFor(() =>
+      expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe(
+        hasCome ? '' : '好看',
+      ),
+    )
+    expect(shown).toHaveBeenCalledTimes(Number(hasCome))
+  },
+)
 
 it('unfolds the answers page by page, each once, keeps them while the list is read anew, and folds them again', async () => {
   const post = ordinary()
@@ -246,12 +279,17 @@ it.each([
 // ---- comments above videos ----
 
 /** Puts a component on the page that is open. */
-async function place(name: 'evaluate-popup' | 'comment-scrollview', props: Record<string, unknown>) {
+async function place(
+  name: 'evaluate-popup' | 'comment-scrollview',
+  props: Record<string, unknown>,
+) {
   await openApp(`${area}/scan_result`)
   await see('扫码结果')
   const { topPage } = await import('@/platform/pages')
   const { pageKey } = await import('@/platform/page')
-  const { default: component }: { default: Component } = await import(`../src/addon/sow_community/components/comments/${name}.vue`)
+  const { default: component }: { default: Component } = await import(
+    `../src/addon/sow_community/components/comments/${name}.vue`
+  )
   return createApp(component, props)
     .provide(pageKey, topPage()!)
     .mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
@@ -264,7 +302,9 @@ it('tells whom an answer answers, as each place does', async () => {
     await tap(text)
     await type(hint, '同感')
     await tap('发送')
-    await vi.waitFor(() => expect(last()).toMatchObject({ content_id: post.content_id, comment_content: '同感' }))
+    await vi.waitFor(() =>
+      expect(last()).toMatchObject({ content_id: post.content_id, comment_content: '同感' }),
+    )
     const { parent_comment_id, reply_member_id, level } = last()
     comments.list.shift()
     return [parent_comment_id, reply_member_id, level]
@@ -277,12 +317,27 @@ it('tells whom an answer answers, as each place does', async () => {
   sheet.open(shown)
   await see(`${shown.comment_num}条评论`)
   expect(await answer(first.comment_content, '回复')).toEqual([first.comment_id, 0, 0])
-  expect(heard).toHaveBeenLastCalledWith({ count: shown.comment_num + 1, content_id: post.content_id })
-  expect(await answer(reply.comment_content, '回复')).toEqual([first.comment_id, reply.member_id, 3])
+  expect(heard).toHaveBeenLastCalledWith({
+    count: shown.comment_num + 1,
+    content_id: post.content_id,
+  })
+  expect(await answer(reply.comment_content, '回复')).toEqual([
+    first.comment_id,
+    reply.member_id,
+    3,
+  ])
 
   await place('comment-scrollview', { post: shown })
-  expect(await answer(reply.comment_content, '回复')).toEqual([first.comment_id, reply.member_id, 1])
-  expect(await answer(first.comment_content, '回复')).toEqual([first.comment_id, first.member_id, 0])
+  expect(await answer(reply.comment_content, '回复')).toEqual([
+    first.comment_id,
+    reply.member_id,
+    1,
+  ])
+  expect(await answer(first.comment_content, '回复')).toEqual([
+    first.comment_id,
+    first.member_id,
+    0,
+  ])
 })
 
 it('covers the panel while a comment is sent, keeps the text that is refused without a word, and counts', async () => {
@@ -294,7 +349,9 @@ it('covers the panel while a comment is sent, keeps the text that is refused wit
   const answer = fetch
   let refuse = () => {}
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    url.endsWith('/comment') ? new Promise(resolve => (refuse = () => resolve(Response.json({ code: 0, msg: '' })))) : answer(url, init),
+    url.endsWith('/comment')
+      ? new Promise(resolve => (refuse = () => resolve(Response.json({ code: 0, msg: '' }))))
+      : answer(url, init),
   )
   await tap('发送')
   await see('正在发送...')
@@ -325,7 +382,11 @@ it('lets members share who are bound to an invitation code, and leads the others
   await tap('复制链接')
   await see('复制失败')
   await tap('复制链接')
-  await vi.waitFor(() => expect(writeText).toHaveBeenCalledWith(expect.stringMatching(/image\/detail\?content_id=\d+&inviteCode=LX1001$/)))
+  await vi.waitFor(() =>
+    expect(writeText).toHaveBeenCalledWith(
+      expect.stringMatching(/image\/detail\?content_id=\d+&inviteCode=LX1001$/),
+    ),
+  )
   accounts.members[0].bind_code = ''
   await openApp(detail(post))
   await tap('转发')
@@ -335,21 +396,36 @@ it('lets members share who are bound to an invitation code, and leads the others
 })
 
 it.each([
-  ['its own page, reached by the link of another member', () => `${detail(ordinary())}&inviteCode=LX2002`, () => see('转发')],
+  [
+    'its own page, reached by the link of another member',
+    () => `${detail(ordinary())}&inviteCode=LX2002`,
+    () => see('转发'),
+  ],
   [
     'the follow feed',
     () => '/addon/sow_community/pages/index?is_follow=1',
-    () => vi.waitFor(() => document.querySelector('article [aria-label^=分享]') ?? Promise.reject('no post'), 12000),
+    () =>
+      vi.waitFor(
+        () => document.querySelector('article [aria-label^=分享]') ?? Promise.reject('no post'),
+        12000,
+      ),
   ],
-])('shares a post to Moments with the code of whoever shares it: %s', async (_, address, button) => {
-  community.posts = community.posts.filter(post => post.content_type === 1)
-  await openApp(address())
-  const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
-  await tap(await button())
-  await tap('分享到朋友圈')
-  await vi.waitFor(() => expect(share.mock.lastCall?.[0].href).toMatch(/image\/detail\?content_id=\d+&inviteCode=LX1001$/))
-  expect(share.mock.lastCall![0].title).not.toBe('分享')
-})
+])(
+  'shares a post to Moments with the code of whoever shares it: %s',
+  async (_, address, button) => {
+    community.posts = community.posts.filter(post => post.content_type === 1)
+    await openApp(address())
+    const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
+    await tap(await button())
+    await tap('分享到朋友圈')
+    await vi.waitFor(() =>
+      expect(share.mock.lastCall?.[0].href).toMatch(
+        /image\/detail\?content_id=\d+&inviteCode=LX1001$/,
+      ),
+    )
+    expect(share.mock.lastCall![0].title).not.toBe('分享')
+  },
+)
 
 it('shares a post without the code when that hangs', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()

@@ -2,7 +2,18 @@ import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { authorOf, community, isFollowed, likesOf } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
-import { goBack, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, signInByHand, tap, type } from './app'
+import {
+  goBack,
+  onPage,
+  openApp,
+  refuseOnce,
+  scrollToEnd,
+  see,
+  seeNot,
+  signInByHand,
+  tap,
+  type,
+} from './app'
 
 const home = '/addon/sow_community/pages/index'
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
@@ -11,8 +22,9 @@ const post = (place: number) => community.posts[place]
 const within = (text: string, selector: string) =>
   vi.waitFor(
     () =>
-      [...document.querySelectorAll('article, li')].find(card => card.textContent!.includes(text))?.querySelector(selector) ??
-      Promise.reject(new Error(`${selector} of ${text}`)),
+      [...document.querySelectorAll('article, li')]
+        .find(card => card.textContent!.includes(text))
+        ?.querySelector(selector) ?? Promise.reject(new Error(`${selector} of ${text}`)),
   )
 
 it('shows the posts of a category, and takes a refused like back', async () => {
@@ -24,7 +36,9 @@ it('shows the posts of a category, and takes a refused like back', async () => {
   await see('猫咪为什么总推杯子')
   await seeNot(post(0).content_title)
 
-  const { content_id, content_title } = community.posts.find(one => one.content_title.startsWith('猫咪为什么'))!
+  const { content_id, content_title } = community.posts.find(one =>
+    one.content_title.startsWith('猫咪为什么'),
+  )!
   const likes = likesOf(content_id).length
   const heart = await within(content_title, '[aria-pressed]')
   const wasLiked = heart.getAttribute('aria-pressed') === 'true'
@@ -50,7 +64,9 @@ it('plays a video at once, and lets others join it', async () => {
     return server(url, init)
   })
   await tap(videos[1].content_title)
-  await onPage(`/addon/sow_community/pages/video/infoVideo?option=0&content_id=${videos[1].content_id}`)
+  await onPage(
+    `/addon/sow_community/pages/video/infoVideo?option=0&content_id=${videos[1].content_id}`,
+  )
   await see(videos[1].content_title)
   await seeNot(videos[2].content_title)
   answer()
@@ -66,12 +82,15 @@ it('begins only the feed in view anew when it is pulled down', async () => {
   const call = vi.spyOn(globalThis, 'fetch')
   const { startPullDownRefresh } = await import('@/platform/pages')
   await startPullDownRefresh()
-  const asked = call.mock.calls.map(([url]) => /is_follow=\d/.exec(String(url))?.[0]).filter(Boolean)
+  const asked = call.mock.calls
+    .map(([url]) => /is_follow=\d/.exec(String(url))?.[0])
+    .filter(Boolean)
   expect(asked).toEqual(['is_follow=0'])
 })
 
 it('folds a long post, but never an emoji', async () => {
-  community.posts.find(one => isFollowed(1001, one.member_id) && !one.status)!.content = `${'海'.repeat(38)}🌊${'风'.repeat(9)}`
+  community.posts.find(one => isFollowed(1001, one.member_id) && !one.status)!.content =
+    `${'海'.repeat(38)}🌊${'风'.repeat(9)}`
   await openApp(`${home}?is_follow=1`)
   await see(`${'海'.repeat(38)}...`)
 })
@@ -83,7 +102,9 @@ it('follows one of the recommended members, and nobody when the server refuses',
   await scrollToEnd()
   await see('为你推荐')
   const button = async () =>
-    [...document.querySelectorAll('article')].find(card => /阿远内容/.test(card.textContent!))!.querySelector('[aria-pressed]')!
+    [...document.querySelectorAll('article')]
+      .find(card => /阿远内容/.test(card.textContent!))!
+      .querySelector('[aria-pressed]')!
   refuseOnce('sow_community/follow', '关注人数已达上限')
   await tap(await button())
   await see('关注人数已达上限')
@@ -113,7 +134,8 @@ it('shows the posts of all whom a newcomer has followed once the feed shows agai
     await tap('发现')
     await see('全部')
     await tap('关注')
-    for (const id of followed) await see(community.posts.find(one => one.member_id === id && !one.status)!.content_title)
+    for (const id of followed)
+      await see(community.posts.find(one => one.member_id === id && !one.status)!.content_title)
   }
   expect(starts()).toBe(1)
 })
@@ -130,10 +152,16 @@ it('leads a visitor to the sign-in and back to the community', async () => {
   await tap(await within(post(0).content_title, '[aria-pressed]'))
   await onPage('/app/pages/auth/verification')
   expect(stored('loginBack').url).toBe(home)
-  const liked = community.posts.find(({ content_id }) => likesOf(content_id).some(({ member_id }) => member_id === 1001))!
+  const liked = community.posts.find(({ content_id }) =>
+    likesOf(content_id).some(({ member_id }) => member_id === 1001),
+  )!
   await signInByHand()
   await onPage(home)
-  await vi.waitFor(async () => expect((await within(liked.content_title, '[aria-pressed]')).getAttribute('aria-pressed')).toBe('true'))
+  await vi.waitFor(async () =>
+    expect((await within(liked.content_title, '[aria-pressed]')).getAttribute('aria-pressed')).toBe(
+      'true',
+    ),
+  )
 
   localStorage.clear()
   await openApp(home, { signedIn: false })
@@ -146,12 +174,17 @@ it('leads a visitor to the sign-in and back to the community', async () => {
 
 it('lets members take care of what they wrote', async () => {
   await openApp('/addon/sow_community/pages/member?member_id=1001')
-  for (const text of ['编辑资料', '审核中...', '审核拒绝', '图片不清晰，请重新上传', '强制下架...']) await see(text)
-  const hidden = community.posts.find(one => one.member_id === 1001 && one.status && one.content_type === 2)!
+  for (const text of ['编辑资料', '审核中...', '审核拒绝', '图片不清晰，请重新上传', '强制下架...'])
+    await see(text)
+  const hidden = community.posts.find(
+    one => one.member_id === 1001 && one.status && one.content_type === 2,
+  )!
   await tap(hidden.content_title)
   await onPage(`/addon/sow_community/pages/video/detail?content_id=${hidden.content_id}`)
   await goBack()
-  const { content_id, content_title } = community.posts.find(one => one.member_id === 1001 && one.status === 1)!
+  const { content_id, content_title } = community.posts.find(
+    one => one.member_id === 1001 && one.status === 1,
+  )!
   await tap(await within(content_title, '[aria-label=删除]'))
   await tap('确定')
   await see('删除成功')
@@ -164,7 +197,9 @@ it('lets members take care of what they wrote', async () => {
 
 it('shows another member, whose counts follow the button', async () => {
   const fans = () => community.follows.filter(one => one.follow_member_id === 2003).length
-  community.follows = community.follows.filter(one => one.member_id !== 1001 || one.follow_member_id !== 2003)
+  community.follows = community.follows.filter(
+    one => one.member_id !== 1001 || one.follow_member_id !== 2003,
+  )
   accounts.members[0].intro = '我的简介'
   await openApp('/addon/sow_community/pages/member?member_id=2003')
   await see('每天一点小甜')
@@ -226,12 +261,16 @@ it('finds posts by title and by topic', async () => {
 })
 
 it('sends videos piece by piece, and a picture out of them', async () => {
-  const piece = await sandbox.request('/upload/video/tea.mp4', { headers: { range: 'bytes=100-199' } })
-  expect([piece.status, piece.headers.get('content-range')?.split('/')[0], (await piece.arrayBuffer()).byteLength]).toEqual([
-    206,
-    'bytes 100-199',
-    100,
-  ])
-  const snapshot = await sandbox.request('/upload/video/tea.mp4?x-oss-process=video/snapshot,t_1000,f_jpg')
+  const piece = await sandbox.request('/upload/video/tea.mp4', {
+    headers: { range: 'bytes=100-199' },
+  })
+  expect([
+    piece.status,
+    piece.headers.get('content-range')?.split('/')[0],
+    (await piece.arrayBuffer()).byteLength,
+  ]).toEqual([206, 'bytes 100-199', 100])
+  const snapshot = await sandbox.request(
+    '/upload/video/tea.mp4?x-oss-process=video/snapshot,t_1000,f_jpg',
+  )
   expect(snapshot.headers.get('content-type')).toContain('image/')
 })

@@ -1,14 +1,33 @@
 import { expect, it, vi } from 'vitest'
 import { dayIn } from '../sandbox/basics'
 import { personsOf } from '../sandbox/state/persons'
-import { currentPage, goAbroad, goBack, made, onPage, openApp, orderOnce, payFromBalance, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goAbroad,
+  goBack,
+  made,
+  onPage,
+  openApp,
+  orderOnce,
+  payFromBalance,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const pages = '/addon/teethClean/pages'
 const patients = () => personsOf({ member_id: 1001 }, 27)
 function phoneIsAt(coords?: { longitude: number; latitude: number }) {
-  const getCurrentPosition = (found: (position: object) => void, refused: (problem: object) => void) =>
-    coords ? found({ coords }) : refused({ code: 1 })
-  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition } })
+  const getCurrentPosition = (
+    found: (position: object) => void,
+    refused: (problem: object) => void,
+  ) => (coords ? found({ coords }) : refused({ code: 1 }))
+  Object.defineProperty(navigator, 'geolocation', {
+    configurable: true,
+    value: { getCurrentPosition },
+  })
 }
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
@@ -27,12 +46,18 @@ it('books a visit for a new person on a chosen day', async () => {
   vi.setSystemTime(Date.now() + 24 * 3600 * 1000)
   document.dispatchEvent(new Event('visibilitychange'))
   await vi.waitFor(() =>
-    expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(`今天${dayIn(0).slice(5).replace('-', '/')}`),
+    expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(
+      `今天${dayIn(0).slice(5).replace('-', '/')}`,
+    ),
   )
   await tap('后天')
   await tap('立即预约')
   await onPage(`${pages}/details/index`)
-  await tap(await vi.waitUntil(() => [...document.querySelectorAll('h2')].find(head => head.textContent!.trim() === '预约人')))
+  await tap(
+    await vi.waitUntil(() =>
+      [...document.querySelectorAll('h2')].find(head => head.textContent!.trim() === '预约人'),
+    ),
+  )
   await tap('新增')
   await type('联系人手机号', '12900001111')
   await tap('确认')

@@ -7,7 +7,11 @@ const area = '/addon/cjszr/pages'
 const demo = 1001
 
 /** What the phone's picker, microphone and WeChat would give. */
-const phone = vi.hoisted(() => ({ file: undefined as File | undefined, seconds: 20, recorded: Promise.resolve(undefined as unknown) }))
+const phone = vi.hoisted(() => ({
+  file: undefined as File | undefined,
+  seconds: 20,
+  recorded: Promise.resolve(undefined as unknown),
+}))
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
   pickFiles: async () => (phone.file ? [{ file: phone.file, url: `blob:${phone.file.name}` }] : []),
@@ -19,13 +23,19 @@ vi.mock('@/platform/recorder', async original => ({
 }))
 vi.mock('@/platform/wechat', async original => ({
   ...(await original<object>()),
-  wechatPay: ({ prepayid }: { prepayid: string }) => sandbox.request(`/wechat/${prepayid}`, { method: 'POST' }),
+  wechatPay: ({ prepayid }: { prepayid: string }) =>
+    sandbox.request(`/wechat/${prepayid}`, { method: 'POST' }),
 }))
 
-const fileOf = (name: string, size: number) => Object.defineProperty(new File(['x'], name), 'size', { value: size })
+const fileOf = (name: string, size: number) =>
+  Object.defineProperty(new File(['x'], name), 'size', { value: size })
 const megabyte = 1024 * 1024
 const button = (name: string) =>
-  vi.waitFor(() => [...document.querySelectorAll(`[aria-label="${name}"]`)].at(-1) ?? Promise.reject(new Error(name)))
+  vi.waitFor(
+    () =>
+      [...document.querySelectorAll(`[aria-label="${name}"]`)].at(-1) ??
+      Promise.reject(new Error(name)),
+  )
 async function tapTwice(text: string) {
   const target = await see(text)
   await tap(target)
@@ -92,7 +102,9 @@ it('clones an avatar from a fitting video, and from no other than the one that i
   await seeNot('新形象尚未克隆完成')
   Object.assign(clone, { current_status: 'pending', due: 1 })
   await tap('商业版Pro')
-  await vi.waitFor(async () => expect((await see('我的分身')).closest('[aria-selected=true]')).not.toBeNull())
+  await vi.waitFor(async () =>
+    expect((await see('我的分身')).closest('[aria-selected=true]')).not.toBeNull(),
+  )
 })
 
 it('clones a voice from a recording, which stays until it has been stored', async () => {
@@ -172,7 +184,8 @@ it('leads to the voice whose answer was lost', async () => {
 it('lists avatars and voices by model with how far they are, and deletes the one that was meant', async () => {
   digital.settings.avatar_model_pro = 0
   await openApp(`${area}/assets/index`)
-  for (const state of ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜']) await see(state)
+  for (const state of ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜'])
+    await see(state)
   await seeNot('商业版Pro')
   await tap(await button('更多：带货达人'))
   await tap('删除')
@@ -182,7 +195,8 @@ it('lists avatars and voices by model with how far they are, and deletes the one
   await seeNot('带货达人')
 
   await tap('我的音色')
-  for (const state of ['克隆中', '已完成', '待审核', '驳回理由: 背景噪音过大', '已失败']) await see(state)
+  for (const state of ['克隆中', '已完成', '待审核', '驳回理由: 背景噪音过大', '已失败'])
+    await see(state)
   await seeNot('品牌主播')
   await tap('精品版')
   await see('英文旁白')

@@ -4,11 +4,16 @@ import { purses } from '../sandbox/app/money'
 import { accounts, signIn } from '../sandbox/state/members'
 import { goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
-const valueOf = (placeholder: string) => document.querySelector<HTMLInputElement>(`input[placeholder*="${placeholder}"]`)?.value
+const valueOf = (placeholder: string) =>
+  document.querySelector<HTMLInputElement>(`input[placeholder*="${placeholder}"]`)?.value
 
 it('sends a form once it is complete, and shows what was entered', async () => {
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    Object.defineProperty(this, 'files', { value: [new File(['picture'], '作品.png', { type: 'image/png' })] })
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
+    Object.defineProperty(this, 'files', {
+      value: [new File(['picture'], '作品.png', { type: 'image/png' })],
+    })
     this.onchange?.(new Event('change'))
   })
   await openApp('/app/pages/index/diy_form?id=102')
@@ -79,24 +84,27 @@ it.each([
   ['/addon/cheer/pages/open_pay_code/index', '姓名'],
   ['/addon/cjszr/pages/merge/voice', '配音文案'],
   ['/app/pages/member/account_edit?id=1', '请输入持卡人姓名'],
-])('asks whoever goes back from %s only once they have filled something in', async (path, placeholder) => {
-  Object.assign(purses.payoutAccounts[0], { bank_name: null })
-  const entrance = '/app/pages/about_us/index'
-  await openApp(entrance)
-  const { navigateTo } = await import('@/platform/pages')
-  const open = async () => {
-    await navigateTo(path)
-    await vi.waitUntil(() => document.querySelector(`[placeholder*="${placeholder}"]`))
-  }
-  await open()
-  await goBack()
-  await onPage(entrance)
-  await open()
-  await type(placeholder, '岚栖1')
-  await goBack()
-  await tap('继续填写')
-  await onPage(path)
-})
+])(
+  'asks whoever goes back from %s only once they have filled something in',
+  async (path, placeholder) => {
+    Object.assign(purses.payoutAccounts[0], { bank_name: null })
+    const entrance = '/app/pages/about_us/index'
+    await openApp(entrance)
+    const { navigateTo } = await import('@/platform/pages')
+    const open = async () => {
+      await navigateTo(path)
+      await vi.waitUntil(() => document.querySelector(`[placeholder*="${placeholder}"]`))
+    }
+    await open()
+    await goBack()
+    await onPage(entrance)
+    await open()
+    await type(placeholder, '岚栖1')
+    await goBack()
+    await tap('继续填写')
+    await onPage(path)
+  },
+)
 
 it('knows that a form which had no line has not been sent', async () => {
   await openApp('/app/pages/member/account_edit?id=1')

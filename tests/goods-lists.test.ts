@@ -4,7 +4,18 @@ import { listSettings } from '../sandbox/shop/lists'
 import { cart } from '../sandbox/state/cart'
 import { browsed, favourites } from '../sandbox/state/favourites'
 import { newcomers } from '../sandbox/state/offers'
-import { currentPage, goBack, onPage, openApp, scrollToEnd, see, seeNot, signInByHand, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  onPage,
+  openApp,
+  scrollToEnd,
+  see,
+  seeNot,
+  signInByHand,
+  tap,
+  type,
+} from './app'
 
 let asked: string[]
 beforeEach(() => {
@@ -16,7 +27,8 @@ beforeEach(() => {
   })
 })
 const back = () => tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
-const labelled = (label: string) => [...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!
+const labelled = (label: string) =>
+  [...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!
 
 // ---- search and list ----
 
@@ -66,16 +78,31 @@ it('narrows the list to the goods of a coupon', async () => {
 
 it.each([
   [{ level: 1, template: 'style-1' }, 'category_id=', ['女装', '法式碎花连衣裙'], ['鞋包']],
-  [{ level: 2, template: 'style-1' }, 'category_id=511', ['厨房', '床垫', '天然乳胶床垫'], ['香薰蜡烛']],
-  [{ level: 2, template: 'style-2' }, 'category_id=6&price_type=supply_daihuo', ['影音', '无线降噪头戴耳机'], []],
+  [
+    { level: 2, template: 'style-1' },
+    'category_id=511',
+    ['厨房', '床垫', '天然乳胶床垫'],
+    ['香薰蜡烛'],
+  ],
+  [
+    { level: 2, template: 'style-2' },
+    'category_id=6&price_type=supply_daihuo',
+    ['影音', '无线降噪头戴耳机'],
+    [],
+  ],
   [{ level: 1, template: 'style-2' }, '', ['全部分类'], ['女装']],
-])('shows categories as the shop wants them: %o from %s', async (settings, query, there, missing) => {
-  Object.assign(listSettings.category, settings)
-  await openApp(`/addon/shop/pages/goods/category?${query}`)
-  for (const text of there) await see(text)
-  for (const text of missing) await seeNot(text)
-  expect(asked.some(call => call.includes('price_type=supply_daihuo'))).toBe(query.includes('price_type'))
-})
+])(
+  'shows categories as the shop wants them: %o from %s',
+  async (settings, query, there, missing) => {
+    Object.assign(listSettings.category, settings)
+    await openApp(`/addon/shop/pages/goods/category?${query}`)
+    for (const text of there) await see(text)
+    for (const text of missing) await seeNot(text)
+    expect(asked.some(call => call.includes('price_type=supply_daihuo'))).toBe(
+      query.includes('price_type'),
+    )
+  },
+)
 
 // ---- favourites and what was looked at ----
 
@@ -124,7 +151,11 @@ it('groups what was looked at by day, and deletes what is marked', async () => {
   const isChecked = (element: Element) => element.getAttribute('aria-checked')
   await scrollToEnd()
   await see('2024-04-30')
-  expect(['2024-05-02', '2024-05-01', '2024-04-30'].map(day => isChecked(labelled(day)))).toEqual(['true', 'false', 'false'])
+  expect(['2024-05-02', '2024-05-01', '2024-04-30'].map(day => isChecked(labelled(day)))).toEqual([
+    'true',
+    'false',
+    'false',
+  ])
   expect(document.querySelectorAll('section.card h2')).toHaveLength(3)
 
   await tap(labelled('2024-05-01'))
@@ -179,7 +210,11 @@ it.each([
     const text = await (await server(url, init)).text()
     let found = 0
     return new Response(
-      text.includes(part) ? JSON.stringify(JSON.parse(text, (key, value) => (key === part && !found++ ? null : value))) : text,
+      text.includes(part)
+        ? JSON.stringify(
+            JSON.parse(text, (key, value) => (key === part && !found++ ? null : value)),
+          )
+        : text,
     )
   })
   await openApp(path)
@@ -221,14 +256,22 @@ it.each([
   ['style-2', 51, true, '倒计时 2天03时04分'],
   ['style-4', -1, true, '活动已结束'],
   ['style-3', 51, false, ''],
-])('shows the time of a newcomer block in %s, %i hours before its end', async (value, hours, signedIn, text) => {
-  newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + hours * 3600 + 4 * 60 + 30 }
-  await openDesign({ componentName: 'ShopNewcomer', style: { value }, source: 'custom', goods_ids: [1040] }, signedIn)
-  await see('￥19.90')
-  expect(asked.find(call => call.includes('newcomer/goods/components'))).toContain('limit=&sku_ids[0]=1040')
-  if (text) await see(text)
-  else expect(labelled('新人专享').textContent!.trim()).toBe('')
-})
+])(
+  'shows the time of a newcomer block in %s, %i hours before its end',
+  async (value, hours, signedIn, text) => {
+    newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + hours * 3600 + 4 * 60 + 30 }
+    await openDesign(
+      { componentName: 'ShopNewcomer', style: { value }, source: 'custom', goods_ids: [1040] },
+      signedIn,
+    )
+    await see('￥19.90')
+    expect(asked.find(call => call.includes('newcomer/goods/components'))).toContain(
+      'limit=&sku_ids[0]=1040',
+    )
+    if (text) await see(text)
+    else expect(labelled('新人专享').textContent!.trim()).toBe('')
+  },
+)
 
 it('tells whoever signs in how long their newcomer offer runs', async () => {
   newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + 3630 }
@@ -241,11 +284,20 @@ it('tells whoever signs in how long their newcomer offer runs', async () => {
 })
 
 it('puts goods of a block into the cart without leaving the page', async () => {
-  await openDesign({ componentName: 'GoodsList', source: 'custom', goods_ids: [106], btnStyle: { control: true } })
+  await openDesign({
+    componentName: 'GoodsList',
+    source: 'custom',
+    goods_ids: [106],
+    btnStyle: { control: true },
+  })
   await see('法式碎花连衣裙')
   await tap(labelled('加入购物车'))
   await see('购买数量')
-  await tap([...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === '加入购物车')!)
+  await tap(
+    [...document.querySelectorAll('.van-popup .van-button')].find(
+      one => one.textContent === '加入购物车',
+    )!,
+  )
   await see('已加入购物车')
   expect(cart.lines.some(({ goods_id }) => goods_id === 106)).toBe(true)
   expect(currentPage()).toContain('/app/pages/index/diy')

@@ -3,7 +3,19 @@ import { cart } from '../sandbox/state/cart'
 import { takeCoupon } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
-import { currentPage, goBack, holdAnswer, loseAnswerOnce, made, onPage, openApp, see, seeNot, signInByHand, tap } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  loseAnswerOnce,
+  made,
+  onPage,
+  openApp,
+  see,
+  seeNot,
+  signInByHand,
+  tap,
+} from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
 const open = async (query: string, options = {}) => {
@@ -11,14 +23,33 @@ const open = async (query: string, options = {}) => {
   await see('首页')
 }
 /** The buttons of the popup that is open lie above those of the page. */
-const popupButton = (text: string) => [...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === text)!
+const popupButton = (text: string) =>
+  [...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === text)!
 const stepper = (part: string) => document.querySelector(`.van-stepper__${part}`)!
 
 it.each([
-  ['a timed discount', 'goods_id=102', {}, ['折扣价', '￥349.00', '￥599.00', '距结束 1天23时59分'], []],
+  [
+    'a timed discount',
+    'goods_id=102',
+    {},
+    ['折扣价', '￥349.00', '￥599.00', '距结束 1天23时59分'],
+    [],
+  ],
   ['a member price', 'goods_id=109', {}, ['￥469.00', '￥699.00'], ['折扣价']],
-  ['a member price, seen by a visitor', 'goods_id=109', { signedIn: false }, ['￥499.00'], ['￥469.00']],
-  ['a subsidised zone', 'sku_id=1270', {}, ['官方补贴￥49.1', '即将恢复￥129.00', '立即购买'], ['《退款、退货规则协议》']],
+  [
+    'a member price, seen by a visitor',
+    'goods_id=109',
+    { signedIn: false },
+    ['￥499.00'],
+    ['￥469.00'],
+  ],
+  [
+    'a subsidised zone',
+    'sku_id=1270',
+    {},
+    ['官方补贴￥49.1', '即将恢复￥129.00', '立即购买'],
+    ['《退款、退货规则协议》'],
+  ],
   ['goods without stock', 'goods_id=123', {}, ['已售罄', '加入购物车'], ['立即购买']],
   ['goods off sale', 'goods_id=124', {}, ['该商品已下架'], ['立即购买', '加入购物车']],
   ['goods from a post', 'goods_id=101&sow_content_member_id=7', {}, ['立即购买'], ['加入购物车']],
@@ -66,7 +97,12 @@ it('names the author of a post in the order of its goods, also after a reload, a
 })
 
 it('adds to the cart line that exists, within the purchase limit', async () => {
-  Object.assign(findGoods(101)!.detail.goods, { is_limit: 1, limit_type: 1, max_buy: 3, min_buy: 2 })
+  Object.assign(findGoods(101)!.detail.goods, {
+    is_limit: 1,
+    limit_type: 1,
+    max_buy: 3,
+    min_buy: 2,
+  })
   await open('goods_id=101')
   await tap('加入购物车')
   await tap(stepper('minus'))
@@ -178,7 +214,10 @@ it('signs in the member whose token a link hands over, once the present one has 
   await tap('确定')
   const { useMemberStore } = await import('@/stores/member')
   await vi.waitFor(() => expect(useMemberStore().info?.member_id).toBe(1002))
-  expect(['wapToken', 'saas_token'].map(key => localStorage.getItem(`app:${key}`))).toEqual([`"${token}"`, `"${token}"`])
+  expect(['wapToken', 'saas_token'].map(key => localStorage.getItem(`app:${key}`))).toEqual([
+    `"${token}"`,
+    `"${token}"`,
+  ])
 })
 
 it.each([
@@ -191,19 +230,22 @@ it.each([
     },
     '已领取',
   ],
-])('asks a visitor to sign in who wants to %s, and comes back to the goods as they were left', async (_, act, shown) => {
-  takeCoupon(1001, 4)
-  await openApp('/addon/shop/pages/goods/list', { signedIn: false })
-  const { navigateTo, pageStack } = await import('@/platform/pages')
-  await navigateTo(`${page}?goods_id=101`)
-  const left = [...pageStack.value]
-  await see('领券')
-  await act()
-  await signInByHand()
-  await onPage(`${page}?goods_id=101`)
-  expect(pageStack.value).toEqual(left)
-  await see(shown)
-})
+])(
+  'asks a visitor to sign in who wants to %s, and comes back to the goods as they were left',
+  async (_, act, shown) => {
+    takeCoupon(1001, 4)
+    await openApp('/addon/shop/pages/goods/list', { signedIn: false })
+    const { navigateTo, pageStack } = await import('@/platform/pages')
+    await navigateTo(`${page}?goods_id=101`)
+    const left = [...pageStack.value]
+    await see('领券')
+    await act()
+    await signInByHand()
+    await onPage(`${page}?goods_id=101`)
+    expect(pageStack.value).toEqual(left)
+    await see(shown)
+  },
+)
 
 it('goes home when the goods do not exist', async () => {
   await openApp(`${page}?goods_id=999`)

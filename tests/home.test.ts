@@ -14,12 +14,14 @@ beforeEach(() => {
   const server = fetch
   vi.stubGlobal('fetch', (input: string, init?: RequestInit) => {
     asked.push(`${init?.method ?? 'GET'} ${input}`)
-    const answer = Object.entries(answers).find(([part]) => input.includes(part))?.[1] ?? (reply => reply)
+    const answer =
+      Object.entries(answers).find(([part]) => input.includes(part))?.[1] ?? (reply => reply)
     return answer(Promise.resolve(server(input, init)))
   })
 })
 const offline = () => Promise.reject(new TypeError('Failed to fetch'))
-const goodsAsked = () => asked.filter(call => call.includes('getpages')).map(call => call.split('?')[1])
+const goodsAsked = () =>
+  asked.filter(call => call.includes('getpages')).map(call => call.split('?')[1])
 
 it('uses what was asked for before its own code was there', async () => {
   history.replaceState(null, '', '/wap/')
@@ -76,7 +78,8 @@ it('goes on below what has opened by itself, whichever of two closes first', asy
   await openApp('/')
   await see('查看更多')
   const { showModal } = await import('@/platform/messages')
-  const seeFocus = (part: string) => vi.waitFor(() => expect(document.activeElement!.matches(part)).toBe(true))
+  const seeFocus = (part: string) =>
+    vi.waitFor(() => expect(document.activeElement!.matches(part)).toBe(true))
   showModal({ content: '登录已过期' })
   await seeFocus('[aria-label=登录已过期]')
   await tap('确定')
@@ -99,23 +102,32 @@ it.each([
   { mode: 1, closed: 11, pops: false },
   { mode: 2, closed: 11, pops: true },
   { mode: 0, closed: '', pops: false },
-])('announcement of mode $mode, last closed "$closed": pops up $pops', async ({ mode, closed, pops }) => {
-  notices.list[0].is_modal = mode
-  localStorage.setItem('app:announcementId', JSON.stringify(closed))
-  answers.new_version = offline
-  await openApp('/')
-  await see('祝您选购愉快')
-  if (!pops) {
-    await new Promise(resolve => setTimeout(resolve, 200))
-    return expect(document.querySelector('.announcement')).toBeNull()
-  }
-  await see('查看更多')
-  await tap(document.querySelector('.van-popup__close-icon')!)
-  expect(localStorage.getItem('app:announcementId')).toBe('11')
-})
+])(
+  'announcement of mode $mode, last closed "$closed": pops up $pops',
+  async ({ mode, closed, pops }) => {
+    notices.list[0].is_modal = mode
+    localStorage.setItem('app:announcementId', JSON.stringify(closed))
+    answers.new_version = offline
+    await openApp('/')
+    await see('祝您选购愉快')
+    if (!pops) {
+      await new Promise(resolve => setTimeout(resolve, 200))
+      return expect(document.querySelector('.announcement')).toBeNull()
+    }
+    await see('查看更多')
+    await tap(document.querySelector('.van-popup__close-icon')!)
+    expect(localStorage.getItem('app:announcementId')).toBe('11')
+  },
+)
 
 it('never locks the web shop with an update: a browser has nothing to install', async () => {
-  newestVersion.version = { version_name: '9.9.9', version_desc: '更快更稳', is_forced_upgrade: 1, upgrade_type: 'app', package_path: '' }
+  newestVersion.version = {
+    version_name: '9.9.9',
+    version_desc: '更快更稳',
+    is_forced_upgrade: 1,
+    upgrade_type: 'app',
+    package_path: '',
+  }
   await openApp('/')
   await see('查看更多')
   await seeNot('更快更稳')
@@ -137,7 +149,11 @@ it('orders the features and follows their links', async () => {
     feature(9, '第二', { sort: 3, link_type: 3, link_path: 'javascript:alert(1)' }),
     feature(4, '第四', { sort: 0, link_type: 5 }),
     feature(7, '第一', { sort: 1, is_open: 0, link_type: 1, not_open_tips: '敬请期待' }),
-    feature(2, '第三', { tag_text: '兑好礼品', link_type: 1, link_path: '/addon/shop/pages/affiche/list' }),
+    feature(2, '第三', {
+      tag_text: '兑好礼品',
+      link_type: 1,
+      link_path: '/addon/shop/pages/affiche/list',
+    }),
     feature(1, '不见', { is_show: 0 }),
   ]
   pageConfigs[1] = { shop_popular_features_app: list }
@@ -161,5 +177,7 @@ it('opens goods and records the look at them, even when that fails', async () =>
   await openApp('/')
   await tap('岚山高山云雾绿茶 250g')
   await onPage('/addon/saas_supply_chain/pages/goods/detail?goods_id=101')
-  expect(asked.filter(call => call.startsWith('POST') && call.includes('shop/goods/browse'))).toHaveLength(1)
+  expect(
+    asked.filter(call => call.startsWith('POST') && call.includes('shop/goods/browse')),
+  ).toHaveLength(1)
 })

@@ -18,7 +18,9 @@ const areaOf = (file: string) => /^(app|addon\/[^/]+)\//.exec(file)?.[1]
 const isTable = (file: string) => file.startsWith('config/')
 
 function importsOf(file: string): string[] {
-  const paths = [...readFileSync(`src/${file}`, 'utf8').matchAll(/\b(?:from|import)[ (]+'(@\/|\.)([^']+)'/g)]
+  const paths = [
+    ...readFileSync(`src/${file}`, 'utf8').matchAll(/\b(?:from|import)[ (]+'(@\/|\.)([^']+)'/g),
+  ]
   return paths.map(([, start, rest]) => (start === '@/' ? rest : join(dirname(file), start + rest)))
 }
 
@@ -31,7 +33,11 @@ it('reads only from its own floor and those below, and never from another area',
     .flatMap(file =>
       importsOf(file)
         .filter(target => !isTable(target))
-        .filter(target => floorOf(target) > floorOf(file) || (areaOf(file) && areaOf(target) && areaOf(target) !== areaOf(file)))
+        .filter(
+          target =>
+            floorOf(target) > floorOf(file) ||
+            (areaOf(file) && areaOf(target) && areaOf(target) !== areaOf(file)),
+        )
         .map(target => `${file} reads ${target}`),
     )
   expect(wrong).toEqual([])

@@ -5,13 +5,22 @@ import { onPage, openApp, see, seeNot, tap } from './app'
 
 afterEach(() => void vi.useRealTimers())
 
-const stored = (key: string, value: unknown) => localStorage.setItem(`app:${key}`, JSON.stringify(value))
+const stored = (key: string, value: unknown) =>
+  localStorage.setItem(`app:${key}`, JSON.stringify(value))
 /** The running app's own modules, which every `openApp` makes anew. */
 const system = async () => (await import('@/stores/system')).useSystemStore()
 
 it.each([
-  ['another account', 'vexa://open?path=/app/pages/index/develop&planet_id=7&x=1%202', '/app/pages/index/develop?planet_id=7&x=1 2'],
-  ['the same account', 'vexa://open?path=/app/pages/index/develop&planet_id=3', '/addon/shop/pages/goods/cart'],
+  [
+    'another account',
+    'vexa://open?path=/app/pages/index/develop&planet_id=7&x=1%202',
+    '/app/pages/index/develop?planet_id=7&x=1 2',
+  ],
+  [
+    'the same account',
+    'vexa://open?path=/app/pages/index/develop&planet_id=3',
+    '/addon/shop/pages/goods/cart',
+  ],
   ['no account', 'vexa://open?path=/app/pages/index/develop', '/addon/shop/pages/goods/cart'],
 ])('opens a deep link only for a member of another account: %s', async (_, link, page) => {
   stored('auth_planet_id', '3')
@@ -24,7 +33,11 @@ it.each([
 
 it('opens the pages again that were open when the phone ended the app: once, within half an hour, and a link above them', async () => {
   const open = (minutes: number) => {
-    const urls = ['/addon/shop/pages/member/index', '/app/pages/about_us/index', '/app/pages/setting/index?isReturn=1']
+    const urls = [
+      '/addon/shop/pages/member/index',
+      '/app/pages/about_us/index',
+      '/app/pages/setting/index?isReturn=1',
+    ]
     stored('openPages', { urls, time: Date.now() - minutes * 60000 })
     return openApp('/')
   }
@@ -33,7 +46,11 @@ it('opens the pages again that were open when the phone ended the app: once, wit
   const { handleDeepLink } = await import('@/launch')
   handleDeepLink('vexa://open?path=/app/pages/index/develop&planet_id=7')
   await onPage('/app/pages/index/develop')
-  for (const page of ['/app/pages/setting/index?isReturn=1', '/app/pages/about_us/index', '/addon/shop/pages/member/index']) {
+  for (const page of [
+    '/app/pages/setting/index?isReturn=1',
+    '/app/pages/about_us/index',
+    '/addon/shop/pages/member/index',
+  ]) {
     history.back()
     await onPage(page)
   }
@@ -51,7 +68,10 @@ it.each([
   Object.assign(location, { ancestorOrigins })
   await openApp('/')
   if (isKnown) await see('我的')
-  else expect(document.querySelector('#app')!.innerHTML).toMatch(/^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/)
+  else
+    expect(document.querySelector('#app')!.innerHTML).toMatch(
+      /^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/,
+    )
   Object.assign(location, { ancestorOrigins: undefined })
 })
 
@@ -65,8 +85,12 @@ it('keeps the referrer, and leaves credentials out of visit reports and share li
   stored('wap_member_id', 1001)
   await openApp('/app/pages/index/develop?mid=15&token=SECRET&name=a%26b')
   const { shareOptions } = await system()
-  await vi.waitFor(async () => expect((await system()).shareOptions.wechatOptions.link).toBeTruthy())
-  expect((await system()).shareOptions.wechatOptions.link).toMatch(/\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/)
+  await vi.waitFor(async () =>
+    expect((await system()).shareOptions.wechatOptions.link).toBeTruthy(),
+  )
+  expect((await system()).shareOptions.wechatOptions.link).toMatch(
+    /\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/,
+  )
   expect(shareOptions).toBeDefined()
   expect(localStorage.getItem('app:pid')).toBe('"15"')
   await vi.waitFor(() => expect(sent.join('\n')).toContain('site/visit'))
@@ -78,16 +102,22 @@ it.each([
   ['1', {}, true],
   ['1', { is_reviewing: 1 }, false],
   ['1', { is_pro_global: 0 }, false],
-])('shows the professional tabs where member and server allow them (%s, %o)', async (pro, server, isShown) => {
-  Object.assign(site, server)
-  stored('pro_type', pro)
-  await openApp('/')
-  await see('我的')
-  await (isShown ? see('AI助手') : seeNot('AI助手'))
-})
+])(
+  'shows the professional tabs where member and server allow them (%s, %o)',
+  async (pro, server, isShown) => {
+    Object.assign(site, server)
+    stored('pro_type', pro)
+    await openApp('/')
+    await see('我的')
+    await (isShown ? see('AI助手') : seeNot('AI助手'))
+  },
+)
 
 it('brings the page on top up to date past midnight in China, once', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: Date.parse(`${dayIn(0)}T23:59+08:00`) })
+  vi.useFakeTimers({
+    toFake: ['Date', 'setInterval', 'clearInterval'],
+    now: Date.parse(`${dayIn(0)}T23:59+08:00`),
+  })
   await openApp('/app/pages/member/sign_in')
   await tap('立即签到')
   await see('今日已签到')
@@ -95,7 +125,8 @@ it('brings the page on top up to date past midnight in China, once', async () =>
   await see('立即签到')
 
   const server = vi.spyOn(globalThis, 'fetch')
-  const asked = () => server.mock.calls.filter(([url]) => String(url).endsWith('/member/sign?')).length
+  const asked = () =>
+    server.mock.calls.filter(([url]) => String(url).endsWith('/member/sign?')).length
   vi.setSystemTime(Date.now() + 86400_000)
   document.dispatchEvent(new Event('visibilitychange'))
   vi.advanceTimersByTime(10_000)
@@ -103,7 +134,10 @@ it('brings the page on top up to date past midnight in China, once', async () =>
 })
 
 it.each([
-  ['/addon/teethClean/pages/details/index?stationCode=330106-1', () => `今天${dayIn(1).slice(5).replace('-', '/')}`],
+  [
+    '/addon/teethClean/pages/details/index?stationCode=330106-1',
+    () => `今天${dayIn(1).slice(5).replace('-', '/')}`,
+  ],
   ['/addon/shop/pages/newcomer/list', () => '距结束还有：2天'],
 ])("counts with the server's clock where the phone is a day slow: %s", async (page, text) => {
   const server = fetch

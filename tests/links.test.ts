@@ -17,8 +17,16 @@ it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
   ['a page in its place', go => go.redirectTo(other), true],
   ['a relaunch', go => go.reLaunch(other), true],
   ['back below it', go => go.navigateBack(), false],
-  ['back from the page in its place', go => go.redirectTo(other).then(() => go.navigateBack()), false],
-  ['a tab', go => go.reLaunch(other).then(() => go.switchTab('/addon/shop/pages/member/index')), false],
+  [
+    'back from the page in its place',
+    go => go.redirectTo(other).then(() => go.navigateBack()),
+    false,
+  ],
+  [
+    'a tab',
+    go => go.reLaunch(other).then(() => go.switchTab('/addon/shop/pages/member/index')),
+    false,
+  ],
 ])("lends another member's link for its own pages: %s", async (_, move, isLent) => {
   keep('login_name', 'owner')
   await openApp('/app/pages/setting/index')
@@ -29,7 +37,11 @@ it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
   await see('付款给商家')
   await move(await pages())
   const expected = isLent ? token : kept('wapToken')
-  expect([await partnerToken(), kept('saas_token'), (await member()).login_name]).toEqual([expected, expected, isLent ? 'sender' : 'owner'])
+  expect([await partnerToken(), kept('saas_token'), (await member()).login_name]).toEqual([
+    expected,
+    expected,
+    isLent ? 'sender' : 'owner',
+  ])
 })
 
 it("leaves a link's account at the older service to no later start", async () => {
@@ -38,7 +50,11 @@ it("leaves a link's account at the older service to no later start", async () =>
   await see(question)
   await tap('确定')
   await see('付款给商家')
-  expect([(await member()).access_token, kept('access_token'), kept('login_name')]).toEqual(['sender', 'owner', null])
+  expect([(await member()).access_token, kept('access_token'), kept('login_name')]).toEqual([
+    'sender',
+    'owner',
+    null,
+  ])
 })
 
 it.each([true, false])(
@@ -55,7 +71,9 @@ it.each([true, false])(
     await see('付款给商家')
     await (await pages()).switchTab('/addon/shop/pages/goods/cart')
     expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
-    await (await import('@/stores/signIn')).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
+    await (
+      await import('@/stores/signIn')
+    ).keepSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
     expect(kept('access_token')).toBeNull()
   },
 )
@@ -94,7 +112,11 @@ it("lets a visitor out of the account that a link's token belongs to", async () 
   await press('设置')
   await tap('退出登录')
   await onPage('/app/pages/auth/verification')
-  expect([await partnerToken(), kept('saas_token'), accounts.sessions[token]]).toEqual(['', null, undefined])
+  expect([await partnerToken(), kept('saas_token'), accounts.sessions[token]]).toEqual([
+    '',
+    null,
+    undefined,
+  ])
   expect(sessionStorage.credentials).toBeUndefined()
 })
 
@@ -102,16 +124,21 @@ it.each([
   [true, '取消', 'owner'],
   [false, '取消', 'owner'],
   [false, '确定', 'sender'],
-])('asks once before a link replaces the account at the older service (token: %s, %s)', async (hasToken, answer, name) => {
-  keep('access_token', 'owner')
-  keep('login_name', 'owner')
-  await openApp(`${till}&access_token=sender&login_name=sender&token=${hasToken ? strangers() : ''}`)
-  await see(question)
-  await tap(answer)
-  await see('付款给商家')
-  const { access_token, login_name, partnerToken } = await member()
-  expect([access_token, login_name, partnerToken]).toEqual([name, name, kept('wapToken')])
-})
+])(
+  'asks once before a link replaces the account at the older service (token: %s, %s)',
+  async (hasToken, answer, name) => {
+    keep('access_token', 'owner')
+    keep('login_name', 'owner')
+    await openApp(
+      `${till}&access_token=sender&login_name=sender&token=${hasToken ? strangers() : ''}`,
+    )
+    await see(question)
+    await tap(answer)
+    await see('付款给商家')
+    const { access_token, login_name, partnerToken } = await member()
+    expect([access_token, login_name, partnerToken]).toEqual([name, name, kept('wapToken')])
+  },
+)
 
 it.each([
   ['/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index?', 'token'],
@@ -122,7 +149,9 @@ it.each([
   const server = fetch
   let isDown = true
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    isDown && (init.headers as Record<string, string>).token === token ? Promise.reject(new TypeError('lost')) : server(url, init),
+    isDown && (init.headers as Record<string, string>).token === token
+      ? Promise.reject(new TypeError('lost'))
+      : server(url, init),
   )
   await openApp(`${page}${key}=${token}`)
   await see('点击重试')
@@ -139,7 +168,11 @@ it("forgets the former member before a link's member is signed in", async () => 
   await see(question)
   await tap('确定')
   await vi.waitFor(() => expect(kept('wapToken')).toBe(token))
-  expect([kept('auth_planet_id'), kept('nearby_history'), kept('auth_info').mobile]).toEqual([null, null, '13900139000'])
+  expect([kept('auth_planet_id'), kept('nearby_history'), kept('auth_info').mobile]).toEqual([
+    null,
+    null,
+    '13900139000',
+  ])
 })
 
 it('takes no planet id from a number that was only checked', async () => {
@@ -147,20 +180,29 @@ it('takes no planet id from a number that was only checked', async () => {
   await type('请输入手机号', '13700137000')
   const auth = (await import('@/stores/auth')).useAuthStore()
   await auth.getCloudExists('13700137000', '86')
-  await (await pages()).navigateTo('/app/pages/auth/first-register?mobile=13700137000&local_member=false&planet_id=97001')
+  await (
+    await pages()
+  ).navigateTo(
+    '/app/pages/auth/first-register?mobile=13700137000&local_member=false&planet_id=97001',
+  )
   await see('激活账号')
   expect([auth.planet_id, kept('auth_planet_id')]).toEqual(['91001', '91001'])
-  await (await import('@/stores/signIn')).keepSignIn({ token: strangers(), mobile: '' }, { mobile: '13700137000' })
+  await (
+    await import('@/stores/signIn')
+  ).keepSignIn({ token: strangers(), mobile: '' }, { mobile: '13700137000' })
   expect(kept('auth_planet_id')).toBe('97001')
 })
 
 it('hands no credential of a link to the sign-in or to the chat', async () => {
-  const link = '/addon/shop/pages/clink/chat?order=5&token=T&access_token=A&login_name=N&language=en'
+  const link =
+    '/addon/shop/pages/clink/chat?order=5&token=T&access_token=A&login_name=N&language=en'
   await openApp(link, { signedIn: false })
   await onPage('/app/pages/auth/verification')
   expect(kept('loginBack').param).toEqual({ order: '5', language: 'en' })
   await openApp(link)
-  const { src } = await vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'))
+  const { src } = await vi.waitFor(
+    () => document.querySelector('iframe') ?? Promise.reject('no chat'),
+  )
   expect(src).toContain('order=5')
   // The configured address holds as well.
   expect(src).not.toMatch(/token|login_name|language=en/)
@@ -168,11 +210,17 @@ it('hands no credential of a link to the sign-in or to the chat', async () => {
 
 it("believes a partner's frame on any host, and no other window", async () => {
   await openApp('/addon/cps/pages/cps/index?url=https://partner.example/')
-  const frame = await vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no frame'))
+  const frame = await vi.waitFor(
+    () => document.querySelector('iframe') ?? Promise.reject('no frame'),
+  )
   expect(frame.title).not.toBe('')
   const pay = (source: Window | null, orderNo: string) =>
     dispatchEvent(
-      new MessageEvent('message', { source, origin: 'https://till.example', data: { type: 'pay', queryString: `orderNo=${orderNo}` } }),
+      new MessageEvent('message', {
+        source,
+        origin: 'https://till.example',
+        data: { type: 'pay', queryString: `orderNo=${orderNo}` },
+      }),
     )
   pay(window, 'FORGED')
   pay(frame.contentWindow, 'CPS6002')

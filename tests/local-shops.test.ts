@@ -96,8 +96,13 @@ it("sends a parcel for whom a host's link has brought, and tracks it once it has
   await payFromBalance()
   await onPage('/addon/express_delivery/pages/my_order/index')
   const [order] = made()
-  expect(order.more.extension).toMatchObject({ cargo: '茶具', sendManInfo: { name: '岚小栖' }, recManInfo: { name: '林爷爷' } })
-  const trackOf = async (text: string) => [...(await see(text)).closest('article')!.querySelectorAll('button')].at(-1)!
+  expect(order.more.extension).toMatchObject({
+    cargo: '茶具',
+    sendManInfo: { name: '岚小栖' },
+    recManInfo: { name: '林爷爷' },
+  })
+  const trackOf = async (text: string) =>
+    [...(await see(text)).closest('article')!.querySelectorAll('button')].at(-1)!
   await tap(await trackOf('已取消'))
   await see('暂无物流信息')
   await new Promise(done => setTimeout(done, 500))
@@ -134,12 +139,19 @@ it('orders no parcel at the price of another route or weight', async () => {
   await press('增加')
   await see('￥14.00')
   const [home] = addressesOf(accounts.members[0])
-  addresses.list.push({ ...home, id: 99, name: '王小北', full_address: '上海市黄浦区人民大道 1 号' })
+  addresses.list.push({
+    ...home,
+    id: 99,
+    name: '王小北',
+    full_address: '上海市黄浦区人民大道 1 号',
+  })
   await chooseAddress('岚小栖', '王小北')
   await see('￥20.00')
   expect(made()).toEqual([])
   // What the address book has changed meanwhile.
-  addresses.list = addresses.list.filter(({ id }) => id !== 99).map(one => (one.id === 2 ? { ...one, name: '林奶奶' } : one))
+  addresses.list = addresses.list
+    .filter(({ id }) => id !== 99)
+    .map(one => (one.id === 2 ? { ...one, name: '林奶奶' } : one))
   await tap('林爷爷')
   await goBack()
   await see('林奶奶')
@@ -154,7 +166,10 @@ it('finds a factory by an empty word, and shows its own goods by price and its l
   await tap('岚山食品工坊')
   await see('综合排序')
   expect(currentPage()).toBe('/addon/factory/pages/details/index?id=1&member_id=801')
-  const prices = () => [...document.querySelectorAll('article .text-price')].map(price => Number(price.textContent!.slice(1)))
+  const prices = () =>
+    [...document.querySelectorAll('article .text-price')].map(price =>
+      Number(price.textContent!.slice(1)),
+    )
   await vi.waitUntil(() => prices().length)
   await tap('价格')
   await vi.waitFor(() => expect(prices().slice(0, 3)).toEqual([0.01, 19.9, 29.9]))
@@ -192,7 +207,9 @@ it('books a cleaning for a day and slot, and keeps neither for another day or ad
   await orderOnce('立即支付', 'order_create')
   await payFromBalance()
   await onPage('/addon/housewifery/pages/orderList/index')
-  expect(made()).toMatchObject([{ order_money: '139.00', more: { booked: `${dateText(daysAgo(-2)).slice(0, 10)} 2` } }])
+  expect(made()).toMatchObject([
+    { order_money: '139.00', more: { booked: `${dateText(daysAgo(-2)).slice(0, 10)} 2` } },
+  ])
   // The paid order is no longer the form's.
   await goBack()
   await goBack()
@@ -202,12 +219,24 @@ it('books a cleaning for a day and slot, and keeps neither for another day or ad
 
 it.each<[string, (home: MemberAddress) => unknown, string, string]>([
   ['is as it was', home => (home.is_default = 0), '文三路 100 号', '余额支付'],
-  ['cannot be looked up', () => loseAnswerOnce('member/address', 'GET'), '文三路 100 号', '余额支付'],
-  ['has been moved', home => (home.full_address = '浙江省杭州市西湖区龙井路 1 号'), '龙井路 1 号', '请选择日期'],
+  [
+    'cannot be looked up',
+    () => loseAnswerOnce('member/address', 'GET'),
+    '文三路 100 号',
+    '余额支付',
+  ],
+  [
+    'has been moved',
+    home => (home.full_address = '浙江省杭州市西湖区龙井路 1 号'),
+    '龙井路 1 号',
+    '请选择日期',
+  ],
   ['has been deleted', () => addresses.list.shift(), '请选择详情地址信息', '请选择地址'],
 ])('goes on with the address of the address book: one that %s', async (_, change, shown, next) => {
   hand('addressInfo1', JSON.stringify(addresses.list[0]))
-  await openApp('/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1')
+  await openApp(
+    '/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1',
+  )
   await tap('预约时间')
   await tap(dateText(daysAgo(-1)).slice(0, 10))
   await tap('08:00-12:00')
@@ -241,7 +270,10 @@ it.each([
 })
 
 it('has a consultation to pay for a member who has none yet', async () => {
-  await openApp(`/addon/doctor/pages/diagnose/index?orderNo=CONSULT&token=${signIn(accounts.members[1])}`, { signedIn: false })
+  await openApp(
+    `/addon/doctor/pages/diagnose/index?orderNo=CONSULT&token=${signIn(accounts.members[1])}`,
+    { signedIn: false },
+  )
   await tap('确定')
   await see('¥39.00')
 })

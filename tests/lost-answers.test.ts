@@ -9,7 +9,18 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
 import { endpoints } from '@/config/endpoints'
-import { hand, keep, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  hand,
+  keep,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 it('finds a withdrawal whose answer was lost, and shows it', async () => {
   const before = purses.cashOuts.length
@@ -41,7 +52,8 @@ it('asks the server once more before the same withdrawal goes out again, and the
 it('pays a merchant again only after a yes, also in an app that was started anew', async () => {
   const [member] = accounts.members
   const paid = () => 888 - Number(member.balance)
-  const open = (money: string) => openApp(`/addon/merchant/pages/zhifudingdan/zhifudingdan?money=${money}&merchantMemberId=30101`)
+  const open = (money: string) =>
+    openApp(`/addon/merchant/pages/zhifudingdan/zhifudingdan?money=${money}&merchantMemberId=30101`)
   localStorage['app:access_token'] = JSON.stringify(signIn(member))
   await open('25')
   await see('余额支付')
@@ -132,7 +144,9 @@ it.each([
     button: '发送',
     made: () => comments.list,
     async fill() {
-      const post = community.posts.find(one => one.content_type === 1 && !one.status && !one.is_closed)!
+      const post = community.posts.find(
+        one => one.content_type === 1 && !one.status && !one.is_closed,
+      )!
       await openApp(`/addon/sow_community/pages/image/detail?content_id=${post.content_id}`)
       await see('评论(')
       await tap(document.querySelector('footer button')!)
@@ -161,9 +175,21 @@ it.each([
       await type('请输入卡号', '6225880012345678')
     },
   },
-  { what: 'shop order', path: 'order_create/create', fill: checkout('/addon/shop/pages/order/payment', { sku_id: 1030 }) },
-  { what: 'exchange of points', path: 'exchange_order/create', fill: checkout('/addon/shop/pages/point/payment', { id: 3 }) },
-  { what: 'supply order', path: 'order/detail', fill: checkout('/addon/saas_supply_chain/pages/payment/payment', { sku_id: 1030 }) },
+  {
+    what: 'shop order',
+    path: 'order_create/create',
+    fill: checkout('/addon/shop/pages/order/payment', { sku_id: 1030 }),
+  },
+  {
+    what: 'exchange of points',
+    path: 'exchange_order/create',
+    fill: checkout('/addon/shop/pages/point/payment', { id: 3 }),
+  },
+  {
+    what: 'supply order',
+    path: 'order/detail',
+    fill: checkout('/addon/saas_supply_chain/pages/payment/payment', { sku_id: 1030 }),
+  },
 ])('makes no second $what without a yes, also in an app that was started anew', async row => {
   const { fill, path, button = '提交订单', made = (): unknown[] => orders.list } = row
   const before = made().length

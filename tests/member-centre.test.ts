@@ -7,8 +7,12 @@ const count = (pattern: RegExp) => document.body.textContent!.match(pattern)?.le
 
 /** The next field for files gets this one. */
 const pick = (...content: string[]) =>
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    Object.defineProperty(this, 'files', { value: [new File(content, 'face.png', { type: 'image/png' })] })
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
+    Object.defineProperty(this, 'files', {
+      value: [new File(content, 'face.png', { type: 'image/png' })],
+    })
     this.onchange?.(new Event('change'))
   })
 
@@ -27,7 +31,13 @@ it('keeps each change of a profile at once, and what stood there when it is refu
   await tap('女')
   await tap('2000-01-01')
   await tap('确认')
-  await vi.waitFor(() => expect(member).toMatchObject({ nickname: '小栖', sex: 2, birthday: expect.stringMatching(/^\d{4}-\d\d-\d\d$/) }))
+  await vi.waitFor(() =>
+    expect(member).toMatchObject({
+      nickname: '小栖',
+      sex: 2,
+      birthday: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
+    }),
+  )
 
   const { headimg } = member
   pick()
@@ -36,7 +46,11 @@ it('keeps each change of a profile at once, and what stood there when it is refu
   expect(member.headimg).toBe(headimg)
   pick('picture')
   await tap(document.querySelector('[aria-label=更换头像]')!)
-  await vi.waitFor(() => expect(document.querySelector('[aria-label=更换头像] img')!.getAttribute('src')).toContain('face.png'))
+  await vi.waitFor(() =>
+    expect(document.querySelector('[aria-label=更换头像] img')!.getAttribute('src')).toContain(
+      'face.png',
+    ),
+  )
   expect(member.headimg).toContain('face.png')
 })
 
@@ -49,7 +63,8 @@ it('copies the invitation code, and lists whoever has used it', async () => {
   expect(await navigator.clipboard.readText()).toBe('LX1001')
   await tap('查看更多')
   await onPage('/addon/shop/pages/recommend/invite-list')
-  const page = () => document.querySelector('[data-page="addon/shop/pages/recommend/invite-list"]')!.textContent!
+  const page = () =>
+    document.querySelector('[data-page="addon/shop/pages/recommend/invite-list"]')!.textContent!
   await vi.waitFor(() => expect(page().match(/13\d\*{4}\d{4}/g)).toHaveLength(30))
   await scrollToEnd()
   await see('没有更多了')
@@ -91,7 +106,11 @@ it('counts a daily sign-in once', async () => {
 
 it('names the record of a personal form only while the form is open', async () => {
   await openApp('/app/pages/member/personal_form?form_record_id=700')
-  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]')!.value).toBe('林小栖'))
+  await vi.waitFor(() =>
+    expect(document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]')!.value).toBe(
+      '林小栖',
+    ),
+  )
   expect(localStorage.getItem('app:personalFormRecordId')).toBe('"700"')
   await tap('保存资料')
   await onPage('/app/pages/index/diy_form_result?record_id=700')

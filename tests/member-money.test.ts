@@ -4,11 +4,26 @@ import { dayIn } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
 import { site } from '../sandbox/state/site'
-import { goAbroad, goBack, holdAnswer, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import {
+  goAbroad,
+  goBack,
+  holdAnswer,
+  onPage,
+  openApp,
+  refuseOnce,
+  scrollToEnd,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const commission = () => accounts.members[0].commission
 /** The lines of the records on the page, as one text each. */
-const records = () => [...document.querySelectorAll('.divide-y > div')].map(line => line.textContent!.replace(/\s+/g, ' ').trim())
+const records = () =>
+  [...document.querySelectorAll('.divide-y > div')].map(line =>
+    line.textContent!.replace(/\s+/g, ' ').trim(),
+  )
 const change = (id: number, amount: number, time: string, more = {}) => ({
   id,
   member_id: 1001,
@@ -49,7 +64,11 @@ it('withdraws commission to a new account, within the limits, and takes it back'
   await tap('立即提现')
   await onPage('/app/pages/member/cash_out_detail')
   await see('6222000011112345')
-  expect(purses.cashOuts.at(-1)).toMatchObject({ account_type: 'commission', apply_money: '356.80', status: 1 })
+  expect(purses.cashOuts.at(-1)).toMatchObject({
+    account_type: 'commission',
+    apply_money: '356.80',
+    status: 1,
+  })
   expect(commission()).toBe('0.00')
   await tap('取消提现')
   await tap('确定')
@@ -87,7 +106,11 @@ it('pays out to the account that was tapped last, whatever the lists of accounts
     await onPage('/app/pages/member/cash_out')
   }
   const isTicked = () =>
-    vi.waitFor(() => expect(document.querySelector('[aria-label=已选择]')?.parentElement?.textContent).toContain('138'))
+    vi.waitFor(() =>
+      expect(document.querySelector('[aria-label=已选择]')?.parentElement?.textContent).toContain(
+        '138',
+      ),
+    )
   await tap('13800138000')
   site.refused = 'GET /member/cashout_account'
   await leave()
@@ -99,7 +122,11 @@ it('pays out to the account that was tapped last, whatever the lists of accounts
   await see('尾号 6688')
   await isTicked()
   await leave()
-  purses.payoutAccounts.push({ ...purses.payoutAccounts[0], account_id: 3, account_no: '6222000011112345' })
+  purses.payoutAccounts.push({
+    ...purses.payoutAccounts[0],
+    account_id: 3,
+    account_no: '6222000011112345',
+  })
   const release = holdAnswer('cashout_account')
   await goBack()
   await tap('13800138000')
@@ -110,7 +137,9 @@ it('pays out to the account that was tapped last, whatever the lists of accounts
 
 it('shows no balance that did not load', async () => {
   const server = fetch
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => (url.includes('member/member?') ? Promise.reject() : server(url, init)))
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    url.includes('member/member?') ? Promise.reject() : server(url, init),
+  )
   await openApp('/app/pages/member/apply_cash_out')
   await see('点击重试')
   vi.stubGlobal('fetch', server)
@@ -140,7 +169,11 @@ it('tells what came in, went out and was withdrawn', async () => {
   await openApp('/app/pages/member/balance')
   await see('￥1008.50')
   await see('记录3')
-  expect(records()).toEqual(['收记录12024-05-03 10:00:00+8.00', '支记录22024-05-02 10:00:000.00', '提记录32024-05-01 10:00:00-100.00'])
+  expect(records()).toEqual([
+    '收记录12024-05-03 10:00:00+8.00',
+    '支记录22024-05-02 10:00:000.00',
+    '提记录32024-05-01 10:00:00-100.00',
+  ])
   await seeNot('没有更多数据了')
   await tap('收入')
   await vi.waitFor(() => expect(records()).toHaveLength(1))
@@ -161,7 +194,9 @@ it('tells what came in, went out and was withdrawn', async () => {
 
 it('puts vouchers into months, also those of a later page, and one that has lost its day below none', async () => {
   const vouchers = Array.from({ length: 16 }, (_, at) =>
-    change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', { purse: 'voucher' }),
+    change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', {
+      purse: 'voucher',
+    }),
   )
   ledger.changes = [...vouchers, change(17, 5, '0000-00-00 00:00:00', { purse: 'voucher' })]
   await openApp('/app/pages/member/point_detail')
@@ -182,7 +217,12 @@ it.each([
   [1, 5, '+5.00'],
   [2, 3.5, '3.50'],
 ])('shows gold beans of kind %i', async (kind, amount, text) => {
-  ledger.changes = [change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' })]
+  ledger.changes = [
+    change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', {
+      purse: 'gold_bean',
+      note: '备注',
+    }),
+  ]
   await openApp('/app/pages/member/gold_beans')
   await see('备注')
   expect(records()[0].endsWith(`备注${text}`)).toBe(true)

@@ -14,13 +14,19 @@ async function openAs(mobile: string) {
 
 it('shows a member their balances and what their orders wait for', async () => {
   pageConfigs[3] = { person_bk_image: 'upload/banner/sun.png' }
-  orders.list.push(...Array.from({ length: 99 }, () => ({ ...orders.list.find(({ order_id }) => order_id === 5001)! })))
+  orders.list.push(
+    ...Array.from({ length: 99 }, () => ({
+      ...orders.list.find(({ order_id }) => order_id === 5001)!,
+    })),
+  )
   await openAs('13800138000')
   await see('星球号：91001')
   await see('268.50')
   await see('36.00')
   await see('99+')
-  await vi.waitFor(() => expect(document.querySelector('[style*="upload/banner/sun.png"]')).toBeTruthy())
+  await vi.waitFor(() =>
+    expect(document.querySelector('[style*="upload/banner/sun.png"]')).toBeTruthy(),
+  )
   await tap('待收货')
   await onPage('/addon/shop/pages/order/list?status=3')
 })

@@ -3,7 +3,20 @@ import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
 import { accounts, signIn } from '../sandbox/state/members'
 import { cardOf, demoSellers, sellers } from '../sandbox/state/sellers'
-import { currentPage, goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  scrollToEnd,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const hub = '/addon/merchant/pages/shangjiaguanli/shangjiaguanli'
 const application = '/addon/merchant/pages/shenqingtikuan/shenqingtikuan'
@@ -14,7 +27,10 @@ const [demo] = accounts.members
 const back = () => tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
 const query = () => Object.fromEntries(new URLSearchParams(location.search))
 function openAs(member_id: number, path: string) {
-  localStorage.setItem('app:wapToken', JSON.stringify(signIn(accounts.members.find(one => one.member_id === member_id)!)))
+  localStorage.setItem(
+    'app:wapToken',
+    JSON.stringify(signIn(accounts.members.find(one => one.member_id === member_id)!)),
+  )
   return openApp(path, { signedIn: false })
 }
 async function tapAll(...texts: string[]) {
@@ -67,12 +83,18 @@ it('counts only the ticks of rows that are still shown, and offers none that wer
   await tapAll('知道了')
   await seeNot('即将提款：')
   await see('暂无数据')
-  expect(finance.withdrawals.filter(({ id }) => id > 5)).toMatchObject([{ order_ids: [7600, 7602] }])
+  expect(finance.withdrawals.filter(({ id }) => id > 5)).toMatchObject([
+    { order_ids: [7600, 7602] },
+  ])
 })
 
 it('asks for the invoice of a bank-card withdrawal, and forgets it with the popup', async () => {
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
-    Object.defineProperty(this, 'files', { value: [new File(['picture'], '发票.png', { type: 'image/png' })] })
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (
+    this: HTMLInputElement,
+  ) {
+    Object.defineProperty(this, 'files', {
+      value: [new File(['picture'], '发票.png', { type: 'image/png' })],
+    })
     this.onchange?.(new Event('change'))
   })
   async function addInvoice() {
@@ -101,38 +123,53 @@ it.each([
   for (const order of finance.orders) order.error_msg = '打款失败'
   await openApp(`/addon/merchant/pages/tikuanxiangqing/tikuanxiangqing?id=${id}`)
   await see('该提款流水记录')
-  expect(['审核时间', '提款驳回原因', '原因：', '到款时间'].filter(line => document.body.textContent!.includes(line))).toEqual(lines)
+  expect(
+    ['审核时间', '提款驳回原因', '原因：', '到款时间'].filter(line =>
+      document.body.textContent!.includes(line),
+    ),
+  ).toEqual(lines)
 })
 
 it.each([
   ['', '800002', '岚栖小馆'],
   ['?inviteCode=a%2Fb', 'a/b', '商家不存在'],
-])("opens the merchant's own payment code from the hub%s, never the stored one", async (given, inviteCode, text) => {
-  localStorage.setItem('app:inviteCode', '"800004"')
-  await openApp(hub + given)
-  await tap('收款二维码')
-  await see('商家收款码')
-  await see(text)
-  expect(query()).toEqual({ inviteCode })
-})
+])(
+  "opens the merchant's own payment code from the hub%s, never the stored one",
+  async (given, inviteCode, text) => {
+    localStorage.setItem('app:inviteCode', '"800004"')
+    await openApp(hub + given)
+    await tap('收款二维码')
+    await see('商家收款码')
+    await see(text)
+    expect(query()).toEqual({ inviteCode })
+  },
+)
 
 it.each([
   { member: 1001, form: 'merchant_enter', change: '修改' },
   { member: demoSellers.signed, form: 'new_merchant_enter', change: '' },
-])("offers to change a store's details only where there is a record to change: %o", async ({ member, form, change }) => {
-  await openAs(member, hub)
-  await see('岚栖小馆')
-  await tap(`门店详情${change}`)
-  await onPage(`/addon/merchant/pages/merchant/${form}/${form}?title=详情&istitle=true`)
-  if (!change) return
-  await type('数字店铺显示名称', '岚栖新馆')
-  await tapAll('已阅读同意', '提交')
-  await onPage(hub)
-  await see('岚栖新馆')
-})
+])(
+  "offers to change a store's details only where there is a record to change: %o",
+  async ({ member, form, change }) => {
+    await openAs(member, hub)
+    await see('岚栖小馆')
+    await tap(`门店详情${change}`)
+    await onPage(`/addon/merchant/pages/merchant/${form}/${form}?title=详情&istitle=true`)
+    if (!change) return
+    await type('数字店铺显示名称', '岚栖新馆')
+    await tapAll('已阅读同意', '提交')
+    await onPage(hub)
+    await see('岚栖新馆')
+  },
+)
 
 it.each([
-  [hub, '门店详情', 'merchant/detail', '/addon/merchant/pages/merchant/merchant_enter/merchant_enter'],
+  [
+    hub,
+    '门店详情',
+    'merchant/detail',
+    '/addon/merchant/pages/merchant/merchant_enter/merchant_enter',
+  ],
   [
     '/addon/saas_supply_chain/pages/shop/shop_manage/shop_manage',
     '开通岚栖分发',
@@ -157,7 +194,16 @@ it('binds a card for the business that asked, once, and unbinds it', async () =>
   await vi.waitFor(() => expect(document.activeElement!.getAttribute('placeholder')).toBe('卡号'))
   await type('卡号', ' 6225880012345678 ')
   await tap(document.querySelector('[role=radio]')!)
-  await tapAll('银行所在省市区', '广东省', '深圳市', '南山区', '银行类型', '中国银行', '开户行名称', '中国银行杭州市人民路支行')
+  await tapAll(
+    '银行所在省市区',
+    '广东省',
+    '深圳市',
+    '南山区',
+    '银行类型',
+    '中国银行',
+    '开户行名称',
+    '中国银行杭州市人民路支行',
+  )
   // A branch is one of its city's.
   await tapAll('银行所在省市区', '广东省', '广东省', '东莞市')
   await seeNot('中国银行杭州市人民路支行')
@@ -171,7 +217,12 @@ it('binds a card for the business that asked, once, and unbinds it', async () =>
   await tap('提交')
   await see('绑定成功')
   const bound = cardOf(demo, 'supply')
-  expect(bound).toMatchObject({ is_public: 2, bank_account: '6225880012345678', area_id: 0, bank_type_code: '104' })
+  expect(bound).toMatchObject({
+    is_public: 2,
+    bank_account: '6225880012345678',
+    area_id: 0,
+    bank_type_code: '104',
+  })
   await tap('提交')
   await see('**** 5678')
   expect(cardOf(demo, 'supply')).toBe(bound)
@@ -181,13 +232,23 @@ it('binds a card for the business that asked, once, and unbinds it', async () =>
   await see('有提款尚未到账')
   await tap(document.querySelector('.van-popup [type=submit]')!)
   await see('没有结算卡')
-  expect(sellers.cards.filter(card => card.member_id === demo.member_id)).toMatchObject([{ business_type: 'locallife' }])
+  expect(sellers.cards.filter(card => card.member_id === demo.member_id)).toMatchObject([
+    { business_type: 'locallife' },
+  ])
 })
 
 it.each([
   [1250, '分销商', '/addon/shop/pages/recommend/recommend'],
-  [1250, '区域代理', `${intake}?resultUrl=/addon/agency/pages/agencyTier/index&business_types=agent`],
-  [1252, '供应商', `${intake}?resultUrl=/addon/saas_supply_chain/pages/newEnter/newEnter&title=供应商&business_types=supply`],
+  [
+    1250,
+    '区域代理',
+    `${intake}?resultUrl=/addon/agency/pages/agencyTier/index&business_types=agent`,
+  ],
+  [
+    1252,
+    '供应商',
+    `${intake}?resultUrl=/addon/saas_supply_chain/pages/newEnter/newEnter&title=供应商&business_types=supply`,
+  ],
   [1252, '区域代理', businesses],
 ])('leads member %i who applies as %s to %s', async (member, kind, page) => {
   await openAs(member, businesses)
@@ -197,11 +258,17 @@ it.each([
 })
 
 it('buys an agency with a signature, and revokes it while it is under review', async () => {
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(new Proxy({}, { get: () => () => {} }) as never)
-  vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation(take => take(new Blob(['ink'], { type: 'image/png' })))
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(
+    new Proxy({}, { get: () => () => {} }) as never,
+  )
+  vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation(take =>
+    take(new Blob(['ink'], { type: 'image/png' })),
+  )
   function touchPad() {
     const touch = { bubbles: true, isPrimary: true, pointerId: 1, clientX: 20, clientY: 20 }
-    document.querySelector('#signature')!.dispatchEvent(new PointerEvent('pointerdown', { ...touch, buttons: 1 }))
+    document
+      .querySelector('#signature')!
+      .dispatchEvent(new PointerEvent('pointerdown', { ...touch, buttons: 1 }))
     document.querySelector('#signature')!.dispatchEvent(new PointerEvent('pointerup', touch))
   }
   await openApp(businesses)
@@ -227,7 +294,10 @@ it('buys an agency with a signature, and revokes it while it is under review', a
   await type('请输入支付密码', '123456')
   await tap('确认')
   await onPage('/addon/saas_supply_chain/pages/payment/result')
-  expect(agency.applications[demo.member_id]).toMatchObject({ region: 330108, sign: expect.stringContaining('upload/') })
+  expect(agency.applications[demo.member_id]).toMatchObject({
+    region: 330108,
+    sign: expect.stringContaining('upload/'),
+  })
 
   await openApp(businesses)
   await tapAll('滨江区 · 区县代理', '撤销')
@@ -245,7 +315,13 @@ it("hands on no city with a province's tier, whatever was chosen before", async 
   await back()
   await tapAll('省代理', '确定')
   await see('同意，并签字')
-  expect(JSON.parse(query().formData)).toMatchObject({ goods_id: 901, province_name: '浙江省', city_id: 0, city_name: '', district_id: 0 })
+  expect(JSON.parse(query().formData)).toMatchObject({
+    goods_id: 901,
+    province_name: '浙江省',
+    city_id: 0,
+    city_name: '',
+    district_id: 0,
+  })
 })
 
 it('lets a rejected business apply again', async () => {
@@ -256,7 +332,9 @@ it('lets a rejected business apply again', async () => {
   await tap('重新申请')
   await onPage(intake)
   expect(query()).toMatchObject({ title: '修改', business_types: 'agent' })
-  expect(decodeURIComponent(query().resultUrl)).toBe('/addon/agency/pages/agencyTier/index?title=修改')
+  expect(decodeURIComponent(query().resultUrl)).toBe(
+    '/addon/agency/pages/agencyTier/index?title=修改',
+  )
 })
 
 it('plays the first three tutorials, and says that a code which is not set is not open', async () => {

@@ -3,11 +3,24 @@ import { intakes } from '../sandbox/state/intakes'
 import { accounts, signIn } from '../sandbox/state/members'
 import { company, sellers } from '../sandbox/state/sellers'
 import { asDate } from '@/components/seller/intake'
-import { goBack, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  goBack,
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
-  pickFiles: async () => [{ file: new File(['picture'], 'picture.png', { type: 'image/png' }), url: 'blob:picture' }],
+  pickFiles: async () => [
+    { file: new File(['picture'], 'picture.png', { type: 'image/png' }), url: 'blob:picture' },
+  ],
 }))
 
 const intake = '/addon/merchantEnter/pages/enter/enter'
@@ -16,7 +29,8 @@ const longForm = '/addon/merchant/pages/merchant/merchant_enter/merchant_enter'
 const shortForm = '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter'
 const review = '/addon/merchant/pages/merchant/merchant_examine/merchant_examine'
 
-const tokenOf = (member_id: number) => signIn(accounts.members.find(one => one.member_id === member_id)!)
+const tokenOf = (member_id: number) =>
+  signIn(accounts.members.find(one => one.member_id === member_id)!)
 function openAs(member_id: number, path: string) {
   localStorage.setItem('app:wapToken', JSON.stringify(tokenOf(member_id)))
   return openApp(path, { signedIn: false })
@@ -32,9 +46,11 @@ async function typeAll(texts: Record<string, string>) {
 }
 const sectionOf = async (label: string) => (await see(label)).closest('section')!
 async function addPictures(...labels: string[]) {
-  for (const label of labels) for (const tile of (await sectionOf(label)).querySelectorAll('.border-dashed')) await tap(tile)
+  for (const label of labels)
+    for (const tile of (await sectionOf(label)).querySelectorAll('.border-dashed')) await tap(tile)
 }
-const input = (placeholder: string) => document.querySelector<HTMLInputElement>(`[placeholder="${placeholder}"]`)!
+const input = (placeholder: string) =>
+  document.querySelector<HTMLInputElement>(`[placeholder="${placeholder}"]`)!
 
 it.each([
   [20240131, '2024-01-31'],
@@ -54,9 +70,33 @@ it('fills an intake over its tabs, with what the certificates say, and arrives a
   await see('请选择银行卡类型')
   await addPictures('开户许可证')
   await typeAll({ 基本存款账户: 'J001', 卡号: '62220000', 银行绑定手机号: '13800138200' })
-  await tapAll('银行所在省市区', '浙江省', '杭州市', '西湖区', '银行类型', '招商银行', '开户行名称', '招商银行杭州市人民路支行')
-  await tapAll('商户信息', '公司类型', '个体工商户', '行业名称', '确认', '经营省市区', '浙江省', '杭州市', '西湖区')
-  await typeAll({ 商家简称: '小馆', 经营详细地址: '文三路', '手机号（': '13800138200', 邮箱: 'a@example.com' })
+  await tapAll(
+    '银行所在省市区',
+    '浙江省',
+    '杭州市',
+    '西湖区',
+    '银行类型',
+    '招商银行',
+    '开户行名称',
+    '招商银行杭州市人民路支行',
+  )
+  await tapAll(
+    '商户信息',
+    '公司类型',
+    '个体工商户',
+    '行业名称',
+    '确认',
+    '经营省市区',
+    '浙江省',
+    '杭州市',
+    '西湖区',
+  )
+  await typeAll({
+    商家简称: '小馆',
+    经营详细地址: '文三路',
+    '手机号（': '13800138200',
+    邮箱: 'a@example.com',
+  })
   await addPictures('店铺门头照', '店铺内景')
   await tap('提交')
   await see('请填写完整信息')
@@ -91,7 +131,11 @@ it('asks before a form with changes is left, whichever way leads back', async ()
   // A field draws a number as text.
   Object.assign(intakes.saved[1202]!.record, { phone: 13800138202 })
   await openAs(1202, intakeReview)
-  for (const back of [goBack, async () => (await import('@/platform/pages')).pressBackKey(), async () => history.back()]) {
+  for (const back of [
+    goBack,
+    async () => (await import('@/platform/pages')).pressBackKey(),
+    async () => history.back(),
+  ]) {
     await tap('修改资料')
     await see('是否有营业执照')
     await back()
@@ -111,7 +155,12 @@ it('asks before a form with changes is left, whichever way leads back', async ()
 it('sends a rejected intake again as it came, keeps its locked tabs, and takes a lost answer for no failure', async () => {
   const kept = { bank_card: '62220000', legal_failure: '长期' }
   // Nobody can fill what a locked tab lacks.
-  Object.assign(intakes.saved[1202]!.record, kept, { is_business: '0', bank_status: '2', business_code: '', legal_work: '' })
+  Object.assign(intakes.saved[1202]!.record, kept, {
+    is_business: '0',
+    bank_status: '2',
+    business_code: '',
+    legal_work: '',
+  })
   await openAs(1202, intakeReview)
   await see('门头照不清晰')
   await tap('修改资料')
@@ -124,14 +173,23 @@ it('sends a rejected intake again as it came, keeps its locked tabs, and takes a
   loseAnswerOnce('saveMerchant')
   await tap('提交')
   await see('结果尚未确认')
-  expect(intakes.saved[1202]!.record).toMatchObject({ ...kept, is_business: 0, address: '新址', business_expire: '2019-06-18' })
+  expect(intakes.saved[1202]!.record).toMatchObject({
+    ...kept,
+    is_business: 0,
+    address: '新址',
+    business_expire: '2019-06-18',
+  })
   await tap('知道了')
   await goBack()
   await see('提交结果尚未确认，离开后填写的内容将丢失')
 })
 
 it('applies anew for the business that is named, opens the tab that lacks something, and reads a document without end', async () => {
-  Object.assign(intakes.saved[1202]!.record, { business_types: 'agent', legal_work: '', legal_status: '1' })
+  Object.assign(intakes.saved[1202]!.record, {
+    business_types: 'agent',
+    legal_work: '',
+    legal_status: '1',
+  })
   await openAs(1202, `${intake}?title=修改&business_types=supply`)
   await tapAll('商户信息', '提交')
   await see('请填写完整信息')
@@ -140,13 +198,17 @@ it('applies anew for the business that is named, opens the tab that lacks someth
   const server = fetch
   const result = { 签发日期: '2020-05-18', 有效期至: '长期' }
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    url.includes('idScan') ? Promise.resolve(Response.json({ code: 0, data: { result } })) : server(url, init),
+    url.includes('idScan')
+      ? Promise.resolve(Response.json({ code: 0, data: { result } }))
+      : server(url, init),
   )
   await tap((await sectionOf('证件照片')).querySelectorAll('[aria-label=删除]')[1])
   await addPictures('证件照片')
   await seeNot('法人证件结束日期')
   await tapAll('商户信息', '提交')
-  await vi.waitFor(() => expect(intakes.saved[1202]!.record).toMatchObject({ business_types: 'supply', legal_type: 1 }))
+  await vi.waitFor(() =>
+    expect(intakes.saved[1202]!.record).toMatchObject({ business_types: 'supply', legal_type: 1 }),
+  )
 })
 
 it('offers the customer service once a visit', async () => {
@@ -206,7 +268,11 @@ it("checks the short application in order, and sends it for the member of the pa
   await vi.waitFor(() => expect(document.activeElement!.textContent).toContain('营业开始时间'))
   await addPictures('店铺主图')
   await tapAll('营业开始时间', '确认', '营业结束时间', '确认')
-  for (const [discount, message] of Object.entries({ 96: '最低95折', 49.9: '最高50%', 九折: '请输入完整信息' })) {
+  for (const [discount, message] of Object.entries({
+    96: '最低95折',
+    49.9: '最高50%',
+    九折: '请输入完整信息',
+  })) {
     await type('最低95折', discount)
     await tap('提交')
     await see(message)
@@ -215,7 +281,12 @@ it("checks the short application in order, and sends it for the member of the pa
   await type('最低95折', '95.5')
   await tap('提交')
   await onPage('/addon/agency/pages/myAgency/index')
-  expect(sellers.stores[1200]).toMatchObject({ name: '小馆', category_name: '美食', discount: '95.5', is_self: 1 })
+  expect(sellers.stores[1200]).toMatchObject({
+    name: '小馆',
+    category_name: '美食',
+    discount: '95.5',
+    is_self: 1,
+  })
   await goBack()
   await onPage(shortForm)
   await goBack()
@@ -229,8 +300,12 @@ it("shows a store's details, which nothing here could send, without a field to t
 })
 
 it("corrects a rejected merchant's record, and comes back to its review", async () => {
-  const getCurrentPosition = (tell: (found: object) => void) => tell({ coords: { longitude: 121.475, latitude: 31.232 } })
-  Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
+  const getCurrentPosition = (tell: (found: object) => void) =>
+    tell({ coords: { longitude: 121.475, latitude: 31.232 } })
+  Object.defineProperty(navigator, 'geolocation', {
+    value: { getCurrentPosition },
+    configurable: true,
+  })
   // Another form's kind of discount stays as it is.
   Object.assign(intakes.details[1202]!, { discount: 5 })
   await openAs(1202, review)
@@ -279,8 +354,16 @@ it('lets a registered merchant change only name, discount, description and photo
   await openAs(1203, `${longForm}?title=详情&istitle=0`)
   await tap((await sectionOf('门头照图')).querySelector('[aria-label=删除]')!)
   await see('不允许修改')
-  const open = [...document.querySelectorAll<HTMLInputElement>(':is(input, textarea):not([disabled], [readonly])')]
-  expect(open.map(({ placeholder }) => placeholder)).toEqual(['请输入数字店铺显示名称', '请填写门店描述', '最低95折 最高5折'])
+  const open = [
+    ...document.querySelectorAll<HTMLInputElement>(
+      ':is(input, textarea):not([disabled], [readonly])',
+    ),
+  ]
+  expect(open.map(({ placeholder }) => placeholder)).toEqual([
+    '请输入数字店铺显示名称',
+    '请填写门店描述',
+    '最低95折 最高5折',
+  ])
   await tap((await sectionOf('最多8张')).querySelector('[aria-label=删除]')!)
   await type('最低95折', '9')
   await tapAll('已阅读同意', '提交')

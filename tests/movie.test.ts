@@ -19,16 +19,28 @@ import {
 } from './app'
 
 const home = '/addon/movie/pages/movieHot/index'
-const hall = (sessionId: string) => `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
+const hall = (sessionId: string) =>
+  `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
 const named = (name: string) =>
-  vi.waitUntil(() => [...document.querySelectorAll<HTMLButtonElement>(`[aria-label="${name}"], [alt="${name}"]`)].at(-1), 12000)
+  vi.waitUntil(
+    () =>
+      [
+        ...document.querySelectorAll<HTMLButtonElement>(`[aria-label="${name}"], [alt="${name}"]`),
+      ].at(-1),
+    12000,
+  )
 async function press(...names: string[]) {
   for (const name of names) await tap(await named(name))
 }
 
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
-const phoneTells = (getCurrentPosition: (found: (position: object) => void, failed: () => void) => unknown) =>
-  void Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
+const phoneTells = (
+  getCurrentPosition: (found: (position: object) => void, failed: () => void) => unknown,
+) =>
+  void Object.defineProperty(navigator, 'geolocation', {
+    value: { getCurrentPosition },
+    configurable: true,
+  })
 compileFirst()
 beforeEach(() => phoneTells(found => found(inHangzhou)))
 afterEach(() => void vi.useRealTimers())
@@ -126,7 +138,10 @@ it('lists only the cinemas of the newest day', async () => {
 it('keeps the chosen day, which has another name past midnight', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dayIn(0)}T08:00+08:00`) })
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
-  const isChosen = (day: string) => vi.waitFor(() => expect(document.querySelector('[aria-selected=true]')?.textContent).toContain(day))
+  const isChosen = (day: string) =>
+    vi.waitFor(() =>
+      expect(document.querySelector('[aria-selected=true]')?.textContent).toContain(day),
+    )
   await tap('后天')
   await isChosen('后天')
   vi.setSystemTime(Date.now() + 86400_000)
@@ -156,12 +171,15 @@ it('picks four seats at most, and a seat for two only whole', async () => {
 it('redraws only the tapped seat of a large hall', async () => {
   await openApp(hall('1-2'))
   await named('20排30座')
-  const drawn = () => [...document.querySelectorAll<any>('button.seat')].map(seat => seat.__vueParentComponent)
+  const drawn = () =>
+    [...document.querySelectorAll<any>('button.seat')].map(seat => seat.__vueParentComponent)
   const parts = [drawn()[0].parent, ...drawn()]
   const before = parts.map(part => part.subTree)
   await press('1排2座')
   await see('确认选座')
-  expect(parts.filter((part, at) => part.subTree !== before[at]).map(part => part.props.seat?.seatName)).toEqual(['1排2座'])
+  expect(
+    parts.filter((part, at) => part.subTree !== before[at]).map(part => part.props.seat?.seatName),
+  ).toEqual(['1排2座'])
 })
 
 it('makes one order for a seat, and leads whoever has left it back there until it is paid', async () => {

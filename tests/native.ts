@@ -14,11 +14,26 @@ Object.assign(globalThis, {
   androidBridge: {},
   Capacitor: {
     getPlatform: () => 'android',
-    PluginHeaders: { find: (isMeant: (header: object) => boolean) => names.map(name => ({ name, methods })).find(isMeant) },
-    nativePromise: async (plugin: string, method: string, options: object) => plugins[plugin]?.[method]?.(options),
+    PluginHeaders: {
+      find: (isMeant: (header: object) => boolean) =>
+        names.map(name => ({ name, methods })).find(isMeant),
+    },
+    nativePromise: async (plugin: string, method: string, options: object) =>
+      plugins[plugin]?.[method]?.(options),
   },
 })
-const names = ['App', 'AppLauncher', 'Browser', 'CapacitorWechat', 'Device', 'Geolocation', 'LiveUpdate', 'Media', 'Network', 'SystemBars']
+const names = [
+  'App',
+  'AppLauncher',
+  'Browser',
+  'CapacitorWechat',
+  'Device',
+  'Geolocation',
+  'LiveUpdate',
+  'Media',
+  'Network',
+  'SystemBars',
+]
 
 /** The member comes back to the app by hand. */
 export function comeBack() {

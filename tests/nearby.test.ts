@@ -26,12 +26,17 @@ beforeEach(() => {
   })
 })
 /** The buttons of the page on top's header, and of the bar that narrows the merchants down. */
-const header = (place: number) => tap([...document.querySelectorAll('[data-page]:not([style*=none]) header button')].at(place)!)
-const bar = (place: number) => tap(document.querySelectorAll('[data-page] nav.sticky button')[place])
+const header = (place: number) =>
+  tap([...document.querySelectorAll('[data-page]:not([style*=none]) header button')].at(place)!)
+const bar = (place: number) =>
+  tap(document.querySelectorAll('[data-page] nav.sticky button')[place])
 const choose = async (text: string) =>
   tap(
     await vi.waitFor(
-      () => [...document.querySelectorAll('.van-popup button')].find(button => button.textContent!.includes(text)) ?? Promise.reject(),
+      () =>
+        [...document.querySelectorAll('.van-popup button')].find(button =>
+          button.textContent!.includes(text),
+        ) ?? Promise.reject(),
     ),
   )
 const lastAsked = (...names: string[]) => names.map(name => asked.at(-1)!.get(name))
@@ -85,7 +90,9 @@ it('begins with the services and banners of the last visit, and leaves no room w
 it("keeps the whole of an address that a service's link does not encode", async () => {
   const url = 'http://partner.example/shop?a=1&sign=x%2By'
   Object.assign(pageConfigs[2], {
-    location_popular_features_app: [{ name: '洗车', icon: '', link_path: `/addon/cps/pages/cps/index?url=${url}` }],
+    location_popular_features_app: [
+      { name: '洗车', icon: '', link_path: `/addon/cps/pages/cps/index?url=${url}` },
+    ],
   })
   await openApp(tab)
   await tap('洗车')
@@ -193,7 +200,9 @@ it('lists local life around a given place at once, sorted both ways', async () =
   }
   expect(sorts).toEqual(['3', '3', '4', '2', '1', '0'])
   await tap('美食')
-  await onPage(`${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`)
+  await onPage(
+    `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`,
+  )
   await scrollToEnd()
   await see('没有更多商铺了...')
   await type('搜索本地商家', '火星')
@@ -205,7 +214,8 @@ it('lists local life around a given place at once, sorted both ways', async () =
   await tap('老陈手工面馆（南京东路店）')
   await see('积分在付款后 24 小时内到账')
   const info = new URLSearchParams(location.search).get('info')!
-  const openDetails = (given: string) => openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(given)}`)
+  const openDetails = (given: string) =>
+    openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(given)}`)
   // The phone has ended the app while the member looked for the way.
   sessionStorage.clear()
   await openDetails(info)
@@ -223,14 +233,19 @@ it('lists local life around a given place at once, sorted both ways', async () =
 })
 
 it.each([
-  ['{"merchant_name":"茶馆","pic":"data:image/svg+xml,x","images":["data:x"],"desc":"<img src=x onerror=alert(1)>","lat":{}}', '茶馆'],
+  [
+    '{"merchant_name":"茶馆","pic":"data:image/svg+xml,x","images":["data:x"],"desc":"<img src=x onerror=alert(1)>","lat":{}}',
+    '茶馆',
+  ],
   ['{"merchant_name":', '商家不存在'],
   ['null', '商家不存在'],
 ])('trusts no merchant that an address brings: %s', async (info, shown) => {
   localStorage.setItem('app:show_img', '1')
   await openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(info)}`)
   await see(shown)
-  expect(document.querySelector('[data-page] :is([src^=data], [onerror], [aria-label^=查看第])')).toBeNull()
+  expect(
+    document.querySelector('[data-page] :is([src^=data], [onerror], [aria-label^=查看第])'),
+  ).toBeNull()
 })
 
 // ---- paying a merchant ----
@@ -258,7 +273,8 @@ it.each([
   ['12.345', '12.34'],
   ['1.23删4', '1.24'],
 ])('takes an amount by its own keys: %s', async (keys, outcome) => {
-  for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
+  for (const [key, value] of Object.entries(known))
+    localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)
   await pay(keys)
   if (!Number(outcome)) return void (await see(outcome))
@@ -274,7 +290,8 @@ it.each([
 })
 
 it('shows the ordered amount at the checkstand, whatever was typed while the order was on its way', async () => {
-  for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
+  for (const [key, value] of Object.entries(known))
+    localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)
   await pay('5')
   expect(document.querySelector('output')!.textContent).toBe('5')
@@ -284,7 +301,8 @@ it('shows the ordered amount at the checkstand, whatever was typed while the ord
 })
 
 it('has an empty keypad for whoever comes back from the checkstand', async () => {
-  for (const [key, value] of Object.entries(known)) localStorage.setItem(`app:${key}`, JSON.stringify(value))
+  for (const [key, value] of Object.entries(known))
+    localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)
   await pay('8')
   await tap('余额支付')

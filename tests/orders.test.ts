@@ -7,7 +7,9 @@ const list = '/addon/shop/pages/order/list'
 const detail = '/addon/saas_supply_chain/pages/payment/detail'
 // The shop's own orders are tested by themselves.
 beforeEach(() => {
-  orders.list = orders.list.filter(({ trade_type, order_id }) => trade_type === 'supply' || order_id === 5010)
+  orders.list = orders.list.filter(
+    ({ trade_type, order_id }) => trade_type === 'supply' || order_id === 5010,
+  )
 })
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 
@@ -30,24 +32,27 @@ it('lists every order to the end', async () => {
   expect(document.querySelectorAll('article')).toHaveLength(ordersOf(accounts.members[0]).length)
 })
 
-it.each([false, true])('shows in the list what was done on the order page, which was left in a hurry: %s', async isHurried => {
-  await openApp(`${list}?status=1`)
-  await tap('岚山高山云雾绿茶 250g')
-  await onPage(`${detail}?order_id=5001`)
-  await tap('关闭订单')
-  const release = isHurried ? holdAnswer('order/close') : undefined
-  await tap('确定')
-  if (release) await seeNot('您确定要关闭该订单吗')
-  else {
-    await see('已关闭')
-    await seeNot('去支付')
-  }
-  history.back()
-  await onPage(`${list}?status=1`)
-  release?.()
-  await see('暂无订单')
-  expect(order(5001).status).toBe('-1')
-})
+it.each([false, true])(
+  'shows in the list what was done on the order page, which was left in a hurry: %s',
+  async isHurried => {
+    await openApp(`${list}?status=1`)
+    await tap('岚山高山云雾绿茶 250g')
+    await onPage(`${detail}?order_id=5001`)
+    await tap('关闭订单')
+    const release = isHurried ? holdAnswer('order/close') : undefined
+    await tap('确定')
+    if (release) await seeNot('您确定要关闭该订单吗')
+    else {
+      await see('已关闭')
+      await seeNot('去支付')
+    }
+    history.back()
+    await onPage(`${list}?status=1`)
+    release?.()
+    await see('暂无订单')
+    expect(order(5001).status).toBe('-1')
+  },
+)
 
 it('offers the pay ways of the zone that an order belongs to', async () => {
   await openApp(`${list}?status=1`)
@@ -102,7 +107,9 @@ it('tracks every parcel, whether the status comes as text or as a number', async
   vi.stubGlobal(
     'fetch',
     async (...request: Parameters<typeof fetch>) =>
-      new Response((await (await answer(...request)).text()).replaceAll('"status":"3"', '"status":3')),
+      new Response(
+        (await (await answer(...request)).text()).replaceAll('"status":"3"', '"status":3'),
+      ),
   )
   await openApp(`${detail}?order_id=5003`)
   await see('确认收货')
@@ -116,7 +123,8 @@ it('tracks every parcel, whether the status comes as text or as a number', async
 it('completes an order once each of its suppliers has been confirmed', async () => {
   order(5002).status = '3'
   await openApp(`${detail}?order_id=5002`)
-  const button = () => see('确认收货').then(() => document.querySelectorAll('section section .van-button'))
+  const button = () =>
+    see('确认收货').then(() => document.querySelectorAll('section section .van-button'))
   await tap((await button())[0])
   await tap('确定')
   await vi.waitFor(async () => expect(await button()).toHaveLength(1))

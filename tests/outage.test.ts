@@ -6,34 +6,44 @@ import { openApp, see, seeNot, tap } from './app'
 // The decorated home links to the pages with the queries that they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
 const links = [...home.replaceAll('\\', '').matchAll(/"url":"([^"]+)"/g)].map(([, url]) => url)
-const addresses = routeTable.map(({ path }) => links.find(url => url.split('?')[0] === path) ?? path)
+const addresses = routeTable.map(
+  ({ path }) => links.find(url => url.split('?')[0] === path) ?? path,
+)
 
 let pages: typeof import('@/platform/pages') | undefined
-it.each(addresses)('says that it failed, and offers a way on, while the server is down: %s', async address => {
-  vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
-  const errors = vi.spyOn(console, 'error').mockReset()
-  // One run of the app for all pages: starting it takes longer than they do.
-  if (!pages) await openApp('/')
-  pages ??= await import('@/platform/pages')
-  // What the former test kept is gone by now; without a cloud account there are no vouchers to ask for.
-  localStorage.setItem('app:auth_planet_id', '"91001"')
-  await pages.startOver(address)
-  await vi.waitFor(
-    () => {
-      expect(document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'), 'still loading').toBeNull()
-      const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
-      const content = [...page.querySelectorAll('.page-scroller *')].filter(element => !element.closest('header'))
-      expect(
-        content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
-        'something below the header',
-      ).toBe(true)
-      expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
-      expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
-    },
-    { timeout: 10000, interval: 10 },
-  )
-  expect(errors.mock.calls).toEqual([])
-})
+it.each(addresses)(
+  'says that it failed, and offers a way on, while the server is down: %s',
+  async address => {
+    vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
+    const errors = vi.spyOn(console, 'error').mockReset()
+    // One run of the app for all pages: starting it takes longer than they do.
+    if (!pages) await openApp('/')
+    pages ??= await import('@/platform/pages')
+    // What the former test kept is gone by now; without a cloud account there are no vouchers to ask for.
+    localStorage.setItem('app:auth_planet_id', '"91001"')
+    await pages.startOver(address)
+    await vi.waitFor(
+      () => {
+        expect(
+          document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'),
+          'still loading',
+        ).toBeNull()
+        const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
+        const content = [...page.querySelectorAll('.page-scroller *')].filter(
+          element => !element.closest('header'),
+        )
+        expect(
+          content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
+          'something below the header',
+        ).toBe(true)
+        expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
+        expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
+      },
+      { timeout: 10000, interval: 10 },
+    )
+    expect(errors.mock.calls).toEqual([])
+  },
+)
 
 it.each([
   ['/addon/ai_image/pages/picture/index?model_id=10', '重试', 'aiimagemodel/10'],
@@ -46,7 +56,8 @@ it.each([
   const asked: string[] = []
   let isDown = true
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (isDown && url.includes('/api/')) return new Response('Internal Server Error', { status: 500 })
+    if (isDown && url.includes('/api/'))
+      return new Response('Internal Server Error', { status: 500 })
     asked.push(url)
     return answer(url, init)
   })
@@ -74,21 +85,24 @@ it.each([
   await see(text)
 })
 
-it.each(['/addon/shop/pages/goods/list', '/addon/cake/pages/order/index', '/addon/zv_sora/pages/detail?id=517'])(
-  'shows the pictures that a weak line has lost, once it is back: %s',
-  async path => {
-    await openApp(path)
-    const lost = await vi.waitUntil(() => document.querySelector('.page-scroller img[src*="/upload/"]'))
-    const address = lost.getAttribute('src')
-    const picture = () => document.querySelector(`img[src="${address}"]`)
-    lost.dispatchEvent(new Event('error'))
-    await vi.waitUntil(() => !picture())
-    dispatchEvent(new Event('offline'))
-    await see('当前无网络连接')
-    dispatchEvent(new Event('online'))
-    await vi.waitUntil(picture)
-  },
-)
+it.each([
+  '/addon/shop/pages/goods/list',
+  '/addon/cake/pages/order/index',
+  '/addon/zv_sora/pages/detail?id=517',
+])('shows the pictures that a weak line has lost, once it is back: %s', async path => {
+  await openApp(path)
+  const lost = await vi.waitUntil(() =>
+    document.querySelector('.page-scroller img[src*="/upload/"]'),
+  )
+  const address = lost.getAttribute('src')
+  const picture = () => document.querySelector(`img[src="${address}"]`)
+  lost.dispatchEvent(new Event('error'))
+  await vi.waitUntil(() => !picture())
+  dispatchEvent(new Event('offline'))
+  await see('当前无网络连接')
+  dispatchEvent(new Event('online'))
+  await vi.waitUntil(picture)
+})
 
 it.each([
   ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],

@@ -20,13 +20,18 @@ it('asks for the number, the agreement and then the password of a known member',
   await tap('我已阅读并同意')
   await tap('下一步')
   await onPage('/app/pages/auth/login-account')
-  expect(currentPage()).toContain('mobile=13800138000&country_code=86&cloud_exists=true&local_member=true&planet_id=91001')
+  expect(currentPage()).toContain(
+    'mobile=13800138000&country_code=86&cloud_exists=true&local_member=true&planet_id=91001',
+  )
 })
 
 it('leads on to the other tabs from one whose code did not arrive', async () => {
   // The app has been restarted for it already.
   sessionStorage.setItem('restartedFor', 'addon/shop/pages/member/index')
-  vi.doMock('@/config/page-files', () => ({ loadPage: () => Promise.reject(new TypeError('lost')), loadNextPages: async () => {} }))
+  vi.doMock('@/config/page-files', () => ({
+    loadPage: () => Promise.reject(new TypeError('lost')),
+    loadNextPages: async () => {},
+  }))
   await openApp('/addon/shop/pages/member/index')
   await see('加载失败，点击重试')
   await tap('首页')

@@ -2,23 +2,42 @@ import { expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { markPaid, orders } from '../sandbox/state/orders'
 import { addPartnerOrder, catchUp, item } from '../sandbox/state/partner-orders'
-import { currentPage, goBack, onPage, openApp, payFromBalance, refuseOnce, scrollToEnd, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  onPage,
+  openApp,
+  payFromBalance,
+  refuseOnce,
+  scrollToEnd,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const list = '/addon/cps/pages/order/index'
 const detail = '/addon/cps/pages/order_detail/index'
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 const cards = () => [...document.querySelectorAll('article')]
 const buttonOn = async (orderNo: string, text: string) =>
-  [...(await see(orderNo)).closest('article')!.querySelectorAll('button')].find(button => button.textContent!.includes(text))!
+  [...(await see(orderNo)).closest('article')!.querySelectorAll('button')].find(button =>
+    button.textContent!.includes(text),
+  )!
 const tab = async (name: string) =>
-  tap(await vi.waitUntil(() => [...document.querySelectorAll('[role=tab]')].find(one => one.textContent!.trim() === name)))
+  tap(
+    await vi.waitUntil(() =>
+      [...document.querySelectorAll('[role=tab]')].find(one => one.textContent!.trim() === name),
+    ),
+  )
 
 /** The queries of the list's requests from now on. */
 function listen() {
   const server = fetch
   const asked: Record<string, string>[] = []
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-    if (url.includes('/cps/order_list')) asked.push(Object.fromEntries(new URL(url, 'http://app').searchParams))
+    if (url.includes('/cps/order_list'))
+      asked.push(Object.fromEntries(new URL(url, 'http://app').searchParams))
     return server(url, init)
   })
   return asked
@@ -30,13 +49,16 @@ it('goes from the list to an order, and finds the list up to date on the way bac
   await see('共2件，实付款￥78.00')
   expect(asked).toEqual([{ page: '1', limit: '20', status: '1,2,3,5,6', channelId: '14' }])
   expect(await buttonOn('CPS6004', '取消订单')).toBeUndefined()
-  expect((await see('CPS6006')).closest('article')!.querySelector('img')!.src).toContain('/static/dryCleaningShop/xz.png')
+  expect((await see('CPS6006')).closest('article')!.querySelector('img')!.src).toContain(
+    '/static/dryCleaningShop/xz.png',
+  )
   await tap(await buttonOn('CPS6002', '查看物流'))
   await see('暂无物流信息')
 
   await tap('羽绒服精洗')
   await onPage(`${detail}?id=6002&channel=dry-cleaned`)
-  for (const text of ['请尽快完成支付', '岚小栖 13800138000', '林爷爷 13900001111', '¥59.00']) await see(text)
+  for (const text of ['请尽快完成支付', '岚小栖 13800138000', '林爷爷 13900001111', '¥59.00'])
+    await see(text)
   await seeNot('贺卡信息')
   expect(document.body.textContent!.match(/鲁迅中路/g)).toHaveLength(1)
 
@@ -59,22 +81,30 @@ it.each([
   [27, 'teethClean', '/addon/teethClean/pages/order/index'],
   [28, 'movie', '/addon/movie/pages/order/index'],
   ['refuelling', 'cheer', '/addon/cheer/pages/orderList/index'],
-] as const)('leads from an unpaid order to its payment, in the list and on its page: %s', async (channelId, mold, page) => {
-  const facts = { showId: 101, items: [], extension: {}, productList: { phoneNumber: '13800138000' } }
-  const { order_no } = addPartnerOrder(accounts.members[0], '9.00', { channelId, ...facts })
-  const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${mold === 'live' ? 'h5_cps' : 'cps'}&mold=${mold}`
-  await openApp(page)
-  await tap(await buttonOn(order_no, '去支付'))
-  await onPage(checkstand)
-  await goBack()
-  await tap((await buttonOn(order_no, '查看凭证')) ?? (await see(order_no)).closest('article')!)
-  await seeNot('我的订单')
-  await tap('去支付')
-  await onPage(checkstand)
-  await payFromBalance()
-  await onPage(page)
-  expect(await buttonOn(order_no, '去支付')).toBeUndefined()
-})
+] as const)(
+  'leads from an unpaid order to its payment, in the list and on its page: %s',
+  async (channelId, mold, page) => {
+    const facts = {
+      showId: 101,
+      items: [],
+      extension: {},
+      productList: { phoneNumber: '13800138000' },
+    }
+    const { order_no } = addPartnerOrder(accounts.members[0], '9.00', { channelId, ...facts })
+    const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${mold === 'live' ? 'h5_cps' : 'cps'}&mold=${mold}`
+    await openApp(page)
+    await tap(await buttonOn(order_no, '去支付'))
+    await onPage(checkstand)
+    await goBack()
+    await tap((await buttonOn(order_no, '查看凭证')) ?? (await see(order_no)).closest('article')!)
+    await seeNot('我的订单')
+    await tap('去支付')
+    await onPage(checkstand)
+    await payFromBalance()
+    await onPage(page)
+    expect(await buttonOn(order_no, '去支付')).toBeUndefined()
+  },
+)
 
 it('keeps the question open while a cancel is refused, and then begins the chosen tab anew', async () => {
   await openApp(`${list}?channel=fresh-flower`)
@@ -93,9 +123,14 @@ it('keeps the question open while a cancel is refused, and then begins the chose
 
 it('pages by twenty, and shows an order whose items cannot be read', async () => {
   for (let at = 0; at < 22; at++)
-    addPartnerOrder(accounts.members[0], '9.00', { channelId: 15, items: [item(1, '雏菊', '9', '🌼', '花束')] })
+    addPartnerOrder(accounts.members[0], '9.00', {
+      channelId: 15,
+      items: [item(1, '雏菊', '9', '🌼', '花束')],
+    })
   order(6005).more.jsonExtension = '{"orderItems'
-  order(6003).more.jsonExtension = { orderItems: [{ productName: '郁金香', discountPrice: 12.5, count: 2 }] }
+  order(6003).more.jsonExtension = {
+    orderItems: [{ productName: '郁金香', discountPrice: 12.5, count: 2 }],
+  }
   await openApp(`${list}?channel=fresh-flower`)
   await see('雏菊')
   expect(cards()).toHaveLength(20)
@@ -117,7 +152,9 @@ it('asks for no order until the tabs are there, and tries both again', async () 
 
 it('lists the orders of the member whose link opened the page', async () => {
   const { order_no } = addPartnerOrder(accounts.members[1], '9.00', { channelId: 15 })
-  await openApp(`${list}?channel=fresh-flower&token=${signIn(accounts.members[1])}`, { signedIn: false })
+  await openApp(`${list}?channel=fresh-flower&token=${signIn(accounts.members[1])}`, {
+    signedIn: false,
+  })
   await tap('确定')
   await see(order_no)
   expect(cards()).toHaveLength(1)
@@ -126,16 +163,24 @@ it('lists the orders of the member whose link opened the page', async () => {
 it.each([
   ['复制成功', true],
   ['复制失败', false],
-])('copies the number without opening the order, also in an app that refuses the clipboard: %s', async (told, isCopied) => {
-  await openApp(`${list}?channel=fresh-flower`)
-  vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Write permission denied'))
-  let copied = ''
-  document.execCommand = () => ((copied = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value), isCopied)
-  await tap(await buttonOn('CPS6003', '复制'))
-  await see(told)
-  expect(copied).toBe('CPS6003')
-  expect(currentPage()).toContain(list)
-})
+])(
+  'copies the number without opening the order, also in an app that refuses the clipboard: %s',
+  async (told, isCopied) => {
+    await openApp(`${list}?channel=fresh-flower`)
+    vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(
+      new Error('Write permission denied'),
+    )
+    let copied = ''
+    document.execCommand = () => (
+      (copied = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value),
+      isCopied
+    )
+    await tap(await buttonOn('CPS6003', '复制'))
+    await see(told)
+    expect(copied).toBe('CPS6003')
+    expect(currentPage()).toContain(list)
+  },
+)
 
 it('shows the greeting of flowers, and stays an order without its address', async () => {
   order(6003).more.extension = { recAddressId: 99, cardInfo: '生日快乐' }
@@ -148,13 +193,31 @@ it('shows the greeting of flowers, and stays an order without its address', asyn
 })
 
 it('takes a service’s own calls, an empty "全部" and a cancel with a reason', async () => {
-  const row = { id: 1, orderNo: 'A1', tradeNo: '', status: 1, statusName: '待揽收', payAmount: '8', productList: '{"cargo":"书籍"}' }
-  const source = { states: () => new Promise<never>(() => {}), orders: vi.fn(async () => ({ data: { data: [row], total: 1 } })) }
+  const row = {
+    id: 1,
+    orderNo: 'A1',
+    tradeNo: '',
+    status: 1,
+    statusName: '待揽收',
+    payAmount: '8',
+    productList: '{"cargo":"书籍"}',
+  }
+  const source = {
+    states: () => new Promise<never>(() => {}),
+    orders: vi.fn(async () => ({ data: { data: [row], total: 1 } })),
+  }
   const send = vi.fn(async () => ({ code: 1, msg: '已取消', data: null }))
   vi.doMock('@/addon/cps/pages/order/index.vue', async () => {
-    const [{ h }, frame] = await Promise.all([import('vue'), import('@/components/order/channel-orders.vue')])
+    const [{ h }, frame] = await Promise.all([
+      import('vue'),
+      import('@/components/order/channel-orders.vue'),
+    ])
     const props = { source, all: '', cancel: { send, needsReason: true } }
-    return { default: { render: () => h(frame.default as any, props, ({ product }: any) => h('p', product.cargo)) } }
+    return {
+      default: {
+        render: () => h(frame.default as any, props, ({ product }: any) => h('p', product.cargo)),
+      },
+    }
   })
   await openApp(list)
   await see('书籍')

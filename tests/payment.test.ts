@@ -3,7 +3,18 @@ import { openAppLink } from '@/platform/outside'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
 import { payWays } from '../sandbox/state/payment'
-import { currentPage, holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
 const result = '/addon/saas_supply_chain/pages/payment/result'
@@ -52,7 +63,10 @@ it('waits for the ways to pay, asks for them again, and leads whoever closes the
   const release = holdAnswer('getPayType')
   await tap('支付')
   await see('确认付款')
-  const button = () => [...document.querySelectorAll('.van-popup button')].find(({ textContent }) => textContent === '确认支付')!
+  const button = () =>
+    [...document.querySelectorAll('.van-popup button')].find(
+      ({ textContent }) => textContent === '确认支付',
+    )!
   await vi.waitFor(() => expect(button().className).toContain('van-button--loading'))
   release()
   await see('加载失败')
@@ -165,7 +179,9 @@ it('pays the order that was opened last, whatever the former one still answers',
   await tap('支付')
   await tap('通证支付')
   await tap(document.querySelector('.van-popup__close-icon')!)
-  await tap([...document.querySelectorAll('button')].find(button => button.textContent?.trim() === '支付')!)
+  await tap(
+    [...document.querySelectorAll('button')].find(button => button.textContent?.trim() === '支付')!,
+  )
   await see('20.00')
   await see('余额支付')
   release()
@@ -231,12 +247,16 @@ it.each([
   Reflect.deleteProperty(navigator, 'userActivation')
 })
 
-it.each(['javascript:alert(1)', ' JavaScript:alert(1)', 'java\tscript:alert(1)', 'data:text/html,x', '/wap/', ''])(
-  'hands no app the link "%s"',
-  async link => {
-    expect(await openAppLink(link)).toBe(false)
-  },
-)
+it.each([
+  'javascript:alert(1)',
+  ' JavaScript:alert(1)',
+  'java\tscript:alert(1)',
+  'data:text/html,x',
+  '/wap/',
+  '',
+])('hands no app the link "%s"', async link => {
+  expect(await openAppLink(link)).toBe(false)
+})
 
 it('shows how a payment went although the server tells nothing about it', async () => {
   await openApp(`${result}?trade_type=supply&trade_id=5900&status=2`)

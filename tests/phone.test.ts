@@ -1,6 +1,15 @@
 // @vitest-environment node
 import { execFile } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
@@ -20,11 +29,20 @@ async function make(platform: string, VITE_APP_ID: string) {
     VITE_WECHAT_APP_ID: 'wx1',
     VITE_WECHAT_UNIVERSAL_LINK: 'https://link.shop.test/app/',
   }
-  await promisify(execFile)('node', [resolve('scripts/phone.mjs'), platform, '--no-build'], { cwd: root, env })
+  await promisify(execFile)('node', [resolve('scripts/phone.mjs'), platform, '--no-build'], {
+    cwd: root,
+    env,
+  })
 }
 
 beforeAll(async () => {
-  for (const file of ['package.json', 'capacitor.config.ts', 'src/config/phone.ts', 'src/config/consent.ts']) cpSync(file, join(root, file))
+  for (const file of [
+    'package.json',
+    'capacitor.config.ts',
+    'src/config/phone.ts',
+    'src/config/consent.ts',
+  ])
+    cpSync(file, join(root, file))
   symlinkSync(resolve('node_modules'), join(root, 'node_modules'))
   mkdirSync(join(root, 'dist/phone'), { recursive: true })
   writeFileSync(join(root, 'dist/phone/index.html'), '<html><head></head></html>')
@@ -34,7 +52,8 @@ beforeAll(async () => {
   mkdirSync(join(root, 'ios/App'), { recursive: true })
   writeFileSync(join(root, 'ios/App/Podfile'), '')
   // a second deployment made in the folders of the first must leave nothing of it behind
-  for (const id of ['test.shop.first', 'test.shop.second']) await Promise.all([make('android', id), make('ios', id)])
+  for (const id of ['test.shop.first', 'test.shop.second'])
+    await Promise.all([make('android', id), make('ios', id)])
 }, 180_000)
 
 afterAll(() => rmSync(root, { recursive: true }))
@@ -42,10 +61,11 @@ afterAll(() => rmSync(root, { recursive: true }))
 test('Android asks for the listed permissions and no plug-in adds one', () => {
   const permissions = /<uses-permission[^>]*android\.permission\.(\w+)/g
   const own = all(read('android/app/src/main/AndroidManifest.xml'), permissions)
-  const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap(folder =>
-    readdirSync(join(root, 'android', folder, 'src'), { recursive: true, encoding: 'utf8' })
-      .filter(file => file.endsWith('AndroidManifest.xml'))
-      .flatMap(file => all(read(join('android', folder, 'src', file)), permissions)),
+  const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap(
+    folder =>
+      readdirSync(join(root, 'android', folder, 'src'), { recursive: true, encoding: 'utf8' })
+        .filter(file => file.endsWith('AndroidManifest.xml'))
+        .flatMap(file => all(read(join('android', folder, 'src', file)), permissions)),
   )
   expect(plugins).toContain('ACCESS_NETWORK_STATE')
   expect(new Set([...own, ...plugins])).toEqual(new Set(packageManifest.android.permissions))
@@ -60,7 +80,10 @@ test.each([
 })
 
 test('Android opens vexa://open links, and no other host', () => {
-  const filters = all(read('android/app/src/main/AndroidManifest.xml'), /<intent-filter>(.+?)<\/intent-filter>/gs)
+  const filters = all(
+    read('android/app/src/main/AndroidManifest.xml'),
+    /<intent-filter>(.+?)<\/intent-filter>/gs,
+  )
   const links = filters.filter(filter => filter.includes('android.intent.action.VIEW'))
   expect(links).toHaveLength(1)
   expect(all(links[0], /category\.(\w+)/g)).toEqual(['DEFAULT', 'BROWSABLE'])
@@ -74,26 +97,39 @@ test('a project made again carries the newest deployment only', () => {
   expect(all(read('android/app/build.gradle'), /apply from: '(phone.gradle)'/g)).toHaveLength(1)
 
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
-  expect(new Set(all(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g))).toEqual(new Set(['test.shop.second']))
+  expect(new Set(all(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g))).toEqual(
+    new Set(['test.shop.second']),
+  )
   for (const twice of ['CODE_SIGN_ENTITLEMENTS', '-ObjC', 'PrivacyInfo.xcprivacy in Resources'])
     expect(project.split(twice), twice).toHaveLength(3)
-  expect(all(read('android/app/src/main/res/values/styles.xml'), /"android:windowBackground">(.+?)</g)).toEqual(['#F6F6F6'])
+  expect(
+    all(read('android/app/src/main/res/values/styles.xml'), /"android:windowBackground">(.+?)</g),
+  ).toEqual(['#F6F6F6'])
 })
 
 test('iOS gets the link schemes, the permission texts and the domains of the links', () => {
   const info = read('ios/App/App/Info.plist')
   expect(all(info, /<key>CFBundleURLSchemes<\/key><array><string>(\w+)/g)).toEqual(['vexa', 'wx1'])
-  expect(info).toContain('<key>NSMicrophoneUsageDescription</key><string>用于在线客服语音通话或发送语音消息</string>')
-  expect(all(read('ios/App/App/App.entitlements'), /applinks:([\w.]+)/g)).toEqual(['www.shop.test', 'link.shop.test'])
+  expect(info).toContain(
+    '<key>NSMicrophoneUsageDescription</key><string>用于在线客服语音通话或发送语音消息</string>',
+  )
+  expect(all(read('ios/App/App/App.entitlements'), /applinks:([\w.]+)/g)).toEqual([
+    'www.shop.test',
+    'link.shop.test',
+  ])
 })
 
 test('the scene of an iPhone shows our own view, and every plug-in but one is in the project', () => {
-  expect(read('ios/App/App/Info.plist')).toContain('<string>$(PRODUCT_MODULE_NAME).SceneDelegate</string>')
-  expect(read('ios/App/App/SceneDelegate.swift')).toContain('rootViewController = AppViewController()')
-  const plugins = all(read('android/capacitor.settings.gradle'), /node_modules\/(.+?)\/android'/g)
-  expect(all(read('ios/App/CapApp-SPM/Package.swift'), /\.package\(name: .+node_modules\/(.+?)"/g)).toEqual(
-    plugins.filter(name => name !== 'capacitor-native-settings'),
+  expect(read('ios/App/App/Info.plist')).toContain(
+    '<string>$(PRODUCT_MODULE_NAME).SceneDelegate</string>',
   )
+  expect(read('ios/App/App/SceneDelegate.swift')).toContain(
+    'rootViewController = AppViewController()',
+  )
+  const plugins = all(read('android/capacitor.settings.gradle'), /node_modules\/(.+?)\/android'/g)
+  expect(
+    all(read('ios/App/CapApp-SPM/Package.swift'), /\.package\(name: .+node_modules\/(.+?)"/g),
+  ).toEqual(plugins.filter(name => name !== 'capacitor-native-settings'))
 })
 
 test("WeChat finds both of its names, and our Java stands in the project's package", () => {
@@ -102,14 +138,21 @@ test("WeChat finds both of its names, and our Java stands in the project's packa
   expect(all(manifest, /<activity-alias\s+android:name="(.+?)"/g)).toEqual(
     ['WXEntryActivity', 'WXPayEntryActivity'].map(name => `\${applicationId}.wxapi.${name}`),
   )
-  expect(read(`node_modules/@capgo/capacitor-wechat/android/src/main/java/${answers.replaceAll('.', '/')}.java`)).toContain(
-    'extends Activity',
-  )
+  expect(
+    read(
+      `node_modules/@capgo/capacitor-wechat/android/src/main/java/${answers.replaceAll('.', '/')}.java`,
+    ),
+  ).toContain('extends Activity')
   expect(new Set(all(manifest, /targetActivity="(.+?)"/g))).toEqual(new Set([answers]))
   for (const name of ['MainActivity', 'UnionPayPlugin'])
-    expect(read(`android/app/src/main/java/test/shop/first/${name}.java`)).toMatch(/^package test\.shop\.first;/)
+    expect(read(`android/app/src/main/java/test/shop/first/${name}.java`)).toMatch(
+      /^package test\.shop\.first;/,
+    )
 })
 
 test('an update without a key is refused, not taken unchecked', () => {
-  expect(JSON.parse(read('android/app/src/main/assets/capacitor.config.json')).plugins.LiveUpdate.publicKey).toBe('')
+  expect(
+    JSON.parse(read('android/app/src/main/assets/capacitor.config.json')).plugins.LiveUpdate
+      .publicKey,
+  ).toBe('')
 })

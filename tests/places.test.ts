@@ -2,14 +2,18 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { currentPage, goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
-const search = () => tap(document.querySelector('[data-page]:not([style*=none]) header .text-primary')!)
+const search = () =>
+  tap(document.querySelector('[data-page]:not([style*=none]) header .text-primary')!)
 
 /** Opens a page whose question about the place nobody answers in time; `find` is the member's late yes. */
 async function openUnanswered(page: string, state: PermissionState = 'prompt') {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   const ask = vi.fn<(tell: (found: object) => void) => void>()
-  Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition: ask }, configurable: true })
+  Object.defineProperty(navigator, 'geolocation', {
+    value: { getCurrentPosition: ask },
+    configurable: true,
+  })
   vi.spyOn(navigator.permissions, 'query').mockResolvedValue({ state } as PermissionStatus)
   await openApp(`/addon/${page}`)
   await vi.waitUntil(() => ask.mock.calls.length)
@@ -27,15 +31,22 @@ it.each([
   ['scenic_area/pages/reserve/index', '未定位', '上海市'],
   ['live/pages/live/index', '选择城市', '上海'],
   ['cps/pages/living_payment/living_payment/index', '选择省份', '上海市'],
-  ['merchant/pages/LocalLife/LocalLife_list/LocalLife_list', '无法获取当前位置', '老陈手工面馆（南京东路店）'],
-])('goes on without a place while nobody answers, and finds it after a late yes: %s', async (page, without, found) => {
-  const { ask, find } = await openUnanswered(page)
-  await see(without)
-  expect(ask).toHaveBeenCalledOnce()
-  find()
-  await see(found)
-  await seeNot(without)
-})
+  [
+    'merchant/pages/LocalLife/LocalLife_list/LocalLife_list',
+    '无法获取当前位置',
+    '老陈手工面馆（南京东路店）',
+  ],
+])(
+  'goes on without a place while nobody answers, and finds it after a late yes: %s',
+  async (page, without, found) => {
+    const { ask, find } = await openUnanswered(page)
+    await see(without)
+    expect(ask).toHaveBeenCalledOnce()
+    find()
+    await see(found)
+    await seeNot(without)
+  },
+)
 
 it('waits for a place that is allowed but takes long', async () => {
   const { ask, find } = await openUnanswered(movies, 'granted')
@@ -47,7 +58,11 @@ it('waits for a place that is allowed but takes long', async () => {
 })
 
 it.each([
-  ['has picked a city', async () => (await tap('北京'), await tap('成都'), await seeNot('北京')), '成都'],
+  [
+    'has picked a city',
+    async () => (await tap('北京'), await tap('成都'), await seeNot('北京')),
+    '成都',
+  ],
   ['reads further down', () => (document.querySelector('.page-scroller')!.scrollTop = 300), '北京'],
 ])('leaves a member in peace who %s before a late yes', async (_, go, shown) => {
   const { ask, find } = await openUnanswered(movies)
@@ -76,9 +91,21 @@ it.each([
   [scenic, '豫园', 'scenic_area/pages/reserve/index?is_type=1&name=豫园&location=121.492,31.227'],
   [scenic, '西安', 'scenic_area/pages/reserve/index?is_type=1&name=西安'],
   [scenic, '重新定位', 'scenic_area/pages/reserve/index?is_type=1'],
-  ['performance/pages/region/index?type=2&', '豫园', 'performance/pages/list/index?location=121.492,31.227'],
-  ['performance/pages/region/index?type=teethClean&', '重新定位', 'teethClean/pages/teethClean/index'],
-  ['cheer/pages/LocalLife_region/index?', '豫园', 'cheer/pages/cheer/index?name=豫园&location=121.492,31.227'],
+  [
+    'performance/pages/region/index?type=2&',
+    '豫园',
+    'performance/pages/list/index?location=121.492,31.227',
+  ],
+  [
+    'performance/pages/region/index?type=teethClean&',
+    '重新定位',
+    'teethClean/pages/teethClean/index',
+  ],
+  [
+    'cheer/pages/LocalLife_region/index?',
+    '豫园',
+    'cheer/pages/cheer/index?name=豫园&location=121.492,31.227',
+  ],
   ['housewifery/pages/LocalLife_region/index?', '重新定位', 'housewifery/pages/list/index'],
 ])('leads from %s by "%s" to its list', async (picker, choice, list) => {
   await openApp(`/addon/${picker}address=上海市`)
@@ -89,26 +116,45 @@ it.each([
 })
 
 it.each([
-  { area: 'cheer', field: '请输入加油站名称', word: '青禾', row: '¥7.47/L', other: '畅行', opens: 'stationId=YZ302', at: '春熙路站' },
-  { area: 'housewifery', field: '做饭 / 清洁', word: '做饭', row: '¥118', other: '日常清洁', opens: 'goodsId=2304', at: '上门做饭' },
-])('searches $area by a word, remembers it and opens a result', async ({ area, field, word, row, other, opens, at }) => {
-  const page = `/addon/${area}/pages/LocalLife_search/index?longitude=104.081&latitude=30.655`
-  await openApp(page)
-  await type(field, '火星')
-  await search()
-  await see('暂无数据')
-  await type(field, word)
-  await search()
-  await see(row)
-  await see('没有更多数据了...')
-  await seeNot(other)
-  expect(stored(`historys_${area}`)).toEqual(['火星', word])
+  {
+    area: 'cheer',
+    field: '请输入加油站名称',
+    word: '青禾',
+    row: '¥7.47/L',
+    other: '畅行',
+    opens: 'stationId=YZ302',
+    at: '春熙路站',
+  },
+  {
+    area: 'housewifery',
+    field: '做饭 / 清洁',
+    word: '做饭',
+    row: '¥118',
+    other: '日常清洁',
+    opens: 'goodsId=2304',
+    at: '上门做饭',
+  },
+])(
+  'searches $area by a word, remembers it and opens a result',
+  async ({ area, field, word, row, other, opens, at }) => {
+    const page = `/addon/${area}/pages/LocalLife_search/index?longitude=104.081&latitude=30.655`
+    await openApp(page)
+    await type(field, '火星')
+    await search()
+    await see('暂无数据')
+    await type(field, word)
+    await search()
+    await see(row)
+    await see('没有更多数据了...')
+    await seeNot(other)
+    expect(stored(`historys_${area}`)).toEqual(['火星', word])
 
-  await openApp(page)
-  await tap(word)
-  await tap(at)
-  await onPage(`/addon/${area}/pages/details/index?${opens}&longitude=104.081&latitude=30.655`)
-})
+    await openApp(page)
+    await tap(word)
+    await tap(at)
+    await onPage(`/addon/${area}/pages/details/index?${opens}&longitude=104.081&latitude=30.655`)
+  },
+)
 
 it.each([
   ['live_city', '仙桃'],

@@ -2,10 +2,24 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { applicant } from '../sandbox/little_demon_pusher'
 import { findMember, signIn } from '../sandbox/state/members'
 import { promotions } from '../sandbox/state/promotions'
-import { goBack, loseAnswerOnce, onPage, openApp, scrollToEnd, see, seeNot, sendCode, tap, type } from './app'
+import {
+  goBack,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  scrollToEnd,
+  see,
+  seeNot,
+  sendCode,
+  tap,
+  type,
+} from './app'
 
 const launch = vi.hoisted(() => ({ text: '' }))
-vi.mock('@/platform/host', async original => ({ ...(await original<object>()), getLaunchArguments: async () => launch.text }))
+vi.mock('@/platform/host', async original => ({
+  ...(await original<object>()),
+  getLaunchArguments: async () => launch.text,
+}))
 const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
@@ -45,14 +59,24 @@ it('applies only on a real tap, finds the application whose answer was lost, and
   await tap(document.querySelector('[role=switch]')!)
   await tap('保存设置')
   await see('设置成功')
-  expect(promotion).toMatchObject({ is_open: 1, push_type: 2, everyone_times: '3', push_platform: '1,2,3' })
+  expect(promotion).toMatchObject({
+    is_open: 1,
+    push_type: 2,
+    everyone_times: '3',
+    push_platform: '1,2,3',
+  })
 })
 
 it('keeps the saved settings over the defaults, and masks the password', async () => {
   await openApp(page('account'))
   await tap('保存设置')
   await see('设置成功')
-  expect(promotions.byMember[1001]).toMatchObject({ is_open: 1, push_type: 2, everyone_times: 2, push_platform: '1,2' })
+  expect(promotions.byMember[1001]).toMatchObject({
+    is_open: 1,
+    push_type: 2,
+    everyone_times: 2,
+    push_platform: '1,2',
+  })
   await seeNot('Push@1001')
   await tap('••••')
   await see('Push@1001')
@@ -71,13 +95,20 @@ it.each([
   localStorage['app:planet_id'] = '"A"'
   await openApp(page('entryPage'))
   await onPage(page(next))
-  expect([localStorage['app:planet_id'], !!localStorage.getItem('app:wapToken')]).toEqual([`"${stored}"`, staysSignedIn])
+  expect([localStorage['app:planet_id'], !!localStorage.getItem('app:wapToken')]).toEqual([
+    `"${stored}"`,
+    staysSignedIn,
+  ])
 })
 
 it('believes the host alone, and lists the tasks of its account', async () => {
   const answer = (data: unknown, source: unknown = window) =>
     dispatchEvent(
-      Object.defineProperty(new MessageEvent('message', { data: { event: 'oauth_result', data } }), 'source', { value: source }),
+      Object.defineProperty(
+        new MessageEvent('message', { data: { event: 'oauth_result', data } }),
+        'source',
+        { value: source },
+      ),
     )
   await openApp(page('authorization'), { signedIn: false })
   await see('使用星球号授权登录')
@@ -104,7 +135,10 @@ it('believes the host alone, and lists the tasks of its account', async () => {
 it('signs a visitor in by code, and opens the promotion of the activity code', async () => {
   const open = vi.fn<(url: string) => Window>(() => window)
   vi.stubGlobal('open', open)
-  await openApp(`${page('code_authorization')}?extend=${encodeURIComponent('{\\"apply_id\\":7}')}`, { signedIn: false })
+  await openApp(
+    `${page('code_authorization')}?extend=${encodeURIComponent('{\\"apply_id\\":7}')}`,
+    { signedIn: false },
+  )
   await type('请输入手机号码', '13800138000')
   // The field is locked at first, and the captcha's has the same placeholder.
   await type('请输入验证码', '1234')

@@ -14,10 +14,15 @@ const shop = (shop_reason = '') =>
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ order_refund_no: newest().order_refund_no, shop_reason }),
   })
-const buttons = (within: Element) => [...within.querySelectorAll('.van-button')].map(button => button.textContent!.trim())
+const buttons = (within: Element) =>
+  [...within.querySelectorAll('.van-button')].map(button => button.textContent!.trim())
 
 async function chooseReason() {
-  await tap([...document.querySelectorAll('.van-field__label')].find(label => label.textContent === '退款原因')!)
+  await tap(
+    [...document.querySelectorAll('.van-field__label')].find(
+      label => label.textContent === '退款原因',
+    )!,
+  )
   await tap('确认')
 }
 
@@ -39,7 +44,12 @@ it('brings the money back: asked for, agreed, sent back, refused at the door, co
   await tap('提交')
   await onPage(`${pages}/list`)
   await see('待商家处理')
-  expect(newest()).toMatchObject({ status: '1', refund_type: 2, apply_money: '88.50', reason: '不想要了' })
+  expect(newest()).toMatchObject({
+    status: '1',
+    refund_type: 2,
+    apply_money: '88.50',
+    reason: '不想要了',
+  })
 
   await shop()
   await tap(newest().order_goods.goods_name)
@@ -50,18 +60,27 @@ it('brings the money back: asked for, agreed, sent back, refused at the door, co
   await type('请输入物流单号', 'LS1')
   await tap('提交')
   await onPage(`${pages}/list`)
-  expect(newest()).toMatchObject({ status: '4', delivery: { express_company: '岚山速运', express_number: 'LS1' } })
+  expect(newest()).toMatchObject({
+    status: '4',
+    delivery: { express_company: '岚山速运', express_number: 'LS1' },
+  })
 
   await shop('少了充电线')
   await tap(newest().order_goods.goods_name)
   await see('少了充电线')
   await tap('编辑发货物流')
-  await vi.waitFor(() => expect([...document.querySelectorAll('input')].map(({ value }) => value)).toContain('LS1'))
+  await vi.waitFor(() =>
+    expect([...document.querySelectorAll('input')].map(({ value }) => value)).toContain('LS1'),
+  )
   await type('请输入物流单号', 'LS2')
   await tap('提交')
   await onPage(`${pages}/list`)
   for (let step = 0; step < 3; step++) await shop()
-  expect(newest()).toMatchObject({ status: '8', money: '88.50', delivery: { express_number: 'LS2' } })
+  expect(newest()).toMatchObject({
+    status: '8',
+    money: '88.50',
+    delivery: { express_number: 'LS2' },
+  })
   expect(member.balance).toBe('976.50')
 })
 
@@ -80,7 +99,13 @@ it('changes a refund that was refused', async () => {
   await tap('继续填写')
   await tap('提交')
   await onPage(`${pages}/list`)
-  const sent = { refund_type: 1, apply_money: '200.00', reason: '不想要了', remark: '只试用了一次。', voucher }
+  const sent = {
+    refund_type: 1,
+    apply_money: '200.00',
+    reason: '不想要了',
+    remark: '只试用了一次。',
+    voucher,
+  }
   expect(refund).toMatchObject({ status: '1', ...sent })
 })
 

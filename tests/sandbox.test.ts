@@ -24,11 +24,16 @@ it('uses a coupon that was just taken for one order, and makes that order once',
   const {
     data: { order_key },
   } = await ask(token, `GET /shop/order_create/calculate?${goods}`)
-  const coupons = async () => (await ask(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
+  const coupons = async () =>
+    (await ask(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
   const taken = (await coupons()).find(({ title }: { title: string }) => title === '满百优惠券')
   expect(taken).toMatchObject({ price: '12.50', is_normal: true })
 
-  const order = { order_key, sku_data: [{ sku_id: 1030, num: 2 }], discount: { coupon_id: taken.id } }
+  const order = {
+    order_key,
+    sku_data: [{ sku_id: 1030, num: 2 }],
+    discount: { coupon_id: taken.id },
+  }
   const [first, again] = [
     await ask(token, 'POST /saas_supply_chain/order/detail', order),
     await ask(token, 'POST /saas_supply_chain/order/detail', order),
@@ -48,8 +53,15 @@ it('keeps a member signed in over a restart, until the sign-out', async () => {
 
 it('keeps persons by member and channel', async () => {
   const [own, other] = accounts.members.map(signIn)
-  const names = async (channel: number) => (await ask(own, `GET /cps/member/list?channel_id=${channel}`)).data.map((one: any) => one.name)
-  const person = { id: '', channel_id: '27', name: '林爷爷', id_card: '330602195001010011', phone: '13900001111' }
+  const names = async (channel: number) =>
+    (await ask(own, `GET /cps/member/list?channel_id=${channel}`)).data.map((one: any) => one.name)
+  const person = {
+    id: '',
+    channel_id: '27',
+    name: '林爷爷',
+    id_card: '330602195001010011',
+    phone: '13900001111',
+  }
   const { id } = (await ask(own, 'POST /cps/member/modify', person)).data
   await ask(own, 'POST /cps/member/modify', { ...person, id, name: '林松' })
   expect([await names(27), await names(21)]).toEqual([
@@ -69,20 +81,36 @@ it('merges the short form into a store, whose review no applicant decides', asyn
   const token = `demo-${demoSellers.rejected}-`
   const store = async () => (await ask(token, 'GET /saas_local_life/merchant/getChannelInfo')).data
   const before = await store()
-  await ask(token, 'POST /saas_local_life/merchant/apply', { name: '新店名', status: 2, merchant_manage_no: 'mine' })
+  await ask(token, 'POST /saas_local_life/merchant/apply', {
+    name: '新店名',
+    status: 2,
+    merchant_manage_no: 'mine',
+  })
   expect(await store()).toEqual({ ...before, name: '新店名', status: '1' })
-  expect(await ask(token, 'POST /saas_local_life/merchant/apply', { phone: '13800138104', mobile_code: '0000' })).toMatchObject({ code: 0 })
+  expect(
+    await ask(token, 'POST /saas_local_life/merchant/apply', {
+      phone: '13800138104',
+      mobile_code: '0000',
+    }),
+  ).toMatchObject({ code: 0 })
 })
 
 it('refuses with another code where 0 is the success', async () => {
-  const scan = (picUrl: string) => ask(signIn(accounts.members[0]), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
-  expect(await scan('upload/card.png')).toMatchObject({ code: 0, data: { result: { 姓名: '岚小栖' } } })
+  const scan = (picUrl: string) =>
+    ask(signIn(accounts.members[0]), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
+  expect(await scan('upload/card.png')).toMatchObject({
+    code: 0,
+    data: { result: { 姓名: '岚小栖' } },
+  })
   expect(await scan('')).toMatchObject({ code: 1, msg: '图片识别失败' })
 })
 
 it("takes a flash sale's codes at the counter in any order, and ends the order with the last", async () => {
   const token = signIn(accounts.members[0])
-  const shown = async () => (await ask(token, 'GET /verify?data[order_id]=7202')).data.map(({ code }: { code: string }) => code)
+  const shown = async () =>
+    (await ask(token, 'GET /verify?data[order_id]=7202')).data.map(
+      ({ code }: { code: string }) => code,
+    )
   const [first, second] = await shown()
   await ask(token, 'POST /verify', { code: second })
   const order = orders.list.find(({ order_id }) => order_id === 7202)!
@@ -96,5 +124,8 @@ it('keeps a record of what is paid from the balance', async () => {
   const order = orders.list.find(({ status }) => status === '1')!
   settle(order, 'balancepay', accounts.members[0])
   const { data } = await ask(token, 'GET /member/account/balance_list')
-  expect(data.data[0]).toMatchObject({ from_type_name: '余额支付', account_data: `-${order.order_money}` })
+  expect(data.data[0]).toMatchObject({
+    from_type_name: '余额支付',
+    account_data: `-${order.order_money}`,
+  })
 })

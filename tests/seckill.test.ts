@@ -4,11 +4,25 @@ import { addresses } from '../sandbox/state/addresses'
 import { orders } from '../sandbox/state/orders'
 import type { SeckillSession, SeckillSku } from '@/addon/seckill/api'
 import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sale'
-import { currentPage, goBack, hand, loseAnswerOnce, made, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  hand,
+  loseAnswerOnce,
+  made,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const pages = '/addon/seckill/pages'
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
-const purchase = (seckill_id: number) => hand('seckill0rderCreateData', { seckill_id, num: 1, time_id: 3 })
+const purchase = (seckill_id: number) =>
+  hand('seckill0rderCreateData', { seckill_id, num: 1, time_id: 3 })
 const shop = (id: number, close_remark = '') =>
   fetch('/api/sandbox/seckill_refund', {
     method: 'PUT',
@@ -17,7 +31,14 @@ const shop = (id: number, close_remark = '') =>
   })
 
 // Half past twelve: the third session runs.
-beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12, 30), shouldAdvanceTime: true }))
+beforeEach(
+  () =>
+    void vi.useFakeTimers({
+      toFake: ['Date'],
+      now: new Date().setHours(12, 30),
+      shouldAdvanceTime: true,
+    }),
+)
 afterEach(() => void vi.useRealTimers().restoreAllMocks())
 
 it.each([
@@ -27,13 +48,17 @@ it.each([
   ['the next to start while none runs', [1, 1, 1], undefined, 1],
   ['the first when all are over', [0, 0, 0], undefined, 0],
 ])('begins the sessions with %s', (_, statuses, time_id, wanted) => {
-  const sessions = [10, 14, 20].map((hour, id) => ({ id, start_time: hour * 3600, status: statuses[id] }) as SeckillSession)
+  const sessions = [10, 14, 20].map(
+    (hour, id) => ({ id, start_time: hour * 3600, status: statuses[id] }) as SeckillSession,
+  )
   expect(firstSession(sessions, time_id)!.id).toBe(wanted)
 })
 
 it('makes do with a sale without stock and with share words that are missing', () => {
   expect(shareSold({ order_num: 3, sum_stock: 0 } as SeckillSku)).toBe('0.00')
-  expect(fillTemplate('{{名}}抢{{名}}{{价}}{{别}}', { name: '名', price: '价' }, { name: '$&茶' })).toBe('$&茶抢$&茶{{别}}')
+  expect(
+    fillTemplate('{{名}}抢{{名}}{{价}}{{别}}', { name: '名', price: '价' }, { name: '$&茶' }),
+  ).toBe('$&茶抢$&茶{{别}}')
 })
 
 it('sells goods of the running session, to the address that is on the screen', async () => {
@@ -63,7 +88,11 @@ it('sells goods of the running session, to the address that is on the screen', a
   await tap('提交订单')
   await see('余额支付')
   expect(made()).toMatchObject([
-    { order_money: '79.80', goods: [{ sku_name: '浓香', num: 2 }], more: { taker_name: '岚小栖', time_id: 3 } },
+    {
+      order_money: '79.80',
+      goods: [{ sku_name: '浓香', num: 2 }],
+      more: { taker_name: '岚小栖', time_id: 3 },
+    },
   ])
 })
 
@@ -211,11 +240,17 @@ it('brings the money back: asked for, refused, changed, paid', async () => {
   await tap('申请退款')
   await tap('退货退款')
   await see('扣除手续费￥ 1.50')
-  await tap([...document.querySelectorAll('.van-field__label')].find(label => label.textContent === '退款原因')!)
+  await tap(
+    [...document.querySelectorAll('.van-field__label')].find(
+      label => label.textContent === '退款原因',
+    )!,
+  )
   await tap('确认')
   await type('补充描述', '还没拆封')
   await tap('提交')
-  await vi.waitFor(() => expect(order(7204).more).toMatchObject({ refund_status: 1, refund_type_name: '退货退款' }))
+  await vi.waitFor(() =>
+    expect(order(7204).more).toMatchObject({ refund_status: 1, refund_type_name: '退货退款' }),
+  )
   await see('查看退款')
   // The form has given way.
   await goBack()

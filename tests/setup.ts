@@ -7,7 +7,8 @@ vi.waitFor = (run, options = 12000) => waitFor(run, options)
 vi.waitUntil = (run, options = 12000) => waitUntil(run, options)
 
 // The member's phone speaks Chinese.
-if (globalThis.navigator) Object.defineProperty(navigator, 'language', { value: 'zh-CN', configurable: true })
+if (globalThis.navigator)
+  Object.defineProperty(navigator, 'language', { value: 'zh-CN', configurable: true })
 /** Uploads take the older kind of request, for their progress; here they go the way of all others. */
 class UploadRequest {
   upload: { onprogress?(event: object): void } = {}
@@ -22,7 +23,9 @@ class UploadRequest {
   async send(body: FormData) {
     this.upload.onprogress?.({ loaded: 1, total: 2 })
     try {
-      this.responseText = await (await fetch(this.url, { method: 'POST', headers: this.headers, body })).text()
+      this.responseText = await (
+        await fetch(this.url, { method: 'POST', headers: this.headers, body })
+      ).text()
       this.onload()
     } catch {
       this.onerror()
@@ -34,7 +37,9 @@ class UploadRequest {
 beforeEach(() => {
   resetSandbox()
   vi.stubGlobal('XMLHttpRequest', UploadRequest)
-  vi.stubGlobal('fetch', (input: string | Request, init?: RequestInit) => sandbox.request(input as string, init))
+  vi.stubGlobal('fetch', (input: string | Request, init?: RequestInit) =>
+    sandbox.request(input as string, init),
+  )
 })
 afterEach(() => {
   globalThis.localStorage?.clear()

@@ -12,7 +12,8 @@ const newest = () => orders.list[0]
 let before: number
 beforeEach(() => (before = orders.list.length))
 const isNew = () => vi.waitFor(() => expect(orders.list).toHaveLength(before + 1))
-const button = (text: string) => [...document.querySelectorAll('button')].filter(one => one.textContent!.includes(text)).at(-1)!
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].filter(one => one.textContent!.includes(text)).at(-1)!
 
 /** What is asked for below this path from now on. */
 function watchCalls(path: string) {
@@ -123,7 +124,9 @@ it('chooses the first store also when the list comes while another way is open, 
 
 it('orders nothing without a text whose field did not load', async () => {
   hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
-  vi.doMock('@/app/components/diy/form-input/index.vue', () => Promise.reject(new TypeError('Failed to fetch')))
+  vi.doMock('@/app/components/diy/form-input/index.vue', () =>
+    Promise.reject(new TypeError('Failed to fetch')),
+  )
   await openApp(checkout)
   await see('加载失败，点击重试')
   await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
@@ -156,7 +159,10 @@ it('brings goods at a booked time while nobody can bring them at once, and forge
   await book()
   await tap('提交订单')
   await isNew()
-  expect(newest().more).toMatchObject({ delivery_type: 'local_delivery', buyer_ask_delivery_time: expect.stringContaining('14:00') })
+  expect(newest().more).toMatchObject({
+    delivery_type: 'local_delivery',
+    buyer_ask_delivery_time: expect.stringContaining('14:00'),
+  })
 })
 
 it('takes back an add-on that the server refuses, and drops them all for other offers', async () => {

@@ -2,12 +2,24 @@ import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
 import { evaluations } from '../sandbox/state/evaluations'
 import { orders } from '../sandbox/state/orders'
-import { currentPage, goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 const detail = '/addon/shop/pages/order/detail'
 const evaluate = '/addon/shop/pages/evaluate/order_evaluate'
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
-const labelled = (label: string) => [...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!
+const labelled = (label: string) =>
+  [...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!
 
 /** What is asked or sent at an address from now on. */
 function listen(path: string) {
@@ -15,7 +27,11 @@ function listen(path: string) {
   const sent: any[] = []
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
     if (url.includes(path))
-      sent.push(init?.body ? JSON.parse(String(init.body)) : Object.fromEntries(new URL(url, 'http://app').searchParams))
+      sent.push(
+        init?.body
+          ? JSON.parse(String(init.body))
+          : Object.fromEntries(new URL(url, 'http://app').searchParams),
+      )
     return server(url, init)
   })
   return sent
@@ -86,13 +102,19 @@ it.each([
   order(5026).goods[2].status = 2
   await openApp(`/addon/${area}/pages/evaluate/order_evaluate?order_id=5026`)
   await see(names[0])
-  expect([...document.querySelectorAll('section p.truncate')].map(one => one.textContent)).toEqual(names)
+  expect([...document.querySelectorAll('section p.truncate')].map(one => one.textContent)).toEqual(
+    names,
+  )
 })
 
 it('sends a review once its pictures have been stored, and never a second one', async () => {
   const store = holdAnswer('file/image')
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    Object.defineProperty(this, 'files', { value: [new File(['picture'], 'tea.png', { type: 'image/png' })] })
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
+    Object.defineProperty(this, 'files', {
+      value: [new File(['picture'], 'tea.png', { type: 'image/png' })],
+    })
     this.onchange?.(new Event('change'))
   })
   await openApp(`${evaluate}?order_id=5029`)
@@ -112,7 +134,11 @@ it('sends a review once its pictures have been stored, and never a second one', 
   order(5029).more.is_evaluate = 0
   await tap('提交')
   await see('茶汤清亮')
-  expect(evaluations.list[0]).toMatchObject({ content: '茶汤清亮', scores: 5, images: [expect.stringContaining('tea.png')] })
+  expect(evaluations.list[0]).toMatchObject({
+    content: '茶汤清亮',
+    scores: 5,
+    images: [expect.stringContaining('tea.png')],
+  })
 
   await openApp(`${evaluate}?order_id=5029`)
   await onPage(`${evaluate}_view?order_id=5029`)
@@ -178,7 +204,9 @@ it('leads from the points mall to an exchange, and to what became of earlier one
   await tap(document.querySelector('.van-stepper__plus')!)
   await tap('立即兑换')
   await onPage('/addon/shop/pages/point/payment')
-  expect(localStorage.getItem('app:orderCreateData')).toBe('{"sku_data":[{"id":"2","sku_id":1010,"num":2}]}')
+  expect(localStorage.getItem('app:orderCreateData')).toBe(
+    '{"sku_data":[{"id":"2","sku_id":1010,"num":2}]}',
+  )
 
   await openApp('/addon/shop/pages/point/order_list?status=3')
   await see('LX20265028')

@@ -7,19 +7,28 @@ import { goBack, keep, onPage, openApp, see, seeNot, tap } from './app'
 const area = '/addon/sow_community/pages'
 const player = `${area}/video/infoVideo`
 const videos = () => community.posts.filter(post => post.content_type === 2 && !post.status)
-const lay = (posts: Post[]) => localStorage.setItem('app:dataList', JSON.stringify(posts.map(post => shown(post, accounts.members[0]))))
+const lay = (posts: Post[]) =>
+  localStorage.setItem(
+    'app:dataList',
+    JSON.stringify(posts.map(post => shown(post, accounts.members[0]))),
+  )
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
 /** The video that is heard, and what lies over it. */
 const inView = () =>
   vi.waitFor(
-    () => [...document.querySelectorAll('video')].find(video => !video.muted)!.parentElement ?? Promise.reject(new Error('no video')),
+    () =>
+      [...document.querySelectorAll('video')].find(video => !video.muted)!.parentElement ??
+      Promise.reject(new Error('no video')),
   )
 const button = async (name: string) => (await inView()).querySelector(`[aria-label^="${name}"]`)!
 /** Here nothing has a height: a video is 100 high. */
 async function scrollTo(place: number) {
   const scroller = (await inView()).parentElement!
-  Object.defineProperties(scroller, { clientHeight: { value: 100 }, scrollTop: { value: place * 100, writable: true } })
+  Object.defineProperties(scroller, {
+    clientHeight: { value: 100 },
+    scrollTop: { value: place * 100, writable: true },
+  })
   scroller.dispatchEvent(new Event('scroll'))
 }
 
@@ -55,7 +64,9 @@ it('has three players at most, and says so when there is nothing to play', async
   await openApp(player)
   for (const place of [1, 2, 3, 4, 3, 8]) {
     await scrollTo(place)
-    await vi.waitFor(async () => expect((await inView()).textContent).toContain(videos()[place].content_title))
+    await vi.waitFor(async () =>
+      expect((await inView()).textContent).toContain(videos()[place].content_title),
+    )
     const players = [...document.querySelectorAll('video')]
     expect(players.length).toBeLessThanOrEqual(3)
     expect(players.filter(video => !video.muted)).toHaveLength(1)
@@ -67,7 +78,10 @@ it('has three players at most, and says so when there is nothing to play', async
 
 it('follows an author on all of their videos, and likes with two taps, never less', async () => {
   const [first, second] = videos()
-  Object.assign(community, { follows: [], likes: community.likes.filter(({ member_id }) => member_id !== 1001) })
+  Object.assign(community, {
+    follows: [],
+    likes: community.likes.filter(({ member_id }) => member_id !== 1001),
+  })
   lay([first, { ...second, member_id: first.member_id }])
   await openApp(player)
   await tap(await button('关注'))
@@ -92,7 +106,9 @@ it('shows a visitor who signs in from here their own heart', async () => {
   expect((await button('赞')).getAttribute('aria-pressed')).toBe('false')
   const { useMemberStore } = await import('@/stores/member')
   useMemberStore().setToken(signIn(accounts.members[0]))
-  await vi.waitFor(async () => expect((await button('赞')).getAttribute('aria-pressed')).toBe('true'))
+  await vi.waitFor(async () =>
+    expect((await button('赞')).getAttribute('aria-pressed')).toBe('true'),
+  )
 })
 
 it('takes nobody for followed because the author before was', async () => {
@@ -122,7 +138,9 @@ it('says of closed comments that there are none', async () => {
 it('offers the settings to whoever has closed the album to the app', async () => {
   lay(videos().slice(0, 1))
   await openApp(player)
-  vi.spyOn(await import('@/platform/album'), 'saveToAlbum').mockRejectedValue({ code: 'accessDenied' })
+  vi.spyOn(await import('@/platform/album'), 'saveToAlbum').mockRejectedValue({
+    code: 'accessDenied',
+  })
   const settings = vi.spyOn(await import('@/platform/system'), 'openAppSettings')
   await tap('分享')
   await tap('保存视频')
@@ -141,9 +159,13 @@ it('goes on from a shared video, and stays with the one in view when the member 
   await onPage(`${area}/member?member_id=${second.member_id}`)
   // Meanwhile one is gone and another has been liked by everybody.
   community.posts = community.posts.filter(post => post !== third)
-  community.likes.push(...[1, 2, 3].map(member_id => ({ member_id, content_id: second.content_id })))
+  community.likes.push(
+    ...[1, 2, 3].map(member_id => ({ member_id, content_id: second.content_id })),
+  )
   await goBack()
-  await vi.waitFor(async () => expect((await button('赞')).textContent).toBe(String(likesOf(second.content_id).length)))
+  await vi.waitFor(async () =>
+    expect((await button('赞')).textContent).toBe(String(likesOf(second.content_id).length)),
+  )
   expect((await inView()).textContent).toContain(second.content_title)
 })
 
@@ -168,7 +190,11 @@ it('leaves members and goods to the app that shows the page, and opens them itse
   await openApp(path, { signedIn: false })
   await tap(await button(authorOf(post.member_id)!.nickname))
   await tap('购买')
-  const goods = { type: 'goGoodsDetails', url: expect.stringContaining('goods_id='), sow_content_member_id: post.member_id }
+  const goods = {
+    type: 'goGoodsDetails',
+    url: expect.stringContaining('goods_id='),
+    sow_content_member_id: post.member_id,
+  }
   expect(host.postMessage.mock.calls.map(([message]) => message.detail.data)).toEqual([
     { type: 'toUseInfo', member_id: post.member_id },
     goods,

@@ -30,7 +30,10 @@ const twoTickets =
 
 compileFirst()
 // The phone tells no position.
-beforeEach(() => void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }))
+beforeEach(
+  () =>
+    void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }),
+)
 
 it('orders a show at the price of the offer for the chosen quantity', async () => {
   await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
@@ -51,7 +54,9 @@ it('orders a show at the price of the offer for the chosen quantity', async () =
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)
-    return url.includes('tick_line') ? new Response((await reply.text()).replaceAll('430.00', '450.00')) : reply
+    return url.includes('tick_line')
+      ? new Response((await reply.text()).replaceAll('430.00', '450.00'))
+      : reply
   })
   await goBack()
   await see('合计：￥450')
@@ -104,31 +109,54 @@ it.each([
 it.each([
   ['picked', '?location=120.13,30.275'],
   ['kept', ''],
-])('searches in the %s city of the list that the member is back on, and keeps the category in another city', async (_, query) => {
-  if (!query) Object.assign(localStorage, { 'app:performanceCity': '"杭州市"', 'app:performanceAdcode': '"330100"' })
-  await openApp(`/addon/performance/pages/list/index${query}`)
-  await tap('杭州市')
-  await type('搜索城市/区县/地点', '豫园')
-  await tap('豫园')
-  await see('上海站')
-  await goBack()
-  await goBack()
-  await tap('戏曲')
-  await onPage('/addon/performance/pages/search/index')
-  await see('杭州站')
-  await tap('杭州市')
-  await tap('重新定位')
-  await see('无法获取当前位置')
-  const getCurrentPosition = (tell: (found: object) => void) => tell({ coords: { longitude: 104.08, latitude: 30.65 } })
-  Object.defineProperty(navigator, 'geolocation', { value: { getCurrentPosition }, configurable: true })
-  await tap('重新定位')
-  await see('《游园惊梦》昆曲折子戏·成都站')
-  await seeNot('《星河漫游》')
-})
+])(
+  'searches in the %s city of the list that the member is back on, and keeps the category in another city',
+  async (_, query) => {
+    if (!query)
+      Object.assign(localStorage, {
+        'app:performanceCity': '"杭州市"',
+        'app:performanceAdcode': '"330100"',
+      })
+    await openApp(`/addon/performance/pages/list/index${query}`)
+    await tap('杭州市')
+    await type('搜索城市/区县/地点', '豫园')
+    await tap('豫园')
+    await see('上海站')
+    await goBack()
+    await goBack()
+    await tap('戏曲')
+    await onPage('/addon/performance/pages/search/index')
+    await see('杭州站')
+    await tap('杭州市')
+    await tap('重新定位')
+    await see('无法获取当前位置')
+    const getCurrentPosition = (tell: (found: object) => void) =>
+      tell({ coords: { longitude: 104.08, latitude: 30.65 } })
+    Object.defineProperty(navigator, 'geolocation', {
+      value: { getCurrentPosition },
+      configurable: true,
+    })
+    await tap('重新定位')
+    await see('《游园惊梦》昆曲折子戏·成都站')
+    await seeNot('《星河漫游》')
+  },
+)
 
 it.each([
-  ['performance/pages/search_detail/index', '请输入演出名称', '明日', '《明日序曲》', '当前暂无演出，请稍后尝试'],
-  ['scenic_area/pages/LocalLife_search/index', '搜索本地景点', '钱塘', '钱塘夜游', '已售罄，稍后再尝试～'],
+  [
+    'performance/pages/search_detail/index',
+    '请输入演出名称',
+    '明日',
+    '《明日序曲》',
+    '当前暂无演出，请稍后尝试',
+  ],
+  [
+    'scenic_area/pages/LocalLife_search/index',
+    '搜索本地景点',
+    '钱塘',
+    '钱塘夜游',
+    '已售罄，稍后再尝试～',
+  ],
 ])('finds what has no tickets, and does not open it: %s', async (page, field, word, row, told) => {
   await openApp(`/addon/${page}`)
   await type(field, word)
@@ -170,7 +198,9 @@ it('books a spot without any position for a day and a new tourist, and cancels i
   await tap('提交订单')
   await payFromBalance()
   await onPage('/addon/scenic_area/pages/myOrder/index')
-  expect(made()).toMatchObject([{ order_money: '90.00', more: { productList: { name: '富春山居古村', useDate: dayIn(1) } } }])
+  expect(made()).toMatchObject([
+    { order_money: '90.00', more: { productList: { name: '富春山居古村', useDate: dayIn(1) } } },
+  ])
   await tap((await see('实付款￥90.00')).closest('article')!.querySelector('footer button')!)
   await tap('确定')
   await see('取消成功')
@@ -215,7 +245,10 @@ it('blames no refusal on an unpaid ticket for another show or another day', asyn
   const member = { member_id: 1001 }
   // A question would keep the button waiting.
   const isOver = () => vi.waitUntil(() => !document.querySelector('.van-button--loading'))
-  addPartnerOrder(member, '430.00', { channelId: 21, productList: { performanceName: '《明日序曲》' } })
+  addPartnerOrder(member, '430.00', {
+    channelId: 21,
+    productList: { performanceName: '《明日序曲》' },
+  })
   await openApp(showOrder)
   await type('请输入取票人姓名', '岚小栖')
   await type('请输入取票人联系方式', '13800138000')
@@ -265,5 +298,7 @@ it('never fills a new form with the late answer to an edit', async () => {
   await type('请输入手机号码', '13900002222')
   await tap('保存')
   await see('保存成功')
-  expect(persons.list.filter(({ channel_id }) => Number(channel_id) === 16).map(({ name }) => name)).toEqual(['岚小栖', '林小满'])
+  expect(
+    persons.list.filter(({ channel_id }) => Number(channel_id) === 16).map(({ name }) => name),
+  ).toEqual(['岚小栖', '林小满'])
 })

@@ -1,15 +1,30 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
-import { currentPage, goBack, holdAnswer, keep, onPage, openApp, refuseOnce, see, sendCode, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdAnswer,
+  keep,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  sendCode,
+  tap,
+  type,
+} from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
-const back = () => tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
+const back = () =>
+  tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
 
 it('signs in with the password, opens a missing cloud account and lands on the member tab', async () => {
   // A designed link to a website has asked for it, which is no page to come back to.
   keep('loginBack', { url: 'https://lanxi.example/' })
-  await visit('/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=')
+  await visit(
+    '/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=',
+  )
   await type('请输入密码', 'wrong')
   await tap('立即登录')
   await see('账号或密码错误')
@@ -66,7 +81,11 @@ it('registers a new number once, and tries only the cloud account again', async 
   await type('请设置密码', 'abc123')
   await tap('立即激活')
   await see('云商服务繁忙')
-  expect(findMember('13500135000')).toMatchObject({ username: 'sub_13500135000', password: 'abc123', planet_id: '' })
+  expect(findMember('13500135000')).toMatchObject({
+    username: 'sub_13500135000',
+    password: 'abc123',
+    planet_id: '',
+  })
   await tap('立即激活')
   await see('激活成功')
   await onPage('/addon/shop/pages/member/index')
@@ -130,7 +149,9 @@ it('leads from a forgotten password to the password sign-in, unless the member h
     await see('重置成功')
     expect(findMember('13800138000')!.password).toBe(password)
   }
-  await visit('/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true&local_member=true&planet_id=91001')
+  await visit(
+    '/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true&local_member=true&planet_id=91001',
+  )
   await reset('first-one')
   await back()
   await onPage('/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true')
@@ -144,7 +165,8 @@ it('sets a new pay password of six digits', async () => {
   await openApp('/addon/shop/pages/member/index')
   const { openPage, setLoginBack } = await import('@/utils/navigation')
   const { leaveSignIn } = await import('@/hooks/useLogin')
-  const open = () => openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
+  const open = () =>
+    openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
   await open()
   await type('请输入6位数字密码', '65432')
   await tap('立即重置')

@@ -3,16 +3,29 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { idCard, realNameOf, realNames } from '../sandbox/state/realNames'
 import { company } from '../sandbox/state/sellers'
 import { newSupplier, supplierOf } from '../sandbox/state/suppliers'
-import { holdAnswer, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  refuseOnce,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
-  pickFiles: async () => [{ file: new File(['x'], 'photo.png', { type: 'image/png' }), url: 'blob:photo' }],
+  pickFiles: async () => [
+    { file: new File(['x'], 'photo.png', { type: 'image/png' }), url: 'blob:photo' },
+  ],
 }))
 
 const area = '/addon/saas_supply_chain/pages'
 const demo = { member_id: 1001, mobile: '13800138000' }
-const newToken = () => signIn(accounts.members.find(one => one.member_id === newSupplier.member_id)!)
+const newToken = () =>
+  signIn(accounts.members.find(one => one.member_id === newSupplier.member_id)!)
 
 /** Opens a page above the menu, so that there is one to go back to. */
 async function open(path: string, { isNew = false } = {}) {
@@ -27,9 +40,12 @@ async function tapAll(...texts: string[]) {
     await new Promise(done => setTimeout(done, 30))
   }
 }
-const field = (placeholder: string) => document.querySelector<HTMLInputElement>(`[placeholder*="${placeholder}"]`)
-const holds = (placeholder: string, value: string) => vi.waitFor(() => expect(field(placeholder)?.value).toBe(value), 8000)
-const tapLabelled = async (label: string) => tap([...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!)
+const field = (placeholder: string) =>
+  document.querySelector<HTMLInputElement>(`[placeholder*="${placeholder}"]`)
+const holds = (placeholder: string, value: string) =>
+  vi.waitFor(() => expect(field(placeholder)?.value).toBe(value), 8000)
+const tapLabelled = async (label: string) =>
+  tap([...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!)
 async function chooseBranch() {
   await tapAll('开户地区', '浙江省', '宁波市')
   await see('请输入银行卡')
@@ -55,7 +71,13 @@ it("verifies the real name of the link's member from both sides of the card, onc
   await tap('立即实名')
   await onPage(`${area}/message/message`)
   expect(realNames.list.filter(one => one.member_id === newSupplier.member_id)).toMatchObject([
-    { id_card: idCard.num, sex: '2', failure_time: idCard.end_date, area_id: 330106, back_image: expect.stringContaining('upload/') },
+    {
+      id_card: idCard.num,
+      sex: '2',
+      failure_time: idCard.end_date,
+      area_id: 330106,
+      back_image: expect.stringContaining('upload/'),
+    },
   ])
 })
 
@@ -74,7 +96,13 @@ it('changes a stored real name only after it has loaded, and opens the page that
   await see('广东省东莞市')
   await tap('立即实名')
   await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
-  expect(realNameOf(demo, 'individual')).toMatchObject({ id: 1, real_name: idCard.name, occupation: '厨师', city_id: 441900, area_id: 0 })
+  expect(realNameOf(demo, 'individual')).toMatchObject({
+    id: 1,
+    real_name: idCard.name,
+    occupation: '厨师',
+    city_id: 441900,
+    area_id: 0,
+  })
 })
 
 it('takes a new supplier from the qualification to a wallet with its card', async () => {
@@ -224,43 +252,53 @@ it('shows a new warning level also on a return and a reload, and the former one 
 it.each([
   { isNew: false, type: 1 },
   { isNew: true, type: 2 },
-])('changes the name, and offers another entry type only before the review: %o', async ({ isNew, type: entryType }) => {
-  await open('message/messagedata', { isNew })
-  const { account } = supplierOf(isNew ? newSupplier : demo)
-  const { logo } = account
-  await type('请输入供应链名称', '山野鲜货')
-  if (logo) await tapLabelled('删除')
-  await tapAll(isNew ? '个体工商户' : '入驻类型')
-  expect(!!document.querySelector('.van-picker')).toBe(isNew)
-  const answerNow = holdAnswer('updateApply')
-  await tapAll('信息变更')
-  await type('请输入供应链名称', '山野鲜货行')
-  answerNow()
-  await see('更改成功')
-  expect(account).toMatchObject({ name: '山野鲜货', logo, type: entryType })
-  // Until the record has been read anew.
-  await new Promise(done => setTimeout(done, 100))
-  await holds('请输入供应链名称', '山野鲜货行')
-})
+])(
+  'changes the name, and offers another entry type only before the review: %o',
+  async ({ isNew, type: entryType }) => {
+    await open('message/messagedata', { isNew })
+    const { account } = supplierOf(isNew ? newSupplier : demo)
+    const { logo } = account
+    await type('请输入供应链名称', '山野鲜货')
+    if (logo) await tapLabelled('删除')
+    await tapAll(isNew ? '个体工商户' : '入驻类型')
+    expect(!!document.querySelector('.van-picker')).toBe(isNew)
+    const answerNow = holdAnswer('updateApply')
+    await tapAll('信息变更')
+    await type('请输入供应链名称', '山野鲜货行')
+    answerNow()
+    await see('更改成功')
+    expect(account).toMatchObject({ name: '山野鲜货', logo, type: entryType })
+    // Until the record has been read anew.
+    await new Promise(done => setTimeout(done, 100))
+    await holds('请输入供应链名称', '山野鲜货行')
+  },
+)
 
 it.each([
   { seller: 'supply', Status: '200', line: company.CreditCode, pictures: 3 },
   { seller: 'locallife', Status: '201', line: '自动读取', pictures: 1 },
-])("shows a licence, and the registry's lines only of a company that it knows: %o", async ({ seller, Status, line, pictures }) => {
-  const replies: Record<string, object> = {
-    getBusinessLicenseInfo: { business_name: company.Name, business_licence: 'a.png', license_img: 'b.png,c.png' },
-    corporate_information: { Status, Result: company },
-  }
-  const answer = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const data = replies[url.split('?')[0].split('/').at(-1)!]
-    return data ? Response.json({ code: 1, data }) : answer(url, init)
-  })
-  await open(`shop/shop_certification/shop_certification?business_type=${seller}`)
-  await tapAll(company.Name)
-  await see(`统一编码${line}`)
-  expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(pictures)
-})
+])(
+  "shows a licence, and the registry's lines only of a company that it knows: %o",
+  async ({ seller, Status, line, pictures }) => {
+    const replies: Record<string, object> = {
+      getBusinessLicenseInfo: {
+        business_name: company.Name,
+        business_licence: 'a.png',
+        license_img: 'b.png,c.png',
+      },
+      corporate_information: { Status, Result: company },
+    }
+    const answer = fetch
+    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+      const data = replies[url.split('?')[0].split('/').at(-1)!]
+      return data ? Response.json({ code: 1, data }) : answer(url, init)
+    })
+    await open(`shop/shop_certification/shop_certification?business_type=${seller}`)
+    await tapAll(company.Name)
+    await see(`统一编码${line}`)
+    expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(pictures)
+  },
+)
 
 it('searches the categories of the chosen level and remembers the word', async () => {
   await open('category/category')

@@ -5,12 +5,14 @@ import { currentPage, goBack, holdAnswer, onPage, openApp, see, seeNot, tap, typ
 const area = '/addon/cjszr/pages'
 const demo = 1001
 /** Everything that is on its way is finished, as if some time had gone by. */
-const finishAll = () => [...digital.speeches, ...digital.videos].forEach(row => row.due && (row.due = 1))
+const finishAll = () =>
+  [...digital.speeches, ...digital.videos].forEach(row => row.due && (row.due = 1))
 const label = (name: string) =>
   vi.waitFor(
     () =>
-      [...document.querySelectorAll(`[aria-label^="${name}"]`)].find(one => !one.closest('[style*="display: none"]')) ??
-      Promise.reject(new Error(name)),
+      [...document.querySelectorAll(`[aria-label^="${name}"]`)].find(
+        one => !one.closest('[style*="display: none"]'),
+      ) ?? Promise.reject(new Error(name)),
   )
 /** A second tap comes before the first is answered. */
 async function tapTwice(text: string) {
@@ -19,8 +21,12 @@ async function tapTwice(text: string) {
   await tap(target)
 }
 const pickAudio = () =>
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    Object.defineProperty(this, 'files', { value: [new File(['x'.repeat(48000)], '自己说.mp3', { type: 'audio/mpeg' })] })
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
+    Object.defineProperty(this, 'files', {
+      value: [new File(['x'.repeat(48000)], '自己说.mp3', { type: 'audio/mpeg' })],
+    })
     this.onchange?.(new Event('change'))
   })
 
@@ -67,7 +73,9 @@ it('speaks what a record says, not its markup, and stays while an administrator 
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)
-    return url.includes('add_voice_task') ? Response.json({ ...(await reply.json()), msg: 'ADD_SUCCESS_NEED_SHENHE' }) : reply
+    return url.includes('add_voice_task')
+      ? Response.json({ ...(await reply.json()), msg: 'ADD_SUCCESS_NEED_SHENHE' })
+      : reply
   })
   await tap('我的声音')
   await tap('生成音频')
@@ -102,7 +110,9 @@ it('makes a talking video from a file, once the points suffice, and plays and de
   finishAll()
   await tap('我的作品')
   await tap(await label('播放龙井口播'))
-  await vi.waitFor(() => expect(document.querySelector('video')?.src).toContain(digital.videos[0].video_url))
+  await vi.waitFor(() =>
+    expect(document.querySelector('video')?.src).toContain(digital.videos[0].video_url),
+  )
   await tap('关闭')
   await tap(await label('更多'))
   await tap('删除')
@@ -136,7 +146,12 @@ it('takes a speech from the list of speeches, with the price of the avatar that 
   await tap('生成视频')
   await see('视频生成失败')
   expect(sent).toHaveBeenCalledWith(
-    expect.objectContaining({ voice_type: 3, audio_id: chosen.id, audio_oss_url: '', avatar_open_id: expect.stringContaining('avatar_') }),
+    expect.objectContaining({
+      voice_type: 3,
+      audio_id: chosen.id,
+      audio_oss_url: '',
+      avatar_open_id: expect.stringContaining('avatar_'),
+    }),
   )
   await see('生成视频 1点/秒')
 })
@@ -153,7 +168,9 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await tap('我的声音')
   await tap('生成音频')
   const line = await vi.waitFor(
-    () => document.querySelector('article [aria-pressed=true]') ?? Promise.reject(new Error('no choice')),
+    () =>
+      document.querySelector('article [aria-pressed=true]') ??
+      Promise.reject(new Error('no choice')),
     12000,
   )
   expect(line.textContent).toContain('新茶上市')
@@ -165,13 +182,19 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await see('新茶上市')
 
   // Chosen before it has been spoken.
-  const late = Object.assign(digital.speeches[1], { content: '茶园开放', _audio_url: undefined, due: Date.now() * 2 })
+  const late = Object.assign(digital.speeches[1], {
+    content: '茶园开放',
+    _audio_url: undefined,
+    due: Date.now() * 2,
+  })
   await tap('重新合成音频')
   await tap('历史音频')
   await tap(late.content)
   finishAll()
   await tap('历史音频')
-  await vi.waitFor(async () => expect((await see(late.content)).closest('article')!.querySelector('.van-loading')).toBeNull())
+  await vi.waitFor(async () =>
+    expect((await see(late.content)).closest('article')!.querySelector('.van-loading')).toBeNull(),
+  )
   await tap('确认选择')
   await see(late.content)
   await label('播放')

@@ -6,7 +6,19 @@ import { community, isFollowed } from '../sandbox/state/community'
 import { coupons } from '../sandbox/state/coupons'
 import { findGoods } from '../sandbox/state/goods'
 import { accounts } from '../sandbox/state/members'
-import { goBack, holdAnswer, loseAnswerOnce, onPage, openApp, press, scrollToEnd, see, seeNot, tap, type } from './app'
+import {
+  goBack,
+  holdAnswer,
+  loseAnswerOnce,
+  onPage,
+  openApp,
+  press,
+  scrollToEnd,
+  see,
+  seeNot,
+  tap,
+  type,
+} from './app'
 
 it.each([
   {
@@ -14,7 +26,13 @@ it.each([
     path: 'order_cancel',
     async act() {
       await openApp('/addon/cps/pages/order/index?channel=fresh-flower')
-      await tap(await vi.waitUntil(() => [...document.querySelectorAll('[role=tab]')].find(tab => tab.textContent!.includes('待配送'))))
+      await tap(
+        await vi.waitUntil(() =>
+          [...document.querySelectorAll('[role=tab]')].find(tab =>
+            tab.textContent!.includes('待配送'),
+          ),
+        ),
+      )
       await tap('取消订单')
       return '确定'
     },
@@ -67,7 +85,9 @@ it.each([
     path: 'refund/delivery',
     async act() {
       const { order_refund_no } = refunds.list.find(({ status }) => status === '2')!
-      await openApp(`/addon/shop/pages/refund/detail?type=logistics&order_refund_no=${order_refund_no}`)
+      await openApp(
+        `/addon/shop/pages/refund/detail?type=logistics&order_refund_no=${order_refund_no}`,
+      )
       await type('请输入物流公司', '岚山速运')
       await type('请输入物流单号', 'LS1')
       return '提交'
@@ -149,7 +169,9 @@ it('counts a comment on the card of its post', async () => {
   )!
   const count = commentsOf(content_id).length
   await openApp('/addon/sow_community/pages/index?is_follow=1')
-  const card = async () => (await see(content_title)).closest('article')!.querySelector('footer > :nth-child(2)')!.textContent
+  const card = async () =>
+    (await see(content_title)).closest('article')!.querySelector('footer > :nth-child(2)')!
+      .textContent
   expect(await card()).toBe(String(count))
   await tap(content_title)
   await tap('评论')
@@ -161,17 +183,22 @@ it('counts a comment on the card of its post', async () => {
 })
 
 it('takes over into 发现 what was done with a post on its own page', async () => {
-  const { content_title } = community.posts.find(one => one.member_id === 1001 && one.content_type === 1 && !one.status)!
+  const { content_title } = community.posts.find(
+    one => one.member_id === 1001 && one.content_type === 1 && !one.status,
+  )!
   await openApp('/addon/sow_community/pages/index')
   await scrollToEnd()
-  const heart = async () => (await see(content_title)).closest('article')!.querySelector('[aria-pressed]')!
+  const heart = async () =>
+    (await see(content_title)).closest('article')!.querySelector('[aria-pressed]')!
   const wasLiked = (await heart()).getAttribute('aria-pressed')
   await tap(content_title)
   await onPage('/addon/sow_community/pages/image/detail')
   await see('管理')
   await tap([...document.querySelectorAll('footer [aria-pressed]')].at(-1)!)
   await goBack()
-  await vi.waitFor(async () => expect((await heart()).getAttribute('aria-pressed')).not.toBe(wasLiked))
+  await vi.waitFor(async () =>
+    expect((await heart()).getAttribute('aria-pressed')).not.toBe(wasLiked),
+  )
 
   await tap(content_title)
   await tap('管理')
@@ -206,20 +233,23 @@ it.each([
     button: '[role=link] button',
     rename: (name: string) => (coupons.kinds.find(({ id }) => id === 5)!.title = name),
   },
-])('keeps $what though an older answer comes after the tap', async ({ address, path, button, rename }) => {
-  await openApp(address())
-  const look = () => document.querySelector(button)!.outerHTML
-  const before = await vi.waitFor(look)
-  rename('换了名字')
-  const release = holdAnswer(path, { isOld: true })
-  document.dispatchEvent(new Event('visibilitychange'))
-  await tap(document.querySelector(button)!)
-  await vi.waitFor(() => {
-    expect(look()).not.toBe(before)
-    expect(look()).not.toContain('loading')
-  })
-  const after = look()
-  release()
-  await see('换了名字')
-  expect(look()).toBe(after)
-})
+])(
+  'keeps $what though an older answer comes after the tap',
+  async ({ address, path, button, rename }) => {
+    await openApp(address())
+    const look = () => document.querySelector(button)!.outerHTML
+    const before = await vi.waitFor(look)
+    rename('换了名字')
+    const release = holdAnswer(path, { isOld: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+    await tap(document.querySelector(button)!)
+    await vi.waitFor(() => {
+      expect(look()).not.toBe(before)
+      expect(look()).not.toContain('loading')
+    })
+    const after = look()
+    release()
+    await see('换了名字')
+    expect(look()).toBe(after)
+  },
+)

@@ -17,17 +17,29 @@ const putOff = { 120: true }
 const lock = 'app:update_version_close_lock'
 
 /** What the shell runs and holds, as the plug-in keeps it. */
-const shell = { running: null as string | null, next: null as string | null, bundles: [] as string[], opened: [] as string[] }
+const shell = {
+  running: null as string | null,
+  next: null as string | null,
+  bundles: [] as string[],
+  opened: [] as string[],
+}
 beforeEach(() => {
   Object.assign(shell, { running: null, next: null, bundles: [], opened: [] })
   const open = (url: string) => void shell.opened.push(url)
   plugins.Browser = { open: ({ url }) => open(url) }
-  plugins.AppLauncher = { openUrl: ({ url }) => (open(url), { completed: url.startsWith('market:') }) }
+  plugins.AppLauncher = {
+    openUrl: ({ url }) => (open(url), { completed: url.startsWith('market:') }),
+  }
   plugins.LiveUpdate = {
     getCurrentBundle: () => ({ bundleId: shell.running }),
     downloadBundle: ({ bundleId }) =>
-      shell.bundles.includes(bundleId) ? refusal('bundle already exists.') : void shell.bundles.push(bundleId),
-    setNextBundle: ({ bundleId }) => (shell.bundles.includes(bundleId) ? void (shell.next = bundleId) : refusal('bundle not found.')),
+      shell.bundles.includes(bundleId)
+        ? refusal('bundle already exists.')
+        : void shell.bundles.push(bundleId),
+    setNextBundle: ({ bundleId }) =>
+      shell.bundles.includes(bundleId)
+        ? void (shell.next = bundleId)
+        : refusal('bundle not found.'),
     reload: () => void (shell.running = shell.next),
   }
   vi.stubEnv('VITE_UPDATE_KEY', 'key')
@@ -65,7 +77,10 @@ it('runs new files after a restart, and offers them no more', async () => {
   await tap('确定')
   await vi.waitFor(() => expect(shell.running).toMatch(/^\w+$/))
   expect(download).toHaveBeenCalledWith(
-    expect.objectContaining({ url: expect.stringMatching(/^http.*\/files\/1\.2\.0\.zip$/), signature: version.signature }),
+    expect.objectContaining({
+      url: expect.stringMatching(/^http.*\/files\/1\.2\.0\.zip$/),
+      signature: version.signature,
+    }),
   )
   await offer()
   await staysAway()
@@ -100,7 +115,11 @@ it('offers files no more that the shell had to take back', async () => {
   await tap('下载更新')
   await tap('确定')
   await vi.waitFor(() => expect(shell.running).toBeTruthy())
-  plugins.LiveUpdate.ready = () => ({ rollback: true, previousBundleId: shell.next, currentBundleId: null })
+  plugins.LiveUpdate.ready = () => ({
+    rollback: true,
+    previousBundleId: shell.next,
+    currentBundleId: null,
+  })
   shell.running = null
   await (await import('@/platform/update')).reportStart()
   await offer({ is_forced_upgrade: 1 })
@@ -110,12 +129,15 @@ it('offers files no more that the shell had to take back', async () => {
 it.each([
   ['app', '/app.wgt', /^https?:.*\/app\.wgt$/],
   ['market', 'market://details?id=shop', /^market:\/\/details\?id=shop$/],
-] as const)('leaves a whole package of the kind "%s" to the phone', async (upgrade_type, package_path, opened) => {
-  await offer({ is_forced_upgrade: 1, upgrade_type, package_path })
-  await tap('下载更新')
-  await seeNot('发现新版本')
-  expect(shell.opened).toEqual([expect.stringMatching(opened)])
-})
+] as const)(
+  'leaves a whole package of the kind "%s" to the phone',
+  async (upgrade_type, package_path, opened) => {
+    await offer({ is_forced_upgrade: 1, upgrade_type, package_path })
+    await tap('下载更新')
+    await seeNot('发现新版本')
+    expect(shell.opened).toEqual([expect.stringMatching(opened)])
+  },
+)
 
 it('asks for a newer version by a tap, and tells when the server cannot say', async () => {
   await openApp('/app/pages/setting/index')

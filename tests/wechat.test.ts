@@ -8,9 +8,13 @@ const order = '/addon/shop/pages/order/detail?order_id=5021'
 let inWechat: (given: any) => unknown
 const silence = new Promise(() => {})
 beforeEach(() => {
-  plugins.CapacitorWechat = { sendPaymentRequest: given => inWechat(given), auth: given => inWechat(given) }
+  plugins.CapacitorWechat = {
+    sendPaymentRequest: given => inWechat(given),
+    auth: given => inWechat(given),
+  }
 })
-const take = ({ prepayId }: { prepayId: string }) => sandbox.request(`/wechat/${prepayId}`, { method: 'POST' })
+const take = ({ prepayId }: { prepayId: string }) =>
+  sandbox.request(`/wechat/${prepayId}`, { method: 'POST' })
 
 async function pay() {
   await openApp(order)
@@ -71,7 +75,9 @@ it('says so where a payment leads into a WeChat that is not there', async () => 
       ? new Response((await reply.text()).replace(/http[^"]*cashier/, 'weixin://dl/business'))
       : reply
   })
-  await openApp('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower')
+  await openApp(
+    '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower',
+  )
   await tap('微信支付')
   await tap('确认支付')
   await see('请先安装微信')

@@ -8,7 +8,9 @@ const query = new URLSearchParams(location.search)
 export const given = (...keys) => keys.map(key => query.get(key)).find(Boolean) ?? ''
 
 export const loadScript = (src, onload, onerror) =>
-  document.head.append(Object.assign(document.createElement('script'), { src, onload, onerror, async: true }))
+  document.head.append(
+    Object.assign(document.createElement('script'), { src, onload, onerror, async: true }),
+  )
 
 /** Tells whoever shows this page that the chat has ended; on its own it goes back. */
 export function closeChat() {
@@ -21,7 +23,11 @@ export function closeChat() {
 
 /** Opens the chat of the enterprise, the visitor and the agent that the page's address names. */
 export function startChat(onReady) {
-  loadScript(document.querySelector('[rel=preload]').href, null, () => (document.body.textContent = '客服链接暂时无法打开'))
+  loadScript(
+    document.querySelector('[rel=preload]').href,
+    null,
+    () => (document.body.textContent = '客服链接暂时无法打开'),
+  )
   // Commands that are given before the script has arrived wait in a list.
   const tell = (window._MEIQIA = function () {
     ;(tell.a ??= []).push(arguments)

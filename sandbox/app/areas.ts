@@ -3,8 +3,13 @@ import type * as api from '../../src/api/area'
 import type { getAreaByLatlng } from '../../src/api/map'
 import { answer } from '../answer'
 
-const lists: Record<string, string>[] = [areaList.province_list, areaList.city_list, areaList.county_list]
-const parent = (id: string) => (id.endsWith('0000') ? '0' : id.endsWith('00') ? `${id.slice(0, 2)}0000` : `${id.slice(0, 4)}00`)
+const lists: Record<string, string>[] = [
+  areaList.province_list,
+  areaList.city_list,
+  areaList.county_list,
+]
+const parent = (id: string) =>
+  id.endsWith('0000') ? '0' : id.endsWith('00') ? `${id.slice(0, 2)}0000` : `${id.slice(0, 4)}00`
 
 // These cities have towns instead of districts.
 const isTown = (id: string) => /^(4419|4420|4604)(?!00)/.test(id)
@@ -21,7 +26,11 @@ for (const list of lists) {
 }
 
 export const areaName = (id: unknown) => byId.get(String(id))?.name ?? ''
-export const areaNames = (place: { province_id?: unknown; city_id?: unknown; area_id?: unknown }) => ({
+export const areaNames = (place: {
+  province_id?: unknown
+  city_id?: unknown
+  area_id?: unknown
+}) => ({
   province_name: areaName(place.province_id),
   city_name: areaName(place.city_id),
   area_name: areaName(place.area_id),
@@ -29,7 +38,11 @@ export const areaNames = (place: { province_id?: unknown; city_id?: unknown; are
 /** The provinces lie in 0. */
 export const areasIn = (id: unknown) => children.get(String(id)) ?? []
 
-answer<typeof api.getAreaChildren>('GET /area/list_by_pid/:id', ({ params }) => areasIn(params.id), { visitor: true })
+answer<typeof api.getAreaChildren>(
+  'GET /area/list_by_pid/:id',
+  ({ params }) => areasIn(params.id),
+  { visitor: true },
+)
 answer<typeof api.getAreaByCode>(
   'GET /area/code/:id',
   ({ params: { id } }) => ({

@@ -17,9 +17,18 @@ answer<typeof pages.getDiyInfo>(
     const { value = '', ...page } = design ?? {}
     // What an entry says of the member.
     const tipPersent = parseInt((member && supplierOf(member).warningLevel) ?? '50', 10)
-    const stageOf = (type: string) => (member && onboardingOf(member, type)?.sign_status === 2 ? '管理' : '入驻')
-    const facts = { host: new URL(origin).host, tipPersent, supply: stageOf('supply'), locallife: stageOf('locallife') }
-    const filled = Object.entries(facts).reduce((text, [name, fact]) => text.replaceAll(`{${name}}`, String(fact)), value)
+    const stageOf = (type: string) =>
+      member && onboardingOf(member, type)?.sign_status === 2 ? '管理' : '入驻'
+    const facts = {
+      host: new URL(origin).host,
+      tipPersent,
+      supply: stageOf('supply'),
+      locallife: stageOf('locallife'),
+    }
+    const filled = Object.entries(facts).reduce(
+      (text, [name, fact]) => text.replaceAll(`{${name}}`, String(fact)),
+      value,
+    )
     return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: filled }
   },
   { visitor: true },
@@ -28,7 +37,8 @@ answer('GET /diy/share', () => [], { visitor: true })
 answer(
   'GET /weapp/getMsgJumpPath',
   ({ params }) => {
-    const order = orders.list.find(({ order_no }) => order_no === params.out_trade_no) ?? refuse('订单不存在')
+    const order =
+      orders.list.find(({ order_no }) => order_no === params.out_trade_no) ?? refuse('订单不存在')
     return { path: `addon/saas_supply_chain/pages/payment/detail?order_id=${order.order_id}` }
   },
   { visitor: true },
@@ -59,7 +69,10 @@ const filled = (
   form_id,
   recordsFieldList: keep({
     form_id,
-    recordsFieldList: Object.entries(entries).map(([field_key, value]) => ({ field_key, field_value: JSON.stringify(value) })),
+    recordsFieldList: Object.entries(entries).map(([field_key, value]) => ({
+      field_key,
+      field_value: JSON.stringify(value),
+    })),
   }),
 })
 /** Filled forms; the orders of other areas may name one by its `record_id`. */
@@ -78,25 +91,39 @@ export const formRecords = seeded(() => ({
 }))
 
 /** The entries as they are stored: only what the form asks for, and all that it demands. */
-function keep({ form_id, recordsFieldList }: api.FilledForm): api.DiyFormRecord['recordsFieldList'] {
-  const design = Object.values(designs).find(({ id }) => id === Number(form_id)) as { value: string; status?: number } | undefined
+function keep({
+  form_id,
+  recordsFieldList,
+}: api.FilledForm): api.DiyFormRecord['recordsFieldList'] {
+  const design = Object.values(designs).find(({ id }) => id === Number(form_id)) as
+    | { value: string; status?: number }
+    | undefined
   demand(design && design.value.includes('"Form'), '表单不存在')
   demand(design.status !== 0, '表单已关闭')
-  const items: pages.DiyItem[] = JSON.parse(design.value).value.filter((item: pages.DiyItem) => item.field)
+  const items: pages.DiyItem[] = JSON.parse(design.value).value.filter(
+    (item: pages.DiyItem) => item.field,
+  )
   return items.map(({ id, componentName, field }) => {
-    const field_value = recordsFieldList.find(({ field_key }) => field_key === id)?.field_value ?? ''
+    const field_value =
+      recordsFieldList.find(({ field_key }) => field_key === id)?.field_value ?? ''
     demand(field_value || !field.required, `请填写${field.name}`)
     return { field_key: id, field_name: field.name, field_type: componentName, field_value }
   })
 }
 const ownRecord = (member: Member, id: unknown) =>
-  formRecords.list.find(({ record_id, member_id }) => record_id === Number(id) && member_id === member.member_id) ??
-  refuse('表单记录不存在')
+  formRecords.list.find(
+    ({ record_id, member_id }) => record_id === Number(id) && member_id === member.member_id,
+  ) ?? refuse('表单记录不存在')
 
 /** Answers the record's id. */
 export function storeForm({ member_id }: Member, form: api.FilledForm): number {
   const record_id = Math.max(...formRecords.list.map(one => one.record_id)) + 1
-  formRecords.list.push({ record_id, member_id, form_id: Number(form.form_id), recordsFieldList: keep(form) })
+  formRecords.list.push({
+    record_id,
+    member_id,
+    form_id: Number(form.form_id),
+    recordsFieldList: keep(form),
+  })
   return record_id
 }
 answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member, params }) => ({
@@ -104,7 +131,10 @@ answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member, params }
 }))
 answer<typeof api.updateDiyFormRecord>('PUT /diy/form/record', ({ member, params }) => {
   const record = ownRecord(member, params.record_id)
-  record.recordsFieldList = keep({ form_id: record.form_id, recordsFieldList: params.recordsFieldList })
+  record.recordsFieldList = keep({
+    form_id: record.form_id,
+    recordsFieldList: params.recordsFieldList,
+  })
   return { record_id: record.record_id }
 })
 answer<typeof api.getDiyFormRecord>('GET /diy/form/record', ({ member, params }) => {

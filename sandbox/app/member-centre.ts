@@ -12,16 +12,23 @@ import { movePoints } from '../state/points'
 
 // ---- profile ----
 
-const change = (member: Member, field: string, value: unknown) => void Object.assign(member, { [field]: value })
-answer<typeof profile.modifyMemberField>('PUT /member/modify/:field', ({ member, params: { field, value } }) => {
-  demand(['headimg', 'nickname', 'sex', 'birthday'].includes(field), '不支持修改该资料')
-  demand(field !== 'nickname' || value, '名字不能为空')
-  change(member, field, value)
-})
-answer<typeof profile.updateCommunityBackImage>('POST /sow_community/upBackImg', ({ member, params }) =>
-  change(member, 'back_img', params.back_img),
+const change = (member: Member, field: string, value: unknown) =>
+  void Object.assign(member, { [field]: value })
+answer<typeof profile.modifyMemberField>(
+  'PUT /member/modify/:field',
+  ({ member, params: { field, value } }) => {
+    demand(['headimg', 'nickname', 'sex', 'birthday'].includes(field), '不支持修改该资料')
+    demand(field !== 'nickname' || value, '名字不能为空')
+    change(member, field, value)
+  },
 )
-answer<typeof profile.updateCommunityIntro>('POST /sow_community/upIntro', ({ member, params }) => change(member, 'intro', params.intro))
+answer<typeof profile.updateCommunityBackImage>(
+  'POST /sow_community/upBackImg',
+  ({ member, params }) => change(member, 'back_img', params.back_img),
+)
+answer<typeof profile.updateCommunityIntro>('POST /sow_community/upIntro', ({ member, params }) =>
+  change(member, 'intro', params.intro),
+)
 
 // ---- who was invited ----
 
@@ -44,23 +51,34 @@ answer<typeof invite.getInviteInfo>('GET /cloud/invite_code_info', ({ member, pa
 
 const statuses = { 1: '可使用', 2: '已使用', 3: '已过期', 4: '已失效' }
 answer<typeof coupon.getCouponTypes>('GET /shop/coupon_type', () => couponTypes, { visitor: true })
-answer<typeof coupon.getMemberCouponCounts>('GET /shop/member/coupon/status_count', ({ member: { member_id } }) =>
-  Object.entries(statuses).map(([key, status_name]) => {
-    const status = Number(key) as coupon.CouponStatus
-    return { status, status_name, count: couponsOf(member_id, status).length }
-  }),
+answer<typeof coupon.getMemberCouponCounts>(
+  'GET /shop/member/coupon/status_count',
+  ({ member: { member_id } }) =>
+    Object.entries(statuses).map(([key, status_name]) => {
+      const status = Number(key) as coupon.CouponStatus
+      return { status, status_name, count: couponsOf(member_id, status).length }
+    }),
 )
-answer<typeof coupon.getMemberCoupons>('GET /shop/member/coupon', ({ member: { member_id }, params: { status, type }, page }) =>
-  page(
-    couponsOf(member_id, Number(status) as coupon.CouponStatus)
-      .filter(({ kind }) => type === 'all' || kind.type === Number(type))
-      .map(({ own: { coupon_id, expire_time }, kind }) => ({ ...factsOf(kind), coupon_id, expire_time })),
-  ),
+answer<typeof coupon.getMemberCoupons>(
+  'GET /shop/member/coupon',
+  ({ member: { member_id }, params: { status, type }, page }) =>
+    page(
+      couponsOf(member_id, Number(status) as coupon.CouponStatus)
+        .filter(({ kind }) => type === 'all' || kind.type === Number(type))
+        .map(({ own: { coupon_id, expire_time }, kind }) => ({
+          ...factsOf(kind),
+          coupon_id,
+          expire_time,
+        })),
+    ),
 )
 
 // ---- levels and the daily sign-in ----
 
-answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => ({ growth: member.member_id === 1001 ? 640 : 0, levels }))
+answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => ({
+  growth: member.member_id === 1001 ? 640 : 0,
+  levels,
+}))
 
 const rewards = [5, 5, 10, 10, 15, 15, 50]
 /** The last day that each member signed in, and how many in a row that made. */
@@ -78,7 +96,11 @@ answer<typeof api.getDailySign>(`GET /${endpoints.dailySign}`, ({ member }) => {
     is_signed_today,
     streak,
     days: rewards.map((point, at) => ({ point, is_signed: at < signed })),
-    rules: ['每天可签到一次，签到后积分立即到账。', '连续签到7天为一轮，第7天奖励最多。', '中断后从第1天重新开始。'],
+    rules: [
+      '每天可签到一次，签到后积分立即到账。',
+      '连续签到7天为一轮，第7天奖励最多。',
+      '中断后从第1天重新开始。',
+    ],
   }
 })
 answer<typeof api.signToday>(`POST /${endpoints.dailySign}`, ({ member }) => {

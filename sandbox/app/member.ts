@@ -6,12 +6,24 @@ import type * as sms from '../../src/api/sms'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand, randomKey } from '../basics'
-import { accounts, addMember, checkSmsCode, findMember, inviteCode, signedIn, type Member } from '../state/members'
+import {
+  accounts,
+  addMember,
+  checkSmsCode,
+  findMember,
+  inviteCode,
+  signedIn,
+  type Member,
+} from '../state/members'
 
 // ---- codes ----
 
 const captcha = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="100" height="44"><rect width="100" height="44" fill="#eef"/><text x="14" y="32" font-size="28" font-family="monospace" fill="#446" transform="rotate(-4 50 22)">1234</text></svg>')}`
-answer<typeof sms.getCaptcha>(`GET /${endpoints.captcha}`, () => ({ captcha_key: randomKey(), img: captcha }), { visitor: true })
+answer<typeof sms.getCaptcha>(
+  `GET /${endpoints.captcha}`,
+  () => ({ captcha_key: randomKey(), img: captcha }),
+  { visitor: true },
+)
 answer<typeof sms.sendSmsCode>(
   `POST /${endpoints.sendSms}`,
   ({ params: { mobile, captcha_code, captcha_key } }) => {
@@ -92,7 +104,10 @@ function memberOfCode(form: Record<string, any>): Member {
 answer<typeof signIn.resetLoginPassword>(
   `POST /${endpoints.resetLoginPassword}`,
   ({ params }) => {
-    demand(/^.{6,16}$/.test(params.password) && params.password === params.confirm_password, '两次输入的密码不一致')
+    demand(
+      /^.{6,16}$/.test(params.password) && params.password === params.confirm_password,
+      '两次输入的密码不一致',
+    )
     memberOfCode(params).password = params.password
   },
   { visitor: true },
@@ -100,17 +115,25 @@ answer<typeof signIn.resetLoginPassword>(
 answer<typeof signIn.resetPayPassword>(
   'POST /aggregate_payment/resetPwd',
   ({ params }) => {
-    demand(/^\d{6}$/.test(params.new_password) && params.new_password === params.reset_new_password, '两次输入的密码不一致')
+    demand(
+      /^\d{6}$/.test(params.new_password) && params.new_password === params.reset_new_password,
+      '两次输入的密码不一致',
+    )
     memberOfCode(params).pay_password = params.new_password
   },
   { visitor: true },
 )
-answer<typeof payment.checkPayPassword>('GET /aggregate_payment/validatePwd', ({ member }) => (member.pay_password ? 1 : 0))
-answer<typeof payment.setPayPassword>('POST /aggregate_payment/setPwd', ({ member, params: { password } }) => {
-  demand(/^\d{6}$/.test(password), '支付密码必须是6位数字')
-  demand(!member.pay_password, '已设置支付密码')
-  member.pay_password = password
-})
+answer<typeof payment.checkPayPassword>('GET /aggregate_payment/validatePwd', ({ member }) =>
+  member.pay_password ? 1 : 0,
+)
+answer<typeof payment.setPayPassword>(
+  'POST /aggregate_payment/setPwd',
+  ({ member, params: { password } }) => {
+    demand(/^\d{6}$/.test(password), '支付密码必须是6位数字')
+    demand(!member.pay_password, '已设置支付密码')
+    member.pay_password = password
+  },
+)
 
 // ---- the member ----
 
@@ -118,20 +141,38 @@ answer<typeof api.getMember>('GET /member/member', ({ member }) => {
   const { password: _, pay_password: __, ...info } = member
   return info
 })
-answer<typeof shop.getVoucherBalance>('POST /saas_common/agent_money/getVoucherBalance', ({ member }) => ({
-  total_balance: member.voucher,
-}))
-answer<typeof shop.getGoldBeanBalance>('POST /saas_common/agent_money/getGoldBeanBalance', ({ member }) => ({
-  gold_bean: member.gold_bean,
-}))
+answer<typeof shop.getVoucherBalance>(
+  'POST /saas_common/agent_money/getVoucherBalance',
+  ({ member }) => ({
+    total_balance: member.voucher,
+  }),
+)
+answer<typeof shop.getGoldBeanBalance>(
+  'POST /saas_common/agent_money/getGoldBeanBalance',
+  ({ member }) => ({
+    gold_bean: member.gold_bean,
+  }),
+)
 answer<typeof api.getPersonalInfo>('GET /cloud/personal_info', ({ member }) => {
   const { mobile, planet_id, bind_code } = member
-  return { mobile, planet_id, type: member === findMember(mobile) ? 0 : 1, bind_code, invite_code: inviteCode(member) }
+  return {
+    mobile,
+    planet_id,
+    type: member === findMember(mobile) ? 0 : 1,
+    bind_code,
+    invite_code: inviteCode(member),
+  }
 })
 /** A code counts once: LX1000 brought the demo member, whose own is LX1001. */
-answer<typeof shop.bindInviteCode>('POST /cloud/bind_invite_code', ({ member, params: { bind_code } }) => {
-  demand(!member.bind_code, '您已绑定过邀请码')
-  demand(bind_code === 'LX1000' || accounts.members.some(one => inviteCode(one) === bind_code), '邀请码不存在')
-  demand(!accounts.members.some(one => one.bind_code === bind_code), '邀请码已被使用')
-  member.bind_code = bind_code
-})
+answer<typeof shop.bindInviteCode>(
+  'POST /cloud/bind_invite_code',
+  ({ member, params: { bind_code } }) => {
+    demand(!member.bind_code, '您已绑定过邀请码')
+    demand(
+      bind_code === 'LX1000' || accounts.members.some(one => inviteCode(one) === bind_code),
+      '邀请码不存在',
+    )
+    demand(!accounts.members.some(one => one.bind_code === bind_code), '邀请码已被使用')
+    member.bind_code = bind_code
+  },
+)

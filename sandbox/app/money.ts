@@ -62,7 +62,12 @@ function cashOut(
   }
 }
 
-const config = { is_open: 1, min: '10.00', rate: 0.6, transfer_type: ['bank', 'alipay', 'wechat_code'] }
+const config = {
+  is_open: 1,
+  min: '10.00',
+  rate: 0.6,
+  transfer_type: ['bank', 'alipay', 'wechat_code'],
+}
 export const purses = seeded(() => {
   const card = payoutAccount(1, 'bank', '6222021202026688', '招商银行')
   const alipay = payoutAccount(2, 'alipay', '13800138000')
@@ -113,27 +118,41 @@ const lists: [path: string, ...purses: Purse[]][] = [
   ['commission', 'commission'],
 ]
 for (const [path, ...asked] of lists) {
-  answer<typeof api.getBalanceRecords>(`GET /member/account/${path}`, ({ member, params: { trade_type, create_time = {} }, page }) =>
-    page(
-      within(ledger.changes, member, ({ time }) => time, create_time[0], create_time[1])
-        .filter(({ purse, amount }) => asked.includes(purse) && isKind(amount, trade_type))
-        .map(({ id, purse, name, amount, time }) => ({
-          id,
-          account_type: purse,
-          account_data: fromFen(toFen(amount)),
-          from_type_name: name,
-          create_time: time,
-        })),
-    ),
+  answer<typeof api.getBalanceRecords>(
+    `GET /member/account/${path}`,
+    ({ member, params: { trade_type, create_time = {} }, page }) =>
+      page(
+        within(ledger.changes, member, ({ time }) => time, create_time[0], create_time[1])
+          .filter(({ purse, amount }) => asked.includes(purse) && isKind(amount, trade_type))
+          .map(({ id, purse, name, amount, time }) => ({
+            id,
+            account_type: purse,
+            account_data: fromFen(toFen(amount)),
+            from_type_name: name,
+            create_time: time,
+          })),
+      ),
   )
 }
 
 function wallet(purse: Purse) {
-  return ({ member, params, page }: { member: Member; params: Record<string, any>; page<Row>(rows: Row[]): { data: Row[] } }) =>
+  return ({
+    member,
+    params,
+    page,
+  }: {
+    member: Member
+    params: Record<string, any>
+    page<Row>(rows: Row[]): { data: Row[] }
+  }) =>
     page(
-      within(ledger.changes, member, ({ time }) => time, params.start_time || undefined, params.end_time || undefined).filter(
-        change => change.purse === purse && isKind(change.amount, params.business_type),
-      ),
+      within(
+        ledger.changes,
+        member,
+        ({ time }) => time,
+        params.start_time || undefined,
+        params.end_time || undefined,
+      ).filter(change => change.purse === purse && isKind(change.amount, params.business_type)),
     ).data
 }
 const [vouchers, goldBeans] = [wallet('voucher'), wallet('gold_bean')]
@@ -146,7 +165,8 @@ const promotionCharges = (member: Member) =>
     time: dateText(daysAgo(at * 0.7) - 3600),
   }))
 answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', asked => {
-  const charges = Number(asked.params.bus_type) === 2 ? asked.page(promotionCharges(asked.member)) : undefined
+  const charges =
+    Number(asked.params.bus_type) === 2 ? asked.page(promotionCharges(asked.member)) : undefined
   const records = (charges?.data ?? vouchers(asked)).map(({ id, name, amount, time }) => ({
     id,
     business_name: name,
@@ -192,59 +212,93 @@ answer<typeof api.getPointTasks>('GET /task/point', () => [
 
 // ---- withdrawals ----
 
-const ownAccounts = ({ member_id }: Member) => purses.payoutAccounts.filter(one => one.member_id === member_id)
+const ownAccounts = ({ member_id }: Member) =>
+  purses.payoutAccounts.filter(one => one.member_id === member_id)
 const ownAccount = (member: Member, id: unknown) =>
   ownAccounts(member).find(({ account_id }) => account_id === Number(id)) ?? refuse('账户不存在')
 const ownCashOut = ({ member_id }: Member, id: unknown) =>
-  purses.cashOuts.find(one => one.member_id === member_id && one.id === Number(id)) ?? refuse('提现记录不存在')
+  purses.cashOuts.find(one => one.member_id === member_id && one.id === Number(id)) ??
+  refuse('提现记录不存在')
 
 answer<typeof api.getCashOutConfig>('GET /member/cash_out/config', () => config)
 answer<typeof api.getFirstCashOutAccount>(
   'GET /member/cashout_account/firstinfo',
-  ({ member, params: { account_type } }) => ownAccounts(member).find(one => !account_type || one.account_type === account_type) ?? null,
+  ({ member, params: { account_type } }) =>
+    ownAccounts(member).find(one => !account_type || one.account_type === account_type) ?? null,
 )
 
-answer<typeof api.getPayoutAccounts>(`GET /${endpoints.payoutAccounts}`, ({ member }) => ownAccounts(member))
-answer<typeof api.getPayoutAccount>(`GET /${endpoints.payoutAccounts}/:id`, ({ member, params }) => ownAccount(member, params.id))
-function keep(account: api.PayoutAccount, { realname, bank_name, account_no, transfer_payment_code }: Record<string, any>) {
-  demand(realname && account_no && (account.account_type === 'bank' ? bank_name : transfer_payment_code), '请填写完整的账户信息')
+answer<typeof api.getPayoutAccounts>(`GET /${endpoints.payoutAccounts}`, ({ member }) =>
+  ownAccounts(member),
+)
+answer<typeof api.getPayoutAccount>(`GET /${endpoints.payoutAccounts}/:id`, ({ member, params }) =>
+  ownAccount(member, params.id),
+)
+function keep(
+  account: api.PayoutAccount,
+  { realname, bank_name, account_no, transfer_payment_code }: Record<string, any>,
+) {
+  demand(
+    realname && account_no && (account.account_type === 'bank' ? bank_name : transfer_payment_code),
+    '请填写完整的账户信息',
+  )
   Object.assign(account, { realname, bank_name, account_no, transfer_payment_code })
 }
-answer<typeof api.savePayoutAccount>(`POST /${endpoints.payoutAccounts}`, ({ member: { member_id }, params }) => {
-  const account = {
-    ...payoutAccount(Math.max(0, ...purses.payoutAccounts.map(one => one.account_id)) + 1, params.account_type, ''),
-    member_id,
-  }
-  keep(account, params)
-  purses.payoutAccounts.push(account)
-})
+answer<typeof api.savePayoutAccount>(
+  `POST /${endpoints.payoutAccounts}`,
+  ({ member: { member_id }, params }) => {
+    const account = {
+      ...payoutAccount(
+        Math.max(0, ...purses.payoutAccounts.map(one => one.account_id)) + 1,
+        params.account_type,
+        '',
+      ),
+      member_id,
+    }
+    keep(account, params)
+    purses.payoutAccounts.push(account)
+  },
+)
 answer<typeof api.savePayoutAccount>(`PUT /${endpoints.payoutAccounts}/:id`, ({ member, params }) =>
   keep(ownAccount(member, params.id), params),
 )
-answer<typeof api.deletePayoutAccount>(`DELETE /${endpoints.payoutAccounts}/:id`, ({ member, params }) => {
-  purses.payoutAccounts.splice(purses.payoutAccounts.indexOf(ownAccount(member, params.id)), 1)
-})
+answer<typeof api.deletePayoutAccount>(
+  `DELETE /${endpoints.payoutAccounts}/:id`,
+  ({ member, params }) => {
+    purses.payoutAccounts.splice(purses.payoutAccounts.indexOf(ownAccount(member, params.id)), 1)
+  },
+)
 
 /** Moves money out of the member's account, or back into it. */
 function move(member: Member, source: api.CashOutSource, name: string, fen: number) {
   moveMoney(member, source, name, fen)
-  if (source === 'commission') member.commission_cash_outing = fromFen(toFen(member.commission_cash_outing) - fen)
+  if (source === 'commission')
+    member.commission_cash_outing = fromFen(toFen(member.commission_cash_outing) - fen)
 }
-answer<typeof api.getCashOuts>(`GET /${endpoints.cashOuts}`, ({ member, params: { account_type, create_time = {} }, page }) =>
-  page(
-    within(purses.cashOuts, member, one => one.create_time, create_time[0], create_time[1]).filter(
-      one => one.account_type === account_type,
+answer<typeof api.getCashOuts>(
+  `GET /${endpoints.cashOuts}`,
+  ({ member, params: { account_type, create_time = {} }, page }) =>
+    page(
+      within(
+        purses.cashOuts,
+        member,
+        one => one.create_time,
+        create_time[0],
+        create_time[1],
+      ).filter(one => one.account_type === account_type),
     ),
-  ),
 )
-answer<typeof api.getCashOut>(`GET /${endpoints.cashOuts}/:id`, ({ member, params }) => ownCashOut(member, params.id))
+answer<typeof api.getCashOut>(`GET /${endpoints.cashOuts}/:id`, ({ member, params }) =>
+  ownCashOut(member, params.id),
+)
 answer<typeof api.applyCashOut>(`POST /${endpoints.cashOuts}`, ({ member, params }) => {
   const source: api.CashOutSource = params.account_type === 'commission' ? 'commission' : 'money'
   const fen = toFen(params.apply_money)
   demand(fen >= toFen(config.min), '提现金额小于最低提现金额')
   demand(fen <= toFen(member[source]), '提现金额超出可提现金额')
   const id = Math.max(...purses.cashOuts.map(one => one.id)) + 1
-  purses.cashOuts.push(cashOut(member.member_id, id, 0, source, fen, ownAccount(member, params.account_id)))
+  purses.cashOuts.push(
+    cashOut(member.member_id, id, 0, source, fen, ownAccount(member, params.account_id)),
+  )
   move(member, source, source === 'money' ? '余额提现' : '佣金提现', -fen)
   return { id }
 })

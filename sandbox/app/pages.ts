@@ -66,7 +66,10 @@ const feature = (row: string, place: number): api.FeatureLink => {
   }
 }
 
-const link = (pic_url: string, link_path: string): api.AdPicture => ({ pic_url, app_info: { link_type: 1, link_path } })
+const link = (pic_url: string, link_path: string): api.AdPicture => ({
+  pic_url,
+  app_info: { link_type: 1, link_path },
+})
 const goodsPage = '/addon/saas_supply_chain/pages/goods/detail'
 
 /** What the operator sets for single pages, by page id. */
@@ -84,25 +87,45 @@ export const pageConfigs = seeded((): Record<string, object> => ({
   },
   2: { location_popular_features_app: nearbyServices.trim().split('\n').map(feature) },
 }))
-answer<typeof api.getPageConfigInfo>('GET /saas_common/page/get_config_info', ({ params }) => pageConfigs[params.page_id] ?? [], {
-  visitor: true,
-})
+answer<typeof api.getPageConfigInfo>(
+  'GET /saas_common/page/get_config_info',
+  ({ params }) => pageConfigs[params.page_id] ?? [],
+  {
+    visitor: true,
+  },
+)
 
 /** The pictures of each advertising space: 1 the nearby tab, 3 the shop's home. */
 const adSpaces: Record<string, api.AdPicture[]> = {
   1: [
-    link(picture('banner', '🏮🍜', '附近好味道', '到店付款得积分'), '/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list'),
-    link(picture('banner', '⛽🚗', '加油每升立减', '全城油站通用'), '/addon/cheer/pages/cheer/index'),
+    link(
+      picture('banner', '🏮🍜', '附近好味道', '到店付款得积分'),
+      '/addon/merchant/pages/LocalLife/LocalLife_list/LocalLife_list',
+    ),
+    link(
+      picture('banner', '⛽🚗', '加油每升立减', '全城油站通用'),
+      '/addon/cheer/pages/cheer/index',
+    ),
   ],
   3: [
     link(picture('banner', '🛍️🎈', '年中好物节', '满三件包邮'), '/addon/shop/pages/discount/list'),
-    link(picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'), '/addon/shop/pages/newcomer/list'),
-    link(picture('banner', '⌚🎧', '数码人气榜', '好装备，低价带走'), '/addon/shop/pages/goods/rank'),
+    link(
+      picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'),
+      '/addon/shop/pages/newcomer/list',
+    ),
+    link(
+      picture('banner', '⌚🎧', '数码人气榜', '好装备，低价带走'),
+      '/addon/shop/pages/goods/rank',
+    ),
   ],
 }
-answer<typeof api.getAdPictureList>('GET /saas_common/ad/picList', ({ params, page }) => page(adSpaces[params.space_id] ?? []), {
-  visitor: true,
-})
+answer<typeof api.getAdPictureList>(
+  'GET /saas_common/ad/picList',
+  ({ params, page }) => page(adSpaces[params.space_id] ?? []),
+  {
+    visitor: true,
+  },
+)
 
 /** Goods that the home's sections show; the goods list filters by the same tags. */
 export const tags: Record<string, number[]> = {

@@ -6,7 +6,17 @@ import { demand, randomKey, refuse } from '../basics'
 import { picture } from '../pictures'
 import { isCode, memberById } from '../state/members'
 import { demandUnpaid, type Order, ownOrder } from '../state/orders'
-import { cashier, findTrade, findWay, hasCard, payments, payWays, pendingPayment, settle, waysFor } from '../state/payment'
+import {
+  cashier,
+  findTrade,
+  findWay,
+  hasCard,
+  payments,
+  payWays,
+  pendingPayment,
+  settle,
+  waysFor,
+} from '../state/payment'
 
 // ---- the aggregate payment, on the partner road ----
 
@@ -38,9 +48,11 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
   return isForGoods ? ways : [...ways, card]
 })
 /** One way takes a fee of 5 %. */
-const amountDue = (order: Order, type: string) => fromFen(toFen(order.order_money) * (type === 'propmoneypay' ? 1.05 : 1))
-answer<typeof api.getOrderPayMoney>('GET /saas_supply_chain/order/getOrderPayMoney', ({ member, params: { order_no, pay_type } }) =>
-  amountDue(ownOrder(member, order_no), pay_type),
+const amountDue = (order: Order, type: string) =>
+  fromFen(toFen(order.order_money) * (type === 'propmoneypay' ? 1.05 : 1))
+answer<typeof api.getOrderPayMoney>(
+  'GET /saas_supply_chain/order/getOrderPayMoney',
+  ({ member, params: { order_no, pay_type } }) => amountDue(ownOrder(member, order_no), pay_type),
 )
 
 const asksVoucher = (type: string) => type === 'propmoneypay' || findWay(type).pwdpay === 3
@@ -52,7 +64,10 @@ answer<typeof api.aggregatePay>(
     const way = findWay(type)
     demandUnpaid(order)
     demand(hasCard(member, way), '请先绑定银行卡')
-    demand(money === undefined || toFen(money) === toFen(amountDue(order, type)), '支付金额已变化，请重新支付')
+    demand(
+      money === undefined || toFen(money) === toFen(amountDue(order, type)),
+      '支付金额已变化，请重新支付',
+    )
     demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
     demand(!asksVoucher(type) || isCode(authCode), '授权码错误')
 
@@ -63,7 +78,11 @@ answer<typeof api.aggregatePay>(
   },
   { msg: '支付成功' },
 )
-answer<typeof api.sendVoucherCode>('POST /aggregate_payment/voucher/sendVerificationCode', () => null, { msg: '授权码已发送' })
+answer<typeof api.sendVoucherCode>(
+  'POST /aggregate_payment/voucher/sendVerificationCode',
+  () => null,
+  { msg: '授权码已发送' },
+)
 
 const protocolWays = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
 for (const [path, ...types] of [
@@ -113,20 +132,34 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
     ),
   }
 })
-answer<typeof api.createPay>('POST /pay', ({ member, params: { trade_type, trade_id, type }, origin }) => {
-  const order = findTrade(member, trade_type, String(trade_id))
-  demandUnpaid(order)
-  if (type === 'wechatpay') {
-    const prepayid = randomKey()
-    payments.pending[prepayid] = { order, type }
-    const timestamp = String(Math.floor(Date.now() / 1000))
-    return { partnerid: '1900000109', prepayid, noncestr: randomKey(), timestamp, package: 'Sign=WXPay', sign: randomKey() }
-  }
-  if (type === 'alipay') return { url: '/app/pages/pay/browser', param: { alipay: cashier(origin, order), trade_type, trade_id } }
-  demand(type === 'balancepay', '支付方式不可用')
-  settle(order, type, member)
-  return null
-})
+answer<typeof api.createPay>(
+  'POST /pay',
+  ({ member, params: { trade_type, trade_id, type }, origin }) => {
+    const order = findTrade(member, trade_type, String(trade_id))
+    demandUnpaid(order)
+    if (type === 'wechatpay') {
+      const prepayid = randomKey()
+      payments.pending[prepayid] = { order, type }
+      const timestamp = String(Math.floor(Date.now() / 1000))
+      return {
+        partnerid: '1900000109',
+        prepayid,
+        noncestr: randomKey(),
+        timestamp,
+        package: 'Sign=WXPay',
+        sign: randomKey(),
+      }
+    }
+    if (type === 'alipay')
+      return {
+        url: '/app/pages/pay/browser',
+        param: { alipay: cashier(origin, order), trade_type, trade_id },
+      }
+    demand(type === 'balancepay', '支付方式不可用')
+    settle(order, type, member)
+    return null
+  },
+)
 
 // ---- a friend pays ----
 

@@ -4,7 +4,15 @@ import type * as signIn from '../../src/api/signIn'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand, refuse, seeded } from '../basics'
-import { accounts, addMember, checkSmsCode, findMember, memberById, signedIn, type Member } from '../state/members'
+import {
+  accounts,
+  addMember,
+  checkSmsCode,
+  findMember,
+  memberById,
+  signedIn,
+  type Member,
+} from '../state/members'
 
 // ---- registration ----
 
@@ -29,7 +37,8 @@ answer<typeof signIn.usernameRegister>(
 
 // ---- the accounts of one number ----
 
-const siblings = (member: Member) => accounts.members.filter(one => one.mobile === member.mobile && one.planet_id)
+const siblings = (member: Member) =>
+  accounts.members.filter(one => one.mobile === member.mobile && one.planet_id)
 answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
   const list = siblings(member).map(({ planet_id, nickname, headimg }, place) => ({
@@ -82,7 +91,8 @@ answer<typeof signIn.bindAccount>(
   ({ params }) => {
     checkSmsCode(params)
     demand(params.openid, '请先微信授权')
-    const member = findMember(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
+    const member =
+      findMember(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
     wechatMembers[params.openid] = member.member_id
     return signedIn(member)
   },
@@ -100,16 +110,28 @@ const texts: Record<string, { name: string; parts: [string, string][] }> = {
   service: {
     name: '用户协议',
     parts: [
-      ['一、账号的使用', '您可以使用手机号注册岚栖优选账号。请妥善保管密码和验证码，账号仅限本人使用。'],
-      ['二、下单与支付', '提交订单前请核对商品、价格和收货信息。订单支付成功后，我们会尽快为您安排发货。'],
-      ['三、售后服务', '收到商品后如有问题，可以在订单详情中申请退款或退货，客服会在一个工作日内处理。'],
+      [
+        '一、账号的使用',
+        '您可以使用手机号注册岚栖优选账号。请妥善保管密码和验证码，账号仅限本人使用。',
+      ],
+      [
+        '二、下单与支付',
+        '提交订单前请核对商品、价格和收货信息。订单支付成功后，我们会尽快为您安排发货。',
+      ],
+      [
+        '三、售后服务',
+        '收到商品后如有问题，可以在订单详情中申请退款或退货，客服会在一个工作日内处理。',
+      ],
       ['四、协议的变更', '协议更新后会在应用内公布。继续使用服务，即表示您接受更新后的内容。'],
     ],
   },
   privacy: {
     name: '隐私协议',
     parts: [
-      ['一、我们收集的信息', '注册时收集您的手机号；下单时收集收货人、电话和地址，仅用于完成配送。'],
+      [
+        '一、我们收集的信息',
+        '注册时收集您的手机号；下单时收集收货人、电话和地址，仅用于完成配送。',
+      ],
       ['二、信息的使用', '我们不会向无关的第三方提供您的个人信息。'],
       ['三、您的权利', '您可以随时查看、更正个人资料，也可以在“设置”中注销账户。'],
     ],
@@ -120,7 +142,10 @@ answer<typeof api.getAgreement>(
   ({ params: { key } }) => {
     const text = texts[key]
     return (
-      text && { agreement_key_name: text.name, content: text.parts.map(([title, words]) => `<h3>${title}</h3><p>${words}</p>`).join('') }
+      text && {
+        agreement_key_name: text.name,
+        content: text.parts.map(([title, words]) => `<h3>${title}</h3><p>${words}</p>`).join(''),
+      }
     )
   },
   { visitor: true },

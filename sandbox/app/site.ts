@@ -52,7 +52,12 @@ answer<typeof api.getInit>(
               iconPath: tabIcon('shopping'),
               iconSelectPath: tabIcon('shopping-selected'),
             },
-            { text: '我的', link: { url: '/app/pages/member/index' }, iconPath: tabIcon('my'), iconSelectPath: tabIcon('my-selected') },
+            {
+              text: '我的',
+              link: { url: '/app/pages/member/index' },
+              iconPath: tabIcon('my'),
+              iconSelectPath: tabIcon('my-selected'),
+            },
           ],
         },
       },
@@ -61,7 +66,14 @@ answer<typeof api.getInit>(
     map_config: { is_open: 1, valid_time: 30 },
     theme_list: { '--primary-color': '#d92b0d', '--price-text-color': '#d0140f' },
     site_info: siteInfo(origin),
-    copyright: { logo: '', copyright_desc: '岚栖优选 提供技术支持', copyright_link: '', icp: '演示备案号', gov_record: '', gov_url: '' },
+    copyright: {
+      logo: '',
+      copyright_desc: '岚栖优选 提供技术支持',
+      copyright_link: '',
+      icp: '演示备案号',
+      gov_record: '',
+      gov_url: '',
+    },
     member_level: levels.map(({ level_id, level_name }) => ({ level_id, level_name })),
     login_config: loginConfig(),
     member_exist: 1,
@@ -100,7 +112,8 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
       description: '维护期间暂停支付与退款，已付款订单不受影响',
       is_modal: 0,
       create_time: dateText(daysAgo(21)),
-      content: '<p>维护期间：</p><ul><li>暂停支付与退款</li><li>已付款订单正常发货</li></ul><p>给您带来不便，敬请谅解。</p>',
+      content:
+        '<p>维护期间：</p><ul><li>暂停支付与退款</li><li>已付款订单正常发货</li></ul><p>给您带来不便，敬请谅解。</p>',
     },
     {
       id: 14,
@@ -108,15 +121,22 @@ export const notices = seeded((): { list: api.Announcement[] } => ({
       description: '岚栖客服不会索要验证码，也不会要求您转账',
       is_modal: 0,
       create_time: dateText(daysAgo(45)),
-      content: '<p>岚栖客服<strong>不会索要验证码</strong>，也不会要求您转账。如接到可疑来电，请挂断后拨打应用内的客服电话核实。</p>',
+      content:
+        '<p>岚栖客服<strong>不会索要验证码</strong>，也不会要求您转账。如接到可疑来电，请挂断后拨打应用内的客服电话核实。</p>',
     },
   ],
 }))
-answer<typeof api.getCommonContentList>('GET /saas_common/content/getContentList', ({ page }) => page(notices.list), { visitor: true })
+answer<typeof api.getCommonContentList>(
+  'GET /saas_common/content/getContentList',
+  ({ page }) => page(notices.list),
+  { visitor: true },
+)
 
 answer<typeof api.getAnnouncement>(
   'GET /saas_common/content/getContentInfo',
-  ({ params }) => [...notices.list, ...sellerAgreements].find(({ id }) => id === Number(params.id)) ?? refuse('公告不存在'),
+  ({ params }) =>
+    [...notices.list, ...sellerAgreements].find(({ id }) => id === Number(params.id)) ??
+    refuse('公告不存在'),
   { visitor: true },
 )
 
@@ -127,7 +147,9 @@ answer<typeof api.getNewVersion>(
   'GET /saas_common/version/new_version',
   ({ params }) => {
     demand(params.platform, '缺少平台')
-    return String(newestVersion.version.version_code) === params.version_code ? {} : newestVersion.version
+    return String(newestVersion.version.version_code) === params.version_code
+      ? {}
+      : newestVersion.version
   },
   { visitor: true },
 )
@@ -153,5 +175,9 @@ function keep(file: File) {
   uploads[url] = file
   return { url }
 }
-answer<typeof files.uploadFile>('POST /file/:kind', ({ params }) => keep(params.file), { visitor: true })
-answer<typeof files.uploadCompressedPicture>('POST /saas_merchant/compressImage', ({ params }) => keep(params.file))
+answer<typeof files.uploadFile>('POST /file/:kind', ({ params }) => keep(params.file), {
+  visitor: true,
+})
+answer<typeof files.uploadCompressedPicture>('POST /saas_merchant/compressImage', ({ params }) =>
+  keep(params.file),
+)

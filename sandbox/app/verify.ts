@@ -17,15 +17,25 @@ const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicke
     pay_time: dateText(daysAgo(3)),
     verify_time,
     member_name: '山间客',
-    goods: [{ goods_name: goods.goods_name, sku_name: sku.sku_name, sku_image: sku.sku_image, num: 1 }],
+    goods: [
+      { goods_name: goods.goods_name, sku_name: sku.sku_name, sku_image: sku.sku_image, num: 1 },
+    ],
   }
 }
 
 /** Codes that customers show: 10086001 can be used, 10086002 has been. */
-export const verify = seeded(() => ({ tickets: [ticket('10086001', 1010), ticket('10086002', 1080, dateText(daysAgo(1)))] }))
+export const verify = seeded(() => ({
+  tickets: [ticket('10086001', 1010), ticket('10086002', 1080, dateText(daysAgo(1)))],
+}))
 
 /** The counter knows a code of a paid order from the moment that its buyer is shown it. */
-export function showCode(buyer: Member, order: Order, code: string, type_name: string, pieces?: number) {
+export function showCode(
+  buyer: Member,
+  order: Order,
+  code: string,
+  type_name: string,
+  pieces?: number,
+) {
   if (!verify.tickets.some(one => one.code === code)) {
     verify.tickets.push({
       code,
@@ -35,12 +45,18 @@ export function showCode(buyer: Member, order: Order, code: string, type_name: s
       create_time: order.create_time,
       pay_time: order.pay!.pay_time,
       member_name: buyer.nickname,
-      goods: order.goods.map(({ goods_name, sku_name, sku_image, num }) => ({ goods_name, sku_name, sku_image, num: pieces ?? num })),
+      goods: order.goods.map(({ goods_name, sku_name, sku_image, num }) => ({
+        goods_name,
+        sku_name,
+        sku_image,
+        num: pieces ?? num,
+      })),
     })
   }
   return { code, qrcode: `upload/code/${code}` }
 }
-export const openTickets = ({ order_no }: Order) => verify.tickets.filter(one => one.order_no === order_no && !one.is_used)
+export const openTickets = ({ order_no }: Order) =>
+  verify.tickets.filter(one => one.order_no === order_no && !one.is_used)
 
 /** The demo member works in the shop. */
 const isStaff = ({ member_id }: Member) => member_id === 1001
@@ -62,7 +78,10 @@ answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, 
   order.more.verified = (order.more.verified ?? 0) + 1
   if (!openTickets(order).length) order.status = '5'
 })
-answer<typeof api.getVerifyRecords>(`GET /${endpoints.verifyRecords}`, ({ member, params: { code = '' }, page }) => {
-  demand(isStaff(member), '不是核销员')
-  return page(verify.tickets.filter(one => one.is_used && one.code.includes(code)))
-})
+answer<typeof api.getVerifyRecords>(
+  `GET /${endpoints.verifyRecords}`,
+  ({ member, params: { code = '' }, page }) => {
+    demand(isStaff(member), '不是核销员')
+    return page(verify.tickets.filter(one => one.is_used && one.code.includes(code)))
+  },
+)

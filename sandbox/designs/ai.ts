@@ -10,7 +10,12 @@ const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentN
   ...settings,
 })
 const white = { componentStartBgColor: '#fff' }
-const heading = (text: string) => block('Text', { text, font: { size: 16, weight: 'bold' }, margin: { top: 4, bottom: 0, both: 4 } })
+const heading = (text: string) =>
+  block('Text', {
+    text,
+    font: { size: 16, weight: 'bold' },
+    margin: { top: 4, bottom: 0, both: 4 },
+  })
 
 interface Area {
   key: 'zv_sora' | 'ai_image'
@@ -20,7 +25,12 @@ interface Area {
   links: [emoji: string, title: string, page: string][]
   value: ReturnType<typeof block>[]
 }
-function design(name: string, title: string, { key, colours: [from] }: Area, value: ReturnType<typeof block>[]) {
+function design(
+  name: string,
+  title: string,
+  { key, colours: [from] }: Area,
+  value: ReturnType<typeof block>[],
+) {
   designs[name] = {
     id: 200 + Object.keys(designs).length,
     title,
@@ -102,12 +112,17 @@ for (const area of areas) {
   }))
   const upper = key.toUpperCase()
   design(`DIY_${upper}_INDEX`, name, area, [
-    block('ImageAds', { list: [{ imageUrl: banner, imgWidth: 710, imgHeight: 300, link: entries[0].link }] }),
+    block('ImageAds', {
+      list: [{ imageUrl: banner, imgWidth: 710, imgHeight: 300, link: entries[0].link }],
+    }),
     block('GraphicNav', { ...white, rowCount: 4, imageSize: 44, list: entries }),
     ...value,
   ])
   design(`DIY_${upper}_MEMBER_INDEX`, '会员中心', area, [
-    block(key === 'zv_sora' ? 'ZvSoraMemberInfo' : 'AiImageMemberInfo', { componentStartBgColor: to, textColor: '#fff' }),
+    block(key === 'zv_sora' ? 'ZvSoraMemberInfo' : 'AiImageMemberInfo', {
+      componentStartBgColor: to,
+      textColor: '#fff',
+    }),
     block(key === 'zv_sora' ? 'ZvSoraMember' : 'AiImageMember', white),
   ])
   tabbars.push({

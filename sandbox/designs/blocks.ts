@@ -4,10 +4,24 @@ import { formItems } from './form'
 import { goodsBlocks } from './goods'
 import { designs } from './index'
 
-const box = { margin: { top: 0, bottom: 10, both: 12 }, componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
-const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) => ({ componentName, ...box, ...settings })
+const box = {
+  margin: { top: 0, bottom: 10, both: 12 },
+  componentStartBgColor: '#fff',
+  topRounded: 9,
+  bottomRounded: 9,
+}
+const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}) => ({
+  componentName,
+  ...box,
+  ...settings,
+})
 const heading = (text: string) =>
-  block('Text', { text, font: { size: 14, weight: 'bold' }, componentStartBgColor: '', margin: { top: 4, bottom: 0, both: 4 } })
+  block('Text', {
+    text,
+    font: { size: 14, weight: 'bold' },
+    componentStartBgColor: '',
+    margin: { top: 4, bottom: 0, both: 4 },
+  })
 const link = (url: string) => ({ name: 'DIY_LINK', url })
 
 const coupons = link('/addon/shop/pages/coupon/list')
@@ -36,7 +50,15 @@ const entry = (title: string, emoji: string, more: DiyEntry = {}): DiyEntry => (
 })
 
 const services = [
-  entry('超市', '🛒', { label: { control: true, text: '热门', textColor: '#fff', bgColorStart: '#ff7a45', bgColorEnd: '#ff2e2e' } }),
+  entry('超市', '🛒', {
+    label: {
+      control: true,
+      text: '热门',
+      textColor: '#fff',
+      bgColorStart: '#ff7a45',
+      bgColorEnd: '#ff2e2e',
+    },
+  }),
   entry('鲜花', '🌷'),
   entry('蛋糕', '🎂'),
   entry('电影', '🎬'),
@@ -47,7 +69,8 @@ const services = [
   entry('快递', '🚚'),
   entry('话费', '📱'),
 ]
-const cube = (mode: string, ...pictures: DiyEntry[]) => block('RubikCube', { mode, imageGap: 4, list: pictures, componentStartBgColor: '' })
+const cube = (mode: string, ...pictures: DiyEntry[]) =>
+  block('RubikCube', { mode, imageGap: 4, list: pictures, componentStartBgColor: '' })
 const tiles = ['🎧', '📷', '👕', '💡'].map(icon => goods(icon))
 
 const value = [
@@ -67,12 +90,18 @@ const value = [
       { title: '报名', link: link('/app/pages/index/diy_form?id=102') },
     ],
     swiper: { indicatorStyle: 'style-2', indicatorAlign: 'right' },
-    list: [banner('🎁🌷', '春日焕新', '全场满三件包邮'), banner('🎪🎈', '周末市集', '好物不停', cart)],
+    list: [
+      banner('🎁🌷', '春日焕新', '全场满三件包邮'),
+      banner('🎪🎈', '周末市集', '好物不停', cart),
+    ],
   }),
   block('Notice', {
     text: '公告',
     list: [
-      { title: '春季上新，满三件包邮', content: '春季上新\n即日起至月底，全场满三件包邮。偏远地区除外。' },
+      {
+        title: '春季上新，满三件包邮',
+        content: '春季上新\n即日起至月底，全场满三件包邮。偏远地区除外。',
+      },
       { title: '新人专享优惠券已到账', link: coupons },
     ],
   }),
@@ -89,13 +118,17 @@ const value = [
     componentGradientAngle: 'to right',
     textColor: '#fff',
   }),
-  ...['style-1', 'style-4', 'style-5'].map(style => block('MemberLevel', { style, componentStartBgColor: '' })),
+  ...['style-1', 'style-4', 'style-5'].map(style =>
+    block('MemberLevel', { style, componentStartBgColor: '' }),
+  ),
   block('ShopMemberInfo', { componentStartBgColor: '#ffe0d6', componentEndBgColor: '#fff5f1' }),
   block('ShopOrderInfo'),
   block('UserCard'),
 
   heading('优惠券'),
-  ...['style-1', 'style-2', 'style-3', 'style-4'].map(style => block('GoodsCoupon', { style, num: 6 })),
+  ...['style-1', 'style-2', 'style-3', 'style-4'].map(style =>
+    block('GoodsCoupon', { style, num: 6 }),
+  ),
   heading('商品与资讯'),
   ...['style-2', 'style-3', 'style-4'].map(headStyle =>
     block('ManyGoodsList', {
@@ -112,8 +145,21 @@ const value = [
   block('Article', { num: 3 }),
 
   heading('图文导航'),
-  block('GraphicNav', { layout: 'horizontal', mode: 'graphic', showStyle: 'fixed', rowCount: 5, list: services }),
-  block('GraphicNav', { layout: 'horizontal', mode: 'graphic', showStyle: 'singleSlide', rowCount: 4, aroundRadius: 20, list: services }),
+  block('GraphicNav', {
+    layout: 'horizontal',
+    mode: 'graphic',
+    showStyle: 'fixed',
+    rowCount: 5,
+    list: services,
+  }),
+  block('GraphicNav', {
+    layout: 'horizontal',
+    mode: 'graphic',
+    showStyle: 'singleSlide',
+    rowCount: 4,
+    aroundRadius: 20,
+    list: services,
+  }),
   block('GraphicNav', {
     layout: 'horizontal',
     mode: 'graphic',
@@ -123,8 +169,20 @@ const value = [
     list: services,
     swiper: { indicatorStyle: 'style-2' },
   }),
-  block('GraphicNav', { layout: 'vertical', mode: 'graphic', showStyle: 'fixed', imageSize: 22, list: services.slice(0, 3) }),
-  block('GraphicNav', { layout: 'horizontal', mode: 'text', showStyle: 'fixed', rowCount: 4, list: services.slice(0, 4) }),
+  block('GraphicNav', {
+    layout: 'vertical',
+    mode: 'graphic',
+    showStyle: 'fixed',
+    imageSize: 22,
+    list: services.slice(0, 3),
+  }),
+  block('GraphicNav', {
+    layout: 'horizontal',
+    mode: 'text',
+    showStyle: 'fixed',
+    rowCount: 4,
+    list: services.slice(0, 4),
+  }),
 
   block('Text', {
     text: '本周精选',
@@ -132,11 +190,19 @@ const value = [
     font: { size: 16, weight: 'bold', color: '#333' },
     more: { text: '更多', link: cart },
   }),
-  block('Text', { text: '好物不必贵', textAlign: 'center', font: { size: 20, weight: 'bold', color: '#d92b0d' }, link: coupons }),
+  block('Text', {
+    text: '好物不必贵',
+    textAlign: 'center',
+    font: { size: 20, weight: 'bold', color: '#d92b0d' },
+    link: coupons,
+  }),
   block('ImageAds', { list: [banner('🏷️', '清仓特卖', '最后三天，低至三折')] }),
   block('ImageAds', {
     imageHeight: 110,
-    list: [banner('☀️🕶️', '夏日出游', '防晒装备一次备齐'), banner('☂️🥾', '雨天也出门', '防水好物八折起', cart)],
+    list: [
+      banner('☀️🕶️', '夏日出游', '防晒装备一次备齐'),
+      banner('☂️🥾', '雨天也出门', '防水好物八折起', cart),
+    ],
     swiper: { interval: 3, indicatorActiveColor: '#fff' },
   }),
 
@@ -165,7 +231,11 @@ const value = [
   }),
   block('ActiveCube', {
     style: 'style-2',
-    list: ['新品', '榜单', '清仓', '拼团'].map((title, at) => ({ ...tiles[at], title, subTitle: '去看看' })),
+    list: ['新品', '榜单', '清仓', '拼团'].map((title, at) => ({
+      ...tiles[at],
+      title,
+      subTitle: '去看看',
+    })),
   }),
 
   heading('图片魔方'),
@@ -199,9 +269,20 @@ const value = [
     ],
   }),
 
-  ...['solid', 'dashed'].map(borderStyle => block('HorzLine', { borderStyle, borderColor: '#bbb' })),
-  block('HorzBlank', { height: 24, componentEndBgColor: '#ffe3da', componentGradientAngle: 'to right' }),
-  block('Cps', { style: 'style-2', componentStartBgColor: '', componentBgColor: '#e8f4ff', bottomRounded: 0 }),
+  ...['solid', 'dashed'].map(borderStyle =>
+    block('HorzLine', { borderStyle, borderColor: '#bbb' }),
+  ),
+  block('HorzBlank', {
+    height: 24,
+    componentEndBgColor: '#ffe3da',
+    componentGradientAngle: 'to right',
+  }),
+  block('Cps', {
+    style: 'style-2',
+    componentStartBgColor: '',
+    componentBgColor: '#e8f4ff',
+    bottomRounded: 0,
+  }),
   block('RichText', {
     html: `<h3>关于我们</h3><p>挑<b>好物</b>，也挑<span style="color:#d92b0d">好价</span>。</p><img src="${picture('banner', '🏪', '关于岚栖', '挑好物，也挑好价')}">`,
   }),

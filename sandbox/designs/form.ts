@@ -10,8 +10,15 @@ const item = (componentName: string, more: object) => ({
   bottomRounded: 8,
   ...more,
 })
-const field = (kind: string, name: string, { style = 'style-1', ...more }: Record<string, unknown> = {}) =>
-  item(`Form${kind}`, { style, field: { name, required: false, remark: '', placeholder: '', value: '', ...more } })
+const field = (
+  kind: string,
+  name: string,
+  { style = 'style-1', ...more }: Record<string, unknown> = {},
+) =>
+  item(`Form${kind}`, {
+    style,
+    field: { name, required: false, remark: '', placeholder: '', value: '', ...more },
+  })
 const row = { style: 'style-2' }
 
 /** A field of every kind. */
@@ -52,7 +59,11 @@ const signUp: Partial<DiyForm> = {
     },
   }),
   value: JSON.stringify({
-    global: { title: '岚栖市集报名', pageStartBgColor: '#f6f6f6', topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' } },
+    global: {
+      title: '岚栖市集报名',
+      pageStartBgColor: '#f6f6f6',
+      topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' },
+    },
     value: formItems,
   }),
 }
@@ -67,7 +78,11 @@ const profile: Partial<DiyForm> = {
   id: 104,
   title: '个人资料',
   value: JSON.stringify({
-    global: { title: '个人资料', pageStartBgColor: '#f6f6f6', topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' } },
+    global: {
+      title: '个人资料',
+      pageStartBgColor: '#f6f6f6',
+      topStatusBar: { isShow: true, bgColor: '#fff', textColor: '#333' },
+    },
     value: [
       field('Input', '真实姓名', { ...row, required: true }),
       field('Date', '出生日期', row),

@@ -32,7 +32,11 @@ designs.DIY_SHOP_GOODS_DETAIL = {
           { title: '食品', desc: '产地直供', goods_category: 7 },
         ],
       }),
-      block('Text', { text: '积分也能换', subTitle: '好物不花钱', font: { size: 15, weight: 'bold' } }),
+      block('Text', {
+        text: '积分也能换',
+        subTitle: '好物不花钱',
+        font: { size: 15, weight: 'bold' },
+      }),
       block('ShopExchangeGoods', { num: 2 }),
       block('ShopGoodsDetailBottom', { margin: { top: 0, bottom: 0, both: 0 } }),
     ],

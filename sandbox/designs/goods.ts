@@ -1,7 +1,10 @@
 import type { DiyItem } from '../../src/api/diy'
 
 let count = 0
-const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'> = {}): DiyItem => ({
+const block = (
+  componentName: string,
+  settings: Omit<DiyItem, 'id' | 'componentName'> = {},
+): DiyItem => ({
   id: `goods-${++count}`,
   componentName,
   margin: { top: 0, bottom: 10, both: 12 },
@@ -16,7 +19,11 @@ const newcomer = (value: string, ground: [string, string], more: Partial<DiyItem
     source: 'all',
     num: 6,
     textImg: 'addon/shop/diy/newcomer/title.png',
-    countDown: { numberBg: { startColor: '#d92b0d', endColor: '#ff7a45' }, numberColor: '#fff', otherColor: '#8a2a12' },
+    countDown: {
+      numberBg: { startColor: '#d92b0d', endColor: '#ff7a45' },
+      numberColor: '#fff',
+      otherColor: '#8a2a12',
+    },
     componentStartBgColor: ground[0],
     componentEndBgColor: ground[1],
     componentGradientAngle: 'to bottom',
@@ -41,12 +48,31 @@ export const goodsBlocks: DiyItem[] = [
       link: link('/addon/shop/pages/coupon/list'),
     },
   }),
-  newcomer('style-4', ['#ffe9e2', '#fff5f1'], { source: 'custom', goods_ids: [1080, 1150, 1360, 1450] }),
-  block('ShopGoodsRanking', { ...card, text: '大家都在买', more: { text: '全部榜单', link: link('/addon/shop/pages/goods/rank') } }),
-  block('SingleRecommend', { ...card, text: '今日主推', subTitle: '买手亲自试过', source: 'custom', goods_ids: [106] }),
+  newcomer('style-4', ['#ffe9e2', '#fff5f1'], {
+    source: 'custom',
+    goods_ids: [1080, 1150, 1360, 1450],
+  }),
+  block('ShopGoodsRanking', {
+    ...card,
+    text: '大家都在买',
+    more: { text: '全部榜单', link: link('/addon/shop/pages/goods/rank') },
+  }),
+  block('SingleRecommend', {
+    ...card,
+    text: '今日主推',
+    subTitle: '买手亲自试过',
+    source: 'custom',
+    goods_ids: [106],
+  }),
   block('ShopGoodsRecommend', { ...card, text: '数码好物', source: 'category', goods_category: 6 }),
   block('ShopExchangeInfo', card),
-  block('GoodsList', { style: 'style-1', num: 2, btnStyle: { control: true }, topElementRounded: 9, bottomElementRounded: 9 }),
+  block('GoodsList', {
+    style: 'style-1',
+    num: 2,
+    btnStyle: { control: true },
+    topElementRounded: 9,
+    bottomElementRounded: 9,
+  }),
   block('GoodsList', {
     style: 'style-3',
     source: 'category',

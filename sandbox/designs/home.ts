@@ -4,7 +4,10 @@ import { designs } from './index'
 import { screenGroups } from './screens'
 
 let count = 0
-const block = (componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'>): DiyItem => ({
+const block = (
+  componentName: string,
+  settings: Omit<DiyItem, 'id' | 'componentName'>,
+): DiyItem => ({
   id: `home-${++count}`,
   componentName,
   margin: { top: 0, bottom: 10, both: 12 },
@@ -19,7 +22,13 @@ const entry = (title: string, emoji: string, url: string, label = '') => ({
   imageUrl: picture('icon', emoji),
   imgWidth: 96,
   imgHeight: 96,
-  label: { control: !!label, text: label, textColor: '#fff', bgColorStart: '#ff7a45', bgColorEnd: '#ff2e2e' },
+  label: {
+    control: !!label,
+    text: label,
+    textColor: '#fff',
+    bgColorStart: '#ff7a45',
+    bgColorEnd: '#ff2e2e',
+  },
   link: link(title, url),
 })
 
@@ -33,8 +42,14 @@ const value: DiyItem[] = [
     bottomRounded: 9,
     imageHeight: 148,
     list: [
-      slide(picture('banner', '👗👠', '夏日衣橱', '当季新款，低至五折'), '/addon/shop/pages/discount/list'),
-      slide(picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'), '/addon/shop/pages/newcomer/list'),
+      slide(
+        picture('banner', '👗👠', '夏日衣橱', '当季新款，低至五折'),
+        '/addon/shop/pages/discount/list',
+      ),
+      slide(
+        picture('banner', '🧧🎁', '新人见面礼', '首单立减，礼包等你拆'),
+        '/addon/shop/pages/newcomer/list',
+      ),
     ],
   }),
   block('Notice', {
@@ -92,7 +107,13 @@ const global: DiyGlobal = {
   pageStartBgColor: '#ffe3da',
   pageEndBgColor: '#f6f6f6',
   pageGradientAngle: 'to bottom',
-  topStatusBar: { isShow: true, style: 'style-3', bgColor: 'transparent', textColor: '#333', placeholder: '搜索商品' },
+  topStatusBar: {
+    isShow: true,
+    style: 'style-3',
+    bgColor: 'transparent',
+    textColor: '#333',
+    placeholder: '搜索商品',
+  },
   copyright: { isShow: true, textColor: '#999' },
   bottomTabBar: { isShow: true, designNav: { title: '首页', key: 'app' } },
 }
@@ -125,9 +146,17 @@ designs.offer = {
       }),
       block('ImageAds', {
         imageHeight: 148,
-        list: [slide(picture('banner', '🏪🎈', '门店欢乐周', '每天 10 点到 22 点'), '/addon/shop/pages/nearby/index')],
+        list: [
+          slide(
+            picture('banner', '🏪🎈', '门店欢乐周', '每天 10 点到 22 点'),
+            '/addon/shop/pages/nearby/index',
+          ),
+        ],
       }),
-      block('RichText', { ...box, html: rules.map(([title, text]) => `<h3>${title}</h3><p>${text}</p>`).join('') }),
+      block('RichText', {
+        ...box,
+        html: rules.map(([title, text]) => `<h3>${title}</h3><p>${text}</p>`).join(''),
+      }),
     ],
   }),
 }

@@ -16,6 +16,10 @@ const form = (id: number, title: string, ...fields: object[]) => ({
   }),
 })
 Object.assign(designs, {
-  FORM_ENGRAVING: form(140, '刻字', { name: '刻字内容', required: true, placeholder: '最多八个字' }),
+  FORM_ENGRAVING: form(140, '刻字', {
+    name: '刻字内容',
+    required: true,
+    placeholder: '最多八个字',
+  }),
   FORM_CARD: form(141, '贺卡', { name: '收花人', required: true }, { name: '贺卡留言' }),
 })

@@ -43,7 +43,14 @@ designs.DIY_SHOP_POINT_INDEX = {
         margin: { top: 6, bottom: 10, both: 12 },
       }),
       block('ImageAds', {
-        list: [{ imageUrl: picture('banner', '🪙🎁', '会员兑换日', '每周三，部分好物八折兑'), imgWidth: 710, imgHeight: 300, link: list }],
+        list: [
+          {
+            imageUrl: picture('banner', '🪙🎁', '会员兑换日', '每周三，部分好物八折兑'),
+            imgWidth: 710,
+            imgHeight: 300,
+            link: list,
+          },
+        ],
       }),
       block('GraphicNav', {
         componentStartBgColor: '#fff',

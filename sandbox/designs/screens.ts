@@ -5,12 +5,28 @@ import { titleTable } from '../../src/config/titles'
 
 titles.value = titleTable
 
-const cake = { description: '草莓奶油生日蛋糕 6寸（2-4人）', isPart: 0, num: 1, price: '168.00', url: '/static/cake/xd.png' }
+const cake = {
+  description: '草莓奶油生日蛋糕 6寸（2-4人）',
+  isPart: 0,
+  num: 1,
+  price: '168.00',
+  url: '/static/cake/xd.png',
+}
 
 const dentalVisit = new URLSearchParams({
-  data: JSON.stringify({ productId: 1, stationCode: '330106-1', servicesTime: `${new Date().getFullYear() + 1}-03-15`, userId: 3 }),
+  data: JSON.stringify({
+    productId: 1,
+    stationCode: '330106-1',
+    servicesTime: `${new Date().getFullYear() + 1}-03-15`,
+    userId: 3,
+  }),
   info: JSON.stringify({ name: '岚小栖', phone: '138****8000' }),
-  yyinfo: JSON.stringify({ stationsName: '皓齿口腔（西湖文化广场店）', address: '杭州市中山北路581号2层', lat: 30.278, lng: 120.164 }),
+  yyinfo: JSON.stringify({
+    stationsName: '皓齿口腔（西湖文化广场店）',
+    address: '杭州市中山北路581号2层',
+    lat: 30.278,
+    lng: 120.164,
+  }),
 })
 
 /** Area key (or folder below app/pages) and what the area is about. */
@@ -339,7 +355,9 @@ const screens = [...pages, ...subPackages.flatMap(({ pages }) => pages)]
 
 const areaNames = rows(areas)
 const areaOf = (path: string) => {
-  const area = path.startsWith('addon/') ? path.split('/')[1] : path.split('/').slice(0, 3).join('/')
+  const area = path.startsWith('addon/')
+    ? path.split('/')[1]
+    : path.split('/').slice(0, 3).join('/')
   return areaNames.some(([key]) => key === area) ? area : 'app'
 }
 
@@ -350,6 +368,10 @@ export const screenGroups = areaNames.map(([area, title]) => ({
     .filter(({ route }) => areaOf(route) === area)
     .map(({ route: path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
       const { url = path, name = '' } = known.get(path) ?? {}
-      return { name: 'DIY_LINK', title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path, url: `/${url}` }
+      return {
+        name: 'DIY_LINK',
+        title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path,
+        url: `/${url}`,
+      }
     }),
 }))

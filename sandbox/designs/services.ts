@@ -79,14 +79,24 @@ const groups = {
 
 function entry(row: string) {
   const [emoji, title, url] = row.trim().split(' ')
-  return { id: url, title, imageUrl: picture('icon', emoji), imgWidth: 96, imgHeight: 96, link: { name: 'DIY_LINK', title, url } }
+  return {
+    id: url,
+    title,
+    imageUrl: picture('icon', emoji),
+    imgWidth: 96,
+    imgHeight: 96,
+    link: { name: 'DIY_LINK', title, url },
+  }
 }
 const white = { componentStartBgColor: '#fff' }
 designs.services = {
   id: 111,
   title: '全部服务',
   value: JSON.stringify({
-    global: { title: '全部服务', topStatusBar: { isShow: true, bgColor: '#f6f6f6', textColor: '#333' } },
+    global: {
+      title: '全部服务',
+      topStatusBar: { isShow: true, bgColor: '#f6f6f6', textColor: '#333' },
+    },
     value: Object.entries(groups).flatMap(([text, rows]) => [
       {
         ...white,

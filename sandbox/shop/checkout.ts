@@ -22,7 +22,8 @@ answer<typeof api.createShopOrder>('POST /shop/order_create/create', ({ member, 
   const order = makeOrder(member, 'shop', params as OrderRequest)
   const { form_id, order: ownForm, goods = {} } = params.form_data as api.OrderForms
   if (form_id) order.more.form_record_id = storeForm(member, ownForm as FilledForm)
-  for (const line of order.goods) if (goods[line.sku_id]) line.form_record_id = storeForm(member, goods[line.sku_id])
+  for (const line of order.goods)
+    if (goods[line.sku_id]) line.form_record_id = storeForm(member, goods[line.sku_id])
   return reply(order)
 })
 
@@ -35,18 +36,32 @@ answer<typeof api.getImpulseBuyConfig>('GET /shop_impulse_buy/config', () => ({
   rule: '<p>换购商品随本次订单一起发货，<strong>不与优惠券同享</strong>。</p><p>限购数量以内按换购价计算，超出部分按日常价计算。</p>',
 }))
 answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) => {
-  const list = (Number(params.is_change) ? addOns.list.slice(3) : addOns.list.slice(0, 3)).map(offer => {
-    const { sku, goods } = findSku(offer.sku_id)!
-    return {
-      ...offer,
-      goods_id: goods.goods_id,
-      member_price: sku.member_price,
-      goods: { goods_cover: goods.goods_cover_thumb_mid, goods_name: goods.goods_name, member_discount: goods.member_discount ?? '' },
-      sku: { sku_name: sku.sku_name, stock: sku.stock, price: sku.price, member_price: sku.member_price },
-    }
-  })
+  const list = (Number(params.is_change) ? addOns.list.slice(3) : addOns.list.slice(0, 3)).map(
+    offer => {
+      const { sku, goods } = findSku(offer.sku_id)!
+      return {
+        ...offer,
+        goods_id: goods.goods_id,
+        member_price: sku.member_price,
+        goods: {
+          goods_cover: goods.goods_cover_thumb_mid,
+          goods_name: goods.goods_name,
+          member_discount: goods.member_discount ?? '',
+        },
+        sku: {
+          sku_name: sku.sku_name,
+          stock: sku.stock,
+          price: sku.price,
+          member_price: sku.member_price,
+        },
+      }
+    },
+  )
   // The variant of the last one has been deleted.
-  return { is_show_change: true, list: [...list, { ...list[0], impulse_buy_goods_id: 99, sku: null! }] }
+  return {
+    is_show_change: true,
+    list: [...list, { ...list[0], impulse_buy_goods_id: 99, sku: null! }],
+  }
 })
 answer<typeof api.getImpulseBuyDetail>('GET /shop_impulse_buy/detail/:id', ({ params }) => {
   const { sku_id, impulse_buy_price } = findAddOn(params.id)
@@ -66,14 +81,25 @@ answer<typeof api.getImpulseBuyDetail>('GET /shop_impulse_buy/detail/:id', ({ pa
 // ---- goods for points ----
 
 function exchange(member: Member, order: Record<string, any>) {
-  const lines = (Object.values(order.sku_data ?? {}) as { id: string; sku_id?: string; num?: string }[]).map(({ id, sku_id, num = 1 }) => {
+  const lines = (
+    Object.values(order.sku_data ?? {}) as { id: string; sku_id?: string; num?: string }[]
+  ).map(({ id, sku_id, num = 1 }) => {
     const found = findExchange(id)
     const { goods, skuList } = found.goods.detail
-    return { ...found, goods, sku: skuList.find(one => one.sku_id === Number(sku_id)) ?? skuList[0], num: Number(num) }
+    return {
+      ...found,
+      goods,
+      sku: skuList.find(one => one.sku_id === Number(sku_id)) ?? skuList[0],
+      num: Number(num),
+    }
   })
   demand(lines.length, '请选择要兑换的商品')
   lines.forEach(({ sku, num }) => demand(num > 0 && num <= sku.stock, '商品库存不足'))
-  const delivery = deliver(member, order, Object.assign({}, ...lines.map(one => one.goods.delivery_type_list)))
+  const delivery = deliver(
+    member,
+    order,
+    Object.assign({}, ...lines.map(one => one.goods.delivery_type_list)),
+  )
   const goods_money = lines.reduce((sum, { price, num }) => sum + toFen(price) * num, 0)
   const delivery_money = toFen(delivery.delivery_type === 'local_delivery' ? 6 : 0)
   const calculation: api.ExchangeCalculation = {

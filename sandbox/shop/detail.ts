@@ -25,7 +25,14 @@ answer<typeof goodsApi.getGoodsDetail>(
       ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]),
       goods:
         goods.goods_id === 101
-          ? { ...goods, goods_video: video, goods_brand: { brand_name: '岚山', color_json: { text_color: '#fff', bg_color: '#0b7a6b' } } }
+          ? {
+              ...goods,
+              goods_video: video,
+              goods_brand: {
+                brand_name: '岚山',
+                color_json: { text_color: '#fff', bg_color: '#0b7a6b' },
+              },
+            }
           : goods,
       skuList,
       goodsSpec,
@@ -35,7 +42,8 @@ answer<typeof goodsApi.getGoodsDetail>(
       type: type === 'newcomer_discount' && !newcomer_price ? '' : type,
       newcomer_price,
       is_collect: isKept(member?.member_id, goods.goods_id),
-      diy_detail_info: designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
+      diy_detail_info:
+        designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
     }
   },
   { visitor: true },

@@ -8,7 +8,15 @@ import { picture } from '../pictures'
 import { coupons, holdsFor } from '../state/coupons'
 import { browsed, favourites, lookAt } from '../state/favourites'
 import { categoryTree, findGoods, isIn, onSale, priceOf, shelved, sorted } from '../state/goods'
-import { discountOf, discounts, newcomerEnd, newcomerPrices, newcomers, ranked, rankings } from '../state/offers'
+import {
+  discountOf,
+  discounts,
+  newcomerEnd,
+  newcomerPrices,
+  newcomers,
+  ranked,
+  rankings,
+} from '../state/offers'
 
 const asIds = (ids: unknown) => (ids ? Object.values(ids as object) : []).map(Number)
 
@@ -20,7 +28,9 @@ answer<typeof api.getShopGoodsPage>(
     const coupon = coupons.kinds.find(({ id }) => id === Number(coupon_id))
     const chosen = tag ? (tags[tag] ?? []).map(id => findGoods(id)!) : onSale()
     const found = chosen.filter(
-      ({ detail: { goods } }) => goods.goods_name.includes(goods_name.trim()) && (!coupon || holdsFor(coupon, goods.goods_id)),
+      ({ detail: { goods } }) =>
+        goods.goods_name.includes(goods_name.trim()) &&
+        (!coupon || holdsFor(coupon, goods.goods_id)),
     )
     return page(sorted(found, order, sort).map(goods => shelved(goods, !!member)))
   },
@@ -39,15 +49,26 @@ answer<typeof goodsApi.getGoodsComponents>(
   },
   { visitor: true },
 )
-answer<typeof goodsApi.getGoodsCategoryTree>('GET /shop/goods/category/tree', categoryTree, { visitor: true })
+answer<typeof goodsApi.getGoodsCategoryTree>('GET /shop/goods/category/tree', categoryTree, {
+  visitor: true,
+})
 
 /** The operator chooses how categories and the search look. */
 export const listSettings = seeded(() => ({
   category: { page_title: '全部分类', level: 2, template: 'style-1' } as api.CategoryConfig,
-  search: { default_word: '云雾绿茶', search_words: ['草莓', '耳机', '连衣裙', '保温杯', '跑步鞋', '坚果', '机械键盘', '香薰'] },
+  search: {
+    default_word: '云雾绿茶',
+    search_words: ['草莓', '耳机', '连衣裙', '保温杯', '跑步鞋', '坚果', '机械键盘', '香薰'],
+  },
 }))
-answer<typeof api.getCategoryConfig>('GET /shop/goods/category/config', () => listSettings.category, { visitor: true })
-answer<typeof api.getSearchConfig>('GET /shop/goods/config/search', () => listSettings.search, { visitor: true })
+answer<typeof api.getCategoryConfig>(
+  'GET /shop/goods/category/config',
+  () => listSettings.category,
+  { visitor: true },
+)
+answer<typeof api.getSearchConfig>('GET /shop/goods/config/search', () => listSettings.search, {
+  visitor: true,
+})
 
 // ---- favourites and what was looked at ----
 
@@ -67,13 +88,19 @@ const kept = (goods_id: number) => {
   }
 }
 answer<typeof api.getGoodsCollect>('GET /shop/goods/collect', ({ member, page }) =>
-  page(favourites.list.filter(one => one.member_id === member.member_id).map(one => kept(one.goods_id))),
+  page(
+    favourites.list
+      .filter(one => one.member_id === member.member_id)
+      .map(one => kept(one.goods_id)),
+  ),
 )
 answer<typeof api.cancelGoodsCollect>(
   'PUT /shop/goods/collect',
   ({ member, params }) => {
     const gone = asIds(params.goods_ids)
-    favourites.list = favourites.list.filter(one => one.member_id !== member.member_id || !gone.includes(one.goods_id))
+    favourites.list = favourites.list.filter(
+      one => one.member_id !== member.member_id || !gone.includes(one.goods_id),
+    )
   },
   { msg: '已取消收藏' },
 )
@@ -87,10 +114,14 @@ answer<typeof api.getGoodsBrowse>('GET /shop/goods/browse', ({ member, params, p
       .map(({ goods_id, browse_time }) => ({ ...kept(goods_id), browse_time })),
   )
 })
-answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, params }) => lookAt(member.member_id, Number(params.goods_id)))
+answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, params }) =>
+  lookAt(member.member_id, Number(params.goods_id)),
+)
 answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, params }) => {
   const gone = asIds(params.goods_ids)
-  browsed.list = browsed.list.filter(one => one.member_id !== member.member_id || !gone.includes(one.goods_id))
+  browsed.list = browsed.list.filter(
+    one => one.member_id !== member.member_id || !gone.includes(one.goods_id),
+  )
 })
 
 // ---- newcomers ----
@@ -101,7 +132,12 @@ const newcomerGoods = () =>
       goods,
       skuList: [{ sku_id, sku_image }],
     } = findGoods(id)!.detail
-    return { sku_id, sku_image, newcomer_price, goods: { goods_name: goods.goods_name, goods_cover: goods.goods_cover_thumb_mid } }
+    return {
+      sku_id,
+      sku_image,
+      newcomer_price,
+      goods: { goods_name: goods.goods_name, goods_cover: goods.goods_cover_thumb_mid },
+    }
   })
 answer<typeof api.getNewcomerComponents>(
   'GET /shop/newcomer/goods/components',
@@ -166,10 +202,18 @@ answer<typeof api.getRankings>(
 answer<typeof api.getRankedGoods>(
   'GET /shop/rank/goods',
   ({ member, params, page }) => {
-    const ranking = rankings.list.find(one => one.rank_id === Number(params.rank_id)) ?? refuse('榜单不存在')
+    const ranking =
+      rankings.list.find(one => one.rank_id === Number(params.rank_id)) ?? refuse('榜单不存在')
     return page(
       ranked(ranking).map((goods, place) => {
-        const { goods_id, goods_name, goods_cover, price, show_type = '', goods_label_name } = shelved(goods, !!member)
+        const {
+          goods_id,
+          goods_name,
+          goods_cover,
+          price,
+          show_type = '',
+          goods_label_name,
+        } = shelved(goods, !!member)
         const brand_name = place % 3 ? '' : '岚栖'
         return {
           goods_id,
@@ -178,7 +222,12 @@ answer<typeof api.getRankedGoods>(
           goods_label_name,
           rank_num: place + 1,
           goodsSku: { price, show_type },
-          goods_brand: brand_name ? { brand_name, color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' } } : undefined,
+          goods_brand: brand_name
+            ? {
+                brand_name,
+                color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' },
+              }
+            : undefined,
         }
       }),
     )
@@ -201,14 +250,21 @@ answer<typeof api.getDiscountBanners>(
 )
 answer<typeof api.getDiscounts>(
   'GET /shop/discount',
-  () => discounts.list.map(({ discount_id, remark, status, status_name }) => ({ discount_id, remark, status, status_name })),
+  () =>
+    discounts.list.map(({ discount_id, remark, status, status_name }) => ({
+      discount_id,
+      remark,
+      status,
+      status_name,
+    })),
   { visitor: true },
 )
 answer<typeof api.getDiscountGoods>(
   'GET /shop/discount/goods',
   ({ params, page }) => {
     const { status, status_name, goods } =
-      discounts.list.find(one => one.discount_id === Number(params.discount_id)) ?? refuse('活动不存在')
+      discounts.list.find(one => one.discount_id === Number(params.discount_id)) ??
+      refuse('活动不存在')
     return page(
       goods.map((id, place) => {
         const {

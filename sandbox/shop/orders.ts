@@ -14,20 +14,38 @@ import { dateText, daysAgo, demand } from '../basics'
 import { coupons } from '../state/coupons'
 import { evaluations } from '../state/evaluations'
 import { exchange, findExchange, listedExchange } from '../state/exchange'
-import { listedOrder, ordersOf, ownOrder, parcelsOf, statusNames, wholeOrder } from '../state/orders'
+import {
+  listedOrder,
+  ordersOf,
+  ownOrder,
+  parcelsOf,
+  statusNames,
+  wholeOrder,
+} from '../state/orders'
 import { movePoints } from '../state/points'
 
 // ---- orders ----
 
 answer<typeof api.getShopOrderStatus>('GET /shop/order/status', () =>
-  Object.fromEntries(Object.entries(statusNames).map(([status, name]) => [status, { name, status: status as api.OrderStatus }])),
-)
-answer<typeof api.getShopOrderList>('GET /shop/order', ({ member, params: { status, activity_type }, page }) =>
-  page(
-    ordersOf(member)
-      .filter(order => (!status || order.status === status) && (!activity_type || order.more.activity_type === activity_type))
-      .map(listedOrder),
+  Object.fromEntries(
+    Object.entries(statusNames).map(([status, name]) => [
+      status,
+      { name, status: status as api.OrderStatus },
+    ]),
   ),
+)
+answer<typeof api.getShopOrderList>(
+  'GET /shop/order',
+  ({ member, params: { status, activity_type }, page }) =>
+    page(
+      ordersOf(member)
+        .filter(
+          order =>
+            (!status || order.status === status) &&
+            (!activity_type || order.more.activity_type === activity_type),
+        )
+        .map(listedOrder),
+    ),
 )
 answer<typeof members.getShopOrderNum>('GET /shop/order/num', ({ member }) => {
   const own = ordersOf(member)
@@ -42,7 +60,12 @@ answer<typeof members.getShopOrderNum>('GET /shop/order/num', ({ member }) => {
 })
 answer<typeof api.getShopOrderDetail>('GET /shop/order/:id{[0-9]+}', ({ member, params }) => {
   const order = ownOrder(member, params.id)
-  const { relate_id, form_record_id, coupon_money = '0.00', manjian_discount_money = '0.00' } = order.more
+  const {
+    relate_id,
+    form_record_id,
+    coupon_money = '0.00',
+    manjian_discount_money = '0.00',
+  } = order.more
   return {
     ...wholeOrder(order),
     order_goods: listedOrder(order).order_goods,
@@ -71,7 +94,9 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
   const parcel = parcelsOf(order).find(one => one.id === id)
   demand(parcel, '包裹不存在')
   const isExpress = parcel.sub_delivery_type === 'express'
-  const steps = isExpress ? ['快件正在派送，派送员 小岚', '快件到达 杭州西湖营业部', '快件离开 杭州转运中心', '已揽收'] : []
+  const steps = isExpress
+    ? ['快件正在派送，派送员 小岚', '快件到达 杭州西湖营业部', '快件离开 杭州转运中心', '已揽收']
+    : []
   const paid = Date.parse(`${order.pay!.pay_time.replace(' ', 'T')}+08:00`) / 1000
   const way = Math.min(2 * 86400, daysAgo(0) - paid)
   return {
@@ -80,31 +105,57 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
     express_number: isExpress ? `LS${id}0086` : '',
     traces: {
       success: isExpress ? 1 : 0,
-      list: steps.map((remark, step) => ({ remark, datetime: dateText(paid + Math.round(way * (1 - step / 4))) })),
+      list: steps.map((remark, step) => ({
+        remark,
+        datetime: dateText(paid + Math.round(way * (1 - step / 4))),
+      })),
     },
   }
 })
 
 // ---- codes that are shown in the store ----
 
-answer<typeof codes.getVerifyCodes>(`GET /${endpoints.verifyCodes}`, ({ member, params: { order_id, order_goods_id } }) => {
-  const order = order_id
-    ? ownOrder(member, order_id)
-    : ordersOf(member).find(({ goods }) => goods.some(line => line.order_goods_id === Number(order_goods_id)))
-  demand(order?.pay, '订单尚未支付')
-  return [showCode(member, order, String(20000000 + order.order_id), order_id ? '门店自提' : '服务核销')]
-})
+answer<typeof codes.getVerifyCodes>(
+  `GET /${endpoints.verifyCodes}`,
+  ({ member, params: { order_id, order_goods_id } }) => {
+    const order = order_id
+      ? ownOrder(member, order_id)
+      : ordersOf(member).find(({ goods }) =>
+          goods.some(line => line.order_goods_id === Number(order_goods_id)),
+        )
+    demand(order?.pay, '订单尚未支付')
+    return [
+      showCode(
+        member,
+        order,
+        String(20000000 + order.order_id),
+        order_id ? '门店自提' : '服务核销',
+      ),
+    ]
+  },
+)
 let writer: Promise<unknown> | undefined
 server.get('/upload/code/:code', async c => {
   writer ??= prepareZXingModule({
-    overrides: { wasmBinary: readFileSync(createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm')) },
+    overrides: {
+      wasmBinary: readFileSync(
+        createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm'),
+      ),
+    },
     fireImmediately: true,
   })
   await writer
-  const { svg } = await writeBarcode(c.req.param('code'), { format: c.req.query('bars') ? 'Code128' : 'QRCode' })
+  const { svg } = await writeBarcode(c.req.param('code'), {
+    format: c.req.query('bars') ? 'Code128' : 'QRCode',
+  })
   // Bars may be stretched to any shape.
   return c.body(
-    c.req.query('bars') ? svg.replace(/<svg width="(\d+)" height="(\d+)"/, '<svg viewBox="0 0 $1 $2" preserveAspectRatio="none"') : svg,
+    c.req.query('bars')
+      ? svg.replace(
+          /<svg width="(\d+)" height="(\d+)"/,
+          '<svg viewBox="0 0 $1 $2" preserveAspectRatio="none"',
+        )
+      : svg,
     200,
     { 'content-type': 'image/svg+xml' },
   )
@@ -112,7 +163,11 @@ server.get('/upload/code/:code', async c => {
 
 // ---- what buyers say ----
 
-answer<typeof api.getEvaluateConfig>('GET /shop/goods/evaluate/config', () => ({ evaluate_is_show: 1, is_evaluate: 1 }), { visitor: true })
+answer<typeof api.getEvaluateConfig>(
+  'GET /shop/goods/evaluate/config',
+  () => ({ evaluate_is_show: 1, is_evaluate: 1 }),
+  { visitor: true },
+)
 answer<typeof goodsApi.getGoodsEvaluateSummary>(
   'GET /shop/goods/evaluate/list',
   ({ params }) => {
@@ -126,46 +181,54 @@ answer<typeof evaluating.getGoodsEvaluateList>(
   ({ params: { goods_id, scores }, page }) => {
     const wanted = Object.values(scores || {}).map(Number)
     return page(
-      evaluations.list.filter(one => (!goods_id || one.goods_id === Number(goods_id)) && (!wanted.length || wanted.includes(one.scores))),
+      evaluations.list.filter(
+        one =>
+          (!goods_id || one.goods_id === Number(goods_id)) &&
+          (!wanted.length || wanted.includes(one.scores)),
+      ),
     )
   },
   { visitor: true },
 )
-answer<typeof evaluating.getOrderEvaluate>(`GET /${endpoints.orderEvaluations}/:id`, ({ member, params }) =>
-  ownOrder(member, params.id).goods.flatMap(line =>
-    evaluations.list
-      .filter(one => one.order_goods_id === line.order_goods_id)
-      .map(one => ({ ...one, order_goods: { ...line, goods_image_thumb_mid: line.sku_image } })),
-  ),
+answer<typeof evaluating.getOrderEvaluate>(
+  `GET /${endpoints.orderEvaluations}/:id`,
+  ({ member, params }) =>
+    ownOrder(member, params.id).goods.flatMap(line =>
+      evaluations.list
+        .filter(one => one.order_goods_id === line.order_goods_id)
+        .map(one => ({ ...one, order_goods: { ...line, goods_image_thumb_mid: line.sku_image } })),
+    ),
 )
 answer<typeof evaluating.addOrderEvaluate>(
   `POST /${endpoints.orderEvaluations}`,
   ({ member, params }) => {
     const entries = Object.values(params.evaluate_array ?? []) as evaluating.EvaluationEntry[]
     demand(entries.length, '请选择要评价的商品')
-    const told = entries.map(({ order_id, order_goods_id, content, images, scores, is_anonymous }) => {
-      const order = ownOrder(member, order_id)
-      const line = order.goods.find(one => one.order_goods_id === order_goods_id)
-      demand(line && order.status === '5', '订单完成后才能评价')
-      demand(!order.more.is_evaluate, '该订单已评价')
-      demand(content?.trim(), '请输入你的评价')
-      const isHidden = is_anonymous === '1'
-      return {
-        order,
-        evaluation: {
-          goods_id: line.goods_id,
-          order_goods_id,
-          scores,
-          content,
-          explain_first: '',
-          image_mid: images,
-          images,
-          create_time: dateText(daysAgo(0)),
-          member_name: isHidden ? '匿名用户' : member.nickname,
-          member_head: isHidden ? '' : member.headimg,
-        },
-      }
-    })
+    const told = entries.map(
+      ({ order_id, order_goods_id, content, images, scores, is_anonymous }) => {
+        const order = ownOrder(member, order_id)
+        const line = order.goods.find(one => one.order_goods_id === order_goods_id)
+        demand(line && order.status === '5', '订单完成后才能评价')
+        demand(!order.more.is_evaluate, '该订单已评价')
+        demand(content?.trim(), '请输入你的评价')
+        const isHidden = is_anonymous === '1'
+        return {
+          order,
+          evaluation: {
+            goods_id: line.goods_id,
+            order_goods_id,
+            scores,
+            content,
+            explain_first: '',
+            image_mid: images,
+            images,
+            create_time: dateText(daysAgo(0)),
+            member_name: isHidden ? '匿名用户' : member.nickname,
+            member_head: isHidden ? '' : member.headimg,
+          },
+        }
+      },
+    )
     evaluations.list.unshift(...told.map(({ evaluation }) => evaluation))
     for (const { order } of told) order.more.is_evaluate = 1
   },
@@ -178,8 +241,11 @@ answer<typeof exchanges.getExchangeGoodsList>(
   'GET /shop/exchange',
   ({ params: { names = '', order, sort }, page }) => {
     const found = exchange.goods.map(listedExchange).filter(one => one.names.includes(names.trim()))
-    const value = (one: exchanges.ExchangeGoodsItem) => (order === 'price' ? one.point : one.total_exchange_num)
-    return page(sort ? found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : found)
+    const value = (one: exchanges.ExchangeGoodsItem) =>
+      order === 'price' ? one.point : one.total_exchange_num
+    return page(
+      sort ? found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : found,
+    )
   },
   { visitor: true },
 )
@@ -191,7 +257,14 @@ answer<typeof exchanges.getExchangeGoods>(
       goods,
       skuList: [{ sku_id, sku_name, stock }],
     } = found.goods.detail
-    return { ...listedExchange(found), sku_id, sku_name, stock, goods_image: goods.goods_image, goods_desc: goods.goods_desc }
+    return {
+      ...listedExchange(found),
+      sku_id,
+      sku_name,
+      stock,
+      goods_image: goods.goods_image,
+      goods_desc: goods.goods_desc,
+    }
   },
   { visitor: true },
 )

@@ -18,8 +18,11 @@ const offer = (sku_id: number, at: number): AddOn => ({
   limit_buy: at % 2 ? 0 : 2,
 })
 /** Goods that can be added to an order at a special price. */
-export const addOns = seeded(() => ({ list: [1150, 1220, 1450, 1440, 1480, 1360, 1560].map(offer) }))
-export const findAddOn = (id: unknown) => addOns.list.find(one => one.impulse_buy_goods_id === Number(id)) ?? refuse('换购商品不存在')
+export const addOns = seeded(() => ({
+  list: [1150, 1220, 1450, 1440, 1480, 1360, 1560].map(offer),
+}))
+export const findAddOn = (id: unknown) =>
+  addOns.list.find(one => one.impulse_buy_goods_id === Number(id)) ?? refuse('换购商品不存在')
 
 /** In fen: what goes beyond the limit costs what it always does. */
 export function addOnCost({ sku_id, impulse_buy_price, limit_buy }: AddOn, num: number) {

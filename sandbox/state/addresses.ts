@@ -43,7 +43,9 @@ export const addresses = seeded(() => ({
 
 /** The default address first. */
 export const addressesOf = ({ member_id }: Member) =>
-  addresses.list.filter(address => address.member_id === member_id).sort((a, b) => b.is_default - a.is_default)
+  addresses.list
+    .filter(address => address.member_id === member_id)
+    .sort((a, b) => b.is_default - a.is_default)
 export const ownAddress = (member: Member, id: unknown): Address =>
   addressesOf(member).find(address => address.id === Number(id)) ?? refuse('收货地址不存在')
 

@@ -43,7 +43,10 @@ interface Work {
 }
 export const begin = (member: Member, points: number, seconds: number) => ({
   member_id: member.member_id,
-  due: { payment: pay(member, points), time: Date.now() + (process.env.VITEST ? 0 : seconds * 1000) },
+  due: {
+    payment: pay(member, points),
+    time: Date.now() + (process.env.VITEST ? 0 : seconds * 1000),
+  },
 })
 
 /** Once its time has come: true when it went well. */
@@ -93,13 +96,19 @@ const reason = '提示词未通过审核，积分已退回'
 /** As it stands now; its address is a whole one. */
 export function pictureNow(work: Picture, origin: string): ImageJob {
   const isGood = end(work)
-  if (isGood !== undefined) Object.assign(work, isGood ? { status: 1 } : { status: 2, message: reason })
+  if (isGood !== undefined)
+    Object.assign(work, isGood ? { status: 1 } : { status: 2, message: reason })
   return { ...work, images: work.status === 1 ? `${origin}/${work.result}` : '' }
 }
 export function videoNow(work: Video): Video {
   const isGood = end(work)
   if (isGood)
-    Object.assign(work, { state: 1, state_text: '生成成功', file_url: video, thumbnail_url: work.thumbnail_url || stillOf(work.id) })
+    Object.assign(work, {
+      state: 1,
+      state_text: '生成成功',
+      file_url: video,
+      thumbnail_url: work.thumbnail_url || stillOf(work.id),
+    })
   if (isGood === false) Object.assign(work, { state: 2, state_text: reason })
   return work
 }
@@ -144,7 +153,10 @@ const seedVideos = () =>
         thumbnail_url: isDone && id !== 507 ? stillOf(id) : '',
         task_id: `task_01k${id}f8zq`,
         create_time: dateText(daysAgo(at) - 600),
-        ...(state === '0' && { state_text: '生成中', due: { time: Date.now() + 600000, payment: { points: 60, vouchers: 0, free: 0 } } }),
+        ...(state === '0' && {
+          state_text: '生成中',
+          due: { time: Date.now() + 600000, payment: { points: 60, vouchers: 0, free: 0 } },
+        }),
       }
     })
 
@@ -181,7 +193,9 @@ const seedPictures = () =>
         point: 5,
         create_time: dateText(daysAgo(at) - 900),
         message: status === '2' ? reason : '',
-        ...(status === '0' && { due: { time: Date.now() + 20000, payment: { points: 5, vouchers: 0, free: 0 } } }),
+        ...(status === '0' && {
+          due: { time: Date.now() + 20000, payment: { points: 5, vouchers: 0, free: 0 } },
+        }),
       }
     })
 

@@ -4,9 +4,13 @@ import type { Member } from './members'
 import { ordersOf } from './orders'
 
 /** What the lines of an order cost by the shop's own prices. */
-export function basketMoney(items: { productId: unknown; count: number }[], goods: { productId: number; discountPrice: string }[]) {
+export function basketMoney(
+  items: { productId: unknown; count: number }[],
+  goods: { productId: number; discountPrice: string }[],
+) {
   demand(items?.length, '请选择商品')
-  const priceOf = (id: unknown) => toFen((goods.find(({ productId }) => productId === id) ?? refuse('商品已下架')).discountPrice)
+  const priceOf = (id: unknown) =>
+    toFen((goods.find(({ productId }) => productId === id) ?? refuse('商品已下架')).discountPrice)
   return fromFen(items.reduce((sum, { productId, count }) => sum + priceOf(productId) * count, 0))
 }
 
@@ -16,6 +20,14 @@ export function traceOf(member: Member, { logistic_no, mobile }: Record<string, 
     ordersOf(member, ['cps']).some(({ more }) => more.logisticNo === logistic_no),
     '未查询到该快递单',
   )
-  const remarks = [`快递员正在派送${mobile ? '，电话 13700002222' : ''}`, '快件已到达杭州西湖站点', '商家已发货']
-  return { traces: { list: remarks.map((remark, at) => ({ remark, time: dateText(daysAgo(0) - at * 5400) })) } }
+  const remarks = [
+    `快递员正在派送${mobile ? '，电话 13700002222' : ''}`,
+    '快件已到达杭州西湖站点',
+    '商家已发货',
+  ]
+  return {
+    traces: {
+      list: remarks.map((remark, at) => ({ remark, time: dateText(daysAgo(0) - at * 5400) })),
+    },
+  }
 }

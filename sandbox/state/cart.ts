@@ -21,7 +21,9 @@ const line = (id: number, sku_id: number, num: number): CartLine => ({
 })
 
 /** The demo member's cart holds two zones, a line without stock and one that is off sale. */
-export const cart = seeded(() => ({ lines: [line(1, 1010, 1), line(2, 1040, 2), line(3, 1250, 1), line(4, 1230, 1), line(5, 1240, 1)] }))
+export const cart = seeded(() => ({
+  lines: [line(1, 1010, 1), line(2, 1040, 2), line(3, 1250, 1), line(4, 1230, 1), line(5, 1240, 1)],
+}))
 
 const asList = (ids: unknown) => [ids].flat().map(Number)
 
@@ -50,7 +52,15 @@ export const promotion = {
       is_give_balance: 1,
       balance: 5,
       is_give_goods: 1,
-      goods: [{ goods_id: 108, sku_image: picture('goods', '☕'), goods_name: '不锈钢保温杯 500ml', sku_name: '银色', num: 1 }],
+      goods: [
+        {
+          goods_id: 108,
+          sku_image: picture('goods', '☕'),
+          goods_name: '不锈钢保温杯 500ml',
+          sku_name: '银色',
+          num: 1,
+        },
+      ],
       is_give_coupon: 1,
       coupon: [{ num: 1, coupon_name: '满200减20' }],
     },
@@ -72,7 +82,10 @@ export function totalOf(lines: { sku_id: number; num: number }[]) {
     goods_money: fromFen(goods),
     promotion_money: fromFen(off),
     order_money: fromFen(goods - off),
-    match_list: level < 0 ? [] : joined.map(({ sku }) => ({ goods_id: sku.goods_id, sku_id: sku.sku_id, level })),
+    match_list:
+      level < 0
+        ? []
+        : joined.map(({ sku }) => ({ goods_id: sku.goods_id, sku_id: sku.sku_id, level })),
   }
 }
 
@@ -88,5 +101,9 @@ export function addToCart(member_id: number, sku_id: number, num: number) {
   const total = num + (known?.num ?? 0)
   checkNumber(sku_id, total)
   if (known) known.num = total
-  else cart.lines.unshift({ ...line(Math.max(0, ...cart.lines.map(({ id }) => id)) + 1, sku_id, total), member_id })
+  else
+    cart.lines.unshift({
+      ...line(Math.max(0, ...cart.lines.map(({ id }) => id)) + 1, sku_id, total),
+      member_id,
+    })
 }

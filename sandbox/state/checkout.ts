@@ -25,7 +25,9 @@ export const calculations = seeded((): Record<string, number> => ({}))
 /** Heavy goods cost extra to ship. */
 export const freight: Record<string, number> = { 114: 15, 121: 12 }
 
-const hours = (start_time: number, end_time: number) => [{ start_time: start_time * 3600, end_time: end_time * 3600 }]
+const hours = (start_time: number, end_time: number) => [
+  { start_time: start_time * 3600, end_time: end_time * 3600 },
+]
 export const stores: PickupStore[] = [
   {
     store_id: 1,
@@ -66,7 +68,9 @@ const orderForms: Record<number, number> = { 164: 141 }
 
 /** Why an order of these goods may not use a coupon; empty when it may. */
 export const couponRefusal = (coupon: { min_condition_money: string }, goods: number) =>
-  goods < toFen(coupon.min_condition_money) ? `订单商品金额未满${Number(coupon.min_condition_money)}元` : ''
+  goods < toFen(coupon.min_condition_money)
+    ? `订单商品金额未满${Number(coupon.min_condition_money)}元`
+    : ''
 
 /** Who gets the goods, and how: an order without a choice goes the first way, to the default address. */
 export function deliver(
@@ -75,14 +79,18 @@ export function deliver(
   types: Partial<Record<DeliveryType, { name: string }>>,
 ): OrderCalculation['delivery'] {
   const { delivery_type: asked, take_address_id, take_store_id } = order.delivery ?? {}
-  const delivery_type = (asked in types ? asked : (Object.keys(types)[0] ?? '')) as DeliveryType | ''
+  const delivery_type = (asked in types ? asked : (Object.keys(types)[0] ?? '')) as
+    | DeliveryType
+    | ''
   const address = Number(take_address_id)
     ? ownAddress(member, take_address_id)
     : addressesOf(member).find(({ lat }) => delivery_type !== 'local_delivery' || lat)
   const store = stores.find(({ store_id }) => store_id === Number(take_store_id))
   return {
     delivery_type,
-    delivery_type_list: Object.fromEntries(Object.entries(types).map(([key, { name }]) => [key, { key: key as DeliveryType, name }])),
+    delivery_type_list: Object.fromEntries(
+      Object.entries(types).map(([key, { name }]) => [key, { key: key as DeliveryType, name }]),
+    ),
     take_address: address ?? {},
     take_store: store ?? {},
   }
@@ -101,22 +109,34 @@ export function calculate(member: Member, order: Record<string, any>) {
     const price = priceOf(found.sku)
     const newcomer_price = isNewcomer ? newcomerPrices[found.goods.goods_id] : undefined
     const off = newcomer_price ? toFen(price) - toFen(newcomer_price) : 0
-    return { ...found, num, price, fen: toFen(price) * num - off, extend: newcomer_price ? { is_newcomer: 1, newcomer_price } : undefined }
-  })
-  demand(new Set(bought.map(one => one.goods.label_ids[0])).size === 1, '不同专区不能同时下单')
-  const added = (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(({ impulse_buy_goods_id, num }) => {
-    const offer = findAddOn(impulse_buy_goods_id)
-    demand(Number(num) <= offer.stock, '商品库存不足')
     return {
-      ...findSku(offer.sku_id)!,
-      num: Number(num),
-      price: offer.impulse_buy_price,
-      fen: addOnCost(offer, Number(num)),
-      extend: { is_impulse_buy: 1 },
+      ...found,
+      num,
+      price,
+      fen: toFen(price) * num - off,
+      extend: newcomer_price ? { is_newcomer: 1, newcomer_price } : undefined,
     }
   })
+  demand(new Set(bought.map(one => one.goods.label_ids[0])).size === 1, '不同专区不能同时下单')
+  const added = (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(
+    ({ impulse_buy_goods_id, num }) => {
+      const offer = findAddOn(impulse_buy_goods_id)
+      demand(Number(num) <= offer.stock, '商品库存不足')
+      return {
+        ...findSku(offer.sku_id)!,
+        num: Number(num),
+        price: offer.impulse_buy_price,
+        fen: addOnCost(offer, Number(num)),
+        extend: { is_impulse_buy: 1 },
+      }
+    },
+  )
 
-  const delivery = deliver(member, order, Object.assign({}, ...bought.map(one => one.goods.delivery_type_list)))
+  const delivery = deliver(
+    member,
+    order,
+    Object.assign({}, ...bought.map(one => one.goods.delivery_type_list)),
+  )
   const { delivery_type } = delivery
   const ways: Record<string, number> = {
     local_delivery: 6,
@@ -135,10 +155,21 @@ export function calculate(member: Member, order: Record<string, any>) {
   const coupon_money = Math.min(due, toFen(coupon?.price))
 
   const rule = promotion.rule_json[total.match_list[0]?.level]
-  const entry = ({ sku, goods, num, price, extend }: (typeof bought | typeof added)[number]): ShopCheckoutGoods => ({
+  const entry = ({
+    sku,
+    goods,
+    num,
+    price,
+    extend,
+  }: (typeof bought | typeof added)[number]): ShopCheckoutGoods => ({
     goods_id: goods.goods_id,
     sku_id: sku.sku_id,
-    goods: { goods_name: goods.goods_name, label_ids: goods.label_ids, unit: goods.unit, form_id: goodsForms[goods.goods_id] },
+    goods: {
+      goods_name: goods.goods_name,
+      label_ids: goods.label_ids,
+      unit: goods.unit,
+      form_id: goodsForms[goods.goods_id],
+    },
     sku_image: sku.sku_image,
     sku_name: sku.sku_name,
     price,
@@ -159,14 +190,19 @@ export function calculate(member: Member, order: Record<string, any>) {
       ...added.map(one => [`add-on ${one.sku.sku_id}`, entry(one)]),
     ]),
     gift_goods: Object.fromEntries(
-      (rule?.goods ?? []).map(({ goods_name, ...gift }) => [gift.goods_id, { ...gift, sku_id: gift.goods_id * 10, goods: { goods_name } }]),
+      (rule?.goods ?? []).map(({ goods_name, ...gift }) => [
+        gift.goods_id,
+        { ...gift, sku_id: gift.goods_id * 10, goods: { goods_name } },
+      ]),
     ),
     basic: {
       goods_money: fromFen(goods_money),
       delivery_money: fromFen(delivery_money),
       coupon_money: fromFen(coupon_money),
       manjian_discount_money: total.promotion_money,
-      order_money: fromFen(goods_money - toFen(total.promotion_money) - coupon_money + delivery_money),
+      order_money: fromFen(
+        goods_money - toFen(total.promotion_money) - coupon_money + delivery_money,
+      ),
       has_goods_types: [...new Set(bought.map(one => one.goods.goods_type))],
     },
     delivery,
@@ -177,13 +213,24 @@ export function calculate(member: Member, order: Record<string, any>) {
 }
 
 /** Where an order goes and when, as orders keep it. */
-export function receiverOf(member: Member, { delivery, basic }: OrderCalculation, { delivery: asked, ...order }: Partial<OrderRequest>) {
+export function receiverOf(
+  member: Member,
+  { delivery, basic }: OrderCalculation,
+  { delivery: asked, ...order }: Partial<OrderRequest>,
+) {
   const { take_address: address, take_store, delivery_type } = delivery
-  const notes = { order_key: order.order_key, member_remark: order.member_remark, invoice: order.invoice }
+  const notes = {
+    order_key: order.order_key,
+    member_remark: order.member_remark,
+    invoice: order.invoice,
+  }
   if (!basic.has_goods_types.includes('real')) return { ...notes, delivery_type: 'virtual' }
   const store = delivery_type === 'store' && take_store.store_id ? take_store : undefined
   demand(delivery_type, '商家尚未配置配送方式')
-  demand(delivery_type === 'store' ? store : address.id, delivery_type === 'store' ? '请选择自提点' : '请选择收货地址')
+  demand(
+    delivery_type === 'store' ? store : address.id,
+    delivery_type === 'store' ? '请选择自提点' : '请选择收货地址',
+  )
   return {
     ...notes,
     delivery_type,
@@ -195,22 +242,35 @@ export function receiverOf(member: Member, { delivery, basic }: OrderCalculation
     taker_longitude: address.lng,
     store: store && { ...store, store_logo: picture('icon', '🏪') },
     buyer_ask_delivery_time:
-      delivery_type === 'local_delivery' && asked?.local_delivery_type !== 'subscribe' ? '' : asked?.buyer_ask_delivery_time,
+      delivery_type === 'local_delivery' && asked?.local_delivery_type !== 'subscribe'
+        ? ''
+        : asked?.buyer_ask_delivery_time,
   }
 }
 
 /** The order that has been made under a key: asked for again because the reply was lost, it is never made twice. */
 export const madeOrder = ({ member_id }: Member, { order_key }: OrderRequest) =>
-  orders.list.find(one => one.member_id === member_id && order_key && one.more.order_key === order_key)
+  orders.list.find(
+    one => one.member_id === member_id && order_key && one.more.order_key === order_key,
+  )
 
 /** `off`: fen that come off the price by themselves. */
-export function makeOrder(member: Member, trade_type: string, order: OrderRequest, off: (goods_id: number) => number = () => 0): Order {
+export function makeOrder(
+  member: Member,
+  trade_type: string,
+  order: OrderRequest,
+  off: (goods_id: number) => number = () => 0,
+): Order {
   const made = madeOrder(member, order)
   if (made) return made
   const { calculation, lines, coupon } = calculate(member, order)
   const { basic, goods_data, gift_goods = {} } = calculation
-  demand(!Object.values(goods_data).some(one => one.not_support_delivery), '部分商品不支持当前所选配送方式')
-  const price = toFen(basic.order_money) - lines.reduce((sum, { goods }) => sum + off(goods.goods_id), 0)
+  demand(
+    !Object.values(goods_data).some(one => one.not_support_delivery),
+    '部分商品不支持当前所选配送方式',
+  )
+  const price =
+    toFen(basic.order_money) - lines.reduce((sum, { goods }) => sum + off(goods.goods_id), 0)
   const order_money = fromFen(Math.max(0, price))
 
   const created = addOrder({
@@ -232,7 +292,9 @@ export function makeOrder(member: Member, trade_type: string, order: OrderReques
     ],
     goods_money: basic.goods_money,
     delivery_money: basic.delivery_money,
-    discount_money: fromFen(toFen(basic.goods_money) + toFen(basic.delivery_money) - toFen(order_money)),
+    discount_money: fromFen(
+      toFen(basic.goods_money) + toFen(basic.delivery_money) - toFen(order_money),
+    ),
     order_money,
     more: {
       ...receiverOf(member, calculation, order),

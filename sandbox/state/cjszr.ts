@@ -17,10 +17,42 @@ export const people = ['host', 'teacher', 'cook'].map(name => `upload/people/${n
 export const speech = 'upload/people/speech.mp3'
 
 export const packages: VipGoods[] = [
-  { id: 1, title: '体验套餐', price: '9.90', origin_price: '19.90', amount: 110, gift_amount: 10, yxq: 30 },
-  { id: 2, title: '月度套餐', price: '49.00', origin_price: '99.00', amount: 600, gift_amount: 100, yxq: 90 },
-  { id: 3, title: '季度套餐', price: '128.00', origin_price: '258.00', amount: 1680, gift_amount: 380, yxq: 180 },
-  { id: 4, title: '年度套餐', price: '298.00', origin_price: '598.00', amount: 4000, gift_amount: 1000, yxq: 365 },
+  {
+    id: 1,
+    title: '体验套餐',
+    price: '9.90',
+    origin_price: '19.90',
+    amount: 110,
+    gift_amount: 10,
+    yxq: 30,
+  },
+  {
+    id: 2,
+    title: '月度套餐',
+    price: '49.00',
+    origin_price: '99.00',
+    amount: 600,
+    gift_amount: 100,
+    yxq: 90,
+  },
+  {
+    id: 3,
+    title: '季度套餐',
+    price: '128.00',
+    origin_price: '258.00',
+    amount: 1680,
+    gift_amount: 380,
+    yxq: 180,
+  },
+  {
+    id: 4,
+    title: '年度套餐',
+    price: '298.00',
+    origin_price: '598.00',
+    amount: 4000,
+    gift_amount: 1000,
+    yxq: 365,
+  },
 ]
 
 /** What takes its time: who it belongs to, and when it is through with its review and with its making. */
@@ -38,7 +70,12 @@ const mine = { member_id: 1001 }
 const reviewing = { ...mine, shenhe: 1, reviewed: later, due: later }
 const making = { ...mine, shenhe: 2, due: later }
 
-const avatar = (avatar_id: number, model: string, title: string, more: Partial<Seed<Avatar>> = {}) => ({
+const avatar = (
+  avatar_id: number,
+  model: string,
+  title: string,
+  more: Partial<Seed<Avatar>> = {},
+) => ({
   ...mine,
   avatar_id,
   model,
@@ -132,9 +169,24 @@ export const digital = seeded(() => ({
     avatar(34, 'V7', '店长小岚', { ...unfinished, ...making, current_status: 'pending' }),
     avatar(33, 'V7', '品牌主播', { ...unfinished, ...reviewing, current_status: 'pending' }),
     avatar(32, 'V7', '带货达人'),
-    avatar(31, 'V7', '侧脸试拍', { ...unfinished, current_status: 'failed', task_message: '未识别到清晰的正脸，请重新拍摄' }),
-    avatar(30, 'V7', '街头采访', { ...unfinished, shenhe: 3, shenhe_reason: '视频中有多人出镜', current_status: 'pending' }),
-    ...Array.from({ length: 9 }, (_, at) => avatar(29 - at, 'V7', ['门店讲解员', '美食主厨', '晨间播报', '新品体验官'][at % 4] + (at + 1))),
+    avatar(31, 'V7', '侧脸试拍', {
+      ...unfinished,
+      current_status: 'failed',
+      task_message: '未识别到清晰的正脸，请重新拍摄',
+    }),
+    avatar(30, 'V7', '街头采访', {
+      ...unfinished,
+      shenhe: 3,
+      shenhe_reason: '视频中有多人出镜',
+      current_status: 'pending',
+    }),
+    ...Array.from({ length: 9 }, (_, at) =>
+      avatar(
+        29 - at,
+        'V7',
+        ['门店讲解员', '美食主厨', '晨间播报', '新品体验官'][at % 4] + (at + 1),
+      ),
+    ),
     avatar(12, 'Pro', '商务形象'),
     avatar(11, 'Pro', '厨房课堂'),
   ] as (Avatar & Job & { model: string })[],
@@ -142,7 +194,12 @@ export const digital = seeded(() => ({
     voice(34, 'V7', '温柔女声', { ...unfinished, ...making, status: 'pending' }),
     voice(33, 'V7', '我的声音'),
     voice(32, 'V7', '播音男声', { ...unfinished, ...reviewing, status: 'pending' }),
-    voice(31, 'V7', '方言试录', { ...unfinished, shenhe: 3, shenhe_reason: '背景噪音过大，请重新录制', status: 'pending' }),
+    voice(31, 'V7', '方言试录', {
+      ...unfinished,
+      shenhe: 3,
+      shenhe_reason: '背景噪音过大，请重新录制',
+      status: 'pending',
+    }),
     voice(30, 'V7', '地铁录音', { ...unfinished, status: 'failed' }),
     ...Array.from({ length: 8 }, (_, at) => voice(29 - at, 'V7', `直播备用${at + 1}`)),
     voice(12, 'Pro', '快速配音'),
@@ -159,24 +216,43 @@ export const digital = seeded(() => ({
     videoTask(29, '新品上架播报', { ...making, video_status: 1, video_url: '' }),
     videoTask(28, '保温杯种草'),
     videoTask(27, '周末市集预告', { ...reviewing, video_status: 0, video_url: '' }),
-    videoTask(26, '夸张对比测评', { shenhe: 3, shenhe_reason: '画面含有对比贬低内容', video_status: 0, video_url: '' }),
+    videoTask(26, '夸张对比测评', {
+      shenhe: 3,
+      shenhe_reason: '画面含有对比贬低内容',
+      video_status: 0,
+      video_url: '',
+    }),
     videoTask(25, '无声片段', { video_status: 3, video_url: '' }),
     ...Array.from({ length: 8 }, (_, at) =>
-      videoTask(24 - at, ['龙井开采', '门店导览', '客服答疑', '节日问候'][at % 4] + (at > 3 ? '（二）' : '')),
+      videoTask(
+        24 - at,
+        ['龙井开采', '门店导览', '客服答疑', '节日问候'][at % 4] + (at > 3 ? '（二）' : ''),
+      ),
     ),
   ] as (DigitalVideoTask & Job)[],
   copies: [
     copy('明前龙井', '春天的第一口鲜，藏在这一杯明前龙井里。', 1),
     copy('男士衬衫', '通勤一整天，依然笔挺。不是你会熨衣服，是它会。', 3),
     ...Array.from({ length: 11 }, (_, at) =>
-      copy(['便携榨汁机', '香薰蜡烛', '儿童雨靴'][at % 3], '好看、好用、好收纳，买一次就懂。', 5 + at * 2),
+      copy(
+        ['便携榨汁机', '香薰蜡烛', '儿童雨靴'][at % 3],
+        '好看、好用、好收纳，买一次就懂。',
+        5 + at * 2,
+      ),
     ),
   ],
   /** By member. */
   points: { 1001: 320 } as Record<number, number>,
   changes: Array.from({ length: 33 }, (_, at): PointLogEntry & Job => {
     const [up, amount, remark] = habits[at % habits.length]
-    return { ...mine, id: 33 - at, up, amount, remark, create_time: dateText(daysAgo(at * 1.7) - 5400) }
+    return {
+      ...mine,
+      id: 33 - at,
+      up,
+      amount,
+      remark,
+      create_time: dateText(daysAgo(at * 1.7) - 5400),
+    }
   }),
 }))
 
@@ -185,13 +261,16 @@ type List = 'avatars' | 'voices' | 'speeches' | 'videos'
 export function ownRows<Key extends List>(key: Key, { member_id }: Member): (typeof digital)[Key] {
   const rows = digital[key].filter(row => row.member_id === member_id)
   for (const row of rows) {
-    if (row.reviewed && row.reviewed <= Date.now()) Object.assign(row, { shenhe: 2, reviewed: undefined })
+    if (row.reviewed && row.reviewed <= Date.now())
+      Object.assign(row, { shenhe: 2, reviewed: undefined })
     if (!row.due || row.reviewed || row.due > Date.now()) continue
     row.due = undefined
-    if ('avatar_id' in row) Object.assign(row, { current_status: 'completed', _id: `avatar_${row.avatar_id}` })
+    if ('avatar_id' in row)
+      Object.assign(row, { current_status: 'completed', _id: `avatar_${row.avatar_id}` })
     else if ('model' in row) Object.assign(row, { status: 'completed', _id: `voice_${row.id}` })
     else if ('content' in row) row._audio_url = `${speech}?${row.id}`
-    else if ('video_status' in row) Object.assign(row, { video_status: 2, video_url: people[row.id % people.length] })
+    else if ('video_status' in row)
+      Object.assign(row, { video_status: 2, video_url: people[row.id % people.length] })
   }
   return rows as (typeof digital)[Key]
 }
@@ -202,7 +281,8 @@ export const begin = ({ member_id }: Member, isReviewed: boolean, seconds: numbe
   reviewed: isReviewed ? soon(15) : undefined,
   due: soon(seconds + (isReviewed ? 15 : 0)),
 })
-export const nextId = (key: List | 'changes') => Math.max(0, ...digital[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
+export const nextId = (key: List | 'changes') =>
+  Math.max(0, ...digital[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
 
 export const pointsOf = ({ member_id }: Member) => digital.points[member_id] ?? 0
 /** Takes points for a job. */

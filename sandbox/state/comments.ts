@@ -31,14 +31,26 @@ const words = [
   '已经照着做了，成功！',
   '这也太治愈了🥰',
 ]
-const answers = ['下面有商品，点一下就到', '谢谢喜欢～', '同问', '我也买了，确实好', '可以的，放心试', '哈哈哈哈']
+const answers = [
+  '下面有商品，点一下就到',
+  '谢谢喜欢～',
+  '同问',
+  '我也买了，确实好',
+  '可以的，放心试',
+  '哈哈哈哈',
+]
 
 /** The first posts have much to read, every sixth one nothing yet. */
 function seed(): Comment[] {
   const list: Comment[] = []
   const add = (comment: Omit<Comment, 'comment_id' | 'image_url' | 'likes'>) => {
     const comment_id = list.length + 1
-    list.push({ ...comment, comment_id, image_url: '', likes: authors.slice(0, (comment_id * 5) % 7).map(({ member_id }) => member_id) })
+    list.push({
+      ...comment,
+      comment_id,
+      image_url: '',
+      likes: authors.slice(0, (comment_id * 5) % 7).map(({ member_id }) => member_id),
+    })
     return comment_id
   }
   community.posts.forEach(({ content_id, time }, place) => {
@@ -74,4 +86,5 @@ function seed(): Comment[] {
 }
 
 export const comments = seeded(() => ({ list: seed() }))
-export const commentsOf = (content_id: number) => comments.list.filter(one => one.content_id === content_id && !one.is_waiting)
+export const commentsOf = (content_id: number) =>
+  comments.list.filter(one => one.content_id === content_id && !one.is_waiting)

@@ -53,10 +53,12 @@ export const authors: Author[] = `
 export const authorOf = (member_id: unknown): Author | undefined =>
   [...accounts.members, ...authors].find(one => one.member_id === Number(member_id))
 
-export const postCategories = ['美食', '穿搭', '运动', '居家', '数码', '户外', '亲子', '萌宠'].map((category_name, at) => ({
-  category_id: at + 1,
-  category_name,
-}))
+export const postCategories = ['美食', '穿搭', '运动', '居家', '数码', '户外', '亲子', '萌宠'].map(
+  (category_name, at) => ({
+    category_id: at + 1,
+    category_name,
+  }),
+)
 
 export interface Post {
   content_id: number
@@ -104,7 +106,9 @@ const themes = `
   .split('\n')
   .map(row => row.trim().split('|'))
 
-export const topics: CommunityTopic[] = [...new Set(themes.flatMap(([, , names]) => names.split(' ')))].map((topic_name, at) => ({
+export const topics: CommunityTopic[] = [
+  ...new Set(themes.flatMap(([, , names]) => names.split(' '))),
+].map((topic_name, at) => ({
   topic_id: at + 1,
   topic_name,
 }))
@@ -138,36 +142,41 @@ function seedPosts(): Post[] {
   })
   // Themes take turns, as members write them.
   const turns = posts.sort((a, b) => a.at - b.at)
-  return turns.map(({ name, category, names, item, content_title, at, wide, scene, scenes }, place): Post => {
-    const isVideo = (place + at) % 2 === 0
-    const kind = (['cover', 'goods', 'tile', 'cover'] as const)[place % 4]
-    const [width, height] = isVideo ? (wide ? [960, 540] : [600, 960]) : covers[kind]
-    const cover = picture(isVideo ? (wide ? 'frame' : 'poster') : kind, scene)
-    const others = scenes
-      .filter(one => one !== scene)
-      .slice(0, place % 4)
-      .map(one => picture('cover', one))
-    return {
-      content_id: turns.length - place,
-      member_id: 2001 + ((place * 5 + at) % authors.length),
-      content_type: isVideo ? 2 : 1,
-      content_title,
-      content: texts[(place + at) % texts.length],
-      content_image: isVideo ? '' : [cover, ...others].join(','),
-      content_video: isVideo ? clip(name) : '',
-      content_cover: cover,
-      content_cover_width: width,
-      content_cover_height: height,
-      category_id: postCategories.find(({ category_name }) => category_name === category)!.category_id,
-      topic_ids: names.split(' ').map(topic_name => topics.find(topic => topic.topic_name === topic_name)!.topic_id),
-      treasure_ids: item && place % 3 !== 2 ? [item] : [],
-      status: 0,
-      refuse_reason: '',
-      time: daysAgo(0) - place * 9100 - 600,
-      views: 4200 - place * 37,
-      shares: 60 - (place % 50),
-    }
-  })
+  return turns.map(
+    ({ name, category, names, item, content_title, at, wide, scene, scenes }, place): Post => {
+      const isVideo = (place + at) % 2 === 0
+      const kind = (['cover', 'goods', 'tile', 'cover'] as const)[place % 4]
+      const [width, height] = isVideo ? (wide ? [960, 540] : [600, 960]) : covers[kind]
+      const cover = picture(isVideo ? (wide ? 'frame' : 'poster') : kind, scene)
+      const others = scenes
+        .filter(one => one !== scene)
+        .slice(0, place % 4)
+        .map(one => picture('cover', one))
+      return {
+        content_id: turns.length - place,
+        member_id: 2001 + ((place * 5 + at) % authors.length),
+        content_type: isVideo ? 2 : 1,
+        content_title,
+        content: texts[(place + at) % texts.length],
+        content_image: isVideo ? '' : [cover, ...others].join(','),
+        content_video: isVideo ? clip(name) : '',
+        content_cover: cover,
+        content_cover_width: width,
+        content_cover_height: height,
+        category_id: postCategories.find(({ category_name }) => category_name === category)!
+          .category_id,
+        topic_ids: names
+          .split(' ')
+          .map(topic_name => topics.find(topic => topic.topic_name === topic_name)!.topic_id),
+        treasure_ids: item && place % 3 !== 2 ? [item] : [],
+        status: 0,
+        refuse_reason: '',
+        time: daysAgo(0) - place * 9100 - 600,
+        views: 4200 - place * 37,
+        shares: 60 - (place % 50),
+      }
+    },
+  )
 }
 
 /** What is particular about some of them, by their place; the first four are the demo member's. */
@@ -190,23 +199,34 @@ export const community = seeded(() => {
   return {
     posts,
     likes: posts.flatMap(({ content_id }) =>
-      people.filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7)).map(member_id => ({ member_id, content_id })),
+      people
+        .filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7))
+        .map(member_id => ({ member_id, content_id })),
     ),
     /** Goods that members promote. */
     collected: [] as { member_id: number; goods_id: number }[],
     follows: people.flatMap(member_id =>
-      people.filter(id => id !== member_id && (member_id * 3 + id * 7) % 9 < 4).map(follow_member_id => ({ member_id, follow_member_id })),
+      people
+        .filter(id => id !== member_id && (member_id * 3 + id * 7) % 9 < 4)
+        .map(follow_member_id => ({ member_id, follow_member_id })),
     ),
   }
 })
 
 export const isPublished = ({ status }: Post) => status === 0 || status === 2
-export const likesOf = (content_id: number) => community.likes.filter(one => one.content_id === content_id)
+export const likesOf = (content_id: number) =>
+  community.likes.filter(one => one.content_id === content_id)
 export const isFollowed = (member_id: number | undefined, follow_member_id: number) =>
-  community.follows.some(one => one.member_id === member_id && one.follow_member_id === follow_member_id)
+  community.follows.some(
+    one => one.member_id === member_id && one.follow_member_id === follow_member_id,
+  )
 /** A goods item among those that members promote; every sixth one earns them nothing. */
 export const promoted = (goods: SupplyGoods, member?: Member): SupplyGoods => ({
   ...goods,
   commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',
-  is_collect: Number(community.collected.some(one => one.member_id === member?.member_id && one.goods_id === goods.goods_id)),
+  is_collect: Number(
+    community.collected.some(
+      one => one.member_id === member?.member_id && one.goods_id === goods.goods_id,
+    ),
+  ),
 })

@@ -9,7 +9,15 @@ export const couponTypes = [
 ]
 
 export interface CouponKind extends Required<
-  Omit<Coupon, 'coupon_price' | 'coupon_min_price' | 'type_name' | 'expire_time' | 'member_receive_count' | 'is_receive'>
+  Omit<
+    Coupon,
+    | 'coupon_price'
+    | 'coupon_min_price'
+    | 'type_name'
+    | 'expire_time'
+    | 'member_receive_count'
+    | 'is_receive'
+  >
 > {
   type: number
   /** The shop hands it out itself: it stands in no list to take it from. */
@@ -20,7 +28,13 @@ export interface CouponKind extends Required<
   category?: number
   goods?: number[]
 }
-const kind = (id: number, title: string, price: string, min_condition_money: string, more: Partial<CouponKind> = {}): CouponKind => ({
+const kind = (
+  id: number,
+  title: string,
+  price: string,
+  min_condition_money: string,
+  more: Partial<CouponKind> = {},
+): CouponKind => ({
   id,
   title,
   price,
@@ -83,19 +97,31 @@ export const coupons = seeded(() => ({
     kind(3, '大额满减券', '80.00', '800.00', { is_given: true }),
     kind(4, '新人立减券', '5.00', '0.00', { type: 3 }),
     kind(5, '满百优惠券', '12.50', '100.00', { limit_count: 2 }),
-    kind(6, '周末专享券', '20.00', '200.00', { type: 2, valid_type: 2, valid_end_time: dateText(daysAgo(-10)) }),
+    kind(6, '周末专享券', '20.00', '200.00', {
+      type: 2,
+      valid_type: 2,
+      valid_end_time: dateText(daysAgo(-10)),
+    }),
     kind(7, '早鸟券', '30.00', '300.00', { sum_count: 50, receive_count: 50 }),
     kind(8, '茶饮品类券', '15.00', '99.00', { type: 2, is_given: true }),
     kind(9, '每周回馈券', '8.00', '88.00', { is_given: true }),
     kind(10, '数码满减券', '50.00', '500.00', { type: 2, category: 6 }),
-    kind(11, '美食尝鲜券', '6.00', '39.00', { type: 2, category: 7, sum_count: 200, receive_count: 199 }),
+    kind(11, '美食尝鲜券', '6.00', '39.00', {
+      type: 2,
+      category: 7,
+      sum_count: 200,
+      receive_count: 199,
+    }),
     kind(12, '耳机音箱专用券', '30.00', '199.00', { type: 2, goods: [102, 107] }),
     kind(13, '女装换季券', '40.00', '299.00', { type: 2, category: 2 }),
     kind(14, '门店专发券', '25.00', '150.00', { receive_type: 2 }),
     kind(15, '新人大礼券', '30.00', '199.00', { type: 3 }),
     kind(16, '百货日用券', '10.00', '79.00', { type: 2, category: 5 }),
     kind(17, '童装童趣券', '15.00', '99.00', { type: 2, category: 4 }),
-    kind(18, '会员日通用券', '18.00', '188.00', { valid_type: 2, valid_end_time: dateText(daysAgo(-20)) }),
+    kind(18, '会员日通用券', '18.00', '188.00', {
+      valid_type: 2,
+      valid_end_time: dateText(daysAgo(-20)),
+    }),
   ],
   own: [
     given(1),
@@ -116,8 +142,15 @@ export function takeCoupon(member_id: number, coupon_id: number) {
   demand(found, '优惠券不存在')
   demand(found.sum_count === -1 || found.receive_count < found.sum_count, '优惠券已领完')
   demand(copiesOf(member_id, found.id) < found.limit_count, '您已领取过该优惠券')
-  const expire_time = found.valid_type === 1 ? dateText(daysAgo(-found.length)) : found.valid_end_time
-  coupons.own.push({ id: coupons.own.length + 1, coupon_id, member_id, create_time: dateText(daysAgo(0)), expire_time })
+  const expire_time =
+    found.valid_type === 1 ? dateText(daysAgo(-found.length)) : found.valid_end_time
+  coupons.own.push({
+    id: coupons.own.length + 1,
+    coupon_id,
+    member_id,
+    create_time: dateText(daysAgo(0)),
+    expire_time,
+  })
   found.receive_count++
 }
 
@@ -131,4 +164,9 @@ export const couponsOf = (member_id: number, status: CouponStatus) =>
 
 /** The copies that a member can still use, with what they are worth. */
 export const usableCoupons = (member_id: number) =>
-  couponsOf(member_id, 1).map(({ own, kind: { title, price, min_condition_money } }) => ({ own, title, price, min_condition_money }))
+  couponsOf(member_id, 1).map(({ own, kind: { title, price, min_condition_money } }) => ({
+    own,
+    title,
+    price,
+    min_condition_money,
+  }))

@@ -32,7 +32,9 @@ const texts: [scores: number, content: string, pictures?: number, explain_first?
 function tell(goods_id: number, number: number, days: number): Evaluation {
   const [scores, content, pictures = 0, explain_first = ''] = texts[number % texts.length]
   const [member_name, face] = buyers[number % buyers.length]
-  const images = Array.from({ length: pictures }, (_, at) => picture('goods', findGoods(goods_id)!.emoji, (at % 3) + 1))
+  const images = Array.from({ length: pictures }, (_, at) =>
+    picture('goods', findGoods(goods_id)!.emoji, (at % 3) + 1),
+  )
   return {
     goods_id,
     scores,

@@ -46,7 +46,10 @@ export function findExchange(id: unknown) {
 }
 
 /** One of them as lists show it. */
-export function listedExchange({ goods_id, ...offer }: (typeof exchange.goods)[number]): ExchangeGoodsItem {
+export function listedExchange({
+  goods_id,
+  ...offer
+}: (typeof exchange.goods)[number]): ExchangeGoodsItem {
   const { goods, label_info } = findGoods(goods_id)!.detail
   return {
     ...offer,
@@ -54,7 +57,12 @@ export function listedExchange({ goods_id, ...offer }: (typeof exchange.goods)[n
     sub_title: goods.sub_title,
     goods_cover_thumb_mid: goods.goods_cover_thumb_mid,
     goods_brand:
-      goods_id % 4 ? undefined : { brand_name: '岚栖', color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' } },
+      goods_id % 4
+        ? undefined
+        : {
+            brand_name: '岚栖',
+            color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' },
+          },
     goods_label: label_info.slice(0, 1),
   }
 }

@@ -21,4 +21,5 @@ export const factories = (
 export const isMadeBy =
   (member_id: unknown) =>
   ({ detail }: Goods) =>
-    !Number(member_id) || factories[detail.goods.goods_id % factories.length].member_id === Number(member_id)
+    !Number(member_id) ||
+    factories[detail.goods.goods_id % factories.length].member_id === Number(member_id)

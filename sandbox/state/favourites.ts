@@ -4,9 +4,10 @@ import { dateText, daysAgo, seeded } from '../basics'
 
 const own = (goods_id: number) => ({ member_id: 1001, goods_id })
 export const favourites = seeded(() => ({
-  list: [109, 124, 137, 101, 117, 102, 133, 141, 106, 148, 119, 111, 155, 126, 108, 160, 134, 139, 112, 149, 105, 164, 128, 143, 150].map(
-    own,
-  ),
+  list: [
+    109, 124, 137, 101, 117, 102, 133, 141, 106, 148, 119, 111, 155, 126, 108, 160, 134, 139, 112,
+    149, 105, 164, 128, 143, 150,
+  ].map(own),
 }))
 
 /** How many goods were looked at today, yesterday and so on. */
@@ -14,7 +15,10 @@ const looks = [4, 7, 2, 0, 9, 5, 6]
 export const browsed = seeded(() => ({
   list: looks
     .flatMap((count, days) => Array.from({ length: count }, (_, at) => ({ days, at })))
-    .map(({ days, at }, place) => ({ ...own(101 + ((place * 23) % 64)), browse_time: dateText(daysAgo(days) - at * 60) })),
+    .map(({ days, at }, place) => ({
+      ...own(101 + ((place * 23) % 64)),
+      browse_time: dateText(daysAgo(days) - at * 60),
+    })),
 }))
 export function lookAt(member_id: number, goods_id: number) {
   browsed.list = [

@@ -217,7 +217,10 @@ function makeGoods(row: string, place: number): Goods {
 }
 
 /** `unlisted`: what the checkout sells and no list shows. */
-export const catalogue = seeded(() => ({ goods: rows.trim().split('\n').map(makeGoods), unlisted: [] as Goods[] }))
+export const catalogue = seeded(() => ({
+  goods: rows.trim().split('\n').map(makeGoods),
+  unlisted: [] as Goods[],
+}))
 const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
 
 /** Something that an area sells through the checkout, without a delivery. Answers its `sku_id`. */
@@ -230,7 +233,8 @@ export function seedVirtualGoods(goods_id: number, emoji: string, name: string, 
   return goods_id * 10
 }
 
-export const findGoods = (goods_id: unknown) => sellable().find(({ detail }) => detail.goods.goods_id === Number(goods_id))
+export const findGoods = (goods_id: unknown) =>
+  sellable().find(({ detail }) => detail.goods.goods_id === Number(goods_id))
 export function findSku(sku_id: unknown) {
   for (const goods of sellable()) {
     const sku = goods.detail.skuList.find(one => one.sku_id === Number(sku_id))
@@ -238,7 +242,8 @@ export function findSku(sku_id: unknown) {
   }
 }
 /** What a member pays for one piece. */
-export const priceOf = ({ sale_price, member_price }: GoodsSku) => (Number(member_price) < Number(sale_price) ? member_price : sale_price)
+export const priceOf = ({ sale_price, member_price }: GoodsSku) =>
+  Number(member_price) < Number(sale_price) ? member_price : sale_price
 
 /** A goods item as lists show it. */
 export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
@@ -253,13 +258,19 @@ export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
 export const onSale = () => catalogue.goods.filter(({ detail }) => detail.goods.status === 1)
 export function sorted(goods: Goods[], order?: string, sort?: string): Goods[] {
   const value = (one: Goods) => (order === 'price' ? Number(listed(one).price) : one.sold)
-  return order ? goods.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : goods
+  return order
+    ? goods.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
+    : goods
 }
 export const isIn =
   (category: unknown) =>
   ({ categories }: Goods) =>
     !Number(category) || categories.includes(Number(category))
-const entry = (category_id: number, category_name: string, child_list: GoodsCategory[] = []): GoodsCategory => ({
+const entry = (
+  category_id: number,
+  category_name: string,
+  child_list: GoodsCategory[] = [],
+): GoodsCategory => ({
   category_id,
   category_name,
   image: picture('icon', catalogue.goods.find(isIn(category_id))!.emoji),

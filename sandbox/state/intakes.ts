@@ -29,7 +29,14 @@ export function keepIntake(member_id: number, record: SavedIntake, stage: Intake
   // What has passed is locked; a rejection leaves the shop's own tab open.
   const lock = stage === 'review' ? 1 : 2
   intakes.saved[member_id] = {
-    record: { ...record, merchant_manage_id: member_id, business_status: lock, legal_status: lock, bank_status: lock, info_status: status },
+    record: {
+      ...record,
+      merchant_manage_id: member_id,
+      business_status: lock,
+      legal_status: lock,
+      bank_status: lock,
+      info_status: status,
+    },
     review: { status, business_status, self_examine_err_msg: reasonOf(stage) },
   }
 }
@@ -41,16 +48,32 @@ export function keepDetail(id: number, record: object, stage: IntakeStage) {
 }
 
 const name = '岚栖小馆（文三路店）'
-const [front, scene, cashier, licence, card] = ['🏪', '🍲', '🧾', '📜', '💳'].map(emoji => picture('goods', emoji))
+const [front, scene, cashier, licence, card] = ['🏪', '🍲', '🧾', '📜', '💳'].map(emoji =>
+  picture('goods', emoji),
+)
 const [idFront, idBack] = [1, 2].map(side => picture('goods', '🪪', side))
-const regionAs = (province: string, city: string, area: string) => ({ [province]: 330000, [city]: 330100, [area]: 330106 })
+const regionAs = (province: string, city: string, area: string) => ({
+  [province]: 330000,
+  [city]: 330100,
+  [area]: 330106,
+})
 
 function seedRecords(member_id: number, stage: IntakeStage) {
   const phone = member_id === 1001 ? '13800138000' : String(13800137000 + member_id)
-  const shared = { ...regionAs('province_id', 'city_id', 'area_id'), name, phone, address: '文三路 100 号', email: 'store@example.com' }
+  const shared = {
+    ...regionAs('province_id', 'city_id', 'area_id'),
+    name,
+    phone,
+    address: '文三路 100 号',
+    email: 'store@example.com',
+  }
   const intake = {
     ...shared,
-    ...regionAs('business_register_province_id', 'business_register_city_id', 'business_register_area_id'),
+    ...regionAs(
+      'business_register_province_id',
+      'business_register_city_id',
+      'business_register_area_id',
+    ),
     ...regionAs('bank_provice_id', 'bank_city_id', 'bank_area_id'),
     business_types: 'locallife',
     is_business: 1,

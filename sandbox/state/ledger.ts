@@ -14,28 +14,74 @@ interface Change {
 }
 
 /** What happens again and again; the seeds spread it over three months. */
-const habits: [purse: Purse, times: number, ...changes: [name: string, amount: number, note?: string][]][] = [
-  ['balance', 34, ['余额支付', -39.9], ['充值', 200], ['订单退款', 19.8], ['话费充值', -50], ['活动奖励', 8.88], ['余额支付', -126]],
+const habits: [
+  purse: Purse,
+  times: number,
+  ...changes: [name: string, amount: number, note?: string][],
+][] = [
+  [
+    'balance',
+    34,
+    ['余额支付', -39.9],
+    ['充值', 200],
+    ['订单退款', 19.8],
+    ['话费充值', -50],
+    ['活动奖励', 8.88],
+    ['余额支付', -126],
+  ],
   ['money', 3, ['余额提现', -100]],
-  ['commission', 26, ['一级推广佣金', 12.5], ['二级推广佣金', 3.6], ['佣金提现', -50], ['一级推广佣金', 28]],
+  [
+    'commission',
+    26,
+    ['一级推广佣金', 12.5],
+    ['二级推广佣金', 3.6],
+    ['佣金提现', -50],
+    ['一级推广佣金', 28],
+  ],
   ['voucher', 42, ['订单返券', 6.5], ['下单抵扣', -12], ['活动赠送', 20], ['退款返还', 5]],
-  ['gold_bean', 33, ['每日任务', 5, '完成浏览任务'], ['订单抵扣', -3.5], ['下单返豆', 2.4, '订单完成后到账'], ['邀请好友', 10]],
+  [
+    'gold_bean',
+    33,
+    ['每日任务', 5, '完成浏览任务'],
+    ['订单抵扣', -3.5],
+    ['下单返豆', 2.4, '订单完成后到账'],
+    ['邀请好友', 10],
+  ],
 ]
 export const ledger = seeded(() => ({
   changes: habits
     .flatMap(([purse, times, ...changes]) =>
       Array.from({ length: times }, (_, at): Omit<Change, 'id'> => {
         const [name, amount, note] = changes[at % changes.length]
-        return { member_id: 1001, purse, name, amount, note, time: dateText(daysAgo((at * 92) / times) - 3600) }
+        return {
+          member_id: 1001,
+          purse,
+          name,
+          amount,
+          note,
+          time: dateText(daysAgo((at * 92) / times) - 3600),
+        }
       }),
     )
     .map((change, at) => ({ id: at + 1, ...change })),
 }))
 
 /** Changes what the member has, and keeps the record of it. */
-export function moveMoney(member: Member, purse: 'balance' | 'money' | 'commission', name: string, fen: number) {
+export function moveMoney(
+  member: Member,
+  purse: 'balance' | 'money' | 'commission',
+  name: string,
+  fen: number,
+) {
   if (!fen) return
   member[purse] = fromFen(toFen(member[purse]) + fen)
   const { changes } = ledger
-  changes.unshift({ id: changes.length + 1, member_id: member.member_id, purse, name, amount: fen / 100, time: dateText(daysAgo(0)) })
+  changes.unshift({
+    id: changes.length + 1,
+    member_id: member.member_id,
+    purse,
+    name,
+    amount: fen / 100,
+    time: dateText(daysAgo(0)),
+  })
 }

@@ -1,14 +1,21 @@
 import type { LevelDetail } from '../../src/api/membership'
 import { picture } from '../pictures'
 
-const benefit = (emoji: string, title: string, desc: string) => ({ icon: picture('icon', emoji), title, desc })
+const benefit = (emoji: string, title: string, desc: string) => ({
+  icon: picture('icon', emoji),
+  title,
+  desc,
+})
 
 export const levels: LevelDetail[] = [
   {
     level_id: 1,
     level_name: '普通会员',
     growth: 0,
-    benefits: [benefit('🪙', '购物返积分', '每消费1元得1积分'), benefit('🎂', '生日礼券', '生日当月送5元券')],
+    benefits: [
+      benefit('🪙', '购物返积分', '每消费1元得1积分'),
+      benefit('🎂', '生日礼券', '生日当月送5元券'),
+    ],
   },
   {
     level_id: 2,

@@ -26,7 +26,12 @@ export interface Member extends MemberInfo {
   bind_code: string
 }
 
-const demoMember = (member_id: number, mobile: string, nickname: string, more: Partial<Member> = {}): Member => ({
+const demoMember = (
+  member_id: number,
+  mobile: string,
+  nickname: string,
+  more: Partial<Member> = {},
+): Member => ({
   member_id,
   member_no: `LX2026${member_id}`,
   username: mobile,
@@ -55,7 +60,14 @@ export const accounts = seeded(() => ({
   members: [
     demoMember(1001, '13800138000', '岚小栖'),
     // A local account without a cloud one; 13700137000 below has only the cloud one.
-    demoMember(1002, '13900139000', '山间客', { headimg: '', planet_id: '', balance: '652.30', money: '8.00', point: 330, bind_code: '' }),
+    demoMember(1002, '13900139000', '山间客', {
+      headimg: '',
+      planet_id: '',
+      balance: '652.30',
+      money: '8.00',
+      point: 330,
+      bind_code: '',
+    }),
     // Two more accounts of the demo member's number.
     demoMember(1003, '13800138000', '岚小栖的小店', {
       headimg: picture('avatar', '🏪'),
@@ -64,7 +76,13 @@ export const accounts = seeded(() => ({
       point: 80,
       bind_code: '',
     }),
-    demoMember(1004, '13800138000', '周末摄影师', { headimg: '', username: 'lanxi_photo', balance: '0.00', point: 0, bind_code: '' }),
+    demoMember(1004, '13800138000', '周末摄影师', {
+      headimg: '',
+      username: 'lanxi_photo',
+      balance: '0.00',
+      point: 0,
+      bind_code: '',
+    }),
   ],
   /** Mobile numbers with a cloud account, and its id. */
   cloud: { '13800138000': '91001', '13700137000': '97001' } as Record<string, string>,
@@ -74,10 +92,15 @@ export const accounts = seeded(() => ({
 }))
 
 /** A member as well off as the first one, there from the start and again after every reset. */
-export function seedMember(member_id: number, nickname: string, more: Partial<Member> = {}): Pick<Member, 'member_id' | 'mobile'> {
+export function seedMember(
+  member_id: number,
+  nickname: string,
+  more: Partial<Member> = {},
+): Pick<Member, 'member_id' | 'mobile'> {
   const mobile = more.mobile ?? String(13800137000 + member_id)
   alsoSeed(() => {
-    if (accounts.members.some(one => one.member_id === member_id)) throw new Error(`The sandbox seeds member ${member_id} twice`)
+    if (accounts.members.some(one => one.member_id === member_id))
+      throw new Error(`The sandbox seeds member ${member_id} twice`)
     const member = demoMember(member_id, mobile, nickname, more)
     accounts.members.push(member)
     if (member.planet_id) accounts.cloud[mobile] ??= member.planet_id
@@ -91,16 +114,23 @@ export function signIn({ member_id }: Member): string {
   return token
 }
 /** What the app learns of whoever has signed in. */
-export const signedIn = (member: Member) => ({ token: signIn(member), mobile: member.mobile, planet_id: member.planet_id })
+export const signedIn = (member: Member) => ({
+  token: signIn(member),
+  mobile: member.mobile,
+  planet_id: member.planet_id,
+})
 
-export const memberById = (id?: number) => accounts.members.find(({ member_id }) => member_id === id)
+export const memberById = (id?: number) =>
+  accounts.members.find(({ member_id }) => member_id === id)
 /** A token names its member, so that a restart signs nobody out. */
 export function memberOf(token: string): Member | undefined {
-  const id = token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
+  const id =
+    token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
   return memberById(id)
 }
 /** The main account of a number. */
-export const findMember = (mobile: string) => accounts.members.find(member => member.mobile === mobile)
+export const findMember = (mobile: string) =>
+  accounts.members.find(member => member.mobile === mobile)
 
 /** A new member starts with nothing, and without a pay password. */
 export function addMember(mobile: string, more: Partial<Member> = {}): Member {
@@ -118,10 +148,15 @@ export function addMember(mobile: string, more: Partial<Member> = {}): Member {
     gold_bean: 0,
     bind_code: '',
   }
-  const member = demoMember(Math.max(9000, ...accounts.members.map(one => one.member_id)) + 1, mobile, `会员${mobile.slice(-4)}`, {
-    ...nothing,
-    ...more,
-  })
+  const member = demoMember(
+    Math.max(9000, ...accounts.members.map(one => one.member_id)) + 1,
+    mobile,
+    `会员${mobile.slice(-4)}`,
+    {
+      ...nothing,
+      ...more,
+    },
+  )
   accounts.members.push(member)
   return member
 }

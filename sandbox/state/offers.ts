@@ -20,7 +20,10 @@ export const newcomerPrices: Record<string, string> = {
   163: '19.90',
 }
 /** When a member's newcomer offer ends; it runs for three days. */
-export const newcomers = seeded(() => ({ active_status: 'active', ends: {} as Record<string, number> }))
+export const newcomers = seeded(() => ({
+  active_status: 'active',
+  ends: {} as Record<string, number>,
+}))
 export const newcomerEnd = (member_id = 0) => (newcomers.ends[member_id] ??= daysAgo(-3) + 1234)
 
 interface Discount {
@@ -40,10 +43,34 @@ export const discounts = seeded((): { list: Discount[] } => ({
       status_name: '抢购中',
       goods: [102, 107, 137, 135, 148, 155, 141, 161, 134, 152, 147, 162],
     },
-    { discount_id: 2, remark: '数码周末', status: 'active', status_name: '抢购中', goods: [102, 107, 135, 141, 147] },
-    { discount_id: 3, remark: '零食节', status: 'not_active', status_name: '未开始', goods: [115, 130, 145, 163, 139] },
-    { discount_id: 4, remark: '换季清仓', status: 'end', status_name: '已结束', goods: [117, 128, 140] },
-    { discount_id: 5, remark: '居家焕新', status: 'not_active', status_name: '未开始', goods: [110, 126, 148, 154] },
+    {
+      discount_id: 2,
+      remark: '数码周末',
+      status: 'active',
+      status_name: '抢购中',
+      goods: [102, 107, 135, 141, 147],
+    },
+    {
+      discount_id: 3,
+      remark: '零食节',
+      status: 'not_active',
+      status_name: '未开始',
+      goods: [115, 130, 145, 163, 139],
+    },
+    {
+      discount_id: 4,
+      remark: '换季清仓',
+      status: 'end',
+      status_name: '已结束',
+      goods: [117, 128, 140],
+    },
+    {
+      discount_id: 5,
+      remark: '居家焕新',
+      status: 'not_active',
+      status_name: '未开始',
+      goods: [110, 126, 148, 154],
+    },
   ],
 }))
 /** One that has not begun, or is over, takes a fifth off. */
@@ -67,10 +94,18 @@ export const rankings = seeded(() => ({
     { rank_id: 5, name: '热销榜', goods_source: 'category', category: 0, goods: [] },
     { rank_id: 7, name: '数码榜', goods_source: 'category', category: 6, goods: [] },
     { rank_id: 9, name: '美食榜', goods_source: 'category', category: 7, goods: [] },
-    { rank_id: 11, name: '小编精选', goods_source: 'goods', category: 0, goods: [106, 101, 148, 111, 119, 164] },
+    {
+      rank_id: 11,
+      name: '小编精选',
+      goods_source: 'goods',
+      category: 0,
+      goods: [106, 101, 148, 111, 119, 164],
+    },
     { rank_id: 12, name: '居家榜', goods_source: 'category', category: 5, goods: [] },
     { rank_id: 13, name: '女装榜', goods_source: 'category', category: 2, goods: [] },
   ] as { rank_id: number; name: string; goods_source: string; category: number; goods: number[] }[],
 }))
 export const ranked = ({ category, goods }: (typeof rankings.list)[number]) =>
-  goods.length ? goods.map(id => findGoods(id)!) : sorted(onSale().filter(isIn(category)), 'sale_num')
+  goods.length
+    ? goods.map(id => findGoods(id)!)
+    : sorted(onSale().filter(isIn(category)), 'sale_num')

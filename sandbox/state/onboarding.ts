@@ -1,4 +1,9 @@
-import type { BusinessLicence, PayMaterial, SellerType, SupplierApplication } from '../../src/api/seller'
+import type {
+  BusinessLicence,
+  PayMaterial,
+  SellerType,
+  SupplierApplication,
+} from '../../src/api/seller'
 import { alsoSeed, seeded } from '../basics'
 import { picture } from '../pictures'
 import { branches } from './banks'
@@ -30,7 +35,8 @@ interface Papers {
   payout?: PayMaterial
 }
 const papers = seeded(() => ({ all: {} as Record<string, Papers> }))
-export const papersOf = ({ member_id }: Pick<Member, 'member_id'>, type: SellerType) => (papers.all[`${member_id} ${type}`] ??= {})
+export const papersOf = ({ member_id }: Pick<Member, 'member_id'>, type: SellerType) =>
+  (papers.all[`${member_id} ${type}`] ??= {})
 
 function seedPapers(member: Member, business_type: SellerType) {
   const { id, business_licence_status, apply_add_status } = onboardingOf(member, business_type)!

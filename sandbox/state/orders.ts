@@ -10,7 +10,14 @@
  *
  * An area seeds its own from its own file: `seedOrders(() => [order, …])`, or `seedPartnerOrders` of partner-orders.ts.
  */
-import type { OrderDetail, OrderParcel, OrderReceiver, OrderStatus, ShopOrder, ShopOrderGoods } from '../../src/api/order'
+import type {
+  OrderDetail,
+  OrderParcel,
+  OrderReceiver,
+  OrderStatus,
+  ShopOrder,
+  ShopOrderGoods,
+} from '../../src/api/order'
 import { alsoSeed, dateText, dayIn, daysAgo, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
 import { findSku, priceOf } from './goods'
@@ -34,7 +41,13 @@ export interface Order {
   more: Record<string, any>
 }
 
-export const statusNames: Record<OrderStatus, string> = { 1: '待付款', 2: '待发货', 3: '待收货', 5: '已完成', '-1': '已关闭' }
+export const statusNames: Record<OrderStatus, string> = {
+  1: '待付款',
+  2: '待发货',
+  3: '待收货',
+  5: '已完成',
+  '-1': '已关闭',
+}
 
 let count = 0
 export function orderGoods(sku_id: number, num: number): ShopOrderGoods {
@@ -64,7 +77,13 @@ const address = {
   taker_address: '文三路 100 号 2 幢 301',
 }
 type Line = [sku: number, num: number, extras?: Partial<ShopOrderGoods>]
-function past(order_id: number, days: number, status: OrderStatus, lines: Line[], more: Order['more'] = {}): Order {
+function past(
+  order_id: number,
+  days: number,
+  status: OrderStatus,
+  lines: Line[],
+  more: Order['more'] = {},
+): Order {
   const goods = lines.map(([sku, num, extras]) => ({ ...orderGoods(sku, num), ...extras }))
   const total = goods.reduce((sum, line) => sum + Number(line.goods_money), 0).toFixed(2)
   const time = dateText(daysAgo(days))
@@ -85,16 +104,30 @@ function past(order_id: number, days: number, status: OrderStatus, lines: Line[]
       Number(more.lmk_detail?.deduct ?? 0)
     ).toFixed(2),
     create_time: time,
-    pay: ['2', '3', '5'].includes(status) ? { type: 'balancepay', type_name: '余额支付', pay_time: time } : undefined,
+    pay: ['2', '3', '5'].includes(status)
+      ? { type: 'balancepay', type_name: '余额支付', pay_time: time }
+      : undefined,
     more: { ...address, ...more },
   }
 }
 
 /** An order of the shop's own checkout. */
-const shop = (...given: Parameters<typeof past>): Order => ({ ...past(...given), trade_type: 'shop' })
+const shop = (...given: Parameters<typeof past>): Order => ({
+  ...past(...given),
+  trade_type: 'shop',
+})
 /** Points paid for it, and perhaps some yuan. */
-const exchanged = (point: number, money: string, ...[order_id, days, status, lines, more]: Parameters<typeof past>): Order => ({
-  ...shop(order_id, days, status, lines, { activity_type: 'exchange', activity_type_name: '积分兑换', point, ...more }),
+const exchanged = (
+  point: number,
+  money: string,
+  ...[order_id, days, status, lines, more]: Parameters<typeof past>
+): Order => ({
+  ...shop(order_id, days, status, lines, {
+    activity_type: 'exchange',
+    activity_type_name: '积分兑换',
+    point,
+    ...more,
+  }),
   goods_money: money,
   order_money: money,
 })
@@ -104,7 +137,11 @@ const store = {
   trade_time: '每天 09:00-21:00',
   full_address: '浙江省杭州市西湖区文三路 88 号',
 }
-const here = { delivery_type: 'local_delivery', taker_latitude: '30.275', taker_longitude: '120.130' }
+const here = {
+  delivery_type: 'local_delivery',
+  taker_latitude: '30.275',
+  taker_longitude: '120.130',
+}
 
 export const orders = seeded(() => ({
   list: [
@@ -144,7 +181,9 @@ export const orders = seeded(() => ({
       ],
       { send_points: 50 },
     ),
-    exchanged(300, '0.00', 5028, 2, '3', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], { relate_id: 4 }),
+    exchanged(300, '0.00', 5028, 2, '3', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], {
+      relate_id: 4,
+    }),
     shop(
       5023,
       3,
@@ -156,7 +195,10 @@ export const orders = seeded(() => ({
       { parcels: 3 },
     ),
     past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
-    shop(5024, 4, '3', [[1640, 1]], { ...here, buyer_ask_delivery_time: `${dayIn(0)} 14:00-15:00` }),
+    shop(5024, 4, '3', [[1640, 1]], {
+      ...here,
+      buyer_ask_delivery_time: `${dayIn(0)} 14:00-15:00`,
+    }),
     shop(
       5025,
       5,
@@ -184,9 +226,25 @@ export const orders = seeded(() => ({
     shop(5026, 9, '5', [
       [1090, 1],
       [1390, 3, { extend: { is_newcomer: 1, newcomer_price: '9.90' }, goods_money: '105.90' }],
-      [1150, 2, { extend: { is_impulse_buy: 1 }, goods_money: '49.80', impulse_buy_tips: '第1件，￥19.90/件；第2件，￥29.90/件' }],
+      [
+        1150,
+        2,
+        {
+          extend: { is_impulse_buy: 1 },
+          goods_money: '49.80',
+          impulse_buy_tips: '第1件，￥19.90/件；第2件，￥29.90/件',
+        },
+      ],
     ]),
-    exchanged(300, '38.00', 5029, 12, '5', [[1010, 1, { extend: { point: 300 }, price: '38.00' }]], { relate_id: 2 }),
+    exchanged(
+      300,
+      '38.00',
+      5029,
+      12,
+      '5',
+      [[1010, 1, { extend: { point: 300 }, price: '38.00' }]],
+      { relate_id: 2 },
+    ),
     past(5004, 20, '5', [[1030, 2]], { is_evaluate: 0 }),
     shop(
       5027,
@@ -196,7 +254,11 @@ export const orders = seeded(() => ({
         [1610, 1],
         [1440, 2],
       ],
-      { is_evaluate: 1, form_record_id: 701, payer: { main_id: 1002, pay_member: '山间客', pay_member_headimg: picture('avatar', '🧔') } },
+      {
+        is_evaluate: 1,
+        form_record_id: 701,
+        payer: { main_id: 1002, pay_member: '山间客', pay_member_headimg: picture('avatar', '🧔') },
+      },
     ),
     past(5005, 30, '5', [[1110, 1]], { is_evaluate: 1 }),
     past(5006, 31, '-1', [[1090, 1]]),
@@ -215,8 +277,14 @@ export const orders = seeded(() => ({
       },
     }),
     past(5008, 41, '5', [[1210, 1]], { is_evaluate: 1, ...here }),
-    past(5009, 42, '5', [[1320, 3, { extend: { is_newcomer: 1, newcomer_price: '0.01' } }]], { is_evaluate: 1, delivery_type: 'virtual' }),
-    exchanged(300, '0.00', 5010, 43, '5', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], { is_evaluate: 1, relate_id: 4 }),
+    past(5009, 42, '5', [[1320, 3, { extend: { is_newcomer: 1, newcomer_price: '0.01' } }]], {
+      is_evaluate: 1,
+      delivery_type: 'virtual',
+    }),
+    exchanged(300, '0.00', 5010, 43, '5', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], {
+      is_evaluate: 1,
+      relate_id: 4,
+    }),
     { ...past(5900, 3, '1', [[1010, 1]]), member_id: 1002 },
   ],
 }))
@@ -225,28 +293,45 @@ export const orders = seeded(() => ({
 export function seedOrders(seed: () => Order[]) {
   alsoSeed(() => {
     for (const order of seed()) {
-      if (orders.list.some(one => one.order_id === order.order_id)) throw new Error(`The sandbox seeds order ${order.order_id} twice`)
+      if (orders.list.some(one => one.order_id === order.order_id))
+        throw new Error(`The sandbox seeds order ${order.order_id} twice`)
       orders.list.push(order)
     }
   })
 }
 
 /** The member's orders, those of the shop's goods alone unless told otherwise. */
-export function ordersOf({ member_id }: Member, trades: string[] | undefined = ['supply', 'shop']): Order[] {
-  const own = orders.list.filter(order => order.member_id === member_id && (!trades.length || trades.includes(order.trade_type)))
-  for (const order of own) if (order.status === '2' && order.more.leaves < Date.now()) order.status = '3'
+export function ordersOf(
+  { member_id }: Member,
+  trades: string[] | undefined = ['supply', 'shop'],
+): Order[] {
+  const own = orders.list.filter(
+    order => order.member_id === member_id && (!trades.length || trades.includes(order.trade_type)),
+  )
+  for (const order of own)
+    if (order.status === '2' && order.more.leaves < Date.now()) order.status = '3'
   return own
 }
 
 /** The member's own order, by id or number; another member's does not exist for them. */
 export function ownOrder(member: Member, key: unknown): Order {
-  const found = ordersOf(member, []).find(order => [String(order.order_id), order.order_no].includes(String(key)))
+  const found = ordersOf(member, []).find(order =>
+    [String(order.order_id), order.order_no].includes(String(key)),
+  )
   return found ?? refuse('订单不存在')
 }
 
-export function addOrder(order: Omit<Order, 'order_id' | 'order_no' | 'create_time' | 'status'>): Order {
+export function addOrder(
+  order: Omit<Order, 'order_id' | 'order_no' | 'create_time' | 'status'>,
+): Order {
   const order_id = Math.max(20000, ...orders.list.map(one => one.order_id)) + 1
-  const added: Order = { ...order, order_id, order_no: `LX${20260000 + order_id}`, create_time: dateText(daysAgo(0)), status: '1' }
+  const added: Order = {
+    ...order,
+    order_id,
+    order_no: `LX${20260000 + order_id}`,
+    create_time: dateText(daysAgo(0)),
+    status: '1',
+  }
   orders.list.unshift(added)
   return added
 }
@@ -255,7 +340,8 @@ export function addOrder(order: Omit<Order, 'order_id' | 'order_no' | 'create_ti
 export const demandSold: Record<string, ((order: Order) => void) | undefined> = {}
 /** Refuses an order that nobody can pay any more. */
 export function demandUnpaid(order: Order) {
-  if (order.status !== '1') refuse(order.status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
+  if (order.status !== '1')
+    refuse(order.status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
   demandSold[order.trade_type]?.(order)
 }
 /** What an order brings as soon as it is paid, by its trade type. */
@@ -266,10 +352,16 @@ export function markPaid(order: Order, type: string, type_name: string) {
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
   deliver[order.trade_type]?.(order)
   // The shop is quick here: so the whole way of an order can be walked.
-  if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store') order.more.leaves = Date.now() + 20000
+  if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store')
+    order.more.leaves = Date.now() + 20000
 }
 
-const deliveryNames = { express: '物流配送', store: '门店自提', local_delivery: '同城配送', virtual: '无需配送' }
+const deliveryNames = {
+  express: '物流配送',
+  store: '门店自提',
+  local_delivery: '同城配送',
+  virtual: '无需配送',
+}
 /** An order as lists show it. */
 export function listedOrder(order: Order): ShopOrder {
   const delivery_type: ShopOrder['delivery_type'] = order.more.delivery_type ?? 'express'
@@ -308,7 +400,9 @@ export function parcelsOf(order: Order): OrderParcel[] {
       status_name: order.status === '3' ? '配送中' : '已送达',
     },
   }
-  const count = { express: order.more.parcels ?? 1, local_delivery: 1, store: 0, virtual: 0 }[delivery_type]
+  const count = { express: order.more.parcels ?? 1, local_delivery: 1, store: 0, virtual: 0 }[
+    delivery_type
+  ]
   return Array.from({ length: count }, (_, index) => ({
     id: order.order_id * 10 + index,
     mobile: order.more.taker_mobile,

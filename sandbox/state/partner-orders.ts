@@ -67,9 +67,24 @@ export function tabsOf(key: ChannelKey) {
   return states.filter(([id]) => !tabs || tabs.includes(id)).map(([id, name]) => ({ id, name }))
 }
 
-export function item(productId: number, productName: string, price: string, emoji: string, categoryName: string): CpsOrderItem {
+export function item(
+  productId: number,
+  productName: string,
+  price: string,
+  emoji: string,
+  categoryName: string,
+): CpsOrderItem {
   const image = picture('goods', emoji)
-  return { productId, productName, price, discountPrice: price, count: 1, categoryName, image, url: image }
+  return {
+    productId,
+    productName,
+    price,
+    discountPrice: price,
+    count: 1,
+    categoryName,
+    image,
+    url: image,
+  }
 }
 
 // ---- the way of an order ----
@@ -85,11 +100,20 @@ const row = (member_id: number, money: string, more: PartnerOrder) => ({
   more: { status: channelOf(more.channelId).unpaid, ...more },
 })
 /** An unpaid order; the checkstand pays it by its `order_no`. */
-export const addPartnerOrder = ({ member_id }: Pick<Member, 'member_id'>, money: string, more: PartnerOrder) =>
-  addOrder(row(member_id, money, more))
+export const addPartnerOrder = (
+  { member_id }: Pick<Member, 'member_id'>,
+  money: string,
+  more: PartnerOrder,
+) => addOrder(row(member_id, money, more))
 
 type Seed = Facts &
-  Pick<PartnerOrder, 'items' | 'extension'> & { id: number; status: number; money: string; days?: number; member_id?: number }
+  Pick<PartnerOrder, 'items' | 'extension'> & {
+    id: number
+    status: number
+    money: string
+    days?: number
+    member_id?: number
+  }
 /** Orders of the demo member unless told, `days` old, numbered "CPS" and their id. Unless unpaid, they were paid from the balance. */
 export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
   seedOrders(() =>
@@ -102,7 +126,10 @@ export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
         order_no: `CPS${id}`,
         create_time: time,
         status: facts.status === unpaid ? '1' : facts.status === cancelled ? '-1' : '2',
-        pay: facts.status === unpaid ? undefined : { type: 'balancepay', type_name: '余额支付', pay_time: time },
+        pay:
+          facts.status === unpaid
+            ? undefined
+            : { type: 'balancepay', type_name: '余额支付', pay_time: time },
       }
     }),
   )
@@ -115,7 +142,9 @@ deliver.cps = order => {
 
 /** The order takes these facts so many seconds from now; a cancel drops what was still to come. */
 export function moveLater(order: Order, seconds: number, facts: Facts) {
-  order.more.steps = [...(order.more.steps ?? []), { at: Date.now() + seconds * 1000, facts }].sort((one, other) => one.at - other.at)
+  order.more.steps = [...(order.more.steps ?? []), { at: Date.now() + seconds * 1000, facts }].sort(
+    (one, other) => one.at - other.at,
+  )
 }
 /** Takes the steps that are due; a test that cannot wait says `catchUp(order, Infinity)`. */
 export function catchUp(order: Order, now = Date.now()) {
@@ -127,21 +156,30 @@ const partnerOrdersOf = (member: Member, channel?: ChannelKey) =>
   ordersOf(member, ['cps'])
     .filter(({ more }) => channel === undefined || String(more.channelId) === String(channel))
     .map(order => catchUp(order))
-const tradeNoOf = ({ more, pay, order_no }: Order): string => more.tradeNo ?? (pay ? `T${order_no}` : '')
+const tradeNoOf = ({ more, pay, order_no }: Order): string =>
+  more.tradeNo ?? (pay ? `T${order_no}` : '')
 
 /** By id, order number or trade number. */
 export const ownPartnerOrder = (member: Member, key: unknown, channel?: ChannelKey): Order =>
-  partnerOrdersOf(member, channel).find(order => key && [String(order.order_id), order.order_no, tradeNoOf(order)].includes(String(key))) ??
-  refuse('订单不存在')
+  partnerOrdersOf(member, channel).find(
+    order =>
+      key && [String(order.order_id), order.order_no, tradeNoOf(order)].includes(String(key)),
+  ) ?? refuse('订单不存在')
 
 /** What was paid from the balance goes back to it. */
-export function cancelPartnerOrder(member: Member, key: unknown, channel: ChannelKey, facts: Facts = {}) {
+export function cancelPartnerOrder(
+  member: Member,
+  key: unknown,
+  channel: ChannelKey,
+  facts: Facts = {},
+) {
   const order = ownPartnerOrder(member, key, channel)
   const { cancellable, cancelled, afterCancelling } = channelOf(channel)
   demand(cancellable?.includes(order.more.status), '当前订单状态无法取消')
   order.status = '-1'
   Object.assign(order.more, facts, { status: cancelled, steps: [] })
-  if (order.pay?.type === 'balancepay') moveMoney(member, 'balance', '订单退款', toFen(order.order_money))
+  if (order.pay?.type === 'balancepay')
+    moveMoney(member, 'balance', '订单退款', toFen(order.order_money))
   afterCancelling?.(order)
 }
 
@@ -149,7 +187,8 @@ export function cancelPartnerOrder(member: Member, key: unknown, channel: Channe
 
 export function shownOrder<Shown extends CpsOrder = CpsOrder>(order: Order): Shown {
   const { items, extension, channelId, steps: _steps, ...facts } = order.more as PartnerOrder
-  const [, name = '', description] = channelOf(channelId).states.find(([id]) => id === facts.status) ?? []
+  const [, name = '', description] =
+    channelOf(channelId).states.find(([id]) => id === facts.status) ?? []
   return {
     id: order.order_id,
     orderNo: order.order_no,
@@ -168,7 +207,11 @@ export function shownOrder<Shown extends CpsOrder = CpsOrder>(order: Order): Sho
 }
 
 /** The newest first; `status` is one id, several joined by ",", or none for all. */
-export const channelOrders = <Shown extends CpsOrder = CpsOrder>(member: Member, channel: ChannelKey, status: unknown = '') =>
+export const channelOrders = <Shown extends CpsOrder = CpsOrder>(
+  member: Member,
+  channel: ChannelKey,
+  status: unknown = '',
+) =>
   partnerOrdersOf(member, channel)
     .filter(({ more }) => status === '' || String(status).split(',').includes(String(more.status)))
     .sort((one, other) => other.create_time.localeCompare(one.create_time))

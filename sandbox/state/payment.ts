@@ -15,7 +15,13 @@ export interface BankCard {
   created_at: string
   is_default: number
 }
-const card = (id: number, firm: string, end: string, bank_name: string, is_default: number): BankCard => ({
+const card = (
+  id: number,
+  firm: string,
+  end: string,
+  bank_name: string,
+  is_default: number,
+): BankCard => ({
   id,
   member_id: 1001,
   firm,
@@ -56,24 +62,52 @@ interface PayWay extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
   next?(order: Order, key: string, origin: string): unknown
 }
 const byKey: PayWay['next'] = (_, key) => key
-const byDateAndKey: PayWay['next'] = ({ create_time }, key) => ({ req_date: create_time.slice(0, 10).replaceAll('-', ''), req_seq_id: key })
+const byDateAndKey: PayWay['next'] = ({ create_time }, key) => ({
+  req_date: create_time.slice(0, 10).replaceAll('-', ''),
+  req_seq_id: key,
+})
 /** A page outside the app, where the member pays the order by a tap. */
 export const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
 export const payWays: PayWay[] = [
   { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: 1 },
-  { type: 'alipay', name: '支付宝', emoji: '💠', pwdpay: 2, next: (order, _, origin) => cashier(origin, order) },
+  {
+    type: 'alipay',
+    name: '支付宝',
+    emoji: '💠',
+    pwdpay: 2,
+    next: (order, _, origin) => cashier(origin, order),
+  },
   {
     type: 'PAY_WAY_HUIPAY_WECHAT',
     name: '微信支付',
     emoji: '💚',
     next: (order, _, origin) => JSON.stringify({ scheme_code: cashier(origin, order) }),
   },
-  { type: 'PAY_WAY_DCP_AND_TOKEN', name: 'DCP+TOKEN支付', emoji: '🪙', pwdpay: 1, isForGoods: true },
+  {
+    type: 'PAY_WAY_DCP_AND_TOKEN',
+    name: 'DCP+TOKEN支付',
+    emoji: '🪙',
+    pwdpay: 1,
+    isForGoods: true,
+  },
   { type: 'propmoneypay', name: '通证支付', emoji: '💎', pwdpay: 1 },
   { type: 'planetpay', name: '星球授权支付', emoji: '🪐', pwdpay: 3 },
   { type: 'PAY_WAY_BANK', name: '银行卡支付', emoji: '💳', firm: 'yinsheng', next: byKey },
-  { type: 'PAY_WAY_DCP_AND_BANK', name: 'DCP+银行卡支付', emoji: '💰', pwdpay: 3, isForGoods: true, next: byKey },
-  { type: 'PAY_WAY_HUIPAY_BANK', name: '银行卡快捷支付', emoji: '🏦', firm: 'huifu', next: byDateAndKey },
+  {
+    type: 'PAY_WAY_DCP_AND_BANK',
+    name: 'DCP+银行卡支付',
+    emoji: '💰',
+    pwdpay: 3,
+    isForGoods: true,
+    next: byKey,
+  },
+  {
+    type: 'PAY_WAY_HUIPAY_BANK',
+    name: '银行卡快捷支付',
+    emoji: '🏦',
+    firm: 'huifu',
+    next: byDateAndKey,
+  },
   { type: 'PAY_WAY_KUAIPAY_BANK', name: '银行卡快捷支付二', emoji: '⚡', next: byDateAndKey },
   { type: 'huijubankpay', name: '云闪付', emoji: '📲', next: byKey },
   { type: 'friendspay', name: '找朋友帮忙付', emoji: '🤝', isForGoods: true },
@@ -81,7 +115,8 @@ export const payWays: PayWay[] = [
 /** The app ticks the first way: the balance, which leads either list, comes last where it does not cover the order. */
 export const waysFor = <Way>([balance, ...others]: Way[], member: Member, order: Order) =>
   toFen(member.balance) < toFen(order.order_money) ? [...others, balance] : [balance, ...others]
-export const findWay = (type: string) => payWays.find(way => way.type === type) ?? refuse('支付方式不可用')
+export const findWay = (type: string) =>
+  payWays.find(way => way.type === type) ?? refuse('支付方式不可用')
 
 export const hasCard = (member: Member, { firm }: PayWay) =>
   !firm || payments.cards.some(card => card.firm === firm && card.member_id === member.member_id)

@@ -9,7 +9,9 @@ type Owner = Pick<Member, 'member_id'>
 export const persons = seeded(() => ({ list: [] as Person[], lastId: 0 }))
 
 export const personsOf = ({ member_id }: Owner, channel: CpsMemberChannel) =>
-  persons.list.filter(one => one.member_id === member_id && Number(one.channel_id) === Number(channel))
+  persons.list.filter(
+    one => one.member_id === member_id && Number(one.channel_id) === Number(channel),
+  )
 export const ownPerson = (member: Owner, channel: CpsMemberChannel, id: unknown): Person =>
   personsOf(member, channel).find(one => one.id === Number(id)) ?? refuse('人员信息不存在')
 
@@ -19,7 +21,10 @@ export function savePerson(member: Owner, form: CpsMemberForm): Person {
   demand(/^1[3-9]\d{9}$/.test(phone), '手机号格式不正确')
   if (Number(channel_id) !== 20) {
     demand(name && /^(\d{15}|\d{17}[\dXx])$/.test(id_card), '请填写正确的姓名和证件号码')
-    demand(!personsOf(member, channel_id).some(one => one !== known && one.id_card === id_card), '该证件号码已添加')
+    demand(
+      !personsOf(member, channel_id).some(one => one !== known && one.id_card === id_card),
+      '该证件号码已添加',
+    )
   }
   const person = { ...form, id: known?.id ?? ++persons.lastId, member_id: member.member_id }
   if (known) return Object.assign(known, person)
@@ -28,11 +33,18 @@ export function savePerson(member: Owner, form: CpsMemberForm): Person {
 }
 
 /** From an area's own file: `seedPerson(member, { channel_id: 20, phone: member.mobile })`. */
-export const seedPerson = (member: Owner, person: Partial<CpsMemberForm> & Pick<CpsMember, 'channel_id' | 'phone'>) =>
-  alsoSeed(() => savePerson(member, { id: '', name: '', id_card: '', ...person }))
+export const seedPerson = (
+  member: Owner,
+  person: Partial<CpsMemberForm> & Pick<CpsMember, 'channel_id' | 'phone'>,
+) => alsoSeed(() => savePerson(member, { id: '', name: '', id_card: '', ...person }))
 
 const demoMember = { member_id: 1001 }
-const herself = { name: '岚小栖', id_card: '330106199203150027', phone: '13800138000', gender: 'F' } as const
+const herself = {
+  name: '岚小栖',
+  id_card: '330106199203150027',
+  phone: '13800138000',
+  gender: 'F',
+} as const
 const home = {
   province_name: '浙江省',
   province_code: 330000,
@@ -43,5 +55,12 @@ const home = {
   detail_address: '文三路 100 号 2 幢 301',
 }
 seedPerson(demoMember, { channel_id: 21, ...herself, ...home })
-seedPerson(demoMember, { channel_id: 21, name: '林远山', id_card: '330106199007080017', phone: '13900001111', gender: 'M', ...home })
+seedPerson(demoMember, {
+  channel_id: 21,
+  name: '林远山',
+  id_card: '330106199007080017',
+  phone: '13900001111',
+  gender: 'M',
+  ...home,
+})
 seedPerson(demoMember, { channel_id: 27, ...herself })

@@ -36,11 +36,23 @@ const habits: [Source, number][] = [
 export const points = seeded(() => ({
   changes: Array.from({ length: 46 }, (_, at): PointChange => {
     const [source, amount] = habits[at % habits.length]
-    return { id: 46 - at, member_id: 1001, source, amount, time: dateText(daysAgo(at * 2.7) - 3600) }
+    return {
+      id: 46 - at,
+      member_id: 1001,
+      source,
+      amount,
+      time: dateText(daysAgo(at * 2.7) - 3600),
+    }
   }),
 }))
 
 export function movePoints(member: Member, source: Source, amount: number) {
   member.point += amount
-  points.changes.unshift({ id: points.changes.length + 1, member_id: member.member_id, source, amount, time: dateText(daysAgo(0)) })
+  points.changes.unshift({
+    id: points.changes.length + 1,
+    member_id: member.member_id,
+    source,
+    amount,
+    time: dateText(daysAgo(0)),
+  })
 }

@@ -46,4 +46,5 @@ export function promotionOf({ member_id }: Member) {
   if (promotion?.status === 0 && Date.now() >= promotion.approvedAt) promotion.status = 1
   return promotion
 }
-export const applyForPromotion = ({ member_id }: Member) => (promotions.byMember[member_id] ??= application(member_id, Date.now() + 10_000))
+export const applyForPromotion = ({ member_id }: Member) =>
+  (promotions.byMember[member_id] ??= application(member_id, Date.now() + 10_000))

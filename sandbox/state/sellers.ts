@@ -40,7 +40,11 @@ export const notBegun: OnboardingStatus = {
   sign_status: 1,
   self_examine_err_msg: '',
 }
-const steps = { application: 'business_status', licence: 'business_licence_status', payout: 'apply_add_status' } as const
+const steps = {
+  application: 'business_status',
+  licence: 'business_licence_status',
+  payout: 'apply_add_status',
+} as const
 
 /** `status`, `examine_status` and `sign_status`. */
 export const stages = {
@@ -73,13 +77,20 @@ export const sellers = seeded(() => ({
   cards: [] as (SettlementCardInfo & Owner)[],
 }))
 
-export const onboardingsOf = ({ member_id }: Owner) => sellers.onboardings.filter(one => one.member_id === member_id)
-export const onboardingOf = (owner: Owner, type: string) => onboardingsOf(owner).find(one => one.business_type === type)
+export const onboardingsOf = ({ member_id }: Owner) =>
+  sellers.onboardings.filter(one => one.member_id === member_id)
+export const onboardingOf = (owner: Owner, type: string) =>
+  onboardingsOf(owner).find(one => one.business_type === type)
 
 const nextId = (rows: { id: number }[]) => Math.max(0, ...rows.map(({ id }) => id)) + 1
 
 /** Begins the onboarding where there is none. The payout material starts the review, a new one too. */
-export function saveStep(owner: Owner, business_type: BusinessType, step: keyof typeof steps, name?: string): Onboarding {
+export function saveStep(
+  owner: Owner,
+  business_type: BusinessType,
+  step: keyof typeof steps,
+  name?: string,
+): Onboarding {
   let onboarding = onboardingOf(owner, business_type)
   if (!onboarding) {
     const id = nextId(sellers.onboardings)
@@ -103,10 +114,19 @@ export function saveStep(owner: Owner, business_type: BusinessType, step: keyof 
 }
 
 /** What the server adds to the application of a supplier or a store. */
-export const reviewOf = ({ id, status, business_no, merchant_manage_no }: Onboarding) => ({ id, status, business_no, merchant_manage_no })
+export const reviewOf = ({ id, status, business_no, merchant_manage_no }: Onboarding) => ({
+  id,
+  status,
+  business_no,
+  merchant_manage_no,
+})
 
 /** Only what has been approved has accounts. */
-export const backOfficeOf = ({ business_type, member_id, status }: Onboarding): BackOfficeLogins => ({
+export const backOfficeOf = ({
+  business_type,
+  member_id,
+  status,
+}: Onboarding): BackOfficeLogins => ({
   login_url: `https://${business_type}.example.com/admin`,
   data: (status === 2 ? ['admin', 'finance'] : []).map(role => ({
     user_account: `${role}${member_id}`,
@@ -121,9 +141,22 @@ export const cardOf = ({ member_id }: Owner, type = '') =>
   sellers.cards.find(card => card.member_id === member_id && (!type || card.business_type === type))
 
 /** It takes the place of the former card of its business type. */
-export function bindCard({ member_id }: Owner, card: Omit<SettlementCardInfo, 'id' | 'bank_account_yan'>) {
-  const bound = { ...card, member_id, id: nextId(sellers.cards), bank_account_yan: `**** **** **** ${card.bank_account.slice(-4)}` }
-  sellers.cards = [...sellers.cards.filter(one => one.member_id !== member_id || one.business_type !== card.business_type), bound]
+export function bindCard(
+  { member_id }: Owner,
+  card: Omit<SettlementCardInfo, 'id' | 'bank_account_yan'>,
+) {
+  const bound = {
+    ...card,
+    member_id,
+    id: nextId(sellers.cards),
+    bank_account_yan: `**** **** **** ${card.bank_account.slice(-4)}`,
+  }
+  sellers.cards = [
+    ...sellers.cards.filter(
+      one => one.member_id !== member_id || one.business_type !== card.business_type,
+    ),
+    bound,
+  ]
 }
 
 // ---- the demo sellers ----
@@ -165,7 +198,12 @@ const region = { province_id: 330000, city_id: 330100, area_id: 330106 }
 export function seedSeller(member: Member, stage: keyof typeof demoSellers) {
   const name = '岚栖小馆（文三路店）'
   for (const type of ['supply', 'locallife'] as const) {
-    const onboarding = saveStep(member, type, 'application', type === 'supply' ? '岚栖食品供应链' : name)
+    const onboarding = saveStep(
+      member,
+      type,
+      'application',
+      type === 'supply' ? '岚栖食品供应链' : name,
+    )
     onboarding.create_time = daysAgo(6)
     if (stage === 'licence') continue
     saveStep(member, type, 'licence')
@@ -214,7 +252,13 @@ alsoSeed(() => {
   for (const [stage, member_id] of Object.entries(demoSellers)) {
     const mobile = `13800138${member_id - 1000}`
     accounts.cloud[mobile] = `9${member_id}`
-    const own = { member_id, member_no: `LX2026${member_id}`, password: '123456', pay_password: '123456', voucher: '150.00' }
+    const own = {
+      member_id,
+      member_no: `LX2026${member_id}`,
+      password: '123456',
+      pay_password: '123456',
+      voucher: '150.00',
+    }
     seedSeller(addMember(mobile, own), stage as keyof typeof demoSellers)
   }
 })

@@ -1,4 +1,7 @@
-import type { QualificationApplication, WalletCard } from '../../src/addon/saas_supply_chain/api/account'
+import type {
+  QualificationApplication,
+  WalletCard,
+} from '../../src/addon/saas_supply_chain/api/account'
 import type { CompanyLookupResult, SupplyInfo, SupplyMerchantInfo } from '../../src/api/seller'
 import { daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
@@ -25,7 +28,10 @@ export interface Supplier {
   warningLevel?: string
 }
 
-const businessOf = (company: CompanyLookupResult & { Name: string }, bank_account: string): SupplyMerchantInfo => ({
+const businessOf = (
+  company: CompanyLookupResult & { Name: string },
+  bank_account: string,
+): SupplyMerchantInfo => ({
   businessName: company.Name,
   businessCode: company.CreditCode,
   businessPic: picture('goods', '📜'),
@@ -47,7 +53,13 @@ export const newSupplier = seedMember(1150, '新供应商')
 
 const suppliers = seeded<Record<number, Supplier>>(() => ({
   1001: {
-    account: { logo: picture('goods', '🥬'), name: '岚栖食品供应链', phone: '13800138000', status: 2, type: 1 },
+    account: {
+      logo: picture('goods', '🥬'),
+      name: '岚栖食品供应链',
+      phone: '13800138000',
+      status: 2,
+      type: 1,
+    },
     business,
     wallet: {
       lawyerPhone: '13800138000',

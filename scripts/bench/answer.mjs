@@ -14,7 +14,9 @@ function answerSlowly(parts) {
         await wait(500)
         for (let part = 0; part < parts; part++)
           answer.enqueue(
-            say(`\n\n### 第${part + 1}步\n\n先看**坐高**，再看扶手，${'坐垫偏硬，久坐不塌。'.repeat(8)}\n\n1. 起身不费力\n2. 扶手比桌面低`),
+            say(
+              `\n\n### 第${part + 1}步\n\n先看**坐高**，再看扶手，${'坐垫偏硬，久坐不塌。'.repeat(8)}\n\n1. 起身不费力\n2. 扶手比桌面低`,
+            ),
           )
         answer.enqueue(say('\n\n最后'))
         while (true) {
@@ -40,7 +42,10 @@ async function countFrames(parts) {
     const start = await frame()
     let frames = 0
     while ((await frame()) < start + 3000) frames++
-    return { frames, letters: document.querySelector('.rich-text').parentElement.textContent.length }
+    return {
+      frames,
+      letters: document.querySelector('.rich-text').parentElement.textContent.length,
+    }
   })
   await page.context().close()
   return figures

@@ -20,7 +20,8 @@ export async function shiftOf(path, wait = 0) {
   await page.addInitScript(watchShift)
   await slowLine(page)
   await slowDown(page)
-  if (wait) await page.route('**/api/**', route => setTimeout(() => route.continue().catch(() => {}), wait))
+  if (wait)
+    await page.route('**/api/**', route => setTimeout(() => route.continue().catch(() => {}), wait))
   await page.goto(live + path, { waitUntil: 'networkidle' })
   // The line is also idle while the slow processor still draws.
   await page.waitForTimeout(4000)
@@ -30,5 +31,6 @@ export async function shiftOf(path, wait = 0) {
 }
 
 export default async function () {
-  for (const [name, path] of Object.entries(pages)) console.log(`Layout shift while ${name} opens: ${await shiftOf(path)}`)
+  for (const [name, path] of Object.entries(pages))
+    console.log(`Layout shift while ${name} opens: ${await shiftOf(path)}`)
 }

@@ -11,7 +11,10 @@ async function timeToOpen(length) {
       if (!String(call[0]).includes('cart/list')) return reply
       const { data, ...rest } = await reply.json()
       // The first three can be bought.
-      cart ??= JSON.stringify({ ...rest, data: Array.from({ length }, (_, at) => ({ ...data[at % 3], id: 1000 + at })) })
+      cart ??= JSON.stringify({
+        ...rest,
+        data: Array.from({ length }, (_, at) => ({ ...data[at % 3], id: 1000 + at })),
+      })
       return new Response(cart)
     }
   }, length)

@@ -14,13 +14,17 @@ export default async function () {
   const page = await openSignedIn()
   await slowLine(page)
   // Nothing is fetched ahead.
-  await page.addInitScript(() => Object.defineProperty(navigator, 'connection', { value: { saveData: true } }))
+  await page.addInitScript(() =>
+    Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
+  )
   const filesOf = async path => {
     await page.goto(live + path, { waitUntil: 'networkidle' })
     return page.evaluate(readFiles)
   }
   const every = (await filesOf('')).map(({ name }) => name)
-  const own = (await filesOf('addon/shop/pages/goods/detail?goods_id=101')).filter(({ name }) => !every.includes(name))
+  const own = (await filesOf('addon/shop/pages/goods/detail?goods_id=101')).filter(
+    ({ name }) => !every.includes(name),
+  )
   let rounds = 0
   let end = 0
   for (const { startTime } of own) {
@@ -34,6 +38,8 @@ export default async function () {
     names => names.every(name => performance.getEntriesByName(name).length),
     own.map(({ name }) => name),
   )
-  console.log(`The shop's goods page: ${own.length} files of its own in ${rounds} round(s), all there before the first tap`)
+  console.log(
+    `The shop's goods page: ${own.length} files of its own in ${rounds} round(s), all there before the first tap`,
+  )
   await page.context().close()
 }

@@ -2,7 +2,10 @@ import { address, newPhone, slowDown, slowLine } from './phone.mjs'
 
 /** Lets the browser tell when each part of the screen has been painted. */
 function watchPaints() {
-  const label = () => document.querySelectorAll(':not([elementtiming])').forEach(element => element.setAttribute('elementtiming', ''))
+  const label = () =>
+    document
+      .querySelectorAll(':not([elementtiming])')
+      .forEach(element => element.setAttribute('elementtiming', ''))
   new MutationObserver(label).observe(document, { childList: true, subtree: true })
 }
 
@@ -19,7 +22,9 @@ async function readFigures() {
     if (intersectionRect.width && !parts.has(url || element)) parts.set(url || element, renderTime)
   }
   const time = Math.max(...parts.values())
-  const scripts = performance.getEntriesByType('resource').filter(({ name, responseStart }) => name.endsWith('.js') && responseStart < time)
+  const scripts = performance
+    .getEntriesByType('resource')
+    .filter(({ name, responseStart }) => name.endsWith('.js') && responseStart < time)
   return {
     time,
     shift: (await read('layout-shift')).reduce((sum, { value }) => sum + value, 0),
@@ -60,5 +65,7 @@ export default async function () {
       `The home tab's first screen, ${kind} visit: ${(appTime / bareTime).toFixed(2)} times a bare page's time (${Math.round(appTime)} to ${Math.round(bareTime)} ms), layout shift ${Math.max(...app.map(({ shift }) => shift)).toFixed(3)}`,
     )
   }
-  console.log(`Script that comes before it: ${(median(visits.first.app, 'script') / 1000).toFixed(1)} KB compressed`)
+  console.log(
+    `Script that comes before it: ${(median(visits.first.app, 'script') / 1000).toFixed(1)} KB compressed`,
+  )
 }

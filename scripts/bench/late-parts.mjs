@@ -13,5 +13,7 @@ const pages = {
 
 export default async function () {
   for (const [name, path] of Object.entries(pages))
-    console.log(`Layout shift while ${name} opens: ${await shiftOf(path)}, with answers 0.4 s later: ${await shiftOf(path, 400)}`)
+    console.log(
+      `Layout shift while ${name} opens: ${await shiftOf(path)}, with answers 0.4 s later: ${await shiftOf(path, 400)}`,
+    )
 }

@@ -29,9 +29,12 @@ function watchTimers() {
 
 /** Of every area its first pages, and those that poll or count down. */
 const { screenGroups } = (await runnerImport('./sandbox/designs/screens.ts')).module
-const timed = /newcomer.list|seckill.*(list|detail)|turntable|zv_sora.pages.list|pay.result|examine|submitOrder|payCode|pay_code/
+const timed =
+  /newcomer.list|seckill.*(list|detail)|turntable|zv_sora.pages.list|pay.result|examine|submitOrder|payCode|pay_code/
 const tour = screenGroups
-  .flatMap(({ links }) => links.map(({ url }) => url).filter((url, at) => at < 2 || timed.test(url)))
+  .flatMap(({ links }) =>
+    links.map(({ url }) => url).filter((url, at) => at < 2 || timed.test(url)),
+  )
   .filter(url => !/goods.cart|nearby.index|sow_community.pages.index|entryPage|region/.test(url))
 
 async function countLeft() {
@@ -43,7 +46,10 @@ async function countLeft() {
     for (const url of tour) {
       // As the browser's forward and back keys do it.
       await page.evaluate(async url => {
-        const show = (...pages) => dispatchEvent(new PopStateEvent('popstate', { state: { depth: history.state.depth, pages } }))
+        const show = (...pages) =>
+          dispatchEvent(
+            new PopStateEvent('popstate', { state: { depth: history.state.depth, pages } }),
+          )
         const home = { key: 'home', url: '/addon/shop/pages/goods/cart' }
         show(home, { key: url + Date.now(), url })
         await new Promise(done => setTimeout(done, 400))
@@ -54,7 +60,10 @@ async function countLeft() {
     await devtools.send('HeapProfiler.collectGarbage')
     const { nodes, jsEventListeners: listeners } = await devtools.send('Memory.getDOMCounters')
     return {
-      ...(await page.evaluate(() => ({ pages: document.querySelectorAll('[data-page]').length, timers: window.timers.size }))),
+      ...(await page.evaluate(() => ({
+        pages: document.querySelectorAll('[data-page]').length,
+        timers: window.timers.size,
+      }))),
       nodes,
       listeners,
     }
@@ -68,4 +77,7 @@ async function countLeft() {
     .join(', ')
 }
 
-export default async () => console.log(`Opening and leaving ${tour.length} pages of every area leaves behind: ${await countLeft()}`)
+export default async () =>
+  console.log(
+    `Opening and leaving ${tour.length} pages of every area leaves behind: ${await countLeft()}`,
+  )

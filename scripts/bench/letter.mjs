@@ -28,7 +28,10 @@ async function timeOf(path, selector) {
   await page.context().close()
   return time
 }
-const hall = session => [`addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${session}`, 'button[aria-pressed]:enabled']
+const hall = session => [
+  `addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${session}`,
+  'button[aria-pressed]:enabled',
+]
 const field = 'input:not([readonly], [disabled])'
 
 export default async function () {
@@ -42,8 +45,11 @@ export default async function () {
   ]) {
     // A few milliseconds differ much from one opening to the next: five each, in turns, and the middle one counts.
     const rounds = []
-    for (let round = 0; round < 5; round++) rounds.push([await timeOf(...large), await timeOf(...small)])
+    for (let round = 0; round < 5; round++)
+      rounds.push([await timeOf(...large), await timeOf(...small)])
     const times = [0, 1].map(side => rounds.map(pair => pair[side]).sort((a, b) => a - b)[2])
-    console.log(`${what}: ${(times[0] / times[1]).toFixed(2)} times (${times.map(time => time.toFixed(1)).join(' to ')} ms)`)
+    console.log(
+      `${what}: ${(times[0] / times[1]).toFixed(2)} times (${times.map(time => time.toFixed(1)).join(' to ')} ms)`,
+    )
   }
 }

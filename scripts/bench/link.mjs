@@ -14,9 +14,13 @@ export default async function () {
     page.on('request', request => files.add(request.url().match(/assets.*\.(js|css)$/)?.[0]))
     await page.goto(live + path, { waitUntil: 'networkidle' })
     files.delete(undefined)
-    const sizes = await Promise.all([...files].map(async file => gzipSync(await readFile(join(outDir, file))).length))
+    const sizes = await Promise.all(
+      [...files].map(async file => gzipSync(await readFile(join(outDir, file))).length),
+    )
     const size = Math.round(sizes.reduce((sum, one) => sum + one) / 1000)
-    console.log(`${path.split('?')[0]} opened by a link: ${files.size} files, ${size} KB of script and style, gzipped`)
+    console.log(
+      `${path.split('?')[0]} opened by a link: ${files.size} files, ${size} KB of script and style, gzipped`,
+    )
     await page.context().close()
   }
 }

@@ -6,7 +6,10 @@ async function timeToReturn(length) {
   await page.route('**/api/shop/goods?*', async route => {
     const reply = await (await route.fetch()).json()
     const rows = reply.data.data
-    reply.data.data = Array.from({ length }, (_, at) => rows[at] ?? { ...rows[at % rows.length], goods_id: 10000 + at })
+    reply.data.data = Array.from(
+      { length },
+      (_, at) => rows[at] ?? { ...rows[at % rows.length], goods_id: 10000 + at },
+    )
     await route.fulfill({ json: { ...reply, data: { ...reply.data, total: length } } })
   })
   await page.goto(`${live}addon/shop/pages/goods/list`, { waitUntil: 'networkidle' })
@@ -25,7 +28,8 @@ async function timeToReturn(length) {
             function measure() {
               const start = performance.now()
               requestAnimationFrame(() => {
-                if (document.querySelector('[data-page$="goods/list"]').style.display === 'none') return
+                if (document.querySelector('[data-page$="goods/list"]').style.display === 'none')
+                  return
                 removeEventListener('popstate', measure, true)
                 setTimeout(() => done(performance.now() - start))
               })

@@ -8,16 +8,26 @@ import { build, preview, runnerImport } from 'vite'
 import { chromium as findChromium } from '../chromium.mjs'
 
 export const outDir = 'dist/bench'
-if (!process.argv.includes('--no-build')) await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
+if (!process.argv.includes('--no-build'))
+  await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
 
-export const { default: sandbox } = (await runnerImport('./sandbox/index.ts', { resolve: { alias: { '@': resolve('src') } } })).module
-const types = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.png': 'image/png', '.woff2': 'font/woff2' }
+export const { default: sandbox } = (
+  await runnerImport('./sandbox/index.ts', { resolve: { alias: { '@': resolve('src') } } })
+).module
+const types = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.png': 'image/png',
+  '.woff2': 'font/woff2',
+}
 
 async function answer(url, folder, base) {
   const path = url.split('?')[0]
   if (path === '/wap/bare') return ['text/html', await readFile('scripts/bench/bare.html')]
   const name = path.startsWith(base) && (path.slice(base.length) || 'index.html')
-  if (name && existsSync(join(folder, name))) return [types[extname(name)], await readFile(join(folder, name))]
+  if (name && existsSync(join(folder, name)))
+    return [types[extname(name)], await readFile(join(folder, name))]
   if (path.startsWith('/wap/')) return ['text/html', await readFile(join(folder, 'index.html'))]
   const reply = await sandbox.request(url)
   return [reply.headers.get('content-type'), Buffer.from(await reply.arrayBuffer())]
@@ -30,10 +40,15 @@ export async function serve(folder, base) {
   const server = createServer(async (request, response) => {
     if (!answers.has(request.url)) {
       const [type, body] = await answer(request.url, folder, base)
-      const header = { 'content-type': type, ...(/image|javascript|css|font/.test(type) && { 'cache-control': 'max-age=3600' }) }
+      const header = {
+        'content-type': type,
+        ...(/image|javascript|css|font/.test(type) && { 'cache-control': 'max-age=3600' }),
+      }
       answers.set(
         request.url,
-        /text|json/.test(type) ? [{ ...header, 'content-encoding': 'br' }, brotliCompressSync(body)] : [header, body],
+        /text|json/.test(type)
+          ? [{ ...header, 'content-encoding': 'br' }, brotliCompressSync(body)]
+          : [header, body],
       )
     }
     const [header, body] = answers.get(request.url)
@@ -45,7 +60,10 @@ export async function serve(folder, base) {
 }
 export const address = (await serve(outDir, '/wap/')).slice(0, -1)
 
-const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu', '--disable-background-networking'] })
+const browser = await chromium.launch({
+  executablePath: findChromium(),
+  args: ['--disable-gpu', '--disable-background-networking'],
+})
 /** Nothing stored but that the announcement has been read. */
 export async function newPhone() {
   const context = await browser.newContext({
@@ -77,7 +95,9 @@ export async function openSignedIn() {
 
 /** As a middling phone computes. */
 export async function slowDown(page) {
-  await (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await (
+    await page.context().newCDPSession(page)
+  ).send('Emulation.setCPUThrottlingRate', { rate: 4 })
 }
 
 export async function slowLine(page) {

@@ -6,7 +6,10 @@ const shell = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-
 
 /** The phone of a member who has agreed to the prompt; it marks the time when the server's pictures are drawn. */
 function startShell() {
-  Object.assign(window, { androidBridge: { postMessage() {} }, WEBVIEW_SERVER_URL: location.origin })
+  Object.assign(window, {
+    androidBridge: { postMessage() {} },
+    WEBVIEW_SERVER_URL: location.origin,
+  })
   localStorage.setItem('app:privacy_consent', '"1"')
   const watch = new MutationObserver(() => {
     if (!document.querySelector('#app img[src*="/upload/"]')) return
@@ -19,12 +22,15 @@ function startShell() {
 /** The script that was asked for until then. */
 function readSize() {
   const [{ startTime: drawn }] = performance.getEntriesByName('drawn')
-  const scripts = performance.getEntriesByType('resource').filter(({ name, startTime }) => name.endsWith('.js') && startTime < drawn)
+  const scripts = performance
+    .getEntriesByType('resource')
+    .filter(({ name, startTime }) => name.endsWith('.js') && startTime < drawn)
   return scripts.reduce((sum, { decodedBodySize }) => sum + decodedBodySize, 0)
 }
 
 export default async function () {
-  if (!process.argv.includes('--no-build')) await build({ mode: 'phone', logLevel: 'error', build: { outDir, emptyOutDir: true } })
+  if (!process.argv.includes('--no-build'))
+    await build({ mode: 'phone', logLevel: 'error', build: { outDir, emptyOutDir: true } })
   const context = await newPhone()
   await context.addInitScript(startShell)
   await context.addInitScript({ path: shell })
@@ -34,6 +40,8 @@ export default async function () {
   await page.waitForFunction(() => performance.getEntriesByName('drawn').length)
   await page.waitForTimeout(3000)
   const size = await page.evaluate(readSize)
-  console.log(`A phone's start: ${Math.round(size / 1000)} KB of script before the first screen, uncompressed`)
+  console.log(
+    `A phone's start: ${Math.round(size / 1000)} KB of script before the first screen, uncompressed`,
+  )
   await context.close()
 }

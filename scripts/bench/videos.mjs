@@ -5,15 +5,27 @@ async function countSwiped() {
   const context = await newPhone()
   const page = await context.newPage()
   const devtools = await context.newCDPSession(page)
-  const { data } = await (await sandbox.request('/api/sow_community/content?page=1&limit=100&content_type=2')).json()
-  const posts = Array.from({ length: 60 }, (_, place) => ({ ...data.data[place % data.data.length], content_id: place + 1 }))
-  await context.addInitScript(list => localStorage.setItem('app:dataList', list), JSON.stringify(posts))
-  await page.goto(`${address}/addon/sow_community/pages/video/infoVideo`, { waitUntil: 'networkidle' })
-  const touch = (type, ...ys) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map(y => ({ x: 100, y })) })
+  const { data } = await (
+    await sandbox.request('/api/sow_community/content?page=1&limit=100&content_type=2')
+  ).json()
+  const posts = Array.from({ length: 60 }, (_, place) => ({
+    ...data.data[place % data.data.length],
+    content_id: place + 1,
+  }))
+  await context.addInitScript(
+    list => localStorage.setItem('app:dataList', list),
+    JSON.stringify(posts),
+  )
+  await page.goto(`${address}/addon/sow_community/pages/video/infoVideo`, {
+    waitUntil: 'networkidle',
+  })
+  const touch = (type, ...ys) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map(y => ({ x: 100, y })) })
   const swipe = async (count, from = 700, to = 150) => {
     for (let i = 0; i < count; i++) {
       await touch('touchStart', from)
-      for (let step = 1; step <= 10; step++) await touch('touchMove', from + ((to - from) * step) / 10)
+      for (let step = 1; step <= 10; step++)
+        await touch('touchMove', from + ((to - from) * step) / 10)
       await touch('touchEnd')
       await page.waitForTimeout(500)
     }
@@ -37,4 +49,7 @@ async function countSwiped() {
     .join(', ')
 }
 
-export default async () => console.log(`After fifty short videos there are, with those after five in brackets: ${await countSwiped()}`)
+export default async () =>
+  console.log(
+    `After fifty short videos there are, with those after five in brackets: ${await countSwiped()}`,
+  )

@@ -2,7 +2,10 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import sharp from 'sharp'
 
-const sign = readFileSync(new URL('../../node_modules/@tabler/icons/icons/outline/shopping-bag-heart.svg', import.meta.url), 'utf8')
+const sign = readFileSync(
+  new URL('../../node_modules/@tabler/icons/icons/outline/shopping-bag-heart.svg', import.meta.url),
+  'utf8',
+)
   .match(/<path[^>]*>/g)
   .join('')
 
@@ -34,13 +37,21 @@ const folders = { android: 'android/app/src/main/res', ios: 'ios/App/App/Assets.
 /** Draws the app's icon and start picture over each of the shell's, in its size. */
 export async function writeIcons(platform, { background }) {
   for (const name of readdirSync(folders[platform], { recursive: true })) {
-    const kind = name.endsWith('.png') && Object.keys(drawings).find(start => basename(name).startsWith(start))
+    const kind =
+      name.endsWith('.png') && Object.keys(drawings).find(start => basename(name).startsWith(start))
     if (!kind) continue
     const file = join(folders[platform], name)
     const { width, height } = await sharp(readFileSync(file)).metadata()
     const body = drawings[kind](width, height, background)
-    const picture = sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${body}</svg>`))
+    const picture = sharp(
+      Buffer.from(
+        `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${body}</svg>`,
+      ),
+    )
     // The App Store takes no icon that could be seen through.
-    writeFileSync(file, await (kind === 'AppIcon' ? picture.removeAlpha() : picture).png().toBuffer())
+    writeFileSync(
+      file,
+      await (kind === 'AppIcon' ? picture.removeAlpha() : picture).png().toBuffer(),
+    )
   }
 }

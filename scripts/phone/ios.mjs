@@ -12,7 +12,10 @@ const scenes = {
   UIApplicationSupportsMultipleScenes: false,
   UISceneConfigurations: {
     UIWindowSceneSessionRoleApplication: [
-      { UISceneConfigurationName: 'Default Configuration', UISceneDelegateClassName: '$(PRODUCT_MODULE_NAME).SceneDelegate' },
+      {
+        UISceneConfigurationName: 'Default Configuration',
+        UISceneDelegateClassName: '$(PRODUCT_MODULE_NAME).SceneDelegate',
+      },
     ],
   },
 }
@@ -64,7 +67,10 @@ ${xml(value)}
 /** The App Store takes no app without a reason for these: plug-ins keep settings of the app's own. */
 const privacy = {
   NSPrivacyAccessedAPITypes: [
-    { NSPrivacyAccessedAPIType: 'NSPrivacyAccessedAPICategoryUserDefaults', NSPrivacyAccessedAPITypeReasons: ['CA92.1'] },
+    {
+      NSPrivacyAccessedAPIType: 'NSPrivacyAccessedAPICategoryUserDefaults',
+      NSPrivacyAccessedAPITypeReasons: ['CA92.1'],
+    },
   ],
 }
 
@@ -76,7 +82,10 @@ const targetSettings = {
 const completeTarget = settings =>
   Object.entries(targetSettings)
     .filter(([key]) => !settings.includes(`${key} = `))
-    .reduce((all, [key, value]) => all.replace('{', () => `{\n\t\t\t\t${key} = ${value};`), settings)
+    .reduce(
+      (all, [key, value]) => all.replace('{', () => `{\n\t\t\t\t${key} = ${value};`),
+      settings,
+    )
 
 /** The file stands wherever the shell's config.xml does: among the project's files, in their folder and in the resources. */
 const addPrivacy = project =>
@@ -84,17 +93,27 @@ const addPrivacy = project =>
     ? project
     : project.replace(
         /.*config\.xml.*\n/g,
-        line => line + line.replaceAll('config.xml', 'PrivacyInfo.xcprivacy').replace(/\b[\dA-F]{24}\b/g, id => `A${id.slice(1)}`),
+        line =>
+          line +
+          line
+            .replaceAll('config.xml', 'PrivacyInfo.xcprivacy')
+            .replace(/\b[\dA-F]{24}\b/g, id => `A${id.slice(1)}`),
       )
 
 const edit = (file, change) => writeFileSync(file, change(readFileSync(file, 'utf8')))
 
 export function writeIos(table, appId, env) {
-  const sites = [env.VITE_AGREEMENT_URL || env.VITE_API_HOST || 'https://example.com', env.VITE_WECHAT_UNIVERSAL_LINK].filter(Boolean)
+  const sites = [
+    env.VITE_AGREEMENT_URL || env.VITE_API_HOST || 'https://example.com',
+    env.VITE_WECHAT_UNIVERSAL_LINK,
+  ].filter(Boolean)
   const domains = new Set(sites.map(site => `applinks:${new URL(site).hostname}`))
   writeFileSync('ios/App/App/Info.plist', plist(info(table, appId, env.VITE_WECHAT_APP_ID)))
   writeFileSync('ios/App/App/PrivacyInfo.xcprivacy', plist(privacy))
-  writeFileSync('ios/App/App/App.entitlements', plist({ 'com.apple.developer.associated-domains': [...domains] }))
+  writeFileSync(
+    'ios/App/App/App.entitlements',
+    plist({ 'com.apple.developer.associated-domains': [...domains] }),
+  )
 
   const settings = {
     PRODUCT_BUNDLE_IDENTIFIER: appId,
@@ -105,7 +124,10 @@ export function writeIos(table, appId, env) {
   }
   edit('ios/App/App.xcodeproj/project.pbxproj', text =>
     Object.entries(settings)
-      .reduce((all, [key, value]) => all.replace(new RegExp(`${key} = [^;]+`, 'g'), `${key} = ${value}`), addPrivacy(text))
+      .reduce(
+        (all, [key, value]) => all.replace(new RegExp(`${key} = [^;]+`, 'g'), `${key} = ${value}`),
+        addPrivacy(text),
+      )
       .replace(/buildSettings = {[^}]*CODE_SIGN_STYLE[^}]*}/g, completeTarget),
   )
 

@@ -23,13 +23,18 @@ export interface MemberAddress {
 }
 
 /** Whom only a partner's link has brought chooses an address for their orders, too. */
-const addressClient = createRoad({ ...mainRoad, token: () => session.token() || session.partnerToken() })
+const addressClient = createRoad({
+  ...mainRoad,
+  token: () => session.token() || session.partnerToken(),
+})
 
 export const getAddressList = (options?: RequestOptions) =>
   addressClient.get<MemberAddress[]>('member/address', {}, { none: [], ...options })
-export const getAddress = (id: number | string) => addressClient.get<MemberAddress>(`member/address/${id}`)
+export const getAddress = (id: number | string) =>
+  addressClient.get<MemberAddress>(`member/address/${id}`)
 /** The reply names the new address. */
-export const addMemberAddress = (address: MemberAddress) => addressClient.post<{ id: number }>('member/address', address)
+export const addMemberAddress = (address: MemberAddress) =>
+  addressClient.post<{ id: number }>('member/address', address)
 export const updateMemberAddress = (address: MemberAddress) =>
   addressClient.put<{ id?: number } | null>(`member/address/${address.id}`, address)
 export const deleteAddress = (id: number | string) => addressClient.delete(`member/address/${id}`)

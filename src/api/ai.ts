@@ -1,6 +1,11 @@
 import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
-import { requestClient, videoRequestClient, type PagedData, type RequestOptions } from '@/request/client'
+import {
+  requestClient,
+  videoRequestClient,
+  type PagedData,
+  type RequestOptions,
+} from '@/request/client'
 import { chatStream } from '@/request/stream'
 
 // ---- talking with the assistant ----
@@ -17,14 +22,18 @@ export interface ChatDay {
   items: { id: number; group_id: string; title: string }[]
 }
 
-export const askAssistant = (question: { message: string; group_id: string }, onMessage: (chunk: string) => void) =>
-  chatStream('qelt_ai/chat_query', question, onMessage)
-export const pauseAssistant = (group_id: string) => requestClient.post('qelt_ai/chat_pause', { group_id })
+export const askAssistant = (
+  question: { message: string; group_id: string },
+  onMessage: (chunk: string) => void,
+) => chatStream('qelt_ai/chat_query', question, onMessage)
+export const pauseAssistant = (group_id: string) =>
+  requestClient.post('qelt_ai/chat_pause', { group_id })
 /** The newest page comes first. */
 export const getChatHistory = (query: PageQuery & { group_id: string }, options?: RequestOptions) =>
   requestClient.get<PagedData<ChatRecord>>('qelt_ai/chat_history', query, options)
 /** `total` counts the days. */
-export const getChatGroups = (query: PageQuery) => requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
+export const getChatGroups = (query: PageQuery) =>
+  requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
 
 // ---- what the AI tab and the areas of pictures and videos know ----
 
@@ -56,7 +65,8 @@ export interface VideoConfig {
   consumer_voucher_balance: string
   ai_image_config: { chat_point: number }
 }
-export const getVideoConfig = (options?: RequestOptions) => videoRequestClient.get<VideoConfig>('zv_sora/config/getconfig', {}, options)
+export const getVideoConfig = (options?: RequestOptions) =>
+  videoRequestClient.get<VideoConfig>('zv_sora/config/getconfig', {}, options)
 
 /** One kind of picture that can be made. */
 export interface ImageModel {
@@ -97,10 +107,15 @@ export interface ImageJob {
   /** Why it failed. */
   message: string
 }
-export const createImageJob = (form: { prompt: string; aspect_ratio: string; image_urls: string[]; model_id: number | '' }) =>
-  requestClient.post<{ id: number }>(endpoints.imageJobs, form)
+export const createImageJob = (form: {
+  prompt: string
+  aspect_ratio: string
+  image_urls: string[]
+  model_id: number | ''
+}) => requestClient.post<{ id: number }>(endpoints.imageJobs, form)
 export const queryImageJob = (id: number, options?: RequestOptions) =>
   requestClient.get<ImageJob>(`${endpoints.imageJobs}/query/${id}`, {}, options)
 export const listImageJobs = (query: PageQuery & { status: number | '' }) =>
   requestClient.get<PagedData<ImageJob>>(endpoints.imageJobs, query)
-export const deleteImageJob = (id: number) => requestClient.delete(`${endpoints.imageJobs}/${id}`, {}, { refused: '删除失败' })
+export const deleteImageJob = (id: number) =>
+  requestClient.delete(`${endpoints.imageJobs}/${id}`, {}, { refused: '删除失败' })

@@ -44,9 +44,11 @@ interface Trade {
 
 /** Both areas sell their points in the same way, each at paths of its own. */
 const sales = (client: typeof requestClient, path: string, redeemPath: string) => ({
-  listCreditPackages: () => client.get<PagedData<CreditPackage>>(`${path}package`, { page: 1, limit: 100 }),
+  listCreditPackages: () =>
+    client.get<PagedData<CreditPackage>>(`${path}package`, { page: 1, limit: 100 }),
   createPackageOrder: (package_id: number) => client.post<Trade>(`${path}order`, { package_id }),
-  listPackageOrders: (query: PageQuery & { status: number | '' }) => client.get<PagedData<PackageOrder>>(`${path}order`, query),
+  listPackageOrders: (query: PageQuery & { status: number | '' }) =>
+    client.get<PagedData<PackageOrder>>(`${path}order`, query),
   listCardCodes: (query: PageQuery) => client.get<PagedData<CardCode>>(`${path}card`, query),
   toggleCardCodeExport: (id: number) => client.put(`${path}card/${id}`),
   deleteCardCode: (id: number) => client.delete(`${path}card/${id}`),
@@ -76,7 +78,11 @@ export interface HelpArticle {
   content?: string
 }
 type HelpPage = { page: number; page_size: number }
-export const listVideoHelp = (query: HelpPage) => requestClient.get<PagedData<HelpArticle>>('zv_sora/zvsorahelp', query)
-export const getVideoHelp = (id: string) => requestClient.get<HelpArticle>(`zv_sora/zvsorahelp/${id}`)
-export const getImageHelpList = (query: HelpPage) => requestClient.get<PagedData<HelpArticle>>('ai_image/aiimagehelp', query)
-export const getImageHelp = (id: string) => requestClient.get<HelpArticle>(`ai_image/aiimagehelp/${id}`)
+export const listVideoHelp = (query: HelpPage) =>
+  requestClient.get<PagedData<HelpArticle>>('zv_sora/zvsorahelp', query)
+export const getVideoHelp = (id: string) =>
+  requestClient.get<HelpArticle>(`zv_sora/zvsorahelp/${id}`)
+export const getImageHelpList = (query: HelpPage) =>
+  requestClient.get<PagedData<HelpArticle>>('ai_image/aiimagehelp', query)
+export const getImageHelp = (id: string) =>
+  requestClient.get<HelpArticle>(`ai_image/aiimagehelp/${id}`)

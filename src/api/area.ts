@@ -12,5 +12,7 @@ export interface AreaChoice {
 /** Lists the areas within what has been chosen above; within nothing, the provinces. */
 export type AreaSource = (above: AreaChoice) => Promise<(Area & { isTaken?: boolean })[]>
 
-export const getAreaChildren = (pid: number | string = 0) => requestClient.get<Area[]>(`area/list_by_pid/${pid}`)
-export const getAreaByCode = (id: number | string) => requestClient.get<AreaChoice>(`area/code/${id}`)
+export const getAreaChildren = (pid: number | string = 0) =>
+  requestClient.get<Area[]>(`area/list_by_pid/${pid}`)
+export const getAreaByCode = (id: number | string) =>
+  requestClient.get<AreaChoice>(`area/code/${id}`)

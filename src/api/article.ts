@@ -28,7 +28,11 @@ export interface ArticleQuery extends PageQuery {
   article_id?: number | string
 }
 
-export const getArticleList = (query: ArticleQuery) => requestClient.get<PagedData<Article>>('cms/article', query)
-export const getArticleDetail = (id: number | string) => requestClient.get<Article>(`cms/article/${id}`)
-export const getArticleCategoryList = () => requestClient.get<{ data: { category_id: number; name: string }[] }>('cms/category')
-export const addArticleVisit = (id: number | string) => requestClient.put(`cms/article/visit/${id}`, {}, { silent: true })
+export const getArticleList = (query: ArticleQuery) =>
+  requestClient.get<PagedData<Article>>('cms/article', query)
+export const getArticleDetail = (id: number | string) =>
+  requestClient.get<Article>(`cms/article/${id}`)
+export const getArticleCategoryList = () =>
+  requestClient.get<{ data: { category_id: number; name: string }[] }>('cms/category')
+export const addArticleVisit = (id: number | string) =>
+  requestClient.put(`cms/article/visit/${id}`, {}, { silent: true })

@@ -15,7 +15,13 @@ export interface ManjianRule {
   is_give_balance?: number
   balance?: number
   is_give_goods?: number
-  goods?: { goods_id: number; sku_image: string; goods_name: string; sku_name: string; num: number }[]
+  goods?: {
+    goods_id: number
+    sku_image: string
+    goods_name: string
+    sku_name: string
+    num: number
+  }[]
   is_give_coupon?: number
   coupon?: { num: number; coupon_name: string }[]
 }
@@ -29,19 +35,29 @@ export interface SupplyCartItem {
   /** The zone of the goods: one value or a list. */
   label_ids: string | string[]
   label_ids_text: string
-  goods?: Pick<GoodsInfo, 'goods_id' | 'goods_name' | 'status' | 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'> & {
+  goods?: Pick<
+    GoodsInfo,
+    'goods_id' | 'goods_name' | 'status' | 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'
+  > & {
     delete_time: number
     stock: number
     goods_label_name: GoodsLabel[]
   }
-  goodsSku?: Pick<GoodsSku, 'stock' | 'sku_name' | 'sale_price'> & { sku_image_thumb_mid: string; show_price: string }
-  manjian_info?: { is_join: number; manjian_name: string; condition_type: string; rule_json: ManjianRule[] } | []
+  goodsSku?: Pick<GoodsSku, 'stock' | 'sku_name' | 'sale_price'> & {
+    sku_image_thumb_mid: string
+    show_price: string
+  }
+  manjian_info?:
+    | { is_join: number; manjian_name: string; condition_type: string; rule_json: ManjianRule[] }
+    | []
 }
 
 export const getSupplyCartList = (options?: RequestOptions) =>
   requestClient.get<SupplyCartItem[]>('saas_supply_chain/cart/list', {}, options)
-export const addCart = (line: { goods_id: number; sku_id: number; num: number }) => requestClient.post('shop/cart', line)
-export const editCart = (line: { id: number; goods_id: number; sku_id: number; num: number }) => requestClient.put('shop/cart', line)
+export const addCart = (line: { goods_id: number; sku_id: number; num: number }) =>
+  requestClient.post('shop/cart', line)
+export const editCart = (line: { id: number; goods_id: number; sku_id: number; num: number }) =>
+  requestClient.put('shop/cart', line)
 export const deleteCart = (ids: number | number[]) => requestClient.put('shop/cart/delete', { ids })
 
 /** What the chosen goods cost together. */

@@ -105,7 +105,11 @@ export interface LocalDeliverySettings {
   advance_day: Id
 }
 export const getOrderCreateLocal = () =>
-  requestClient.get<LocalDeliverySettings | null>('shop/order_create/local', {}, { none: null, silent: true, timeout: 5000 })
+  requestClient.get<LocalDeliverySettings | null>(
+    'shop/order_create/local',
+    {},
+    { none: null, silent: true, timeout: 5000 },
+  )
 
 export interface OrderCalculation {
   order_key: string
@@ -126,7 +130,8 @@ export interface OrderCalculation {
   }
   discount?: { coupon?: { title?: string } }
 }
-export const calculateOrder = (order: OrderRequest) => requestClient.get<OrderCalculation>('shop/order_create/calculate', order)
+export const calculateOrder = (order: OrderRequest) =>
+  requestClient.get<OrderCalculation>('shop/order_create/calculate', order)
 
 export interface OrderCoupon {
   id: number
@@ -141,9 +146,15 @@ export interface OrderCoupon {
   error: string
 }
 export const getOrderCoupons = (order_key: string) =>
-  requestClient.get<OrderCoupon[] | null>('shop/order_create/coupon', { order_key }, { silent: true, timeout: 10000 })
-export const getOrderStores = (latlng: { lat: Id; lng: Id }) => requestClient.get<PickupStore[]>('shop/order_create/store', { latlng })
-export const getInvoiceSettings = () => requestClient.get<{ is_open: number }>(endpoints.invoiceSettings, {}, { silent: true })
+  requestClient.get<OrderCoupon[] | null>(
+    'shop/order_create/coupon',
+    { order_key },
+    { silent: true, timeout: 10000 },
+  )
+export const getOrderStores = (latlng: { lat: Id; lng: Id }) =>
+  requestClient.get<PickupStore[]>('shop/order_create/store', { latlng })
+export const getInvoiceSettings = () =>
+  requestClient.get<{ is_open: number }>(endpoints.invoiceSettings, {}, { silent: true })
 
 /** What comes off the price of a goods item by itself. */
 export interface SupplyGoodsCoupon {
@@ -158,7 +169,11 @@ export const getSupplyGoodsCoupon = (goods_id: Id) =>
   )
 /** How a goods item is shipped, as HTML. */
 export const getDeliveryNote = (goods_id: Id) =>
-  partnerClient.get<{ text: string }[]>('/saas_supply_chain/cart/getGoodsdDelivery', { goods_id }, { none: [] })
+  partnerClient.get<{ text: string }[]>(
+    '/saas_supply_chain/cart/getGoodsdDelivery',
+    { goods_id },
+    { none: [] },
+  )
 
 export interface CreatedSupplyOrder {
   order_id: number
@@ -167,4 +182,6 @@ export interface CreatedSupplyOrder {
 }
 /** `sow_content_member_id` is the author of the post that led to the goods. */
 export const createSupplyOrder = (order: OrderRequest & { sow_content_member_id: Id }) =>
-  partnerClient.post<CreatedSupplyOrder>('/saas_supply_chain/order/detail', order, { header: { channel: 'supply' } })
+  partnerClient.post<CreatedSupplyOrder>('/saas_supply_chain/order/detail', order, {
+    header: { channel: 'supply' },
+  })

@@ -68,7 +68,10 @@ export interface TreasureSummary {
 }
 
 /** The posts that mention a goods item. */
-export const getTreasureContentList = (query: PageQuery & { treasure_id: number | string }, options?: RequestOptions) =>
+export const getTreasureContentList = (
+  query: PageQuery & { treasure_id: number | string },
+  options?: RequestOptions,
+) =>
   requestClient.get<{ treasure_info?: TreasureSummary; list: PagedData<CommunityContent> }>(
     'sow_community/treasure/content',
     query,

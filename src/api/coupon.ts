@@ -51,11 +51,15 @@ export type CouponStatus = 1 | 2 | 3 | 4
 export interface MemberCoupon extends CouponFacts {
   coupon_id: number
 }
-export const getMemberCoupons = (query: PageQuery & { status: CouponStatus; type: string | number }) =>
-  requestClient.get<PagedData<MemberCoupon>>('shop/member/coupon', query)
+export const getMemberCoupons = (
+  query: PageQuery & { status: CouponStatus; type: string | number },
+) => requestClient.get<PagedData<MemberCoupon>>('shop/member/coupon', query)
 export const getMemberCouponCounts = () =>
-  requestClient.get<{ status: CouponStatus; status_name: string; count: number }[]>('shop/member/coupon/status_count')
-export const getCouponTypes = () => requestClient.get<{ label: string; value: string | number }[]>('shop/coupon_type')
+  requestClient.get<{ status: CouponStatus; status_name: string; count: number }[]>(
+    'shop/member/coupon/status_count',
+  )
+export const getCouponTypes = () =>
+  requestClient.get<{ label: string; value: string | number }[]>('shop/coupon_type')
 
 export function couponTexts(
   {
@@ -74,13 +78,21 @@ export function couponTexts(
   return {
     price: Number(coupon_price),
     threshold: Number(min_condition_money) ? `满${Number(coupon_min_price)}元可用` : '无门槛',
-    validity: expire_time === undefined && Number(valid_type) === 1 ? `领取之日起${length}天内有效` : end && `${until} ${end}`,
+    validity:
+      expire_time === undefined && Number(valid_type) === 1
+        ? `领取之日起${length}天内有效`
+        : end && `${until} ${end}`,
   }
 }
 
 /** Whether a member can take it, can only use it, or comes too late. */
-export function couponState(coupon: Coupon, isSignedIn: boolean): 'collecting' | 'using' | 'collected' {
+export function couponState(
+  coupon: Coupon,
+  isSignedIn: boolean,
+): 'collecting' | 'using' | 'collected' {
   const { sum_count, receive_count, limit_count, member_receive_count, is_receive } = coupon
   if (Number(sum_count) !== -1 && Number(receive_count) === Number(sum_count)) return 'collected'
-  return isSignedIn && Number(is_receive) && Number(limit_count) === Number(member_receive_count) ? 'using' : 'collecting'
+  return isSignedIn && Number(is_receive) && Number(limit_count) === Number(member_receive_count)
+    ? 'using'
+    : 'collecting'
 }

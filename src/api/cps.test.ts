@@ -18,5 +18,12 @@ it.each<[boolean, object]>([
   [false, { productList: { endDate: '2026-12-30 00:00:00' } }],
   [true, { jsonExtension: { reservationDate: '2026/12/29', reservationStartTime: '18:00' } }],
   [false, { arriveTime: '2026-12-30T18:00:00+08:00' }],
-  [false, { arriveTime: null, productList: { endDate: '0000-00-00', servicesTime: '尽快' }, createtime: '2026-01-01 08:00' }],
+  [
+    false,
+    {
+      arriveTime: null,
+      productList: { endDate: '0000-00-00', servicesTime: '尽快' },
+      createtime: '2026-01-01 08:00',
+    },
+  ],
 ])('is too late to pay: %s, %o', (is, order) => expect(isOver(order as CpsOrder)).toBe(is))

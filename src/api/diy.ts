@@ -93,7 +93,13 @@ export interface DiyGlobal {
   bgHeightScale?: number
   topStatusBar?: TopStatusBar
   /** Shows once for each picture, or with every opening of the page. */
-  popWindow?: { show?: boolean | number; id?: number; imageUrl?: string; link?: DiyLink; isAlways?: boolean }
+  popWindow?: {
+    show?: boolean | number
+    id?: number
+    imageUrl?: string
+    link?: DiyLink
+    isAlways?: boolean
+  }
   copyright?: { isShow?: boolean; textColor?: string }
   bottomTabBar?: { isShow?: boolean; designNav?: { title?: string; key?: string } }
   /** What a goods page was opened with. */

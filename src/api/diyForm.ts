@@ -27,13 +27,16 @@ export interface DiyForm extends DiyPage {
   status?: number
   error?: FormProblem[]
 }
-export const getDiyForm = async (id: number | string): Promise<DiyForm> => (await getDiyInfo({ id })).data
+export const getDiyForm = async (id: number | string): Promise<DiyForm> =>
+  (await getDiyInfo({ id })).data
 
 export interface FilledForm {
   form_id: number | string
   recordsFieldList: FormEntry[]
 }
-export const addDiyFormRecord = (form: FilledForm) => requestClient.post<{ record_id: number }>('diy/form/record', form)
+export const addDiyFormRecord = (form: FilledForm) =>
+  requestClient.post<{ record_id: number }>('diy/form/record', form)
 export const updateDiyFormRecord = (form: FilledForm & { record_id: number }) =>
   requestClient.put<{ record_id: number }>('diy/form/record', form)
-export const getDiyFormRecord = (record_id: number | string) => requestClient.get<DiyFormRecord>('diy/form/record', { record_id })
+export const getDiyFormRecord = (record_id: number | string) =>
+  requestClient.get<DiyFormRecord>('diy/form/record', { record_id })

@@ -16,12 +16,20 @@ export interface EvaluationEntry {
   /** "1" hides the member's name, "2" shows it. */
   is_anonymous: '1' | '2'
 }
-export const addOrderEvaluate = (evaluate_array: EvaluationEntry[]) => requestClient.post(endpoints.orderEvaluations, { evaluate_array })
+export const addOrderEvaluate = (evaluate_array: EvaluationEntry[]) =>
+  requestClient.post(endpoints.orderEvaluations, { evaluate_array })
 
-export interface OrderEvaluation extends Pick<GoodsEvaluation, 'scores' | 'content' | 'image_mid' | 'images' | 'explain_first'> {
+export interface OrderEvaluation extends Pick<
+  GoodsEvaluation,
+  'scores' | 'content' | 'image_mid' | 'images' | 'explain_first'
+> {
   goods_id: number
   /** Null once it was deleted. */
-  order_goods: (Pick<OrderGoods, 'goods_name' | 'sku_name' | 'price' | 'num' | 'extend'> & { goods_image_thumb_mid: string }) | null
+  order_goods:
+    | (Pick<OrderGoods, 'goods_name' | 'sku_name' | 'price' | 'num' | 'extend'> & {
+        goods_image_thumb_mid: string
+      })
+    | null
 }
 export const getOrderEvaluate = (order_id: number | string) =>
   requestClient.get<OrderEvaluation[]>(`${endpoints.orderEvaluations}/${order_id}`)

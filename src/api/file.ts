@@ -24,7 +24,11 @@ async function withoutPlace(file: File, { silent }: UploadOptions) {
 }
 
 /** Stores a picked picture, video or other file on the image host. */
-export async function uploadFile(picked: File, kind: FileKind = 'image', options: UploadOptions = {}) {
+export async function uploadFile(
+  picked: File,
+  kind: FileKind = 'image',
+  options: UploadOptions = {},
+) {
   const file = await withoutPlace(picked, options)
   const timeout = kind === 'video' ? longest : timeFor(file)
   return requestClient.upload<UploadedFile>(`file/${kind}`, { file }, { ...options, timeout })

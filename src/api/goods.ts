@@ -108,7 +108,8 @@ export interface OfferedGoods extends OfferedSku, Pick<GoodsDetail, 'type' | 'ne
   skuList: OfferedSku[]
   goodsSpec: { spec_name: string }[]
 }
-type OfferedSku = Pick<GoodsSku, 'sku_id' | 'sku_image' | 'sku_spec_format' | 'price' | 'stock'> & Partial<GoodsSku>
+type OfferedSku = Pick<GoodsSku, 'sku_id' | 'sku_image' | 'sku_spec_format' | 'price' | 'stock'> &
+  Partial<GoodsSku>
 export type SupplyGoodsDetail = GoodsDetail<GoodsInfo>
 
 export interface Sorting<Order extends string = '' | 'sale_num' | 'price'> {
@@ -121,25 +122,37 @@ export interface GoodsQuery extends PageQuery, Partial<Sorting> {
   price_type?: string
   keyword?: string
 }
-export const getSupplyGoodsPage = (query: GoodsQuery) => requestClient.get<PagedData<SupplyGoods>>('saas_supply_chain/getpages', query)
-export const searchSupplyCategories = (query: { level: number; name: string; price_type?: string }, options?: RequestOptions) =>
-  requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query, options)
-export const getGoodsDetail = (query: { goods_id?: string | number; sku_id?: string | number; type?: string }, options?: RequestOptions) =>
-  requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query, options)
-export const addGoodsBrowse = (goods_id: number | string) => requestClient.post('shop/goods/browse', { goods_id }, { silent: true })
+export const getSupplyGoodsPage = (query: GoodsQuery) =>
+  requestClient.get<PagedData<SupplyGoods>>('saas_supply_chain/getpages', query)
+export const searchSupplyCategories = (
+  query: { level: number; name: string; price_type?: string },
+  options?: RequestOptions,
+) => requestClient.get<SupplyCategory[]>('saas_supply_chain/categorySearch', query, options)
+export const getGoodsDetail = (
+  query: { goods_id?: string | number; sku_id?: string | number; type?: string },
+  options?: RequestOptions,
+) => requestClient.get<SupplyGoodsDetail>('shop/goods/detail', query, options)
+export const addGoodsBrowse = (goods_id: number | string) =>
+  requestClient.post('shop/goods/browse', { goods_id }, { silent: true })
 export interface GoodsCategory {
   category_id: number
   category_name: string
   image?: string
   child_list?: GoodsCategory[]
 }
-export const getGoodsCategoryTree = () => requestClient.get<GoodsCategory[]>('shop/goods/category/tree')
+export const getGoodsCategoryTree = () =>
+  requestClient.get<GoodsCategory[]>('shop/goods/category/tree')
 /** The newest evaluations and the number of all. */
 export const getGoodsEvaluateSummary = (goods_id: number | string) =>
-  requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', { goods_id })
+  requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', {
+    goods_id,
+  })
 /** The goods of a decorated block: so many of all, those of a category, or chosen ones. */
-export const getGoodsComponents = (query: { num?: number; goods_category?: number | string; goods_ids?: number[] | string }) =>
-  requestClient.get<SupplyGoods[]>('shop/goods/components', query, { silent: true })
+export const getGoodsComponents = (query: {
+  num?: number
+  goods_category?: number | string
+  goods_ids?: number[] | string
+}) => requestClient.get<SupplyGoods[]>('shop/goods/components', query, { silent: true })
 
 /** What a buyer says of a goods item. */
 export interface GoodsEvaluation {

@@ -17,4 +17,5 @@ export const getInviteInfo = (
   options?: RequestOptions,
 ) => requestClient.get<InviteInfo>('cloud/invite_code_info', page, options)
 /** For a link that is shared. A call that hangs must not hold it back: it then goes out without the code. */
-export const getOwnInvite = () => getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: 10000 })
+export const getOwnInvite = () =>
+  getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: 10000 })

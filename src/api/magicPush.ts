@@ -11,7 +11,8 @@ export interface MagicPushConfig {
   activity_start_date?: string
   activity_end_date?: string
 }
-export const getMagicPushConfig = () => partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { none: {} })
+export const getMagicPushConfig = () =>
+  partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { none: {} })
 
 export interface MagicPushApplyInfo {
   /** 0: in review; 2: without a back office. */
@@ -39,8 +40,11 @@ export interface MagicPushAccount {
   product_deduct_num: number | string
   push_times: number | string
 }
-export const getMagicPushApplyInfo = () => partnerClient.get<MagicPushAccount>('/magic_push/apply_info')
+export const getMagicPushApplyInfo = () =>
+  partnerClient.get<MagicPushAccount>('/magic_push/apply_info')
 
 /** Where a customer publishes; it opens outside the app. */
-export const getMagicPushUrl = (task: { apply_id: number | string; planet_id: number | string }, options?: RequestOptions) =>
-  partnerClient.post<{ url: string }>('/magic_push/get_push_url', task, options)
+export const getMagicPushUrl = (
+  task: { apply_id: number | string; planet_id: number | string },
+  options?: RequestOptions,
+) => partnerClient.post<{ url: string }>('/magic_push/get_push_url', task, options)

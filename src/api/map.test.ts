@@ -1,13 +1,19 @@
 import { expect, it, vi } from 'vitest'
 import { amapGeocode } from './map'
 
-const answering = (reply: object) => vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(reply))
+const answering = (reply: object) =>
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(reply))
 
 it('takes the first match of an address, or the last one in a named city', async () => {
   const map = answering({ status: '1', geocodes: [{ location: '1,2' }, { location: '3,4' }] })
   expect(await amapGeocode('文三路')).toEqual({ lng: '1', lat: '2' })
-  expect(await amapGeocode('文三路', { city: '全国', match: 'last' })).toEqual({ lng: '3', lat: '4' })
-  expect(map.mock.calls.map(([url]) => new URL(String(url), 'http://x').searchParams.get('city'))).toEqual([null, '全国'])
+  expect(await amapGeocode('文三路', { city: '全国', match: 'last' })).toEqual({
+    lng: '3',
+    lat: '4',
+  })
+  expect(
+    map.mock.calls.map(([url]) => new URL(String(url), 'http://x').searchParams.get('city')),
+  ).toEqual([null, '全国'])
 })
 
 it.each([

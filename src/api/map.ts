@@ -4,7 +4,10 @@ import { requestClient } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 /** The map provider's web service: its replies say "1" in `status` when all went well, and else why not in `info`. */
-async function amapRestGet<T>(path: string, params: Record<string, any>): Promise<T & { status: string; info: string }> {
+async function amapRestGet<T>(
+  path: string,
+  params: Record<string, any>,
+): Promise<T & { status: string; info: string }> {
   const reply = await send(`${buildSettings.AUTONAVI_URL}/v3${path}`, {
     method: 'GET',
     data: { key: buildSettings.AUTONAVI_KEY, ...params },
@@ -23,7 +26,11 @@ export interface MapTip {
 }
 /** What matches the typed words; a bus line and the like, which has no point, is no place. */
 export async function amapInputTips(keywords: string, city = '全国', location?: string) {
-  const { tips, ...reply } = await amapRestGet<{ tips?: MapTip[] }>('/assistant/inputtips', { keywords, city, location })
+  const { tips, ...reply } = await amapRestGet<{ tips?: MapTip[] }>('/assistant/inputtips', {
+    keywords,
+    city,
+    location,
+  })
   return { ...reply, tips: tips?.filter(tip => tip.location?.length) }
 }
 
@@ -32,15 +39,30 @@ export interface RegeoCode {
   addressComponent: { province: string; city: string | []; district: string; adcode: string }
   pois?: Omit<MapTip, 'district'>[]
 }
-export const amapReverseGeocode = (lng: number | string, lat: number | string, radius = 1000, extensions: 'base' | 'all' = 'base') =>
-  amapRestGet<{ regeocode?: RegeoCode }>('/geocode/regeo', { location: `${lng},${lat}`, radius, extensions })
+export const amapReverseGeocode = (
+  lng: number | string,
+  lat: number | string,
+  radius = 1000,
+  extensions: 'base' | 'all' = 'base',
+) =>
+  amapRestGet<{ regeocode?: RegeoCode }>('/geocode/regeo', {
+    location: `${lng},${lat}`,
+    radius,
+    extensions,
+  })
 
 /**
  * Where an address lies: the first match, unless told. Where the service knows none such it rejects with a text that says why;
  * whatever else it rejects with is a failed request.
  */
-export async function amapGeocode(address: string, { city, match }: { city?: string; match?: 'first' | 'last' } = {}) {
-  const { status, info, geocodes } = await amapRestGet<{ geocodes?: { location: string }[] }>('/geocode/geo', { address, city })
+export async function amapGeocode(
+  address: string,
+  { city, match }: { city?: string; match?: 'first' | 'last' } = {},
+) {
+  const { status, info, geocodes } = await amapRestGet<{ geocodes?: { location: string }[] }>(
+    '/geocode/geo',
+    { address, city },
+  )
   if (status !== '1') throw info || '未知错误'
   const location = geocodes?.[match === 'last' ? geocodes.length - 1 : 0]?.location
   if (!location?.length) throw '未知错误'
@@ -59,11 +81,14 @@ export interface PointArea {
   full_address: string
 }
 export const getAreaByLatlng = (latitude: number | string, longitude: number | string) =>
-  requestClient.get<PointArea | null>('area/address_by_latlng', { latlng: `${latitude},${longitude}` })
+  requestClient.get<PointArea | null>('area/address_by_latlng', {
+    latlng: `${latitude},${longitude}`,
+  })
 
 /** How far around a place a list may look. */
 export interface DistanceChoice {
   name: string
   value: number | string
 }
-export const getGasStationDistanceMap = () => partnerClient.get<DistanceChoice[]>('/cps/gas_station/distance_map', {}, { silent: true })
+export const getGasStationDistanceMap = () =>
+  partnerClient.get<DistanceChoice[]>('/cps/gas_station/distance_map', {}, { silent: true })

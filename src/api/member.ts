@@ -29,8 +29,10 @@ export interface MemberInfo {
   back_img?: string
 }
 
-export const getMember = (options?: RequestOptions) => requestClient.get<MemberInfo>('member/member', {}, options)
-export const getAgreement = (key: string) => requestClient.get<{ agreement_key_name: string; content: string } | null>(`agreement/${key}`)
+export const getMember = (options?: RequestOptions) =>
+  requestClient.get<MemberInfo>('member/member', {}, options)
+export const getAgreement = (key: string) =>
+  requestClient.get<{ agreement_key_name: string; content: string } | null>(`agreement/${key}`)
 
 export interface PersonalInfo {
   mobile: string
@@ -41,4 +43,5 @@ export interface PersonalInfo {
   /** The member's own. */
   invite_code: string
 }
-export const getPersonalInfo = (options?: RequestOptions) => partnerClient.get<PersonalInfo>('/cloud/personal_info', {}, options)
+export const getPersonalInfo = (options?: RequestOptions) =>
+  partnerClient.get<PersonalInfo>('/cloud/personal_info', {}, options)

@@ -8,7 +8,8 @@ export interface LevelDetail extends MemberLevel {
   benefits: { icon: string; title: string; desc: string }[]
 }
 /** The lowest level comes first; `growth` is what the member has gathered. */
-export const getLevels = () => requestClient.get<{ growth: number; levels: LevelDetail[] }>(endpoints.memberLevels)
+export const getLevels = () =>
+  requestClient.get<{ growth: number; levels: LevelDetail[] }>(endpoints.memberLevels)
 
 /** A round of days; who misses one begins anew. */
 export interface DailySign {

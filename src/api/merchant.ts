@@ -45,12 +45,20 @@ export const getLocalLifeMerchantList = (query: {
 }) => merchantClient.get<LocalLifeMerchants>('/saas_local_life/getMerchantList', query)
 /** Around "longitude,latitude", the nearest alone. */
 export const getNearestStores = (lnglat: string) =>
-  requestClient.get<{ list: { name: string }[] }>('saas_local_life/getMerchantList', { lnglat, page: 1, page_size: 1 }, { silent: true })
+  requestClient.get<{ list: { name: string }[] }>(
+    'saas_local_life/getMerchantList',
+    { lnglat, page: 1, page_size: 1 },
+    { silent: true },
+  )
 
 // ---- a merchant's own shop ----
 
 export const getMerchantCategoryList = () =>
-  merchantClient.get<{ id: number; name: string }[]>('/saas_local_life/merchant/categoryList', {}, { none: [] })
+  merchantClient.get<{ id: number; name: string }[]>(
+    '/saas_local_life/merchant/categoryList',
+    {},
+    { none: [] },
+  )
 /** What the intake form has sent, and how its review stands. */
 export interface LocalLifeMerchantDetail extends Record<string, unknown> {
   id: number
@@ -69,17 +77,29 @@ export interface LocalLifeMerchantDetail extends Record<string, unknown> {
 }
 /** The member's own shop. */
 export const getLocalLifeMerchantDetail = (options?: ReadOptions<LocalLifeMerchantDetail | null>) =>
-  merchantClient.get<LocalLifeMerchantDetail | null>('/saas_local_life/merchant/detail', {}, options)
+  merchantClient.get<LocalLifeMerchantDetail | null>(
+    '/saas_local_life/merchant/detail',
+    {},
+    options,
+  )
 /** Kinds of trade, by the kind of merchant. */
 export const queryMerchantMcc = (merchantType: string) =>
-  merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>('/saas_local_life/merchant/mccQuery', {
-    merchantType,
-  })
+  merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>(
+    '/saas_local_life/merchant/mccQuery',
+    {
+      merchantType,
+    },
+  )
 /** `status` 1: what can be drawn; 2: what has been paid. */
 export const getMerchantDrawInfoList = (query: PageQuery & { type: string; status: 1 | 2 }) =>
-  merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>('/saas_local_life/merchant/getDrawInfoList', query)
+  merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>(
+    '/saas_local_life/merchant/getDrawInfoList',
+    query,
+  )
 export const getMerchantJoinArticle = () =>
-  merchantClient.get<{ data: { title: string; content: string } }>('/saas_local_life/merchant/joinArticle')
+  merchantClient.get<{ data: { title: string; content: string } }>(
+    '/saas_local_life/merchant/joinArticle',
+  )
 
 // ---- what members pay a merchant through the older payment service ----
 

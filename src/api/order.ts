@@ -26,7 +26,12 @@ export interface OrderGoods {
   order_refund_no?: string
   is_gift?: number
   /** What is particular about its price. */
-  extend?: { point?: number; is_impulse_buy?: number; is_newcomer?: number; newcomer_price?: string }
+  extend?: {
+    point?: number
+    is_impulse_buy?: number
+    is_newcomer?: number
+    newcomer_price?: string
+  }
 }
 
 /** A parcel of an order. */
@@ -38,7 +43,11 @@ export interface OrderParcel {
   delivery_type?: ShopOrder['delivery_type']
   /** Who brings it within the town. */
   third_delivery_name?: string
-  third_delivery_info?: { transporter_name?: string; transporter_phone?: string; status_name?: string }
+  third_delivery_info?: {
+    transporter_name?: string
+    transporter_phone?: string
+    status_name?: string
+  }
 }
 export interface ParcelTracking {
   sub_delivery_type: 'express' | 'none_express'
@@ -75,7 +84,9 @@ type Some<All, Needed extends keyof All> = Pick<All, Needed> & Partial<All>
 export type ListedOrder = Some<
   Omit<ShopOrder, 'order_goods'>,
   'order_id' | 'status' | 'status_name' | 'create_time' | 'delivery_type' | 'order_money'
-> & { order_goods: Some<OrderGoods, 'order_goods_id' | 'goods_name' | 'sku_name' | 'price' | 'num'>[] }
+> & {
+  order_goods: Some<OrderGoods, 'order_goods_id' | 'goods_name' | 'sku_name' | 'price' | 'num'>[]
+}
 
 /** Who receives an order, and where. */
 export interface OrderReceiver {
@@ -97,7 +108,14 @@ export interface OrderDetail extends ShopOrder, OrderReceiver {
   out_trade_no?: string
   member_id?: number
   /** `main_id` is who paid, where that was a friend with name and picture; `status` 2 is paid. */
-  pay?: { type_name: string; pay_time: string; status?: number; main_id?: number; pay_member?: string; pay_member_headimg?: string }
+  pay?: {
+    type_name: string
+    pay_time: string
+    status?: number
+    main_id?: number
+    pay_member?: string
+    pay_member_headimg?: string
+  }
   goods_money: string
   member_remark?: string
   /** When it is to be brought or picked up. */
@@ -161,27 +179,36 @@ export interface EvaluateConfig {
   is_evaluate: number
 }
 
-export const getEvaluateConfig = () => requestClient.get<EvaluateConfig>('shop/goods/evaluate/config')
-export const getShopOrderStatus = () => requestClient.get<Record<string, { name: string; status: OrderStatus }>>('shop/order/status')
-export const getShopOrderList = (query: PageQuery & { status: string; activity_type?: 'exchange' }) =>
-  requestClient.get<PagedData<ShopOrder>>('shop/order', query)
-export const getShopOrderDetail = (id: number | string) => requestClient.get<ShopOrderDetail>(`shop/order/${id}`)
+export const getEvaluateConfig = () =>
+  requestClient.get<EvaluateConfig>('shop/goods/evaluate/config')
+export const getShopOrderStatus = () =>
+  requestClient.get<Record<string, { name: string; status: OrderStatus }>>('shop/order/status')
+export const getShopOrderList = (
+  query: PageQuery & { status: string; activity_type?: 'exchange' },
+) => requestClient.get<PagedData<ShopOrder>>('shop/order', query)
+export const getShopOrderDetail = (id: number | string) =>
+  requestClient.get<ShopOrderDetail>(`shop/order/${id}`)
 export const closeShopOrder = (id: number | string) => requestClient.put(`shop/order/close/${id}`)
 export const finishShopOrder = (id: number | string) => requestClient.put(`shop/order/finish/${id}`)
 /** The page that a shipping message leads to. */
-export const getShippedOrderPath = (out_trade_no: string) => requestClient.get<{ path?: string }>('weapp/getMsgJumpPath', { out_trade_no })
+export const getShippedOrderPath = (out_trade_no: string) =>
+  requestClient.get<{ path?: string }>('weapp/getMsgJumpPath', { out_trade_no })
 export const getOrderLogistics = (parcel: { id: number; mobile?: string }) =>
   requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
 
 /** `order_source` shows the order as another role sees it. */
 export const getSupplyOrderDetail = (query: { order_id: number | string; order_source?: string }) =>
   partnerClient.get<SupplyOrderDetail>('/saas_supply_chain/order/detail', query)
-export const getSupplyOrderId = (order_no: string) => partnerClient.get<number>('/saas_supply_chain/order/getOrderId', { order_no })
-export const receiveSubOrder = (sub_order_no: string) => partnerClient.post('/saas_supply_chain/order/subOrderReceive', { sub_order_no })
+export const getSupplyOrderId = (order_no: string) =>
+  partnerClient.get<number>('/saas_supply_chain/order/getOrderId', { order_no })
+export const receiveSubOrder = (sub_order_no: string) =>
+  partnerClient.post('/saas_supply_chain/order/subOrderReceive', { sub_order_no })
 
 /** The zone of an order's first goods, which decides how it can be paid; empty when the goods are gone. */
 export async function getOrderZone({ order_goods: [first] }: ShopOrder): Promise<string> {
   if (!first) return ''
-  const reply = await getGoodsDetail({ goods_id: first.goods_id }, { silent: true }).catch(() => undefined)
+  const reply = await getGoodsDetail({ goods_id: first.goods_id }, { silent: true }).catch(
+    () => undefined,
+  )
   return reply?.data?.goods?.label_ids?.[0] ?? ''
 }

@@ -45,7 +45,11 @@ export const isTradePaid = (trade_type: string, trade_id: Id) =>
     () => false,
   )
 export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
-  partnerClient.get<PayInfo | null>(`/pay/info/${trade_type}/${trade_id}`, { scene }, { header: { channel: 'supply' } })
+  partnerClient.get<PayInfo | null>(
+    `/pay/info/${trade_type}/${trade_id}`,
+    { scene },
+    { header: { channel: 'supply' } },
+  )
 /** Pays with one of the trade's `pay_type_list`. The reply may name a page that goes on with the payment. */
 export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: {
   trade_type: string
@@ -54,26 +58,39 @@ export const createPay = <T = { url?: string; param?: Record<string, unknown> } 
   openid: string
 }) => requestClient.post<T>('pay', form, { showErrorMessage: true })
 
-const payChannel = () => getStorage('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
+const payChannel = () =>
+  getStorage('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
 export const getPayType = (form: { order_no: string; trade_type: Id }, options?: RequestOptions) =>
-  partnerClient.read<PayTypeItem[]>('/v2/aggregate_payment/pay/getPayType', { channel: payChannel(), ...form }, options)
+  partnerClient.read<PayTypeItem[]>(
+    '/v2/aggregate_payment/pay/getPayType',
+    { channel: payChannel(), ...form },
+    options,
+  )
 /** Yuan due with one of the ways. */
-export const getOrderPayMoney = (query: { order_no: string; pay_type: string; channel_type?: number }) =>
-  partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
+export const getOrderPayMoney = (query: {
+  order_no: string
+  pay_type: string
+  channel_type?: number
+}) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
 /** What goes along with a payment: `mix_type` is a way that is combined with the chosen one. */
 export interface PaidTrade {
   trade_type: string
   money?: Id
   mix_type?: string
 }
-export const aggregatePay = (form: PaidTrade & { type: string; order_no: string; pay_password: string; authCode?: string }) =>
-  partnerClient.post('/aggregate_payment/pay', form)
+export const aggregatePay = (
+  form: PaidTrade & { type: string; order_no: string; pay_password: string; authCode?: string },
+) => partnerClient.post('/aggregate_payment/pay', form)
 /** The code goes to the member's planet account. */
 export const sendVoucherCode = (order: { order_no?: string } = {}) =>
-  partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', { planet_id: ownPlanetId(), ...order })
+  partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', {
+    planet_id: ownPlanetId(),
+    ...order,
+  })
 
 /** 1 in `data`: the member has a pay password. */
-export const checkPayPassword = () => partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
+export const checkPayPassword = () =>
+  partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
 /** Whether the member surely has none yet; without an answer nobody knows. */
 export const lacksPayPassword = () =>
   checkPayPassword().then(
@@ -81,7 +98,8 @@ export const lacksPayPassword = () =>
     () => undefined,
   )
 /** The first one. */
-export const setPayPassword = (password: string) => partnerClient.post('/aggregate_payment/setPwd', { password })
+export const setPayPassword = (password: string) =>
+  partnerClient.post('/aggregate_payment/setPwd', { password })
 
 export const resendProtocolPaySms = (form: { paygateBizSn: string }) =>
   partnerClient.post('/voskshop/protocol/resendpaySms', form, { showErrorMessage: false })
@@ -93,7 +111,8 @@ export interface QuickPayKeys {
   req_date: string
   req_seq_id: string
 }
-export const confirmQuickPay = (form: QuickPayKeys & { sms_code: string }) => partnerClient.post('/aggregate_payment/quickPay', form)
+export const confirmQuickPay = (form: QuickPayKeys & { sms_code: string }) =>
+  partnerClient.post('/aggregate_payment/quickPay', form)
 export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; type: string }) =>
   partnerClient.post('/aggregate_payment/common/quickPay', form)
 
@@ -110,4 +129,5 @@ export interface FriendsPay {
 }
 export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) =>
   requestClient.post<FriendsPay>(endpoints.friendsPay, trade)
-export const getFriendsPay = (id: string) => requestClient.get<FriendsPay>(`${endpoints.friendsPay}/${id}`)
+export const getFriendsPay = (id: string) =>
+  requestClient.get<FriendsPay>(`${endpoints.friendsPay}/${id}`)

@@ -3,13 +3,18 @@ import type { MemberInfo } from './member'
 
 export type ProfileField = 'headimg' | 'nickname' | 'back_img' | 'intro' | 'sex' | 'birthday'
 
-export const updateCommunityBackImage = (back_img: string) => requestClient.post('sow_community/upBackImg', { back_img })
-export const updateCommunityIntro = (intro: string) => requestClient.post('sow_community/upIntro', { intro })
+export const updateCommunityBackImage = (back_img: string) =>
+  requestClient.post('sow_community/upBackImg', { back_img })
+export const updateCommunityIntro = (intro: string) =>
+  requestClient.post('sow_community/upIntro', { intro })
 export const modifyMemberField = (field: ProfileField, value: string | number) =>
   requestClient.put(`member/modify/${field}`, { field, value })
 
 /** What the community shows of a member is kept there. */
-export function saveProfileField<Field extends ProfileField>(field: Field, value: NonNullable<MemberInfo[Field]>) {
+export function saveProfileField<Field extends ProfileField>(
+  field: Field,
+  value: NonNullable<MemberInfo[Field]>,
+) {
   if (field === 'back_img') return updateCommunityBackImage(String(value))
   if (field === 'intro') return updateCommunityIntro(String(value))
   return modifyMemberField(field, value)

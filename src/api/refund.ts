@@ -83,17 +83,24 @@ export interface RefundQuery {
 
 const told = { showSuccessMessage: true }
 
-export const getShopRefundList = (query: PageQuery) => requestClient.get<PagedData<ShopRefund>>('shop/order/refund', query)
-export const getShopRefundDetail = (no: string) => requestClient.get<ShopRefund>(`shop/order/refund/${no}`)
-export const closeShopRefund = (no: string) => requestClient.put(`shop/refund/close/${no}`, {}, told)
+export const getShopRefundList = (query: PageQuery) =>
+  requestClient.get<PagedData<ShopRefund>>('shop/order/refund', query)
+export const getShopRefundDetail = (no: string) =>
+  requestClient.get<ShopRefund>(`shop/order/refund/${no}`)
+export const closeShopRefund = (no: string) =>
+  requestClient.put(`shop/refund/close/${no}`, {}, told)
 export const addShopRefundDelivery = (no: string, delivery: RefundDelivery) =>
   requestClient.post(`shop/refund/delivery/${no}`, { order_refund_no: no, delivery }, told)
 export const editShopRefundDelivery = (no: string, delivery: RefundDelivery) =>
   requestClient.put(`shop/refund/delivery/${no}`, { order_refund_no: no, delivery }, told)
 
-export const getShopRefundReasons = () => requestClient.get<string[]>('shop/refund/reason', {}, { none: [] })
-export const getShopRefundData = (query: RefundQuery) => requestClient.get<RefundTerms>('shop/refund/refund_data', query)
-export const getShopRefundDataByNo = (query: RefundQuery) => requestClient.get<RefundTerms>('shop/refund/refund_data_by_no', query)
-export const applyShopRefund = (application: RefundQuery & RefundApplication) => requestClient.post('shop/refund/apply', application, told)
+export const getShopRefundReasons = () =>
+  requestClient.get<string[]>('shop/refund/reason', {}, { none: [] })
+export const getShopRefundData = (query: RefundQuery) =>
+  requestClient.get<RefundTerms>('shop/refund/refund_data', query)
+export const getShopRefundDataByNo = (query: RefundQuery) =>
+  requestClient.get<RefundTerms>('shop/refund/refund_data_by_no', query)
+export const applyShopRefund = (application: RefundQuery & RefundApplication) =>
+  requestClient.post('shop/refund/apply', application, told)
 export const editShopRefund = (application: RefundQuery & RefundApplication) =>
   requestClient.put(`shop/refund/${application.order_refund_no}`, application, told)

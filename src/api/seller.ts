@@ -69,11 +69,13 @@ export interface SupplierApplication extends Application {
   contact_name: string
 }
 export const getApplyInfo = () =>
-  partnerClient.get<(SupplierApplication & ApplicationReview & { type_text: string; auditRemark: string }) | null>(
-    '/saas_supply_chain/v2/getApplyInfo',
-  )
-export const applySupplyChain = (application: Partial<SupplierApplication>, options?: RequestOptions) =>
-  partnerClient.post('/saas_supply_chain/v2/apply', application, options)
+  partnerClient.get<
+    (SupplierApplication & ApplicationReview & { type_text: string; auditRemark: string }) | null
+  >('/saas_supply_chain/v2/getApplyInfo')
+export const applySupplyChain = (
+  application: Partial<SupplierApplication>,
+  options?: RequestOptions,
+) => partnerClient.post('/saas_supply_chain/v2/apply', application, options)
 
 /** The member's own store, as its owner fills it in. */
 export interface StoreApplication extends Application {
@@ -100,8 +102,11 @@ export interface StoreApplication extends Application {
   email: string
 }
 export const getChannelInfo = (road = partnerClient) =>
-  road.get<(StoreApplication & ApplicationReview) | null>('/saas_local_life/merchant/getChannelInfo')
-export const applyStore = (store: Partial<StoreApplication>, road = partnerClient) => road.post('/saas_local_life/merchant/apply', store)
+  road.get<(StoreApplication & ApplicationReview) | null>(
+    '/saas_local_life/merchant/getChannelInfo',
+  )
+export const applyStore = (store: Partial<StoreApplication>, road = partnerClient) =>
+  road.post('/saas_local_life/merchant/apply', store)
 
 // ---- step 2: the business licence ----
 
@@ -132,8 +137,11 @@ export interface BusinessLicence {
   business_register_address: string
 }
 export const getBusinessLicenseInfo = (business_type: SellerType) =>
-  partnerClient.get<BusinessLicence | null>('/saas_merchant/getBusinessLicenseInfo', { business_type })
-export const saveBusinessLicense = (licence: BusinessLicence) => partnerClient.post('/saas_merchant/businessLicenseSave', licence)
+  partnerClient.get<BusinessLicence | null>('/saas_merchant/getBusinessLicenseInfo', {
+    business_type,
+  })
+export const saveBusinessLicense = (licence: BusinessLicence) =>
+  partnerClient.post('/saas_merchant/businessLicenseSave', licence)
 
 export interface CompanyLookupResult {
   /** The kind of enterprise. */
@@ -155,7 +163,10 @@ export interface CompanyLookupResult {
 }
 /** `Result` counts only with the `Status` "200". */
 export const companyLookup = (keyword: string) =>
-  partnerClient.post<{ Status: string; Result?: CompanyLookupResult }>('/saas_common/corporate_information', { keyword })
+  partnerClient.post<{ Status: string; Result?: CompanyLookupResult }>(
+    '/saas_common/corporate_information',
+    { keyword },
+  )
 
 // ---- step 3: the payout material, and the settlement card ----
 
@@ -180,8 +191,10 @@ export interface PayMaterial extends PayoutBankAccount {
 }
 export const getPayMaterialInfo = (business_type: SellerType) =>
   partnerClient.get<PayMaterial | null>('/saas_merchant/getPayMaterialInfo', { business_type })
-export const savePayMaterial = (material: PayMaterial) => partnerClient.post('/saas_merchant/payMaterialSave', material)
-export const getOccupationList = () => partnerClient.get<{ value: Numeric; name: string }[]>('/saas_merchant/getOccupationList')
+export const savePayMaterial = (material: PayMaterial) =>
+  partnerClient.post('/saas_merchant/payMaterialSave', material)
+export const getOccupationList = () =>
+  partnerClient.get<{ value: Numeric; name: string }[]>('/saas_merchant/getOccupationList')
 
 export interface Industry {
   code: string
@@ -189,10 +202,15 @@ export interface Industry {
 }
 /** Stores ask for the suppliers' list too. */
 export const getMccList = () =>
-  partnerClient.get<Industry[]>('/saas_merchant/getMccList', { company_type: 'huijuPay', business_type: 'supply' })
+  partnerClient.get<Industry[]>('/saas_merchant/getMccList', {
+    company_type: 'huijuPay',
+    business_type: 'supply',
+  })
 /** The same in three levels. */
 export const getMccTree = () =>
-  merchantClient.get<{ name: string; children?: { name: string; children?: Industry[] }[] }[]>('/saas_merchant/getMccList')
+  merchantClient.get<{ name: string; children?: { name: string; children?: Industry[] }[] }[]>(
+    '/saas_merchant/getMccList',
+  )
 
 export interface SettlementCardInfo extends PayoutBankAccount {
   id: number
@@ -226,9 +244,12 @@ export const getManageUserList = (
 ) => road.get<BackOfficeLogins>('/saas_merchant/manageUserList', query)
 /** `pay_material_status` 1: payout material is still owed, as `top_tic` says. `bank_status` 0: no settlement card. */
 export const verifyAddMaterial = (business_type: SellerType) =>
-  partnerClient.get<{ pay_material_status: Numeric; bank_status: Numeric; top_tic: string }>('/saas_merchant/verifyAddMaterial', {
-    business_type,
-  })
+  partnerClient.get<{ pay_material_status: Numeric; bank_status: Numeric; top_tic: string }>(
+    '/saas_merchant/verifyAddMaterial',
+    {
+      business_type,
+    },
+  )
 
 // ---- what the server reads from a picture ----
 
@@ -242,8 +263,16 @@ export const ocrIdCard = <Side extends keyof IdCardSides>(image_url: string, typ
 
 export const certificates = { licence: 2008, idFront: 2, idBack: 3 } as const
 /** `result` is keyed by the labels that are printed on the document. */
-export const scanCertificateImage = (picUrl: string, type: (typeof certificates)[keyof typeof certificates], road = partnerClient) =>
-  road.post<{ result: Record<string, string | undefined> }>('/saas_supply_chain/idScan', { picUrl, type }, { successCode: 0 })
+export const scanCertificateImage = (
+  picUrl: string,
+  type: (typeof certificates)[keyof typeof certificates],
+  road = partnerClient,
+) =>
+  road.post<{ result: Record<string, string | undefined> }>(
+    '/saas_supply_chain/idScan',
+    { picUrl, type },
+    { successCode: 0 },
+  )
 
 /** One for each `certificate_type`. */
 export interface RealNameInfo {
@@ -280,7 +309,11 @@ export interface SupplyInfo {
   dcp_money: Numeric
 }
 export const getSupplyInfo = (options?: ReadOptions<Partial<SupplyInfo>>) =>
-  partnerClient.get<Partial<SupplyInfo>>('/saas_supply_chain/info', {}, { successCode: 0, ...options })
+  partnerClient.get<Partial<SupplyInfo>>(
+    '/saas_supply_chain/info',
+    {},
+    { successCode: 0, ...options },
+  )
 
 /** The licence and the legal person's ID card; an empty end is long-term. */
 export interface SupplyMerchantInfo {
@@ -299,6 +332,13 @@ export interface SupplyMerchantInfo {
   bank_account: string
 }
 export const getSupplyMerchantInfo = () =>
-  partnerClient.get<Partial<SupplyMerchantInfo>>('/saas_supply_chain/merchantInfo', {}, { successCode: 0, none: {} })
+  partnerClient.get<Partial<SupplyMerchantInfo>>(
+    '/saas_supply_chain/merchantInfo',
+    {},
+    { successCode: 0, none: {} },
+  )
 export const getWalletCard = () =>
-  partnerClient.get<{ accountNo?: string; openAccBankname?: string } | null>('/aggregate_payment/get_card', { walletType: 'ysepay' })
+  partnerClient.get<{ accountNo?: string; openAccBankname?: string } | null>(
+    '/aggregate_payment/get_card',
+    { walletType: 'ysepay' },
+  )

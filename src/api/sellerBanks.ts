@@ -30,22 +30,36 @@ interface BranchQuery {
 // ---- onboarding, the merchant intake and the settlement card ----
 
 /** 0: the provinces. */
-export const getAreaListByPid = (pid: number | string) => merchantClient.get<Area[]>(`/area/list_by_pid/${encodeURIComponent(pid)}`)
+export const getAreaListByPid = (pid: number | string) =>
+  merchantClient.get<Area[]>(`/area/list_by_pid/${encodeURIComponent(pid)}`)
 /** `pid` 0: banks; a bank's code: its branches; "": the branches of every bank. */
 export const getBankList = (pid: number | string, keyword: string) =>
-  merchantClient.get<PagedData<Bank>>('/saas_merchant/getBankList', { pid, page: 1, limit: 20, keyword })
+  merchantClient.get<PagedData<Bank>>('/saas_merchant/getBankList', {
+    pid,
+    page: 1,
+    limit: 20,
+    keyword,
+  })
 export const getBankCodeList = (keyword: string) =>
-  merchantClient.get<PagedData<Bank>>('/saas_merchant/getBankCodeList', { page: 1, limit: 20, keyword })
+  merchantClient.get<PagedData<Bank>>('/saas_merchant/getBankCodeList', {
+    page: 1,
+    limit: 20,
+    keyword,
+  })
 
 // ---- a supplier's wallet and qualification ----
 
-export const getBankRegionList = (codes: RegionCodes) => partnerClient.get<BankRegion[]>('/pelor_merchant/address/list', codes)
+export const getBankRegionList = (codes: RegionCodes) =>
+  partnerClient.get<BankRegion[]>('/pelor_merchant/address/list', codes)
 export const queryOpenBank = (query: BranchQuery) =>
-  partnerClient.get<OpenBank[]>('/pelor_merchant/merchant/openBankQuery', query, { showErrorMessage: false })
+  partnerClient.get<OpenBank[]>('/pelor_merchant/merchant/openBankQuery', query, {
+    showErrorMessage: false,
+  })
 
 // ---- the intake of a local-life merchant ----
 
-export const getLocalLifeRegionList = (codes: RegionCodes) => merchantClient.get<BankRegion[]>('/saas_local_life/address/list', codes)
+export const getLocalLifeRegionList = (codes: RegionCodes) =>
+  merchantClient.get<BankRegion[]>('/saas_local_life/address/list', codes)
 export const queryLocalLifeBanks = (query: { bankname: string; cityid: number | string }) =>
   merchantClient.get<{ bankname: string }[]>('/saas_local_life/merchant/bankNameQuery', query)
 export const queryLocalLifeBranches = (query: BranchQuery) =>

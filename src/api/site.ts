@@ -65,7 +65,9 @@ export interface TabbarDesign {
 }
 
 export const getInit = (params: { url: string; openid: string }) =>
-  cached(`initInfo:${JSON.stringify(params)}`, () => requestClient.get<InitInfo>('init', params, { silent: true }))
+  cached(`initInfo:${JSON.stringify(params)}`, () =>
+    requestClient.get<InitInfo>('init', params, { silent: true }),
+  )
 
 export const getSite = () => requestClient.get<SiteInfo>('site', {}, { silent: true })
 
@@ -87,7 +89,11 @@ export interface Announcement {
 }
 
 export const getCommonContentList = () =>
-  partnerClient.get<PagedData<Announcement>>('/saas_common/content/getContentList', {}, { silent: true })
+  partnerClient.get<PagedData<Announcement>>(
+    '/saas_common/content/getContentList',
+    {},
+    { silent: true },
+  )
 
 export const getAnnouncement = (id: number | string) =>
   partnerClient.get<Announcement>('/saas_common/content/getContentInfo', { id }, { silent: true })
@@ -128,8 +134,10 @@ export interface VersionInfo {
 }
 
 /** An empty `version_name` says that this version is the newest. */
-export const getNewVersion = (version: { platform: string; version_name: string; version_code: string }, options?: RequestOptions) =>
-  partnerClient.get<Partial<VersionInfo>>('/saas_common/version/new_version', version, options)
+export const getNewVersion = (
+  version: { platform: string; version_name: string; version_code: string },
+  options?: RequestOptions,
+) => partnerClient.get<Partial<VersionInfo>>('/saas_common/version/new_version', version, options)
 
 export interface TagGoods {
   goods_cover: string
@@ -147,10 +155,15 @@ export interface ShopRecommend {
   shop_tag_official_subsidy_text?: string
   shop_tag_goods_list_text?: string
 }
-export const getShopRecommend = () => requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend', {}, { silent: true })
+export const getShopRecommend = () =>
+  requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend', {}, { silent: true })
 
 /** Whether this version of the app may show the tabs of the professional mode. */
 export const getProfessionalMode = (version: { version_name: string; channel_name: string }) =>
-  partnerClient.get<{ is_pro_global: unknown; is_reviewing?: number | string }>('/saas_common/common_config/get_config', version, {
-    silent: true,
-  })
+  partnerClient.get<{ is_pro_global: unknown; is_reviewing?: number | string }>(
+    '/saas_common/common_config/get_config',
+    version,
+    {
+      silent: true,
+    },
+  )

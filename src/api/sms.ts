@@ -18,4 +18,5 @@ export interface SmsForm {
 }
 
 export const getCaptcha = () => requestClient.get<Captcha>(endpoints.captcha)
-export const sendSmsCode = (form: SmsForm) => requestClient.post<{ key: string }>(endpoints.sendSms, form)
+export const sendSmsCode = (form: SmsForm) =>
+  requestClient.post<{ key: string }>(endpoints.sendSms, form)

@@ -16,8 +16,10 @@ export interface VerifyTicket {
 }
 
 /** Whether the member is on the shop's staff. */
-export const checkVerifier = () => requestClient.get<boolean | number>('check_verifier', {}, { showErrorMessage: false })
-export const getVerifyByCode = (params: { code: string }) => requestClient.get<VerifyTicket | null>('get_verify_by_code', params)
+export const checkVerifier = () =>
+  requestClient.get<boolean | number>('check_verifier', {}, { showErrorMessage: false })
+export const getVerifyByCode = (params: { code: string }) =>
+  requestClient.get<VerifyTicket | null>('get_verify_by_code', params)
 export const confirmVerify = (code: string) => requestClient.post(endpoints.verifyConfirm, { code })
 export const getVerifyRecords = (query: PageQuery & { code: string }) =>
   requestClient.get<PagedData<VerifyTicket>>(endpoints.verifyRecords, query)
@@ -27,5 +29,8 @@ export interface VerifyCode {
   code: string
   qrcode: string
 }
-export type VerifyCodeQuery = { type: 'shopPickUpOrder'; order_id: number } | { type: 'shopVirtualGoods'; order_goods_id: number }
-export const getVerifyCodes = (query: VerifyCodeQuery) => requestClient.get<VerifyCode[]>(endpoints.verifyCodes, query)
+export type VerifyCodeQuery =
+  | { type: 'shopPickUpOrder'; order_id: number }
+  | { type: 'shopVirtualGoods'; order_goods_id: number }
+export const getVerifyCodes = (query: VerifyCodeQuery) =>
+  requestClient.get<VerifyCode[]>(endpoints.verifyCodes, query)

@@ -21,7 +21,8 @@ export const getBalanceAccount = accountRecords('balance')
 export const getMoneyAccount = accountRecords('money')
 export const getCommissionAccount = accountRecords('commission')
 /** What brings and takes an account's money or points, by its key. */
-export const getAccountByType = (type: string) => requestClient.get<Record<string, { name: string }>>(`member/account/fromtype/${type}`)
+export const getAccountByType = (type: string) =>
+  requestClient.get<Record<string, { name: string }>>(`member/account/fromtype/${type}`)
 
 export interface PointLogEntry {
   id: number
@@ -35,8 +36,13 @@ export interface PointLogMonth {
   month_data: PointLogEntry[]
 }
 /** `amount_type`: "all", "income" or "disburse". */
-export const getPointLog = (query: { page: number; page_size: number; from_type: string; amount_type: string; create_time: string[] }) =>
-  requestClient.get<{ data: PointLogMonth[] }>('member/account/point', query)
+export const getPointLog = (query: {
+  page: number
+  page_size: number
+  from_type: string
+  amount_type: string
+  create_time: string[]
+}) => requestClient.get<{ data: PointLogMonth[] }>('member/account/point', query)
 
 /** Points: there now, ever earned, ever spent. */
 export interface PointCounts {
@@ -44,7 +50,8 @@ export interface PointCounts {
   point_get?: number
   use?: number
 }
-export const getPointCounts = () => requestClient.get<PointCounts | null>('member/account/pointcount')
+export const getPointCounts = () =>
+  requestClient.get<PointCounts | null>('member/account/pointcount')
 
 /** What earns points; its button opens the page where it is done. */
 export interface PointTask {
@@ -89,7 +96,10 @@ export const getVoucherRecords = (query: WalletQuery) =>
     bus_type: '1',
   })
 export const getGoldBeanRecords = (query: WalletQuery) =>
-  requestClient.get<{ records?: GoldBeanRecord[] }>('saas_common/agent_money/getGoldBeanRecords', query)
+  requestClient.get<{ records?: GoldBeanRecord[] }>(
+    'saas_common/agent_money/getGoldBeanRecords',
+    query,
+  )
 
 // ---- withdrawals ----
 
@@ -107,14 +117,19 @@ export interface PayoutAccount {
 }
 /** The one that comes first when nobody has chosen. */
 export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {}) =>
-  requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params, { silent: true })
-export const getPayoutAccounts = () => requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts, {}, { none: [] })
-export const getPayoutAccount = (id: number | string) => requestClient.get<PayoutAccount>(`${endpoints.payoutAccounts}/${id}`)
+  requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params, {
+    silent: true,
+  })
+export const getPayoutAccounts = () =>
+  requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts, {}, { none: [] })
+export const getPayoutAccount = (id: number | string) =>
+  requestClient.get<PayoutAccount>(`${endpoints.payoutAccounts}/${id}`)
 export const savePayoutAccount = (account: PayoutAccount) =>
   account.account_id
     ? requestClient.put(`${endpoints.payoutAccounts}/${account.account_id}`, account)
     : requestClient.post(endpoints.payoutAccounts, account)
-export const deletePayoutAccount = (id: number | string) => requestClient.delete(`${endpoints.payoutAccounts}/${id}`)
+export const deletePayoutAccount = (id: number | string) =>
+  requestClient.delete(`${endpoints.payoutAccounts}/${id}`)
 
 export interface CashOutConfig {
   is_open: number | string
@@ -155,8 +170,13 @@ export interface CashOut {
 }
 export const getCashOuts = (params: PageQuery & { account_type: string; create_time: string[] }) =>
   requestClient.get<PagedData<CashOut>>(endpoints.cashOuts, params)
-export const getCashOut = (id: number | string) => requestClient.get<CashOut>(`${endpoints.cashOuts}/${id}`)
+export const getCashOut = (id: number | string) =>
+  requestClient.get<CashOut>(`${endpoints.cashOuts}/${id}`)
 /** The reply names the new withdrawal. */
-export const applyCashOut = (form: { account_type: CashOutSource; account_id: number; apply_money: string }) =>
-  requestClient.post<{ id: number }>(endpoints.cashOuts, form)
-export const cancelCashOut = (id: number | string) => requestClient.put(`${endpoints.cashOuts}/${id}/cancel`)
+export const applyCashOut = (form: {
+  account_type: CashOutSource
+  account_id: number
+  apply_money: string
+}) => requestClient.post<{ id: number }>(endpoints.cashOuts, form)
+export const cancelCashOut = (id: number | string) =>
+  requestClient.put(`${endpoints.cashOuts}/${id}/cancel`)

@@ -26,7 +26,9 @@ export function missingBlock(kind: string): false | 'awaited' | 'failed' {
  * nothing: it is drawn when it arrives, and what has failed is asked for by the next call.
  */
 export async function loadBlocks(items: DiyItem[]) {
-  const missing = items.map(({ componentName }) => nameOf(componentName)).filter(name => loads.has(name) && !blocks.has(name))
+  const missing = items
+    .map(({ componentName }) => nameOf(componentName))
+    .filter(name => loads.has(name) && !blocks.has(name))
   if (!missing.length) return
   const arrivals = missing.map(name =>
     loads.get(name)!().then(

@@ -41,17 +41,21 @@ const quiet = () =>
 /** The goods pages and the tabs are there before the first tap on them. */
 export async function loadNextPages() {
   // Until a mouse is followed, its drags end as clicks.
-  if (import.meta.env.MODE !== 'phone' && matchMedia('(any-pointer: fine)').matches) await import('@/platform/mouse')
+  if (import.meta.env.MODE !== 'phone' && matchMedia('(any-pointer: fine)').matches)
+    await import('@/platform/mouse')
   const list = document.getElementById('next-pages')?.textContent
   if (!list || (navigator as { connection?: { saveData?: boolean } }).connection?.saveData) return
   await quiet()
   const pages: [string, string[]][] = JSON.parse(list)
   const { tabs } = useSystemStore()
   const isHidden = (route: string) =>
-    pageTable.tabBar.list.some(({ pagePath }) => pagePath === route) && !tabs.some(({ pagePath }) => pagePath === route)
+    pageTable.tabBar.list.some(({ pagePath }) => pagePath === route) &&
+    !tabs.some(({ pagePath }) => pagePath === route)
   for (const [route, names] of pages.filter(([route]) => !isHidden(route))) {
     // Behind all that the member asks for. The page is imported when all are there.
-    const replies = await Promise.all(names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })))
+    const replies = await Promise.all(
+      names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })),
+    )
     if (!replies.every(reply => reply.ok)) return
     await Promise.all(replies.map(reply => reply.arrayBuffer()))
     await loadPage(route)

@@ -419,20 +419,30 @@ const subPackages = {
   `,
 } as const
 
-type FirstWord<Line> = Line extends ` ${infer Rest}` ? FirstWord<Rest> : Line extends `${infer Word} ${string}` ? Word : Line
+type FirstWord<Line> = Line extends ` ${infer Rest}`
+  ? FirstWord<Rest>
+  : Line extends `${infer Word} ${string}`
+    ? Word
+    : Line
 type PathsIn<Lines, Found = never> = Lines extends `${infer Line}\n${infer Rest}`
   ? PathsIn<Rest, Found | FirstWord<Line>>
   : Exclude<Found, ''>
 type Packages = typeof subPackages
 
 /** The path of a page, with its leading slash. The compiler reads the tables above, so a misspelt one is an error. */
-export type PagePath = `/${PathsIn<typeof mainPages>}` | { [Root in keyof Packages]: `/${Root}/${PathsIn<Packages[Root]>}` }[keyof Packages]
+export type PagePath =
+  | `/${PathsIn<typeof mainPages>}`
+  | { [Root in keyof Packages]: `/${Root}/${PathsIn<Packages[Root]>}` }[keyof Packages]
 
 const marks: Record<string, PageStyle> = {
   // the system's title bar; a page without this mark draws its own
   bar: {},
   clear: { navigationBarBackgroundColor: 'transparent' },
-  dark: { navigationBarBackgroundColor: '#0C0C0F', navigationBarTextStyle: 'white', backgroundColor: '#0C0C0F' },
+  dark: {
+    navigationBarBackgroundColor: '#0C0C0F',
+    navigationBarTextStyle: 'white',
+    backgroundColor: '#0C0C0F',
+  },
   refresh: { enablePullDownRefresh: true },
   'near-end': { onReachBottomDistance: 50 },
   login: {},
@@ -447,12 +457,24 @@ const ownStyles: Record<string, PageStyle> = {
   'addon/shop/pages/ai/home/index': { bounce: 'none', softinputMode: 'adjustResize' },
   'addon/sow_community/pages/index': { bounce: 'none' },
   'addon/shop/pages/member/index': { bounce: 'none' },
-  'addon/shop/pages/gofly/chat': { navigationBarBackgroundColor: '#07c160', navigationBarTextStyle: 'white' },
-  'addon/shop/pages/meiqia/chat': { navigationBarBackgroundColor: '#007aff', navigationBarTextStyle: 'white' },
-  'addon/shop/pages/clink/chat': { navigationBarBackgroundColor: '#4385FF', navigationBarTextStyle: 'white' },
+  'addon/shop/pages/gofly/chat': {
+    navigationBarBackgroundColor: '#07c160',
+    navigationBarTextStyle: 'white',
+  },
+  'addon/shop/pages/meiqia/chat': {
+    navigationBarBackgroundColor: '#007aff',
+    navigationBarTextStyle: 'white',
+  },
+  'addon/shop/pages/clink/chat': {
+    navigationBarBackgroundColor: '#4385FF',
+    navigationBarTextStyle: 'white',
+  },
   'addon/shop/pages/recommend/recommend': { titleNView: false },
   'addon/shop/pages/recommend/invite-list': { titleNView: false },
-  'addon/zv_sora/pages/works/index': { navigationBarBackgroundColor: '#000000', navigationBarTextStyle: 'white' },
+  'addon/zv_sora/pages/works/index': {
+    navigationBarBackgroundColor: '#000000',
+    navigationBarTextStyle: 'white',
+  },
   'addon/cps/pages/cps/index': {
     titleNView: { titleText: '', buttons: [{ text: '×', color: '#333', fontSize: '28px' }] },
   },
@@ -464,7 +486,10 @@ const ownStyles: Record<string, PageStyle> = {
     scrollIndicator: 'none',
     safearea: { bottom: { offset: 'none' } },
   },
-  'addon/cjszr/pages/assets/index': { navigationBarBackgroundColor: '#0C0C0F', navigationBarTextStyle: 'white' },
+  'addon/cjszr/pages/assets/index': {
+    navigationBarBackgroundColor: '#0C0C0F',
+    navigationBarTextStyle: 'white',
+  },
   'addon/merchant/pages/user/user': {
     navigationBarBackgroundColor: 'rgba(26, 43, 235, 1)',
     navigationBarTextStyle: 'white',
@@ -493,12 +518,15 @@ export class PageEntry {
     const { words, route } = this
     const style: PageStyle = words.includes('bar') ? {} : { navigationStyle: 'custom' }
     const title = words.filter(word => !marks[word]).join(' ')
-    if (title) style.navigationBarTitleText = title === '%' ? `%${route.split('/').slice(1).join('.')}%` : title
+    if (title)
+      style.navigationBarTitleText =
+        title === '%' ? `%${route.split('/').slice(1).join('.')}%` : title
     return Object.assign(style, ...words.map(word => marks[word]), ownStyles[route])
   }
 }
 
-const readPages = (lines: string, root = '') => (lines.match(/\S.*/g) ?? []).map(line => new PageEntry(line, root))
+const readPages = (lines: string, root = '') =>
+  (lines.match(/\S.*/g) ?? []).map(line => new PageEntry(line, root))
 
 const globalStyle: PageStyle = {
   navigationBarTextStyle: 'black',
@@ -549,7 +577,10 @@ const tabBar = {
 
 export const pageTable = {
   pages: readPages(mainPages),
-  subPackages: Object.entries(subPackages).map(([root, lines]) => ({ root, pages: readPages(lines, `${root}/`) })),
+  subPackages: Object.entries(subPackages).map(([root, lines]) => ({
+    root,
+    pages: readPages(lines, `${root}/`),
+  })),
   globalStyle,
   tabBar,
 }

@@ -10,7 +10,12 @@ export const packageManifest = {
   language: 'zh-Hans',
   deepLink: { scheme: 'vexa', host: 'open' },
   /** The package opens in the first. */
-  orientations: ['portrait-primary', 'portrait-secondary', 'landscape-primary', 'landscape-secondary'],
+  orientations: [
+    'portrait-primary',
+    'portrait-secondary',
+    'landscape-primary',
+    'landscape-secondary',
+  ],
   statusBar: { immersive: true, background: '#F6F6F6', text: 'dark' },
   background: '#FFFFFF',
   /** Apps that ours looks for. A phone answers "not installed" for every app that is not declared. */
@@ -54,12 +59,16 @@ export const packageManifest = {
   ios: {
     deviceFamily: '1', // built for the iPhone; an iPad runs it in iPhone size. '1,2' fills the iPad's screen
     permissionTexts: {
-      NSCameraUsageDescription: '用于拍摄头像、发布动态和上传凭证，例如您发布内容时可直接拍摄照片或视频',
-      NSLocationAlwaysAndWhenInUseUsageDescription: '用于在您使用门店定位、附近服务和地址选择时持续获取位置信息',
+      NSCameraUsageDescription:
+        '用于拍摄头像、发布动态和上传凭证，例如您发布内容时可直接拍摄照片或视频',
+      NSLocationAlwaysAndWhenInUseUsageDescription:
+        '用于在您使用门店定位、附近服务和地址选择时持续获取位置信息',
       NSLocationWhenInUseUsageDescription: '用于在您使用门店定位、附近服务和地址选择时获取位置信息',
       NSMicrophoneUsageDescription: '用于在线客服语音通话或发送语音消息',
-      NSPhotoLibraryAddUsageDescription: '用于保存您编辑后的图片或视频到系统相册，例如保存处理完成的作品',
-      NSPhotoLibraryUsageDescription: '用于从相册选择图片或视频，例如设置头像、上传作品封面或发布动态素材',
+      NSPhotoLibraryAddUsageDescription:
+        '用于保存您编辑后的图片或视频到系统相册，例如保存处理完成的作品',
+      NSPhotoLibraryUsageDescription:
+        '用于从相册选择图片或视频，例如设置头像、上传作品封面或发布动态素材',
     },
   },
 }
@@ -83,5 +92,8 @@ export const privacyPrompt = {
   },
   href: '/xieyi/privcy-tovn.html',
   hrefLoader: 'system',
-  links: { '《服务协议》': '/xieyi/consumer.html', '《隐私政策》': '/xieyi/privcy-tovn.html' } as Record<string, string>,
+  links: {
+    '《服务协议》': '/xieyi/consumer.html',
+    '《隐私政策》': '/xieyi/privcy-tovn.html',
+  } as Record<string, string>,
 }

@@ -11,7 +11,9 @@ it('lists every page once, main pages first, then package by package', () => {
 })
 
 it('has a file for every page; the home tab comes with the first script', () => {
-  expect(routeTable.map(({ path }) => path).filter(path => !files[`/src${path}.vue`])).toEqual(['/addon/shop/pages/goods/cart'])
+  expect(routeTable.map(({ path }) => path).filter(path => !files[`/src${path}.vue`])).toEqual([
+    '/addon/shop/pages/goods/cart',
+  ])
 })
 
 it.each([
@@ -42,7 +44,10 @@ it.each([
       navigationBar: { type: 'default', style: 'custom', titleText: '发现' },
     },
   ],
-  ['app/pages/member/address', { navigationBar: { type: 'default', titleText: '%pages.member.address%' } }],
+  [
+    'app/pages/member/address',
+    { navigationBar: { type: 'default', titleText: '%pages.member.address%' } },
+  ],
   [
     'addon/cjszr/pages/clone/video',
     {
@@ -65,7 +70,11 @@ it.each([
   [
     'addon/cps/pages/cps/index',
     {
-      navigationBar: { type: 'default', titleText: '', buttons: [{ text: '×', color: '#333', fontSize: '28px' }] },
+      navigationBar: {
+        type: 'default',
+        titleText: '',
+        buttons: [{ text: '×', color: '#333', fontSize: '28px' }],
+      },
     },
   ],
   [
@@ -88,7 +97,8 @@ it.each([
 
 it('has a text for every title', () => {
   const titles = routeTable.flatMap(({ meta }) => meta.navigationBar.titleText || [])
-  const known = (title: string) => title.slice(1, -1) in titleTable['zh-Hans'] || /^[^%]*\p{Script=Han}/u.test(title)
+  const known = (title: string) =>
+    title.slice(1, -1) in titleTable['zh-Hans'] || /^[^%]*\p{Script=Han}/u.test(title)
   expect(titles.filter(title => !known(title))).toEqual([])
 })
 

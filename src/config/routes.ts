@@ -1,5 +1,11 @@
 import { shallowRef } from 'vue'
-import { pageTable, type BarButton, type PageEntry, type PageStyle, type WindowStyle } from './pages'
+import {
+  pageTable,
+  type BarButton,
+  type PageEntry,
+  type PageStyle,
+  type WindowStyle,
+} from './pages'
 
 export interface NavigationBar {
   type: 'default'
@@ -137,4 +143,6 @@ export const siteConfig = {
 }
 
 /** The pages that only a member may see, as they are opened. */
-export const loginRequiredPages = allPages.filter(page => page.needLogin).map(({ route }) => `/${route}`)
+export const loginRequiredPages = allPages
+  .filter(page => page.needLogin)
+  .map(({ route }) => `/${route}`)

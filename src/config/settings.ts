@@ -20,7 +20,9 @@ export const buildSettings = {
   OUTSIDE_SHOP_LINK: (import.meta.env.VITE_OUTSIDE_SHOP_LINK as string) || '',
   UPDATE_KEY: (import.meta.env.VITE_UPDATE_KEY as string) || '',
   // The sandbox answers for it, too.
-  APP_PELOR_URL: trim(import.meta.env.VITE_LEGACY_PAY_URL || (import.meta.env.VITE_API_HOST ? '' : host)),
+  APP_PELOR_URL: trim(
+    import.meta.env.VITE_LEGACY_PAY_URL || (import.meta.env.VITE_API_HOST ? '' : host),
+  ),
   WECHAT_APP_ID: (import.meta.env.VITE_WECHAT_APP_ID as string) || '',
   WECHAT_UNIVERSAL_LINK: (import.meta.env.VITE_WECHAT_UNIVERSAL_LINK as string) || '',
   WECHAT_OFFICIAL_ID: (import.meta.env.VITE_WECHAT_OFFICIAL_ID as string) || '',
@@ -30,9 +32,11 @@ export const buildSettings = {
   APP_MEIQIA_STANDALONE_URL: `${trim(host)}/wap/static/chatlink.html`,
   APP_MEIQIA_BRIDGE: (import.meta.env.VITE_MEIQIA_BRIDGE as string) || '',
   APP_MEIQIA_API_URL: trim(import.meta.env.VITE_MEIQIA_API_URL || ''),
-  APP_CLINK_CHAT_URL: (import.meta.env.VITE_CLINK_CHAT_URL as string) || `${trim(host)}/chat.html?language=zh_CN`,
+  APP_CLINK_CHAT_URL:
+    (import.meta.env.VITE_CLINK_CHAT_URL as string) || `${trim(host)}/chat.html?language=zh_CN`,
   PRO_TYPE:
-    (import.meta.env.VITE_PRO_TYPE as string) || (import.meta.env.MODE === 'development' && !import.meta.env.VITE_API_HOST ? '1' : '0'),
+    (import.meta.env.VITE_PRO_TYPE as string) ||
+    (import.meta.env.MODE === 'development' && !import.meta.env.VITE_API_HOST ? '1' : '0'),
   SITE_ID: (import.meta.env.VITE_SITE_ID as string) || '100000',
   REQUEST_STORAGE_TOKEN_KEY: 'wapToken',
   REQUEST_HEADER_TOKEN_KEY: 'token',
@@ -63,4 +67,13 @@ export const deviceHosts = [
 export const hostOrigins = [location.origin, ...hosts(import.meta.env.VITE_HOST_ORIGINS)]
 
 /** Keys of a page's query that let somebody in: never reported, shared or logged. */
-export const credentialKeys = ['token', 'access_token', 'saas_token', 'login_name', 'auth_code', 'password', 'pay_password', 'pwd']
+export const credentialKeys = [
+  'token',
+  'access_token',
+  'saas_token',
+  'login_name',
+  'auth_code',
+  'password',
+  'pay_password',
+  'pwd',
+]

@@ -13,7 +13,14 @@ import type { FormEntry } from '@/api/diyForm'
 import type { SupplyCategory } from '@/api/goods'
 import type { MapTip } from '@/api/map'
 import type { MemberInfo } from '@/api/member'
-import type { AdPicture, Announcement, FeatureLink, InitInfo, LoginConfig, ShopRecommend } from '@/api/site'
+import type {
+  AdPicture,
+  Announcement,
+  FeatureLink,
+  InitInfo,
+  LoginConfig,
+  ShopRecommend,
+} from '@/api/site'
 import type { Id } from '@/api/types'
 import type { CpsBasketItem } from '@/components/basket/basket'
 import type { AskedBill } from '@/components/bill/bills'
@@ -169,10 +176,14 @@ const phones = {
 }
 
 type Tables = typeof olderAccount & typeof session & typeof waiting & typeof phones
-export type Held = { [Name in keyof Tables as Name extends `${string}_` ? `${Name}${string}` : Name]: Tables[Name] }
+export type Held = {
+  [Name in keyof Tables as Name extends `${string}_` ? `${Name}${string}` : Name]: Tables[Name]
+}
 export type StorageKey = keyof Held
 /** The keys that hold such a value. */
-export type KeyFor<Value> = { [Key in StorageKey]: Held[Key] extends Value ? Key : never }[StorageKey]
+export type KeyFor<Value> = {
+  [Key in StorageKey]: Held[Key] extends Value ? Key : never
+}[StorageKey]
 
 /** What the pages of one browser tab hand each other. Each tab has its own. */
 export const tabKeys: StorageKey[] = [

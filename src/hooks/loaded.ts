@@ -14,7 +14,8 @@ export interface Loaded {
   retry(): unknown
 }
 
-const isMissing = (data: unknown) => data === undefined || data === null || data === '' || (Array.isArray(data) && !data.length)
+const isMissing = (data: unknown) =>
+  data === undefined || data === null || data === '' || (Array.isArray(data) && !data.length)
 
 /** What stood on the screen stays there while it is loaded again, and when that fails. */
 export function phaseOf(content: unknown, isLoading: boolean, failure: unknown): Phase {
@@ -27,4 +28,5 @@ export function phaseOf(content: unknown, isLoading: boolean, failure: unknown):
 export const problemOf = (failure: unknown) => (failure as { msg?: string } | undefined)?.msg ?? ''
 
 /** A bug is told in the log; a refused request has been told to the member. */
-export const logBug = (failure: unknown) => void (failure instanceof Error && console.error(failure))
+export const logBug = (failure: unknown) =>
+  void (failure instanceof Error && console.error(failure))

@@ -23,7 +23,11 @@ function play(path: string): Promise<boolean> {
   const isMine = () => audio === mine
   now.path = path
   mine.ontimeupdate = () =>
-    isMine() && Object.assign(now, { time: mine.currentTime, length: Number.isFinite(mine.duration) ? mine.duration : 0 })
+    isMine() &&
+    Object.assign(now, {
+      time: mine.currentTime,
+      length: Number.isFinite(mine.duration) ? mine.duration : 0,
+    })
   mine.onended = () => isMine() && stop(true)
   const fail = () => {
     if (!isMine()) return

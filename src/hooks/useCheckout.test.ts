@@ -14,8 +14,18 @@ const calculation = (order_key: string) =>
   ({
     order_key,
     goods_data: {},
-    basic: { goods_money: '20.00', delivery_money: '0.00', order_money: '20.00', has_goods_types: [] },
-    delivery: { delivery_type: 'express', delivery_type_list: {}, take_address: {}, take_store: {} },
+    basic: {
+      goods_money: '20.00',
+      delivery_money: '0.00',
+      order_money: '20.00',
+      has_goods_types: [],
+    },
+    delivery: {
+      delivery_type: 'express',
+      delivery_type_list: {},
+      take_address: {},
+      take_store: {},
+    },
   }) as OrderCalculation
 
 it('repeats an order whose answer was lost under its key, so that the server makes it once', async () => {
@@ -61,7 +71,9 @@ it('repeats an order whose answer was lost under its key, so that the server mak
 it('sends no order while its price is reckoned anew, and never one that exists', async () => {
   const { asked, ask } = answeredByHand<OrderCalculation>()
   const create = vi.fn(async () => ({ order_id: 1 }))
-  const checkout = onScreen(() => useCheckout({ orderPage: '/addon/shop/pages/order/detail', pay() {}, calculate: ask, create }))
+  const checkout = onScreen(() =>
+    useCheckout({ orderPage: '/addon/shop/pages/order/detail', pay() {}, calculate: ask, create }),
+  )
   checkout.start()
   await asked[0].answer(calculation('key1'))
   checkout.chooseCoupon()
@@ -77,16 +89,29 @@ it('sends no order while its price is reckoned anew, and never one that exists',
   )
 })
 
-it.each(['made', 'opened for payment'])('tells whoever has left while the order was %s that it exists, and leads there', async moment => {
-  vi.mocked(confirm).mockResolvedValue(true)
-  const goBackAt = (now: string) => now === moment && (pageStack.value = pageStack.value.slice(0, -1))
-  const pay = async () => goBackAt('opened for payment')
-  const create = async () => (goBackAt('made'), { order_id: 7 })
-  const checkout = onScreen(() =>
-    useCheckout({ orderPage: '/addon/shop/pages/order/detail', pay, calculate: async () => calculation('key'), create }),
-  )
-  pageStack.value = [{ ...topPage()! }, topPage()!]
-  await checkout.start()
-  await checkout.submit()
-  expect(openPage).toHaveBeenLastCalledWith({ url: '/addon/shop/pages/order/detail', mode: 'navigateTo', param: { order_id: 7 } })
-})
+it.each(['made', 'opened for payment'])(
+  'tells whoever has left while the order was %s that it exists, and leads there',
+  async moment => {
+    vi.mocked(confirm).mockResolvedValue(true)
+    const goBackAt = (now: string) =>
+      now === moment && (pageStack.value = pageStack.value.slice(0, -1))
+    const pay = async () => goBackAt('opened for payment')
+    const create = async () => (goBackAt('made'), { order_id: 7 })
+    const checkout = onScreen(() =>
+      useCheckout({
+        orderPage: '/addon/shop/pages/order/detail',
+        pay,
+        calculate: async () => calculation('key'),
+        create,
+      }),
+    )
+    pageStack.value = [{ ...topPage()! }, topPage()!]
+    await checkout.start()
+    await checkout.submit()
+    expect(openPage).toHaveBeenLastCalledWith({
+      url: '/addon/shop/pages/order/detail',
+      mode: 'navigateTo',
+      param: { order_id: 7 },
+    })
+  },
+)

@@ -31,9 +31,10 @@ interface CheckoutSteps<Calculation, Created> {
 }
 
 /** A checkout of the shop's goods: what the member orders, what the server makes of it, and the order that comes out of it. */
-export function useCheckout<Calculation extends OrderCalculation, Created extends { order_id: number }>(
-  steps: CheckoutSteps<Calculation, Created>,
-) {
+export function useCheckout<
+  Calculation extends OrderCalculation,
+  Created extends { order_id: number },
+>(steps: CheckoutSteps<Calculation, Created>) {
   const order = reactive<OrderRequest>({
     order_key: '',
     member_remark: '',
@@ -42,17 +43,31 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     delivery: { delivery_type: '' },
     extend_data: {},
   })
-  const handover = useHandover(order, (): OrderCalculation['delivery'] | undefined => calculation.value?.delivery)
+  const handover = useHandover(
+    order,
+    (): OrderCalculation['delivery'] | undefined => calculation.value?.delivery,
+  )
   /** The order as the server gets it. */
-  const request = (): OrderRequest => (steps.handover ? { ...order, delivery: handover.sent() } : order)
+  const request = (): OrderRequest =>
+    steps.handover ? { ...order, delivery: handover.sent() } : order
   const ordering = useOrdering<OrderRequest, Calculation, Created>(order, {
     orderPage: steps.orderPage,
     choices: ['order_key', 'discount', 'delivery', 'impulse_buy_goods'],
     addressChoice: ({ address_id, delivery }) => ({
       order_key: '',
-      delivery: { ...order.delivery, delivery_type: delivery as DeliveryType, take_address_id: address_id },
+      delivery: {
+        ...order.delivery,
+        delivery_type: delivery as DeliveryType,
+        take_address_id: address_id,
+      },
     }),
-    calculate: async more => (await Promise.all([steps.calculate({ ...request(), ...more }), steps.handover && handover.loadHours()]))[0],
+    calculate: async more =>
+      (
+        await Promise.all([
+          steps.calculate({ ...request(), ...more }),
+          steps.handover && handover.loadHours(),
+        ])
+      )[0],
     accept({ order_key, delivery }) {
       order.order_key = order_key
       order.delivery.delivery_type ||= delivery.delivery_type
@@ -74,14 +89,23 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
   const invoiceSettings = useLoad(getInvoiceSettings)
   const invoiceOpen = computed(() => Number(invoiceSettings.data?.is_open) === 1)
 
-  const deliveryTypes = computed(() => Object.values(calculation.value?.delivery.delivery_type_list ?? {}))
-  const goods = computed(() => Object.values(calculation.value?.goods_data ?? {}) as Calculation['goods_data'][string][])
+  const deliveryTypes = computed(() =>
+    Object.values(calculation.value?.delivery.delivery_type_list ?? {}),
+  )
+  const goods = computed(
+    () => Object.values(calculation.value?.goods_data ?? {}) as Calculation['goods_data'][string][],
+  )
   const isReal = computed(() => !!calculation.value?.basic.has_goods_types.includes('real'))
 
   const chooseDelivery = (delivery_type: DeliveryType) =>
     calculate({
       order_key: '',
-      delivery: { ...order.delivery, delivery_type, take_address_id: 0, buyer_ask_delivery_time: '' },
+      delivery: {
+        ...order.delivery,
+        delivery_type,
+        take_address_id: 0,
+        buyer_ask_delivery_time: '',
+      },
       impulse_buy_goods: undefined,
     })
 
@@ -118,7 +142,13 @@ export function useCheckout<Calculation extends OrderCalculation, Created extend
     start: () => ordering.start(getStorage('orderCreateData') || undefined),
     chooseDelivery,
     chooseStore: (store?: PickupStore) =>
-      calculate({ delivery: { ...order.delivery, take_store_id: store?.store_id ?? 0, ...(!store && { buyer_ask_delivery_time: '' }) } }),
+      calculate({
+        delivery: {
+          ...order.delivery,
+          take_store_id: store?.store_id ?? 0,
+          ...(!store && { buyer_ask_delivery_time: '' }),
+        },
+      }),
     chooseCoupon: (coupon?: OrderCoupon) => calculate({ discount: { coupon_id: coupon?.id ?? 0 } }),
   })
 }

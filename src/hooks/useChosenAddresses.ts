@@ -6,7 +6,8 @@ import { logBug } from './loaded'
 import { useLatest } from './useLatest'
 
 const parts = ['1', '2'] as const
-const factsOf = (address?: MemberAddress) => address && [address.id, address.name, address.mobile, address.full_address].join()
+const factsOf = (address?: MemberAddress) =>
+  address && [address.id, address.name, address.mobile, address.full_address].join()
 
 /**
  * The addresses that the address book hands to an order form, the receiver's second. An order goes by their ids: each return

@@ -97,7 +97,9 @@ export function useFormField<Value>(
   form?.blocks.add(block)
   onUnmounted(() => form?.blocks.delete(block))
 
-  const hint = computed<string>(() => settings.value.field?.placeholder || ask + (settings.value.field?.name ?? ''))
+  const hint = computed<string>(
+    () => settings.value.field?.placeholder || ask + (settings.value.field?.name ?? ''),
+  )
   return reactive({ settings, value, error, hint }) as FormField<Value>
 }
 
@@ -114,14 +116,17 @@ export function provideForm(items: () => DiyItem[], submission?: Submission) {
   const blocks = shallowReactive(new Set<FormBlock>())
   provide(formKey, { blocks, submission })
   // Each kind of block is loaded by itself: a form is complete only once all of them can be asked.
-  const lacks = (how: 'awaited' | 'failed') => items().find(({ field, componentName }) => field && missingBlock(componentName) === how)
+  const lacks = (how: 'awaited' | 'failed') =>
+    items().find(({ field, componentName }) => field && missingBlock(componentName) === how)
   return {
     /** Whether the form can be sent; else the member is told and led to the first wrong field. */
     async verify(): Promise<boolean> {
       await until(() => !!lacks('awaited')).toBe(false, { timeout: 5000 })
       const missing = lacks('failed') ?? lacks('awaited')
       if (missing) {
-        document.querySelector(`[data-block="${missing.id}"]`)?.scrollIntoView?.({ block: 'center', behavior: 'smooth' })
+        document
+          .querySelector(`[data-block="${missing.id}"]`)
+          ?.scrollIntoView?.({ block: 'center', behavior: 'smooth' })
         return check([false, '表单还未加载，请稍后再试'])
       }
       await nextTick()
@@ -135,7 +140,10 @@ export function provideForm(items: () => DiyItem[], submission?: Submission) {
     entries: (): FormEntry[] =>
       items()
         .filter(({ field }) => field)
-        .map(({ id, componentName, field }) => ({ field_key: id, field_value: toStored(componentName, field.value) })),
+        .map(({ id, componentName, field }) => ({
+          field_key: id,
+          field_value: toStored(componentName, field.value),
+        })),
   }
 }
 
@@ -158,7 +166,10 @@ export function useDiyForm({ needLogin = false } = {}) {
     const { data: stored } = await sending(
       record_id
         ? updateDiyFormRecord({ ...filled, record_id })
-        : sendOnce(() => addDiyFormRecord(filled), { what: '表单', seenAt: '请先向商家确认是否收到，以免重复提交。' }),
+        : sendOnce(() => addDiyFormRecord(filled), {
+            what: '表单',
+            seenAt: '请先向商家确认是否收到，以免重复提交。',
+          }),
     )
     await openPage({
       url: '/app/pages/index/diy_form_result',

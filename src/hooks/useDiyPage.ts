@@ -9,14 +9,23 @@ import { logBug, phaseOf, type Loaded } from './useLoad'
 
 function bandStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngle }: DiyItem) {
   const ground = background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
-  const padding = margin && [margin.top, margin.both, margin.bottom, margin.both].map(size => (size > 0 ? unit(size) : '0')).join(' ')
-  return [ground && `background:${ground}`, padding && `padding:${padding}`].filter(Boolean).join(';')
+  const padding =
+    margin &&
+    [margin.top, margin.both, margin.bottom, margin.both]
+      .map(size => (size > 0 ? unit(size) : '0'))
+      .join(' ')
+  return [ground && `background:${ground}`, padding && `padding:${padding}`]
+    .filter(Boolean)
+    .join(';')
 }
 
 /** Makes the server's page record ready to be drawn; undefined when it holds no design. */
 export function prepareLayout(record: DiyPage): DiyLayout | undefined {
   if (!record.value) return
-  const { global = {}, value = [] } = JSON.parse(record.value) as Pick<DiyLayout, 'global' | 'value'>
+  const { global = {}, value = [] } = JSON.parse(record.value) as Pick<
+    DiyLayout,
+    'global' | 'value'
+  >
   if (global.popWindow?.show) global.popWindow.id = record.id
   return {
     pageMode: record.mode,
@@ -33,7 +42,8 @@ export function pageGround(global: DiyGlobal) {
     backgroundColor: global.pageEndBgColor ? undefined : global.pageStartBgColor,
     backgroundImage: [
       global.bgUrl && `url("${resolveImageUrl(global.bgUrl)}")`,
-      global.pageEndBgColor && background(global.pageStartBgColor, global.pageEndBgColor, global.pageGradientAngle),
+      global.pageEndBgColor &&
+        background(global.pageStartBgColor, global.pageEndBgColor, global.pageGradientAngle),
     ]
       .filter(Boolean)
       .join(', '),
@@ -101,7 +111,10 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     data,
     pageStyle,
     /** For `load-state`. */
-    state: reactive({ phase: computed(() => phaseOf(hasDesign() || undefined, loading.value, failure.value)), retry }) as Loaded,
+    state: reactive({
+      phase: computed(() => phaseOf(hasDesign() || undefined, loading.value, failure.value)),
+      retry,
+    }) as Loaded,
     pullDownRefreshCount,
     getLoading: () => loading.value,
     setLoading: (value: boolean) => (loading.value = value),

@@ -24,13 +24,18 @@ interface GoodsPage<Detail> {
 }
 
 /** The goods that the page's query names, in the design that comes with them; with an `id`, that design alone. */
-export function useGoodsPage<Detail extends GoodsRequests>(goods: GoodsStore<Detail>, { name, blocks, home, load }: GoodsPage<Detail>) {
+export function useGoodsPage<Detail extends GoodsRequests>(
+  goods: GoodsStore<Detail>,
+  { name, blocks, home, load }: GoodsPage<Detail>,
+) {
   const page = usePage()
   const diy = useDiyStore()
   useTopBarState()
 
   async function layoutOf(record: DiyPage): Promise<DiyLayout> {
-    const layout = reactive(prepareLayout(record) ?? { pageMode: 'diy', title: '', global: {}, value: [] })
+    const layout = reactive(
+      prepareLayout(record) ?? { pageMode: 'diy', title: '', global: {}, value: [] },
+    )
     for (const item of layout.value) item.componentIsShow = !item.componentName.startsWith(blocks)
     await loadBlocks(layout.value)
     return layout
@@ -58,7 +63,8 @@ export function useGoodsPage<Detail extends GoodsRequests>(goods: GoodsStore<Det
 
   const detail = computed(() => loaded.data?.detail)
   /** The store holds the goods of the page on top, whatever lies below it. */
-  const fill = () => void (detail.value && topPage() === page && goods.setGoodsDetail(detail.value, true))
+  const fill = () =>
+    void (detail.value && topPage() === page && goods.setGoodsDetail(detail.value, true))
   watch(detail, fill)
   onShow(fill)
   onUnload(goods.removeGoodsDetail)
@@ -84,13 +90,16 @@ export const defineGoodsBlock =
     // Below another goods page a block keeps to its own.
     const detail = computed<Detail | undefined>(before => {
       if (diy.mode === 'decorate') return sample
-      return topPage() === page && 'goods' in goods.goodsDetail ? (goods.goodsDetail as Detail) : before
+      return topPage() === page && 'goods' in goods.goodsDetail
+        ? (goods.goodsDetail as Detail)
+        : before
     })
     watchEffect(() => tell('update:componentIsShow', !!detail.value && !!hasContent(detail.value)))
 
     return {
       detail,
-      buy: (skuBuyType: GoodsRequests['skuBuyType'] = '') => goods.setGoodsDetail({ skuBuyType, isOpenSkuBuy: true }),
+      buy: (skuBuyType: GoodsRequests['skuBuyType'] = '') =>
+        goods.setGoodsDetail({ skuBuyType, isOpenSkuBuy: true }),
       share: () => goods.setGoodsDetail({ isOpenSharePoster: true }),
       set: goods.setGoodsDetail,
     }

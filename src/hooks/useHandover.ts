@@ -13,7 +13,10 @@ import type { Rule } from '@/utils/rules'
 import { isMobile } from '@/utils/text'
 
 /** Who takes the goods of a checkout, and when. `delivery` is what the server made of the order's choices. */
-export function useHandover(order: OrderRequest, delivery: () => OrderCalculation['delivery'] | undefined) {
+export function useHandover(
+  order: OrderRequest,
+  delivery: () => OrderCalculation['delivery'] | undefined,
+) {
   const member = useMemberStore()
   const isStore = () => order.delivery.delivery_type === 'store'
 
@@ -31,13 +34,19 @@ export function useHandover(order: OrderRequest, delivery: () => OrderCalculatio
   const timeRules = computed((): TimePickerRules | undefined => {
     const store = delivery()?.take_store
     if (isStore()) return store?.store_id ? (store as PickupStore) : undefined
-    if (order.delivery.delivery_type === 'local_delivery' && Number(settings.value?.time_is_open)) return localRules(settings.value!)
+    if (order.delivery.delivery_type === 'local_delivery' && Number(settings.value?.time_is_open))
+      return localRules(settings.value!)
   })
 
   /** What the member typed in place of their own name and number; it outlives every calculation. */
   const typedTaker = reactive<{ taker_name?: string; taker_mobile?: string }>({})
   const taker = computed(() => {
-    if (isStore()) return { taker_name: member.info?.nickname ?? '', taker_mobile: member.info?.mobile ?? '', ...typedTaker }
+    if (isStore())
+      return {
+        taker_name: member.info?.nickname ?? '',
+        taker_mobile: member.info?.mobile ?? '',
+        ...typedTaker,
+      }
     const { name = '', mobile = '' } = delivery()?.take_address ?? {}
     return { taker_name: name, taker_mobile: mobile }
   })

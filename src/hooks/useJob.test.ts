@@ -12,8 +12,11 @@ const later = () => vi.advanceTimersByTimeAsync(2000)
 function start(onRefused?: () => void) {
   const { asked, ask } = answeredByHand<{ data: Job }>()
   const onEnd = vi.fn()
-  const screen = onScreen(() => useJob(ask, { isRunning: ({ status }) => !status, onEnd, onRefused }))
-  const answer = (at: number, status: number) => Promise.all([asked[at].answer({ data: { status } }), vi.advanceTimersByTimeAsync(0)])
+  const screen = onScreen(() =>
+    useJob(ask, { isRunning: ({ status }) => !status, onEnd, onRefused }),
+  )
+  const answer = (at: number, status: number) =>
+    Promise.all([asked[at].answer({ data: { status } }), vi.advanceTimersByTimeAsync(0)])
   return { ...screen, asked, answer, onEnd }
 }
 
@@ -45,14 +48,17 @@ it('never shows the answers of a job that was left for another one', async () =>
   expect([job.value, asked.length, onEnd.mock.calls.length]).toEqual([undefined, 2, 0])
 })
 
-it.each([0, 1])('ends with its page, whatever the last query still answers: status %i', async status => {
-  const { follow, asked, answer, onEnd, close } = start()
-  follow(1)
-  close()
-  await answer(0, status)
-  await later()
-  expect([asked.length, onEnd.mock.calls.length]).toEqual([1, 0])
-})
+it.each([0, 1])(
+  'ends with its page, whatever the last query still answers: status %i',
+  async status => {
+    const { follow, asked, answer, onEnd, close } = start()
+    follow(1)
+    close()
+    await answer(0, status)
+    await later()
+    expect([asked.length, onEnd.mock.calls.length]).toEqual([1, 0])
+  },
+)
 
 it.each([
   [{ code: 0 }, undefined, 2],

@@ -13,7 +13,10 @@ interface JobOptions<Job> {
  * Follows what the server makes until it is done: asks at once, then 2 s after each answer. Only the newest job counts;
  * it is left with `forget` and with the page.
  */
-export function useJob<Id, Job>(query: (id: Id) => Promise<{ data: Job }>, { isRunning, onEnd, onRefused }: JobOptions<Job>) {
+export function useJob<Id, Job>(
+  query: (id: Id) => Promise<{ data: Job }>,
+  { isRunning, onEnd, onRefused }: JobOptions<Job>,
+) {
   const job = shallowRef<Job>()
   let turn = 0
 

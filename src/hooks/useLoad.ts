@@ -36,7 +36,9 @@ export function useLoad<Data>(
   options: LoadOptions<NoInfer<Data>> = {},
 ): Load<Data> {
   load = whenPageReady(load)
-  const data = (options.kept ? useKept(options.kept, undefined) : shallowRef()) as Ref<Data | undefined>
+  const data = (options.kept ? useKept(options.kept, undefined) : shallowRef()) as Ref<
+    Data | undefined
+  >
   const loading = ref(true)
   const failure = shallowRef<unknown>()
   const latest = useLatest()
@@ -81,5 +83,14 @@ export function useLoad<Data>(
   const phase = computed(() => phaseOf(data.value, loading.value, failure.value))
   const awaited = computed(() => data.value === undefined && loading.value && !failure.value)
   const problem = computed(() => problemOf(failure.value))
-  return reactive({ data, loading, awaited, phase, failure, problem, reload, retry: reload }) as Load<Data>
+  return reactive({
+    data,
+    loading,
+    awaited,
+    phase,
+    failure,
+    problem,
+    reload,
+    retry: reload,
+  }) as Load<Data>
 }

@@ -40,11 +40,17 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
   // Back from WeChat, the page shows nothing else of it.
   showLoading('登录中...')
   try {
-    const { data } = await requestClient.post<WechatReply>('wxapp/login', pid ? { ...form, pid } : form, { showErrorMessage: false })
+    const { data } = await requestClient.post<WechatReply>(
+      'wxapp/login',
+      pid ? { ...form, pid } : form,
+      { showErrorMessage: false },
+    )
     if (data.token) await keepSignIn(data as SignedIn)
     hideLoading()
     if (data.token) await leaveSignIn()
-    else for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) if (data[key]) setStorage(key, data[key])
+    else
+      for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const)
+        if (data[key]) setStorage(key, data[key])
     successCallback?.(data)
   } catch (failure) {
     showToast(failureText(failure))
@@ -53,7 +59,14 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
 
 async function getAuthCode(options: WechatSignIn = {}) {
   try {
-    await authLogin({ nickname: '', headimg: '', mobile: '', mobile_code: '', ...options, code: await wechatAuthorize() })
+    await authLogin({
+      nickname: '',
+      headimg: '',
+      mobile: '',
+      mobile_code: '',
+      ...options,
+      code: await wechatAuthorize(),
+    })
   } catch (error) {
     showToast(wechatErrorText(error as WechatFailure, '登录'))
   }
@@ -63,14 +76,29 @@ async function getAuthCode(options: WechatSignIn = {}) {
 export const signInByWechat = () =>
   getAuthCode({
     successCallback: () =>
-      isLoggedIn() || openPage({ url: '/app/pages/auth/bind', mode: 'redirectTo', param: { register_type: 'wechat' } }),
+      isLoggedIn() ||
+      openPage({
+        url: '/app/pages/auth/bind',
+        mode: 'redirectTo',
+        param: { register_type: 'wechat' },
+      }),
   })
 
 async function updateWechatOpenidForH5(openid: string) {
   if (!openid) return
-  await requestClient.put('wechat/update_openid_h5', { wx_openid: openid }, { showErrorMessage: false })
+  await requestClient.put(
+    'wechat/update_openid_h5',
+    { wx_openid: openid },
+    { showErrorMessage: false },
+  )
   const known = useMemberStore().info?.wx_openid
   if (known) setStorage('openid', known)
 }
 
-export const useLogin = () => ({ setLoginBack, handleLoginBack: () => leaveSignIn(), authLogin, getAuthCode, updateWechatOpenidForH5 })
+export const useLogin = () => ({
+  setLoginBack,
+  handleLoginBack: () => leaveSignIn(),
+  authLogin,
+  getAuthCode,
+  updateWechatOpenidForH5,
+})

@@ -50,20 +50,41 @@ it('makes one order for each choice, until the checkstand has found it paid, clo
 const minutesAgo = (minutes: number) => serverTime(Date.now() / 1000 - minutes * 60)
 it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
   ['the order', [{}], 'L0'],
-  ['the order, whose list tells that the phone is ten minutes fast', [{ createtime: minutesAgo(10) }], 'L0', 10],
+  [
+    'the order, whose list tells that the phone is ten minutes fast',
+    [{ createtime: minutesAgo(10) }],
+    'L0',
+    10,
+  ],
   ['one for another choice', [{ payAmount: '2.00' }], undefined],
   ['one that is paid', [{ paytime: minutesAgo(0) }], undefined],
   ['one from before', [{ createtime: minutesAgo(2) }], undefined],
   ['two that it may be', [{}, {}], undefined],
-])('after a lost answer goes on only to what is surely its order: %s', async (_, rows, found, minutesFast = 0) => {
-  list.splice(0, 9, ...rows.map((row, at) => ({ orderNo: `L${at}`, createtime: minutesAgo(0), payAmount: '1.00', ...row })))
-  const lost = () => Promise.reject({ errMsg: 'request:fail' })
-  clockAhead.value = 0
-  const orders = () => ((clockAhead.value = -minutesFast * 60_000), read())
-  const ordered = open({ source: { orders } }).order({}, lost, ({ payAmount }) => payAmount === '1.00')
-  await ordered.catch(() => {})
-  expect(opened()).toBe(found)
-})
+])(
+  'after a lost answer goes on only to what is surely its order: %s',
+  async (_, rows, found, minutesFast = 0) => {
+    list.splice(
+      0,
+      9,
+      ...rows.map((row, at) => ({
+        orderNo: `L${at}`,
+        createtime: minutesAgo(0),
+        payAmount: '1.00',
+        ...row,
+      })),
+    )
+    const lost = () => Promise.reject({ errMsg: 'request:fail' })
+    clockAhead.value = 0
+    const orders = () => ((clockAhead.value = -minutesFast * 60_000), read())
+    const ordered = open({ source: { orders } }).order(
+      {},
+      lost,
+      ({ payAmount }) => payAmount === '1.00',
+    )
+    await ordered.catch(() => {})
+    expect(opened()).toBe(found)
+  },
+)
 
 it.each<[string, Partial<CpsOrder>, boolean]>([
   ['waits to be paid', {}, true],
@@ -71,7 +92,13 @@ it.each<[string, Partial<CpsOrder>, boolean]>([
   ['was closed', { statusName: '已取消' }, false],
   ['is for another choice', { payAmount: '2.00' }, false],
 ])('opens the order of an earlier visit only where it still %s', async (_, row, isOpened) => {
-  list.splice(0, 9, { orderNo: 'L0', createtime: minutesAgo(1500), payAmount: '1.00', statusName: '待付款', ...row })
+  list.splice(0, 9, {
+    orderNo: 'L0',
+    createtime: minutesAgo(1500),
+    payAmount: '1.00',
+    statusName: '待付款',
+    ...row,
+  })
   await open({ reopens: true }).order({}, create, ({ payAmount }) => payAmount === '1.00')
   expect(opened()).toBe(isOpened ? 'L0' : `N${count}`)
 })
@@ -82,7 +109,9 @@ it.each([
 ])('orders nothing where %s', async (_, orders) => {
   list.length = 0
   const before = count
-  await expect(open({ reopens: true, source: { orders } }).order({}, create, () => true)).rejects.toBeTruthy()
+  await expect(
+    open({ reopens: true, source: { orders } }).order({}, create, () => true),
+  ).rejects.toBeTruthy()
   expect(count).toBe(before)
 })
 

@@ -1,7 +1,13 @@
 import { computed, shallowReactive } from 'vue'
 import { isPaid, isUnpaid, type CpsOrder, type CpsOrderSource } from '@/api/cps'
 import { confirm, hideToast } from '@/platform/messages'
-import { failureText, needsMember, type ApiReply, type PagedData, type ReadOptions } from '@/request/client'
+import {
+  failureText,
+  needsMember,
+  type ApiReply,
+  type PagedData,
+  type ReadOptions,
+} from '@/request/client'
 import { isPayable, payPartnerOrder, tellOrderMade, type CheckstandMold } from '@/utils/checkstand'
 import { openPage, type OpenPage } from '@/utils/navigation'
 import { parseDateToUnix, serverNow } from '@/utils/time'
@@ -27,7 +33,14 @@ const unixOf = (time?: string) => parseDateToUnix(time) ?? 0
  * The order form of a partner service. Unchanged, it opens the checkstand of its order again and makes no second one: the
  * first may hold the very seat or hour. An order that the checkstand has found paid, closed or refused frees the form.
  */
-export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, source, reopens, ...words }: OrderForm<Order>) {
+export function useOrderForm<Order extends CpsOrder>({
+  what,
+  mold,
+  seenAt,
+  source,
+  reopens,
+  ...words
+}: OrderForm<Order>) {
   /** By what was chosen. */
   const made = shallowReactive(new Map<string, string>())
   const isStillHere = useStillHere()
@@ -41,7 +54,11 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
     const orders = await newest()
     const since = Math.floor(serverNow(sentAt)) - clockDifference
     const found = orders.filter(
-      order => unixOf(order.createtime) >= since && !isPaid(order) && ![...made.values()].includes(order.orderNo) && isThis(order),
+      order =>
+        unixOf(order.createtime) >= since &&
+        !isPaid(order) &&
+        ![...made.values()].includes(order.orderNo) &&
+        isThis(order),
     )
     return found.length === 1 && { code: 1, msg: '', data: { orderNo: found[0].orderNo } }
   }
@@ -63,7 +80,12 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
     if (orders.some(order => waits(order) && isInTheWay(order)) && (await isStillHere())) {
       // The question has its words.
       hideToast()
-      if (await confirm(`${failureText(failure, '请求失败')}，您有尚未支付的${what}`, { confirmText: '去查看' })) await openPage(seenAt)
+      if (
+        await confirm(`${failureText(failure, '请求失败')}，您有尚未支付的${what}`, {
+          confirmText: '去查看',
+        })
+      )
+        await openPage(seenAt)
     }
     throw failure
   }
@@ -88,8 +110,16 @@ export function useOrderForm<Order extends CpsOrder>({ what, mold, seenAt, sourc
       if (!orderNo || !isPayable(orderNo)) orderNo = reopens ? await findLeft(isThis) : undefined
       if (!orderNo) {
         const sentAt = Date.now()
-        const reply = sendOnce(create, { ...words, what, seenAt, ask: () => find(sentAt, isThis), sent: choice })
-        orderNo = (await (isInTheWay ? reply.catch(failure => explain(failure, isInTheWay)) : reply)).data.orderNo
+        const reply = sendOnce(create, {
+          ...words,
+          what,
+          seenAt,
+          ask: () => find(sentAt, isThis),
+          sent: choice,
+        })
+        orderNo = (
+          await (isInTheWay ? reply.catch(failure => explain(failure, isInTheWay)) : reply)
+        ).data.orderNo
         // `useSubmit` tells that it is made.
         if (!orderNo) throw new Error('The order has no number.')
       }

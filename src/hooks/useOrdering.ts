@@ -41,10 +41,11 @@ interface OrderingSteps<Order, Calculation, Created> {
 }
 
 /** The course of every checkout, whatever its records: the reactive `order` is priced, made once, and paid. */
-export function useOrdering<Order extends object, Calculation, Created extends { order_id: number }>(
-  order: Order,
-  steps: OrderingSteps<Order, Calculation, Created>,
-) {
+export function useOrdering<
+  Order extends object,
+  Calculation,
+  Created extends { order_id: number },
+>(order: Order, steps: OrderingSteps<Order, Calculation, Created>) {
   const page = usePage()
   const here = `/${page.route}`
   const calculation = shallowRef<Calculation>()
@@ -87,7 +88,8 @@ export function useOrdering<Order extends object, Calculation, Created extends {
     const handOff = readAddressHandOff()
     removeAddressHandOff()
     const { back, delivery, address_id } = handOff ?? {}
-    if (back === here && delivery && address_id) return steps.addressChoice({ address_id, delivery })
+    if (back === here && delivery && address_id)
+      return steps.addressChoice({ address_id, delivery })
   }
 
   /** An order is on its way, or may exist although no answer came: its key must stay. */

@@ -15,13 +15,24 @@ interface Row {
 interface Reply {
   data: { data: Row[]; total?: number }
 }
-const rows = (from: number, to: number): Row[] => Array.from({ length: to - from + 1 }, (_, index) => ({ id: from + index }))
-const page = (from: number, to: number, total?: number): Reply => ({ data: { data: rows(from, to), total } })
+const rows = (from: number, to: number): Row[] =>
+  Array.from({ length: to - from + 1 }, (_, index) => ({ id: from + index }))
+const page = (from: number, to: number, total?: number): Reply => ({
+  data: { data: rows(from, to), total },
+})
 
-const open = (load: (page: { page: number; limit: number }) => Promise<Reply>, options: Partial<PagedListOptions<Reply, Row>> = {}) =>
+const open = (
+  load: (page: { page: number; limit: number }) => Promise<Reply>,
+  options: Partial<PagedListOptions<Reply, Row>> = {},
+) =>
   onScreen(
     () => usePagedList<Reply, Row>(load, { key: 'id', ...options }),
-    list => h(PagedList, { list: list as any }, { default: ({ row }: any) => h('li', row.name ?? row.id) }),
+    list =>
+      h(
+        PagedList,
+        { list: list as any },
+        { default: ({ row }: any) => h('li', row.name ?? row.id) },
+      ),
   )
 const shown = () => [...document.querySelectorAll('li')].map(row => row.textContent).join(' ')
 const numbers = (from: number, to: number) =>
@@ -41,7 +52,9 @@ it('reads page after page to the end, the one that failed again, and shows no ro
   await asked[2].answer(page(10, 19, 26))
   await asked[3].answer(page(20, 25, 26))
   await see('没有更多了')
-  expect(asked.map(request => request.with[0])).toEqual([1, 2, 2, 3].map(page => ({ page, limit: 10 })))
+  expect(asked.map(request => request.with[0])).toEqual(
+    [1, 2, 2, 3].map(page => ({ page, limit: 10 })),
+  )
   expect(shown()).toBe(numbers(1, 25))
 })
 
@@ -92,7 +105,9 @@ it('starts anew at once, whatever is still on its way', async () => {
 
 it('brings the shown rows up to date in place, and skips none once one has been removed', async () => {
   let stored = rows(1, 25)
-  const list = open(async ({ page, limit }) => ({ data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length } }))
+  const list = open(async ({ page, limit }) => ({
+    data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
+  }))
   await settle()
   await list.more()
   stored = stored.map(row => (row.id === 15 ? { ...row, name: 'new' } : row))
@@ -113,7 +128,10 @@ it.each([
   let token = ''
   connectSession({ ...session, token: () => token })
   let asked = 0
-  const list = open(async ({ page: id }) => (asked++, { data: { data: [{ id }], total: 2 } }), { size: 1, ...options })
+  const list = open(async ({ page: id }) => (asked++, { data: { data: [{ id }], total: 2 } }), {
+    size: 1,
+    ...options,
+  })
   await settle()
   await list.more()
   const counts = [asked]
@@ -157,7 +175,9 @@ it.each([
   ['a new one pushes the last over the edge', 20, [], [{ id: 0 }]],
 ])('reaches every row after a refresh when %s', async (_, count, gone: number[], added: Row[]) => {
   let stored = rows(1, count)
-  const list = open(async ({ page, limit }) => ({ data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length } }))
+  const list = open(async ({ page, limit }) => ({
+    data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
+  }))
   await settle()
   await list.more()
   stored = [...added, ...stored.filter(({ id }) => !gone.includes(id))]
@@ -169,31 +189,38 @@ it.each([
 })
 
 const asText = (total: number) => String(total) as unknown as number
-it.each<[string, number, (limit: number) => number, (total: number) => number | undefined, number]>([
-  ['all that it is asked for', 245, limit => limit, asText, 3],
-  ['all that it is asked for, without a total', 245, limit => limit, () => undefined, 3],
-  ['its few rows, with their total', 35, limit => limit, asText, 1],
-  ['its few rows, without a total', 35, limit => limit, () => undefined, 1 + 4],
-  ['at most 50 rows', 245, limit => Math.min(limit, 50), asText, 3 + 24],
-  ['pages of its own size', 245, () => 60, asText, 6],
-])('reads several pages at once for a refresh when the server sends %s', async (_, count, sizeOf, totalOf, requests) => {
-  let stored = rows(1, count)
-  let asked = 0
-  const list = open(async ({ page, limit }) => {
-    asked++
-    const size = sizeOf(limit)
-    return { data: { data: stored.slice((page - 1) * size, page * size), total: totalOf(stored.length) } }
-  })
-  await settle()
-  for (let page = 2; page <= 24; page++) await list.more()
-  stored = [{ id: 0 }, ...stored.filter(({ id }) => id !== 15 && id !== 30)]
-  asked = 0
-  await list.refresh()
-  expect(asked).toBe(requests)
-  await scrollToEnd()
-  await see('没有更多了')
-  expect(list.rows).toEqual(stored)
-})
+it.each<[string, number, (limit: number) => number, (total: number) => number | undefined, number]>(
+  [
+    ['all that it is asked for', 245, limit => limit, asText, 3],
+    ['all that it is asked for, without a total', 245, limit => limit, () => undefined, 3],
+    ['its few rows, with their total', 35, limit => limit, asText, 1],
+    ['its few rows, without a total', 35, limit => limit, () => undefined, 1 + 4],
+    ['at most 50 rows', 245, limit => Math.min(limit, 50), asText, 3 + 24],
+    ['pages of its own size', 245, () => 60, asText, 6],
+  ],
+)(
+  'reads several pages at once for a refresh when the server sends %s',
+  async (_, count, sizeOf, totalOf, requests) => {
+    let stored = rows(1, count)
+    let asked = 0
+    const list = open(async ({ page, limit }) => {
+      asked++
+      const size = sizeOf(limit)
+      return {
+        data: { data: stored.slice((page - 1) * size, page * size), total: totalOf(stored.length) },
+      }
+    })
+    await settle()
+    for (let page = 2; page <= 24; page++) await list.more()
+    stored = [{ id: 0 }, ...stored.filter(({ id }) => id !== 15 && id !== 30)]
+    asked = 0
+    await list.refresh()
+    expect(asked).toBe(requests)
+    await scrollToEnd()
+    await see('没有更多了')
+    expect(list.rows).toEqual(stored)
+  },
+)
 
 type List = ReturnType<typeof open>
 it.each<[string, (list: List) => unknown, Reply | undefined, string]>([

@@ -1,10 +1,24 @@
-import { computed, reactive, ref, shallowRef, toRaw, toRefs, watch, type Ref, type WatchSource } from 'vue'
+import {
+  computed,
+  reactive,
+  ref,
+  shallowRef,
+  toRaw,
+  toRefs,
+  watch,
+  type Ref,
+  type WatchSource,
+} from 'vue'
 import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
 import { session } from '@/request/client'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
 
 /** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
-type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } } ? Row : Reply extends { data: (infer Row)[] } ? Row : never
+type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } }
+  ? Row
+  : Reply extends { data: (infer Row)[] }
+    ? Row
+    : never
 
 export interface PagedListOptions<Reply, Row, PageName = 'page', SizeName = 'limit'> {
   /** What tells one row from another: a field, or a function. */
@@ -48,7 +62,12 @@ export interface PagedList<Row> extends Loaded {
 const written = (row: unknown) => JSON.stringify(toRaw(row))
 
 /** A list that comes page by page. A restart always wins; a page that failed is asked for again. */
-export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string = 'page', SizeName extends string = 'limit'>(
+export function usePagedList<
+  Reply,
+  Row = RowOf<Reply>,
+  PageName extends string = 'page',
+  SizeName extends string = 'limit',
+>(
   load: (page: NoInfer<Record<PageName | SizeName, number>>) => Promise<Reply>,
   options: PagedListOptions<Reply, Row, PageName, SizeName>,
 ): PagedList<Row> {
@@ -86,14 +105,21 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     const got: Row[] = Array.isArray(found) ? found : []
     for (const row of got) if (row) brought.set(row, written(row))
     const total = (options.total ? options.total(reply) : reply.data?.total) ?? undefined
-    const isLast = total === undefined ? got.length < limit : !got.length || (page - 1) * limit + got.length >= Number(total)
-    const isCut = page === 1 && limit > size && got.length < limit && (total === undefined || !isLast)
+    const isLast =
+      total === undefined
+        ? got.length < limit
+        : !got.length || (page - 1) * limit + got.length >= Number(total)
+    const isCut =
+      page === 1 && limit > size && got.length < limit && (total === undefined || !isLast)
     if (isCut || got.length > limit) pagesAtOnce = 1
     return { page, limit, got, total, isLast, token }
   })
 
   /** Rows move from page to page while the member scrolls: none is shown twice. */
-  function show(before: Row[], { page, limit, got, total, isLast, token }: Awaited<ReturnType<typeof ask>>) {
+  function show(
+    before: Row[],
+    { page, limit, got, total, isLast, token }: Awaited<ReturnType<typeof ask>>,
+  ) {
     if (page === 1) asker = token
     const known = new Set(before.map(keyOf))
     rows.value = [...before, ...got.filter(row => row && !known.has(keyOf(row)))]
@@ -138,7 +164,9 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     const requests = Math.ceil(pagesRead / pagesAtOnce)
     const limit = Math.ceil(pagesRead / requests) * size
     const before = new Map(rows.value.map(row => [row, written(row)]))
-    const answers = await Promise.all(Array.from({ length: requests }, (_, index) => ask(index + 1, limit))).catch(logBug)
+    const answers = await Promise.all(
+      Array.from({ length: requests }, (_, index) => ask(index + 1, limit)),
+    ).catch(logBug)
     if (!answers) isOld = true
     if (!answers || mine.restart !== turns.restart || mine.refresh < turns.shownRefresh) return
     // It lacks rows, or would bring a removed one back, or take away the page that has come meanwhile.
@@ -147,7 +175,9 @@ export function usePagedList<Reply, Row = RowOf<Reply>, PageName extends string 
     turns.shownRefresh = mine.refresh
     failure.value = undefined
     // What the member has changed meanwhile stays: a heart, a coupon that was taken.
-    const changed = rows.value.filter(row => written(row) !== (before.get(row) ?? brought.get(toRaw(row))))
+    const changed = rows.value.filter(
+      row => written(row) !== (before.get(row) ?? brought.get(toRaw(row))),
+    )
     for (const answer of answers) {
       answer.got = answer.got.map(row => changed.find(one => keyOf(one) === keyOf(row)) ?? row)
       show(answer.page === 1 ? [] : rows.value, answer)

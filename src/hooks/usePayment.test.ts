@@ -6,10 +6,17 @@ import { usePayment } from './usePayment'
 
 vi.mock('@/platform/unionpay', () => ({ hasUnionPay: async () => true, payByUnionPay: vi.fn() }))
 
-const ways = [{ type: 'balancepay', pwdpay: 1 }, { type: 'propmoneypay', pwdpay: 1 }, { type: 'huijubankpay' }, { type: 'plainpay' }]
+const ways = [
+  { type: 'balancepay', pwdpay: 1 },
+  { type: 'propmoneypay', pwdpay: 1 },
+  { type: 'huijubankpay' },
+  { type: 'plainpay' },
+]
 const accept = (data: unknown, msg = '') => Promise.resolve(Response.json({ code: 1, data, msg }))
 const fail = (how: string) =>
-  how === 'lost' ? Promise.reject(new TypeError('Failed to fetch')) : Promise.resolve(Response.json({ code: 0, msg: how }))
+  how === 'lost'
+    ? Promise.reject(new TypeError('Failed to fetch'))
+    : Promise.resolve(Response.json({ code: 0, msg: how }))
 
 /** An order of 168.00 that costs 176.40 with "propmoneypay". */
 async function open(way: string, isPaid = false) {
@@ -25,10 +32,16 @@ async function open(way: string, isPaid = false) {
     sent.push(JSON.parse(String(init.body)))
     return server.pay()
   })
-  const host = { onPaid: vi.fn(), onReturn: vi.fn(), onAccepted: vi.fn(), awaitOutcome: () => () => {} }
+  const host = {
+    onPaid: vi.fn(),
+    onReturn: vi.fn(),
+    onAccepted: vi.fn(),
+    awaitOutcome: () => () => {},
+  }
   const payment = onScreen(() => usePayment({ ...host, isPaid: async () => isPaid, noWay: '' }))
   const trade = () => ({ trade_type: 'cps', money: payment.money })
-  const start = (order_no: string) => payment.start({ order_no, money: '168.00', offer: { trade_type: 1 }, trade })
+  const start = (order_no: string) =>
+    payment.start({ order_no, money: '168.00', offer: { trade_type: 1 }, trade })
   await start('LX1')
   await payment.choose(way)
   const give = (text: string) => ((payment.typed = text), payment.give())
@@ -55,31 +68,37 @@ it.each([
 it.each([
   ['支付密码错误', 'password'],
   ['授权码错误', 'voucher'],
-])('asks again for what was wrong when a password goes along with a voucher code: %s', async (refusal, step) => {
-  const { payment, give, server } = await open('propmoneypay')
-  server.pay = () => fail(refusal)
-  await payment.confirm()
-  await give('123456')
-  await give('1234')
-  expect(payment.step).toBe(step)
-})
+])(
+  'asks again for what was wrong when a password goes along with a voucher code: %s',
+  async (refusal, step) => {
+    const { payment, give, server } = await open('propmoneypay')
+    server.pay = () => fail(refusal)
+    await payment.confirm()
+    await give('123456')
+    await give('1234')
+    expect(payment.step).toBe(step)
+  },
+)
 
 it.each([
   ['refused', '金额查询失败', undefined, ['168.00']],
   ['never answered', 'lost', undefined, []],
   ['answered when asked again', 'lost', '168.00', ['168.00']],
   ['another one than shown when asked again', 'lost', '170.00', []],
-])("never shows or sends the former way's amount when the chosen one's is %s", async (_, first, second, paid) => {
-  const { payment, server, sent } = await open('propmoneypay')
-  expect(payment.money).toBe('176.40')
-  server.amount = () => fail(first)
-  await payment.choose('plainpay')
-  expect(payment.money).toBe('168.00')
-  if (second) server.amount = () => accept(second)
-  await payment.confirm()
-  expect(sent.map(one => one.money)).toEqual(paid)
-  expect(payment.money).toBe(second ?? '168.00')
-})
+])(
+  "never shows or sends the former way's amount when the chosen one's is %s",
+  async (_, first, second, paid) => {
+    const { payment, server, sent } = await open('propmoneypay')
+    expect(payment.money).toBe('176.40')
+    server.amount = () => fail(first)
+    await payment.choose('plainpay')
+    expect(payment.money).toBe('168.00')
+    if (second) server.amount = () => accept(second)
+    await payment.confirm()
+    expect(sent.map(one => one.money)).toEqual(paid)
+    expect(payment.money).toBe(second ?? '168.00')
+  },
+)
 
 it('keeps the way and its amount while it is being paid with', async () => {
   const { payment, give, sent } = await open('balancepay')
@@ -102,16 +121,19 @@ it("never pays an order with the former one's way", async () => {
   expect(sent).toMatchObject([{ order_no: 'LX2', type: 'plainpay' }])
 })
 
-it.each([true, false])('believes the UnionPay app alone whether the member has paid there: %s', async isPaid => {
-  vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
-  layer.toast = null
-  const { payment, onPaid } = await open('huijubankpay')
-  vi.useFakeTimers()
-  const begun = payment.confirm()
-  await vi.advanceTimersByTimeAsync(2000)
-  vi.useRealTimers()
-  await begun
-  await settle()
-  expect(onPaid.mock.calls).toEqual(isPaid ? [['unionpay']] : [])
-  expect(layer).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })
-})
+it.each([true, false])(
+  'believes the UnionPay app alone whether the member has paid there: %s',
+  async isPaid => {
+    vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
+    layer.toast = null
+    const { payment, onPaid } = await open('huijubankpay')
+    vi.useFakeTimers()
+    const begun = payment.confirm()
+    await vi.advanceTimersByTimeAsync(2000)
+    vi.useRealTimers()
+    await begun
+    await settle()
+    expect(onPaid.mock.calls).toEqual(isPaid ? [['unionpay']] : [])
+    expect(layer).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })
+  },
+)

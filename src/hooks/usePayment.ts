@@ -57,15 +57,19 @@ const quickWays = ['PAY_WAY_HUIPAY_BANK', 'PAY_WAY_KUAIPAY_BANK']
 /** The member has no card yet that the way could take. */
 export const needsCard = ({ is_bind }: PayTypeItem) => Number(is_bind ?? 1) === 0
 /** The way leads to an app that is not on this phone. */
-export const needsUnionPay = ({ isUnionPayInstalled }: { isUnionPayInstalled: boolean }, type: string) =>
-  type === 'huijubankpay' && !isUnionPayInstalled
+export const needsUnionPay = (
+  { isUnionPayInstalled }: { isUnionPayInstalled: boolean },
+  type: string,
+) => type === 'huijubankpay' && !isUnionPayInstalled
 
 /** Where the outcome is open: whether the member would rather look at the order than go on paying. */
-export const wantsOrder = (message: string, confirmText = '查看订单') => confirm(message, { confirmText, cancelText: '继续支付' })
+export const wantsOrder = (message: string, confirmText = '查看订单') =>
+  confirm(message, { confirmText, cancelText: '继续支付' })
 
 /** No code tells this refusal from others. "订单已支付或已关闭" would prove nothing. */
 const saysPaid = (failure: unknown) => /订单已支付(?!或)/.test(failureText(failure))
-const saysClosed = (failure: unknown) => /订单(已(关闭|取消|失效|过期)|不存在)/.test(failureText(failure))
+const saysClosed = (failure: unknown) =>
+  /订单(已(关闭|取消|失效|过期)|不存在)/.test(failureText(failure))
 
 interface PaymentHost {
   onPaid(by: PaidBy): unknown
@@ -86,7 +90,16 @@ interface PaymentHost {
 }
 
 /** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
-export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted, choosesFirst = false, pause = 0, noWay }: PaymentHost) {
+export function usePayment({
+  onPaid,
+  isPaid,
+  onReturn,
+  awaitOutcome,
+  onAccepted,
+  choosesFirst = false,
+  pause = 0,
+  noWay,
+}: PaymentHost) {
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
@@ -143,7 +156,9 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
     Object.assign(state, fresh(), { money: given.money, isLoading: true }, kept)
     let failure: unknown
     checkPassword()
-    const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(told => void (failure = told ?? true))
+    const reply = await getPayType({ ...given.offer, order_no: given.order_no }).catch(
+      told => void (failure = told ?? true),
+    )
     if (order !== given) return
     const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
     Object.assign(state, { isLoading: false, failure, ways })
@@ -177,7 +192,9 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
   function askAmount(type: string) {
     const asked = order!
     state.money = asked.money
-    const reply = latestAmount(getOrderPayMoney({ order_no: asked.order_no, pay_type: type, ...asked.amount }))
+    const reply = latestAmount(
+      getOrderPayMoney({ order_no: asked.order_no, pay_type: type, ...asked.amount }),
+    )
     return (isAmountKnown = reply.then(
       told => {
         if (told && order === asked) state.money = told.data ?? asked.money
@@ -193,8 +210,11 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
 
   /** The way that a card has just been bound for, else the chosen one while it is offered. What only pays along takes no other's place. */
   function chooseAgain(ways: PayTypeItem[], choosesOne: boolean) {
-    const bound = ways.find(one => one.type === state.binding && !needsCard(one) && one.pay_type !== 'mix_pay')
-    const wanted = bound ?? ways.find(one => one.type === state.chosen) ?? (choosesOne ? ways[0] : undefined)
+    const bound = ways.find(
+      one => one.type === state.binding && !needsCard(one) && one.pay_type !== 'mix_pay',
+    )
+    const wanted =
+      bound ?? ways.find(one => one.type === state.chosen) ?? (choosesOne ? ways[0] : undefined)
     Object.assign(state, { chosen: wanted?.type ?? '', binding: '' })
     return askAmount(state.chosen || ways[0].type)
   }
@@ -261,7 +281,15 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
   }
 
   const pay = (more: { authCode?: string } = {}) =>
-    taken(aggregatePay({ ...order!.trade(), type: way.type, order_no: order!.order_no, pay_password: password, ...more }))
+    taken(
+      aggregatePay({
+        ...order!.trade(),
+        type: way.type,
+        order_no: order!.order_no,
+        pay_password: password,
+        ...more,
+      }),
+    )
 
   async function finish(message: string, by: PaymentStep) {
     const asked = order
@@ -319,9 +347,13 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
     else if (way.type === 'huijubankpay') await startUnionPay(data)
     else if (way.type === 'PAY_WAY_HUIPAY_WECHAT') {
       const link: string = readJson(data)?.scheme_code ?? ''
-      await outside.leave(() => openAppLink(link), link.startsWith('weixin:') ? '请先安装微信' : undefined)
+      await outside.leave(
+        () => openAppLink(link),
+        link.startsWith('weixin:') ? '请先安装微信' : undefined,
+      )
     } else if (protocolWays.includes(way.type)) askSms({ paygateBizSn: data })
-    else if (quickWays.includes(way.type)) askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
+    else if (quickWays.includes(way.type))
+      askSms({ req_date: data.req_date, req_seq_id: data.req_seq_id })
     else {
       state.isUnsure = true
       await onAccepted(msg || '支付请求已提交')
@@ -377,7 +409,9 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
   async function resend() {
     if (countdown.seconds.value) return
     if (quickWays.includes(way.type)) return begin()
-    const { msg } = await accepted(resendProtocolPaySms({ paygateBizSn: keys.paygateBizSn! }).catch(refuseResend))
+    const { msg } = await accepted(
+      resendProtocolPaySms({ paygateBizSn: keys.paygateBizSn! }).catch(refuseResend),
+    )
     showToast(msg)
     countdown.start(60)
   }
@@ -403,8 +437,16 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
     give: () =>
       submit(() => {
         const { step, typed, lacksPassword } = state
-        const empty = step === 'password' && lacksPassword ? '支付密码不能为空' : emptyMessages[step || 'password']
-        const isGiven = step && check([typed, empty], [step !== 'password' || /^\d{6}$/.test(typed), '支付密码必须是6位数字'])
+        const empty =
+          step === 'password' && lacksPassword
+            ? '支付密码不能为空'
+            : emptyMessages[step || 'password']
+        const isGiven =
+          step &&
+          check(
+            [typed, empty],
+            [step !== 'password' || /^\d{6}$/.test(typed), '支付密码必须是6位数字'],
+          )
         return isGiven && steps[step]()
       }),
     resend: () => submit(resend),
@@ -413,5 +455,8 @@ export function usePayment({ onPaid, isPaid, onReturn, awaitOutcome, onAccepted,
 }
 export type Payment = ReturnType<typeof usePayment>
 /** What `pay-steps` needs of a payment. */
-export type PaymentSteps = Pick<Payment, 'step' | 'typed' | 'busy' | 'seconds' | 'give' | 'resend' | 'closeStep'> &
+export type PaymentSteps = Pick<
+  Payment,
+  'step' | 'typed' | 'busy' | 'seconds' | 'give' | 'resend' | 'closeStep'
+> &
   Partial<Pick<Payment, 'lacksPassword'>>

@@ -10,13 +10,34 @@ let phone: ReturnType<typeof answeredByHand>
 beforeEach(() => {
   phone = answeredByHand()
   const getCurrentPosition = (tell: () => void, fail: () => void) => phone.ask().then(tell, fail)
-  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: { getCurrentPosition } })
+  Object.defineProperty(navigator, 'geolocation', {
+    configurable: true,
+    value: { getCurrentPosition },
+  })
 })
 
 it.each([
-  [{}, 1, { label: '杭州市', province: '浙江省', areaCode: '330100', longitude: '120.13', latitude: '30.275' }],
-  [{ location: '121.490,31.240' }, 0, { label: '上海市', city: '上海市', areaCode: '310100', longitude: '121.490' }],
-  [{ name: '豫园', location: '121.492,31.227' }, 0, { label: '豫园', city: '', latitude: '31.227' }],
+  [
+    {},
+    1,
+    {
+      label: '杭州市',
+      province: '浙江省',
+      areaCode: '330100',
+      longitude: '120.13',
+      latitude: '30.275',
+    },
+  ],
+  [
+    { location: '121.490,31.240' },
+    0,
+    { label: '上海市', city: '上海市', areaCode: '310100', longitude: '121.490' },
+  ],
+  [
+    { name: '豫园', location: '121.492,31.227' },
+    0,
+    { label: '豫园', city: '', latitude: '31.227' },
+  ],
   [{ name: '成都' }, 1, { label: '成都', city: '', lnglat: '120.13,30.275' }],
 ])('finds the place for %o', async (given, questions, found) => {
   const place = onScreen(() => usePlace(given))
@@ -29,7 +50,14 @@ it.each([
 
 it.each([
   ['无法获取城市信息', async () => Response.json({ status: '0', info: 'INVALID_USER_KEY' })],
-  ['无法获取城市信息', async () => Response.json({ status: '1', regeocode: { addressComponent: { city: [], province: [], adcode: [] } } })],
+  [
+    '无法获取城市信息',
+    async () =>
+      Response.json({
+        status: '1',
+        regeocode: { addressComponent: { city: [], province: [], adcode: [] } },
+      }),
+  ],
   ['失败', () => Promise.reject(new TypeError('Failed to fetch'))],
 ])('says "%s" and keeps only the position where the map tells no city', async (label, map) => {
   vi.stubGlobal('fetch', map)

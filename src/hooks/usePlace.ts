@@ -1,7 +1,15 @@
 import { computed, reactive, shallowRef, toRefs } from 'vue'
 import { onPullDownRefresh, onShow } from '@/platform/page'
 import { getLocation } from '@/platform/position'
-import { keepPlace, keepPosition, keptPlace, lnglatOf, noWords, whereAmI, type PlaceWords } from '@/utils/whereAmI'
+import {
+  keepPlace,
+  keepPosition,
+  keptPlace,
+  lnglatOf,
+  noWords,
+  whereAmI,
+  type PlaceWords,
+} from '@/utils/whereAmI'
 
 export interface Place extends PlaceWords {
   /** For `city-label`, with `locating`: the given name, the city, or why there is none. Empty without a position. */
@@ -65,5 +73,12 @@ export function usePlace({ name = '', location = '', keep = false }: PlaceOption
 
   const half = (at: number) => computed(() => known.lnglat.split(',')[at] ?? '')
   const locating = computed(() => !!running.value)
-  return reactive({ ...toRefs(known), longitude: half(0), latitude: half(1), locating, ready, locate })
+  return reactive({
+    ...toRefs(known),
+    longitude: half(0),
+    latitude: half(1),
+    locating,
+    ready,
+    locate,
+  })
 }

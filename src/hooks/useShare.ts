@@ -3,7 +3,12 @@ import { buildSettings } from '@/config/settings'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { getCurrentRoute, topPage, type Page } from '@/platform/pages'
 import { pageUrl, withoutCredentials } from '@/platform/urls'
-import { wechatErrorText, wechatShare, type WechatFailure, type WechatShare } from '@/platform/wechat'
+import {
+  wechatErrorText,
+  wechatShare,
+  type WechatFailure,
+  type WechatShare,
+} from '@/platform/wechat'
 import { requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
@@ -67,7 +72,11 @@ async function setShare(options: ShareOptions = {}) {
   const { wechat, weapp } = options
   const chat = {
     link: wechat?.link || wapAddress() + target,
-    ...(wechat && { title: wechat.title ?? '', desc: wechat.desc ?? '', imgUrl: picture(wechat.url) }),
+    ...(wechat && {
+      title: wechat.title ?? '',
+      desc: wechat.desc ?? '',
+      imgUrl: picture(wechat.url),
+    }),
   }
   const card = {
     path: weapp?.path || target,
@@ -88,9 +97,16 @@ async function setShare(options: ShareOptions = {}) {
     if (turn !== newest || topPage() !== page) return
     system.shareOptions = {
       wechatOptions: data?.wechat
-        ? { ...chat, title: data.wechat.title || wechat?.title, desc: data.wechat.desc || wechat?.desc, imgUrl: picture(data.wechat.url) }
+        ? {
+            ...chat,
+            title: data.wechat.title || wechat?.title,
+            desc: data.wechat.desc || wechat?.desc,
+            imgUrl: picture(data.wechat.url),
+          }
         : { ...chat, title: '', desc: '' },
-      weappOptions: data?.weapp ? { ...card, title: data.weapp.title, imageUrl: picture(data.weapp.url) } : card,
+      weappOptions: data?.weapp
+        ? { ...card, title: data.weapp.title, imageUrl: picture(data.weapp.url) }
+        : card,
     }
   }
   let asked: Promise<void> | undefined
@@ -113,7 +129,8 @@ async function awaitWords() {
 }
 
 /** What to tell the member of a failed share; nothing when they gave it up themselves. */
-export const shareErrorText = (failure: Partial<WechatFailure> = {}) => wechatErrorText(failure, '分享')
+export const shareErrorText = (failure: Partial<WechatFailure> = {}) =>
+  wechatErrorText(failure, '分享')
 
 async function share(message: WechatShare) {
   if (!message.href) return showToast('分享链接未就绪，请稍后再试')
@@ -140,7 +157,9 @@ async function onShareAppMessage() {
     summary: chat.desc ?? '',
     imageUrl: (asCard && card.imageUrl) || imageUrl,
     href: chat.link || wapAddress() + `/${getCurrentRoute()}`,
-    miniProgram: asCard ? { id: appConfig.weapp_original, path: card.path || `/${getCurrentRoute()}` } : undefined,
+    miniProgram: asCard
+      ? { id: appConfig.weapp_original, path: card.path || `/${getCurrentRoute()}` }
+      : undefined,
   })
 }
 
@@ -156,7 +175,10 @@ async function onShareTimeline() {
     wapAddress() +
     (chat.link?.startsWith('/addon/sow_community/')
       ? pageUrl(chat.link, invitation)
-      : pageUrl(`/${page?.route ?? ''}`, { ...withoutCredentials(page?.query ?? {}), ...invitation }))
+      : pageUrl(`/${page?.route ?? ''}`, {
+          ...withoutCredentials(page?.query ?? {}),
+          ...invitation,
+        }))
   await share({
     scene: 'timeline',
     title: chat.title || card.title || '分享',
@@ -178,5 +200,6 @@ export const useShare = () => ({
 /** What a page shares that says nothing itself. */
 export function applyDefaultShare() {
   const page = topPage()
-  if (page && page !== speaker && (said.has(page) || !ownSharePages.includes(page.route))) setShare(said.get(page))
+  if (page && page !== speaker && (said.has(page) || !ownSharePages.includes(page.route)))
+    setShare(said.get(page))
 }

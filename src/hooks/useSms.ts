@@ -9,7 +9,11 @@ export function useSmsSender() {
   const canGetCode = computed(() => !seconds.value)
   return {
     canGetCode,
-    tips: computed(() => (canGetCode.value ? translate('getSmsCode') : `${seconds.value}${translate('smsCodeChangeText')}`)),
+    tips: computed(() =>
+      canGetCode.value
+        ? translate('getSmsCode')
+        : `${seconds.value}${translate('smsCodeChangeText')}`,
+    ),
     /** The key that the form sends with the typed code; false when the server refused. */
     async send(form: SmsForm): Promise<string | false> {
       try {

@@ -17,20 +17,27 @@ it.each([
   ['no answer, which does so too', 'refuse', { errMsg: 'request:fail' }, 0, 1],
   ['what the member declined to send', 'refuse', { declined: '订单' }, 0, 0],
   ['ended session, which leads to the sign-in', 'refuse', { code: '401' }, 1, 0],
-] as const)('runs once until it has ended, and then again: %s', async (_, end, reply, signIns, updates) => {
-  const { asked, ask } = answeredByHand()
-  const [update, unanswered] = [vi.fn(), vi.fn()]
-  const { submit, busy } = onScreen(() => (onOutdated(update), useSubmit(ask, { unanswered })))
-  const first = submit('a')
-  submit('b')
-  expect([asked.map(run => run.with), busy.value]).toEqual([[['a']], true])
-  await asked[0][end](reply)
-  await first
-  expect([busy.value, vi.mocked(setLoginBack).mock.calls.length, update.mock.calls.length]).toEqual([false, signIns, updates])
-  expect(unanswered).toHaveBeenCalledTimes('errMsg' in reply ? 1 : 0)
-  submit('c')
-  expect(asked).toHaveLength(2)
-})
+] as const)(
+  'runs once until it has ended, and then again: %s',
+  async (_, end, reply, signIns, updates) => {
+    const { asked, ask } = answeredByHand()
+    const [update, unanswered] = [vi.fn(), vi.fn()]
+    const { submit, busy } = onScreen(() => (onOutdated(update), useSubmit(ask, { unanswered })))
+    const first = submit('a')
+    submit('b')
+    expect([asked.map(run => run.with), busy.value]).toEqual([[['a']], true])
+    await asked[0][end](reply)
+    await first
+    expect([
+      busy.value,
+      vi.mocked(setLoginBack).mock.calls.length,
+      update.mock.calls.length,
+    ]).toEqual([false, signIns, updates])
+    expect(unanswered).toHaveBeenCalledTimes('errMsg' in reply ? 1 : 0)
+    submit('c')
+    expect(asked).toHaveLength(2)
+  },
+)
 
 it.each([
   ['signs in on its page', () => (token = 'new'), 1],
@@ -70,7 +77,12 @@ it('does not swallow a bug', async () => {
 })
 
 it.each([
-  ['tells what went through, and brings the page up to date', () => {}, '提现申请已提交成功，请勿重复提交。请查看余额。', 1],
+  [
+    'tells what went through, and brings the page up to date',
+    () => {},
+    '提现申请已提交成功，请勿重复提交。请查看余额。',
+    1,
+  ],
   ['leaves the member alone who has gone on', leavePage, undefined, 0],
 ])('a bug behind a send that worked %s', async (_, next, told, updates) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -78,7 +90,10 @@ it.each([
   const { submit } = onScreen(() => {
     onOutdated(update)
     return useSubmit(async () => {
-      const { data } = await sendOnce<{ data: any }>(async () => ({ data: null }), { what: '提现申请', seenAt: '请查看余额。' })
+      const { data } = await sendOnce<{ data: any }>(async () => ({ data: null }), {
+        what: '提现申请',
+        seenAt: '请查看余额。',
+      })
       next()
       return data.id
     })

@@ -1,5 +1,12 @@
 import { ref } from 'vue'
-import { confirm, hideLoading, hideToast, showLoading, showModal, showToast } from '@/platform/messages'
+import {
+  confirm,
+  hideLoading,
+  hideToast,
+  showLoading,
+  showModal,
+  showToast,
+} from '@/platform/messages'
 import { online } from '@/platform/network'
 import { askingPage, emit, topPage, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
@@ -11,7 +18,8 @@ import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
 const done = new WeakMap<Page, { outcome: Outcome; time: number }>()
 
 /** Nothing was sent: the member would not, or there is no line. */
-export const isDeclined = (failure: unknown) => !!(failure as { declined?: string } | undefined)?.declined
+export const isDeclined = (failure: unknown) =>
+  !!(failure as { declined?: string } | undefined)?.declined
 
 /**
  * One run at a time, from the tap to the end of what follows it. `busy` is for the button. A refused request has told
@@ -110,11 +118,17 @@ async function tellOutcome({ seenAt }: Outcome, title: string, content: string) 
     cancelText: '知道了',
     confirmText: isPage ? '去查看' : '知道了',
   })
-  if (isPage && answer === 'confirm') await (typeof seenAt === 'function' ? seenAt() : openPage(seenAt))
+  if (isPage && answer === 'confirm')
+    await (typeof seenAt === 'function' ? seenAt() : openPage(seenAt))
 }
 function tellUnknown(outcome: Outcome) {
-  const advice = typeof outcome.seenAt === 'string' ? outcome.seenAt : '请先查看记录，以免重复提交。'
-  return tellOutcome(outcome, '结果尚未确认', `没有收到答复，${outcome.what}可能已经提交成功。${advice}`)
+  const advice =
+    typeof outcome.seenAt === 'string' ? outcome.seenAt : '请先查看记录，以免重复提交。'
+  return tellOutcome(
+    outcome,
+    '结果尚未确认',
+    `没有收到答复，${outcome.what}可能已经提交成功。${advice}`,
+  )
 }
 
 // Two pages may call what they send by the same name.
@@ -128,7 +142,10 @@ export const isInDoubt = (what: string) => Date.now() - unanswered()[nameOf(what
  * Inside a `useSubmit`, around the one request that costs money or points, or makes an order or a record. Without an answer
  * it asks the server, else tells the member where to look and ends the run; the next such send needs their yes.
  */
-export async function sendOnce<Reply>(send: () => Promise<Reply>, outcome: Outcome & Known<NoInfer<Reply>>): Promise<Reply> {
+export async function sendOnce<Reply>(
+  send: () => Promise<Reply>,
+  outcome: Outcome & Known<NoInfer<Reply>>,
+): Promise<Reply> {
   const { what, waiting, refused } = outcome
   const key = nameOf(what)
   const page = askingPage()

@@ -17,7 +17,10 @@ export function useUnsaved(
 ) {
   const page = usePage()
   // A field turns a stored number, and null, into text as it is drawn: that is no change.
-  const written = () => JSON.stringify(form(), (_, value) => (typeof value === 'number' ? String(value) : (value ?? '')))
+  const written = () =>
+    JSON.stringify(form(), (_, value) =>
+      typeof value === 'number' ? String(value) : (value ?? ''),
+    )
   const saved = ref(written())
   const isChanged = computed(() => written() !== saved.value)
   let isAsking = false
@@ -50,7 +53,9 @@ export function useUnsaved(
     const above = pageStack.value.toReversed().indexOf(page)
     if (above > 0) return navigateBack(above)
     isAsking = true
-    const question = isUnconfirmed ? '提交结果尚未确认，离开后填写的内容将丢失' : '填写的内容还没有提交，离开后将丢失'
+    const question = isUnconfirmed
+      ? '提交结果尚未确认，离开后填写的内容将丢失'
+      : '填写的内容还没有提交，离开后将丢失'
     const isLeaving = await confirm(question, { confirmText: '离开', cancelText: '继续填写' })
     isAsking = false
     if (!isLeaving) return

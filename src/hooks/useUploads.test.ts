@@ -29,7 +29,11 @@ it('sends one file after the other; a failed one holds the form back until it is
   await asked[0].refuse({ errMsg: 'request:fail' })
   await store(1)
   await store(2)
-  expect([await finished, layer.toast?.title, stored]).toEqual([false, '有文件上传失败，请重试或删除', ['b', 'c']])
+  expect([await finished, layer.toast?.title, stored]).toEqual([
+    false,
+    '有文件上传失败，请重试或删除',
+    ['b', 'c'],
+  ])
   queue.retry(queue.pending[0])
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
   await store(3)

@@ -1,5 +1,14 @@
 import { until } from '@vueuse/core'
-import { computed, inject, onScopeDispose, provide, reactive, ref, shallowReactive, type InjectionKey } from 'vue'
+import {
+  computed,
+  inject,
+  onScopeDispose,
+  provide,
+  reactive,
+  ref,
+  shallowReactive,
+  type InjectionKey,
+} from 'vue'
 import type { PickedFile } from '@/platform/media'
 import { showToast } from '@/platform/messages'
 import { failureText, needsMember } from '@/request/client'
@@ -30,7 +39,11 @@ function useFiles() {
 
 /** Why a form cannot go out with these fields; empty when it can. */
 export const uploadObstacle = (fields: Field[], running: string) =>
-  fields.some(({ hasFailed }) => hasFailed) ? '有文件上传失败，请重试或删除' : fields.some(({ isBusy }) => isBusy) ? running : ''
+  fields.some(({ hasFailed }) => hasFailed)
+    ? '有文件上传失败，请重试或删除'
+    : fields.some(({ isBusy }) => isBusy)
+      ? running
+      : ''
 
 /** For a form: the uploads of all fields that are drawn below the calling component. None may be lost by sending it. */
 export function useUploads() {

@@ -27,7 +27,8 @@ export const commonMessages: Record<string, Messages> = {
     headimg: '头像',
     headimgPlaceholder: '请设置头像',
     getAvatarNickname: '获取您的昵称头像',
-    getAvatarNicknameTips: '获取用户头像、昵称完善个人资料，主要用于向用户提供具有辨识度的用户中心界面',
+    getAvatarNicknameTips:
+      '获取用户头像、昵称完善个人资料，主要用于向用户提供具有辨识度的用户中心界面',
     mobile: '手机号',
     getMobile: '获取手机号',
     mobileTips: '请获取手机号',

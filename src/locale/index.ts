@@ -12,7 +12,8 @@ export interface MessageStore {
 const fallbackLanguage = 'zh-Hans'
 
 const tables = shallowReactive<Record<string, Messages>>({})
-for (const [language, messages] of Object.entries(commonMessages)) tables[language] = shallowReactive({ ...messages })
+for (const [language, messages] of Object.entries(commonMessages))
+  tables[language] = shallowReactive({ ...messages })
 
 function find(language: string, key: string) {
   const table = tables[language] ?? {}
@@ -54,7 +55,11 @@ export class LanguageLoader {
       const fileKey = base.replace('app.', '')
       return { route: 'app', file: fileKey, fileKey }
     }
-    return { route: second, file: base.replace(`addon.${second}.`, ''), fileKey: base.replace('addon.', '') }
+    return {
+      route: second,
+      file: base.replace(`addon.${second}.`, ''),
+      fileKey: base.replace('addon.', ''),
+    }
   }
 
   setI18nLanguage(language: string) {
@@ -63,7 +68,8 @@ export class LanguageLoader {
 
   /** Loads the texts of the main pages ("app") or of all other pages ("addon"), then switches to the language. */
   async loadAllLocaleMessages(group: string, language: string) {
-    const pages = group === 'app' ? pageTable.pages : pageTable.subPackages.flatMap(({ pages }) => pages)
+    const pages =
+      group === 'app' ? pageTable.pages : pageTable.subPackages.flatMap(({ pages }) => pages)
     const paths = pages.map(({ route }) => `/${route}`)
     await this.load(paths, language)
   }
@@ -88,7 +94,10 @@ export class LanguageLoader {
     this.loadLocale.push(mark)
     const area = route === 'app' ? 'app' : `addon/${route}`
     const texts = Object.entries(modules[`/src/${area}/locale/${language}/${file}.json`] ?? {})
-    this.i18n.merge(language, Object.fromEntries(texts.map(([key, text]) => [`${fileKey}.${key}`, text])))
+    this.i18n.merge(
+      language,
+      Object.fromEntries(texts.map(([key, text]) => [`${fileKey}.${key}`, text])),
+    )
   }
 }
 
@@ -106,7 +115,9 @@ export function translate(key: string): string {
   const fileKeys = shownRoutes().map(route => languageLoader.getFileKey(`/${route}`).fileKey)
   // A page's English text goes before an app-wide one that exists in Chinese only.
   for (const language of [messageStore.language, fallbackLanguage]) {
-    const text = [key, ...fileKeys.map(fileKey => `${fileKey}.${key}`)].map(one => find(language, one)).find(Boolean)
+    const text = [key, ...fileKeys.map(fileKey => `${fileKey}.${key}`)]
+      .map(one => find(language, one))
+      .find(Boolean)
     if (text) return text
   }
   return key
@@ -116,6 +127,8 @@ let ready: Promise<void> | undefined
 /** Every page's texts in the device's language; the first page that has any loads them. */
 export const messagesReady = () => {
   const { language } = messageStore
-  ready ??= languageLoader.loadAllLocaleMessages('app', language).then(() => languageLoader.loadAllLocaleMessages('addon', language))
+  ready ??= languageLoader
+    .loadAllLocaleMessages('app', language)
+    .then(() => languageLoader.loadAllLocaleMessages('addon', language))
   return ready
 }

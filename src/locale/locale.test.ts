@@ -35,7 +35,8 @@ it.each([
 
 it('has a page for every file of texts', () => {
   const unread = Object.keys(localeModules).filter(file => {
-    const [, area, language, name] = file.match(/^\/src\/(?:app|addon\/(\w+))\/locale\/([\w-]+)\/(.+)\.json$/) ?? []
+    const [, area, language, name] =
+      file.match(/^\/src\/(?:app|addon\/(\w+))\/locale\/([\w-]+)\/(.+)\.json$/) ?? []
     return !languageLoader.loadLocale.includes(`${area ? `${area}.` : ''}${name}.${language}`)
   })
   expect(unread).toEqual([])

@@ -1,5 +1,8 @@
 /** The texts of single pages, by file path. */
-export const localeModules: Record<string, Record<string, string>> = import.meta.glob('/src/**/locale/*/*.json', {
-  eager: true,
-  import: 'default',
-})
+export const localeModules: Record<string, Record<string, string>> = import.meta.glob(
+  '/src/**/locale/*/*.json',
+  {
+    eager: true,
+    import: 'default',
+  },
+)

@@ -27,7 +27,11 @@ async function download(url: string, fileName: string) {
   })
   const href = file ? URL.createObjectURL(file) : url
   const ending = /\.\w+$/.exec(new URL(url, location.href).pathname)?.[0] ?? ''
-  Object.assign(document.createElement('a'), { href, download: fileName + ending, target: '_blank' }).click()
+  Object.assign(document.createElement('a'), {
+    href,
+    download: fileName + ending,
+    target: '_blank',
+  }).click()
   if (file) setTimeout(() => URL.revokeObjectURL(href), 60000)
   return file && ('downloads' as const)
 }
@@ -43,12 +47,18 @@ export async function saveToAlbum(
 ): Promise<'album' | 'downloads' | undefined> {
   if (!isPhone) return download(url, fileName)
   const { Media } = await import('@capacitor-community/media')
-  const find = async () => (await Media.getAlbums()).albums.find(({ name }) => name === albumName)?.identifier
+  const find = async () =>
+    (await Media.getAlbums()).albums.find(({ name }) => name === albumName)?.identifier
   // Only Android asks where to.
   if (isAndroid && !(await find())) await Media.createAlbum({ name: albumName })
   const albumIdentifier = isAndroid ? await find() : undefined
   if (kind === 'photo') await Media.savePhoto({ path: url, albumIdentifier, fileName })
   // On iOS the plug-in ends the app when a video does not arrive.
-  else await Media.saveVideo({ path: isAndroid ? url : await asDataUrl(await load(url)), albumIdentifier, fileName })
+  else
+    await Media.saveVideo({
+      path: isAndroid ? url : await asDataUrl(await load(url)),
+      albumIdentifier,
+      fileName,
+    })
   return 'album'
 }

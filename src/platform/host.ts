@@ -25,7 +25,11 @@ function isFromHost({ source, origin }: MessageEvent) {
 
 /** Hears one kind of event for as long as the component lives. Other windows and frames are not believed. */
 export function onHostEvent(event: string, handler: (data: unknown) => unknown) {
-  useEventListener(window, 'message', message => isFromHost(message) && message.data?.event === event && handler(message.data.data))
+  useEventListener(
+    window,
+    'message',
+    message => isFromHost(message) && message.data?.event === event && handler(message.data.data),
+  )
 }
 
 /** The `arguments` of the link that started the app, else its query as JSON; undefined in a browser, which has none. */

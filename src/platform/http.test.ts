@@ -6,22 +6,31 @@ afterEach(() => void vi.useRealTimers())
 it.each([
   ['asked for now', undefined, 1],
   ['that began early', () => new Promise<string>(() => {}), 0],
-  ['that began early and was lost', () => new Promise<string>((_, fail) => setTimeout(fail, 2000)), 1],
-])('gives up when the time is over, also where the phone cannot stop a request: one %s', async (_, early, times) => {
-  vi.useFakeTimers()
-  if (early) window.early = { '/x?': early() }
-  // Older phones have neither.
-  Object.assign(AbortSignal, { timeout: undefined, any: undefined })
-  const request = vi.fn<typeof fetch>(() => new Promise(() => {}))
-  vi.stubGlobal('fetch', request)
-  const onEnd = vi.fn()
-  send('/x', { method: 'GET', timeout: 3000 }).catch(onEnd)
-  await vi.advanceTimersByTimeAsync(2999)
-  expect(onEnd).not.toHaveBeenCalled()
-  await vi.advanceTimersByTimeAsync(1)
-  expect(onEnd).toHaveBeenCalledWith({ errMsg: 'request:fail timeout' })
-  expect(request.mock.calls.map(([, call]) => call!.signal!.aborted)).toEqual(Array(times).fill(true))
-})
+  [
+    'that began early and was lost',
+    () => new Promise<string>((_, fail) => setTimeout(fail, 2000)),
+    1,
+  ],
+])(
+  'gives up when the time is over, also where the phone cannot stop a request: one %s',
+  async (_, early, times) => {
+    vi.useFakeTimers()
+    if (early) window.early = { '/x?': early() }
+    // Older phones have neither.
+    Object.assign(AbortSignal, { timeout: undefined, any: undefined })
+    const request = vi.fn<typeof fetch>(() => new Promise(() => {}))
+    vi.stubGlobal('fetch', request)
+    const onEnd = vi.fn()
+    send('/x', { method: 'GET', timeout: 3000 }).catch(onEnd)
+    await vi.advanceTimersByTimeAsync(2999)
+    expect(onEnd).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(onEnd).toHaveBeenCalledWith({ errMsg: 'request:fail timeout' })
+    expect(request.mock.calls.map(([, call]) => call!.signal!.aborted)).toEqual(
+      Array(times).fill(true),
+    )
+  },
+)
 
 it.each([
   ['a GET that was lost while the app was away', { method: 'GET' }, true, false, 2],
@@ -70,31 +79,50 @@ it("learns from its answers how far the server's clock is from the phone's", asy
 
 const megabyte = 1024 * 1024
 it.each<[string, { size: number; isAdmitted?: boolean; isOffline?: boolean }, unknown]>([
-  ['the web view’s own way where the server admits it', { size: 30 * megabyte, isAdmitted: true }, 'own'],
+  [
+    'the web view’s own way where the server admits it',
+    { size: 30 * megabyte, isAdmitted: true },
+    'own',
+  ],
   ['as text where it does not', { size: megabyte }, 'shell'],
-  ['not at all when it is too large for that', { size: 30 * megabyte }, { code: 0, msg: '文件不能超过20M，请压缩后重试' }],
-  ['not at all without a line', { size: 30 * megabyte, isOffline: true }, { errMsg: 'request:fail' }],
-])('a phone sends a file %s', async (_, { size, isAdmitted = false, isOffline = false }, outcome) => {
-  vi.resetModules()
-  vi.doMock('./system', () => ({ isPhone: true }))
-  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(!isOffline)
-  vi.stubGlobal('CapacitorWebFetch', async () => (isAdmitted ? new Response() : Promise.reject(new TypeError())))
-  vi.stubGlobal('fetch', async () => new Response('"shell"'))
-  class OwnRequest {
-    upload = {}
-    responseText = '"own"'
-    onload = () => {}
-    open() {}
-    send() {
-      this.onload()
+  [
+    'not at all when it is too large for that',
+    { size: 30 * megabyte },
+    { code: 0, msg: '文件不能超过20M，请压缩后重试' },
+  ],
+  [
+    'not at all without a line',
+    { size: 30 * megabyte, isOffline: true },
+    { errMsg: 'request:fail' },
+  ],
+])(
+  'a phone sends a file %s',
+  async (_, { size, isAdmitted = false, isOffline = false }, outcome) => {
+    vi.resetModules()
+    vi.doMock('./system', () => ({ isPhone: true }))
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(!isOffline)
+    vi.stubGlobal('CapacitorWebFetch', async () =>
+      isAdmitted ? new Response() : Promise.reject(new TypeError()),
+    )
+    vi.stubGlobal('fetch', async () => new Response('"shell"'))
+    class OwnRequest {
+      upload = {}
+      responseText = '"own"'
+      onload = () => {}
+      open() {}
+      send() {
+        this.onload()
+      }
     }
-  }
-  vi.stubGlobal('CapacitorWebXMLHttpRequest', { fullObject: OwnRequest })
-  const form = new FormData()
-  form.append('file', new File([new Uint8Array(size)], 'a.mp4'))
-  const { send: sendAnew } = await import('./http')
-  expect(await sendAnew('/file/video', { method: 'POST', form }).catch(failure => failure)).toEqual(outcome)
-})
+    vi.stubGlobal('CapacitorWebXMLHttpRequest', { fullObject: OwnRequest })
+    const form = new FormData()
+    form.append('file', new File([new Uint8Array(size)], 'a.mp4'))
+    const { send: sendAnew } = await import('./http')
+    expect(
+      await sendAnew('/file/video', { method: 'POST', form }).catch(failure => failure),
+    ).toEqual(outcome)
+  },
+)
 
 const form = new FormData()
 it.each([
@@ -108,7 +136,11 @@ it.each([
   vi.stubGlobal('fetch', sent)
   await send('/x?y=1', { ...request, header: { token: 'T' } })
   const [address, { body: sentBody, headers, cache } = {}] = sent.mock.lastCall!
-  expect([address, sentBody, headers]).toEqual([url, body, { token: 'T', ...(type && { 'Content-Type': type }) }])
+  expect([address, sentBody, headers]).toEqual([
+    url,
+    body,
+    { token: 'T', ...(type && { 'Content-Type': type }) },
+  ])
   // Nobody keeps the answer to a form.
   expect(cache).toBe(body === form ? undefined : 'no-store')
 })

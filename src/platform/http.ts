@@ -31,8 +31,12 @@ export function toQuery(data: Record<string, any> = {}): string {
   const pairs: string[] = []
   const add = (key: string, value: unknown) => {
     if (value === undefined || value === null) return
-    if (typeof value === 'object') for (const [name, inner] of Object.entries(value)) add(`${key}[${name}]`, inner)
-    else pairs.push(`${encodeURIComponent(key).replace(/%5B/g, '[').replace(/%5D/g, ']')}=${encodeURIComponent(String(value))}`)
+    if (typeof value === 'object')
+      for (const [name, inner] of Object.entries(value)) add(`${key}[${name}]`, inner)
+    else
+      pairs.push(
+        `${encodeURIComponent(key).replace(/%5B/g, '[').replace(/%5D/g, ']')}=${encodeURIComponent(String(value))}`,
+      )
   }
   for (const [key, value] of Object.entries(data)) add(key, value)
   return pairs.join('&')
@@ -54,7 +58,9 @@ function within<T>(timeout: number, stop: AbortController, request: Promise<T>):
       reject({ errMsg: 'request:fail timeout' } satisfies HttpFailure)
       stop.abort()
     }, timeout)
-    request.then(resolve, () => reject({ errMsg: 'request:fail' } satisfies HttpFailure)).finally(() => clearTimeout(timer))
+    request
+      .then(resolve, () => reject({ errMsg: 'request:fail' } satisfies HttpFailure))
+      .finally(() => clearTimeout(timer))
   })
 }
 

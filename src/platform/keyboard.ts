@@ -13,7 +13,8 @@ const rows = new MutationObserver(cover)
 /** A sheet stands inside its page: it covers all that lies beside the way from there up to the page. */
 function cover() {
   rows.disconnect()
-  for (const part of covered) for (const mark of ['aria-hidden', 'inert']) part.removeAttribute(mark)
+  for (const part of covered)
+    for (const mark of ['aria-hidden', 'inert']) part.removeAttribute(mark)
   const found = new Set<Element>()
   // A page that comes back opens its sheets in another order than the member did.
   for (const layer of layers.sort((one, other) => heightOf(one) - heightOf(other))) {
@@ -26,7 +27,11 @@ function cover() {
       found.delete(part)
       rows.observe(part.parentElement, { childList: true })
       for (const other of part.parentElement.children) {
-        if (other !== part && other.matches('[data-page], [data-page] :not(.van-overlay, [aria-hidden])') && !isFree(other))
+        if (
+          other !== part &&
+          other.matches('[data-page], [data-page] :not(.van-overlay, [aria-hidden])') &&
+          !isFree(other)
+        )
           found.add(other)
       }
     }
@@ -46,15 +51,27 @@ function holdKeys() {
 // After typing, a browser would frame what a sheet gives the focus back to.
 const { classList } = document.documentElement
 classList.add('by-touch')
-addEventListener('keydown', ({ key }) => key === 'Tab' && (classList.remove('by-touch'), holdKeys()), true)
+addEventListener(
+  'keydown',
+  ({ key }) => key === 'Tab' && (classList.remove('by-touch'), holdKeys()),
+  true,
+)
 // The arrows above a phone's keyboard lead from field to field, also to covered ones. A sheet that opens may be quicker than `cover`.
-addEventListener('focusin', () => setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()))
+addEventListener('focusin', () =>
+  setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()),
+)
 
 /** What has the focus: not the page as a whole, nor what lies on one that has just been left. */
 function focused() {
   const now = document.activeElement as HTMLElement | null
   const view = now?.closest('[data-page]')
-  if (now && now !== document.body && now !== view && (!view || view === topPage()?.scroller?.parentElement)) return now
+  if (
+    now &&
+    now !== document.body &&
+    now !== view &&
+    (!view || view === topPage()?.scroller?.parentElement)
+  )
+    return now
 }
 
 /** The sheet that it stands in may have closed first, or together with the one in front. */
@@ -91,7 +108,8 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
         setTimeout(() => {
           const now = document.activeElement ?? document.body
           if (now !== document.body && !layer!.contains(now)) return
-          if (before && isThere(before) && (before.matches(':read-write') || giveFocus(before))) return
+          if (before && isThere(before) && (before.matches(':read-write') || giveFocus(before)))
+            return
           if (!giveFocus(layers.at(-1))) goOn(standingPage())
         })
       })
@@ -109,7 +127,8 @@ function remember({ target }: Event) {
   pressedLast = (target as Element).closest('a, button, [tabindex="0"]')
   const page = topPage()
   // A sheet that is still open on the return takes the focus by itself; otherwise what opened it counts.
-  if (page && pressedLast?.closest('[data-page], [role=dialog]')?.matches('[data-page]')) pressedOn.set(page, pressedLast)
+  if (page && pressedLast?.closest('[data-page], [role=dialog]')?.matches('[data-page]'))
+    pressedOn.set(page, pressedLast)
 }
 document.body.addEventListener('click', remember, true)
 
@@ -148,9 +167,14 @@ function enter(page?: Page) {
   last = page
   pressedLast = null
   const find = (part: string) => view.querySelector<HTMLElement>(part)
-  const tab = before !== page && before?.meta.isTabBar && page.meta.isTabBar && find('nav [aria-current=page]')
+  const tab =
+    before !== page &&
+    before?.meta.isTabBar &&
+    page.meta.isTabBar &&
+    find('nav [aria-current=page]')
   if (tab) pressedOn.set(page, tab)
-  if (!focused()) goOn(page, opener?.matches('[data-opens-search]') ? find('[enterkeyhint=search]') : undefined)
+  if (!focused())
+    goOn(page, opener?.matches('[data-opens-search]') ? find('[enterkeyhint=search]') : undefined)
 }
 // A page that was hidden is shown only as the update ends.
 watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
@@ -159,22 +183,34 @@ watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
 export function scrollerOf(part: Element | null) {
   for (; part; part = part.parentElement) {
     const { overflowY, position } = getComputedStyle(part)
-    if (overflowY === 'auto' && part.scrollHeight > part.clientHeight && !part.matches(':read-write')) return part as HTMLElement
+    if (
+      overflowY === 'auto' &&
+      part.scrollHeight > part.clientHeight &&
+      !part.matches(':read-write')
+    )
+      return part as HTMLElement
     if (position === 'fixed') return
   }
 }
 /** What a wheel in the middle of the app moves: the page or a part of it. */
-export const scrollerInFront = () => scrollerOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
+export const scrollerInFront = () =>
+  scrollerOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
 // A key scrolls what lies around the focus: a page's bars, and the page as a whole, lie in nothing that scrolls.
 addEventListener('keydown', ({ key }) => {
   const now = document.activeElement
   const isPress = key === ' ' && now?.matches('button')
-  if (/^(Page|Arrow|Home|End| )/.test(key) && !isPress && now?.matches('body, [data-page], h1, button') && !scrollerOf(now))
+  if (
+    /^(Page|Arrow|Home|End| )/.test(key) &&
+    !isPress &&
+    now?.matches('body, [data-page], h1, button') &&
+    !scrollerOf(now)
+  )
     giveFocus(scrollerInFront())
 })
 
 /** What Vant draws as a button or a box to tick answers to a tap alone. */
-const pressed = '[tabindex="0"]:is([role=button], [role=link], [role=checkbox], [role=radio], [role=switch], [role=tab])'
+const pressed =
+  '[tabindex="0"]:is([role=button], [role=link], [role=checkbox], [role=radio], [role=switch], [role=tab])'
 addEventListener('keydown', event => {
   const target = event.target as HTMLElement
   if (!['Enter', ' '].includes(event.key) || event.repeat || !target.matches(pressed)) return

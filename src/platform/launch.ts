@@ -28,7 +28,8 @@ export async function onLaunchLink(handler: (link: string) => void) {
 export function keepOpenPages() {
   document.addEventListener('visibilitychange', () => {
     const pages = pageStack.value
-    if (!document.hidden || pages.every(page => page.meta.isTabBar)) return removeStorage('openPages')
+    if (!document.hidden || pages.every(page => page.meta.isTabBar))
+      return removeStorage('openPages')
     setStorage('openPages', { urls: pages.map(({ url }) => shownUrl(url)), time: Date.now() })
   })
 }
@@ -41,5 +42,7 @@ export function takeOpenPages(): string[] {
 
 /** The phone's back key ends full screen first, then goes through the pages, and leaves the app on a tab. */
 export async function connectBackKey() {
-  await App.addListener('backButton', () => (document.fullscreenElement ? document.exitFullscreen() : pressBackKey() || exitApp()))
+  await App.addListener('backButton', () =>
+    document.fullscreenElement ? document.exitFullscreen() : pressBackKey() || exitApp(),
+  )
 }

@@ -22,10 +22,23 @@ export async function openMapNavigation({ latitude, longitude, address }: Destin
   const name = encodeURIComponent(address)
   const amap = isAndroid ? 'androidamap://route' : 'iosamap://path'
   const apps = [
-    ['com.autonavi.minimap', 'iosamap', `${amap}?sourceApplication=lanxi&dlat=${lat}&dlon=${lng}&dname=${name}&dev=0&t=0`],
-    ['com.tencent.map', 'qqmap', `qqmap://map/routeplan?type=drive&tocoord=${lat},${lng}&to=${name}`],
-    ['com.baidu.BaiduMap', 'baidumap', `baidumap://map/direction?destination=latlng:${lat},${lng}%7Cname:${name}`],
+    [
+      'com.autonavi.minimap',
+      'iosamap',
+      `${amap}?sourceApplication=lanxi&dlat=${lat}&dlon=${lng}&dname=${name}&dev=0&t=0`,
+    ],
+    [
+      'com.tencent.map',
+      'qqmap',
+      `qqmap://map/routeplan?type=drive&tocoord=${lat},${lng}&to=${name}`,
+    ],
+    [
+      'com.baidu.BaiduMap',
+      'baidumap',
+      `baidumap://map/direction?destination=latlng:${lat},${lng}%7Cname:${name}`,
+    ],
   ]
-  for (const [android, ios, link] of apps) if ((await isInstalled(android, ios)) && (await openAppLink(link))) return
+  for (const [android, ios, link] of apps)
+    if ((await isInstalled(android, ios)) && (await openAppLink(link))) return
   return openBrowser(`https://uri.amap.com/navigation?to=${lng},${lat},${name}&mode=car`)
 }

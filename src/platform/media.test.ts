@@ -24,7 +24,11 @@ it('keeps a picker until its photo comes, however late, and leaves nobody waitin
 })
 
 it.each([
-  ['barred, which the phone calls given up at once', 0, '无法使用相机，请在系统设置中允许，或从相册选择'],
+  [
+    'barred, which the phone calls given up at once',
+    0,
+    '无法使用相机，请在系统设置中允许，或从相册选择',
+  ],
   ['closed', 1500, undefined],
 ])('tells only whoever has barred the camera: %s', async (_, time, message) => {
   layer.toast = null

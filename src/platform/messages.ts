@@ -26,7 +26,10 @@ let timer: ReturnType<typeof setTimeout>
 /** One line for the user. It ends the loading overlay and replaces an earlier toast. */
 export function showToast(
   title: unknown,
-  { icon = 'none', duration = 2000 }: { icon?: 'none' | 'success' | 'error'; duration?: number } = {},
+  {
+    icon = 'none',
+    duration = 2000,
+  }: { icon?: 'none' | 'success' | 'error'; duration?: number } = {},
 ) {
   if (!title) return
   clearTimeout(timer)

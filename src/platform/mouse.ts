@@ -10,7 +10,9 @@ let isMarkingText = false
 function touch(type: string, event: PointerEvent) {
   const touches = event.buttons ? [event] : []
   const given = { touches, targetTouches: touches, changedTouches: [event] }
-  return press!.target.dispatchEvent(Object.assign(new Event(type, { bubbles: true, cancelable: true }), given))
+  return press!.target.dispatchEvent(
+    Object.assign(new Event(type, { bubbles: true, cancelable: true }), given),
+  )
 }
 
 function start(event: PointerEvent) {
@@ -55,7 +57,8 @@ function scroll({ target, deltaY, ctrlKey }: WheelEvent) {
   // With Ctrl the browser enlarges the page.
   const part = ctrlKey || (target as Element).closest('#app') ? undefined : scrollerInFront()
   // Short videos go on by themselves.
-  if (part?.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true }))) part.scrollTop += deltaY
+  if (part?.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true })))
+    part.scrollTop += deltaY
 }
 
 addEventListener('pointerdown', start, true)

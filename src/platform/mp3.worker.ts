@@ -1,7 +1,9 @@
 import { createMp3Encoder } from 'wasm-media-encoders'
 
 /** Turns the samples of one channel into an MP3 file, apart from the app's own thread. */
-self.onmessage = async ({ data: { samples, sampleRate } }: MessageEvent<{ samples: Float32Array; sampleRate: number }>) => {
+self.onmessage = async ({
+  data: { samples, sampleRate },
+}: MessageEvent<{ samples: Float32Array; sampleRate: number }>) => {
   const encoder = await createMp3Encoder()
   encoder.configure({ channels: 1, sampleRate, bitrate: 128 })
   // What the encoder hands out is its own: it must be copied.

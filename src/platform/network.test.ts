@@ -4,7 +4,9 @@ import { nextTick } from 'vue'
 it('tells when the line goes and comes, not whenever the phone speaks of it', async () => {
   let hear!: (status: object) => void
   vi.doMock('./system', () => ({ isPhone: true }))
-  vi.doMock('@capacitor/network', () => ({ Network: { addListener: async (_: string, given: typeof hear) => (hear = given) } }))
+  vi.doMock('@capacitor/network', () => ({
+    Network: { addListener: async (_: string, given: typeof hear) => (hear = given) },
+  }))
   const { onNetworkChange } = await import('./network')
   await vi.dynamicImportSettled()
   const told: boolean[] = []

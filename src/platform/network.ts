@@ -8,7 +8,10 @@ async function follow() {
   if (isPhone) {
     const { Network } = await import('@capacitor/network')
     // Android says `connected: false` of every line that its maker's server has not confirmed yet, and says it again and again.
-    await Network.addListener('networkStatusChange', ({ connectionType }) => (online.value = connectionType !== 'none'))
+    await Network.addListener(
+      'networkStatusChange',
+      ({ connectionType }) => (online.value = connectionType !== 'none'),
+    )
   } else {
     addEventListener('online', () => (online.value = true))
     addEventListener('offline', () => (online.value = false))

@@ -14,7 +14,8 @@ export function webAddress(url: string): URL | undefined {
 export const isWebAddress = (url: string) => !!webAddress(url)
 
 /** Whether an address belongs to one of these hosts or to a part of one. */
-export const isOfHost = (url: string, hosts: string[]) => hosts.some(host => `.${webAddress(url)?.hostname}`.endsWith(`.${host}`))
+export const isOfHost = (url: string, hosts: string[]) =>
+  hosts.some(host => `.${webAddress(url)?.hostname}`.endsWith(`.${host}`))
 
 /** Whether an address has been opened; undefined where the member declined. */
 type Opening = Promise<boolean | undefined>
@@ -55,7 +56,8 @@ export async function leaveFor(url: string): Opening {
 /** Hands a link such as `weixin://…` to the app that it belongs to; false where a phone has none, and for what would run or load in this one. */
 export async function openAppLink(link: string): Opening {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link.trim())?.[1].toLowerCase()
-  if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file', 'about'].includes(scheme)) return false
+  if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file', 'about'].includes(scheme))
+    return false
   if (isWebAddress(link)) return openBrowser(link)
   if (isPhone) {
     const { AppLauncher } = await import('@capacitor/app-launcher')
@@ -75,7 +77,11 @@ export function makePhoneCall(number: string) {
 /** Shows a place: in the phone's own map app where Android knows one, else on the map provider's page. */
 export async function openMap(latitude: number, longitude: number, name: string) {
   const label = encodeURIComponent(name)
-  if (isAndroid && (await openAppLink(`geo:${latitude},${longitude}?q=${latitude},${longitude}(${label})`))) return
+  if (
+    isAndroid &&
+    (await openAppLink(`geo:${latitude},${longitude}?q=${latitude},${longitude}(${label})`))
+  )
+    return
   openBrowser(`https://uri.amap.com/marker?position=${longitude},${latitude}&name=${label}`)
 }
 

@@ -1,4 +1,14 @@
-import { getCurrentInstance, inject, onActivated, onBeforeMount, onDeactivated, onUnmounted, ref, watch, type InjectionKey } from 'vue'
+import {
+  getCurrentInstance,
+  inject,
+  onActivated,
+  onBeforeMount,
+  onDeactivated,
+  onUnmounted,
+  ref,
+  watch,
+  type InjectionKey,
+} from 'vue'
 import { topPage, type Page, type PageEvent } from './pages'
 import type { Query } from './urls'
 
@@ -12,7 +22,9 @@ export function usePage(): Page {
 }
 
 /** A load that waits until its page is ready, and fails where that fails. */
-export function whenPageReady<Given extends unknown[], Reply>(load: (...given: Given) => Promise<Reply>): typeof load {
+export function whenPageReady<Given extends unknown[], Reply>(
+  load: (...given: Given) => Promise<Reply>,
+): typeof load {
   const page = usePage()
   async function wait(...given: Given) {
     // A later line of the page, or one of its components, may be the one that adopts the token.
@@ -58,15 +70,23 @@ export function onShow(handler: () => unknown) {
 }
 
 /** Done once the screen shows what has just been drawn: what can wait until then does not slow it. */
-export const painted = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
+export const painted = () =>
+  new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 /** Whether the app's first screen stands with its pictures: what comes earlier would take their place on the way. */
 export const hasFirstScreen = ref(false)
-export const firstScreen = new Promise<unknown>(resolve => watch(hasFirstScreen, resolve, { once: true }))
+export const firstScreen = new Promise<unknown>(resolve =>
+  watch(hasFirstScreen, resolve, { once: true }),
+)
 /** Called as the app is first drawn. A slow picture holds nothing back for long. */
 export async function awaitFirstScreen() {
   await painted()
-  const pictures = [...document.querySelectorAll('img')].filter(picture => picture.loading !== 'lazy').map(picture => picture.decode())
-  await Promise.race([Promise.allSettled(pictures).then(painted), new Promise(resolve => setTimeout(resolve, 1000))])
+  const pictures = [...document.querySelectorAll('img')]
+    .filter(picture => picture.loading !== 'lazy')
+    .map(picture => picture.decode())
+  await Promise.race([
+    Promise.allSettled(pictures).then(painted),
+    new Promise(resolve => setTimeout(resolve, 1000)),
+  ])
   hasFirstScreen.value = true
 }
 
@@ -90,10 +110,13 @@ export function onSecondTry(handler: () => unknown) {
  * What was tapped has been refused or got no answer, or has gone through after its page was left, or a day has ended in China: the
  * page may show what is no longer so.
  */
-export const onOutdated = (handler: (isUnanswered?: boolean) => unknown) => listen('outdated', handler)
+export const onOutdated = (handler: (isUnanswered?: boolean) => unknown) =>
+  listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
-export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) => listen('pageScroll', handler)
+export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) =>
+  listen('pageScroll', handler)
 /** The "×" of a page's bar; it goes back unless a page has something else in mind. */
 export const onClosePress = (handler: () => unknown) => listen('closePress', handler)
 /** Return true to keep the page open. `leave` is where the page's own arrow leads, if not to the page below. */
-export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) => listen('backPress', handler)
+export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) =>
+  listen('backPress', handler)

@@ -40,7 +40,12 @@ async function start(path?: string) {
     title: text => text ?? '',
     find(url) {
       const route = url.replace(/^\//, '')
-      return routes[route] && { path: `/${route}`, meta: { navigationBar: { style: 'custom' }, ...routes[route] } }
+      return (
+        routes[route] && {
+          path: `/${route}`,
+          meta: { navigationBar: { style: 'custom' }, ...routes[route] },
+        }
+      )
     },
     async load(route) {
       const name = route.split('/')[1]
@@ -66,7 +71,15 @@ beforeEach(() => start('/tab/one'))
 it('runs load before show, hides what goes below and unloads what closes', async () => {
   await pages.navigateTo('/page/a?x=1')
   expect(await pages.navigateBack()).toBe(true)
-  expect(lives).toEqual(['one load {}', 'one show', 'one hide', 'a load {"x":"1"}', 'a show', 'a unload', 'one show'])
+  expect(lives).toEqual([
+    'one load {}',
+    'one show',
+    'one hide',
+    'a load {"x":"1"}',
+    'a show',
+    'a unload',
+    'one show',
+  ])
 })
 
 it('keeps tabs alive until a relaunch closes every page', async () => {
@@ -77,7 +90,11 @@ it('keeps tabs alive until a relaunch closes every page', async () => {
   expect(lives.filter(life => life.endsWith('load {}'))).toHaveLength(3)
   await pages.reLaunch('/tab/one?x=1')
   await nextTick()
-  expect(lives.filter(life => life.endsWith('unload'))).toEqual(['a unload', 'one unload', 'two unload'])
+  expect(lives.filter(life => life.endsWith('unload'))).toEqual([
+    'a unload',
+    'one unload',
+    'two unload',
+  ])
   expect(document.querySelectorAll('section')).toHaveLength(1)
   expect(pages.topPage()!.query).toEqual({ x: '1' })
 })
@@ -110,7 +127,9 @@ it("keeps members' pages from everybody else, also on the way back", async () =>
 })
 
 it('silences the film of a page as another covers it, and leaves alone what nobody could start again', async () => {
-  const films = [{}, { muted: true, controls: true }, { muted: true }].map(looks => Object.assign(document.createElement('video'), looks))
+  const films = [{}, { muted: true, controls: true }, { muted: true }].map(looks =>
+    Object.assign(document.createElement('video'), looks),
+  )
   pages.topPage()!.scroller!.append(...films)
   const pauses = films.map(film => vi.spyOn(film, 'pause'))
   await pages.navigateTo('/page/a')
@@ -146,7 +165,11 @@ it('lets a page that has been left open, close and cover nothing any more', asyn
   const asker = pages.askingPage()
   await pages.navigateBack()
   pages.answerTo(asker)
-  const opened = [pages.redirectTo('/page/b'), pages.switchTab('/tab/two'), pages.reLaunch('/page/b')]
+  const opened = [
+    pages.redirectTo('/page/b'),
+    pages.switchTab('/tab/two'),
+    pages.reLaunch('/page/b'),
+  ]
   expect(await Promise.all(opened)).toEqual([false, false, false])
   showLoading('正在确认结果')
   expect(layer.loading).toBeNull()
@@ -184,7 +207,10 @@ it('hands a query over as it was', async () => {
   const query = { text: 'a&b=c#d%e 茶', url: 'https://x.cn/?q=1&r=%20', empty: '' }
   await pages.navigateTo(pageUrl('/page/a', query))
   expect(pages.topPage()!.query).toEqual(query)
-  expect(parseQuery('bad=%E4%A&twice=https%253A%252F%252Fx.cn')).toEqual({ bad: '%E4%A', twice: 'https://x.cn' })
+  expect(parseQuery('bad=%E4%A&twice=https%253A%252F%252Fx.cn')).toEqual({
+    bad: '%E4%A',
+    twice: 'https://x.cn',
+  })
 })
 
 it('keeps a long text over a reload, though no server would take it in an address', async () => {
@@ -203,15 +229,18 @@ it('keeps a long text over a reload, though no server would take it in an addres
 it.each([
   ['Google Inc.', true],
   ['Apple Computer, Inc.', false],
-])('moves a page that the browser goes back from only where the browser does not: %s', async (vendor, isMoved) => {
-  vi.spyOn(navigator, 'vendor', 'get').mockReturnValue(vendor)
-  await pages.navigateTo('/page/a')
-  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList)
-  history.back()
-  await vi.waitFor(() => expect(stack()).toBe('one'))
-  expect(!!pages.sliding.value).toBe(isMoved)
-  vi.restoreAllMocks()
-})
+])(
+  'moves a page that the browser goes back from only where the browser does not: %s',
+  async (vendor, isMoved) => {
+    vi.spyOn(navigator, 'vendor', 'get').mockReturnValue(vendor)
+    await pages.navigateTo('/page/a')
+    vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList)
+    history.back()
+    await vi.waitFor(() => expect(stack()).toBe('one'))
+    expect(!!pages.sliding.value).toBe(isMoved)
+    vi.restoreAllMocks()
+  },
+)
 
 it("keeps what lets somebody in out of the browser's history, and gives it back to its page until it is forgotten", async () => {
   await pages.navigateTo('/page/a?token=T1&x=1')
@@ -255,7 +284,9 @@ it('never leads back to a first page that was replaced, though a question on it 
   await vi.waitFor(() => expect(history.state.depth).toBe(1))
   release()
   await pages.redirectTo('/page/b')
-  await vi.waitFor(() => expect(history.state).toMatchObject({ depth: 0, pages: [{ url: '/page/b' }] }))
+  await vi.waitFor(() =>
+    expect(history.state).toMatchObject({ depth: 0, pages: [{ url: '/page/b' }] }),
+  )
 })
 
 it('closes an open popup of the page on top before the page itself', async () => {

@@ -1,5 +1,7 @@
 const { classList } = document.documentElement
-window.visualViewport?.addEventListener('resize', () => classList.toggle('pinched', visualViewport!.scale > 1))
+window.visualViewport?.addEventListener('resize', () =>
+  classList.toggle('pinched', visualViewport!.scale > 1),
+)
 
 /** Two fingers enlarge a page and one moves it then, also on what can be swiped. What lies in a sheet keeps its own gestures. */
 function leaveToBrowser(event: TouchEvent) {

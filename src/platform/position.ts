@@ -15,7 +15,12 @@ const options = { timeout: 10000, maximumAge: 10000 }
 const askWebView = () =>
   new Promise<Position>((resolve, reject) => {
     if (!navigator.geolocation) reject(new Error('当前设备不支持定位'))
-    else navigator.geolocation.getCurrentPosition(({ coords }) => resolve(place(coords)), reject, options)
+    else
+      navigator.geolocation.getCurrentPosition(
+        ({ coords }) => resolve(place(coords)),
+        reject,
+        options,
+      )
   })
 
 /** What the browser asks the member, until they answer. */
@@ -56,7 +61,9 @@ export async function getLocation(): Promise<Position> {
   const { Geolocation } = await import('@capacitor/geolocation')
   try {
     // Otherwise Android asks for a rough position only, which may be two kilometres off.
-    return place((await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10000 })).coords)
+    return place(
+      (await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10000 })).coords,
+    )
   } catch (failure) {
     // The plug-in needs Google's services, which many phones lack: the web view's own position takes over. A no stays a no.
     if (/denied/i.test((failure as Error).message)) throw failure
@@ -71,7 +78,10 @@ export function toMapPosition({ latitude, longitude }: Position): Position {
   const x = longitude - 105
   const y = latitude - 35
   const wave = (value: number, ...parts: [size: number, length: number][]) =>
-    parts.reduce((sum, [size, length]) => sum + (size * Math.sin((value * Math.PI) / length) * 2) / 3, 0)
+    parts.reduce(
+      (sum, [size, length]) => sum + (size * Math.sin((value * Math.PI) / length) * 2) / 3,
+      0,
+    )
   const ripple = wave(x, [20, 1 / 6], [20, 1 / 2])
   const north =
     -100 +
@@ -83,7 +93,14 @@ export function toMapPosition({ latitude, longitude }: Position): Position {
     ripple +
     wave(y, [20, 1], [40, 3], [160, 12], [320, 30])
   const east =
-    300 + x + 2 * y + 0.1 * x * x + 0.1 * x * y + 0.1 * Math.sqrt(Math.abs(x)) + ripple + wave(x, [20, 1], [40, 3], [150, 12], [300, 30])
+    300 +
+    x +
+    2 * y +
+    0.1 * x * x +
+    0.1 * x * y +
+    0.1 * Math.sqrt(Math.abs(x)) +
+    ripple +
+    wave(x, [20, 1], [40, 3], [150, 12], [300, 30])
   // Metres to degrees on the ellipsoid that the shift is defined on.
   const axis = 6378245
   const eccentricity = 0.006693421622965943

@@ -5,7 +5,11 @@ import { pageUrl, readUrl, withoutCredentials } from './urls'
  * Gives an open page the query, and where it has one the path, that a reload opens it with. The page itself stays as it is.
  * Answers what takes that back.
  */
-export function readdress(page: Page, given: Record<string, unknown>, path = `/${page.route}`): () => void {
+export function readdress(
+  page: Page,
+  given: Record<string, unknown>,
+  path = `/${page.route}`,
+): () => void {
   const former = readUrl(page.url)
   const url = pageUrl(path, withoutCredentials(given))
   Object.assign(page, { url })

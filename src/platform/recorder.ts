@@ -10,10 +10,13 @@ export interface Recording {
 }
 
 /** Whether the microphone could not be had because the member does not allow it. */
-export const isMicrophoneRefused = (failure: unknown) => ['NotAllowedError', 'SecurityError'].includes((failure as Error).name)
+export const isMicrophoneRefused = (failure: unknown) =>
+  ['NotAllowedError', 'SecurityError'].includes((failure as Error).name)
 
 async function toMp3(recorded: Blob): Promise<PickedFile> {
-  const sound = await new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(await recorded.arrayBuffer())
+  const sound = await new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(
+    await recorded.arrayBuffer(),
+  )
   const samples = sound.getChannelData(0)
   const worker = new Worker(new URL('./mp3.worker.ts', import.meta.url), { type: 'module' })
   try {

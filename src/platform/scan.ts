@@ -15,7 +15,10 @@ export async function scanCode(): Promise<string | undefined> {
       host.remove()
     }
     const onDone = (text?: string) => (close(), resolve(text))
-    const view = createApp(scanView, { onDone, onFail: (error: unknown) => (close(), reject(error)) })
+    const view = createApp(scanView, {
+      onDone,
+      onFail: (error: unknown) => (close(), reject(error)),
+    })
     const release = interceptBack(() => (onDone(), true))
     const unwatch = watch(pageStack, () => onDone())
     document.querySelector('#app > div')!.append(host)

@@ -14,13 +14,21 @@ it('keeps what a full phone has no room for until the app closes, in place of th
     new Proxy(room, {
       get(_, name) {
         const member = Reflect.get(room, name)
-        return name === 'setItem' ? refuse : typeof member === 'function' ? member.bind(room) : member
+        return name === 'setItem'
+          ? refuse
+          : typeof member === 'function'
+            ? member.bind(room)
+            : member
       },
     }),
   )
   setStorage('openPayments', { price: 99 })
   setStorage('wap_member_id', 7)
-  expect([getStorage('openPayments'), getStorage('wap_member_id'), room.length]).toEqual([{ price: 99 }, 7, 0])
+  expect([getStorage('openPayments'), getStorage('wap_member_id'), room.length]).toEqual([
+    { price: 99 },
+    7,
+    0,
+  ])
   removeStorage('wap_member_id')
   expect(getStorage('wap_member_id')).toBe('')
   // The tab has room of its own, which outlasts a reload.
@@ -41,10 +49,22 @@ it.each<[string, (storage: Storage) => unknown, string[]]>([
   ['comes back after the phone has ended it', leave, ['other', 'other']],
   ['is a new one', () => (leave(), history.replaceState(null, '')), ['', '']],
   ['has used it up', ({ removeStorage }) => removeStorage('movieInfo', 'live_data'), ['', '']],
-  ['has given the phone away', async () => (localStorage.clear(), (await import('./clearStorage')).clearStorage()), ['', '']],
-  ["finds the other tab's member signed in", () => (localStorage['app:wapToken'] = '"next"'), ['own', '']],
+  [
+    'has given the phone away',
+    async () => (localStorage.clear(), (await import('./clearStorage')).clearStorage()),
+    ['', ''],
+  ],
+  [
+    "finds the other tab's member signed in",
+    () => (localStorage['app:wapToken'] = '"next"'),
+    ['own', ''],
+  ],
   // The last one: it stays a phone.
-  ["is a phone's app, which has no other", () => (leave(), vi.doMock('./system', () => ({ isPhone: true }))), ['other', 'other']],
+  [
+    "is a phone's app, which has no other",
+    () => (leave(), vi.doMock('./system', () => ({ isPhone: true }))),
+    ['other', 'other'],
+  ],
 ])('gives a tab what its own pages have handed on, when it %s', async (_, happen, expected) => {
   const load = (): Promise<Storage> => (vi.resetModules(), import('./storage'))
   const keys = ['movieInfo', 'live_data'] as const

@@ -20,7 +20,9 @@ export function followOwner() {
   if (isPhone || tabOwner === owner) return
   sessionStorage.tabOwner = owner
   if (tabOwner) for (const key of goesFor.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
-  else if (history.state) for (const key of tabKeys.map(rewriteStorageKey)) if (localStorage[key]) sessionStorage[key] = localStorage[key]
+  else if (history.state)
+    for (const key of tabKeys.map(rewriteStorageKey))
+      if (localStorage[key]) sessionStorage[key] = localStorage[key]
 }
 followOwner()
 
@@ -60,10 +62,16 @@ export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | 
   }
 }
 
-export const storedKeys = () => [...Object.keys(localStorage), ...Object.keys(sessionStorage), ...homeless.keys()]
+export const storedKeys = () => [
+  ...Object.keys(localStorage),
+  ...Object.keys(sessionStorage),
+  ...homeless.keys(),
+]
 
 /** A name that ends in "_" takes along all that begin with it. */
 export function removeStorage(...keys: StorageKey[]) {
   const names = keys.map(rewriteStorageKey)
-  for (const stored of storedKeys()) if (names.some(key => stored === key || (key.endsWith('_') && stored.startsWith(key)))) remove(stored)
+  for (const stored of storedKeys())
+    if (names.some(key => stored === key || (key.endsWith('_') && stored.startsWith(key))))
+      remove(stored)
 }

@@ -10,9 +10,14 @@ interface Question {
 /** Sends JSON and hands on the reply's text as it arrives, for as long as that takes. */
 export async function sendAndListen(url: string, { header, data, onText }: Question) {
   const own = await ownWays(header)
-  const { body, status } = await (own?.fetch ?? fetch)(url, { method: 'POST', headers: header, body: JSON.stringify(data) })
+  const { body, status } = await (own?.fetch ?? fetch)(url, {
+    method: 'POST',
+    headers: header,
+    body: JSON.stringify(data),
+  })
   if (isGivenUp(status)) throw new Error(`no answer: ${status}`)
   const reader = body!.getReader()
   const decoder = new TextDecoder()
-  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) onText(decoder.decode(piece.value, { stream: true }))
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read())
+    onText(decoder.decode(piece.value, { stream: true }))
 }

@@ -5,7 +5,9 @@ export const appColumn = () => Math.min(innerWidth, 480)
 
 /** "android", "ios" or "web". The shell names itself before the app's own code runs; the web front is built without what only phones do. */
 export const platform =
-  import.meta.env.MODE === 'production' ? 'web' : ((globalThis as { Capacitor?: CapacitorGlobal }).Capacitor?.getPlatform() ?? 'web')
+  import.meta.env.MODE === 'production'
+    ? 'web'
+    : ((globalThis as { Capacitor?: CapacitorGlobal }).Capacitor?.getPlatform() ?? 'web')
 export const isPhone = platform !== 'web'
 export const isAndroid = platform === 'android'
 
@@ -28,7 +30,11 @@ export function getSystemInfo(): SystemInfo {
       return innerHeight
     },
     get statusBarHeight() {
-      return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--safe-top')) || 0
+      return (
+        Number.parseFloat(
+          getComputedStyle(document.documentElement).getPropertyValue('--safe-top'),
+        ) || 0
+      )
     },
     model: /\(([^)]*)\)/.exec(navigator.userAgent)?.[1] ?? '',
     platform,
@@ -37,13 +43,17 @@ export function getSystemInfo(): SystemInfo {
 }
 
 /** The version of the app's own files, which may be newer than the package; empty in a browser. */
-export const getAppVersion = async () => (isPhone ? (await import('@/config/phone')).packageManifest.versionName : '')
+export const getAppVersion = async () =>
+  isPhone ? (await import('@/config/phone')).packageManifest.versionName : ''
 /** The same as a number that grows with every version. */
-export const getAppBuild = async () => (isPhone ? String((await import('@/config/phone')).packageManifest.versionCode) : '')
+export const getAppBuild = async () =>
+  isPhone ? String((await import('@/config/phone')).packageManifest.versionCode) : ''
 
 /** What tells this phone from others; its model where it names none, as in a browser. */
 export async function getDeviceId(): Promise<string> {
-  const id = isPhone ? await import('@capacitor/device').then(({ Device }) => Device.getId()).catch(() => undefined) : undefined
+  const id = isPhone
+    ? await import('@capacitor/device').then(({ Device }) => Device.getId()).catch(() => undefined)
+    : undefined
   return id?.identifier || getSystemInfo().model
 }
 
@@ -61,7 +71,9 @@ export async function fitStatusBar(isDark: boolean) {
   if (!isPhone) return
   const { SystemBars, SystemBarsStyle } = await import('@capacitor/core')
   const isBehindBar = !isAndroid || getSystemInfo().statusBarHeight > 0
-  await SystemBars.setStyle({ style: isDark && isBehindBar ? SystemBarsStyle.Dark : SystemBarsStyle.Light })
+  await SystemBars.setStyle({
+    style: isDark && isBehindBar ? SystemBarsStyle.Dark : SystemBarsStyle.Light,
+  })
 }
 
 /** The phone's own page with what this app is allowed; false in a browser, which has none. */

@@ -23,24 +23,41 @@ const isHeld = (event: Event) => event.timeStamp < heldUntil
  */
 const repeatingAt = ({ target }: Event) =>
   target instanceof Element
-    ? target.closest<HTMLElement>('[data-repeats], .van-stepper, .van-picker-column, .van-index-bar__sidebar, :read-write')
+    ? target.closest<HTMLElement>(
+        '[data-repeats], .van-stepper, .van-picker-column, .van-index-bar__sidebar, :read-write',
+      )
     : null
 
 let last = { x: 0, y: 0, time: -Infinity, repeating: null as HTMLElement | null }
-const note = (event: MouseEvent) => (last = { x: event.clientX, y: event.clientY, time: event.timeStamp, repeating: repeatingAt(event) })
+const note = (event: MouseEvent) =>
+  (last = {
+    x: event.clientX,
+    y: event.clientY,
+    time: event.timeStamp,
+    repeating: repeatingAt(event),
+  })
 /** Whether a finger has just tapped here: it has not seen yet what its last tap did, and means nothing new. */
 function isAgain(event: MouseEvent) {
   const since = event.timeStamp - last.time
   // A label and its box are clicked by one tap.
-  if (since <= 0 || since > pause || Math.hypot(event.clientX - last.x, event.clientY - last.y) > 24) return false
+  if (
+    since <= 0 ||
+    since > pause ||
+    Math.hypot(event.clientX - last.x, event.clientY - last.y) > 24
+  )
+    return false
   const repeating = repeatingAt(event)
   const word = repeating?.dataset.repeats
-  return !repeating || (repeating !== last.repeating && !(word && word === last.repeating?.dataset.repeats))
+  return (
+    !repeating ||
+    (repeating !== last.repeating && !(word && word === last.repeating?.dataset.repeats))
+  )
 }
 
 let touchedAt = -Infinity
 /** For a layer that comes or goes. Whoever has just closed one may mean to go on elsewhere as soon as it has left the screen. */
-export const holdTapsAround = (isThere: unknown) => holdTaps(!isThere && performance.now() - touchedAt < pause ? 350 : pause)
+export const holdTapsAround = (isThere: unknown) =>
+  holdTaps(!isThere && performance.now() - touchedAt < pause ? 350 : pause)
 
 /** The button whose tap is being answered right now. */
 let answered: Element | null = null
@@ -77,7 +94,8 @@ addEventListener('pointercancel', () => (last.time = -Infinity), true)
  * finger that stops or moves a list may tap there at once.
  */
 function drop(event: MouseEvent) {
-  answered = event.type === 'click' ? (event.target as Element).closest?.('button, [role=button]') : null
+  answered =
+    event.type === 'click' ? (event.target as Element).closest?.('button, [role=button]') : null
   setTimeout(() => (answered = null))
   // Keys click without a press, and a mouse's second press marks a word.
   const isTap = event.type === 'click' ? event.detail > 0 : !isByMouse
@@ -92,4 +110,5 @@ function drop(event: MouseEvent) {
   event.preventDefault()
 }
 // The last one is all that Android tells of a long press.
-for (const type of ['mousedown', 'click', 'contextmenu'] as const) addEventListener(type, drop, true)
+for (const type of ['mousedown', 'click', 'contextmenu'] as const)
+  addEventListener(type, drop, true)

@@ -12,7 +12,9 @@ const password = '[type=password], [autocomplete=new-password]'
 function fitting(field: Element, text: string) {
   const number = bare(text)
   // An account may be a mobile number, too, though its field takes any text.
-  const fields = isMobile(number) ? `input:not(${password})` : 'input[type=tel], input[inputmode=numeric]'
+  const fields = isMobile(number)
+    ? `input:not(${password})`
+    : 'input[type=tel], input[inputmode=numeric]'
   return field.matches(fields) ? number : text
 }
 

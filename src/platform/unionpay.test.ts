@@ -3,7 +3,10 @@ import { payByUnionPay } from './unionpay'
 
 const pay = vi.hoisted(() => vi.fn())
 vi.mock('./system', () => ({ isAndroid: true }))
-vi.mock('@capacitor/core', () => ({ Capacitor: { isPluginAvailable: () => true }, registerPlugin: () => ({ pay }) }))
+vi.mock('@capacitor/core', () => ({
+  Capacitor: { isPluginAvailable: () => true },
+  registerPlugin: () => ({ pay }),
+}))
 
 it.each([
   ['success', true],

@@ -13,13 +13,17 @@ interface UnionPayPlugin {
 let plugin: UnionPayPlugin | undefined
 
 /** Nothing where the phone has no such plug-in, or it fails. */
-async function call<Answer>(ask: (unionPay: UnionPayPlugin) => Promise<Answer>): Promise<Answer | undefined> {
+async function call<Answer>(
+  ask: (unionPay: UnionPayPlugin) => Promise<Answer>,
+): Promise<Answer | undefined> {
   if (!isAndroid) return
   const { Capacitor, registerPlugin } = await import('@capacitor/core')
-  if (Capacitor.isPluginAvailable('UnionPay')) return ask((plugin ??= registerPlugin<UnionPayPlugin>('UnionPay'))).catch(() => undefined)
+  if (Capacitor.isPluginAvailable('UnionPay'))
+    return ask((plugin ??= registerPlugin<UnionPayPlugin>('UnionPay'))).catch(() => undefined)
 }
 
 export const hasUnionPay = async () => !!(await call(unionPay => unionPay.isInstalled()))?.installed
 
 /** Whether the member paid the transaction in the UnionPay app. */
-export const payByUnionPay = async (tn: string) => (await call(unionPay => unionPay.pay({ tn })))?.pay_result === 'success'
+export const payByUnionPay = async (tn: string) =>
+  (await call(unionPay => unionPay.pay({ tn })))?.pay_result === 'success'

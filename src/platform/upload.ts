@@ -14,7 +14,10 @@ let isAdmitted = false
 /** The web view's own ways, where the server admits the app's origin; nothing in a browser, which has no others. */
 export async function ownWays(header: Record<string, string>) {
   if (!ownFetch || !ownRequest) return
-  isAdmitted ||= await ownFetch(harmless, { headers: { 'Content-Type': 'application/json', ...header }, cache: 'no-store' }).then(
+  isAdmitted ||= await ownFetch(harmless, {
+    headers: { 'Content-Type': 'application/json', ...header },
+    cache: 'no-store',
+  }).then(
     () => true,
     () => false,
   )
@@ -25,12 +28,20 @@ export async function ownWays(header: Record<string, string>) {
 const mostAsText = 20
 
 /** Sends a form with files in it. */
-export async function upload(url: string, { header = {}, form, onProgress }: HttpRequest, { signal }: AbortController): Promise<string> {
+export async function upload(
+  url: string,
+  { header = {}, form, onProgress }: HttpRequest,
+  { signal }: AbortController,
+): Promise<string> {
   const own = await ownWays(header)
   signal.throwIfAborted()
   if (isPhone && !own) {
-    const size = [...form!.values()].reduce((sum, value) => sum + (value instanceof File ? value.size : 0), 0)
-    if (size <= mostAsText * 1024 * 1024) return (await fetch(url, { method: 'POST', headers: header, body: form, signal })).text()
+    const size = [...form!.values()].reduce(
+      (sum, value) => sum + (value instanceof File ? value.size : 0),
+      0,
+    )
+    if (size <= mostAsText * 1024 * 1024)
+      return (await fetch(url, { method: 'POST', headers: header, body: form, signal })).text()
     // Without a line nobody knows whether the server would admit it.
     if (!navigator.onLine) throw new Error('offline')
     return JSON.stringify({ code: 0, msg: `文件不能超过${mostAsText}M，请压缩后重试` })
@@ -40,7 +51,8 @@ export async function upload(url: string, { header = {}, form, onProgress }: Htt
     const request = new (own?.XMLHttpRequest ?? XMLHttpRequest)()
     request.open('POST', url)
     for (const [name, value] of Object.entries(header)) request.setRequestHeader(name, value)
-    request.upload.onprogress = ({ loaded, total }) => total && onProgress?.(Math.floor((loaded / total) * 100))
+    request.upload.onprogress = ({ loaded, total }) =>
+      total && onProgress?.(Math.floor((loaded / total) * 100))
     request.onload = () => resolve(request.responseText)
     request.onerror = reject
     signal.addEventListener('abort', () => request.abort())

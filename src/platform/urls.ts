@@ -18,7 +18,9 @@ export function parseQuery(text: string): Query {
     const at = part.indexOf('=')
     const value = at < 0 ? '' : decode(part.slice(at + 1))
     // Some links come with a whole address encoded twice.
-    query[decode(at < 0 ? part : part.slice(0, at))] = /^https?%3A/i.test(value) ? decode(value) : value
+    query[decode(at < 0 ? part : part.slice(0, at))] = /^https?%3A/i.test(value)
+      ? decode(value)
+      : value
   }
   return query
 }
@@ -44,7 +46,8 @@ export function pageUrl(path: string, param?: Record<string, unknown>): string {
 // The browser's history outlasts a sign-out: what a link brought for its page lies apart, for a reload and for both keys.
 const credentialsKey = 'credentials'
 /** By the key of the page that each link has opened. */
-export const credentials = (): Record<string, Query> => JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
+export const credentials = (): Record<string, Query> =>
+  JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
 export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
 /** Of the links that this window has opened, and of earlier sign-ins of its member. */
 export const keptTokens = (): string[] =>
@@ -53,7 +56,11 @@ export const keptTokens = (): string[] =>
   )
 export function keepCredentials({ key, query }: { key: string; query: Query }) {
   const given = Object.entries(query).filter(([name]) => isCredential(name))
-  if (given.length) sessionStorage.setItem(credentialsKey, JSON.stringify({ ...credentials(), [key]: Object.fromEntries(given) }))
+  if (given.length)
+    sessionStorage.setItem(
+      credentialsKey,
+      JSON.stringify({ ...credentials(), [key]: Object.fromEntries(given) }),
+    )
 }
 
 const isCredential = (name: string) => credentialKeys.includes(name.toLowerCase())

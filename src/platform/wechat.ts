@@ -46,12 +46,17 @@ async function call<T>(run: (wechat: CapacitorWechatPlugin) => Promise<T>): Prom
   const { WECHAT_APP_ID: appId, WECHAT_UNIVERSAL_LINK: universalLink } = buildSettings
   try {
     // WeChat learns of the app by this: not before the member wants it. A browser refuses, and so do empty settings.
-    await CapacitorWechat.initialize({ appId, universalLink }).catch(() => Promise.reject(new Error('not configured')))
+    await CapacitorWechat.initialize({ appId, universalLink }).catch(() =>
+      Promise.reject(new Error('not configured')),
+    )
     return await untilBack(run(CapacitorWechat))
   } catch (error) {
     const { message } = error as Error
-    if (!message || /cancel|not installed/i.test(message)) throw { errMsg: message } satisfies WechatFailure
-    throw { errMsg: message.includes('not configured') ? 'service not found' : 'fail' } satisfies WechatFailure
+    if (!message || /cancel|not installed/i.test(message))
+      throw { errMsg: message } satisfies WechatFailure
+    throw {
+      errMsg: message.includes('not configured') ? 'service not found' : 'fail',
+    } satisfies WechatFailure
   }
 }
 
@@ -62,7 +67,9 @@ async function smallPicture(url: string): Promise<string | undefined> {
   if (!url) return
   const picture = new Image()
   try {
-    picture.src = URL.createObjectURL(await (await fetch(url, { signal: AbortSignal.timeout(5000) })).blob())
+    picture.src = URL.createObjectURL(
+      await (await fetch(url, { signal: AbortSignal.timeout(5000) })).blob(),
+    )
     await picture.decode()
     const canvas = document.createElement('canvas')
     const brush = canvas.getContext('2d')!
@@ -83,7 +90,8 @@ async function smallPicture(url: string): Promise<string | undefined> {
 }
 
 /** A one-time authorisation code; no profile. */
-export const wechatAuthorize = () => call(async wechat => (await wechat.auth({ scope: 'snsapi_userinfo' })).code)
+export const wechatAuthorize = () =>
+  call(async wechat => (await wechat.auth({ scope: 'snsapi_userinfo' })).code)
 
 export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram }: WechatShare) =>
   call(async wechat =>
@@ -94,7 +102,12 @@ export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram
       description: beginningOf(summary, 340),
       thumbUrl: await smallPicture(imageUrl),
       ...(miniProgram
-        ? { type: 'miniprogram', miniProgramUsername: miniProgram.id, miniProgramPath: miniProgram.path, miniProgramWebPageUrl: href }
+        ? {
+            type: 'miniprogram',
+            miniProgramUsername: miniProgram.id,
+            miniProgramPath: miniProgram.path,
+            miniProgramWebPageUrl: href,
+          }
         : { type: 'link', link: href }),
     }),
   )
@@ -113,9 +126,13 @@ export const wechatPay = (signed: Record<string, unknown>) =>
   )
 
 /** What to tell the member of a call that failed, which was to share, sign in or pay; nothing when they gave it up themselves. */
-export function wechatErrorText({ errMsg = '' }: Partial<WechatFailure>, what: '分享' | '登录' | '支付'): string {
+export function wechatErrorText(
+  { errMsg = '' }: Partial<WechatFailure>,
+  what: '分享' | '登录' | '支付',
+): string {
   if (!errMsg || errMsg.includes('cancel')) return ''
-  if (errMsg.includes('service not found')) return `未检测到微信或${what}服务不可用，请确认已安装微信`
+  if (errMsg.includes('service not found'))
+    return `未检测到微信或${what}服务不可用，请确认已安装微信`
   if (errMsg.includes('not installed') || errMsg.includes('未安装')) return '请先安装微信'
   return errMsg.includes('fail') ? `${what}失败，请稍后再试` : errMsg
 }

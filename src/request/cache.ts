@@ -19,7 +19,10 @@ const isExpired = (entry: CacheEntry) => entry.expireAt !== null && entry.expire
 
 export function cacheSet(key: string, value: unknown, ttl = 60000) {
   try {
-    localStorage.setItem(cacheKey(key), JSON.stringify({ value, expireAt: ttl > 0 ? Date.now() + ttl : null }))
+    localStorage.setItem(
+      cacheKey(key),
+      JSON.stringify({ value, expireAt: ttl > 0 ? Date.now() + ttl : null }),
+    )
   } catch {
     // A full storage only costs the saved request.
   }
@@ -43,7 +46,8 @@ export async function cached<T>(key: string, load: () => Promise<T>): Promise<T>
 
 /** For a change that kept replies tell of: the next request of their kind goes out. */
 export function dropCached(kind: string) {
-  for (const key of Object.keys(localStorage)) if (key.startsWith(cacheKey(kind))) localStorage.removeItem(key)
+  for (const key of Object.keys(localStorage))
+    if (key.startsWith(cacheKey(kind))) localStorage.removeItem(key)
 }
 
 /** Drops what has expired, then what expires soonest, until `maxEntries` are left. */
@@ -56,5 +60,6 @@ export function pruneLocalCache({ maxEntries = 500 } = {}) {
     else kept.push({ key, expireAt: entry.expireAt ?? 0 })
   }
   kept.sort((a, b) => a.expireAt - b.expireAt)
-  for (const { key } of kept.slice(0, Math.max(0, kept.length - maxEntries))) localStorage.removeItem(key)
+  for (const { key } of kept.slice(0, Math.max(0, kept.length - maxEntries)))
+    localStorage.removeItem(key)
 }

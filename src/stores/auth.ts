@@ -22,20 +22,24 @@ export interface SubAccount {
 // The screens tell these failures in their own words.
 const quiet = { showErrorMessage: false }
 
-export const isSignedInWith = (phone: string) => (getStorage('auth_info') || undefined)?.mobile === phone
+export const isSignedInWith = (phone: string) =>
+  (getStorage('auth_info') || undefined)?.mobile === phone
 
 /** What is stored of this window's member: another window may have signed in somebody else since. */
 export const storedOwn = <Key extends StorageKey>(key: Key) =>
   [0, useMemberStore().ownerId].includes(Number(getStorage('wap_member_id'))) ? getStorage(key) : ''
 export const ownPlanetId = () => useMemberStore().info?.planet_id || useAuthStore().planet_id || ''
-export const ownMobile = (): string => useMemberStore().info?.mobile || storedOwn('wap_member_mobile') || storedOwn('mobile')
+export const ownMobile = (): string =>
+  useMemberStore().info?.mobile || storedOwn('wap_member_mobile') || storedOwn('mobile')
 
 /** The member's cloud account ("planet") and its sub-accounts. */
 export const useAuthStore = defineStore('auth', {
   state: () => ({
     cloud_exists: false,
     /** Of the member who is signed in. */
-    planet_id: (storedOwn('auth_planet_id') || useMemberStore().info?.planet_id || null) as string | null,
+    planet_id: (storedOwn('auth_planet_id') || useMemberStore().info?.planet_id || null) as
+      | string
+      | null,
     /** Of a number that has only been checked; it becomes the member's with that number's sign-in. */
     lookedUp: null as { phone: string; planet_id: string } | null,
     local_member: null as boolean | null,
@@ -58,24 +62,45 @@ export const useAuthStore = defineStore('auth', {
       return isSignedInWith(phone) ? this.planet_id : null
     },
     async getCloudExists(phone: string, country_code: string) {
-      const reply = await requestClient.get<CloudLookup>('cloud/query_by_phone', { phone, country_code }, quiet)
-      Object.assign(this, { phone, country_code, cloud_exists: reply.data.cloud_exists, local_member: reply.data.local_member })
+      const reply = await requestClient.get<CloudLookup>(
+        'cloud/query_by_phone',
+        { phone, country_code },
+        quiet,
+      )
+      Object.assign(this, {
+        phone,
+        country_code,
+        cloud_exists: reply.data.cloud_exists,
+        local_member: reply.data.local_member,
+      })
       this.lookedUp = { phone, planet_id: reply.data.planet_id }
       return reply
     },
     cloudRegister(phone: string, country_code: string, planet_id?: string) {
-      return requestClient.post('cloud/register', { phone, country_code, planet_id: planet_id || this.planetIdOf(phone) }, quiet)
+      return requestClient.post(
+        'cloud/register',
+        { phone, country_code, planet_id: planet_id || this.planetIdOf(phone) },
+        quiet,
+      )
     },
     localRegister(form: LocalAccountForm) {
       return registerLocalAccount(form)
     },
     async ApiGetCloudMemberCloudList() {
-      const reply = await requestClient.read('cloud/member_cloud_list', { phone: this.phone, country_code: this.country_code }, quiet)
+      const reply = await requestClient.read(
+        'cloud/member_cloud_list',
+        { phone: this.phone, country_code: this.country_code },
+        quiet,
+      )
       this.cloud_member_cloud_list = reply.data
       return reply
     },
     async ApiSwitchSubAccount(account: { planet_id: string; phone: string; country_code: string }) {
-      const reply = await requestClient.post<SignedIn | null>('cloud/switch_sub_account', account, quiet)
+      const reply = await requestClient.post<SignedIn | null>(
+        'cloud/switch_sub_account',
+        account,
+        quiet,
+      )
       // Without a token nobody has been signed in.
       if (reply.data?.token) this.setPlanetId(reply.data.planet_id ?? null)
       return reply

@@ -38,7 +38,8 @@ export const useCartStore = defineStore('cart', {
   }),
   getters: {
     totalNum: state => state.cartList.reduce((sum, line) => sum + line.num, 0),
-    totalMoney: state => fromFen(state.cartList.reduce((sum, line) => sum + line.num * toFen(line.sale_price), 0)),
+    totalMoney: state =>
+      fromFen(state.cartList.reduce((sum, line) => sum + line.num * toFen(line.sale_price), 0)),
   },
   actions: {
     async getPageConfigInfoLifeCycle() {
@@ -61,7 +62,10 @@ export const useCartStore = defineStore('cart', {
       if (!reply || !useMemberStore().token) return
       this.isCurrent = true
       this.cartList = reply.data
-        .filter(({ goods, goodsSku }) => goods && goodsSku && Number(goods.status) === 1 && Number(goods.delete_time) === 0)
+        .filter(
+          ({ goods, goodsSku }) =>
+            goods && goodsSku && Number(goods.status) === 1 && Number(goods.delete_time) === 0,
+        )
         .map(({ id, goods_id, sku_id, num, goodsSku }) => ({
           id,
           goods_id,
@@ -90,7 +94,9 @@ export const useCartStore = defineStore('cart', {
       const num = (line.num || 0) - step
       if (!line.id || !useMemberStore().token) return false
       return this.change(() =>
-        num > 0 ? editCart({ id: line.id!, goods_id: line.goods_id, sku_id: line.sku_id, num }) : deleteCart(line.id!),
+        num > 0
+          ? editCart({ id: line.id!, goods_id: line.goods_id, sku_id: line.sku_id, num })
+          : deleteCart(line.id!),
       )
     },
     /** For a change that must not be dropped: done when no other is on its way. */

@@ -42,7 +42,9 @@ export const useConfigStore = defineStore('config', {
     },
     /** Done on every outcome; without an answer the switches stay as they were. */
     async getLoginConfig() {
-      const reply = await import('@/api/signIn').then(({ getLoginSwitches }) => getLoginSwitches()).catch(() => undefined)
+      const reply = await import('@/api/signIn')
+        .then(({ getLoginSwitches }) => getLoginSwitches())
+        .catch(() => undefined)
       if (reply?.data) this.setLogin(reply.data)
     },
     setTheme(colors: Record<string, string>) {

@@ -7,7 +7,11 @@ export interface GoodsRequests {
   skuBuyType: '' | 'join_cart' | 'buy_now'
   isOpenSharePoster: boolean
 }
-export const noRequests: GoodsRequests = { isOpenSkuBuy: false, skuBuyType: '', isOpenSharePoster: false }
+export const noRequests: GoodsRequests = {
+  isOpenSkuBuy: false,
+  skuBuyType: '',
+  isOpenSharePoster: false,
+}
 
 export interface GoodsStore<Detail> {
   goodsDetail: Partial<Detail>

@@ -41,13 +41,17 @@ export const useMemberStore = defineStore('member', {
     toolsList: null as MemberTool[] | null,
     person_bk_image: null as string | null,
     /** Whose the open pages are, also once the session has ended; 0: a visitor's, -1: not known yet. */
-    ownerId: getStorage(tokenKey) ? Number(getStorage('wap_member_id')) || -1 : (getStorage('loginBack') || undefined)?.ownerId || 0,
+    ownerId: getStorage(tokenKey)
+      ? Number(getStorage('wap_member_id')) || -1
+      : (getStorage('loginBack') || undefined)?.ownerId || 0,
   }),
   actions: {
     /** Another window has signed in somebody else, or this one's member out. */
     isOutdated() {
       const stored = readTokens()
-      return Object.keys(stored).some(key => stored[key as keyof typeof stored] !== this[key as keyof typeof stored])
+      return Object.keys(stored).some(
+        key => stored[key as keyof typeof stored] !== this[key as keyof typeof stored],
+      )
     },
     /** Signs in; the promise is done when the member's record is in, or could not be had. */
     setToken(token: string, callback?: () => void): Promise<void> {
@@ -96,7 +100,14 @@ export const useMemberStore = defineStore('member', {
         setStorage('autoLoginLock', true)
       }
       followOwner()
-      this.$patch({ token: '', partnerToken: '', access_token: '', login_name: '', info: null, ownerId: 0 })
+      this.$patch({
+        token: '',
+        partnerToken: '',
+        access_token: '',
+        login_name: '',
+        info: null,
+        ownerId: 0,
+      })
       forgetCredentials()
       forgetters.forEach(forget => forget())
     },
@@ -125,10 +136,22 @@ export const useMemberStore = defineStore('member', {
       if (!token) return
       showLoading('退出中...')
       const { token: stored, partnerToken } = readTokens()
-      const known = new Set([token, this.partnerToken, stored, partnerToken, getStorage('saas_token'), ...keptTokens()])
+      const known = new Set([
+        token,
+        this.partnerToken,
+        stored,
+        partnerToken,
+        getStorage('saas_token'),
+        ...keptTokens(),
+      ])
       // Another window may have signed in somebody else.
-      this.forget({ isStored: [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.ownerId })
-      await import('./signIn').then(({ endSessions }) => endSessions([...known].filter(Boolean))).catch(() => {})
+      this.forget({
+        isStored:
+          [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.ownerId,
+      })
+      await import('./signIn')
+        .then(({ endSessions }) => endSessions([...known].filter(Boolean)))
+        .catch(() => {})
       hideLoading()
       if (relaunch) await startOver('/app/pages/auth/verification')
     },

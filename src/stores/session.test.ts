@@ -31,7 +31,11 @@ it('signs in for both roads, and leaves nothing behind before the server hears o
   const token = signIn(accounts.members[0])
   await member.setToken(token)
   expect([member.info?.mobile, useAuthStore().planet_id]).toEqual(['13800138000', '91001'])
-  expect([getStorage('wapToken'), getStorage('saas_token'), getStorage('mobile')]).toEqual([token, token, '13800138000'])
+  expect([getStorage('wapToken'), getStorage('saas_token'), getStorage('mobile')]).toEqual([
+    token,
+    token,
+    '13800138000',
+  ])
 
   const ended = member.logout()
   expect([
@@ -60,7 +64,14 @@ it("takes the member's searches and place along at the sign-out, and leaves what
     'diyFormStorageByOrderPayment',
     'diyFormStorageByGoodsDetail_7',
   ] as const
-  const phones = ['openid', 'source', 'pid', 'latlng', 'performanceCity', 'gofly_last_agent_1'] as const
+  const phones = [
+    'openid',
+    'source',
+    'pid',
+    'latlng',
+    'performanceCity',
+    'gofly_last_agent_1',
+  ] as const
   await useMemberStore().setToken(signIn(accounts.members[0]))
   for (const key of [...members, ...phones]) setStorage(key, 'x')
   await useMemberStore().logout()
@@ -71,8 +82,13 @@ it("takes the member's searches and place along at the sign-out, and leaves what
 
 it('ends all tokens of the member that the browser knows, and none of another one', async () => {
   const member = useMemberStore()
-  const [earlier, own, newer, links, lent, strangers] = [0, 0, 0, 0, 1, 1].map(at => signIn(accounts.members[at]))
-  sessionStorage.setItem('credentials', JSON.stringify({ a: { saas_token: links }, b: { token: strangers, login_name: 'x' } }))
+  const [earlier, own, newer, links, lent, strangers] = [0, 0, 0, 0, 1, 1].map(at =>
+    signIn(accounts.members[at]),
+  )
+  sessionStorage.setItem(
+    'credentials',
+    JSON.stringify({ a: { saas_token: links }, b: { token: strangers, login_name: 'x' } }),
+  )
   // Another window still has the token from before the member signed in anew.
   await member.setToken(earlier)
   await keepSignIn({ token: own, mobile: '' })
@@ -85,41 +101,81 @@ it('ends all tokens of the member that the browser knows, and none of another on
 const other = 'another account of the same number'
 it.each([
   { who: 'the same member', next: 0, expected: ['笔记本', 'note'] },
-  { who: 'the same member, though an answer is lost', next: 0, lost: 1, expected: ['笔记本', 'note'] },
+  {
+    who: 'the same member, though an answer is lost',
+    next: 0,
+    lost: 1,
+    expected: ['笔记本', 'note'],
+  },
   // Nobody pays twice for a line that fails.
   { who: 'whom the server never names', next: 0, lost: 9, expected: ['', 'note'] },
   { who: `${other} whom the server names late`, next: 2, lost: 2, expected: ['', ''] },
-  { who: 'the same member after the session has ended', next: 0, isOver: true, expected: ['', 'note'] },
-  { who: 'the same member on the next day', next: 0, isOver: true, restarts: true, expected: ['', 'note'] },
+  {
+    who: 'the same member after the session has ended',
+    next: 0,
+    isOver: true,
+    expected: ['', 'note'],
+  },
+  {
+    who: 'the same member on the next day',
+    next: 0,
+    isOver: true,
+    restarts: true,
+    expected: ['', 'note'],
+  },
   { who: other, next: 2, expected: ['', ''] },
   { who: `${other} after the session has ended`, next: 2, isOver: true, expected: ['', ''] },
   { who: `${other} on the next day`, next: 2, isOver: true, restarts: true, expected: ['', ''] },
-  { who: 'the same member after another one in another window', next: 0, isOver: true, stored: 1002, expected: ['', ''] },
-])('signs $who in anew with what is theirs', async ({ next, lost = 0, isOver, restarts, stored, expected }) => {
-  let member = useMemberStore()
-  const first = signIn(accounts.members[0])
-  await member.setToken(first)
-  keepOlderAccount({ access_token: 'older', login_name: 'older' })
-  setStorage('goodsSearchHistory', ['笔记本'])
-  const waiting = ['unansweredSends', 'openPayments', 'merchantPayments', 'storyboard_video'] as const
-  for (const key of waiting) setStorage(key, {})
-  if (stored) {
-    setStorage('wapToken', 'newer')
-    setStorage('wap_member_id', stored)
-  }
-  if (isOver) member.expire(first)
-  if (restarts) {
-    setActivePinia(createPinia())
-    member = useMemberStore()
-  }
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    lost-- > 0 ? Promise.reject(new TypeError('lost')) : sandbox.request(url, init),
-  )
-  await keepSignIn({ token: signIn(accounts.members[next]), mobile: '13800138000' }, { mobile: '13800138000' })
-  await member.getMemberInfo()
-  expect([String(getStorage('goodsSearchHistory')), ...new Set(waiting.map(key => getStorage(key) && 'note'))]).toEqual(expected)
-  expect([member.access_token, getStorage('access_token'), getStorage('login_name')]).toEqual(['', '', ''])
-})
+  {
+    who: 'the same member after another one in another window',
+    next: 0,
+    isOver: true,
+    stored: 1002,
+    expected: ['', ''],
+  },
+])(
+  'signs $who in anew with what is theirs',
+  async ({ next, lost = 0, isOver, restarts, stored, expected }) => {
+    let member = useMemberStore()
+    const first = signIn(accounts.members[0])
+    await member.setToken(first)
+    keepOlderAccount({ access_token: 'older', login_name: 'older' })
+    setStorage('goodsSearchHistory', ['笔记本'])
+    const waiting = [
+      'unansweredSends',
+      'openPayments',
+      'merchantPayments',
+      'storyboard_video',
+    ] as const
+    for (const key of waiting) setStorage(key, {})
+    if (stored) {
+      setStorage('wapToken', 'newer')
+      setStorage('wap_member_id', stored)
+    }
+    if (isOver) member.expire(first)
+    if (restarts) {
+      setActivePinia(createPinia())
+      member = useMemberStore()
+    }
+    vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+      lost-- > 0 ? Promise.reject(new TypeError('lost')) : sandbox.request(url, init),
+    )
+    await keepSignIn(
+      { token: signIn(accounts.members[next]), mobile: '13800138000' },
+      { mobile: '13800138000' },
+    )
+    await member.getMemberInfo()
+    expect([
+      String(getStorage('goodsSearchHistory')),
+      ...new Set(waiting.map(key => getStorage(key) && 'note')),
+    ]).toEqual(expected)
+    expect([member.access_token, getStorage('access_token'), getStorage('login_name')]).toEqual([
+      '',
+      '',
+      '',
+    ])
+  },
+)
 
 it('drops a member record that answers an earlier sign-in', async () => {
   const member = useMemberStore()
@@ -156,7 +212,12 @@ it('takes a page token for the partner road, or as a sign-in for both; a worthle
   const again = open(next, true)
   await vi.waitFor(() => layer.modal!.answer('confirm'))
   await again
-  expect([member.token, getStorage('wapToken'), getStorage('saas_token'), layer.toast]).toEqual([next, next, next, null])
+  expect([member.token, getStorage('wapToken'), getStorage('saas_token'), layer.toast]).toEqual([
+    next,
+    next,
+    next,
+    null,
+  ])
 })
 
 it('ends the session whose token the server refuses, and no later one', async () => {
@@ -167,7 +228,12 @@ it('ends the session whose token the server refuses, and no later one', async ()
   expect(member.token).toBe(token)
   accounts.sessions[token] = undefined
   await getPersonalInfo().catch(() => {})
-  expect([member.token, member.partnerToken, getStorage('wapToken'), layer.toast?.title]).toEqual(['', '', '', '登录已过期，请重新登录'])
+  expect([member.token, member.partnerToken, getStorage('wapToken'), layer.toast?.title]).toEqual([
+    '',
+    '',
+    '',
+    '登录已过期，请重新登录',
+  ])
 })
 
 it('leaves the session alone that another tab has begun meanwhile, and to its member nothing of the former one in this tab', async () => {
@@ -177,7 +243,11 @@ it('leaves the session alone that another tab has begun meanwhile, and to its me
   setStorage('addressInfo1', 'own')
   localStorage['app:wapToken'] = '"newer"'
   member.expire(token)
-  expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual(['', 'newer', '13800138000'])
+  expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual([
+    '',
+    'newer',
+    '13800138000',
+  ])
   expect(getStorage('addressInfo1')).toBe('')
 })
 
@@ -192,7 +262,11 @@ it("names its own member above their money, though another window's is stored by
   }))
     setStorage(key as StorageKey, value)
   useAuthStore().$reset()
-  expect([ownMobile(), ownPlanetId(), useAuthStore().planet_id]).toEqual(['13800138000', '91001', '91001'])
+  expect([ownMobile(), ownPlanetId(), useAuthStore().planet_id]).toEqual([
+    '13800138000',
+    '91001',
+    '91001',
+  ])
   member.info = null
   useAuthStore().$reset()
   expect([ownMobile(), ownPlanetId()]).toEqual(['', ''])
@@ -203,7 +277,9 @@ it('stays with its own account at the older payment service, whoever signs in in
   await member.setToken(signIn(accounts.members[0]))
   keepOlderAccount({ access_token: 'own', login_name: 'own' })
   for (const key of ['wapToken', 'access_token', 'login_name'] as const) setStorage(key, 'newer')
-  const sent = vi.fn(async (_: string, init: RequestInit) => Response.json({ status: 0, headers: init.headers }))
+  const sent = vi.fn(async (_: string, init: RequestInit) =>
+    Response.json({ status: 0, headers: init.headers }),
+  )
   vi.stubGlobal('fetch', sent)
   await legacyPayClient.get('x')
   expect(sent.mock.calls[0][1].headers).toMatchObject({ 'access-token': 'own' })
@@ -217,9 +293,16 @@ it('applies the init reply and keeps a chosen place for as long as the site says
   const system = useSystemStore()
   const done = vi.fn()
   await system.getInitFn(done)
-  expect([system.initStatus, system.siteAddons.includes('shop'), getStorage('isBindMobile')]).toEqual(['finish', true, ''])
+  expect([
+    system.initStatus,
+    system.siteAddons.includes('shop'),
+    getStorage('isBindMobile'),
+  ]).toEqual(['finish', true, ''])
   expect(done).toHaveBeenCalledOnce()
   system.setAddressInfo({ latitude: 1 })
-  expect(getStorage('location_address')).toEqual({ latitude: 1, valid_time: new Date(2026, 0, 1, 11, 4).getTime() / 1000 })
+  expect(getStorage('location_address')).toEqual({
+    latitude: 1,
+    valid_time: new Date(2026, 0, 1, 11, 4).getTime() / 1000,
+  })
   vi.useRealTimers()
 })

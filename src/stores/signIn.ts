@@ -47,14 +47,19 @@ async function idOfNext(token: string) {
 export async function endSessions(tokens: string[]) {
   const ids = tokens.length > 1 ? await Promise.all(tokens.map(idOf)) : []
   const own = tokens.filter((_, at) => !at || ids[at] === ids[0])
-  await Promise.allSettled(own.map(token => requestClient.put('auth/logout', {}, { token, silent: true, timeout: 10000 })))
+  await Promise.allSettled(
+    own.map(token => requestClient.put('auth/logout', {}, { token, silent: true, timeout: 10000 })),
+  )
 }
 
 /**
  * Every sign-in ends here: from now on the app belongs to this member, whose record follows by itself. A name or WeChat
  * signs in without a number.
  */
-export async function keepSignIn({ token, mobile = '', planet_id }: SignedIn, number?: MobileNumber) {
+export async function keepSignIn(
+  { token, mobile = '', planet_id }: SignedIn,
+  number?: MobileNumber,
+) {
   const auth = useAuthStore()
   const member = useMemberStore()
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
@@ -89,7 +94,8 @@ export function keepOlderAccount(account: OlderAccount) {
   member.$patch(account)
   // Where another window has signed in somebody else, the next start is theirs.
   if (getStorage('wapToken') !== member.token) return
-  for (const key of ['access_token', 'login_name'] as const) if (key in account) setStorage(key, account[key])
+  for (const key of ['access_token', 'login_name'] as const)
+    if (key in account) setStorage(key, account[key])
 }
 
 /** What the platform's phone-number button tells. */

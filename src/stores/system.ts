@@ -1,9 +1,24 @@
 import { defineStore } from 'pinia'
-import { getInit, getNewVersion, getSite, type Copyright, type InitInfo, type SiteInfo, type VersionInfo } from '@/api/site'
+import {
+  getInit,
+  getNewVersion,
+  getSite,
+  type Copyright,
+  type InitInfo,
+  type SiteInfo,
+  type VersionInfo,
+} from '@/api/site'
 import { pageTable } from '@/config/pages'
 import { buildSettings } from '@/config/settings'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { getAppBuild, getAppVersion, getSystemInfo, isPhone, platform, type SystemInfo } from '@/platform/system'
+import {
+  getAppBuild,
+  getAppVersion,
+  getSystemInfo,
+  isPhone,
+  platform,
+  type SystemInfo,
+} from '@/platform/system'
 import type { RequestOptions } from '@/request/client'
 import { useConfigStore } from './config'
 import { useMemberStore } from './member'
@@ -43,13 +58,19 @@ export const useSystemStore = defineStore('system', {
     updateVersionPopup: false,
     copyright: null as Copyright | null,
     aiAssistantEnabled: false,
-    proType: (getStorage('pro_type') === '' ? buildSettings.PRO_TYPE : getStorage('pro_type')) as string | number,
+    proType: (getStorage('pro_type') === '' ? buildSettings.PRO_TYPE : getStorage('pro_type')) as
+      | string
+      | number,
     /** What the server said of the professional mode last. */
     allowsPro: true,
   }),
   getters: {
     /** The first and the last always show; the others with the professional mode, where the server allows them. */
-    tabs: state => tabs.filter(({ id }) => [0, tabs.length - 1].includes(id) || (Number(state.proType) === 1 && state.allowsPro)),
+    tabs: state =>
+      tabs.filter(
+        ({ id }) =>
+          [0, tabs.length - 1].includes(id) || (Number(state.proType) === 1 && state.allowsPro),
+      ),
   },
   actions: {
     setProType(value: string | number) {
@@ -65,7 +86,10 @@ export const useSystemStore = defineStore('system', {
       const config = useConfigStore()
       config.tabbarList = init.tabbar_list ?? []
       if (init.map_config) {
-        this.mapConfig = { is_open: init.map_config.is_open, valid_time: init.map_config.valid_time }
+        this.mapConfig = {
+          is_open: init.map_config.is_open,
+          valid_time: init.map_config.valid_time,
+        }
         setStorage('mapConfig', this.mapConfig)
       }
       if (init.theme_list) config.setTheme(init.theme_list)
@@ -104,7 +128,12 @@ export const useSystemStore = defineStore('system', {
     },
     setTopTabbar(info: { height?: number }) {
       const height = info.height || 0
-      this.topTabbarInfo = { ...this.topTabbarInfo, ...info, height, fullHeight: height && `${height}px` }
+      this.topTabbarInfo = {
+        ...this.topTabbarInfo,
+        ...info,
+        height,
+        fullHeight: height && `${height}px`,
+      }
     },
     readSystemInfo() {
       this.systemInfo = getSystemInfo()
@@ -112,10 +141,16 @@ export const useSystemStore = defineStore('system', {
     /** Asks for a newer version, and offers the member only what this phone can install; a browser has nothing to install. */
     async getVersionInfoFn(options?: RequestOptions) {
       if (!isPhone) return
-      const version = { platform, version_name: await getAppVersion(), version_code: await getAppBuild() }
+      const version = {
+        platform,
+        version_name: await getAppVersion(),
+        version_code: await getAppBuild(),
+      }
       const newest = (await getNewVersion(version, options)).data as VersionInfo | null
       const isOffered =
-        !!newest?.version_name && (newest.upgrade_type !== 'hot' || (await (await import('@/platform/update')).isUsable(newest.signature)))
+        !!newest?.version_name &&
+        (newest.upgrade_type !== 'hot' ||
+          (await (await import('@/platform/update')).isUsable(newest.signature)))
       this.versionInfo = isOffered ? newest : null
     },
     showUpdateVersion() {

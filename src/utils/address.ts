@@ -5,7 +5,9 @@ export const isUrl = (text?: string) => /https?:\/\//.test(text || '')
 /** Where a picture of the server is loaded from. */
 export function resolveImageUrl(path?: string | null): string {
   const name = (path ?? '').replace(/^\//, '')
-  return isUrl(name) || name.startsWith('data:') || name.startsWith('blob:') ? name : `${buildSettings.IMG_DOMAIN}/${name}`
+  return isUrl(name) || name.startsWith('data:') || name.startsWith('blob:')
+    ? name
+    : `${buildSettings.IMG_DOMAIN}/${name}`
 }
 
 /** An absolute address for the phone's browser. */

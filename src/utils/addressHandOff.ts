@@ -19,7 +19,8 @@ export const removeAddressHandOff = () => removeStorage(key)
 export type AddressPart = '1' | '2'
 
 /** Hands a chosen address to the order form below the address book. */
-export const giveAddress = (part: AddressPart, address: MemberAddress) => setStorage(`addressInfo${part}`, JSON.stringify(address))
+export const giveAddress = (part: AddressPart, address: MemberAddress) =>
+  setStorage(`addressInfo${part}`, JSON.stringify(address))
 /** What the address book has handed over; it counts once. */
 export function takeAddress(part: AddressPart): MemberAddress | undefined {
   const text = getStorage(`addressInfo${part}`)

@@ -39,7 +39,9 @@ it.each([
 it('asks for the permission that the member refused', async () => {
   playMedia({ code: 'accessDenied' })
   const saved = savePicture('upload/1.jpg')
-  await vi.waitFor(() => expect(layer.modal?.content).toBe('保存图片需要存储权限，请在系统设置中允许访问'))
+  await vi.waitFor(() =>
+    expect(layer.modal?.content).toBe('保存图片需要存储权限，请在系统设置中允许访问'),
+  )
   layer.modal!.answer('confirm')
   await saved
 })

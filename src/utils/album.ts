@@ -33,8 +33,17 @@ async function save(path: string | undefined, kind: keyof typeof kinds, words?: 
     const { code = 'downloadError' } = failure as AlbumFailure
     if (code === 'accessDenied' && words?.onDenied) await words.onDenied()
     else if (code === 'accessDenied')
-      await showModal({ title: '需要存储权限', content: `保存${noun}需要存储权限，请在系统设置中允许访问`, showCancel: false })
-    else showToast(code === 'downloadError' ? (words?.notLoaded ?? '下载失败，请检查网络') : '保存失败，请重试')
+      await showModal({
+        title: '需要存储权限',
+        content: `保存${noun}需要存储权限，请在系统设置中允许访问`,
+        showCancel: false,
+      })
+    else
+      showToast(
+        code === 'downloadError'
+          ? (words?.notLoaded ?? '下载失败，请检查网络')
+          : '保存失败，请重试',
+      )
   }
 }
 

@@ -38,8 +38,10 @@ export interface CheckstandQuery {
   pmoAuthCode?: string
 }
 /** Every order of a partner service is paid there. */
-export const openCheckstand = (query: CheckstandQuery, mode: 'navigateTo' | 'redirectTo' = 'navigateTo') =>
-  openPage({ url: '/addon/pay/pages/checkstand/checkstand', mode, param: { ...query } })
+export const openCheckstand = (
+  query: CheckstandQuery,
+  mode: 'navigateTo' | 'redirectTo' = 'navigateTo',
+) => openPage({ url: '/addon/pay/pages/checkstand/checkstand', mode, param: { ...query } })
 
 /** The checkstand of a partner service's own order; bills have ways to pay of their own. */
 export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
@@ -49,7 +51,8 @@ export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
 const settled = shallowReactive(new Set<string>())
 export const isPayable = (orderNo: string) => !settled.has(orderNo)
 /** The checkstand tells how an order stands. */
-export const setPayable = (orderNo: string, isOpen: boolean) => void settled[isOpen ? 'delete' : 'add'](orderNo)
+export const setPayable = (orderNo: string, isOpen: boolean) =>
+  void settled[isOpen ? 'delete' : 'add'](orderNo)
 
 /** When payments were begun whose outcome nobody knows, by order number. An hour later the server has heard of them. */
 const openPayments = () => getStorage('openPayments') || {}
@@ -57,12 +60,20 @@ const isRecent = (time = 0) => Date.now() - time < 60 * 60 * 1000
 export const mayBePaid = (orderNo: string) => isRecent(openPayments()[orderNo])
 /** For whoever opens the order's checkstand again. */
 export function setMayBePaid(orderNo: string, isOpen: boolean) {
-  const others = Object.entries(openPayments()).filter(([one, time]) => one !== orderNo && isRecent(time))
-  setStorage('openPayments', Object.fromEntries(isOpen ? [...others, [orderNo, Date.now()]] : others))
+  const others = Object.entries(openPayments()).filter(
+    ([one, time]) => one !== orderNo && isRecent(time),
+  )
+  setStorage(
+    'openPayments',
+    Object.fromEntries(isOpen ? [...others, [orderNo, Date.now()]] : others),
+  )
 }
 
 /** For whoever has left the page that made the order while it was on its way. */
 export async function tellOrderMade(showOrder: () => unknown) {
-  const isWanted = await confirm('您刚才提交的订单已生成', { confirmText: '查看订单', cancelText: '知道了' })
+  const isWanted = await confirm('您刚才提交的订单已生成', {
+    confirmText: '查看订单',
+    cancelText: '知道了',
+  })
   if (isWanted) await showOrder()
 }

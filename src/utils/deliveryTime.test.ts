@@ -6,7 +6,11 @@ vi.stubEnv('TZ', 'America/New_York')
 afterEach(() => void vi.useRealTimers())
 
 const hours = (start: number, end: number) => ({ start_time: start * 3600, end_time: end * 3600 })
-const store = { time_interval: 60, time_week: '4, 5 ,6', trade_time_json: [hours(9, 11), hours(13, 14.5)] }
+const store = {
+  time_interval: 60,
+  time_week: '4, 5 ,6',
+  trade_time_json: [hours(9, 11), hours(13, 14.5)],
+}
 const local = { ...store, type: 'subscribe' as const, most_day: 2, advance_day: 0 }
 
 it.each([
@@ -20,7 +24,12 @@ it.each([
       '01月03日周六 09:00-10:00 10:00-11:00 13:00-14:00 14:00-14:30',
     ],
   ],
-  ['at once while somebody can bring it', { ...local, most_day: 1 }, '10:00', [`01月01日周四 ${atOnce} 13:00-14:00 14:00-14:30`]],
+  [
+    'at once while somebody can bring it',
+    { ...local, most_day: 1 },
+    '10:00',
+    [`01月01日周四 ${atOnce} 13:00-14:00 14:00-14:30`],
+  ],
   [
     'the days after the wait that the shop asks for',
     { ...local, advance_day: 2, time_interval: 0 },
@@ -32,6 +41,8 @@ it.each([
 ])('offers %s', (_, rules, time, expected) => {
   // A Thursday.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`2026-01-01T${time}+08:00`) })
-  const days = deliveryDays(rules).map(({ md, week, children }) => `${md}${week} ${children.map(({ text }) => text).join(' ')}`)
+  const days = deliveryDays(rules).map(
+    ({ md, week, children }) => `${md}${week} ${children.map(({ text }) => text).join(' ')}`,
+  )
   expect(days).toEqual(expected)
 })

@@ -34,7 +34,14 @@ export interface DeliveryDay {
 }
 
 /** The days and times in China that can still be chosen; a week of them where the rules set no end. */
-export function deliveryDays({ time_interval, time_week, trade_time_json, most_day, advance_day, type }: TimePickerRules): DeliveryDay[] {
+export function deliveryDays({
+  time_interval,
+  time_week,
+  trade_time_json,
+  most_day,
+  advance_day,
+  type,
+}: TimePickerRules): DeliveryDay[] {
   const weekdays = String(time_week)
     .split(',')
     .filter(part => part.trim())
@@ -48,12 +55,15 @@ export function deliveryDays({ time_interval, time_week, trade_time_json, most_d
     const isToday = first + index === 0
     const date = now.add(first + index, 'day')
     const children: DeliveryDay['children'] = []
-    for (const { start_time, end_time } of (weekdays.includes(date.day()) && trade_time_json) || []) {
+    for (const { start_time, end_time } of (weekdays.includes(date.day()) && trade_time_json) ||
+      []) {
       const end = Number(end_time)
-      if (isToday && type === 'subscribe' && passed >= Number(start_time) && passed < end) children.push({ value: atOnce, text: atOnce })
+      if (isToday && type === 'subscribe' && passed >= Number(start_time) && passed < end)
+        children.push({ value: atOnce, text: atOnce })
       for (let begin = Number(start_time); begin < end; begin += length) {
         const text = `${clock(begin)}-${clock(Math.min(begin + length, end))}`
-        if (!isToday || begin > passed) children.push({ value: `${date.format('YYYY-MM-DD')} ${text}`, text })
+        if (!isToday || begin > passed)
+          children.push({ value: `${date.format('YYYY-MM-DD')} ${text}`, text })
       }
     }
     return { md: date.format('MM月DD日'), week: weekNames[date.day()], children }

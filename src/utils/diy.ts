@@ -15,7 +15,11 @@ export interface DiyBlock {
 /** A block's settings, with those of its own kind: in a design preview those of the design itself. */
 export function useBlockSettings<Own = Record<string, any>>(props: DiyBlock) {
   const diy = useDiyStore()
-  return computed(() => ((diy.mode === 'decorate' && diy.value[props.index]) || props.component) as DiyBlockBase & Own)
+  return computed(
+    () =>
+      ((diy.mode === 'decorate' && diy.value[props.index]) || props.component) as DiyBlockBase &
+        Own,
+  )
 }
 
 /** The entries of a block; an empty design shows samples while it is previewed. */
@@ -38,7 +42,9 @@ export function background(start?: string, end?: string, angle = 'to bottom') {
 export const unit = (size?: number | string) => rpx(2 * (Number(size) || 0))
 
 export function corners(top?: number, bottom?: number) {
-  return top || bottom ? { borderRadius: `${unit(top)} ${unit(top)} ${unit(bottom)} ${unit(bottom)}` } : {}
+  return top || bottom
+    ? { borderRadius: `${unit(top)} ${unit(top)} ${unit(bottom)} ${unit(bottom)}` }
+    : {}
 }
 
 /** The box of a block: its ground, its picture below a veil, its corners. */

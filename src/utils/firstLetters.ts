@@ -6,17 +6,26 @@ const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 const firstSounds = '阿八擦搭婀发旮哈讥咖垃妈拿噢趴七然仨他挖夕丫匝'
 
 /** Places whose first character is read as it seldom is, and one that always sounds like that. */
-const readAs = '长子=掌 长=尝 厦=吓 重庆=虫 泊头=勃 番禺=攀 枞阳=宗 铅山=言 茄子河=且 犍为=钱 荥经=迎 埔=普 单县=善 涡阳=锅 尉犁=玉 蔚县=玉'
-  .split(' ')
-  .map(pair => pair.split('='))
+const readAs =
+  '长子=掌 长=尝 厦=吓 重庆=虫 泊头=勃 番禺=攀 枞阳=宗 铅山=言 茄子河=且 犍为=钱 荥经=迎 埔=普 单县=善 涡阳=锅 尉犁=玉 蔚县=玉'
+    .split(' ')
+    .map(pair => pair.split('='))
 
 /** Nothing for a name that does not begin with a Chinese character. */
-const soundOf = (name: string) => (/^[一-鿿]/.test(name) ? (readAs.find(([start]) => name.startsWith(start))?.[1] ?? name[0]) : '')
+const soundOf = (name: string) =>
+  /^[一-鿿]/.test(name) ? (readAs.find(([start]) => name.startsWith(start))?.[1] ?? name[0]) : ''
 
 /** Records under the first letters of their names, A to Z and then "#"; names that begin alike keep their order. */
-export function byFirstLetter<Item>(items: Item[], nameOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map([...'ABCDEFGHIJKLMNOPQRSTUVWXYZ#'].map((letter): [string, Item[]] => [letter, []]))
-  const heard = items.map(item => ({ item, sound: soundOf(nameOf(item)) })).sort((a, b) => compare(a.sound, b.sound))
+export function byFirstLetter<Item>(
+  items: Item[],
+  nameOf: (item: Item) => string,
+): Map<string, Item[]> {
+  const groups = new Map(
+    [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ#'].map((letter): [string, Item[]] => [letter, []]),
+  )
+  const heard = items
+    .map(item => ({ item, sound: soundOf(nameOf(item)) }))
+    .sort((a, b) => compare(a.sound, b.sound))
   let at = 0
   for (const { item, sound } of heard) {
     while (at + 1 < letters.length && compare(firstSounds[at + 1], sound) <= 0) at++

@@ -3,7 +3,10 @@ const plainKinds = ['FormNumber', 'FormIdentity']
 
 /** Whether nothing was entered, also in a list or record of entries. */
 export const isBlank = (value: unknown): boolean =>
-  value === undefined || value === null || value === '' || (typeof value === 'object' && Object.values(value).every(isBlank))
+  value === undefined ||
+  value === null ||
+  value === '' ||
+  (typeof value === 'object' && Object.values(value).every(isBlank))
 
 export function toStored(kind: string, value: unknown): string {
   if (isBlank(value)) return ''

@@ -8,11 +8,21 @@ export interface ShownPrice {
 }
 
 /** What one piece of the chosen variant costs this member, and what kind of price that is. */
-export function priceOf({ goods, price, sale_price, member_price, type, newcomer_price }: OfferedGoods): ShownPrice {
-  if (type === 'newcomer_discount' && newcomer_price) return { kind: 'newcomer_price', price: newcomer_price }
+export function priceOf({
+  goods,
+  price,
+  sale_price,
+  member_price,
+  type,
+  newcomer_price,
+}: OfferedGoods): ShownPrice {
+  if (type === 'newcomer_discount' && newcomer_price)
+    return { kind: 'newcomer_price', price: newcomer_price }
   const differs = (other = '') => toFen(other) !== toFen(price)
-  if (goods.is_discount && differs(sale_price)) return { kind: 'discount_price', price: sale_price || price }
-  if (goods.member_discount && isLoggedIn() && differs(member_price)) return { kind: 'member_price', price: member_price || price }
+  if (goods.is_discount && differs(sale_price))
+    return { kind: 'discount_price', price: sale_price || price }
+  if (goods.member_discount && isLoggedIn() && differs(member_price))
+    return { kind: 'member_price', price: member_price || price }
   return { kind: '', price }
 }
 

@@ -2,12 +2,24 @@ import { expect, it } from 'vitest'
 import { lateFill } from './lateFill'
 
 it('fills what nobody has changed since it was asked for, and empties nothing', () => {
-  const form = { name: '', number: '330106', sex: '男', region: [1], mobile: undefined as string | undefined }
+  const form = {
+    name: '',
+    number: '330106',
+    sex: '男',
+    region: [1],
+    mobile: undefined as string | undefined,
+  }
   const fill = lateFill(form)
   form.name = '李兰'
   form.region.push(2)
   fill({ name: '李栖', number: '', sex: '女', region: [3], mobile: '13800138000' })
-  expect(form).toEqual({ name: '李兰', number: '330106', sex: '女', region: [1, 2], mobile: '13800138000' })
+  expect(form).toEqual({
+    name: '李兰',
+    number: '330106',
+    sex: '女',
+    region: [1, 2],
+    mobile: '13800138000',
+  })
 })
 
 it('fills fields that are joined only where none of them has changed', () => {

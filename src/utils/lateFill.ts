@@ -19,7 +19,8 @@ export function lateFill<Form extends object>(form: Form, joined: (keyof Form)[]
   return (found: Partial<Form>) => {
     const kept = joined.every(isSame) ? [] : joined
     for (const field of Object.keys(found) as (keyof Form)[]) {
-      if (!isEmpty(found[field]) && isSame(field) && !kept.includes(field)) form[field] = found[field]!
+      if (!isEmpty(found[field]) && isSame(field) && !kept.includes(field))
+        form[field] = found[field]!
     }
   }
 }

@@ -75,7 +75,10 @@ async function takeToken(page: Page, token: string, signIn = false): Promise<Out
   }
   if (isSame) member.setToken(token)
   else {
-    await keepSignIn({ token, mobile: owner.mobile, planet_id: owner.planet_id }, { ...owner, mobile: owner.mobile ?? '' })
+    await keepSignIn(
+      { token, mobile: owner.mobile, planet_id: owner.planet_id },
+      { ...owner, mobile: owner.mobile ?? '' },
+    )
     // What the former member's links brought is gone; this one's page stays as its host has opened it.
     keepCredentials(page)
   }
@@ -91,7 +94,8 @@ async function takeOlderAccount(page: Page, query: Query, outcome: Outcome) {
   if (!changed.length || outcome === 'declined' || !isOpen(page)) return
   const mustAsk = outcome === 'worthless' && changed.some(key => member[key])
   if (mustAsk && !((await agreesTo(memberWith())) && isOpen(page))) return
-  const accountIn = (given: OlderAccount) => Object.fromEntries(changed.map(key => [key, given[key]]))
+  const accountIn = (given: OlderAccount) =>
+    Object.fromEntries(changed.map(key => [key, given[key]]))
   if (outcome === 'own' || !member.token) return keepOlderAccount(accountIn(query))
   // It is stored nowhere: the next start knows of no loan.
   const before = accountIn(member)
@@ -100,7 +104,11 @@ async function takeOlderAccount(page: Page, query: Query, outcome: Outcome) {
 }
 
 /** The work of `adoptPageToken`, which most visits never need. */
-export async function adopt(page: Page, query: Query, { signIn, olderService }: Adoption): Promise<boolean> {
+export async function adopt(
+  page: Page,
+  query: Query,
+  { signIn, olderService }: Adoption,
+): Promise<boolean> {
   const outcome = query.token ? await takeToken(page, query.token, signIn) : 'worthless'
   if (olderService) await takeOlderAccount(page, query, outcome)
   return outcome === 'own' || outcome === 'lent'

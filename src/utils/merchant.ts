@@ -10,8 +10,12 @@ export interface MerchantPlace {
   /** In metres. */
   distance?: number | string
 }
-export const addressOf = ({ province_name = '', city_name = '', area_name = '', address = '' }: MerchantPlace) =>
-  [province_name, city_name, area_name, address].join('')
+export const addressOf = ({
+  province_name = '',
+  city_name = '',
+  area_name = '',
+  address = '',
+}: MerchantPlace) => [province_name, city_name, area_name, address].join('')
 
 /** Empty where nobody knows. */
 export function distanceOf({ range, unit, distance }: MerchantPlace): string {

@@ -3,7 +3,16 @@ import type { PageLink } from '@/api/site'
 import { pageTable, type PagePath } from '@/config/pages'
 import { loginRequiredPages } from '@/config/routes'
 import { showToast } from '@/platform/messages'
-import { getCurrentRoute, navigateTo, pageStack, redirectTo, reLaunch, switchTab, topPage, type Page } from '@/platform/pages'
+import {
+  getCurrentRoute,
+  navigateTo,
+  pageStack,
+  redirectTo,
+  reLaunch,
+  switchTab,
+  topPage,
+  type Page,
+} from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { pageUrl, withoutCredentials } from '@/platform/urls'
 import { useConfigStore } from '@/stores/config'
@@ -24,7 +33,10 @@ export interface OpenPage {
  * A `url` in it that is not encoded and has a query of its own runs to the end.
  */
 export const givenPath = (address: string) =>
-  String(address).replace(/([?&]url=)(https?:[^?&]*\?.*)/, (_, key, url) => key + encodeURIComponent(url)) as PagePath
+  String(address).replace(
+    /([?&]url=)(https?:[^?&]*\?.*)/,
+    (_, key, url) => key + encodeURIComponent(url),
+  ) as PagePath
 
 const tabUrls = pageTable.tabBar.list.map(({ pagePath }) => `/${pagePath}`)
 const signInPage = '/app/pages/auth/verification'
@@ -59,7 +71,8 @@ export const isSignIn = ({ route, query }: Page) =>
   (route !== 'app/pages/auth/bind' || !!query.register_type)
 
 /** Who uses somebody's account by a link finds the way out of it in 设置. */
-const isMemberFor = (path: string) => isLoggedIn() || (path === '/app/pages/setting/index' && useMemberStore().partnerToken)
+const isMemberFor = (path: string) =>
+  isLoggedIn() || (path === '/app/pages/setting/index' && useMemberStore().partnerToken)
 
 /** Whether a page is for members only while nobody is signed in. */
 export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isMemberFor(path)
@@ -73,12 +86,20 @@ export function signInFor(back: LoginBack): string {
     return ''
   }
   const { ownerId } = useMemberStore()
-  setStorage('loginBack', (ownBack = { url: back.url, param: back.param && withoutCredentials(back.param), ownerId }))
-  return pageUrl(signInPage, isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined)
+  setStorage(
+    'loginBack',
+    (ownBack = { url: back.url, param: back.param && withoutCredentials(back.param), ownerId }),
+  )
+  return pageUrl(
+    signInPage,
+    isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined,
+  )
 }
 
 /** Opens the sign-in; afterwards the member is back on the page that asked, or on another one that is named. */
-export function setLoginBack(back: LoginBack = { url: givenPath(`/${getCurrentRoute()}`), param: topPage()?.query }) {
+export function setLoginBack(
+  back: LoginBack = { url: givenPath(`/${getCurrentRoute()}`), param: topPage()?.query },
+) {
   if (useDiyStore().mode === 'decorate' || pageStack.value.some(isSignIn)) return
   const url = signInFor(back)
   if (url) navigateTo(url)
@@ -97,10 +118,13 @@ export function takeLoginBack(): LoginBack | undefined {
   const back = ownBack ?? getStorage('loginBack')
   emptyLoginBack()
   const { ownerId } = useMemberStore()
-  return back && (!back.ownerId || (back.ownerId > 0 && back.ownerId === ownerId)) ? back : undefined
+  return back && (!back.ownerId || (back.ownerId > 0 && back.ownerId === ownerId))
+    ? back
+    : undefined
 }
 
-export const navigateWithLogin = (request: OpenPage) => (isMemberFor(request.url) ? openPage(request) : setLoginBack(request))
+export const navigateWithLogin = (request: OpenPage) =>
+  isMemberFor(request.url) ? openPage(request) : setLoginBack(request)
 
 export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages/clink/chat' })
 
@@ -116,7 +140,8 @@ export function openDiyLink(link?: DiyLink) {
 /** A tap on a decorated block. On the member page a visitor is asked to sign in first. */
 export function toRedirect(link?: DiyLink) {
   if (!link?.name) return
-  if (getCurrentRoute() === 'app/pages/member/index' && !isLoggedIn()) setLoginBack({ url: givenPath(link.url ?? '') })
+  if (getCurrentRoute() === 'app/pages/member/index' && !isLoggedIn())
+    setLoginBack({ url: givenPath(link.url ?? '') })
   else openDiyLink(link)
 }
 
@@ -124,6 +149,7 @@ export function toRedirect(link?: DiyLink) {
 export function openPageLink({ link_type, link_path }: PageLink) {
   const type = Number(link_type)
   if (type === 1) navigateTo(givenPath(link_path))
-  else if (type === 3) import('@/platform/outside').then(({ openBrowser }) => openBrowser(link_path))
+  else if (type === 3)
+    import('@/platform/outside').then(({ openBrowser }) => openBrowser(link_path))
   else if (type !== 2) showToast('链接类型错误')
 }

@@ -28,4 +28,6 @@ export const shopTrade = ({ order_type, order_id }: ShopOrder) =>
 
 /** Whoever brings a local delivery, once it is on its way. */
 export const courierOf = (order: OrderDetail) =>
-  order.delivery_type === 'local_delivery' && !['unpaid', 'paid'].includes(orderState(order)) ? order.order_delivery?.[0] : undefined
+  order.delivery_type === 'local_delivery' && !['unpaid', 'paid'].includes(orderState(order))
+    ? order.order_delivery?.[0]
+    : undefined

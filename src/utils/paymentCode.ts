@@ -17,7 +17,11 @@ export async function openPaymentCode(orderNo: string) {
   showLoading('加载中...')
   try {
     const { data } = await unionPayAuth({ ...(await payCodeAsker()), order_no: orderNo })
-    if (topPage() === page) await openPage({ url: '/addon/cheer/pages/payment_code/index', param: { url: data.gatewayUrl, orderNo } })
+    if (topPage() === page)
+      await openPage({
+        url: '/addon/cheer/pages/payment_code/index',
+        param: { url: data.gatewayUrl, orderNo },
+      })
   } finally {
     hideLoading()
   }

@@ -120,11 +120,17 @@ export const supplyRefunds: RefundArea = {
 }
 
 /** Asked for, until it has been paid back. */
-export const refundMoney = ({ status, money, apply_money }: ShopRefund) => (Number(status) === 8 ? money : apply_money)
+export const refundMoney = ({ status, money, apply_money }: ShopRefund) =>
+  Number(status) === 8 ? money : apply_money
 
 /** Loads what a page shows of the refund that its query names; without a number it gives way to the list. */
-export function useRefund<Data>({ key, pages }: RefundArea, load: (no: string) => Promise<{ data: Data }>) {
+export function useRefund<Data>(
+  { key, pages }: RefundArea,
+  load: (no: string) => Promise<{ data: Data }>,
+) {
   const no = usePage().query[key] ?? ''
-  onLoad(() => no || redirectWithMessage({ title: '缺少订单号', url: pages.list, mode: 'redirectTo' }))
+  onLoad(
+    () => no || redirectWithMessage({ title: '缺少订单号', url: pages.list, mode: 'redirectTo' }),
+  )
   return { no, loaded: useLoad(() => load(no), { onShow: true, immediate: !!no }) }
 }

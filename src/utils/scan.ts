@@ -8,7 +8,8 @@ export async function scanAndOpen(): Promise<boolean> {
   try {
     const text = await scanCode()
     if (text && isWebAddress(text)) await openBrowser(text)
-    else if (text) await openPage({ url: '/addon/sow_community/pages/scan_result', param: { content: text } })
+    else if (text)
+      await openPage({ url: '/addon/sow_community/pages/scan_result', param: { content: text } })
     return !!text
   } catch {
     showToast('扫码失败')

@@ -6,7 +6,10 @@ export const isChineseName = (text: string) => /^\p{Script=Han}+(·\p{Script=Han
 /** 18 places, the last of them a check digit. */
 export function isIdentityNumber(text: string): boolean {
   if (!/^\d{17}[\dX]$/i.test(text)) return false
-  const sum = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2].reduce((total, weight, at) => total + weight * Number(text[at]), 0)
+  const sum = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2].reduce(
+    (total, weight, at) => total + weight * Number(text[at]),
+    0,
+  )
   return '10X98765432'[sum % 11] === text[17].toUpperCase()
 }
 
@@ -14,7 +17,8 @@ export function isIdentityNumber(text: string): boolean {
 export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
 /** Whose account a question is about. A nickname could be the words of a stranger. */
-export const memberWith = (mobile?: string | null) => (mobile ? `会员 ${maskMobile(mobile)}` : '其他会员')
+export const memberWith = (mobile?: string | null) =>
+  mobile ? `会员 ${maskMobile(mobile)}` : '其他会员'
 
 /** Server data only: what JSON cannot hold is lost. */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))

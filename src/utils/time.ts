@@ -11,7 +11,8 @@ const china = 8 * 3600
  */
 export const serverNow = (moment = Date.now()) => (moment + clockAhead.value) / 1000
 /** "2026-03-05 08:30:09", as the server would write it. */
-export const serverTime = (unix = serverNow()) => new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')
+export const serverTime = (unix = serverNow()) =>
+  new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
 const day = String.raw`\d{4}[-/]\d{1,2}[-/]\d{1,2}`
 const plain = new RegExp(String.raw`^${day}(\s+\d{1,2}:\d{1,2}(:\d{1,2})?)?$`)
@@ -24,7 +25,9 @@ export function parseDateToUnix(text: unknown): number | null {
     .replace(/(\d{4})年(\d{1,2})月(\d{1,2})日\s+(\d{1,2})时(\d{1,2})分?/, '$1-$2-$3 $4:$5')
     .replace(/(\d{4})年(\d{1,2})月(\d{1,2})日/, '$1-$2-$3')
   if (plain.test(date)) {
-    const [year, month, dayOfMonth, hour = 0, minute = 0, second = 0] = date.split(/[-/:\s]+/).map(Number)
+    const [year, month, dayOfMonth, hour = 0, minute = 0, second = 0] = date
+      .split(/[-/:\s]+/)
+      .map(Number)
     return Date.UTC(year, month - 1, dayOfMonth, hour, minute, second) / 1000 - china
   }
   const time = Date.parse(date)

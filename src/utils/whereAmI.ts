@@ -20,7 +20,8 @@ export interface Whereabouts extends Position, PlaceWords {
 }
 
 /** The phone's position, for what is loaded with it: a screen then says why nothing is there. */
-export const findPosition = () => getLocation().catch(() => Promise.reject({ kind: 'position', msg: '无法获取当前位置' }))
+export const findPosition = () =>
+  getLocation().catch(() => Promise.reject({ kind: 'position', msg: '无法获取当前位置' }))
 
 export const lnglatOf = ({ longitude, latitude }: Position) => `${longitude},${latitude}`
 

@@ -3,7 +3,12 @@ import { expect, it } from 'vitest'
 import { address, fill, look, openSignedIn, pathOf, see, tap } from './phone'
 
 /** Two touches on one spot, whatever stands there by the second. A busy phone hands them over long after they were made. */
-async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0, taps = 2, across = 1 / 2, goesOn = false } = {}) {
+async function tapTwice(
+  phone: Page,
+  target: Locator,
+  gap: number,
+  { busyFor = 0, taps = 2, across = 1 / 2, goesOn = false } = {},
+) {
   const before = await phone.evaluate(() => performance.timeOrigin + window.tappedAt!)
   await target.tap({ trial: true })
   await look(phone)
@@ -36,7 +41,10 @@ async function tapTwice(phone: Page, target: Locator, gap: number, { busyFor = 0
 }
 function countSends(phone: Page, path: RegExp) {
   const sent: string[] = []
-  phone.on('request', request => request.method() !== 'GET' && path.test(request.url()) && sent.push(request.url()))
+  phone.on(
+    'request',
+    request => request.method() !== 'GET' && path.test(request.url()) && sent.push(request.url()),
+  )
   return () => sent.length
 }
 
@@ -45,23 +53,29 @@ it.each([
   [450, 'no-preference'],
   [600, 'no-preference'],
   [300, 'reduce'],
-] as const)('pays nothing when "提交订单" is tapped twice, %i ms apart (motion: %s)', async (gap, motion) => {
-  const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
-  const payments = countSends(phone, /\/pay$/)
-  await tap(phone, '立即购买')
-  await phone.locator('.van-popup').getByText('立即购买').tap()
-  await tapTwice(phone, phone.getByRole('button', { name: '提交订单', disabled: false }), gap)
-  await see(phone, '确认付款')
-  expect(payments()).toBe(0)
-  // A tap that is meant gets through.
-  await tap(phone, '确认支付')
-  await see(phone, '支付成功')
-})
+] as const)(
+  'pays nothing when "提交订单" is tapped twice, %i ms apart (motion: %s)',
+  async (gap, motion) => {
+    const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
+    const payments = countSends(phone, /\/pay$/)
+    await tap(phone, '立即购买')
+    await phone.locator('.van-popup').getByText('立即购买').tap()
+    await tapTwice(phone, phone.getByRole('button', { name: '提交订单', disabled: false }), gap)
+    await see(phone, '确认付款')
+    expect(payments()).toBe(0)
+    // A tap that is meant gets through.
+    await tap(phone, '确认支付')
+    await see(phone, '支付成功')
+  },
+)
 
 it('pays nothing, and spends no points, for a finger that taps on and on where the next page has its button', async () => {
   const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2', 'no-preference')
   const orders = countSends(phone, /order\/create$|\/pay$/)
-  await tapTwice(phone, phone.getByRole('button', { name: '立即兑换' }), 400, { taps: 5, across: 3 / 4 })
+  await tapTwice(phone, phone.getByRole('button', { name: '立即兑换' }), 400, {
+    taps: 5,
+    across: 3 / 4,
+  })
   await see(phone, '提交订单')
   expect(orders()).toBe(0)
 })
@@ -79,7 +93,11 @@ it('counts each tap on what is tapped again and again, and each 返回', async (
   expect(await phone.getByLabel('数量').inputValue()).toBe('4')
   await tap(phone, '立即兑换')
   await see(phone, '提交订单')
-  await tapTwice(phone, phone.getByRole('button', { name: '返回' }).locator('visible=true').last(), 500)
+  await tapTwice(
+    phone,
+    phone.getByRole('button', { name: '返回' }).locator('visible=true').last(),
+    500,
+  )
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
@@ -87,11 +105,20 @@ it('takes the next tap of a hurried member, where a line was swiped aside or a s
   const phone = await openSignedIn('/addon/shop/pages/goods/shopping', 'no-preference')
   const input = await phone.context().newCDPSession(phone)
   const touch = (type: string, x?: number, y?: number) =>
-    input.send('Input.dispatchTouchEvent', { type: type as 'touchStart', touchPoints: x === undefined ? [] : [{ x, y: y! }] })
-  await phone.route('**/shop/cart/delete', route => route.fulfill({ json: { code: 1, data: null } }))
+    input.send('Input.dispatchTouchEvent', {
+      type: type as 'touchStart',
+      touchPoints: x === undefined ? [] : [{ x, y: y! }],
+    })
+  await phone.route('**/shop/cart/delete', route =>
+    route.fulfill({ json: { code: 1, data: null } }),
+  )
   const deleted = countSends(phone, /cart\/delete$/)
   const { y } = (await phone.locator('.van-swipe-cell').first().boundingBox())!
-  await Promise.all([touch('touchStart', 345, y + 30), ...[300, 250, 200].map(x => touch('touchMove', x, y + 30)), touch('touchEnd')])
+  await Promise.all([
+    touch('touchStart', 345, y + 30),
+    ...[300, 250, 200].map(x => touch('touchMove', x, y + 30)),
+    touch('touchEnd'),
+  ])
   await phone.waitForTimeout(350)
   await Promise.all([touch('touchStart', 345, y + 30), touch('touchEnd')])
   await expect.poll(deleted).toBe(1)
@@ -106,7 +133,9 @@ it('takes the next tap of a hurried member, where a line was swiped aside or a s
 })
 
 it('opens nothing in a form that jumps to the line that is missing', async () => {
-  const phone = await openSignedIn('/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter')
+  const phone = await openSignedIn(
+    '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter',
+  )
   await phone.setViewportSize({ width: 320, height: 500 })
   await tap(phone, '已阅读同意')
   await tapTwice(phone, phone.getByRole('button', { name: '提交' }), 150)
@@ -145,14 +174,17 @@ it.each([
   ['/addon/shop/pages/goods/detail?goods_id=102', /收藏/, 0],
   ['/addon/sow_community/pages/sell_goods', /收藏/, 0],
   ['/addon/sow_community/pages/index', /^赞/, 900],
-])('switches once when it is tapped twice, and opens nothing below: %s', async (path, name, busyFor) => {
-  const phone = await openSignedIn(path)
-  const button = phone.getByRole('button', { name }).locator('visible=true').first()
-  const before = await button.textContent()
-  await tapTwice(phone, button, 350, { busyFor })
-  expect(await button.textContent()).not.toBe(before)
-  expect(pathOf(phone)).toBe(path)
-})
+])(
+  'switches once when it is tapped twice, and opens nothing below: %s',
+  async (path, name, busyFor) => {
+    const phone = await openSignedIn(path)
+    const button = phone.getByRole('button', { name }).locator('visible=true').first()
+    const before = await button.textContent()
+    await tapTwice(phone, button, 350, { busyFor })
+    expect(await button.textContent()).not.toBe(before)
+    expect(pathOf(phone)).toBe(path)
+  },
+)
 
 it('pays for one polish, though its answer comes between the two taps', async () => {
   const phone = await openSignedIn('/addon/ai_image/pages/create?model_id=10')
@@ -162,16 +194,23 @@ it('pays for one polish, though its answer comes between the two taps', async ()
   expect(polishes()).toBe(1)
 })
 
-it.each([0, 900])('starts one payment at an outside cashier (phone busy for %i ms)', async busyFor => {
-  const phone = await openSignedIn('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower')
-  const payments = countSends(phone, /pay$/i)
-  await tap(phone, '支付宝')
-  await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400, { busyFor })
-  expect(payments()).toBe(1)
-})
+it.each([0, 900])(
+  'starts one payment at an outside cashier (phone busy for %i ms)',
+  async busyFor => {
+    const phone = await openSignedIn(
+      '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
+    )
+    const payments = countSends(phone, /pay$/i)
+    await tap(phone, '支付宝')
+    await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400, { busyFor })
+    expect(payments()).toBe(1)
+  },
+)
 
 it('opens none of the orders that take the place of a password', async () => {
-  const phone = await openSignedIn('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower')
+  const phone = await openSignedIn(
+    '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
+  )
   await tap(phone, '余额支付')
   await tap(phone, '确认支付')
   await fill(phone, '支付密码', '123456')
@@ -209,16 +248,21 @@ it('lets a page and a sheet follow the finger as soon as they come', async () =>
   /** However slow the machine, a pause that begins now has not ended by the swipe. */
   const stopClocks = () => phone.evaluate(() => void (window.setTimeout = (() => 0) as any))
   async function touches(place: string) {
-    const isThere = () => phone.evaluate(one => !!document.elementFromPoint(180, 700)?.closest(one), place)
+    const isThere = () =>
+      phone.evaluate(one => !!document.elementFromPoint(180, 700)?.closest(one), place)
     await expect.poll(isThere, { interval: 10, timeout: 20000 }).toBe(true)
   }
   async function swipe(over: string) {
     await touches(over)
     const touch = (y: number, step: number) =>
-      input.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [{ x: 180, y }] })
+      input.send('Input.dispatchTouchEvent', {
+        type: step ? 'touchMove' : 'touchStart',
+        touchPoints: [{ x: 180, y }],
+      })
     await Promise.all([700, 660, 620, 580, 540].map(touch))
     // The finger is still on it.
-    const way = () => phone.evaluate(() => Math.max(...[...document.querySelectorAll('*')].map(at => at.scrollTop)))
+    const way = () =>
+      phone.evaluate(() => Math.max(...[...document.querySelectorAll('*')].map(at => at.scrollTop)))
     await expect.poll(way, { timeout: 5000 }).toBeGreaterThan(50)
     await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }

@@ -13,12 +13,30 @@ const handOffs = (): Record<string, Record<string, unknown>> => ({
   '/addon/shop/pages/point/payment': tea,
   '/addon/saas_supply_chain/pages/payment/payment': tea,
   '/addon/cps/pages/create_order/create_order': {
-    tempSkuList: [{ id: 101, productId: 101, productName: '羽绒服精洗', categoryName: '衣服', discountPrice: 59, count: 1 }],
+    tempSkuList: [
+      {
+        id: 101,
+        productId: 101,
+        productName: '羽绒服精洗',
+        categoryName: '衣服',
+        discountPrice: 59,
+        count: 1,
+      },
+    ],
   },
-  '/addon/merchant/pages/zhifudingdan/zhifudingdan': { access_token: JSON.parse(signedIn['app:wapToken']) },
-  '/addon/teethClean/pages/createOrder/index': { teethCleanInfo: JSON.stringify({ id: 1, name: '林小满', phone: '13900002222' }) },
-  '/addon/shop/pages/nearby/index': { nearby_location_params: { name: '武林广场', location: '120.16,30.27', timestamp: Date.now() } },
-  '/addon/express_delivery/pages/place_order/index': { addressInfo1: sender, addressInfo2: receiver },
+  '/addon/merchant/pages/zhifudingdan/zhifudingdan': {
+    access_token: JSON.parse(signedIn['app:wapToken']),
+  },
+  '/addon/teethClean/pages/createOrder/index': {
+    teethCleanInfo: JSON.stringify({ id: 1, name: '林小满', phone: '13900002222' }),
+  },
+  '/addon/shop/pages/nearby/index': {
+    nearby_location_params: { name: '武林广场', location: '120.16,30.27', timestamp: Date.now() },
+  },
+  '/addon/express_delivery/pages/place_order/index': {
+    addressInfo1: sender,
+    addressInfo2: receiver,
+  },
   '/addon/cake/pages/place_order/index': { addressInfo1: sender },
   '/addon/housewifery/pages/create_order/index': { addressInfo1: sender },
 })
@@ -50,7 +68,9 @@ async function takePhone() {
 
 /** The last of each group. */
 function chooseLast(all: HTMLElement[]) {
-  const groups = new Map(all.map(one => [one.closest('[role=radiogroup], [role=tablist], .van-checkbox-group'), one]))
+  const groups = new Map(
+    all.map(one => [one.closest('[role=radiogroup], [role=tablist], .van-checkbox-group'), one]),
+  )
   groups.forEach(one => one.click())
 }
 /** The member looks at another app. */
@@ -62,7 +82,9 @@ function leaveAndReturn() {
 }
 /** Chooses the last of each group, and tells what of the page is gone after a return to the app. */
 async function chooseAndReturn(phone: Page) {
-  const choices = phone.locator(':is([role=radio], [role=tab], [role=checkbox]):not(.van-tabbar *)').locator('visible=true')
+  const choices = phone
+    .locator(':is([role=radio], [role=tab], [role=checkbox]):not(.van-tabbar *)')
+    .locator('visible=true')
   const answers: Promise<unknown>[] = []
   function onRequest(request: Request) {
     if (!['fetch', 'script'].includes(request.resourceType())) return
@@ -76,45 +98,71 @@ async function chooseAndReturn(phone: Page) {
       await phone.evaluate(() => new Promise(done => setTimeout(done, 500)))
     } while (answers.length)
     // Messages go, and lists read on.
-    const lines = (await phone.locator('body').ariaSnapshot()).split('\n').filter(line => !/^ *- alert|加载中/.test(line))
+    const lines = (await phone.locator('body').ariaSnapshot())
+      .split('\n')
+      .filter(line => !/^ *- alert|加载中/.test(line))
     // Places in a list change, and clocks run on.
-    return new Set(lines.map(line => line.trim().replace(/ \[(active|disabled)\]|(\d+ ?[:天时分秒] ?)+\d*/g, '')))
+    return new Set(
+      lines.map(line =>
+        line.trim().replace(/ \[(active|disabled)\]|(\d+ ?[:天时分秒] ?)+\d*/g, ''),
+      ),
+    )
   }
   phone.on('request', onRequest)
   await choices.evaluateAll(chooseLast)
   const gone = await shown()
   await phone.evaluate(leaveAndReturn)
   // Pictures and notices that move come round again.
-  for (let looks = 0; gone.size && looks < 30; looks++) for (const line of await shown()) gone.delete(line)
+  for (let looks = 0; gone.size && looks < 30; looks++)
+    for (const line of await shown()) gone.delete(line)
   phone.off('request', onRequest)
   return [...gone]
 }
 
-it.concurrent.for(addresses)('opens without a fault, and shows the same on a return: %s', async (address, { expect }) => {
-  const phone = await takePhone()
-  const handOff = Object.entries(handOffs()[address.split('?')[0]] ?? {}).map(([key, value]) => [`app:${key}`, JSON.stringify(value)])
-  await phone.evaluate(
-    ([signedIn, handOff]) => {
-      for (const storage of [localStorage, sessionStorage]) storage.clear()
-      Object.assign(localStorage, signedIn, handOff)
-      Object.assign(sessionStorage, handOff)
-    },
-    [signedIn, Object.fromEntries(handOff)],
-  )
+it.concurrent.for(addresses)(
+  'opens without a fault, and shows the same on a return: %s',
+  async (address, { expect }) => {
+    const phone = await takePhone()
+    const handOff = Object.entries(handOffs()[address.split('?')[0]] ?? {}).map(([key, value]) => [
+      `app:${key}`,
+      JSON.stringify(value),
+    ])
+    await phone.evaluate(
+      ([signedIn, handOff]) => {
+        for (const storage of [localStorage, sessionStorage]) storage.clear()
+        Object.assign(localStorage, signedIn, handOff)
+        Object.assign(sessionStorage, handOff)
+      },
+      [signedIn, Object.fromEntries(handOff)],
+    )
 
-  const faults: string[] = []
-  const onError = ({ message }: Error) => faults.push(message)
-  function onResponse(response: Response) {
-    // A picture that the app does not carry is answered with the app's page.
-    const isNoPicture = response.request().resourceType() === 'image' && response.headers()['content-type']?.includes('html')
-    if (response.url().startsWith(origin) && (response.status() >= 400 || isNoPicture)) faults.push(`nothing at ${response.url()}`)
-  }
-  phone.on('pageerror', onError).on('response', onResponse)
-  await phone.goto(home + address.replaceAll('{host}', host), { waitUntil: 'networkidle' })
-  await phone.locator('[aria-label=加载中]').locator('visible=true').first().waitFor({ state: 'hidden' })
-  faults.push(...(await phone.locator('[data-failure]').or(phone.getByText('加载失败')).locator('visible=true').allInnerTexts()))
-  const gone = beginAnew.includes(address.split('?')[0]) ? [] : await chooseAndReturn(phone)
-  idle.push(phone.off('pageerror', onError).off('response', onResponse))
-  expect(faults).toEqual([])
-  expect(gone).toEqual([])
-})
+    const faults: string[] = []
+    const onError = ({ message }: Error) => faults.push(message)
+    function onResponse(response: Response) {
+      // A picture that the app does not carry is answered with the app's page.
+      const isNoPicture =
+        response.request().resourceType() === 'image' &&
+        response.headers()['content-type']?.includes('html')
+      if (response.url().startsWith(origin) && (response.status() >= 400 || isNoPicture))
+        faults.push(`nothing at ${response.url()}`)
+    }
+    phone.on('pageerror', onError).on('response', onResponse)
+    await phone.goto(home + address.replaceAll('{host}', host), { waitUntil: 'networkidle' })
+    await phone
+      .locator('[aria-label=加载中]')
+      .locator('visible=true')
+      .first()
+      .waitFor({ state: 'hidden' })
+    faults.push(
+      ...(await phone
+        .locator('[data-failure]')
+        .or(phone.getByText('加载失败'))
+        .locator('visible=true')
+        .allInnerTexts()),
+    )
+    const gone = beginAnew.includes(address.split('?')[0]) ? [] : await chooseAndReturn(phone)
+    idle.push(phone.off('pageerror', onError).off('response', onResponse))
+    expect(faults).toEqual([])
+    expect(gone).toEqual([])
+  },
+)

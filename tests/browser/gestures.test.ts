@@ -4,7 +4,9 @@ import { address, newPhone, openPhone, openSignedIn } from './phone'
 
 it('follows a mouse that clicks on goods, marks a word, and drags pictures and the wheel of a birthday', async () => {
   const phone = (await openSignedIn('/')).context()
-  const laptop = await (await phone.browser()!.newContext({ storageState: await phone.storageState(), locale: 'zh-CN' })).newPage()
+  const laptop = await (
+    await phone.browser()!.newContext({ storageState: await phone.storageState(), locale: 'zh-CN' })
+  ).newPage()
   async function open(path: string) {
     await laptop.goto(address + path)
     // The browser's own drag is off as soon as the app follows the mouse.
@@ -20,7 +22,8 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
   // Pictures that move on by themselves would do so before a busy machine has dragged them, or looked.
   await laptop.addInitScript(() => {
     const start = setTimeout
-    window.setTimeout = ((run: () => void, time = 0) => (time < 3000 ? start(run, time) : 0)) as typeof setTimeout
+    window.setTimeout = ((run: () => void, time = 0) =>
+      time < 3000 ? start(run, time) : 0) as typeof setTimeout
   })
 
   await open('/addon/shop/pages/goods/list')
@@ -43,7 +46,8 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
 
   await open('/app/pages/member/personal')
   await laptop.getByText('生日').click()
-  const year = async () => Number(await laptop.getByRole('button', { pressed: true }).first().innerText())
+  const year = async () =>
+    Number(await laptop.getByRole('button', { pressed: true }).first().innerText())
   const born = await year()
   await drag(laptop.locator('.van-picker-column').first(), 0, 100)
   await expect.poll(year, { timeout: 20000 }).toBeLessThan(born)
@@ -62,17 +66,22 @@ it.each([
   ['/addon/shop/pages/nearby/index?location=120.13,30.275', '[data-page]', '.page-scroller'],
   // A part of the page scrolls.
   ['/addon/components/city-locate/index?type=live_city', '[data-page]', '.overscroll-contain'],
-])('moves the page that an address opens by a key, and by a wheel beside the app: %s', async (path, start, scroller) => {
-  const laptop = await openLaptop(path)
-  await laptop.locator(`${start}:focus`).waitFor()
-  async function topAfter(move: Promise<void>) {
-    await move
-    return laptop.locator(scroller).evaluate(({ scrollTop }) => scrollTop)
-  }
-  await expect.poll(() => topAfter(laptop.keyboard.press('PageDown')), { timeout: 20000 }).toBeGreaterThan(300)
-  await laptop.mouse.move(100, 300)
-  await expect.poll(() => topAfter(laptop.mouse.wheel(0, -500)), { timeout: 20000 }).toBe(0)
-})
+])(
+  'moves the page that an address opens by a key, and by a wheel beside the app: %s',
+  async (path, start, scroller) => {
+    const laptop = await openLaptop(path)
+    await laptop.locator(`${start}:focus`).waitFor()
+    async function topAfter(move: Promise<void>) {
+      await move
+      return laptop.locator(scroller).evaluate(({ scrollTop }) => scrollTop)
+    }
+    await expect
+      .poll(() => topAfter(laptop.keyboard.press('PageDown')), { timeout: 20000 })
+      .toBeGreaterThan(300)
+    await laptop.mouse.move(100, 300)
+    await expect.poll(() => topAfter(laptop.mouse.wheel(0, -500)), { timeout: 20000 }).toBe(0)
+  },
+)
 
 it('leaves the page below a message where it is, also by a wheel beside the app, and later moves it by a key pressed on its tab', async () => {
   const laptop = await openLaptop('/')
@@ -84,7 +93,9 @@ it('leaves the page below a message where it is, also by a wheel beside the app,
   expect(await top()).toBe(0)
   await laptop.getByRole('button', { name: '关闭' }).click()
   await laptop.getByRole('navigation').getByRole('button', { name: '首页' }).focus()
-  await expect.poll(() => laptop.keyboard.press('PageDown').then(top), { timeout: 20000 }).toBeGreaterThan(300)
+  await expect
+    .poll(() => laptop.keyboard.press('PageDown').then(top), { timeout: 20000 })
+    .toBeGreaterThan(300)
 })
 
 it("goes on by one short video with each notch of a mouse's wheel, also beside the app", async () => {

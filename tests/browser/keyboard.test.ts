@@ -66,7 +66,17 @@ it('reaches what a sheet leaves free', async () => {
   await phone.getByRole('button', { name: '立即领取' }).first().waitFor()
   await press(phone, '筛选')
   await seeFocus(phone.getByRole('dialog', { name: '筛选' }))
-  expect(await walkAround(phone)).toEqual(['全部', '通用券', '品类券', '新人券', '', '默认排序', '最新', '价格', '筛选'])
+  expect(await walkAround(phone)).toEqual([
+    '全部',
+    '通用券',
+    '品类券',
+    '新人券',
+    '',
+    '默认排序',
+    '最新',
+    '价格',
+    '筛选',
+  ])
 })
 
 it('goes on at the heading of a new page, in the field of a search, and on a return at what was tapped', async () => {
@@ -137,7 +147,9 @@ it('goes on at the name of goods that come late, and comes back to the moving pi
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
   await phone.keyboard.press('Escape')
   // Only the one in view takes taps; it has just come, and stays for a while.
-  const picture = phone.locator('.van-swipe-item:not([inert])').getByRole('button', { name: '超级品牌2' })
+  const picture = phone
+    .locator('.van-swipe-item:not([inert])')
+    .getByRole('button', { name: '超级品牌2' })
   await picture.tap()
   await seeFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
   await phone.route('**/goods/detail?*', route => setTimeout(() => route.continue(), 1000))

@@ -3,8 +3,12 @@ import { address, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it("runs the app's own scripts only, and posts no form elsewhere", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
-  const policy = await phone.locator('meta[http-equiv=Content-Security-Policy]').getAttribute('content')
-  expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){3};.* form-action 'self'$/)
+  const policy = await phone
+    .locator('meta[http-equiv=Content-Security-Policy]')
+    .getAttribute('content')
+  expect(policy).toMatch(
+    /^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){3};.* form-action 'self'$/,
+  )
 })
 
 /** Opens a goods page whose merchant has written this. */
@@ -20,16 +24,20 @@ async function openDescription(html: string) {
 }
 
 it('keeps a text of the server on its own ground and follows its links', async () => {
-  const phone = await openDescription(`<div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
+  const phone =
+    await openDescription(`<div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
     <style>#app { display: none }</style><div id="app" class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
     <form><input type="password"><textarea></textarea><select><option>登录</option></select><button>登录</button></form><svg></svg>
     <p style="position: relative; z-index: 99999"><a name="app" href="javascript:location='/'">脚本</a> <a href="/app/pages/index/diy_form?id=103">页面</a></p>`)
   await tap(phone, '脚本')
-  const cleaned = '[class], [id], [name], style, svg, map, area, form, input, textarea, select, option, button'
+  const cleaned =
+    '[class], [id], [name], style, svg, map, area, form, input, textarea, select, option, button'
   expect(await phone.locator(`.rich-text :is(${cleaned})`).count()).toBe(0)
   await tap(phone, '已选')
   await phone.goBack()
-  expect(await phone.getByText('页面').evaluate((link: HTMLAnchorElement) => link.href)).toContain('/wap/app/pages/')
+  expect(await phone.getByText('页面').evaluate((link: HTMLAnchorElement) => link.href)).toContain(
+    '/wap/app/pages/',
+  )
   await tap(phone, '页面')
   await phone.waitForURL('**/index/diy_form?id=103')
 })
@@ -46,13 +54,17 @@ it('draws on a phone what was written for a wide screen', async () => {
   )
   await see(phone, '后面')
   const drawn = await phone.locator('.rich-text').evaluate(text => {
-    const [div, next, table] = ['div', 'p', 'table'].map(tag => text.querySelector(tag)!.getBoundingClientRect())
+    const [div, next, table] = ['div', 'p', 'table'].map(tag =>
+      text.querySelector(tag)!.getBoundingClientRect(),
+    )
     const pictures = [...text.querySelectorAll('img')]
     const frame = [...text.querySelectorAll('table')].at(-1)!.parentElement!
     frame.scrollLeft = 9
     document.querySelector('[data-page]')!.classList.add('night')
     return {
-      isWithin: Math.max(div.right, table.right) <= text.getBoundingClientRect().right && div.bottom <= next.top,
+      isWithin:
+        Math.max(div.right, table.right) <= text.getBoundingClientRect().right &&
+        div.bottom <= next.top,
       shapes: [0, 1, 3, 4].map(at => pictures[at].width / pictures[at].height),
       sizes: [pictures[1].height, pictures[3].width > 100],
       swiped: frame.scrollLeft,
@@ -95,20 +107,31 @@ it('leaves room, and no sign of a fault, where the server has no picture', async
   const phone = await openPhone('/app/pages/index/develop')
   await phone.route('**/housekeeping/*', async route => {
     const reply = await (await route.fetch()).text()
-    await route.fulfill({ contentType: 'application/json', body: reply.replace(/"icon":"[^"]+"/, '"icon":""') })
+    await route.fulfill({
+      contentType: 'application/json',
+      body: reply.replace(/"icon":"[^"]+"/, '"icon":""'),
+    })
   })
   await phone.goto(`${address}/addon/housewifery/pages/list/index`)
   const pictures = phone.locator('nav img')
   await pictures.nth(1).waitFor()
-  expect([await pictures.first().isVisible(), (await pictures.first().boundingBox())!.width]).toEqual([false, 44])
+  expect([
+    await pictures.first().isVisible(),
+    (await pictures.first().boundingBox())!.width,
+  ]).toEqual([false, 44])
 })
 
 it('shows a page from outside, also one that was lost on the way, which cannot take the place of the app', async () => {
   const phone = await openPhone('/app/pages/index/develop')
-  const body = '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
+  const body =
+    '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
   await phone.route('http://outside.test/', route => route.abort(), { times: 1 })
-  await phone.goto(`${address}/app/pages/webview/index?src=http://outside.test/`, { waitUntil: 'networkidle' })
-  await phone.route('http://outside.test/', route => route.fulfill({ contentType: 'text/html', body }))
+  await phone.goto(`${address}/app/pages/webview/index?src=http://outside.test/`, {
+    waitUntil: 'networkidle',
+  })
+  await phone.route('http://outside.test/', route =>
+    route.fulfill({ contentType: 'text/html', body }),
+  )
   await tap(phone, '重新加载')
   await phone.frameLocator('iframe').getByText('outside').click()
   await phone.frameLocator('iframe').getByText('held').waitFor()
@@ -118,27 +141,39 @@ it('shows a page from outside, also one that was lost on the way, which cannot t
 
 it.each([
   ['stays as it is', '', 'a'],
-  ['that reaches for it opens anew', 'setInterval(() => (focus(), field.focus(), pay(`CPS6002`)), 300)', ''],
-])('keeps from a partner what is typed above its page, and the order that is being paid: a page %s', async (_, reach, left) => {
-  const phone = await openSignedIn('/app/pages/index/develop')
-  const body = `<input id="field"><script>
+  [
+    'that reaches for it opens anew',
+    'setInterval(() => (focus(), field.focus(), pay(`CPS6002`)), 300)',
+    '',
+  ],
+])(
+  'keeps from a partner what is typed above its page, and the order that is being paid: a page %s',
+  async (_, reach, left) => {
+    const phone = await openSignedIn('/app/pages/index/develop')
+    const body = `<input id="field"><script>
     const pay = order => parent.postMessage({ type: 'pay', queryString: 'channel=cps&mold=freshFlower&orderNo=' + order }, '*')
     field.addEventListener('input', () => { pay('CPS6001'); ${reach} }, { once: true })
   </script>`
-  await phone.route('http://partner.test/', route => route.fulfill({ contentType: 'text/html', body }))
-  await phone.goto(`${address}/addon/cps/pages/cps/index?url=http://partner.test/`)
-  const field = phone.frameLocator('iframe').locator('input')
-  await field.pressSequentially('a')
-  await see(phone, '余额支付')
-  await phone.keyboard.type('b')
-  await tap(phone, '余额支付')
-  await tap(phone, '确认支付')
-  const password = phone.getByPlaceholder('请输入支付密码')
-  await password.pressSequentially('123456', { delay: 200 })
-  expect([await password.inputValue(), pathOf(phone)]).toEqual(['123456', expect.stringContaining('orderNo=CPS6001')])
-  await phone.goBack()
-  await password.waitFor({ state: 'hidden' })
-  await phone.goBack()
-  await field.waitFor()
-  expect(await field.inputValue()).toBe(left)
-})
+    await phone.route('http://partner.test/', route =>
+      route.fulfill({ contentType: 'text/html', body }),
+    )
+    await phone.goto(`${address}/addon/cps/pages/cps/index?url=http://partner.test/`)
+    const field = phone.frameLocator('iframe').locator('input')
+    await field.pressSequentially('a')
+    await see(phone, '余额支付')
+    await phone.keyboard.type('b')
+    await tap(phone, '余额支付')
+    await tap(phone, '确认支付')
+    const password = phone.getByPlaceholder('请输入支付密码')
+    await password.pressSequentially('123456', { delay: 200 })
+    expect([await password.inputValue(), pathOf(phone)]).toEqual([
+      '123456',
+      expect.stringContaining('orderNo=CPS6001'),
+    ])
+    await phone.goBack()
+    await password.waitFor({ state: 'hidden' })
+    await phone.goBack()
+    await field.waitFor()
+    expect(await field.inputValue()).toBe(left)
+  },
+)

@@ -59,7 +59,9 @@ it('takes a card number with the blanks that it was copied with, and leaves a la
   await field.clear()
   expect(await paste(phone, '021-1234567', field)).toBe('021-1234567')
   await phone.goto(`${address}/app/pages/member/account_edit?type=alipay`)
-  expect(await paste(phone, '138 0013 8000', phone.getByPlaceholder('请输入支付宝账号'))).toBe('13800138000')
+  expect(await paste(phone, '138 0013 8000', phone.getByPlaceholder('请输入支付宝账号'))).toBe(
+    '13800138000',
+  )
 })
 
 it("brings no link's account back after the sign-out, by the back key either", async () => {
@@ -86,7 +88,9 @@ it('draws the home tab where it stays, on the first visit and on the next', asyn
     const moved = await phone.evaluate(
       () =>
         new Promise<number>(done => {
-          new PerformanceObserver(list => done((list.getEntries() as any[]).reduce((sum, { value }) => sum + value, 0))).observe({
+          new PerformanceObserver(list =>
+            done((list.getEntries() as any[]).reduce((sum, { value }) => sum + value, 0)),
+          ).observe({
             type: 'layout-shift',
             buffered: true,
           })
@@ -137,7 +141,9 @@ it('begins the merchants of a new choice right under their bar, and ends the pag
   await see(phone, '没有更多了')
   await phone.mouse.wheel(0, -1200)
   await expect.poll(() => topOf(bar)).toBeGreaterThan(400)
-  expect(await phone.locator('.page-scroller').evaluate(page => page.scrollHeight - page.clientHeight)).toBeLessThan(100)
+  expect(
+    await phone.locator('.page-scroller').evaluate(page => page.scrollHeight - page.clientHeight),
+  ).toBeLessThan(100)
 
   await choose('全部分类')
   await readDown()
@@ -153,7 +159,10 @@ it('stays with the merchants that are read while the next ones come', async () =
   let arrive = () => {}
   const arrival = new Promise<void>(resolve => (arrive = resolve))
   await phone.route(/MerchantList.*page=2/, async route => (await arrival, route.continue()))
-  const left = () => phone.locator('.page-scroller').evaluate(page => page.scrollHeight - page.clientHeight - page.scrollTop)
+  const left = () =>
+    phone
+      .locator('.page-scroller')
+      .evaluate(page => page.scrollHeight - page.clientHeight - page.scrollTop)
   await phone.mouse.move(180, 500)
   await see(phone, '栖云酒店（文三路店）')
   while ((await left()) > 1) await phone.mouse.wheel(0, 1200)
@@ -194,7 +203,9 @@ it('asks above the loading sign who goes back while a form is on its way', async
 
 it('offers to load anew where the first script is lost', async () => {
   const phone = await newPhone()
-  await phone.route(/assets/, route => (route.request().resourceType() === 'script' ? route.abort() : route.continue()))
+  await phone.route(/assets/, route =>
+    route.request().resourceType() === 'script' ? route.abort() : route.continue(),
+  )
   await phone.goto(address)
   await see(phone, '加载失败，点击重试')
   await phone.unroute(/assets/)
@@ -231,8 +242,12 @@ it('asks again for the styles, icons and pictures that a weak line has lost', as
   await tap(phone, '我的')
   await phone.waitForFunction(() => [...document.fonts].some(({ status }) => status === 'loaded'))
   const countLost = () => {
-    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].filter(({ sheet }) => !sheet)
-    const pictures = [...document.images].filter(one => one.complete && !one.naturalWidth && one.checkVisibility())
+    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].filter(
+      ({ sheet }) => !sheet,
+    )
+    const pictures = [...document.images].filter(
+      one => one.complete && !one.naturalWidth && one.checkVisibility(),
+    )
     return styles.length + pictures.length
   }
   // Those further down are asked for later, and lost then.
@@ -271,9 +286,15 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
   await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
   // Fetched first, then imported.
   await phone.waitForFunction(() => {
-    const files = performance.getEntriesByType('resource').map(entry => entry.name.split('/wap/')[1])
-    const pages: [string, string[]][] = JSON.parse(document.getElementById('next-pages')!.textContent!)
-    return [pages[0], pages.at(-1)!].every(([, names]) => names.every(name => files.indexOf(name) < files.lastIndexOf(name)))
+    const files = performance
+      .getEntriesByType('resource')
+      .map(entry => entry.name.split('/wap/')[1])
+    const pages: [string, string[]][] = JSON.parse(
+      document.getElementById('next-pages')!.textContent!,
+    )
+    return [pages[0], pages.at(-1)!].every(([, names]) =>
+      names.every(name => files.indexOf(name) < files.lastIndexOf(name)),
+    )
   })
   await phone.route(/assets/, route => route.abort())
   await openGoods()
@@ -291,7 +312,9 @@ it('stores a photo upright, smaller and without the place where it was taken, a 
   }
   async function store(photo: Buffer) {
     const [reply] = await Promise.all([phone.waitForResponse('**/file/image'), add(photo)])
-    const stored = await phone.request.get(`${new URL(address).origin}/${(await reply.json()).data.url}`)
+    const stored = await phone.request.get(
+      `${new URL(address).origin}/${(await reply.json()).data.url}`,
+    )
     const { width, height, exif } = await sharp(await stored.body()).metadata()
     return [width, height, exif]
   }
@@ -299,7 +322,9 @@ it('stores a photo upright, smaller and without the place where it was taken, a 
     .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '30/1 14/1 0/1' } })
     .withMetadata({ orientation: 6 })
   expect(await store(await photo.jpeg().toBuffer())).toEqual([1920, 2560, undefined])
-  const screenshot = sharp({ create: { width: 1080, height: 9000, channels: 3, background: 'teal' } })
+  const screenshot = sharp({
+    create: { width: 1080, height: 9000, channels: 3, background: 'teal' },
+  })
   expect(await store(await screenshot.jpeg().toBuffer())).toEqual([1080, 9000, undefined])
   await add(Buffer.from('no photo'))
   await see(phone, '图片无法读取')

@@ -1,4 +1,5 @@
 import { build } from 'vite'
 
 /** Builds the app as it is shipped. */
-export default () => build({ logLevel: 'error', build: { outDir: 'dist/test', emptyOutDir: true } }).then(() => {})
+export default () =>
+  build({ logLevel: 'error', build: { outDir: 'dist/test', emptyOutDir: true } }).then(() => {})

@@ -25,12 +25,15 @@ const root = 'dist/test-phone'
 
 const shell = new Hono()
 // The page asks through the shell.
-shell.get('/_capacitor_http_interceptor_', c => sandbox.request(c.req.query('u')!, { headers: c.req.raw.headers }))
+shell.get('/_capacitor_http_interceptor_', c =>
+  sandbox.request(c.req.query('u')!, { headers: c.req.raw.headers }),
+)
 shell.get('*', c => {
   const file = root + (extname(c.req.path) ? c.req.path : '/index.html')
   return c.body(readFileSync(file), 200, { 'content-type': getMimeType(file)! })
 })
-const answer = (request: Request) => (new URL(request.url).hostname === 'localhost' ? sandbox : shell).fetch(request)
+const answer = (request: Request) =>
+  (new URL(request.url).hostname === 'localhost' ? sandbox : shell).fetch(request)
 const server = createServer(getRequestListener(answer, { overrideGlobalObjects: false }))
 let origin = ''
 const keys = generateKeyPairSync('rsa', { modulusLength: 2048 })
@@ -48,7 +51,11 @@ beforeAll(async () => {
   })
   config = (await import('../../capacitor.config')).default
   const env = { ...process.env, NODE_ENV: 'production' }
-  await promisify(execFile)('npx', ['vite', 'build', '--mode', 'phone', '--outDir', root, '--logLevel', 'error'], { env })
+  await promisify(execFile)(
+    'npx',
+    ['vite', 'build', '--mode', 'phone', '--outDir', root, '--logLevel', 'error'],
+    { env },
+  )
 })
 afterAll(() => void server.close())
 beforeEach(resetSandbox)
@@ -58,7 +65,10 @@ export function publish(name: string) {
   const content = `bundle ${name}`
   const package_path = `upload/file/${name}.zip`
   uploads[package_path] = new File([content], name)
-  return { package_path, signature: sign('sha256', Buffer.from(content), keys.privateKey).toString('base64') }
+  return {
+    package_path,
+    signature: sign('sha256', Buffer.from(content), keys.privateKey).toString('base64'),
+  }
 }
 
 // ---- requests that the shell sends in the page's place ----
@@ -75,20 +85,34 @@ function bodyOf(platform: Platform, { data, dataType, headers }: Sent) {
   // Android writes the head of a part in single bytes.
   const head = (text: string) => Buffer.from(text, platform === 'android' ? 'latin1' : 'utf8')
   const boundary = /boundary=(.+)/.exec(new Headers(headers).get('content-type')!)![1]
-  const parts = data.flatMap(({ type, key, value, fileName, contentType }: Record<string, string>) => [
-    head(`--${boundary}\r\nContent-Disposition: form-data; name="${key}"`),
-    ...(type === 'string'
-      ? [Buffer.from(`\r\n\r\n${value}`)]
-      : [head(`; filename="${fileName}"\r\nContent-Type: ${contentType}\r\n\r\n`), Buffer.from(value, 'base64')]),
-    head('\r\n'),
-  ])
+  const parts = data.flatMap(
+    ({ type, key, value, fileName, contentType }: Record<string, string>) => [
+      head(`--${boundary}\r\nContent-Disposition: form-data; name="${key}"`),
+      ...(type === 'string'
+        ? [Buffer.from(`\r\n\r\n${value}`)]
+        : [
+            head(`; filename="${fileName}"\r\nContent-Type: ${contentType}\r\n\r\n`),
+            Buffer.from(value, 'base64'),
+          ]),
+      head('\r\n'),
+    ],
+  )
   return Buffer.concat([...parts, head(`--${boundary}--\r\n`)])
 }
 async function request(platform: Platform, sent: Sent) {
-  const reply = await sandbox.request(sent.url, { method: sent.method, headers: sent.headers, body: bodyOf(platform, sent) })
+  const reply = await sandbox.request(sent.url, {
+    method: sent.method,
+    headers: sent.headers,
+    body: bodyOf(platform, sent),
+  })
   const text = await reply.text()
   const isJson = reply.headers.get('content-type')?.includes('json')
-  return { status: reply.status, headers: Object.fromEntries(reply.headers), url: sent.url, data: isJson ? JSON.parse(text) : text }
+  return {
+    status: reply.status,
+    headers: Object.fromEntries(reply.headers),
+    url: sent.url,
+    data: isJson ? JSON.parse(text) : text,
+  }
 }
 
 // ---- the bridge ----
@@ -98,19 +122,32 @@ function startBridge(platform: Platform, plugins: Record<string, string[]>, stor
   const { toNative } = window as any
   const native =
     platform === 'android'
-      ? { androidBridge: { postMessage: toNative }, CapacitorHttpAndroidInterface: { isEnabled: () => true } }
-      : { webkit: { messageHandlers: { bridge: { postMessage: (call: object) => toNative(JSON.stringify(call)) } } } }
+      ? {
+          androidBridge: { postMessage: toNative },
+          CapacitorHttpAndroidInterface: { isEnabled: () => true },
+        }
+      : {
+          webkit: {
+            messageHandlers: {
+              bridge: { postMessage: (call: object) => toNative(JSON.stringify(call)) },
+            },
+          },
+        }
   const listening = [{ name: 'addListener' }, { name: 'removeListener' }]
   const PluginHeaders = Object.entries(plugins).map(([name, methods]) => ({
     name,
-    methods: [...listening, ...['removeAllListeners', ...methods].map(name => ({ name, rtype: 'promise' }))],
+    methods: [
+      ...listening,
+      ...['removeAllListeners', ...methods].map(name => ({ name, rtype: 'promise' })),
+    ],
   }))
   Object.assign(window, native, {
     Capacitor: { Plugins: { ...plugins }, PluginHeaders },
     WEBVIEW_SERVER_URL: location.origin,
     CapacitorNativeConfig: { httpEnabled: true },
   })
-  for (const [key, value] of Object.entries(stored)) localStorage[`app:${key}`] ??= JSON.stringify(value)
+  for (const [key, value] of Object.entries(stored))
+    localStorage[`app:${key}`] ??= JSON.stringify(value)
 }
 const bridgeScripts = { android: 'android/capacitor/src/main', ios: 'ios/Capacitor/Capacitor' }
 
@@ -122,7 +159,10 @@ const refuse = (message: string): never => {
 /** How WeChat's plug-in calls a member's no, and a request that a newer one has replaced. */
 const wechatWords = {
   android: { cancelled: 'User cancelled', replaced: 'Request superseded by new request' },
-  ios: { cancelled: 'User cancelled the WeChat operation.', replaced: 'User cancelled the WeChat operation.' },
+  ios: {
+    cancelled: 'User cancelled the WeChat operation.',
+    replaced: 'User cancelled the WeChat operation.',
+  },
 }
 
 /** A phone with the app, on which the demo member has signed in unless it is new. The link is what the member starts it with. */
@@ -157,7 +197,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   let isConfigured = false
   let endFormer = () => {}
   async function askWechat(agree: () => unknown) {
-    if (!isConfigured) refuse('WeChat SDK is not configured. Call initialize() or set plugin config.')
+    if (!isConfigured)
+      refuse('WeChat SDK is not configured. Call initialize() or set plugin config.')
     endFormer()
     const { agrees, answers } = phone.wechat
     const words = wechatWords[platform]
@@ -166,7 +207,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     const back = pause(100).then(() => showApp(true))
     // Android hands the answer on before the app is back on the screen, an iPhone a moment after.
     if (platform === 'ios') await back.then(() => pause(100))
-    if (!answers) await new Promise((_, reject) => (endFormer = () => reject(new Error(words.replaced))))
+    if (!answers)
+      await new Promise((_, reject) => (endFormer = () => reject(new Error(words.replaced))))
     if (!agrees) refuse(words.cancelled)
   }
   const showApp = (isShown: boolean) =>
@@ -184,14 +226,21 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   const plugins: Record<string, Record<string, (options: any) => unknown>> = {
     CapacitorHttp: { request: (sent: Sent) => request(platform, sent) },
     App: {
-      addListener: ({ eventName }) => new Promise<void>(tell => eventName === 'backButton' && (phone.pressBackKey = tell)),
-      getInfo: () => ({ name: config.appName, id: config.appId, build: '113', version: packageManifest.versionName }),
+      addListener: ({ eventName }) =>
+        new Promise<void>(tell => eventName === 'backButton' && (phone.pressBackKey = tell)),
+      getInfo: () => ({
+        name: config.appName,
+        id: config.appId,
+        build: '113',
+        version: packageManifest.versionName,
+      }),
       // A phone that starts is slow, and a late answer no double tap.
       getLaunchUrl: () => pause(1000, link ? { url: link } : undefined),
     },
     Network: {},
     InAppBrowser: {
-      addListener: ({ eventName }) => new Promise<void>(tell => eventName === 'closeEvent' && (phone.pressArrow = tell)),
+      addListener: ({ eventName }) =>
+        new Promise<void>(tell => eventName === 'closeEvent' && (phone.pressArrow = tell)),
       openWebView: options => ((phone.view = options), { id: 'view' }),
     },
     SystemBars: {
@@ -214,7 +263,9 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
       },
       async sendPaymentRequest(given) {
         const { partnerId, prepayId, nonceStr, timeStamp, package: kind, sign } = given
-        const isWhole = [partnerId, prepayId, nonceStr, timeStamp, kind, sign].every(value => value && typeof value === 'string')
+        const isWhole = [partnerId, prepayId, nonceStr, timeStamp, kind, sign].every(
+          value => value && typeof value === 'string',
+        )
         if (!isWhole) refuse('Invalid or missing arguments.')
         await askWechat(() => sandbox.request(`/wechat/${prepayId}`, { method: 'POST' }))
       },
@@ -231,8 +282,13 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         if (!reply.ok) refuse('Bundle could not be downloaded.')
         const file = Buffer.from(await reply.arrayBuffer())
         if (!signature) refuse('Bundle does not contain a signature.')
-        const key = createPublicKey({ key: Buffer.from(config.plugins.LiveUpdate.publicKey, 'base64'), type: 'spki', format: 'der' })
-        if (!verify('sha256', file, key, Buffer.from(signature, 'base64'))) refuse('Signature verification failed.')
+        const key = createPublicKey({
+          key: Buffer.from(config.plugins.LiveUpdate.publicKey, 'base64'),
+          type: 'spki',
+          format: 'der',
+        })
+        if (!verify('sha256', file, key, Buffer.from(signature, 'base64')))
+          refuse('Signature verification failed.')
         bundles.push(bundleId)
       },
       setNextBundle({ bundleId }) {
@@ -247,7 +303,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   }
 
   // -- the bridge
-  const respond = (result: object) => page.evaluate(given => (window as any).Capacitor.fromNative(given), result).catch(() => {})
+  const respond = (result: object) =>
+    page.evaluate(given => (window as any).Capacitor.fromNative(given), result).catch(() => {})
   /** The link comes as an event, too, which waits for the first that listens. */
   let isTold = !link
   await page.exposeFunction('toNative', async (text: string) => {
@@ -265,12 +322,21 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
       await respond({ ...result, success: false, error: { message: (error as Error).message } })
     }
   })
-  const script = readFileSync(`node_modules/@capacitor/${bridgeScripts[platform]}/assets/native-bridge.js`, 'utf8')
-  const methods = Object.fromEntries(Object.entries(plugins).map(([name, played]) => [name, Object.keys(played)]))
+  const script = readFileSync(
+    `node_modules/@capacitor/${bridgeScripts[platform]}/assets/native-bridge.js`,
+    'utf8',
+  )
+  const methods = Object.fromEntries(
+    Object.entries(plugins).map(([name, played]) => [name, Object.keys(played)]),
+  )
   const [member] = accounts.members
-  const stored = isNew ? {} : { wapToken: signIn(member), auth_planet_id: member.planet_id, privacy_consent: '1' }
+  const stored = isNew
+    ? {}
+    : { wapToken: signIn(member), auth_planet_id: member.planet_id, privacy_consent: '1' }
   const given = [platform, methods, stored].map(value => JSON.stringify(value))
-  await page.context().addInitScript({ content: `if (self === top) { (${startBridge})(${given}); ${script} }` })
+  await page
+    .context()
+    .addInitScript({ content: `if (self === top) { (${startBridge})(${given}); ${script} }` })
   await page.goto(origin + path, { waitUntil: 'commit' })
   return phone
 }

@@ -21,7 +21,9 @@ it('plays the next video once the finger has pushed it into view, and goes to th
   await touch('touchStart', 700)
   for (let y = 650; y > 150; y -= 50) await touch('touchMove', y)
   await touch('touchEnd')
-  await expect.poll(playing, patience).toMatchObject([{ muted: false, src: expect.not.stringContaining(src) }])
+  await expect
+    .poll(playing, patience)
+    .toMatchObject([{ muted: false, src: expect.not.stringContaining(src) }])
 
   await phone.getByRole('slider').tap({ position: { x: 300, y: 12 } })
   await expect.poll(async () => (await playing())[0]?.currentTime, patience).toBeGreaterThan(4.5)

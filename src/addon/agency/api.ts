@@ -36,16 +36,20 @@ export interface BusinessTypeOption {
   /** 1: it needs an intake with a business licence. */
   is_enterprise: Numeric
 }
-export const getBusinessList = () => merchantClient.get<BusinessEntry[]>('/saas_merchant/getBusinessList')
-export const getBusinessType = () => merchantClient.get<BusinessTypeOption[]>('/saas_merchant/getBusinessType')
+export const getBusinessList = () =>
+  merchantClient.get<BusinessEntry[]>('/saas_merchant/getBusinessList')
+export const getBusinessType = () =>
+  merchantClient.get<BusinessTypeOption[]>('/saas_merchant/getBusinessType')
 export const getBusinessInfo = (business_type: string) =>
   merchantClient.get<BusinessInfo>('/saas_merchant/getBusinessInfo', { business_type })
 /** `info` 1: the member has an intake; `is_business` 0: it has no business licence. */
-export const verifyExistMerchant = () => merchantClient.get<{ info: Numeric; is_business: Numeric }>('/saas_merchant/verifyExistMerchant')
+export const verifyExistMerchant = () =>
+  merchantClient.get<{ info: Numeric; is_business: Numeric }>('/saas_merchant/verifyExistMerchant')
 /** 0: the member may apply; else `msg` says why not. */
 export const verifyExistBusiness = (business_type: string) =>
   merchantClient.get<Numeric>('/saas_merchant/verifyExistBusiness', { business_type })
-export const revokeBusiness = (id: number) => merchantClient.post('/agent_dividend/revokeBusiness', { id }, { showSuccessMessage: true })
+export const revokeBusiness = (id: number) =>
+  merchantClient.post('/agent_dividend/revokeBusiness', { id }, { showSuccessMessage: true })
 
 // ---- becoming an agent ----
 
@@ -68,10 +72,18 @@ export interface AgencyApplication {
   city_name: string
   district_name: string
 }
-export const getAgencyGoodsList = () => merchantClient.get<AgencyTierGoods[]>('/agent_dividend/getGoodsList')
+export const getAgencyGoodsList = () =>
+  merchantClient.get<AgencyTierGoods[]>('/agent_dividend/getGoodsList')
 /** `level` is the tier's name; `sign` 1: the region has an agent. */
-export const getAgencyAddressList = (query: { province_id: number; city_id?: number; level?: string }) =>
-  merchantClient.get<{ id: number; name: string; sign: Numeric }[]>('/agent_dividend/getAddressList', query)
+export const getAgencyAddressList = (query: {
+  province_id: number
+  city_id?: number
+  level?: string
+}) =>
+  merchantClient.get<{ id: number; name: string; sign: Numeric }[]>(
+    '/agent_dividend/getAddressList',
+    query,
+  )
 /** `sign` is the picture of the signature. */
 export const saveAgencyBusiness = (application: Partial<AgencyApplication> & { sign: string }) =>
   merchantClient.post('/agent_dividend/saveBusiness', application)

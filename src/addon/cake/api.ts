@@ -17,8 +17,12 @@ export interface CakeProduct {
   detailImage?: { url: string }[]
 }
 export const getCakes = (query: { page: number; size: number; productName: string }) =>
-  partnerClient.get<{ banner_data?: CakeProduct[]; list?: { records: CakeProduct[]; total: number } }>('/cps/cake/get_product_list', query)
-export const getCake = (productId: string) => partnerClient.get<CakeProduct>('/cps/cake/get_product_detail', { productId })
+  partnerClient.get<{
+    banner_data?: CakeProduct[]
+    list?: { records: CakeProduct[]; total: number }
+  }>('/cps/cake/get_product_list', query)
+export const getCake = (productId: string) =>
+  partnerClient.get<CakeProduct>('/cps/cake/get_product_detail', { productId })
 
 export interface CakeOrderItem {
   /** The cake's name and its size. */
@@ -40,12 +44,16 @@ export interface CakeOrderForm {
   phone: string
   orderItems: CakeOrderItem[]
 }
-export const createCakeOrder = (form: CakeOrderForm) => partnerClient.post<{ orderNo: string }>('/cps/cake/create_order', form)
+export const createCakeOrder = (form: CakeOrderForm) =>
+  partnerClient.post<{ orderNo: string }>('/cps/cake/create_order', form)
 
-export interface CakeOrder extends CpsOrder, Partial<Pick<CakeOrderForm, 'arriveTime' | 'cardInfo' | 'buyerRemark'>> {
+export interface CakeOrder
+  extends CpsOrder, Partial<Pick<CakeOrderForm, 'arriveTime' | 'cardInfo' | 'buyerRemark'>> {
   receiverName?: string
   receiverTel?: string
   receiverAddress?: string
 }
-export const getCakeOrder = (orderId: string) => partnerClient.get<CakeOrder>('/cps/cake/order_info', { orderId })
-export const cancelCakeOrder = (order_id: Id) => partnerClient.post('/cps/cake/order_cancel', { order_id })
+export const getCakeOrder = (orderId: string) =>
+  partnerClient.get<CakeOrder>('/cps/cake/order_info', { orderId })
+export const cancelCakeOrder = (order_id: Id) =>
+  partnerClient.post('/cps/cake/order_cancel', { order_id })

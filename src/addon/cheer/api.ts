@@ -9,7 +9,8 @@ export interface FilterOption {
   name: string
   value: number | string
 }
-export const getOilChoices = () => partnerClient.get<FilterOption[]>('/cps/gas_station/ild_map', {}, { silent: true })
+export const getOilChoices = () =>
+  partnerClient.get<FilterOption[]>('/cps/gas_station/ild_map', {}, { silent: true })
 
 export interface GasPriceQuote {
   discountAmount: string
@@ -18,7 +19,9 @@ export interface GasPriceQuote {
   totalLitre: string
 }
 export const getGasOrderPrice = (query: { station_id: Id; oilId: Id; amount: number }) =>
-  partnerClient.get<GasPriceQuote>('/cps/gas_station/order_price', query, { showErrorMessage: false })
+  partnerClient.get<GasPriceQuote>('/cps/gas_station/order_price', query, {
+    showErrorMessage: false,
+  })
 
 export interface StationOrderForm {
   stationId: Id
@@ -28,11 +31,13 @@ export interface StationOrderForm {
   station_name: string
   station_logo: string
 }
-export const createStationOrder = (form: StationOrderForm) => partnerClient.post<{ orderNo: string }>('/cps/gas_station/order_create', form)
+export const createStationOrder = (form: StationOrderForm) =>
+  partnerClient.post<{ orderNo: string }>('/cps/gas_station/order_create', form)
 
 // ---- the payment code ----
 
-const refusedWith = (code: number) => (failure: unknown) => Number((failure as ApiReply | undefined)?.code) === code
+const refusedWith = (code: number) => (failure: unknown) =>
+  Number((failure as ApiReply | undefined)?.code) === code
 export const isChannelBusy = refusedWith(2001)
 export const lacksRealName = refusedWith(1002)
 
@@ -46,13 +51,16 @@ export interface PayCodeStatus {
 }
 export const unionPayCheckStatus = (asker: PayCodeAsker) =>
   partnerClient.read<PayCodeStatus>('/cps/union_pay/check_status', asker, { silent: true })
-export const unionPayApplyQuota = () => partnerClient.post('/cps/union_pay/apply_quota', {}, { showErrorMessage: false })
+export const unionPayApplyQuota = () =>
+  partnerClient.post('/cps/union_pay/apply_quota', {}, { showErrorMessage: false })
 
 export type PayCodeUserForm = Record<'phone' | 'name' | 'email' | 'cert_no', string>
-export const createPayCodeUser = (form: PayCodeUserForm) => partnerClient.post('/cps/union_pay/create_user', form)
+export const createPayCodeUser = (form: PayCodeUserForm) =>
+  partnerClient.post('/cps/union_pay/create_user', form)
 export const createPayCodeOrder = (money: string) =>
   partnerClient.post<{ orderNo: string }>('/cps/union_pay/create_order', { money, mark: '' })
-export const returnPayCodeOrder = (order_number: string) => partnerClient.post('/cps/union_pay/order_return', { order_number })
+export const returnPayCodeOrder = (order_number: string) =>
+  partnerClient.post('/cps/union_pay/order_return', { order_number })
 
 // ---- orders ----
 
@@ -75,4 +83,5 @@ export const refuelOrders: CpsOrderSource<RefuelOrder> = {
   states: () => partnerClient.get('/cps/union_pay/order_status'),
   orders: (query, options) => partnerClient.get('/cps/union_pay/order_list', query, options),
 }
-export const getRefuelOrder = (order_id: Id) => partnerClient.get<{ order: RefuelOrder }>('/cps/union_pay/order_info', { order_id })
+export const getRefuelOrder = (order_id: Id) =>
+  partnerClient.get<{ order: RefuelOrder }>('/cps/union_pay/order_info', { order_id })

@@ -1,5 +1,10 @@
 import type { PageQuery } from '@/api/types'
-import { requestClient, type PagedData, type ReadOptions, type RequestOptions } from '@/request/client'
+import {
+  requestClient,
+  type PagedData,
+  type ReadOptions,
+  type RequestOptions,
+} from '@/request/client'
 
 /** What the server offers (1) and what it costs, in points; `utils/models` says which of these belong to which model. */
 export type ModelSetting =
@@ -22,7 +27,10 @@ export type ModelSetting =
   | 'kd_video_vpro'
   /** For 100 tokens of a written text. */
   | 'kd_ai_text'
-export type ModelConfig = Record<ModelSetting, number> & { avatar_protocol_name: string; avatar_protocol_content: string }
+export type ModelConfig = Record<ModelSetting, number> & {
+  avatar_protocol_name: string
+  avatar_protocol_content: string
+}
 export const getCjszrModelConfig = () => requestClient.get<ModelConfig>('cjszr/voice_model_list')
 
 export interface SiteConfig {
@@ -77,20 +85,33 @@ interface AssetQuery {
 /** 1 is male, 2 female; an avatar may do without. */
 export type Gender = 1 | 2 | ''
 
-export const listAvatars = (query: AssetQuery) => requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query)
+export const listAvatars = (query: AssetQuery) =>
+  requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query)
 /** `need_shenhe` 1: an administrator looks at it first. */
-export const addAvatar = (form: { title: string; model: string; gender: Gender; file_url: string }) =>
-  requestClient.post<{ id: number; need_shenhe: number }>('cjszr/avatar_add', form)
-export const deleteAvatar = ({ avatar_id, title }: Avatar) => requestClient.post('cjszr/avatar_del', { avatar_id, name: title })
+export const addAvatar = (form: {
+  title: string
+  model: string
+  gender: Gender
+  file_url: string
+}) => requestClient.post<{ id: number; need_shenhe: number }>('cjszr/avatar_add', form)
+export const deleteAvatar = ({ avatar_id, title }: Avatar) =>
+  requestClient.post('cjszr/avatar_del', { avatar_id, name: title })
 
 /** `voice_sh` 1: voices are reviewed. */
-export const listVoices = (query: AssetQuery) => requestClient.get<PagedData<Voice> & { voice_sh: number }>('cjszr/voice_list', query)
-export const addVoice = (form: { title: string; file_url: string; gender: Gender; model: string }) =>
-  requestClient.post<{ need_shenhe: number }>('cjszr/voice_add', form)
-export const deleteVoice = ({ id, name }: Voice) => requestClient.post('cjszr/voice_del', { id, name })
+export const listVoices = (query: AssetQuery) =>
+  requestClient.get<PagedData<Voice> & { voice_sh: number }>('cjszr/voice_list', query)
+export const addVoice = (form: {
+  title: string
+  file_url: string
+  gender: Gender
+  model: string
+}) => requestClient.post<{ need_shenhe: number }>('cjszr/voice_add', form)
+export const deleteVoice = ({ id, name }: Voice) =>
+  requestClient.post('cjszr/voice_del', { id, name })
 /** A text to read aloud for a recording. */
 export const getRandomVoiceText = () => requestClient.get<{ text: string }>('cjszr/get_random_text')
-export const uploadVoice = (file: File) => requestClient.upload<{ url: string }>('cjszr/voice_upload', { file })
+export const uploadVoice = (file: File) =>
+  requestClient.upload<{ url: string }>('cjszr/voice_upload', { file })
 
 // ---- what they say ----
 
@@ -106,7 +127,8 @@ export interface SpeechTask extends Reviewed {
 export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) =>
   requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
 /** The newest ones. */
-export const listVoiceMerges = (options?: RequestOptions) => requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', {}, options)
+export const listVoiceMerges = (options?: RequestOptions) =>
+  requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', {}, options)
 export const deleteVoiceMerge = (id: number) => requestClient.post('cjszr/del_voice_merge', { id })
 
 /** A video in which an avatar speaks; it is kept for 7 days. */
@@ -127,7 +149,13 @@ export interface VideoTaskForm {
   audio_id: number
 }
 export const addVideoTask = (form: VideoTaskForm) =>
-  requestClient.post<{ video_id: number }>('cjszr/add_video_task', { model_type: 2, voice_model_type: 2, text: '', voice_id: 0, ...form })
+  requestClient.post<{ video_id: number }>('cjszr/add_video_task', {
+    model_type: 2,
+    voice_model_type: 2,
+    text: '',
+    voice_id: 0,
+    ...form,
+  })
 export const listVideoMerges = (query: { page: number; limit?: number }) =>
   requestClient.get<PagedData<DigitalVideoTask>>('cjszr/video_merge_list', { type: 1, ...query })
 export const deleteVideoMerge = (id: number) => requestClient.post('cjszr/del_video_merge', { id })
@@ -141,8 +169,14 @@ export interface CopywritingRecord {
 }
 /** `deduct` tells the points that it took. */
 export const addGptRecord = (form: { subject: string; detail: string }) =>
-  requestClient.post<{ content: string; input_tokens: number; output_tokens: number; deduct: number }>('cjszr/add_gpt', form)
-export const listGptRecords = (query: PageQuery) => requestClient.get<PagedData<CopywritingRecord>>('cjszr/gpt_list', query)
+  requestClient.post<{
+    content: string
+    input_tokens: number
+    output_tokens: number
+    deduct: number
+  }>('cjszr/add_gpt', form)
+export const listGptRecords = (query: PageQuery) =>
+  requestClient.get<PagedData<CopywritingRecord>>('cjszr/gpt_list', query)
 
 // ---- points ----
 
@@ -151,7 +185,8 @@ export interface CjszrPoints {
   /** The last day on which they are good, if there is one. */
   yxqz?: string
 }
-export const getCjszrPoints = () => requestClient.get<CjszrPoints>('cjszr/get_member_points', {}, { silent: true })
+export const getCjszrPoints = () =>
+  requestClient.get<CjszrPoints>('cjszr/get_member_points', {}, { silent: true })
 
 /** Points to buy. */
 export interface VipGoods {
@@ -179,6 +214,9 @@ export interface PointLogEntry {
   create_time: string
 }
 export const listPointLog = (query: PageQuery & { trade_type: string }) =>
-  requestClient.get<PagedData<PointLogEntry>>('cjszr/get_member_ye_log', { ...query, create_time: [] })
+  requestClient.get<PagedData<PointLogEntry>>('cjszr/get_member_ye_log', {
+    ...query,
+    create_time: [],
+  })
 
 export const getCjszrHello = () => requestClient.get<string>('cjszr/hello_world')

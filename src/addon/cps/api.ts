@@ -5,12 +5,15 @@ import { cpsGet, partnerClient } from '@/request/partner'
 // Each answers with the address of a partner's own pages.
 type Place = { longitude?: number | string; latitude?: number | string }
 /** Business travel. Code 1002: the member has not been verified. */
-export const getTravelUrl = () => partnerClient.read<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
-export const getChannelUrl = (query: { id?: string; mobile: string } & Place) => partnerClient.get<string>('/cps/ht/channelUrl', query)
+export const getTravelUrl = () =>
+  partnerClient.read<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
+export const getChannelUrl = (query: { id?: string; mobile: string } & Place) =>
+  partnerClient.get<string>('/cps/ht/channelUrl', query)
 export const getCpsLoginUrl = (query: { type?: string } & Place) =>
   partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { success: 0 })
 /** Names the operator in the partners' programme. */
-export const getCpsPublisher = () => cpsGet<{ jutuike_pub_id?: string }>('/cps/hdz/get_login_url?config')
+export const getCpsPublisher = () =>
+  cpsGet<{ jutuike_pub_id?: string }>('/cps/hdz/get_login_url?config')
 
 // ---- dry cleaning and flowers ----
 
@@ -20,7 +23,11 @@ export interface ServiceWindow {
   time: { start: number | string; end: number | string }
 }
 export const getServiceWindow = (name: 'gx' | 'flower') =>
-  partnerClient.get<ServiceWindow | null>('/cps/timeBox', { name }, { none: null, silent: true, timeout: 5000 })
+  partnerClient.get<ServiceWindow | null>(
+    '/cps/timeBox',
+    { name },
+    { none: null, silent: true, timeout: 5000 },
+  )
 
 // The number goes along under two names.
 interface LaundryItem extends CpsBasketItem {
@@ -49,7 +56,14 @@ export const createFlowerOrder = (form: {
   location: string
 }) => partnerClient.post<{ orderNo: string }>('/cps/flower/createOrder', form)
 
-export const getParcelTrace = (shop: 'dry_cleaning' | 'flower', parcel: { logistic_no: string; logistic_name: string; mobile: string }) =>
-  partnerClient.read<{ traces?: { list?: { remark: string; time: string }[] } }>(`/cps/${shop}/order_logistics`, parcel, {
-    showErrorMessage: false,
-  })
+export const getParcelTrace = (
+  shop: 'dry_cleaning' | 'flower',
+  parcel: { logistic_no: string; logistic_name: string; mobile: string },
+) =>
+  partnerClient.read<{ traces?: { list?: { remark: string; time: string }[] } }>(
+    `/cps/${shop}/order_logistics`,
+    parcel,
+    {
+      showErrorMessage: false,
+    },
+  )

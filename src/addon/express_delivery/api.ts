@@ -3,7 +3,8 @@ import type { Id } from '@/api/types'
 import { partnerClient } from '@/request/partner'
 
 /** The names of the couriers by their codes. */
-export const getExpressCompanyMap = () => partnerClient.get<Record<string, string>>('/cps/express/express_company_map')
+export const getExpressCompanyMap = () =>
+  partnerClient.get<Record<string, string>>('/cps/express/express_company_map')
 
 export interface Shipment {
   /** In whole kilograms. */
@@ -16,7 +17,8 @@ export const getExpressPrice = (shipment: Shipment) =>
   partnerClient.read<{ price: number | string }>('/cps/express/express_price', shipment)
 export const createExpressOrder = (shipment: Shipment & { cargo: string }) =>
   partnerClient.post<{ orderNo: string }>('/cps/express/order_create', shipment)
-export const cancelExpressOrder = (order_id: Id, reason: string) => partnerClient.post('/cps/express/order_cancel', { order_id, reason })
+export const cancelExpressOrder = (order_id: Id, reason: string) =>
+  partnerClient.post('/cps/express/order_cancel', { order_id, reason })
 
 /** Sender or receiver, as an order keeps them. */
 export interface ExpressManInfo {
@@ -47,7 +49,12 @@ export type CourierRecord = Partial<
   >
 >
 export const getExpressOrderInfo = (order_id: string) =>
-  partnerClient.get<{ order: CpsOrder<ParcelFacts>; third?: CourierRecord }>('/cps/express/order_info', { order_id })
+  partnerClient.get<{ order: CpsOrder<ParcelFacts>; third?: CourierRecord }>(
+    '/cps/express/order_info',
+    { order_id },
+  )
 /** The courier's tracking page; there is none until the parcel has been collected. */
 export const getExpressTrack = (order_id: Id) =>
-  partnerClient.get<{ data?: { trailUrl?: string | null } }>('/cps/express/order_map_log', { order_id })
+  partnerClient.get<{ data?: { trailUrl?: string | null } }>('/cps/express/order_map_log', {
+    order_id,
+  })

@@ -42,8 +42,14 @@ export interface FactoryInfo extends Factory {
   desc: string
   merchant?: FactoryMerchant
 }
-export const getFactoryInfo = (id: Id) => merchantClient.get<FactoryInfo>('/saas_supply_chain/factory/info', { id })
+export const getFactoryInfo = (id: Id) =>
+  merchantClient.get<FactoryInfo>('/saas_supply_chain/factory/info', { id })
 
 export type FactoryGoods = SupplyGoods & { goodsSupply?: { is_hot: Flag } }
-export const getFactoryGoods = (query: PageQuery & { member_id: Id; order: '' | 'price'; sort: 'asc' | 'desc' }) =>
-  merchantClient.get<PagedData<FactoryGoods>>('/saas_supply_chain/getpages', { ...query, price_type: 'supply_company' })
+export const getFactoryGoods = (
+  query: PageQuery & { member_id: Id; order: '' | 'price'; sort: 'asc' | 'desc' },
+) =>
+  merchantClient.get<PagedData<FactoryGoods>>('/saas_supply_chain/getpages', {
+    ...query,
+    price_type: 'supply_company',
+  })

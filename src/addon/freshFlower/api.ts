@@ -11,4 +11,5 @@ export interface Flower {
   productClassifyName: string
 }
 export const getFlowerGroups = () => merchantClient.get<CpsGoodsGroup[]>('/cps/flower/cate_list')
-export const getFlowers = () => merchantClient.get<(CpsGoodsGroup & { goods_list?: Flower[] })[]>('/cps/flower/list_with_cate')
+export const getFlowers = () =>
+  merchantClient.get<(CpsGoodsGroup & { goods_list?: Flower[] })[]>('/cps/flower/list_with_cate')

@@ -36,17 +36,22 @@ interface GoodsQuery {
   goods_name: string
 }
 export const getHousekeepingGoodsPage = (query: GoodsQuery) =>
-  partnerClient.get<{ records: HomeServiceGoods[]; total: number }>('/cps/housekeeping/get_base_goods_page', query)
+  partnerClient.get<{ records: HomeServiceGoods[]; total: number }>(
+    '/cps/housekeeping/get_base_goods_page',
+    query,
+  )
 export const getHousekeepingGoodsInfo = (goodsId: string) =>
   partnerClient.get<HomeServiceGoods>('/cps/housekeeping/get_goods_info', { goodsId })
-export const getHotServices = () => partnerClient.get<{ hotList?: HomeServiceGoods[] }>('/cps/housekeeping/get_hot_list')
+export const getHotServices = () =>
+  partnerClient.get<{ hotList?: HomeServiceGoods[] }>('/cps/housekeeping/get_hot_list')
 
 export interface HomeServiceCategory {
   id: Id
   name: string
   icon: string
 }
-export const getHousekeepingCategoryTree = () => partnerClient.get<HomeServiceCategory[]>('/cps/housekeeping/category_tree')
+export const getHousekeepingCategoryTree = () =>
+  partnerClient.get<HomeServiceCategory[]>('/cps/housekeeping/category_tree')
 
 // ---- booking ----
 
@@ -93,5 +98,7 @@ export interface HomeServiceOrder extends CpsOrder<HomeServiceFacts> {
   receiverAddress?: string
   buyerRemark?: string
 }
-export const getHomeServiceOrder = (orderId: string) => partnerClient.get<HomeServiceOrder>('/cps/housekeeping/order_info', { orderId })
-export const cancelHomeServiceOrder = (order_id: Id) => partnerClient.post('/cps/housekeeping/cancelOrder', { order_id })
+export const getHomeServiceOrder = (orderId: string) =>
+  partnerClient.get<HomeServiceOrder>('/cps/housekeeping/order_info', { orderId })
+export const cancelHomeServiceOrder = (order_id: Id) =>
+  partnerClient.post('/cps/housekeeping/cancelOrder', { order_id })

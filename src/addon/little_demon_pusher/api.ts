@@ -6,9 +6,14 @@ import { partnerClient } from '@/request/partner'
 // ---- the store ----
 
 /** Code 1001: too few vouchers. */
-export const applyForMagicPush = () => partnerClient.post('/magic_push/apply', {}, { showErrorMessage: false })
+export const applyForMagicPush = () =>
+  partnerClient.post('/magic_push/apply', {}, { showErrorMessage: false })
 export const getActivityCode = (merchant_id: Id) =>
-  partnerClient.post<{ qr_code: string }>('/magic_push/apply_qr_code', { merchant_id }, { showErrorMessage: false })
+  partnerClient.post<{ qr_code: string }>(
+    '/magic_push/apply_qr_code',
+    { merchant_id },
+    { showErrorMessage: false },
+  )
 
 export interface Choice {
   name: string
@@ -30,13 +35,16 @@ export const savePushSettings = (settings: PushSettings) =>
   partnerClient.post('/magic_push/apply_modify', { ...settings, award_num: '', magic_push_url: '' })
 
 export const getDeductions = (query: { planet_id: string; page: number; page_size: number }) =>
-  partnerClient.get<{ records?: VoucherRecord[]; total?: number }>('/saas_common/agent_money/getVoucherRecords', {
-    ...query,
-    bus_type: 2,
-    business_type: '',
-    start_time: '',
-    end_time: '',
-  })
+  partnerClient.get<{ records?: VoucherRecord[]; total?: number }>(
+    '/saas_common/agent_money/getVoucherRecords',
+    {
+      ...query,
+      bus_type: 2,
+      business_type: '',
+      start_time: '',
+      end_time: '',
+    },
+  )
 
 // ---- the customer ----
 
@@ -60,4 +68,8 @@ export interface MagicPushTask {
 export const getTasks = (query: PageQuery & { type: string; planet_id: Id }) =>
   partnerClient.get<PagedData<MagicPushTask>>('/magic_push/task_list', query)
 export const getTaskCounts = (planet_id: Id) =>
-  partnerClient.get<{ uncompleted_count?: number; completed_count?: number }>('/magic_push/task_count', { planet_id }, { silent: true })
+  partnerClient.get<{ uncompleted_count?: number; completed_count?: number }>(
+    '/magic_push/task_count',
+    { planet_id },
+    { silent: true },
+  )

@@ -8,7 +8,8 @@ export interface CardFirm {
   key: string
   type?: string
 }
-export const getSigningCompany = () => merchantClient.get<CardFirm[]>('/voskshop/orderpay/get_signing_company')
+export const getSigningCompany = () =>
+  merchantClient.get<CardFirm[]>('/voskshop/orderpay/get_signing_company')
 
 type YesNo = 'Y' | 'N'
 export interface Bank {
@@ -16,8 +17,10 @@ export interface Bank {
   supportCreditCard: YesNo
   supportDebitCard: YesNo
 }
-export const getBankList = (query: { bank_card_type: 'credit' | 'debit'; payment_company: string }) =>
-  merchantClient.get<Bank[]>('/voskshop/orderpay/bank_list', query)
+export const getBankList = (query: {
+  bank_card_type: 'credit' | 'debit'
+  payment_company: string
+}) => merchantClient.get<Bank[]>('/voskshop/orderpay/bank_list', query)
 
 export interface BoundCard {
   id: number
@@ -60,14 +63,19 @@ export interface QuickCard {
   protocol_no: string
 }
 // Each of these has a code sent to the number that the bank knows.
-export const signProtocol = (form: ProtocolCard) => merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
+export const signProtocol = (form: ProtocolCard) =>
+  merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
 export const sendBankSignSms = (form: ProtocolCard & { bankName?: string }) =>
-  merchantClient.post<{ request_no: string; mch_order_no: string }>('/voskshop/orderpay/joinpay/send_bank_sign_sms', form)
+  merchantClient.post<{ request_no: string; mch_order_no: string }>(
+    '/voskshop/orderpay/joinpay/send_bank_sign_sms',
+    form,
+  )
 interface QuickReference {
   req_seq_id: string
   req_date: string
 }
-export const sendBindCardSms = (form: QuickCard) => merchantClient.post<QuickReference>('/aggregate_payment/bindCardSms', form)
+export const sendBindCardSms = (form: QuickCard) =>
+  merchantClient.post<QuickReference>('/aggregate_payment/bindCardSms', form)
 export const sendCommonBindCardSms = (form: QuickCard & { type?: string }) =>
   merchantClient.post<QuickReference>('/aggregate_payment/common/bindCardSms', form)
 
@@ -83,28 +91,55 @@ export interface LocalLifeWay {
 }
 /** Status 1000: the member has to sign in there first. */
 export const getLocalLifeWays = (access_type: '1' | '2') =>
-  legacyPayClient.get<{ pay_way: LocalLifeWay[] }>('v1/goods-order/localpayconf', { access_type }, { success: 1, showErrorMessage: false })
+  legacyPayClient.get<{ pay_way: LocalLifeWay[] }>(
+    'v1/goods-order/localpayconf',
+    { access_type },
+    { success: 1, showErrorMessage: false },
+  )
 /** 2: the account exists; 1: it does not. */
 export const verifyAccount = (form: { country_code: string; login_name: string }) =>
   legacyPayClient.post<number>('v1/account/in-verify', form, { showErrorMessage: false })
 export const sendLoginCode = (phone: string) => legacyPayClient.put('v1/sms/login-code', { phone })
-export const sendRegisterCode = (login_name: string) => legacyPayClient.put('v1/sms/register-code', { login_name })
+export const sendRegisterCode = (login_name: string) =>
+  legacyPayClient.put('v1/sms/register-code', { login_name })
 export const signInQuickly = (form: { login_name: string; code: string; invite_code: string }) =>
-  legacyPayClient.post<{ sass_token: string; access_token: string; login_name: string }>('v1/account/in-quick', form)
+  legacyPayClient.post<{ sass_token: string; access_token: string; login_name: string }>(
+    'v1/account/in-quick',
+    form,
+  )
 
 /** Cards that ways 6 and 8 can take. */
-export const getProtocolCards = () => merchantClient.read<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
+export const getProtocolCards = () =>
+  merchantClient.read<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
 export const resendCardCode = (paygateBizSn: string) =>
-  merchantClient.post('/voskshop/protocol/resendpaySms', { paygateBizSn }, { showErrorMessage: false })
+  merchantClient.post(
+    '/voskshop/protocol/resendpaySms',
+    { paygateBizSn },
+    { showErrorMessage: false },
+  )
 export const sendCardCode = (order_no: string) =>
-  merchantClient.post('/voskshop/orderpay/joinpay/send_bank_pay_sms', { order_no, trade_type: 'locallife' }, { showErrorMessage: false })
+  merchantClient.post(
+    '/voskshop/orderpay/joinpay/send_bank_pay_sms',
+    { order_no, trade_type: 'locallife' },
+    { showErrorMessage: false },
+  )
 export const confirmProtocolCard = (paygateBizSn: string, smsCode: string) =>
   merchantClient.post('/voskshop/protocol/protocolpayconfirm', { paygateBizSn, smsCode })
 export const confirmCard = (orderNo: string, smsCode: string) =>
-  merchantClient.post('/voskshop/orderpay/pay', { orderNo, type: 8, extends: JSON.stringify({ smsCode }) })
+  merchantClient.post('/voskshop/orderpay/pay', {
+    orderNo,
+    type: 8,
+    extends: JSON.stringify({ smsCode }),
+  })
 
-export const getWechatOpenId = () => merchantClient.get<{ wx_openid: string }>('/member/member', {}, { silent: true })
-export const keepWechatCode = (code: string) => merchantClient.get('/voskshop/getOpenId', { code }, { silent: true })
+export const getWechatOpenId = () =>
+  merchantClient.get<{ wx_openid: string }>('/member/member', {}, { silent: true })
+export const keepWechatCode = (code: string) =>
+  merchantClient.get('/voskshop/getOpenId', { code }, { silent: true })
 /** Answers with the payment's parameters as JSON text. */
 export const startWechatPay = (orderNo: string, openid: string) =>
-  merchantClient.post<string>('/voskshop/joinPay', { orderNo, type: 7, extends: { trade_type: 'locallife', openid } })
+  merchantClient.post<string>('/voskshop/joinPay', {
+    orderNo,
+    type: 7,
+    extends: { trade_type: 'locallife', openid },
+  })

@@ -8,7 +8,8 @@ export interface MovieCity {
   cityId?: Id
   cityName: string
 }
-export const getMovieCities = () => partnerClient.get<MovieCity[]>('/cps/movie/city_list', {}, { silent: true })
+export const getMovieCities = () =>
+  partnerClient.get<MovieCity[]>('/cps/movie/city_list', {}, { silent: true })
 
 /** The city that is looked at, and the member's position as far as it is known. */
 export type MoviePlace = { cityId: Id; lng: string; lat: string }
@@ -66,20 +67,29 @@ export interface MovieProfile {
   videourl?: string
   photos?: string[]
 }
-export const getMovieInfo = (query: { movieId: Id }) => partnerClient.get<MovieProfile>('/cps/movie/movie_info', query)
+export const getMovieInfo = (query: { movieId: Id }) =>
+  partnerClient.get<MovieProfile>('/cps/movie/movie_info', query)
 
 export interface CinemaFilter {
   subItems?: { id: Id; name: string }[]
 }
 export const getCinemaFilters = (cityId: Id) =>
-  partnerClient.get<{ district?: CinemaFilter; brands?: CinemaFilter }>('/cps/movie/brand_district_list', { cityId })
+  partnerClient.get<{ district?: CinemaFilter; brands?: CinemaFilter }>(
+    '/cps/movie/brand_district_list',
+    { cityId },
+  )
 
 export interface ScheduleCinema extends ListedCinema {
   cinemaCode: string
   originPrice: Amount
 }
-export const getScheduleCinemas = (query: MoviePlace & { movieId: Id; districtId: Id; brandId: Id; sort: string; showDate?: string }) =>
-  partnerClient.get<{ cinemas?: ScheduleCinema[]; showDates?: string[] }>('/cps/movie/movie_cinema_list', query)
+export const getScheduleCinemas = (
+  query: MoviePlace & { movieId: Id; districtId: Id; brandId: Id; sort: string; showDate?: string },
+) =>
+  partnerClient.get<{ cinemas?: ScheduleCinema[]; showDates?: string[] }>(
+    '/cps/movie/movie_cinema_list',
+    query,
+  )
 
 export interface CinemaShowing {
   sessionId: Id
@@ -91,7 +101,10 @@ export interface CinemaShowing {
   /** 0 not yet on sale, 1 or null on sale; anything else, a missing one too, is sold out. */
   ticketStatus?: Amount | null
 }
-export interface CinemaMovie extends Pick<HotMovie, 'movieCode' | 'name' | 'posterUrl' | 'score' | 'category'> {
+export interface CinemaMovie extends Pick<
+  HotMovie,
+  'movieCode' | 'name' | 'posterUrl' | 'score' | 'category'
+> {
   duration?: Amount
   showInfo?: string
   shows?: { showDate: string; sessions?: CinemaShowing[] }[]
@@ -104,7 +117,10 @@ export interface CinemaSchedule {
 }
 /** `cinemaId` is a cinema's id or its code. */
 export const getCinemaSchedule = (cinemaId: Id, movieCode?: string) =>
-  partnerClient.get<CinemaSchedule>('/cps/movie/movie_cinema_show_list', { cinemaId, movieId: movieCode })
+  partnerClient.get<CinemaSchedule>('/cps/movie/movie_cinema_show_list', {
+    cinemaId,
+    movieId: movieCode,
+  })
 
 export interface MovieSeat {
   seatName: string
@@ -141,7 +157,8 @@ export interface MovieOrderForm extends Partial<SessionIds> {
   userMobile: string
   cityName: string
 }
-export const createMovieOrder = (form: MovieOrderForm) => partnerClient.post<{ orderNo: string }>('/cps/movie/order_create', form)
+export const createMovieOrder = (form: MovieOrderForm) =>
+  partnerClient.post<{ orderNo: string }>('/cps/movie/order_create', form)
 
 export interface MovieTickets {
   postImageUrl: string
@@ -159,4 +176,7 @@ export interface TicketCode {
   code: string
 }
 export const getMovieOrder = (order_id: string) =>
-  partnerClient.get<{ order: CpsOrder<MovieTickets>; third?: { ticketCodeArr?: TicketCode[] } }>('/cps/movie/order_info', { order_id })
+  partnerClient.get<{ order: CpsOrder<MovieTickets>; third?: { ticketCodeArr?: TicketCode[] } }>(
+    '/cps/movie/order_info',
+    { order_id },
+  )

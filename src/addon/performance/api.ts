@@ -1,4 +1,11 @@
-import { deleteCpsMember, getCpsMemberInfo, getCpsMemberList, saveCpsMember, type CpsMemberForm, type CpsOrder } from '@/api/cps'
+import {
+  deleteCpsMember,
+  getCpsMemberInfo,
+  getCpsMemberList,
+  saveCpsMember,
+  type CpsMemberForm,
+  type CpsOrder,
+} from '@/api/cps'
 import type { Id } from '@/api/types'
 import type { Person, PersonCalls } from '@/components/order/order-persons.vue'
 import { partnerClient } from '@/request/partner'
@@ -6,14 +13,19 @@ import { partnerClient } from '@/request/partner'
 type Yuan = number | string
 
 export const getChannelInfo = () =>
-  partnerClient.get<{ service_phone?: string }>('/cps/ht/channelInfo', { channel_id: 21 }, { silent: true })
+  partnerClient.get<{ service_phone?: string }>(
+    '/cps/ht/channelInfo',
+    { channel_id: 21 },
+    { silent: true },
+  )
 
 export interface PerformanceCategory {
   name: string
   icon: string
   type: Id
 }
-export const getPerformanceCategories = () => partnerClient.get<PerformanceCategory[]>('/cps/perform/cate_list', {}, { silent: true })
+export const getPerformanceCategories = () =>
+  partnerClient.get<PerformanceCategory[]>('/cps/perform/cate_list', {}, { silent: true })
 
 export interface PerformanceDetail {
   id: Id
@@ -52,8 +64,12 @@ export interface PerformanceQuery {
   limit?: number
 }
 export const getPerformanceList = (query: PerformanceQuery) =>
-  partnerClient.get<{ records: PerformanceRecord[]; total: number }>('/cps/perform/performance_list', query)
-export const getPerformanceInfo = (id: Id) => partnerClient.get<PerformanceDetail>('/cps/perform/performance_info', { id })
+  partnerClient.get<{ records: PerformanceRecord[]; total: number }>(
+    '/cps/perform/performance_list',
+    query,
+  )
+export const getPerformanceInfo = (id: Id) =>
+  partnerClient.get<PerformanceDetail>('/cps/perform/performance_info', { id })
 
 /** The offer for one quantity; `payAmount` is for all of its tickets. */
 export interface SellInfo {
@@ -76,7 +92,11 @@ export interface PerformanceSession {
   enableQuotationDtoList?: (number | string)[]
 }
 export const getPerformanceTickLine = (query: { id: Id }) =>
-  partnerClient.get<{ sessionList?: PerformanceSession[] }>('/cps/perform/performance_tick_line', query, { none: {} })
+  partnerClient.get<{ sessionList?: PerformanceSession[] }>(
+    '/cps/perform/performance_tick_line',
+    query,
+    { none: {} },
+  )
 
 export const viewerCalls: PersonCalls = {
   list: () => getCpsMemberList(21),
@@ -100,7 +120,8 @@ export interface ShowOrderRequest {
   money: string
   users: Person[]
 }
-export const createShowOrder = (form: ShowOrderRequest) => partnerClient.post<{ orderNo: string }>('/cps/perform/order_create', form)
+export const createShowOrder = (form: ShowOrderRequest) =>
+  partnerClient.post<{ orderNo: string }>('/cps/perform/order_create', form)
 
 export interface ShowTicket {
   posterUrl?: string
@@ -127,4 +148,5 @@ export interface ShowOrder {
   order: CpsOrder<{ takerName: string; takerPhone: string }> & ShowTicket
   third?: ShowOrderFacts
 }
-export const getPerformanceOrderInfo = (query: { order_id: Id }) => partnerClient.get<ShowOrder>('/cps/perform/order_info', query)
+export const getPerformanceOrderInfo = (query: { order_id: Id }) =>
+  partnerClient.get<ShowOrder>('/cps/perform/order_info', query)

@@ -5,17 +5,22 @@ export interface TopUpAmount {
   money: number | string
   name: string
 }
-export const getTopUpAmounts = () => partnerClient.get<TopUpAmount[]>('/cps/direct_charge/money_map')
+export const getTopUpAmounts = () =>
+  partnerClient.get<TopUpAmount[]>('/cps/direct_charge/money_map')
 /** Succeeds where the member must read the notice before each order. */
-export const checkFirstOrder = () => partnerClient.get('/cps/direct_charge/check_first_order', { channelId: 20 }, { silent: true })
+export const checkFirstOrder = () =>
+  partnerClient.get('/cps/direct_charge/check_first_order', { channelId: 20 }, { silent: true })
 
 export interface TopUp {
   phone: string
   money?: TopUpAmount['money']
 }
-export const getCarrier = (form: TopUp) => partnerClient.read<{ gameArea: string }>('/cps/direct_charge/tel_info', form, { silent: true })
+export const getCarrier = (form: TopUp) =>
+  partnerClient.read<{ gameArea: string }>('/cps/direct_charge/tel_info', form, { silent: true })
 export const createTopUpOrder = (form: TopUp) =>
-  partnerClient.post<{ orderNo: string }>('/cps/direct_charge/order_create', form, { showErrorMessage: false })
+  partnerClient.post<{ orderNo: string }>('/cps/direct_charge/order_create', form, {
+    showErrorMessage: false,
+  })
 
 /** The `productList` of a top-up's order. */
 export interface TopUpFacts {

@@ -11,7 +11,8 @@ export interface ProductCategory {
   groupName: string
   groupExtra: { id: Id }
 }
-export const getProductCategories = () => partnerClient.get<ProductCategory[]>('/cps/ticket/product_cate', {}, { silent: true })
+export const getProductCategories = () =>
+  partnerClient.get<ProductCategory[]>('/cps/ticket/product_cate', {}, { silent: true })
 
 /** A spot or a ticket product in a list. */
 export interface SpotRow {
@@ -36,8 +37,10 @@ export interface SpotQuery extends Coordinates, Partial<Record<Ordering, 1 | ''>
   poi_name?: string
 }
 type SpotRows = { rows: SpotRow[]; total: number }
-export const getScenicList = (query: SpotQuery) => partnerClient.get<SpotRows>('/cps/ticket/scenic_list', query)
-export const getTicketProductList = (query: SpotQuery) => partnerClient.get<SpotRows>('/cps/ticket/product_list', query)
+export const getScenicList = (query: SpotQuery) =>
+  partnerClient.get<SpotRows>('/cps/ticket/scenic_list', query)
+export const getTicketProductList = (query: SpotQuery) =>
+  partnerClient.get<SpotRows>('/cps/ticket/product_list', query)
 /** `type` is 1 for a spot and 2 for a ticket product. */
 export const checkTicketAvailable = (form: { type: Id; topic_id: Id }) =>
   partnerClient.post<{ is_has: boolean }>('/cps/ticket/is_has_ticket', form)
@@ -61,8 +64,13 @@ export interface TicketProduct {
   imageList?: { imageUrl: string }[]
 }
 export const getScenicInfo = (query: Coordinates & { scenic_id: Id }, options?: RequestOptions) =>
-  partnerClient.get<{ travelScenicArea: ScenicSpot; productLists?: TicketProduct[] }>('/cps/ticket/scenic_info', query, options)
-export const getTicketInfo = (query: { product_id: Id }) => partnerClient.get<TicketProduct[]>('/cps/ticket/ticket_info', query)
+  partnerClient.get<{ travelScenicArea: ScenicSpot; productLists?: TicketProduct[] }>(
+    '/cps/ticket/scenic_info',
+    query,
+    options,
+  )
+export const getTicketInfo = (query: { product_id: Id }) =>
+  partnerClient.get<TicketProduct[]>('/cps/ticket/ticket_info', query)
 
 export interface TicketTimeSlot {
   name: string
@@ -104,7 +112,8 @@ export interface ScenicOrderRequest {
   explanation: string
   ticket_name: string
 }
-export const createScenicOrder = (form: ScenicOrderRequest) => partnerClient.post<{ orderNo: string }>('/cps/ticket/order_create', form)
+export const createScenicOrder = (form: ScenicOrderRequest) =>
+  partnerClient.post<{ orderNo: string }>('/cps/ticket/order_create', form)
 
 /** The `productList` of an order. */
 export interface ScenicTicket {
@@ -116,4 +125,5 @@ export interface ScenicTicket {
   useDate: string
   endDate: string
 }
-export const cancelScenicOrder = (order_code: string) => partnerClient.post('/cps/ticket/order_cancel', { order_code })
+export const cancelScenicOrder = (order_code: string) =>
+  partnerClient.post('/cps/ticket/order_cancel', { order_code })

@@ -21,7 +21,8 @@ export interface SeckillConfig {
 }
 export const getSeckillConfig = () => requestClient.get<SeckillConfig>('seckill/config')
 /** The placeholders' names, by the keys of a goods item's `share_keyword`. */
-export const getShareKeywords = () => requestClient.get<Record<string, string>>('seckill/getShareKeyword')
+export const getShareKeywords = () =>
+  requestClient.get<Record<string, string>>('seckill/getShareKeyword')
 
 export interface SeckillSession {
   id: number
@@ -71,8 +72,10 @@ export interface SeckillGoodsDetail extends SeckillGoodsRow {
   share_keyword?: Record<string, string>
   cover?: string
 }
-export const getSeckillGoodsDetail = (query: Record<'time_id' | 'sku_id' | 'seckill_id', string>, options?: RequestOptions) =>
-  requestClient.get<SeckillGoodsDetail>('seckill/goods/detail', query, options)
+export const getSeckillGoodsDetail = (
+  query: Record<'time_id' | 'sku_id' | 'seckill_id', string>,
+  options?: RequestOptions,
+) => requestClient.get<SeckillGoodsDetail>('seckill/goods/detail', query, options)
 
 // ---- checkout ----
 
@@ -91,7 +94,14 @@ export interface SeckillOrderParams extends Partial<SeckillPurchase> {
 export interface SeckillOrderCalculation {
   is_need_address: boolean | Id
   take_info?: Partial<MemberAddress>
-  goods_data: { sku_image: string; name: string; sku_name?: string; price: Money; num: Id; form_id?: Id }
+  goods_data: {
+    sku_image: string
+    name: string
+    sku_name?: string
+    price: Money
+    num: Id
+    form_id?: Id
+  }
   sku_id: Id
   goods_money: Money
   delivery_money: Money
@@ -176,20 +186,35 @@ export interface SeckillOrder {
   money: string
   form_record_id?: number
 }
-export const getSeckillOrderStatus = () => requestClient.get<Record<string, string>>('seckill/order/status')
-export const getSeckillOrders = (query: PageQuery & { status: string; goods_name: string }, options?: RequestOptions) =>
-  requestClient.get<PagedData<SeckillOrder>>('seckill/order', query, options)
+export const getSeckillOrderStatus = () =>
+  requestClient.get<Record<string, string>>('seckill/order/status')
+export const getSeckillOrders = (
+  query: PageQuery & { status: string; goods_name: string },
+  options?: RequestOptions,
+) => requestClient.get<PagedData<SeckillOrder>>('seckill/order', query, options)
 /** Without `data` when there is no such order. */
 export async function getSeckillOrderDetail(id: Id) {
-  const reply = await requestClient.get<SeckillOrder>(`seckill/order/detail/${encodeURIComponent(id)}`)
-  return { ...reply, data: reply.data?.goods && reply.data.delivery_type_config ? reply.data : undefined }
+  const reply = await requestClient.get<SeckillOrder>(
+    `seckill/order/detail/${encodeURIComponent(id)}`,
+  )
+  return {
+    ...reply,
+    data: reply.data?.goods && reply.data.delivery_type_config ? reply.data : undefined,
+  }
 }
 export const closeSeckillOrder = (id: number) => requestClient.post('seckill/order/close', { id })
 
 export const getSeckillVerifyCodes = ({ id, seckill_id }: SeckillOrder) =>
-  requestClient.get<VerifyCode[]>('verify', { type: 'seckillGoods', data: { order_id: id, seckill_id } })
+  requestClient.get<VerifyCode[]>('verify', {
+    type: 'seckillGoods',
+    data: { order_id: id, seckill_id },
+  })
 export const getBarCode = ({ id, seckill_id }: SeckillOrder, code: string) =>
-  requestClient.get<{ barcode: string }>('seckill/order/getBarCode', { order_id: id, seckill_id, code })
+  requestClient.get<{ barcode: string }>('seckill/order/getBarCode', {
+    order_id: id,
+    seckill_id,
+    code,
+  })
 
 export interface SeckillVerifyRecord {
   id: number
@@ -202,7 +227,11 @@ export interface SeckillVerifyRecord {
   create_time: string
 }
 export const getSeckillVerifyRecords = (query: PageQuery & { order_id: Id }) =>
-  requestClient.get<PagedData<SeckillVerifyRecord>>('seckill/order/getVerifyRecords', { ...query, keyword: '', create_time: [] })
+  requestClient.get<PagedData<SeckillVerifyRecord>>('seckill/order/getVerifyRecords', {
+    ...query,
+    keyword: '',
+    create_time: [],
+  })
 
 // ---- refunds ----
 
@@ -217,8 +246,12 @@ export interface SeckillRefundForm {
   refund_money?: string
   refund_charge_money?: string
 }
-export const getSeckillRefundReason = () => requestClient.get<string[]>('seckill/refund/reason', {}, { none: [] })
-export const applySeckillRefund = (form: SeckillRefundForm) => requestClient.post('seckill/refund/apply', form)
+export const getSeckillRefundReason = () =>
+  requestClient.get<string[]>('seckill/refund/reason', {}, { none: [] })
+export const applySeckillRefund = (form: SeckillRefundForm) =>
+  requestClient.post('seckill/refund/apply', form)
 export const cancelSeckillRefund = (id: Id) => requestClient.post('seckill/refund/cancel', { id })
-export const getSeckillRefunds = (query: PageQuery) => requestClient.get<PagedData<SeckillOrder>>('seckill/order/refund', query)
-export const getSeckillRefundLog = (id: Id) => requestClient.get<RefundLogEntry[]>('seckill/refund/log', { id })
+export const getSeckillRefunds = (query: PageQuery) =>
+  requestClient.get<PagedData<SeckillOrder>>('seckill/order/refund', query)
+export const getSeckillRefundLog = (id: Id) =>
+  requestClient.get<RefundLogEntry[]>('seckill/refund/log', { id })

@@ -48,16 +48,23 @@ export interface ContentForm {
 export const getContentList = (query: PageQuery & ContentFilters, options?: RequestOptions) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.posts, query, options)
 /** Without data, or with an empty list, where there is no such post. */
-export const getContentDetail = (content_id: Id) => requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
-export const addContent = (form: Omit<ContentForm, 'content_id'>) => requestClient.post(endpoints.posts, form, { showSuccessMessage: true })
+export const getContentDetail = (content_id: Id) =>
+  requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
+export const addContent = (form: Omit<ContentForm, 'content_id'>) =>
+  requestClient.post(endpoints.posts, form, { showSuccessMessage: true })
 export const editContent = (form: ContentForm) =>
   requestClient.put(`${endpoints.posts}/${form.content_id}`, form, { showSuccessMessage: true })
-export const deleteContent = (content_id: Id) => requestClient.delete(`sow_community/content/${content_id}`, {}, { refused: '删除失败' })
+export const deleteContent = (content_id: Id) =>
+  requestClient.delete(`sow_community/content/${content_id}`, {}, { refused: '删除失败' })
 /** Counted on the way: nobody waits for it. */
 export const recordContentView = (content_id: Id) =>
-  void requestClient.put(`${endpoints.postViews}/${content_id}`, {}, { silent: true }).catch(() => {})
+  void requestClient
+    .put(`${endpoints.postViews}/${content_id}`, {}, { silent: true })
+    .catch(() => {})
 export const recordContentShare = (content_id: Id) =>
-  void requestClient.put(`${endpoints.postShares}/${content_id}`, {}, { silent: true }).catch(() => {})
+  void requestClient
+    .put(`${endpoints.postShares}/${content_id}`, {}, { silent: true })
+    .catch(() => {})
 /** 1 likes it, 0 takes the like back. */
 export const likeContent = (content_id: Id, status: number) =>
   requestClient.put(`sow_community/content/like/${content_id}`, { content_id, status })
@@ -101,10 +108,13 @@ export interface RecommendedMember extends Author {
   content_list: Pick<CommunityContent, 'content_id' | 'content_type' | 'content_cover'>[]
 }
 
-export const getCategoryList = (options?: RequestOptions) => requestClient.get<CommunityCategory[]>(endpoints.postCategories, {}, options)
+export const getCategoryList = (options?: RequestOptions) =>
+  requestClient.get<CommunityCategory[]>(endpoints.postCategories, {}, options)
 /** Without `member_id` the member's own. */
-export const getFollowList = (query: PageQuery & { keyword?: string; member_id?: Id }, options?: RequestOptions) =>
-  requestClient.get<PagedData<FollowEntry>>(endpoints.followedMembers, query, options)
+export const getFollowList = (
+  query: PageQuery & { keyword?: string; member_id?: Id },
+  options?: RequestOptions,
+) => requestClient.get<PagedData<FollowEntry>>(endpoints.followedMembers, query, options)
 export const getFansList = (query: PageQuery & { keyword?: string; member_id?: Id }) =>
   requestClient.get<PagedData<FollowEntry>>(endpoints.fans, query)
 /** What a member wrote, posts in review included. */
@@ -117,7 +127,11 @@ export const getCommunityMember = (member_id: Id, options?: RequestOptions) =>
 export const followMember = (follow_member_id: Id, is_follow: number) =>
   requestClient.post('sow_community/follow', { follow_member_id, is_follow })
 export const getRecommendMembers = (options?: RequestOptions) =>
-  requestClient.get<PagedData<RecommendedMember>>('sow_community/member/recommend', { page: 1, limit: 20 }, options)
+  requestClient.get<PagedData<RecommendedMember>>(
+    'sow_community/member/recommend',
+    { page: 1, limit: 20 },
+    options,
+  )
 
 // ---- comments ----
 
@@ -148,30 +162,51 @@ export interface CommunityComment {
 export const getCommentList = (
   query: PageQuery & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id },
   options?: RequestOptions,
-) => requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query, { refused: '获取评论列表失败', ...options })
+) =>
+  requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query, {
+    refused: '获取评论列表失败',
+    ...options,
+  })
 export const addComment = (comment: {
   content_id: Id
   comment_content: string
   parent_comment_id?: Id
   reply_member_id?: Id
   level?: number
-}) => requestClient.post<CommunityComment>('sow_community/comment', comment, { showSuccessMessage: true, refused: '评论失败' })
+}) =>
+  requestClient.post<CommunityComment>('sow_community/comment', comment, {
+    showSuccessMessage: true,
+    refused: '评论失败',
+  })
 export const deleteComment = (comment_id: Id) =>
-  requestClient.delete(`sow_community/comment/${comment_id}`, {}, { showSuccessMessage: true, refused: '删除评论失败' })
+  requestClient.delete(
+    `sow_community/comment/${comment_id}`,
+    {},
+    { showSuccessMessage: true, refused: '删除评论失败' },
+  )
 export const likeComment = (comment_id: Id, status: number) =>
-  requestClient.put(`sow_community/comment/like/${comment_id}`, { comment_id, status }, { refused: '点赞评论失败' })
+  requestClient.put(
+    `sow_community/comment/like/${comment_id}`,
+    { comment_id, status },
+    { refused: '点赞评论失败' },
+  )
 
 // ---- topics and goods ----
 
 export const getTopicList = (topic_name: string) =>
-  requestClient.get<{ recommend_list: CommunityTopic[]; list: CommunityTopic[] }>('sow_community/topic/list', { topic_name })
+  requestClient.get<{ recommend_list: CommunityTopic[]; list: CommunityTopic[] }>(
+    'sow_community/topic/list',
+    { topic_name },
+  )
 /** Names by key; the first is the one to begin with. */
-export const getTreasureTypes = () => requestClient.get<Record<string, string>>('sow_community/treasure/type')
+export const getTreasureTypes = () =>
+  requestClient.get<Record<string, string>>('sow_community/treasure/type')
 export const getTreasureList = (query: PageQuery & { keyword: string; relate_type: string }) =>
   requestClient.get<PagedData<TreasureItem>>('sow_community/treasure', query)
 
 // ---- goods that members promote ----
 
-export const getPromoterCount = () => requestClient.get<number>('saas_supply_chain/daihuo/count', {}, { silent: true })
+export const getPromoterCount = () =>
+  requestClient.get<number>('saas_supply_chain/daihuo/count', {}, { silent: true })
 export const collectPromotedGoods = (goods_id: number, status: 'add' | 'del') =>
   requestClient.post('saas_supply_chain/goods/collect', { goods_id, status })

@@ -15,10 +15,15 @@ export interface TeethCleanStation {
   lng: number | string
 }
 /** All stores of a city at once; distances are measured from the position. */
-export const getTeethCleaningStationList = (filter: Record<'name' | 'province' | 'city' | 'latitude' | 'longitude', string>) =>
+export const getTeethCleaningStationList = (
+  filter: Record<'name' | 'province' | 'city' | 'latitude' | 'longitude', string>,
+) =>
   partnerClient.read<TeethCleanStation[]>('/cps/teeth_cleaning/station_list', filter, { none: [] })
-export const getTeethCleaningStation = (key: { province?: string; city?: string; stationCode: string }) =>
-  partnerClient.read<TeethCleanStation>('/cps/teeth_cleaning/station_list', key)
+export const getTeethCleaningStation = (key: {
+  province?: string
+  city?: string
+  stationCode: string
+}) => partnerClient.read<TeethCleanStation>('/cps/teeth_cleaning/station_list', key)
 
 export interface TeethCleanProduct {
   id: Id
@@ -27,9 +32,13 @@ export interface TeethCleanProduct {
   originalPrice: number | string
 }
 /** The same for every store. */
-export const getTeethCleaningProducts = () => partnerClient.get<TeethCleanProduct[]>('/cps/teeth_cleaning/product_info', {}, { none: [] })
+export const getTeethCleaningProducts = () =>
+  partnerClient.get<TeethCleanProduct[]>('/cps/teeth_cleaning/product_info', {}, { none: [] })
 
-export interface TeethCleanBooking extends Pick<TeethCleanStation, 'stationCode' | 'province' | 'city'> {
+export interface TeethCleanBooking extends Pick<
+  TeethCleanStation,
+  'stationCode' | 'province' | 'city'
+> {
   productId: Id
   stationName: string
   /** `YYYY-MM-DD` */

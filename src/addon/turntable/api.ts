@@ -43,7 +43,8 @@ export interface TurntableGameInfo {
   drawRecord?: { data?: TurntableWinner[] } | null
   gameBanner?: { banner_image: string }[] | null
 }
-export const getTurntableInfo = (game_id: Id) => requestClient.get<TurntableGameInfo>('turntable/info', { game_id })
+export const getTurntableInfo = (game_id: Id) =>
+  requestClient.get<TurntableGameInfo>('turntable/info', { game_id })
 
 export interface TurntableDrawResult {
   is_winning: number | boolean
@@ -52,7 +53,8 @@ export interface TurntableDrawResult {
   award_type: number | string
   point: number | string
 }
-export const drawTurntableLottery = (game_id: Id) => requestClient.post<TurntableDrawResult>('turntable/lottery', { game_id })
+export const drawTurntableLottery = (game_id: Id) =>
+  requestClient.post<TurntableDrawResult>('turntable/lottery', { game_id })
 
 export interface TurntableDrawRecord extends Pick<TurntableDrawResult, 'award_type' | 'point'> {
   record_id: Id
@@ -66,5 +68,9 @@ export interface TurntableDrawRecord extends Pick<TurntableDrawResult, 'award_ty
 export const getTurntableDrawRecord = (query: PageQuery & { game_id: Id }) =>
   requestClient.get<PagedData<TurntableDrawRecord>>('turntable/gameDrawRecord', query)
 
-export const saveTurntableAddress = (form: { address_name: string; mobile: string; full_address: string; record_id: Id }) =>
-  requestClient.post('turntable/saveAddress', form)
+export const saveTurntableAddress = (form: {
+  address_name: string
+  mobile: string
+  full_address: string
+  record_id: Id
+}) => requestClient.post('turntable/saveAddress', form)

@@ -1,5 +1,10 @@
 import type { PageQuery } from '@/api/types'
-import { requestClient, videoRequestClient, type PagedData, type RequestOptions } from '@/request/client'
+import {
+  requestClient,
+  videoRequestClient,
+  type PagedData,
+  type RequestOptions,
+} from '@/request/client'
 
 /** A video that the server makes. Times are shown as they come, paths through `resolveImageUrl`. */
 export interface VideoJob {
@@ -39,28 +44,45 @@ export interface VideoPlan {
   /** In seconds. */
   duration: number
 }
-export const createVideoJob = (plan: VideoPlan) => videoRequestClient.post('zv_sora/sora/create', plan)
+export const createVideoJob = (plan: VideoPlan) =>
+  videoRequestClient.post('zv_sora/sora/create', plan)
 export const polishVideoPrompt = (
-  asked: { content: string } & (Pick<VideoPlan, 'type' | 'product_name' | 'duration'> | { type: 'sequel' }),
+  asked: { content: string } & (
+    | Pick<VideoPlan, 'type' | 'product_name' | 'duration'>
+    | { type: 'sequel' }
+  ),
 ) => videoRequestClient.post<string>('zv_sora/sora/sendtext', asked)
-export const getVideoDurations = () => videoRequestClient.get<{ name: string; value: number }[]>('zv_sora/getdurationlist')
-export const getVideoRatios = () => videoRequestClient.get<{ label: string; value: string }[]>('zv_sora/getvideoproportionlist')
+export const getVideoDurations = () =>
+  videoRequestClient.get<{ name: string; value: number }[]>('zv_sora/getdurationlist')
+export const getVideoRatios = () =>
+  videoRequestClient.get<{ label: string; value: string }[]>('zv_sora/getvideoproportionlist')
 
-export const listVideoJobs = (query: PageQuery & { state: number | '' }, options?: RequestOptions) =>
-  videoRequestClient.get<PagedData<VideoJob>>('zv_sora/sora/create/list', query, options)
-export const getVideoJob = (id: number | string) => videoRequestClient.get<VideoDetail>(`zv_sora/sora/create/${id}`)
+export const listVideoJobs = (
+  query: PageQuery & { state: number | '' },
+  options?: RequestOptions,
+) => videoRequestClient.get<PagedData<VideoJob>>('zv_sora/sora/create/list', query, options)
+export const getVideoJob = (id: number | string) =>
+  videoRequestClient.get<VideoDetail>(`zv_sora/sora/create/${id}`)
 /** The server asks the outside service how the video stands. */
-export const queryVideoJob = (id: number) => videoRequestClient.get(`zv_sora/sora/create/query/${id}`, {}, { refused: '刷新失败' })
+export const queryVideoJob = (id: number) =>
+  videoRequestClient.get(`zv_sora/sora/create/query/${id}`, {}, { refused: '刷新失败' })
 /** The server fetches the files of a finished video once more. */
-export const fetchVideoResult = (id: number) => videoRequestClient.get(`zv_sora/sora/create/fetch/${id}`, {}, { refused: '操作失败' })
-export const deleteVideoJob = (id: number) => videoRequestClient.delete(`zv_sora/zvsoracreate/${id}`, {}, { refused: '删除失败' })
+export const fetchVideoResult = (id: number) =>
+  videoRequestClient.get(`zv_sora/sora/create/fetch/${id}`, {}, { refused: '操作失败' })
+export const deleteVideoJob = (id: number) =>
+  videoRequestClient.delete(`zv_sora/zvsoracreate/${id}`, {}, { refused: '删除失败' })
 /** The same video in HD, as a job of its own. */
 export const createEnhanceJob = (id: number) => requestClient.post('zv_sora/zvsoraenhance', { id })
 
 /** `is_last_image` 1: it opens with the last picture of the episode before. */
-export const createVideoSequel = (sequel: { first_id: number; prompt: string; is_last_image: 0 | 1; image_url: string[] }) =>
-  videoRequestClient.post('zv_sora/sora/create/sequel', sequel)
-export const composeVideoSequels = (first_id: number) => videoRequestClient.post(`zv_sora/sora/create/compose/${first_id}`)
+export const createVideoSequel = (sequel: {
+  first_id: number
+  prompt: string
+  is_last_image: 0 | 1
+  image_url: string[]
+}) => videoRequestClient.post('zv_sora/sora/create/sequel', sequel)
+export const composeVideoSequels = (first_id: number) =>
+  videoRequestClient.post(`zv_sora/sora/create/compose/${first_id}`)
 
 /** A picture that a video is made from, drawn from others and a description. */
 export interface StoryboardJob {
@@ -84,7 +106,8 @@ export interface VideoAgent {
   prompt: string
   demo_image: string
 }
-export const getVideoAgent = (id: string) => requestClient.get<VideoAgent>(`zv_sora/zvsoraagent/${id}`)
+export const getVideoAgent = (id: string) =>
+  requestClient.get<VideoAgent>(`zv_sora/zvsoraagent/${id}`)
 export const listVideoAgents = (query: { page: number; page_size: number }) =>
   requestClient.get<PagedData<VideoAgent>>('zv_sora/zvsoraagent', query)
 
@@ -101,7 +124,8 @@ export interface EnhanceJob {
 }
 export const listEnhanceJobs = (query: { page: number; page_size: number }) =>
   requestClient.get<PagedData<EnhanceJob>>('zv_sora/zvsoraenhance', query)
-export const getEnhanceJob = (id: number) => requestClient.get<EnhanceJob>(`zv_sora/zvsoraenhance/${id}`)
+export const getEnhanceJob = (id: number) =>
+  requestClient.get<EnhanceJob>(`zv_sora/zvsoraenhance/${id}`)
 export const deleteEnhanceJob = (id: number) => requestClient.delete(`zv_sora/zvsoraenhance/${id}`)
 
 // ---- distribution: members whom the member has brought, on two levels ----
@@ -134,8 +158,10 @@ export interface DistributionOrder {
 export type LevelQuery = PageQuery & { type: Level }
 
 /** Tells who has invited the member; the server decides what that means. */
-export const bindDistributor = (pid: number) => requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })
-export const getDistributionInfo = () => requestClient.get<DistributionInfo>('zv_sora/fenxiao/getfenxiaofnfo')
+export const bindDistributor = (pid: number) =>
+  requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })
+export const getDistributionInfo = () =>
+  requestClient.get<DistributionInfo>('zv_sora/fenxiao/getfenxiaofnfo')
 export const getDistributionOrderCounts = () =>
   requestClient.get<{ first_order: number; two_order: number }>('zv_sora/fenxiao/getorderdata')
 export const getDistributionMembers = (query: LevelQuery) =>
@@ -150,5 +176,7 @@ export interface PromotionShare {
   url: string | null
   appid: string | null
 }
-export const getPromotionShare = () => requestClient.get<PromotionShare>('zv_sora/getshare', { type: 'miniprogram' })
-export const getShortLink = (path: string) => requestClient.get<{ link: string }>('zv_sora/getshortlink', { path, title: '推广海报' })
+export const getPromotionShare = () =>
+  requestClient.get<PromotionShare>('zv_sora/getshare', { type: 'miniprogram' })
+export const getShortLink = (path: string) =>
+  requestClient.get<{ link: string }>('zv_sora/getshortlink', { path, title: '推广海报' })

@@ -12,7 +12,9 @@ it('never leaves the areas of an earlier choice standing', async () => {
   picker.open()
   const tap = async (name: string) => {
     const row = await vi.waitFor(
-      () => [...host.querySelectorAll('button')].find(button => button.textContent!.trim() === name) ?? Promise.reject(name),
+      () =>
+        [...host.querySelectorAll('button')].find(button => button.textContent!.trim() === name) ??
+        Promise.reject(name),
     )
     ;(row as HTMLElement).click()
     await nextTick()
@@ -41,7 +43,9 @@ it('never leaves the areas of an earlier choice standing', async () => {
   await tap('广东省')
   await tap('东莞市')
   await vi.waitFor(() =>
-    expect(onComplete).toHaveBeenLastCalledWith(expect.objectContaining({ city: { id: 441900, name: '东莞市' }, district: undefined })),
+    expect(onComplete).toHaveBeenLastCalledWith(
+      expect.objectContaining({ city: { id: 441900, name: '东莞市' }, district: undefined }),
+    ),
   )
   app.unmount()
 })

@@ -27,7 +27,8 @@ export const laundryPictures: Record<string, string | undefined> = {
   衣服: '/static/dryCleaningShop/yf.png',
   鞋子: '/static/dryCleaningShop/xz.png',
 }
-export const pictureOf = ({ categoryName, image }: BasketGoods) => laundryPictures[categoryName] ?? image
+export const pictureOf = ({ categoryName, image }: BasketGoods) =>
+  laundryPictures[categoryName] ?? image
 
 export const totalOf = (basket: CpsBasketItem[]) =>
   fromFen(basket.reduce((sum, { discountPrice, count }) => sum + toFen(discountPrice) * count, 0))

@@ -9,7 +9,10 @@ import { carried } from '@/utils/address'
 import { fromFen, toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 
-export const billKinds: Record<string, { name: string; picture: string; supply: string } | undefined> = {
+export const billKinds: Record<
+  string,
+  { name: string; picture: string; supply: string } | undefined
+> = {
   ELECTRIC: { name: '电费', picture: 'df', supply: '电' },
   WATER: { name: '水费', picture: 'sf', supply: '水' },
   GAS: { name: '燃气费', picture: 'rqf', supply: '燃气' },
@@ -23,15 +26,19 @@ export function kindPicture(name?: string, look: '' | '_A' | '_white' = '') {
   return kind && carried(`/static/live/${kind.picture}${look}.png`)
 }
 
-export async function loadBillKinds(options?: Parameters<typeof getBillKindMap>[0]): Promise<{ data: BillKind[] }> {
+export async function loadBillKinds(
+  options?: Parameters<typeof getBillKindMap>[0],
+): Promise<{ data: BillKind[] }> {
   const reply = await getBillKindMap(options)
   const kinds = Object.entries(reply.data ?? {}).map(([type, kind]) => ({ ...kind, type }))
   return { ...reply, data: kinds.sort((one, other) => Number(one.sort) - Number(other.sort)) }
 }
 
 export const bindIdOf = ({ id, bind_id }: BillAccount) => id || bind_id || ''
-export const findAccount = (accounts: BillAccount[] | undefined, { weg_type, cons_no }: Pick<BillAccount, 'weg_type' | 'cons_no'>) =>
-  accounts?.find(one => String(one.cons_no) === cons_no && one.weg_type === weg_type)
+export const findAccount = (
+  accounts: BillAccount[] | undefined,
+  { weg_type, cons_no }: Pick<BillAccount, 'weg_type' | 'cons_no'>,
+) => accounts?.find(one => String(one.cons_no) === cons_no && one.weg_type === weg_type)
 
 /** Answers the binding's id, that of an earlier one where the member has bound the number before. */
 export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], waiting?: string) {
@@ -78,4 +85,5 @@ export function amountDue({ instBills }: Partial<BillArrears>) {
 }
 
 export const billPicture = '/static/live/bj.png'
-export const billLine = ({ consNo, subBizType }: Partial<BillFacts>) => `${consNo || 0}户号${kindOf(subBizType).name}充值`
+export const billLine = ({ consNo, subBizType }: Partial<BillFacts>) =>
+  `${consNo || 0}户号${kindOf(subBizType).name}充值`

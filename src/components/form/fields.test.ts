@@ -12,22 +12,33 @@ import PictureField from './picture-field.vue'
 import TimeField from './time-field.vue'
 
 // No browser history here for a popup to put itself into.
-vi.mock('@/platform/pages', async original => ({ ...(await original<object>()), interceptBack: () => () => {} }))
+vi.mock('@/platform/pages', async original => ({
+  ...(await original<object>()),
+  interceptBack: () => () => {},
+}))
 
 /** A form with one field for each of the given settings. */
 function formOf(field: Component, ...settings: Record<string, unknown>[]) {
   const values = reactive(settings.map(({ modelValue = '' }) => modelValue))
   const draw = (props: Record<string, unknown>, at: number) =>
-    h(field, { ...props, modelValue: values[at], 'onUpdate:modelValue': (value: {}) => (values[at] = value) })
+    h(field, {
+      ...props,
+      modelValue: values[at],
+      'onUpdate:modelValue': (value: {}) => (values[at] = value),
+    })
   return { values, ...onScreen(useUploads, () => h('div', settings.map(draw))) }
 }
 async function press(name: string) {
   const all = [...document.querySelectorAll<HTMLElement>('button, .van-cell')]
-  all.find(one => one.getAttribute('aria-label') === name || one.textContent!.includes(name))!.click()
+  all
+    .find(one => one.getAttribute('aria-label') === name || one.textContent!.includes(name))!
+    .click()
   await settle()
 }
 function pick(names: string[], tile = '添加照片') {
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
     Object.defineProperty(this, 'files', { value: names.map(name => new File(['picture'], name)) })
     this.onchange?.(new Event('change'))
   })
@@ -90,7 +101,13 @@ it('keeps a picture whatever its recognition answers, takes no reading of a dele
     if (name === 'c') filled.number = '330106'
     return stored(name)
   }
-  const form = formOf(PictureField, { max: 1, keepsLast: true, upload, recognise: ask, form: filled })
+  const form = formOf(PictureField, {
+    max: 1,
+    keepsLast: true,
+    upload,
+    recognise: ask,
+    form: filled,
+  })
   await pick(['a'])
   await press('删除')
   await asked[0].answer({ name: '张三' })
@@ -135,18 +152,27 @@ it('changes no locked picture', async () => {
   expect(document.body.textContent).not.toContain('添加照片')
 })
 
-it.each([uploadOnboardingPicture, uploadCompressedPicture])("sends a seller's picture with the partner token (%#)", async upload => {
-  const token = signIn(accounts.members[0])
-  connectSession({ ...session, token: () => 'of another member', partnerToken: () => token })
-  const sent = vi.spyOn(globalThis, 'fetch')
-  expect((await upload(new File(['picture'], 'shop.png'))).data.url).toContain('shop.png')
-  expect(sent.mock.lastCall![1]!.headers).toMatchObject({ Token: token })
-})
+it.each([uploadOnboardingPicture, uploadCompressedPicture])(
+  "sends a seller's picture with the partner token (%#)",
+  async upload => {
+    const token = signIn(accounts.members[0])
+    connectSession({ ...session, token: () => 'of another member', partnerToken: () => token })
+    const sent = vi.spyOn(globalThis, 'fetch')
+    expect((await upload(new File(['picture'], 'shop.png'))).data.url).toContain('shop.png')
+    expect(sent.mock.lastCall![1]!.headers).toMatchObject({ Token: token })
+  },
+)
 
 it('gives a large photo more than a minute', async ({ onTestFinished }) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  vi.stubGlobal('fetch', () => new Promise(resolve => setTimeout(resolve, 120000, Response.json({ code: 1, ...stored('a') }))))
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise(resolve =>
+        setTimeout(resolve, 120000, Response.json({ code: 1, ...stored('a') })),
+      ),
+  )
   const reply = uploadFile(Object.defineProperty(new File([], 'a'), 'size', { value: 4e6 }))
   await vi.advanceTimersByTimeAsync(120000)
   expect((await reply).data.url).toBe('a')
@@ -184,8 +210,11 @@ it('takes no time of today that is over', async ({ onTestFinished }) => {
   expect(document.querySelector('.van-picker-column__item')!.textContent).toBe('15')
 })
 
-it.each([ChoiceField, DateField, TimeField] as Component[])('a locked line opens nothing (%#)', async field => {
-  formOf(field, { label: '类型', options: [], locked: true })
-  await press('类型')
-  expect(document.querySelector('.van-picker')).toBeNull()
-})
+it.each([ChoiceField, DateField, TimeField] as Component[])(
+  'a locked line opens nothing (%#)',
+  async field => {
+    formOf(field, { label: '类型', options: [], locked: true })
+    await press('类型')
+    expect(document.querySelector('.van-picker')).toBeNull()
+  },
+)

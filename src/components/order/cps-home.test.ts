@@ -11,7 +11,15 @@ import { adoptPageToken } from '@/utils/session'
 import CpsHome from './cps-home.vue'
 
 const picture = '/static/cake/kf.png'
-const props = { banner: picture, topImg: picture, leftImg: picture, rightImg: picture, btmColor: 'red', text: '', placeAnOrder: '' }
+const props = {
+  banner: picture,
+  topImg: picture,
+  leftImg: picture,
+  rightImg: picture,
+  btmColor: 'red',
+  text: '',
+  placeAnOrder: '',
+}
 
 it.each([true, false])(
   "checks the token once, before it shows and before its page's list asks (the page adopts too: %s)",
@@ -25,7 +33,10 @@ it.each([true, false])(
         const { query } = usePage()
         query.token = token
         const member = useMemberStore()
-        const list = usePagedList(async () => (askedWith.push(member.partnerToken), { data: [{ id: 1 }] }), { key: 'id' })
+        const list = usePagedList(
+          async () => (askedWith.push(member.partnerToken), { data: [{ id: 1 }] }),
+          { key: 'id' },
+        )
         if (isTwice) adoptPageToken(query)
         return list
       },

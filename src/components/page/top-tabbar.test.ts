@@ -12,13 +12,16 @@ it.each([
   [true, 'T', true, 1],
   [true, '', false, 1],
   [false, 'T', false, 1],
-])("leaves the closing of a host's page to the host (option %s, token %j, phone %s)", (hostOpenedBackArrow, token, isPhone, steps) => {
-  system.isPhone = isPhone
-  const [customBack, onBack] = [vi.fn(), vi.fn()]
-  onScreen(
-    () => Object.assign(usePage().query, { token }),
-    () => h(TopTabbar, { hostOpenedBackArrow, customBack, onBack }),
-  )
-  document.querySelector('button')!.click()
-  expect([customBack.mock.calls.length, onBack.mock.calls.length]).toEqual([steps, 1])
-})
+])(
+  "leaves the closing of a host's page to the host (option %s, token %j, phone %s)",
+  (hostOpenedBackArrow, token, isPhone, steps) => {
+    system.isPhone = isPhone
+    const [customBack, onBack] = [vi.fn(), vi.fn()]
+    onScreen(
+      () => Object.assign(usePage().query, { token }),
+      () => h(TopTabbar, { hostOpenedBackArrow, customBack, onBack }),
+    )
+    document.querySelector('button')!.click()
+    expect([customBack.mock.calls.length, onBack.mock.calls.length]).toEqual([steps, 1])
+  },
+)

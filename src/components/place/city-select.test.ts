@@ -4,8 +4,11 @@ import { see, seeNot, tap, type } from '../../../tests/app'
 import { onScreen } from '../../../tests/hook'
 import CitySelect from './city-select.vue'
 
-const cities = ['厦门', '成都', '101城', '重庆', '长沙', '北京', '长春', '南京'].map((name, id) => ({ id, name }))
-const texts = (selector: string) => [...document.querySelectorAll(selector)].map(one => one.textContent!.trim()).join(' ')
+const cities = ['厦门', '成都', '101城', '重庆', '长沙', '北京', '长春', '南京'].map(
+  (name, id) => ({ id, name }),
+)
+const texts = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(one => one.textContent!.trim()).join(' ')
 function draw() {
   const props = shallowReactive({
     formatName: 'name',
@@ -26,7 +29,9 @@ it('groups cities as their names are read, and keeps them when it is handed none
   await see('厦门')
   props.obtainCitys = []
   await nextTick()
-  expect(texts('.van-index-anchor, .van-index-bar button')).toBe('B 北京 C 长沙 长春 成都 重庆 N 南京 X 厦门 # 101城')
+  expect(texts('.van-index-anchor, .van-index-bar button')).toBe(
+    'B 北京 C 长沙 长春 成都 重庆 N 南京 X 厦门 # 101城',
+  )
   expect(texts('.van-index-bar__index')).toBe('B C N X #')
   props.obtainCitys = [{ id: 9, name: '安庆' }]
   await nextTick()
@@ -40,6 +45,8 @@ it('hands back the very record, from a chip, a group or the search', async () =>
   for (const text of ['当前定位城市', '热门城市', '重庆']) await seeNot(text)
   await see('北京')
   await tap('南京')
-  ;[activeCity, hotCity[0], cities[3], cities[7]].forEach((city, at) => expect(onCityClick.mock.calls[at][0]).toBe(city))
+  ;[activeCity, hotCity[0], cities[3], cities[7]].forEach((city, at) =>
+    expect(onCityClick.mock.calls[at][0]).toBe(city),
+  )
   expect(onReposition).toHaveBeenCalledOnce()
 })

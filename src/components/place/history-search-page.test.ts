@@ -9,7 +9,10 @@ function draw(options: object) {
   setStorage('history', ['话剧', '相声'])
   return onScreen(
     () => ({ onSearch: vi.fn() }),
-    ({ onSearch }) => h(HistorySearchPage, { storage: 'history', placeholder: '名称', onSearch, ...options }, () => h('p', '结果')),
+    ({ onSearch }) =>
+      h(HistorySearchPage, { storage: 'history', placeholder: '名称', onSearch, ...options }, () =>
+        h('p', '结果'),
+      ),
   )
 }
 

@@ -1,6 +1,9 @@
 import type { BackOfficeLogins, SellerType } from '@/api/seller'
 
-export const backOfficeNames: Record<SellerType, string> = { supply: '供应链后台', locallife: '门店后台' }
+export const backOfficeNames: Record<SellerType, string> = {
+  supply: '供应链后台',
+  locallife: '门店后台',
+}
 
 /** What "一键复制" copies. A password is only ever copied alone. */
 export const loginsText = (seller: SellerType, { login_url, data }: BackOfficeLogins) =>

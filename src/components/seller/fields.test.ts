@@ -98,7 +98,15 @@ it('moves on at "确定" only, takes no area that is taken, and reports no level
           { id: 12, name: '乙市' },
         ]
       : [{ id: 1, name: '甲省' }]
-  draw(() => h(AreaSelect, { source, confirms: true, depth: state.depth, onComplete, ...model('show', state) }))
+  draw(() =>
+    h(AreaSelect, {
+      source,
+      confirms: true,
+      depth: state.depth,
+      onComplete,
+      ...model('show', state),
+    }),
+  )
   state.show = true
   await see('甲省')
   await tapAll('甲省')
@@ -106,7 +114,9 @@ it('moves on at "确定" only, takes no area that is taken, and reports no level
   await tapAll('确定', '甲市', '确定')
   expect(layer.toast?.title).toBe('请选择城市')
   await tapAll('乙市', '确定')
-  expect(onComplete.mock.calls).toEqual([[{ province: { id: 1, name: '甲省' }, city: { id: 12, name: '乙市' } }]])
+  expect(onComplete.mock.calls).toEqual([
+    [{ province: { id: 1, name: '甲省' }, city: { id: 12, name: '乙市' } }],
+  ])
 
   Object.assign(state, { show: true, depth: 1 })
   await settle()
@@ -157,7 +167,13 @@ it('finds the branches of the chosen bank, and forgets the branch with its bank'
 
 it("asks once for a city's branches and filters them while the member types", async () => {
   const form = reactive({ region: {}, code: '', name: '' })
-  draw(() => h(OpeningBankFields, { ...model('code', form), ...model('name', form), ...model('region', form) } as any))
+  draw(() =>
+    h(OpeningBankFields, {
+      ...model('code', form),
+      ...model('name', form),
+      ...model('region', form),
+    } as any),
+  )
   await tapAll('开户地区', '浙江省', '宁波市', '查询')
   expect(layer.toast?.title).toBe('请输入银行')
   await type('例如', '建行')
@@ -186,5 +202,7 @@ it('shows a password only when it is asked for, and never copies one with the ac
   await tap(document.querySelectorAll('[aria-label=显示密码]')[1])
   await see('密码2：secret1')
   expect(document.body.innerHTML).not.toContain('secret0')
-  expect(loginsText('supply', logins)).toBe('供应链后台：https://a.example\n\n账号1：甲\n账号2：乙\n')
+  expect(loginsText('supply', logins)).toBe(
+    '供应链后台：https://a.example\n\n账号1：甲\n账号2：乙\n',
+  )
 })

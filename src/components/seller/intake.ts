@@ -26,10 +26,22 @@ export interface PictureSlot<Form> {
 }
 
 type Control<Form> =
-  | { kind: 'text'; field: Field<Form>; type?: 'number' | 'digit' | 'tel' | 'textarea'; unit?: string }
+  | {
+      kind: 'text'
+      field: Field<Form>
+      type?: 'number' | 'digit' | 'tel' | 'textarea'
+      unit?: string
+    }
   | { kind: 'date' | 'time'; field: Field<Form> }
   /** With `others`, the last option stands for every value that no option has. */
-  | { kind: 'radio'; field: Field<Form>; options: Option[]; others?: boolean; vertical?: boolean; barred?(form: Form): unknown }
+  | {
+      kind: 'radio'
+      field: Field<Form>
+      options: Option[]
+      others?: boolean
+      vertical?: boolean
+      barred?(form: Form): unknown
+    }
   /** `name` keeps the chosen option's label. */
   | { kind: 'list'; field: Field<Form>; name?: Field<Form>; options(): Option[] }
   | {
@@ -49,7 +61,14 @@ type Control<Form> =
       /** These go to `bank-lookup`. */
       lookup?: { title?: string; empty?: string; searches?: 'never' }
     }
-  | { kind: 'pictures'; slots: PictureSlot<Form>[]; upload: typeof uploadFile; lockedText?: string; hint?: string; example?: string }
+  | {
+      kind: 'pictures'
+      slots: PictureSlot<Form>[]
+      upload: typeof uploadFile
+      lockedText?: string
+      hint?: string
+      example?: string
+    }
   /** A line of the area's own, which is given `form`, `label`, `placeholder`, `required` and `locked`. */
   | { kind: 'own'; is: Component; fields: Field<Form>[] }
 
@@ -72,7 +91,9 @@ function neededBy<Form>(row: Row<Form>): (keyof Form)[] {
       return row.options().length ? [row.field] : []
     // Where a level that the region does not have stays empty, only the province tells.
     case 'region':
-      return (row.none === '' ? [row.fields.province!] : Object.values(row.fields)).map(([name, id]) => id ?? name)
+      return (row.none === '' ? [row.fields.province!] : Object.values(row.fields)).map(
+        ([name, id]) => id ?? name,
+      )
     case 'bank':
       return row.code ? [row.name, row.code] : [row.name]
     case 'pictures':
@@ -88,7 +109,9 @@ export const isShown = <Form>(row: Row<Form>, form: Form) => !row.shown || !!row
 
 /** The rows that still have to be filled. */
 export const lacking = <Form>(rows: Row<Form>[], form: Form) =>
-  rows.filter(row => !row.optional && isShown(row, form) && neededBy(row).some(field => form[field] === ''))
+  rows.filter(
+    row => !row.optional && isShown(row, form) && neededBy(row).some(field => form[field] === ''),
+  )
 
 /** Where each row stands on its page. */
 export const rowElements = new WeakMap<object, HTMLElement>()
@@ -107,14 +130,19 @@ export async function showRow<Form>(row: Row<Form>, form: Form) {
   await nextTick()
   const element = rowElements.get(row)
   const part = neededBy(row).find(field => form[field] === '')
-  showLine(element, element?.querySelector<HTMLElement>(`[data-field="${String(part)}"]`) ?? element)
+  showLine(
+    element,
+    element?.querySelector<HTMLElement>(`[data-field="${String(part)}"]`) ?? element,
+  )
 }
 
 /** The check of a form without such a table, for some fields or all: what must be filled names its field as `data-field`. */
 export function useFilled<Form extends object>(form: Form, refusal = '请输入完整信息') {
   const page = usePage()
   return (...fields: (keyof Form & string)[]) => {
-    const missing = (fields.length ? fields : Object.keys(form)).find(field => !String(form[field as keyof Form] ?? '').trim())
+    const missing = (fields.length ? fields : Object.keys(form)).find(
+      field => !String(form[field as keyof Form] ?? '').trim(),
+    )
     if (missing) showLine(page.scroller?.querySelector<HTMLElement>(`[data-field="${missing}"]`))
     return check([!missing, refusal])
   }
@@ -122,12 +150,17 @@ export function useFilled<Form extends object>(form: Form, refusal = '请输入�
 
 /** What a stored record has for the fields of a form. */
 export const storedFields = <Form extends object>(form: Form, record: Record<string, unknown>) =>
-  Object.fromEntries(Object.keys(form).flatMap(field => ((record[field] ?? '') === '' ? [] : [[field, record[field]]]))) as Partial<Form>
+  Object.fromEntries(
+    Object.keys(form).flatMap(field =>
+      (record[field] ?? '') === '' ? [] : [[field, record[field]]],
+    ),
+  ) as Partial<Form>
 
 /** `YYYY-MM-DD`, read from the digits so that no time zone shifts the day. A text without a date ("长期") stays as it is. */
 export function asDate(value: unknown) {
   const text = String(value ?? '')
-  const parts = /^\s*(\d{4})(\d\d)(\d\d)\s*$/.exec(text) ?? /^\s*(\d{4})\D+(\d\d?)\D+(\d\d?)(?!\d)/.exec(text)
+  const parts =
+    /^\s*(\d{4})(\d\d)(\d\d)\s*$/.exec(text) ?? /^\s*(\d{4})\D+(\d\d?)\D+(\d\d?)(?!\d)/.exec(text)
   return parts ? `${parts[1]}-${parts[2].padStart(2, '0')}-${parts[3].padStart(2, '0')}` : text
 }
 

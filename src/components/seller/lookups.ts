@@ -15,37 +15,64 @@ export const merchantRegions: AreaSource = async ({ province, city }) =>
 export const walletRegions = byCodes(api.getBankRegionList)
 export const localLifeRegions = byCodes(api.getLocalLifeRegionList)
 
-const usualFields = { province: ['province_name', 'province_id'], city: ['city_name', 'city_id'], district: ['area_name', 'area_id'] }
+const usualFields = {
+  province: ['province_name', 'province_id'],
+  city: ['city_name', 'city_id'],
+  district: ['area_name', 'area_id'],
+}
 /**
  * The region that a form keeps in flat fields, as the model of a `region-field`. `fields` names those of each level, if
  * they are not the usual ones; `none` is the id of a level that the region does not have.
  */
 export function regionIn<Form extends Record<string, any>>(
   form: Form,
-  { fields, none = 0 }: { fields?: { [Level in keyof AreaChoice]: [name: keyof Form, id?: keyof Form] }; none?: 0 | '' } = {},
+  {
+    fields,
+    none = 0,
+  }: {
+    fields?: { [Level in keyof AreaChoice]: [name: keyof Form, id?: keyof Form] }
+    none?: 0 | ''
+  } = {},
 ) {
   const levels = Object.entries(fields ?? usualFields) as [keyof AreaChoice, [string, string?]][]
   return computed<AreaChoice>({
     get: () =>
       Object.fromEntries(
-        levels.filter(([, [name]]) => form[name]).map(([level, [name, id]]) => [level, { name: form[name], id: id && form[id] }]),
+        levels
+          .filter(([, [name]]) => form[name])
+          .map(([level, [name, id]]) => [level, { name: form[name], id: id && form[id] }]),
       ),
     set(choice) {
       for (const [level, [name, id]] of levels)
-        Object.assign(form, { [name]: choice[level]?.name ?? '' }, id && { [id]: choice[level]?.id ?? none })
+        Object.assign(
+          form,
+          { [name]: choice[level]?.name ?? '' },
+          id && { [id]: choice[level]?.id ?? none },
+        )
     },
   })
 }
 
 // ---- searches of `bank-lookup` ----
 
-export const asBranch = ({ bankCode, openBankName }: api.OpenBank): api.Bank => ({ code: bankCode, name: openBankName })
+export const asBranch = ({ bankCode, openBankName }: api.OpenBank): api.Bank => ({
+  code: bankCode,
+  name: openBankName,
+})
 
 /** `pid` as in `getBankList`. */
-export const findBanks = async (pid: number | string, keyword: string) => (await api.getBankList(pid, keyword)).data?.data ?? []
-export const findCardBanks = async (keyword: string) => (await api.getBankCodeList(keyword)).data?.data ?? []
+export const findBanks = async (pid: number | string, keyword: string) =>
+  (await api.getBankList(pid, keyword)).data?.data ?? []
+export const findCardBanks = async (keyword: string) =>
+  (await api.getBankCodeList(keyword)).data?.data ?? []
 /** These banks have no code but their name. */
-export const findLocalLifeBanks = async (cityid: number | string, bankname: string): Promise<api.Bank[]> =>
-  ((await api.queryLocalLifeBanks({ bankname, cityid })).data ?? []).map(bank => ({ code: bank.bankname, name: bank.bankname }))
+export const findLocalLifeBanks = async (
+  cityid: number | string,
+  bankname: string,
+): Promise<api.Bank[]> =>
+  ((await api.queryLocalLifeBanks({ bankname, cityid })).data ?? []).map(bank => ({
+    code: bank.bankname,
+    name: bank.bankname,
+  }))
 export const findLocalLifeBranches = async (cityId: number | string, bank_name: string) =>
   ((await api.queryLocalLifeBranches({ cityId, bank_name })).data ?? []).map(asBranch)

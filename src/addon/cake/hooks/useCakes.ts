@@ -11,8 +11,15 @@ export function useCakes(size: number, productName = () => '') {
       banners.value = reply.data?.banner_data ?? []
       return reply
     },
-    { rows: ({ data }) => data?.list?.records, total: ({ data }) => data?.list?.total, key: 'productId', names: { size: 'size' }, size },
+    {
+      rows: ({ data }) => data?.list?.records,
+      total: ({ data }) => data?.list?.total,
+      key: 'productId',
+      names: { size: 'size' },
+      size,
+    },
   )
-  const open = ({ productId }: CakeProduct) => openPage({ url: '/addon/cake/pages/details/index', param: { productId } })
+  const open = ({ productId }: CakeProduct) =>
+    openPage({ url: '/addon/cake/pages/details/index', param: { productId } })
   return { cakes, banners, open }
 }

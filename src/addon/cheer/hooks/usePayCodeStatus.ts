@@ -11,7 +11,10 @@ import { isProcessing } from '../utils/payCode'
 const mostTicks = 31
 
 /** Follows the member's payment-code account while the server works on it, and applies for its quota on the way. */
-export function usePayCodeStatus(tell: { onStatus(status: PayCodeStatus): unknown; onFailure(failure: unknown): unknown }) {
+export function usePayCodeStatus(tell: {
+  onStatus(status: PayCodeStatus): unknown
+  onFailure(failure: unknown): unknown
+}) {
   const account = shallowRef<PayCodeStatus>()
   let ticks = 0
   let hasApplied = false
@@ -75,5 +78,11 @@ export function usePayCodeStatus(tell: { onStatus(status: PayCodeStatus): unknow
     poll()
   }
 
-  return { account, isPolling: polling.isActive, checkPayCodeStatus, startStatusPolling, stopPolling: polling.pause }
+  return {
+    account,
+    isPolling: polling.isActive,
+    checkPayCodeStatus,
+    startStatusPolling,
+    stopPolling: polling.pause,
+  }
 }

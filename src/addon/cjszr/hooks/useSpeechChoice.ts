@@ -13,5 +13,7 @@ interface Chooser {
 const choosers = new WeakMap<Page, Chooser>()
 
 /** The screen for speeches hands its choice to the page below it, if that page has asked for one here. */
-export const useSpeechChoice = (otherFun: Chooser['otherFun']) => void choosers.set(usePage(), { otherFun })
-export const giveSpeech = (choice: SpeechChoice) => choosers.get(pageStack.value.at(-2)!)?.otherFun(choice)
+export const useSpeechChoice = (otherFun: Chooser['otherFun']) =>
+  void choosers.set(usePage(), { otherFun })
+export const giveSpeech = (choice: SpeechChoice) =>
+  choosers.get(pageStack.value.at(-2)!)?.otherFun(choice)

@@ -6,7 +6,11 @@ export type LastCloned = Partial<Record<'avatar' | 'voice', { model: string; tim
 export const lastCloned = () => getStorage('clonedModels') || {}
 
 /** Remembers the model of a clone that is being sent, unless the server refuses it. */
-export function rememberClone<Reply>(kind: keyof LastCloned, model: string, sent: Promise<Reply>): Promise<Reply> {
+export function rememberClone<Reply>(
+  kind: keyof LastCloned,
+  model: string,
+  sent: Promise<Reply>,
+): Promise<Reply> {
   const before = lastCloned()
   setStorage('clonedModels', { ...before, [kind]: { model, time: Date.now() } })
   return sent.catch(failure => {

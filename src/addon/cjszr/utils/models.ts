@@ -9,9 +9,27 @@ export interface CloneModel {
 }
 /** `secondPrice` is that of a second of video. */
 export const avatarModels: (CloneModel & { secondPrice: ModelSetting })[] = [
-  { code: 'V7', name: '标准版V7', offered: 'avatar_model_bz', price: 'kd_am_bz', secondPrice: 'kd_video_bz' },
-  { code: 'Pro', name: '商业版Pro', offered: 'avatar_model_pro', price: 'kd_am_pro', secondPrice: 'kd_video_pro' },
-  { code: 'VPro', name: '高仿真VPro', offered: 'avatar_model_vpro', price: 'kd_am_vpro', secondPrice: 'kd_video_vpro' },
+  {
+    code: 'V7',
+    name: '标准版V7',
+    offered: 'avatar_model_bz',
+    price: 'kd_am_bz',
+    secondPrice: 'kd_video_bz',
+  },
+  {
+    code: 'Pro',
+    name: '商业版Pro',
+    offered: 'avatar_model_pro',
+    price: 'kd_am_pro',
+    secondPrice: 'kd_video_pro',
+  },
+  {
+    code: 'VPro',
+    name: '高仿真VPro',
+    offered: 'avatar_model_vpro',
+    price: 'kd_am_vpro',
+    secondPrice: 'kd_video_vpro',
+  },
 ]
 export const voiceModels: CloneModel[] = [
   { code: 'V7', name: '标准版', offered: 'voice_model_v7', price: 'kd_vm_v7' },
@@ -24,7 +42,8 @@ export const voiceModels: CloneModel[] = [
 export const offered = <Model extends CloneModel>(models: Model[], config?: ModelConfig) =>
   models.filter(model => Number(config?.[model.offered]) === 1)
 
-export const voiceModelName = (code: string) => voiceModels.find(model => model.code === code)?.name ?? ''
+export const voiceModelName = (code: string) =>
+  voiceModels.find(model => model.code === code)?.name ?? ''
 
 export const genders: { value: Gender; label: string }[] = [
   { value: 1, label: '男' },

@@ -9,5 +9,7 @@ export function plainText(html: string): string {
   return body.textContent.trim()
 }
 
-export const copyText = (text: string) => copyToClipboard(text, () => showToast('复制成功', { icon: 'success' }), '')
-export const speakText = (text: string) => openPage({ url: '/addon/cjszr/pages/merge/voice', param: { text } })
+export const copyText = (text: string) =>
+  copyToClipboard(text, () => showToast('复制成功', { icon: 'success' }), '')
+export const speakText = (text: string) =>
+  openPage({ url: '/addon/cjszr/pages/merge/voice', param: { text } })

@@ -9,9 +9,13 @@ const namesOf = (areas: Record<string, string>, isWanted: (code: string) => bool
 const isUnderProvince = (code: string) => code.slice(2, 4) === '90'
 const isSpecialRegion = (code: string) => code.startsWith('8')
 /** The table also has headings in the cities' place, such as "省直辖县", and 重庆's "县". */
-const isCity = (code: string) => !isUnderProvince(code) && !isSpecialRegion(code) && areaList.city_list[code] !== '县'
+const isCity = (code: string) =>
+  !isUnderProvince(code) && !isSpecialRegion(code) && areaList.city_list[code] !== '县'
 
 /** Named as a located city is. */
-export const cities = [...namesOf(areaList.city_list, isCity), ...namesOf(areaList.county_list, isUnderProvince), '香港', '澳门'].map(
-  name => ({ cityName: plainCity(name) }),
-)
+export const cities = [
+  ...namesOf(areaList.city_list, isCity),
+  ...namesOf(areaList.county_list, isUnderProvince),
+  '香港',
+  '澳门',
+].map(name => ({ cityName: plainCity(name) }))

@@ -1,9 +1,17 @@
-import { cancelDryCleaningOrder, cancelFlowerOrder, type CpsChannelId, type CpsOrderItem } from '@/api/cps'
+import {
+  cancelDryCleaningOrder,
+  cancelFlowerOrder,
+  type CpsChannelId,
+  type CpsOrderItem,
+} from '@/api/cps'
 import { laundryPictures } from '@/components/basket/basket'
 import type { CheckstandMold } from '@/utils/checkstand'
 
 /** The two shops that share these pages, by the `channel` of a page's query. */
-export const shops: Record<string, { channelId: CpsChannelId; mold: CheckstandMold; cancel: typeof cancelFlowerOrder } | undefined> = {
+export const shops: Record<
+  string,
+  { channelId: CpsChannelId; mold: CheckstandMold; cancel: typeof cancelFlowerOrder } | undefined
+> = {
   'dry-cleaned': { channelId: 14, mold: 'dryCleaningShop', cancel: cancelDryCleaningOrder },
   'fresh-flower': { channelId: 15, mold: 'freshFlower', cancel: cancelFlowerOrder },
 }

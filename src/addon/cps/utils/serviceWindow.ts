@@ -11,11 +11,20 @@ export function firstDay(window: ServiceWindow | null, isFlower: boolean) {
 }
 
 /** Why the shop takes no order for this moment; empty when it does. Flowers can come on the first day of a window without end. */
-export function windowObstacle({ date: { start, end }, time: hours }: ServiceWindow, date: string, time: string, isFlower: boolean) {
+export function windowObstacle(
+  { date: { start, end }, time: hours }: ServiceWindow,
+  date: string,
+  time: string,
+  isFlower: boolean,
+) {
   const within = `早${hours.start}:00至晚${hours.end}:00时间范围内下单`
-  if (!end && (isFlower ? date < start : date <= start)) return `当前下单预定时间请选择${start}日以后，${within}`
-  if (end && (date < start || date > end)) return `当前下单预定时间请选择${start}日以后${end}日以前，${within}`
+  if (!end && (isFlower ? date < start : date <= start))
+    return `当前下单预定时间请选择${start}日以后，${within}`
+  if (end && (date < start || date > end))
+    return `当前下单预定时间请选择${start}日以后${end}日以前，${within}`
   const [hour, minute] = time.split(':').map(Number)
   const minutes = hour * 60 + minute
-  return minutes < Number(hours.start) * 60 || minutes > Number(hours.end) * 60 ? `当前下单预定时间不在服务时间范围内，请在${within}` : ''
+  return minutes < Number(hours.start) * 60 || minutes > Number(hours.end) * 60
+    ? `当前下单预定时间不在服务时间范围内，请在${within}`
+    : ''
 }

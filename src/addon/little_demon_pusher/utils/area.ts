@@ -5,4 +5,8 @@ import { openPage } from '@/utils/navigation'
 export const picture = (name: string) => carried(`/static/little_demon_pusher/${name}.png`)
 
 export const openTasks = (planet_id: Id) =>
-  openPage({ url: '/addon/little_demon_pusher/pages/matrix_list/index', param: { planet_id }, mode: 'reLaunch' })
+  openPage({
+    url: '/addon/little_demon_pusher/pages/matrix_list/index',
+    param: { planet_id },
+    mode: 'reLaunch',
+  })

@@ -12,6 +12,7 @@ export const locateCity = () => (search = find())
 /** The city whose bills are paid: the picked one, else the phone's. Empty where neither is known. */
 export async function billCity() {
   // Nobody may ever answer the phone's question about its place.
-  if (!getStorage('live_city')) await Promise.race([search, new Promise(resolve => setTimeout(resolve, 2000))])
+  if (!getStorage('live_city'))
+    await Promise.race([search, new Promise(resolve => setTimeout(resolve, 2000))])
   return getStorage('live_city')
 }

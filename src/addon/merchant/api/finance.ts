@@ -47,14 +47,25 @@ export interface WithdrawalRecord {
 
 /** `drawing`: what has not been drawn yet. */
 export const getFlowTotals = () =>
-  merchantClient.read<{ flowing_water: Yuan; drawing: Yuan }>('/saas_local_life/merchant/getCalculationMonry')
-export const getDrawPayTypes = () => merchantClient.get<DrawPayType[]>('/aggregate_payment/draw/getPayType', { trade_type: 'locallife' })
-export const addDrawing = (request: WithdrawalRequest) => merchantClient.post('/saas_local_life/merchant/addDrawing', request)
+  merchantClient.read<{ flowing_water: Yuan; drawing: Yuan }>(
+    '/saas_local_life/merchant/getCalculationMonry',
+  )
+export const getDrawPayTypes = () =>
+  merchantClient.get<DrawPayType[]>('/aggregate_payment/draw/getPayType', {
+    trade_type: 'locallife',
+  })
+export const addDrawing = (request: WithdrawalRequest) =>
+  merchantClient.post('/saas_local_life/merchant/addDrawing', request)
 export const getDrawingList = (query: PageQuery) =>
   merchantClient.get<PagedData<WithdrawalRecord>>('/saas_local_life/merchant/drawingList', query)
 export const getDrawInfo = (id: number) =>
-  merchantClient.read<{ info: WithdrawalRecord; list: MerchantFlowOrder[] }>('/saas_local_life/merchant/getDrawInfo', { id })
+  merchantClient.read<{ info: WithdrawalRecord; list: MerchantFlowOrder[] }>(
+    '/saas_local_life/merchant/getDrawInfo',
+    { id },
+  )
 
 /** `path`: the code's picture; `service`: the rules of the service, as HTML. */
 export const getPaymentCode = (inviteCode: string) =>
-  merchantClient.get<{ path: string; service: string }>(`/saas_local_life/getqrcode/${encodeURIComponent(inviteCode)}`)
+  merchantClient.get<{ path: string; service: string }>(
+    `/saas_local_life/getqrcode/${encodeURIComponent(inviteCode)}`,
+  )

@@ -11,7 +11,8 @@ export interface LocalLifeHome {
   /** Stands in the empty search field. */
   search_text?: string
 }
-export const getLocalLifeHome = () => merchantClient.get<LocalLifeHome>('/saas_local_life/getMerchantIndex', {}, { silent: true })
+export const getLocalLifeHome = () =>
+  merchantClient.get<LocalLifeHome>('/saas_local_life/getMerchantIndex', {}, { silent: true })
 
 /** Whom a member pays. Code 20001: this merchant takes no payments. */
 export interface Payee {
@@ -19,6 +20,17 @@ export interface Payee {
   def_logo: string
 }
 export const getLocalLifeMerchantInfo = (member_id: string) =>
-  merchantClient.get<Payee>('/saas_local_life/merchant/info', { member_id }, { showErrorMessage: false })
-export const createLocalLifePreOrder = (order: { goods_money: string; merchant_memberId: string }) =>
-  merchantClient.post<{ order_no: string }>('/saas_local_life/pre_order', { goods_name: '本地生活支付', order_type: 'locallife', ...order })
+  merchantClient.get<Payee>(
+    '/saas_local_life/merchant/info',
+    { member_id },
+    { showErrorMessage: false },
+  )
+export const createLocalLifePreOrder = (order: {
+  goods_money: string
+  merchant_memberId: string
+}) =>
+  merchantClient.post<{ order_no: string }>('/saas_local_life/pre_order', {
+    goods_name: '本地生活支付',
+    order_type: 'locallife',
+    ...order,
+  })

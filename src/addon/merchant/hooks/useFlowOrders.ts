@@ -4,7 +4,10 @@ import type { PagedData } from '@/request/client'
 import type { MerchantFlowOrder } from '../api/finance'
 
 /** The payments of one pay type, up to date whenever their page shows. */
-export function useFlowOrders(query: () => { type: string; status: 1 | 2 }, onTotal?: (type: string, yuan?: number | string) => unknown) {
+export function useFlowOrders(
+  query: () => { type: string; status: 1 | 2 },
+  onTotal?: (type: string, yuan?: number | string) => unknown,
+) {
   async function load(page: { page: number; limit: number }) {
     const asked = query()
     const { data } = await getMerchantDrawInfoList({ ...page, ...asked })

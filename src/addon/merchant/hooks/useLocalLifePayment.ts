@@ -11,7 +11,13 @@ import { toFen } from '@/utils/money'
 import { useMemberStore } from '@/stores/member'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
-import { confirmCard, confirmProtocolCard, resendCardCode, sendCardCode, startWechatPay } from '../api'
+import {
+  confirmCard,
+  confirmProtocolCard,
+  resendCardCode,
+  sendCardCode,
+  startWechatPay,
+} from '../api'
 
 /** What a member pays a merchant. */
 export interface LocalLifeTrade {
@@ -48,7 +54,8 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
 
   const what = () => `向“${trade.merchantName}”付款￥${Number(trade.money)}`
   const key = () => `${trade.merchantMemberId} ${toFen(trade.money)}`
-  const keep = (isTaken: boolean) => setStorage('merchantPayments', { ...madePayments(), [key()]: { time: Date.now(), isTaken } })
+  const keep = (isTaken: boolean) =>
+    setStorage('merchantPayments', { ...madePayments(), [key()]: { time: Date.now(), isTaken } })
 
   function ask(step: PaymentStep | '') {
     state.step = step
@@ -56,7 +63,10 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   }
   /** The step is closed and emptied, however it ends. The older service lists no orders. */
   const pay = <Reply>(send: () => Promise<Reply>) =>
-    sendOnce(() => send().finally(() => ask('')), { what: what(), seenAt: '请先向商家确认是否到账，以免重复付款。' })
+    sendOnce(() => send().finally(() => ask('')), {
+      what: what(),
+      seenAt: '请先向商家确认是否到账，以免重复付款。',
+    })
   const showResult = () => openPage({ url: '/addon/merchant/pages/result/result' })
   function finish(message: string) {
     ask('')
@@ -77,7 +87,13 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     keep(false)
     payOnWechatPage(parameters)
   }
-  async function openMiniProgram({ appid, path, order_no, type, goods_money }: Record<string, string>) {
+  async function openMiniProgram({
+    appid,
+    path,
+    order_no,
+    type,
+    goods_money,
+  }: Record<string, string>) {
     const values = [order_no, type, goods_money].map(encodeURIComponent)
     const link = miniProgramLink(appid, path, `data=${[...values, way, 'locallife', 0].join('_')}`)
     if (await openAppLink(link)) keep(false)
@@ -98,17 +114,31 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     2: { follow: ({ data }) => payOutside(data) },
     3: paysAtOnce,
     5: paysAtOnce,
-    6: { follow: ({ data }) => askCode(data, true), card: { send: resendCardCode, confirm: confirmProtocolCard } },
+    6: {
+      follow: ({ data }) => askCode(data, true),
+      card: { send: resendCardCode, confirm: confirmProtocolCard },
+    },
     7: { follow: ({ data }, password) => !password && payInWechat(data.order_no) },
-    8: { follow: ({ data }, password) => askCode(data, !!password), card: { send: sendCardCode, confirm: confirmCard } },
+    8: {
+      follow: ({ data }, password) => askCode(data, !!password),
+      card: { send: sendCardCode, confirm: confirmCard },
+    },
     9: { follow: ({ data }) => openMiniProgram(data) },
   }
 
   async function createOrder(password?: string) {
     way = state.chosen
     const { money: tradeAmount, merchantMemberId, merchantName, source } = trade
-    const order = { userId: useMemberStore().login_name, orderType: way, tradeAmount, merchantMemberId, merchantName }
-    const reply = await pay(() => createLocalLifeOrder<any>(password ? { ...order, password, source } : order)).catch(failure => {
+    const order = {
+      userId: useMemberStore().login_name,
+      orderType: way,
+      tradeAmount,
+      merchantMemberId,
+      merchantName,
+    }
+    const reply = await pay(() =>
+      createLocalLifeOrder<any>(password ? { ...order, password, source } : order),
+    ).catch(failure => {
       if (Number(failure?.status) === 1000) signIn()
       throw failure
     })
@@ -121,8 +151,15 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     if (isInDoubt(what())) return true
     const made = madePayments()[key()]
     if (made)
-      return confirm(`您刚刚${what()}，${made.isTaken ? '已支付成功' : '可能已支付'}。确定再付一次吗？`, { confirmText: '再付一次' })
-    return hasPassword || ways[state.chosen] !== paysAtOnce || confirm(`确定${what()}吗？`, { confirmText: '确认支付' })
+      return confirm(
+        `您刚刚${what()}，${made.isTaken ? '已支付成功' : '可能已支付'}。确定再付一次吗？`,
+        { confirmText: '再付一次' },
+      )
+    return (
+      hasPassword ||
+      ways[state.chosen] !== paysAtOnce ||
+      confirm(`确定${what()}吗？`, { confirmText: '确认支付' })
+    )
   }
   async function begin() {
     const hasPassword = trade.source === '1'

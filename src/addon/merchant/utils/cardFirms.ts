@@ -39,7 +39,14 @@ interface FirmCalls {
   bound?: { text: string; duration: number }
 }
 
-const protocolFields = ({ accountNo, accountName, phone, credentialNo, cvv, validTimeEnd }: CardForm): ProtocolCard => ({
+const protocolFields = ({
+  accountNo,
+  accountName,
+  phone,
+  credentialNo,
+  cvv,
+  validTimeEnd,
+}: CardForm): ProtocolCard => ({
   accountNo,
   accountName,
   phone,
@@ -71,15 +78,21 @@ const unbindQuick = (id: number) => merchantClient.post('/aggregate_payment/unbi
 export const cardFirms: Record<string, FirmCalls | undefined> = {
   汇聚: {
     async sendCode(form) {
-      const { data } = await sendBankSignSms({ ...protocolFields(form), bankName: form.isCredit ? undefined : form.bank_name })
+      const { data } = await sendBankSignSms({
+        ...protocolFields(form),
+        bankName: form.isCredit ? undefined : form.bank_name,
+      })
       return { request_no: form.isCredit ? data.request_no : data.mch_order_no }
     },
-    bind: ({ smsCode }, { request_no }) => merchantClient.post('/voskshop/orderpay/joinpay/bank_sign', { request_no, smsCode }),
+    bind: ({ smsCode }, { request_no }) =>
+      merchantClient.post('/voskshop/orderpay/joinpay/bank_sign', { request_no, smsCode }),
     unbind: id => merchantClient.post('/voskshop/orderpay/joinpay/bank_un_sign', { id }),
     banks: 'static/merchant/banks_joinpay.png',
   },
   银胜: {
-    sendCode: async form => ({ request_no: (await signProtocol(protocolFields(form))).data.request_no }),
+    sendCode: async form => ({
+      request_no: (await signProtocol(protocolFields(form))).data.request_no,
+    }),
     bind: (form, { request_no }) =>
       merchantClient.post('/voskshop/protocol/confirmSignProtocol', {
         ...protocolFields(form),
@@ -92,12 +105,17 @@ export const cardFirms: Record<string, FirmCalls | undefined> = {
   汇付: {
     sendCode: async form => quickReference(await sendBindCardSms(quickFields(form))),
     bind: (form, reference) =>
-      merchantClient.post('/aggregate_payment/bindCardSign', { ...quickFields(form), verify_code: form.smsCode, ...reference }),
+      merchantClient.post('/aggregate_payment/bindCardSign', {
+        ...quickFields(form),
+        verify_code: form.smsCode,
+        ...reference,
+      }),
     unbind: unbindQuick,
     certificate: 'full',
   },
   快付: {
-    sendCode: async (form, { type }) => quickReference(await sendCommonBindCardSms({ ...quickFields(form), type })),
+    sendCode: async (form, { type }) =>
+      quickReference(await sendCommonBindCardSms({ ...quickFields(form), type })),
     bind: (form, reference, { type }) =>
       merchantClient.post('/aggregate_payment/common/bindCardSign', {
         ...quickFields(form),
@@ -108,10 +126,16 @@ export const cardFirms: Record<string, FirmCalls | undefined> = {
     unbind: unbindQuick,
     certificate: 'needed',
     banks: 'static/merchant/banks_kuaipay.png',
-    bound: { text: '银联风控规定，快捷支付单卡当天不要交易超过3次，交易失败也算一次。', duration: 5000 },
+    bound: {
+      text: '银联风控规定，快捷支付单卡当天不要交易超过3次，交易失败也算一次。',
+      duration: 5000,
+    },
   },
   万事达: {
     bind: ({ accountNo, is_default }) =>
-      merchantClient.post('/voskshop/orderpay/memberBindBank', { payer_bank_account_no: accountNo, is_default }),
+      merchantClient.post('/voskshop/orderpay/memberBindBank', {
+        payer_bank_account_no: accountNo,
+        is_default,
+      }),
   },
 }

@@ -1,7 +1,18 @@
 import { uploadOnboardingPicture } from '@/api/file'
 import type { LocalLifeMerchantDetail } from '@/api/merchant'
-import { asDate, optionsOf, storedFields, type Option, type PictureSlot, type Row } from '@/components/seller/intake'
-import { findLocalLifeBanks, findLocalLifeBranches, localLifeRegions } from '@/components/seller/lookups'
+import {
+  asDate,
+  optionsOf,
+  storedFields,
+  type Option,
+  type PictureSlot,
+  type Row,
+} from '@/components/seller/intake'
+import {
+  findLocalLifeBanks,
+  findLocalLifeBranches,
+  localLifeRegions,
+} from '@/components/seller/lookups'
 import MerchantTypeField from '../components/merchant-type-field.vue'
 import StoreAddressField from '../components/store-address-field.vue'
 import { microMerchant } from './merchantTypes'
@@ -68,7 +79,8 @@ const never = '2999-12-31'
 export function formOf(detail: LocalLifeMerchantDetail) {
   const form = { ...blankForm, ...storedFields(blankForm, detail), id: detail.id }
   for (const field of dates) form[field] = asDate(form[field])
-  for (const field of ['merchantType', 'lawyerSex'] as const) form[field] &&= String(form[field]).padStart(2, '0')
+  for (const field of ['merchantType', 'lawyerSex'] as const)
+    form[field] &&= String(form[field]).padStart(2, '0')
   // Photos that come as a list are joined by this, too.
   for (const field of ['images', 'is_public'] as const) form[field] = String(form[field])
   form.lawyerWork &&= Number(form.lawyerWork)
@@ -76,7 +88,9 @@ export function formOf(detail: LocalLifeMerchantDetail) {
 }
 export const detailOf = (form: Form) => ({
   ...form,
-  ...Object.fromEntries(dates.map(field => [field, form[field].replace(/^(\d{4})-(\d\d)-(\d\d)$/, '$1$2$3')])),
+  ...Object.fromEntries(
+    dates.map(field => [field, form[field].replace(/^(\d{4})-(\d\d)-(\d\d)$/, '$1$2$3')]),
+  ),
 })
 
 // ---- the rows ----
@@ -114,16 +128,35 @@ const pictures = (label: string, slots: PictureSlot<Form>[], more = {}): IntakeR
   ...more,
 })
 const term = (document: string, start: Field, end: Field): IntakeRow[] => [
-  { kind: 'radio', label: `${document}是否为长期`, field: end, options: optionsOf({ 长期: never, 非长期: '' }), others: true },
+  {
+    kind: 'radio',
+    label: `${document}是否为长期`,
+    field: end,
+    options: optionsOf({ 长期: never, 非长期: '' }),
+    others: true,
+  },
   { kind: 'date', label: `${document}起始日期`, field: start, placeholder: '请选择有效起始日期' },
-  { kind: 'date', label: `${document}结束日期`, field: end, placeholder: '请选择有效结束日期', shown: form => form[end] !== never },
+  {
+    kind: 'date',
+    label: `${document}结束日期`,
+    field: end,
+    placeholder: '请选择有效结束日期',
+    shown: form => form[end] !== never,
+  },
 ]
 
-export const intakeBlocks = (categories: () => Option[]): { title?: string; hidden?(form: Form): boolean; rows: IntakeRow[] }[] => [
+export const intakeBlocks = (
+  categories: () => Option[],
+): { title?: string; hidden?(form: Form): boolean; rows: IntakeRow[] }[] => [
   {
     rows: [
       text('商家名称', 'merchant_name', '请输入数字店铺显示名称', { changeable: true }),
-      { kind: 'own', label: '商户类型', is: MerchantTypeField, fields: ['merchantType', 'mccCode'] },
+      {
+        kind: 'own',
+        label: '商户类型',
+        is: MerchantTypeField,
+        fields: ['merchantType', 'mccCode'],
+      },
       text('企业名称', 'name', '城市+门头+行业 如:北京大鸭梨饭店', { shown: isMicro }),
     ],
   },
@@ -134,18 +167,44 @@ export const intakeBlocks = (categories: () => Option[]): { title?: string; hidd
         label: '所在区域',
         placeholder: '门店所在区域筛选',
         source: localLifeRegions,
-        fields: { province: ['province_name', 'province_id'], city: ['city_name', 'city_id'], district: ['area_name', 'area_id'] },
+        fields: {
+          province: ['province_name', 'province_id'],
+          city: ['city_name', 'city_id'],
+          district: ['area_name', 'area_id'],
+        },
         none: '',
       },
-      { kind: 'own', label: '详细地址', placeholder: '请选择商家详细地址', is: StoreAddressField, fields: ['address'], optional: true },
-      text('门店描述', 'desc', '请填写门店描述', { type: 'textarea', optional: true, changeable: true }),
+      {
+        kind: 'own',
+        label: '详细地址',
+        placeholder: '请选择商家详细地址',
+        is: StoreAddressField,
+        fields: ['address'],
+        optional: true,
+      },
+      text('门店描述', 'desc', '请填写门店描述', {
+        type: 'textarea',
+        optional: true,
+        changeable: true,
+      }),
       pictures('门店照片（最多8张）', [{ field: 'images', max: 8, albumOnly: true }], {
         hint: '店铺主图尽量保持1:1的比例',
         example: '/static/merchant/example_store.png',
         changeable: true,
       }),
-      { kind: 'list', label: '行业类型', field: 'category_id', options: categories, optional: true },
-      text('商品折扣', 'discount', '最低95折 最高5折', { type: 'number', unit: '%', optional: true, changeable: true }),
+      {
+        kind: 'list',
+        label: '行业类型',
+        field: 'category_id',
+        options: categories,
+        optional: true,
+      },
+      text('商品折扣', 'discount', '最低95折 最高5折', {
+        type: 'number',
+        unit: '%',
+        optional: true,
+        changeable: true,
+      }),
     ],
   },
   {
@@ -157,11 +216,23 @@ export const intakeBlocks = (categories: () => Option[]): { title?: string; hidd
       { kind: 'time', label: '营业开始时间', field: 'work_time_start' },
       { kind: 'time', label: '营业结束时间', field: 'work_time_end' },
       pictures('法人身份证照片', [
-        { field: 'onner_image', title: '请上传身份证正面图片', sample: '/static/merchant/id_front.png' },
-        { field: 'lawyerIdPicBack', title: '请上传身份证反面图片', sample: '/static/merchant/id_back.png' },
+        {
+          field: 'onner_image',
+          title: '请上传身份证正面图片',
+          sample: '/static/merchant/id_front.png',
+        },
+        {
+          field: 'lawyerIdPicBack',
+          title: '请上传身份证反面图片',
+          sample: '/static/merchant/id_back.png',
+        },
       ]),
       pictures('法人手持证件图', [
-        { field: 'lawyerIdHandFront', title: '请上传法人手持证件正面图', sample: '/static/merchant/id_held.png' },
+        {
+          field: 'lawyerIdHandFront',
+          title: '请上传法人手持证件正面图',
+          sample: '/static/merchant/id_held.png',
+        },
       ]),
       pictures('门头照图', [{ field: 'doorFrontPic' }]),
       pictures('收银台照图', [{ field: 'cashierPic' }]),
@@ -220,8 +291,18 @@ export const intakeBlocks = (categories: () => Option[]): { title?: string; hidd
         hint: '店铺图片尽量保持3:4的比例',
         example: '/static/merchant/example_licence.png',
       }),
-      { kind: 'list', label: '法人职业', field: 'lawyerWork', options: () => legalOccupationOptions },
-      { kind: 'radio', label: '法人性别', field: 'lawyerSex', options: optionsOf({ 男: '01', 女: '02' }) },
+      {
+        kind: 'list',
+        label: '法人职业',
+        field: 'lawyerWork',
+        options: () => legalOccupationOptions,
+      },
+      {
+        kind: 'radio',
+        label: '法人性别',
+        field: 'lawyerSex',
+        options: optionsOf({ 男: '01', 女: '02' }),
+      },
       text('法人地址', 'lawyerAddress', '请输入法人地址'),
       text('营业执照号', 'businessCode', '请输入营业执照号'),
       text('营业执照全称', 'businessName', '请输入营业执照全称'),

@@ -1,5 +1,9 @@
 import { reactive, ref, shallowRef, type Ref } from 'vue'
-import { getLocalLifeMerchantList, type LocalLifeMerchant, type LocalLifeMerchants } from '@/api/merchant'
+import {
+  getLocalLifeMerchantList,
+  type LocalLifeMerchant,
+  type LocalLifeMerchants,
+} from '@/api/merchant'
 import { usePagedList, type PagedList } from '@/hooks/usePagedList'
 import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
@@ -18,11 +22,21 @@ export interface LocalLife {
 export const isOpenedHere = (info?: string) => !!info && getStorage('openedMerchant') === info
 
 /** `locate` tells the place, as "longitude,latitude"; the page says when the list begins. */
-export function useLocalLife(locate: () => Promise<string>, keywords: Ref<string> = ref(''), category_id: string | number = 0): LocalLife {
+export function useLocalLife(
+  locate: () => Promise<string>,
+  keywords: Ref<string> = ref(''),
+  category_id: string | number = 0,
+): LocalLife {
   const sort = ref<LocalLifeSort>(3)
   const about = shallowRef<Partial<LocalLifeMerchants>>()
   async function load({ page }: { page: number }) {
-    const reply = await getLocalLifeMerchantList({ lnglat: await locate(), keywords: keywords.value, category_id, sort: sort.value, page })
+    const reply = await getLocalLifeMerchantList({
+      lnglat: await locate(),
+      keywords: keywords.value,
+      category_id,
+      sort: sort.value,
+      page,
+    })
     about.value = reply.data
     // The merchant's own page asks nobody.
     setStorage('warning', reply.data?.warning)
@@ -30,11 +44,20 @@ export function useLocalLife(locate: () => Promise<string>, keywords: Ref<string
     return reply
   }
   // The server decides how many make a page: only an empty one is the end.
-  const merchants = usePagedList(load, { key: 'id', size: 1, rows: ({ data }) => data?.list, total: () => undefined, immediate: false })
+  const merchants = usePagedList(load, {
+    key: 'id',
+    size: 1,
+    rows: ({ data }) => data?.list,
+    total: () => undefined,
+    immediate: false,
+  })
   function open(merchant: LocalLifeMerchant) {
     const info = JSON.stringify(merchant)
     setStorage('openedMerchant', info)
-    return openPage({ url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details', param: { info } })
+    return openPage({
+      url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details',
+      param: { info },
+    })
   }
   return reactive({ sort, merchants, about, open })
 }

@@ -61,12 +61,19 @@ export type MerchantIntake = typeof blankIntake
 /** One for each tab: 2 locks it. */
 export type SectionStatus = 'business_status' | 'legal_status' | 'bank_status' | 'info_status'
 /** It also names its company type (`merchant_type_name`) and its regions (`province`, `bank_city` …). */
-export type SavedIntake = Partial<MerchantIntake & Record<SectionStatus, Numeric>> & Record<string, unknown>
+export type SavedIntake = Partial<MerchantIntake & Record<SectionStatus, Numeric>> &
+  Record<string, unknown>
 
-export const getMerchantInfo = () => merchantClient.get<SavedIntake | null>('/saas_merchant/getMerchantInfo')
-export const saveMerchant = (merchantIntake: MerchantIntake) => merchantClient.post('/saas_merchant/saveMerchant', merchantIntake)
+export const getMerchantInfo = () =>
+  merchantClient.get<SavedIntake | null>('/saas_merchant/getMerchantInfo')
+export const saveMerchant = (merchantIntake: MerchantIntake) =>
+  merchantClient.post('/saas_merchant/saveMerchant', merchantIntake)
 export const getMerchantType = () =>
-  merchantClient.get<{ name: string; value: Numeric }[]>('/saas_merchant/getMerchantType', {}, { none: [] })
+  merchantClient.get<{ name: string; value: Numeric }[]>(
+    '/saas_merchant/getMerchantType',
+    {},
+    { none: [] },
+  )
 
 export interface MerchantReviewStatus {
   /** 1 under review, 3 rejected; any other has passed. */
@@ -75,6 +82,11 @@ export interface MerchantReviewStatus {
   business_status: Numeric
   self_examine_err_msg: string
 }
-export const verifyIsMerchant = () => merchantClient.get<MerchantReviewStatus | null>('/saas_merchant/verifyIsMerchant', {}, { none: null })
+export const verifyIsMerchant = () =>
+  merchantClient.get<MerchantReviewStatus | null>(
+    '/saas_merchant/verifyIsMerchant',
+    {},
+    { none: null },
+  )
 export const getSignPhone = () => merchantClient.get<string>('/saas_merchant/getSignPhone')
 export const businessOpen = () => merchantClient.post('/saas_merchant/businessOpen')

@@ -5,4 +5,5 @@ export type SettlementCardForm = Omit<SettlementCardInfo, 'id' | 'bank_account_y
 
 export const bindBankCard = (card: SettlementCardForm) =>
   merchantClient.post('/saas_merchant/bindBankCard', card, { showSuccessMessage: true })
-export const unBindCard = (id: number) => merchantClient.post('/saas_merchant/unBindCard', { id }, { showSuccessMessage: true })
+export const unBindCard = (id: number) =>
+  merchantClient.post('/saas_merchant/unBindCard', { id }, { showSuccessMessage: true })

@@ -1,9 +1,21 @@
 import { uploadCompressedPicture } from '@/api/file'
 import { certificates, scanCertificateImage } from '@/api/seller'
-import { asDate, optionsOf, storedFields, type Option, type PictureSlot, type Row } from '@/components/seller/intake'
+import {
+  asDate,
+  optionsOf,
+  storedFields,
+  type Option,
+  type PictureSlot,
+  type Row,
+} from '@/components/seller/intake'
 import { findBanks, merchantRegions } from '@/components/seller/lookups'
 import { merchantClient } from '@/request/partner'
-import { blankIntake, type MerchantIntake, type SavedIntake, type SectionStatus } from '../api/intake'
+import {
+  blankIntake,
+  type MerchantIntake,
+  type SavedIntake,
+  type SectionStatus,
+} from '../api/intake'
 import IndustryField from '../components/industry-field.vue'
 
 /** Shown, never sent. A saved record has the regions' names without the ending. */
@@ -27,16 +39,24 @@ const dates: Field[] = ['business_expire', 'business_failure', 'legal_expired', 
 const choices: Field[] = ['is_business', 'business_type', 'legal_type', 'bank_card_type']
 const read = ([field, value]: [string, unknown]) => [
   field,
-  dates.includes(field as Field) ? asDate(value) : choices.includes(field as Field) ? Number(value) : value,
+  dates.includes(field as Field)
+    ? asDate(value)
+    : choices.includes(field as Field)
+      ? Number(value)
+      : value,
 ]
 
 export const formOf = (saved: SavedIntake): Partial<Form> => ({
   ...Object.fromEntries(Object.entries(storedFields(blankIntake, saved)).map(read)),
-  ...Object.fromEntries(Object.keys(blankNames).map(name => [name, saved[name.replace(/_name$/, '')] ?? ''])),
+  ...Object.fromEntries(
+    Object.keys(blankNames).map(name => [name, saved[name.replace(/_name$/, '')] ?? '']),
+  ),
   merchant_type_name: saved.merchant_type_name ?? '',
 })
 export const intakeOf = (form: Form) =>
-  Object.fromEntries(Object.keys(blankIntake).map(field => [field, form[field as Field]])) as MerchantIntake
+  Object.fromEntries(
+    Object.keys(blankIntake).map(field => [field, form[field as Field]]),
+  ) as MerchantIntake
 
 // ---- the rows ----
 
@@ -46,10 +66,24 @@ const terms = optionsOf({ 长期: 1, 短期: 0 })
 const start = { kind: 'date', placeholder: '请选择有效开始日期' } as const
 const end = { kind: 'date', placeholder: '请选择有效结束日期', optional: true } as const
 
-const text = (label: string, field: Field, more = {}): Row<Form> => ({ kind: 'text', label, field, ...more })
+const text = (label: string, field: Field, more = {}): Row<Form> => ({
+  kind: 'text',
+  label,
+  field,
+  ...more,
+})
 function region(label: string, areas: [string, string, string], more = {}): Row<Form> {
-  const [province, city, district] = areas.map(area => [`${area}_name`, `${area}_id`] as [Field, Field])
-  return { kind: 'region', label, source: merchantRegions, fields: { province, city, district }, none: 0, ...more }
+  const [province, city, district] = areas.map(
+    area => [`${area}_name`, `${area}_id`] as [Field, Field],
+  )
+  return {
+    kind: 'region',
+    label,
+    source: merchantRegions,
+    fields: { province, city, district },
+    none: 0,
+    ...more,
+  }
 }
 const pictures = (label: string, slots: PictureSlot<Form>[], more = {}): Row<Form> => ({
   kind: 'pictures',
@@ -58,9 +92,15 @@ const pictures = (label: string, slots: PictureSlot<Form>[], more = {}): Row<For
   upload: uploadCompressedPicture,
   ...more,
 })
-const photo = (label: string, field: Field, more = {}) => pictures(label, [{ field, albumOnly: true }], more)
+const photo = (label: string, field: Field, more = {}) =>
+  pictures(label, [{ field, albumOnly: true }], more)
 /** `printed`: the fields that it fills, each with its label on the document. */
-const certificate = (field: Field, title: string, type: keyof typeof certificates, printed: { [Name in Field]?: string }) => ({
+const certificate = (
+  field: Field,
+  title: string,
+  type: keyof typeof certificates,
+  printed: { [Name in Field]?: string },
+) => ({
   field,
   title,
   sample: '/static/merchant/photo.png',
@@ -68,17 +108,29 @@ const certificate = (field: Field, title: string, type: keyof typeof certificate
   async recognise(path: string) {
     const { data } = await scanCertificateImage(path, certificates[type], merchantClient)
     if (!data?.result) return {}
-    const fields: Partial<Form> = Object.fromEntries(Object.entries(printed).map(([name, label]) => read([name, data.result[label] ?? ''])))
-    return { ...fields, ...(fields.legal_failure && { legal_type: Number(fields.legal_failure === '长期') }) }
+    const fields: Partial<Form> = Object.fromEntries(
+      Object.entries(printed).map(([name, label]) => read([name, data.result[label] ?? ''])),
+    )
+    return {
+      ...fields,
+      ...(fields.legal_failure && { legal_type: Number(fields.legal_failure === '长期') }),
+    }
   },
 })
 
-export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus; label: string; rows: Row<Form>[] }[] => [
+export const intakeTabs = (
+  companyTypes: () => Option[],
+): { value: SectionStatus; label: string; rows: Row<Form>[] }[] => [
   {
     value: 'business_status',
     label: '营业执照',
     rows: [
-      { kind: 'radio', label: '是否有营业执照', field: 'is_business', options: optionsOf({ 有: 1, 没有: 0 }) },
+      {
+        kind: 'radio',
+        label: '是否有营业执照',
+        field: 'is_business',
+        options: optionsOf({ 有: 1, 没有: 0 }),
+      },
       pictures(
         '营业执照照片',
         [
@@ -91,17 +143,39 @@ export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus
             business_register_address: '住所',
           }),
         ],
-        { ...licensed, hint: '请核对以下营业执照有关信息，若信息有误可点击修改，信息正确才能审核通过' },
+        {
+          ...licensed,
+          hint: '请核对以下营业执照有关信息，若信息有误可点击修改，信息正确才能审核通过',
+        },
       ),
       text('商家名称', 'merchant_name', { placeholder: '营业执照名称（商家名称 ）' }),
       text('营业执照编码', 'business_code', licensed),
       text('法人姓名', 'legal_name', licensed),
-      { kind: 'radio', label: '营业执照有效期', field: 'business_type', options: terms, ...licensed },
+      {
+        kind: 'radio',
+        label: '营业执照有效期',
+        field: 'business_type',
+        options: terms,
+        ...licensed,
+      },
       { ...start, label: '营业执照开始时间', field: 'business_expire', ...licensed },
-      { ...end, label: '营业执照结束时间', field: 'business_failure', shown: form => form.is_business && form.business_type === 0 },
-      text('营业执照注册资本', 'business_reg_capital', { ...licensed, ...optional, placeholder: '（单位为万，格式：100.00）' }),
+      {
+        ...end,
+        label: '营业执照结束时间',
+        field: 'business_failure',
+        shown: form => form.is_business && form.business_type === 0,
+      },
+      text('营业执照注册资本', 'business_reg_capital', {
+        ...licensed,
+        ...optional,
+        placeholder: '（单位为万，格式：100.00）',
+      }),
       text('营业执照经营范围', 'business_scope', { ...licensed, ...optional }),
-      region('营业执照注册省市区', ['business_register_province', 'business_register_city', 'business_register_area'], licensed),
+      region(
+        '营业执照注册省市区',
+        ['business_register_province', 'business_register_city', 'business_register_area'],
+        licensed,
+      ),
       text('营业执照注册详细地址', 'business_register_address', licensed),
     ],
   },
@@ -110,13 +184,24 @@ export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus
     label: '法人证件',
     rows: [
       pictures('证件照片', [
-        certificate('legal_image', '上传身份证正面照', 'idFront', { legal_number: '公民身份号码', legal_address: '住址' }),
-        certificate('legal_pic_back', '上传身份证背面照', 'idBack', { legal_expired: '签发日期', legal_failure: '有效期至' }),
+        certificate('legal_image', '上传身份证正面照', 'idFront', {
+          legal_number: '公民身份号码',
+          legal_address: '住址',
+        }),
+        certificate('legal_pic_back', '上传身份证背面照', 'idBack', {
+          legal_expired: '签发日期',
+          legal_failure: '有效期至',
+        }),
       ]),
       text('法人证件号', 'legal_number'),
       { kind: 'radio', label: '法人证件有效期', field: 'legal_type', options: terms },
       { ...start, label: '法人证件开始日期', field: 'legal_expired' },
-      { ...end, label: '法人证件结束日期', field: 'legal_failure', shown: form => form.legal_type === 0 },
+      {
+        ...end,
+        label: '法人证件结束日期',
+        field: 'legal_failure',
+        shown: form => form.legal_type === 0,
+      },
       text('法人证件地址', 'legal_address'),
       text('法人证件职业', 'legal_work'),
       text('联系人姓名', 'contacts'),
@@ -126,8 +211,17 @@ export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus
     value: 'bank_status',
     label: '账户信息',
     rows: [
-      { kind: 'radio', label: '对公对私', field: 'bank_card_type', options: optionsOf({ 对私法人账户: 1, 对公账户: 0 }), ...licensed },
-      photo('结算卡照片', 'bank_card_pic_front', { ...optional, shown: (form: Form) => !form.is_business || form.bank_card_type === 1 }),
+      {
+        kind: 'radio',
+        label: '对公对私',
+        field: 'bank_card_type',
+        options: optionsOf({ 对私法人账户: 1, 对公账户: 0 }),
+        ...licensed,
+      },
+      photo('结算卡照片', 'bank_card_pic_front', {
+        ...optional,
+        shown: (form: Form) => !form.is_business || form.bank_card_type === 1,
+      }),
       photo('开户许可证', 'bank_acc_license', licensed),
       text('基本存款账户', 'bank_open_licence_no', licensed),
       text('卡号', 'bank_card', { type: 'tel' }),
@@ -157,7 +251,14 @@ export const intakeTabs = (companyTypes: () => Option[]): { value: SectionStatus
     value: 'info_status',
     label: '商户信息',
     rows: [
-      { kind: 'list', label: '公司类型', field: 'merchant_type', name: 'merchant_type_name', options: companyTypes, ...licensed },
+      {
+        kind: 'list',
+        label: '公司类型',
+        field: 'merchant_type',
+        name: 'merchant_type_name',
+        options: companyTypes,
+        ...licensed,
+      },
       text('商家简称', 'name', licensed),
       { kind: 'own', label: '行业名称', is: IndustryField, fields: ['mcc_name', 'mcc_code'] },
       region('经营省市区', ['province', 'city', 'area']),

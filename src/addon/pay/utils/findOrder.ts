@@ -48,10 +48,24 @@ async function lookUp(orderNo: string, tradeNo?: string): Promise<CpsPayOrder> {
 
 /** The order that the checkstand was opened for; which kind it is the keys of the query tell. */
 export async function findOrder(query: Query): Promise<CheckstandOrder | undefined> {
-  const { product, action, orderNo, channel, payAmount, payOrderChannel, pmoAuthCode, mold, tradeNo } = query
+  const {
+    product,
+    action,
+    orderNo,
+    channel,
+    payAmount,
+    payOrderChannel,
+    pmoAuthCode,
+    mold,
+    tradeNo,
+  } = query
   if (product && action) return createTravelOrder(query)
   if (!orderNo) return
   if (channel && payAmount && payOrderChannel && pmoAuthCode && mold)
     return { orderNo, payAmount, resultPageUrl: '', channel, payOrderChannel }
-  return { ...partner, ...(channel && { channel }), ...(await lookUp(orderNo, channel && mold ? '' : tradeNo)) }
+  return {
+    ...partner,
+    ...(channel && { channel }),
+    ...(await lookUp(orderNo, channel && mold ? '' : tradeNo)),
+  }
 }

@@ -24,7 +24,10 @@ const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
   live: '/addon/cps/pages/living_payment/order/index',
 }
 /** Services that share one list of orders. */
-const channels: Record<string, string> = { dryCleaningShop: 'dry-cleaned', freshFlower: 'fresh-flower' }
+const channels: Record<string, string> = {
+  dryCleaningShop: 'dry-cleaned',
+  freshFlower: 'fresh-flower',
+}
 
 async function openConsultation(isStillHere: (delay: number) => Promise<boolean>) {
   if (!(await isStillHere(2000))) return
@@ -44,6 +47,10 @@ export async function payResultRoute(
     setStorage('financeTypePage', '0')
     return navigateBack()
   }
-  if (Object.hasOwn(orderPages, mold)) return openPage({ url: orderPages[mold as CheckstandMold]!, param: { channel: channels[mold] } })
+  if (Object.hasOwn(orderPages, mold))
+    return openPage({
+      url: orderPages[mold as CheckstandMold]!,
+      param: { channel: channels[mold] },
+    })
   return openPage({ url: '/addon/cps/pages/cps/index', param: { url: resultPageUrl } })
 }

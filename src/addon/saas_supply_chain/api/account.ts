@@ -8,8 +8,12 @@ import { partnerClient } from '@/request/partner'
 /** The screen tells a refusal in its own way. */
 const untold = { showErrorMessage: false }
 
-export const updateSupplyInfo = (account: { logo: string; name: string; type: number; phone: string }) =>
-  partnerClient.post('/saas_supply_chain/updateApply', account, { successCode: 0 })
+export const updateSupplyInfo = (account: {
+  logo: string
+  name: string
+  type: number
+  phone: string
+}) => partnerClient.post('/saas_supply_chain/updateApply', account, { successCode: 0 })
 
 export interface QualificationApplication extends SupplyMerchantInfo {
   merchantType?: string
@@ -46,7 +50,10 @@ export const applyMerchant = (application: QualificationApplication) =>
 export type LevelledCategory = SupplyCategory & { level: number | string }
 /** The list comes bare, or as a page. */
 export const findCategories = (level: number, name: string) =>
-  partnerClient.get<LevelledCategory[] | { data: LevelledCategory[] }>('/saas_supply_chain/categorySearch', { level, name })
+  partnerClient.get<LevelledCategory[] | { data: LevelledCategory[] }>(
+    '/saas_supply_chain/categorySearch',
+    { level, name },
+  )
 
 // ---- the wallet ----
 
@@ -61,7 +68,8 @@ export interface WalletCard {
   openAccBankname: string
   openAccCityCode: number | string
 }
-export const bindWalletCard = (card: WalletCard) => partnerClient.post('/aggregate_payment/bind_card', card, untold)
+export const bindWalletCard = (card: WalletCard) =>
+  partnerClient.post('/aggregate_payment/bind_card', card, untold)
 
 // ---- balances ----
 
@@ -69,8 +77,11 @@ export const bindWalletCard = (card: WalletCard) => partnerClient.post('/aggrega
 export const getAccountOwner = () => partnerClient.get<MemberInfo>('/member/member')
 export const sendTopUpCode = (memberId: number | string) =>
   partnerClient.get('/saas_common/send_pmo_auth_code', { type: 8, order_no: memberId })
-export const payDcpMoney = (topUp: { dcp_money: string; pay_password: string; auth_code: string }) =>
-  partnerClient.post('/saas_supply_chain/payDcpMoney', topUp, { showSuccessMessage: true })
+export const payDcpMoney = (topUp: {
+  dcp_money: string
+  pay_password: string
+  auth_code: string
+}) => partnerClient.post('/saas_supply_chain/payDcpMoney', topUp, { showSuccessMessage: true })
 
 type Amount = number | string
 export interface DcpGroup {
@@ -78,7 +89,8 @@ export interface DcpGroup {
   summary?: { worn: Amount; recharge: Amount }
   records?: { remark: string; money: Amount; time: string }[]
 }
-export const getDcpLog = () => partnerClient.get<DcpGroup[] | null>('/saas_supply_chain/dcp_money_log')
+export const getDcpLog = () =>
+  partnerClient.get<DcpGroup[] | null>('/saas_supply_chain/dcp_money_log')
 
 export interface BacGroup {
   /** The heading. */
@@ -88,7 +100,8 @@ export interface BacGroup {
   /** `type` 1 top-up, 2 destruction, 3 return on cancellation; `money` has no sign. */
   records?: { type: number | string; money: Amount; create_time: string }[]
 }
-export const getBacLog = () => partnerClient.get<BacGroup[] | null>('/saas_supply_chain/ledgeMoneyLog', {}, { successCode: 0 })
+export const getBacLog = () =>
+  partnerClient.get<BacGroup[] | null>('/saas_supply_chain/ledgeMoneyLog', {}, { successCode: 0 })
 
 /** With its sign: "50%". */
 export const setWarningLevel = (tipPersent: string) =>

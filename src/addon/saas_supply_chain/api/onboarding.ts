@@ -12,4 +12,6 @@ export const getStoreTurnover = () =>
 
 export const agreementIds = { locallife: 1, supply: 2 }
 export const getSellerAgreement = (id: number | string) =>
-  partnerClient.get<{ title: string; content: string }>('/saas_common/content/getContentInfo', { id })
+  partnerClient.get<{ title: string; content: string }>('/saas_common/content/getContentInfo', {
+    id,
+  })

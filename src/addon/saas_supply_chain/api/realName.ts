@@ -4,9 +4,16 @@ import { partnerClient } from '@/request/partner'
 
 /** 1: there is a record of this kind. */
 export const verifyExistRealName = (certificate_type: string, options?: RequestOptions) =>
-  partnerClient.get<number | string>('/saas_merchant/verifyExistRealName', { certificate_type }, { none: 0, ...options })
+  partnerClient.get<number | string>(
+    '/saas_merchant/verifyExistRealName',
+    { certificate_type },
+    { none: 0, ...options },
+  )
 export const getRealNameInfo = (certificate_type: string) =>
-  partnerClient.get<RealNameInfo & { province_name?: string; city_name?: string; area_name?: string }>('/saas_merchant/getRealNameInfo', {
+  partnerClient.get<
+    RealNameInfo & { province_name?: string; city_name?: string; area_name?: string }
+  >('/saas_merchant/getRealNameInfo', {
     certificate_type,
   })
-export const realNameSave = (record: RealNameInfo) => partnerClient.post('/saas_merchant/realNameSave', record)
+export const realNameSave = (record: RealNameInfo) =>
+  partnerClient.post('/saas_merchant/realNameSave', record)

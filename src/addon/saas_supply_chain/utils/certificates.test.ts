@@ -14,6 +14,11 @@ it.each([
 })
 
 it("takes a small business's place for its address, and a card without an end for a long-term one", () => {
-  expect(fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })).toMatchObject({ businessAddress: '文三路 1 号' })
-  expect([fieldsOf.idBack({ 签发日期: '20200518' }).idLimit, fieldsOf.idBack({}).idLimit]).toEqual([1, undefined])
+  expect(fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })).toMatchObject({
+    businessAddress: '文三路 1 号',
+  })
+  expect([fieldsOf.idBack({ 签发日期: '20200518' }).idLimit, fieldsOf.idBack({}).idLimit]).toEqual([
+    1,
+    undefined,
+  ])
 })

@@ -9,7 +9,9 @@ export const longTerm = 1
 export const untilDate = 2
 
 const copy = (reading: Reading, labels: { [Field in keyof Fields]: string }): Fields =>
-  Object.fromEntries(Object.entries(labels).map(([field, label]) => [field, String(reading[label] ?? '')]))
+  Object.fromEntries(
+    Object.entries(labels).map(([field, label]) => [field, String(reading[label] ?? '')]),
+  )
 
 function termOf({ 经营期限: period, 营业期限: term }: Reading): Fields {
   const end = /至\s*(\S+)/.exec(term ?? '')?.[1]
@@ -30,7 +32,8 @@ export const fieldsOf = {
     }),
     ...termOf(reading),
   }),
-  idFront: (reading: Reading) => copy(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
+  idFront: (reading: Reading) =>
+    copy(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
   idBack: (reading: Reading): Fields => ({
     ...copy(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
     // Of a card that could not be read nobody knows.

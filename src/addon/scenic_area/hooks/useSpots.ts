@@ -4,12 +4,23 @@ import { getScenicList, getTicketProductList, type SpotQuery } from '../api'
 type Filter = Omit<SpotQuery, 'page' | 'size'>
 
 /** The list type "1" has spots, any other ticket products. */
-export const useSpots = (type: string, filter: (page: number) => Filter | Promise<Filter>, { immediate = true } = {}) =>
-  usePagedList(async page => (type === '1' ? getScenicList : getTicketProductList)({ ...page, ...(await filter(page.page)) }), {
-    rows: ({ data }) => data?.rows,
-    total: ({ data }) => data?.total,
-    key: 'id',
-    names: { size: 'size' },
-    size: 20,
-    immediate,
-  })
+export const useSpots = (
+  type: string,
+  filter: (page: number) => Filter | Promise<Filter>,
+  { immediate = true } = {},
+) =>
+  usePagedList(
+    async page =>
+      (type === '1' ? getScenicList : getTicketProductList)({
+        ...page,
+        ...(await filter(page.page)),
+      }),
+    {
+      rows: ({ data }) => data?.rows,
+      total: ({ data }) => data?.total,
+      key: 'id',
+      names: { size: 'size' },
+      size: 20,
+      immediate,
+    },
+  )

@@ -15,7 +15,15 @@ export const useGoodsBlock = defineGoodsBlock(useSeckillGoodsDetailStore, {
   goods_cover_thumb_small: '',
   image: [''],
   goods: { goods_desc: '<p>商品详情</p>' },
-  defaultSku: { sku_id: 0, sku_name: '规格', price: '99.00', seckill_price: '59.00', sum_num: 1, order_num: 3, sum_stock: 10 },
+  defaultSku: {
+    sku_id: 0,
+    sku_name: '规格',
+    price: '99.00',
+    seckill_price: '59.00',
+    sum_num: 1,
+    order_num: 3,
+    sum_stock: 10,
+  },
   skuList: [],
   service: [{ service_name: '商品服务', desc: '' }],
 })

@@ -7,7 +7,10 @@ import { onHide, usePage } from '@/platform/page'
 import { noRequests } from '@/stores/goodsDetail'
 import { resolveImageUrl } from '@/utils/address'
 import { getSeckillGoodsDetail, type SeckillSession } from '../api'
-import { useSeckillGoodsDetailStore, type ShownSeckillGoods } from '../stores/seckillGoodsDetailStore'
+import {
+  useSeckillGoodsDetailStore,
+  type ShownSeckillGoods,
+} from '../stores/seckillGoodsDetailStore'
 import { home } from '../utils/order'
 import { isRunning, saleButtons, secondsOfDay } from '../utils/sale'
 
@@ -15,7 +18,10 @@ import { isRunning, saleButtons, secondsOfDay } from '../utils/sale'
  * A session begins and ends by the clock: all who wait would ask the server in the same second. A clock that is fast closes
  * nothing that the server calls open, and opens nothing that it calls early: `ask` brings the session as it is then.
  */
-function followSession(current: () => SeckillSession | undefined, ask: () => Promise<SeckillSession | undefined>) {
+function followSession(
+  current: () => SeckillSession | undefined,
+  ask: () => Promise<SeckillSession | undefined>,
+) {
   const { start, stop } = useCountdown(() => {
     const session = current()!
     session.status = isRunning(session) ? 0 : 2
@@ -34,7 +40,8 @@ function followSession(current: () => SeckillSession | undefined, ask: () => Pro
     const now = secondsOfDay()
     const { status, start_time, end_time } = session
     if (Number(status) === 1 && now >= start_time) askLater(session)
-    else if ([1, 2].includes(Number(status)) && now < end_time) start((Number(status) === 1 ? start_time : end_time) - now)
+    else if ([1, 2].includes(Number(status)) && now < end_time)
+      start((Number(status) === 1 ? start_time : end_time) - now)
   }
   watch([current, () => current()?.status, clockAhead], () => follow(), { immediate: true })
 }

@@ -8,8 +8,13 @@ export const orderList: OpenPage = { url: '/addon/seckill/pages/order/list', mod
 export const orderPage = '/addon/seckill/pages/order/detail'
 
 /** For `trade-pay`. */
-export const seckillTrade = (trade_type: string, order_id: number) => [trade_type, order_id, pageUrl(orderPage, { order_id })] as const
-export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({ sku_id, time_id, seckill_id })
+export const seckillTrade = (trade_type: string, order_id: number) =>
+  [trade_type, order_id, pageUrl(orderPage, { order_id })] as const
+export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({
+  sku_id,
+  time_id,
+  seckill_id,
+})
 
 /** A flag that may come as "0". */
 export const isSet = (flag: unknown) => !!flag && flag !== '0'

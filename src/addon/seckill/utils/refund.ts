@@ -29,7 +29,13 @@ const actions: Record<string, RefundState | undefined> = {
   3: { list: ['edit'], detail: ['withdraw', 'edit'] },
 }
 
-const goodsOf = ({ goods, goods_name, sku_name, goods_price, num }: SeckillOrder): RefundedGoods => ({
+const goodsOf = ({
+  goods,
+  goods_name,
+  sku_name,
+  goods_price,
+  num,
+}: SeckillOrder): RefundedGoods => ({
   goods_image_thumb_small: goods?.goods_cover_thumb_small ?? '',
   goods_name: goods_name ?? '',
   sku_name: sku_name ?? '',
@@ -63,11 +69,28 @@ const termsLoader =
     const order = order_id && (await getSeckillOrderDetail(order_id)).data
     if (!order) return {}
     const is_return = Number(order.delivery_type_config.verify_type === 'default')
-    return { data: { order_goods: goodsOf(order), refund_money: order.refund_money, is_return, ...from(order) } }
+    return {
+      data: {
+        order_goods: goodsOf(order),
+        refund_money: order.refund_money,
+        is_return,
+        ...from(order),
+      },
+    }
   }
-const formOf = ({ order_id, refund_type, reason, remark, voucher }: RefundQuery & RefundApplication) =>
+const formOf = ({
+  order_id,
+  refund_type,
+  reason,
+  remark,
+  voucher,
+}: RefundQuery & RefundApplication) =>
   ({ id: order_id!, refund_type, apply_money: '', reason, remark, voucher }) as const
-const next = ({ order_id }: RefundQuery): OpenPage => ({ url: orderPage, mode: 'redirectTo', param: { order_id } })
+const next = ({ order_id }: RefundQuery): OpenPage => ({
+  url: orderPage,
+  mode: 'redirectTo',
+  param: { order_id },
+})
 
 const list = '/addon/seckill/pages/refund/list'
 export const seckillRefunds: RefundArea = {
@@ -80,10 +103,21 @@ export const seckillRefunds: RefundArea = {
     goods: '/addon/seckill/pages/goods/detail',
   },
   home,
-  stateOf: ({ status }) => ({ picture: pictures[status], list: [], detail: [], ...actions[status] }),
+  stateOf: ({ status }) => ({
+    picture: pictures[status],
+    list: [],
+    detail: [],
+    ...actions[status],
+  }),
   async getList(query) {
     const reply = await getSeckillRefunds(query)
-    return { ...reply, data: { ...reply.data, data: (reply.data?.data ?? []).map(order => asRefund(order, order.order_no)) } }
+    return {
+      ...reply,
+      data: {
+        ...reply.data,
+        data: (reply.data?.data ?? []).map(order => asRefund(order, order.order_no)),
+      },
+    }
   },
   async getDetail(id) {
     const { data } = await getSeckillOrderDetail(id)
@@ -97,7 +131,8 @@ export const seckillRefunds: RefundArea = {
       refund_money: formatMoney(order.refund_money),
       refund_charge_money: formatMoney(order.refund_charge_money),
     })),
-    send: (form, { refund_money, refund_charge_money }) => applySeckillRefund({ ...formOf(form), refund_money, refund_charge_money }),
+    send: (form, { refund_money, refund_charge_money }) =>
+      applySeckillRefund({ ...formOf(form), refund_money, refund_charge_money }),
     // The server counts the kinds of a first application from 0, and those of a changed one from 1.
     kinds: [
       { ...refundKinds[0], value: 0 },

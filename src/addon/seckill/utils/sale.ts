@@ -9,11 +9,17 @@ export function secondsOfDay() {
 export const isRunning = ({ status }: SeckillSession) => Number(status) === 2
 
 /** The session that a list begins with; they are in the order of their start. */
-export function firstSession(sessions: SeckillSession[], time_id?: string): SeckillSession | undefined {
+export function firstSession(
+  sessions: SeckillSession[],
+  time_id?: string,
+): SeckillSession | undefined {
   const running = sessions.filter(isRunning).at(-1)
   const wanted = time_id
     ? sessions.find(({ id }) => Number(id) === Number(time_id))
-    : (running ?? sessions.find(({ status, start_time }) => Number(status) === 1 && start_time > secondsOfDay()))
+    : (running ??
+      sessions.find(
+        ({ status, start_time }) => Number(status) === 1 && start_time > secondsOfDay(),
+      ))
   return wanted ?? running ?? sessions[0]
 }
 
@@ -24,7 +30,8 @@ export const saleButtons: Record<string, { label: string; ground: string } | und
   2: { label: '立即抢', ground: 'list_progress' },
 }
 
-export const stockOf = ({ sum_stock, order_num }: SeckillSku) => Math.max(0, Number(sum_stock) - Number(order_num)) || 0
+export const stockOf = ({ sum_stock, order_num }: SeckillSku) =>
+  Math.max(0, Number(sum_stock) - Number(order_num)) || 0
 
 /** In percent. */
 export function shareSold({ order_num, sum_stock }: SeckillSku) {
@@ -33,5 +40,12 @@ export function shareSold({ order_num, sum_stock }: SeckillSku) {
 }
 
 /** A share template with the goods' words in place of the placeholders that the server knows. */
-export const fillTemplate = (template?: string, names?: Record<string, string>, words?: Record<string, string>) =>
-  Object.entries(names ?? {}).reduce((text, [key, name]) => text.split(`{{${name}}}`).join(words?.[key] ?? ''), template ?? '')
+export const fillTemplate = (
+  template?: string,
+  names?: Record<string, string>,
+  words?: Record<string, string>,
+) =>
+  Object.entries(names ?? {}).reduce(
+    (text, [key, name]) => text.split(`{{${name}}}`).join(words?.[key] ?? ''),
+    template ?? '',
+  )

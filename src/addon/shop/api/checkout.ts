@@ -20,12 +20,18 @@ export interface ShopCheckoutGoods extends CheckoutGoods {
 }
 export interface ShopOrderCalculation extends OrderCalculation {
   goods_data: Record<string, ShopCheckoutGoods>
-  gift_goods?: Record<string, Pick<CheckoutGoods, 'sku_id' | 'sku_image' | 'sku_name' | 'num'> & { goods: { goods_name: string } }>
+  gift_goods?: Record<
+    string,
+    Pick<CheckoutGoods, 'sku_id' | 'sku_image' | 'sku_name' | 'num'> & {
+      goods: { goods_name: string }
+    }
+  >
   basic: OrderCalculation['basic'] & { coupon_money: string; manjian_discount_money: string }
   /** A form that the whole order needs. */
   form_id?: number | ''
 }
-export const calculateShopOrder = (order: OrderRequest) => requestClient.get<ShopOrderCalculation>('shop/order_create/calculate', order)
+export const calculateShopOrder = (order: OrderRequest) =>
+  requestClient.get<ShopOrderCalculation>('shop/order_create/calculate', order)
 
 /** The filled forms of an order: its own, and those of its goods by variant. */
 export interface OrderForms {
@@ -46,7 +52,8 @@ export interface ImpulseBuyConfig {
   /** HTML. */
   rule: string
 }
-export const getImpulseBuyConfig = () => requestClient.get<Partial<ImpulseBuyConfig>>('shop_impulse_buy/config', {}, { silent: true })
+export const getImpulseBuyConfig = () =>
+  requestClient.get<Partial<ImpulseBuyConfig>>('shop_impulse_buy/config', {}, { silent: true })
 
 /** Goods that can be added to an order at a special price. */
 export interface ImpulseBuyItem {
@@ -61,8 +68,17 @@ export interface ImpulseBuyItem {
   goods: { goods_cover: string; goods_name: string; member_discount: string | number }
   sku: { sku_name: string; stock: number; price: string; member_price: string }
 }
-export const getImpulseBuyList = (query: { is_change: 0 | 1; order_key: string; delivery_type: string; buy_sku_id: number[] }) =>
-  requestClient.get<{ list: ImpulseBuyItem[]; is_show_change: boolean }>('shop_impulse_buy/list', query, { silent: true })
+export const getImpulseBuyList = (query: {
+  is_change: 0 | 1
+  order_key: string
+  delivery_type: string
+  buy_sku_id: number[]
+}) =>
+  requestClient.get<{ list: ImpulseBuyItem[]; is_show_change: boolean }>(
+    'shop_impulse_buy/list',
+    query,
+    { silent: true },
+  )
 
 export interface ImpulseBuyDetail {
   impulse_buy_price: string
@@ -70,7 +86,9 @@ export interface ImpulseBuyDetail {
   sku: { sku_name: string; stock: number }
 }
 export const getImpulseBuyDetail = (impulse_buy_goods_id: number) =>
-  requestClient.get<ImpulseBuyDetail>(`shop_impulse_buy/detail/${impulse_buy_goods_id}`, { impulse_buy_goods_id })
+  requestClient.get<ImpulseBuyDetail>(`shop_impulse_buy/detail/${impulse_buy_goods_id}`, {
+    impulse_buy_goods_id,
+  })
 
 // ---- goods for points ----
 
@@ -80,4 +98,5 @@ export interface ExchangeCalculation extends OrderCalculation {
 }
 export const calculateExchangeOrder = (order: OrderRequest) =>
   requestClient.get<ExchangeCalculation>('shop/exchange_order/calculate', order)
-export const createExchangeOrder = (order: OrderRequest) => requestClient.post<CreatedOrder>('shop/exchange_order/create', order)
+export const createExchangeOrder = (order: OrderRequest) =>
+  requestClient.post<CreatedOrder>('shop/exchange_order/create', order)

@@ -11,4 +11,5 @@ export interface ShopCoupon extends Coupon {
 export interface CouponDetail extends ShopCoupon {
   range_text: string
 }
-export const getCouponDetail = (coupon_id: number | string) => requestClient.get<CouponDetail>(endpoints.couponDetail, { coupon_id })
+export const getCouponDetail = (coupon_id: number | string) =>
+  requestClient.get<CouponDetail>(endpoints.couponDetail, { coupon_id })

@@ -36,4 +36,5 @@ export interface ExchangeGoods extends ExchangeGoodsItem {
   /** HTML. */
   goods_desc: string
 }
-export const getExchangeGoods = (id: string) => requestClient.get<ExchangeGoods>(endpoints.exchangeGoods, { id })
+export const getExchangeGoods = (id: string) =>
+  requestClient.get<ExchangeGoods>(endpoints.exchangeGoods, { id })

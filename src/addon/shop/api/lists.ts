@@ -5,11 +5,16 @@ import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
 /** All goods, or those of a tag, of a coupon or of a name. */
-export const getShopGoodsPage = (query: PageQuery & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string }) =>
-  requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
+export const getShopGoodsPage = (
+  query: PageQuery & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string },
+) => requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
 
 export const getSearchConfig = () =>
-  requestClient.get<{ default_word: string; search_words: string[] }>('shop/goods/config/search', {}, { silent: true })
+  requestClient.get<{ default_word: string; search_words: string[] }>(
+    'shop/goods/config/search',
+    {},
+    { silent: true },
+  )
 
 // ---- categories ----
 
@@ -21,7 +26,8 @@ export interface CategoryConfig {
   /** The words in the search box. */
   search?: { title?: string }
 }
-export const getCategoryConfig = () => requestClient.get<CategoryConfig>('shop/goods/category/config')
+export const getCategoryConfig = () =>
+  requestClient.get<CategoryConfig>('shop/goods/category/config')
 
 // ---- favourites and what was looked at ----
 
@@ -40,9 +46,12 @@ export interface CollectedGoods extends KeptGoods {
 export interface BrowsedGoods extends KeptGoods {
   browse_time: string
 }
-export const getGoodsCollect = (page: PageQuery) => requestClient.get<PagedData<CollectedGoods>>('shop/goods/collect', page)
-export const deleteGoodsBrowse = (goods_ids: number[]) => requestClient.delete('shop/goods/browse', { goods_ids })
-export const collectGoods = (goods_id: number) => requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
+export const getGoodsCollect = (page: PageQuery) =>
+  requestClient.get<PagedData<CollectedGoods>>('shop/goods/collect', page)
+export const deleteGoodsBrowse = (goods_ids: number[]) =>
+  requestClient.delete('shop/goods/browse', { goods_ids })
+export const collectGoods = (goods_id: number) =>
+  requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
 export const cancelGoodsCollect = (goods_ids: number[]) =>
   requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
 /** `date` is a first and a last day, or empty. */
@@ -59,7 +68,10 @@ export interface NewcomerBlockGoods {
   goods: { goods_name: string; goods_cover: string }
 }
 export const getNewcomerComponents = (query: { limit: number | ''; sku_ids: number[] | '' }) =>
-  requestClient.get<{ validity_time: number; goods_list: NewcomerBlockGoods[] }>('shop/newcomer/goods/components', query)
+  requestClient.get<{ validity_time: number; goods_list: NewcomerBlockGoods[] }>(
+    'shop/newcomer/goods/components',
+    query,
+  )
 
 export interface Banner {
   imageUrl: string
@@ -80,7 +92,10 @@ export interface NewcomerGoods {
   goodsSku: { sku_id: number; newcomer_price: string }
 }
 export const getNewcomerGoods = (page: PageQuery) =>
-  requestClient.get<PagedData<NewcomerGoods> & { validity_time: number }>('shop/newcomer/goods', page)
+  requestClient.get<PagedData<NewcomerGoods> & { validity_time: number }>(
+    'shop/newcomer/goods',
+    page,
+  )
 
 // ---- rankings ----
 

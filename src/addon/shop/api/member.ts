@@ -2,13 +2,25 @@ import { requestClient } from '@/request/client'
 
 /** The balances of a cloud account. */
 export const getVoucherBalance = (planet_id: string) =>
-  requestClient.read<{ total_balance: string }>('saas_common/agent_money/getVoucherBalance', { planet_id }, { silent: true })
+  requestClient.read<{ total_balance: string }>(
+    'saas_common/agent_money/getVoucherBalance',
+    { planet_id },
+    { silent: true },
+  )
 export const getGoldBeanBalance = (planet_id: string) =>
-  requestClient.read<{ gold_bean: number }>('saas_common/agent_money/getGoldBeanBalance', { planet_id }, { silent: true })
+  requestClient.read<{ gold_bean: number }>(
+    'saas_common/agent_money/getGoldBeanBalance',
+    { planet_id },
+    { silent: true },
+  )
 
 /** How many orders wait for what. */
-export type OrderCounts = Record<'wait_pay' | 'wait_shipping' | 'wait_take' | 'evaluate' | 'refund', number>
-export const getShopOrderNum = () => requestClient.get<Partial<OrderCounts>>('shop/order/num', {}, { silent: true })
+export type OrderCounts = Record<
+  'wait_pay' | 'wait_shipping' | 'wait_take' | 'evaluate' | 'refund',
+  number
+>
+export const getShopOrderNum = () =>
+  requestClient.get<Partial<OrderCounts>>('shop/order/num', {}, { silent: true })
 
 export const bindInviteCode = (bind_code: string) =>
   requestClient.post('cloud/bind_invite_code', { bind_code }, { showErrorMessage: false })

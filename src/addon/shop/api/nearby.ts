@@ -30,7 +30,10 @@ export interface NearbyListQuery {
   distance?: DistanceChoice['value']
 }
 export const getNearbyMerchantList = (query: NearbyListQuery) =>
-  requestClient.get<{ list: NearbyMerchant[]; total: number } | null>('saas_local_life/getMerchantList', query)
+  requestClient.get<{ list: NearbyMerchant[]; total: number } | null>(
+    'saas_local_life/getMerchantList',
+    query,
+  )
 
 export interface MerchantCategory {
   id: number
@@ -38,7 +41,11 @@ export interface MerchantCategory {
   classify_icon: string
 }
 export const getNearbyMerchantCategories = () =>
-  requestClient.get<MerchantCategory[]>('saas_local_life/merchant/categoryList', {}, { silent: true })
+  requestClient.get<MerchantCategory[]>(
+    'saas_local_life/merchant/categoryList',
+    {},
+    { silent: true },
+  )
 
 export interface NearbyMerchantInfo extends NearbyMerchant {
   work_time_start: string

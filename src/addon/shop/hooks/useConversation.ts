@@ -31,7 +31,8 @@ function awaitAnswer(group_id: string, until: number) {
   setStorage('awaitedAnswers', Object.fromEntries(all.filter(([, end]) => end > Date.now())))
 }
 
-export const newestFirst = (rows?: ChatRecord[] | null) => rows?.toSorted((a, b) => b.id - a.id) ?? []
+export const newestFirst = (rows?: ChatRecord[] | null) =>
+  rows?.toSorted((a, b) => b.id - a.id) ?? []
 
 /** What is asked and answered while the page is open. One question at a time. `isEarlier`: the page had that one before. */
 export function useConversation(group_id: string, isEarlier: (id: number) => boolean) {
@@ -84,7 +85,8 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
       const isSame = ({ question }: { question: string }) => question === turn.question
       const rows = newestFirst(page.data).filter(row => isSame(row) && !isEarlier(row.id))
       // The same may have been asked and answered here before, of which the newest 20 rows tell.
-      const isThere = rows.length > turns.value.slice(-20, -1).filter(one => isSame(one) && one.answer).length
+      const isThere =
+        rows.length > turns.value.slice(-20, -1).filter(one => isSame(one) && one.answer).length
       const answer = isThere ? withoutNotes(rows[0].answer_markdown) : undefined
       if (answer !== stored) readUntil = Date.now() + (answer ? 5000 : 30000)
       stored = answer
@@ -124,7 +126,12 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
     } catch (failure) {
       logBug(failure)
       // Unless it has never left the phone, the server may be answering: to ask again would ask twice.
-      if (open === turn && isReceiving.value && failure instanceof Error && (wasOnline || online.value)) {
+      if (
+        open === turn &&
+        isReceiving.value &&
+        failure instanceof Error &&
+        (wasOnline || online.value)
+      ) {
         readUntil = Date.now() + (wasAway ? 30000 : 10000)
         await readStored(turn)
       }

@@ -12,7 +12,14 @@ export function useCoupon(given: () => ShopCoupon | undefined) {
   /** `taken`: since the server last told how many there are. */
   const coupon = () => reactive((given() ?? {}) as ShopCoupon & { taken?: number })
   const state = computed(() => {
-    const { receive_type, sum_count, receive_count, limit_count, member_receive_count, taken = 0 } = coupon()
+    const {
+      receive_type,
+      sum_count,
+      receive_count,
+      limit_count,
+      member_receive_count,
+      taken = 0,
+    } = coupon()
     if (Number(receive_type) === 2) return 'collected'
     const reached = (count: number, limit: number) => Number(count) + taken === Number(limit)
     const wasLast = reached(member_receive_count, limit_count) || reached(receive_count, sum_count)
@@ -21,7 +28,8 @@ export function useCoupon(given: () => ShopCoupon | undefined) {
 
   const { submit: press, busy } = useSubmit(async () => {
     const { id } = coupon()
-    if (state.value === 'using') return openPage({ url: '/addon/shop/pages/goods/list', param: { coupon_id: id } })
+    if (state.value === 'using')
+      return openPage({ url: '/addon/shop/pages/goods/list', param: { coupon_id: id } })
     if (!isLoggedIn()) return setLoginBack()
     await receiveCoupon({ coupon_id: id, number: 1, type: 'receive' })
     const now = coupon()

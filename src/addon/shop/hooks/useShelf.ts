@@ -4,7 +4,14 @@ import { useLoad } from '@/hooks/useLoad'
 import { useDiyStore } from '@/stores/diy'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 
-const sample: SupplyGoods = { goods_id: 0, goods_name: '商品名称', goods_cover: '', area_name: '', price: '99.00', old_price: '199.00' }
+const sample: SupplyGoods = {
+  goods_id: 0,
+  goods_name: '商品名称',
+  goods_cover: '',
+  area_name: '',
+  price: '99.00',
+  old_price: '199.00',
+}
 /** Which goods a block shows: so many of "all" or of a "category", or the "custom" ones that are named. */
 interface Choice {
   source?: 'all' | 'category' | 'custom'
@@ -20,12 +27,21 @@ export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
   const settings = useBlockSettings<Own & Choice>(props)
   const load = useLoad(async () => {
     const { source = 'all', num = most, goods_ids, goods_category } = settings.value
-    if (isPreview) return { data: Array.from({ length: Math.min(num, 4) }, (_, goods_id) => ({ ...sample, goods_id })) }
-    return getGoodsComponents({ num, ...(source === 'custom' && { goods_ids }), ...(source === 'category' && { goods_category }) })
+    if (isPreview)
+      return {
+        data: Array.from({ length: Math.min(num, 4) }, (_, goods_id) => ({ ...sample, goods_id })),
+      }
+    return getGoodsComponents({
+      num,
+      ...(source === 'custom' && { goods_ids }),
+      ...(source === 'category' && { goods_category }),
+    })
   })
   const goods = computed(() => load.data ?? [])
   /** How many goods are on their way. */
-  const awaited = computed(() => (load.phase === 'loading' ? Number(settings.value.num ?? most) : 0))
+  const awaited = computed(() =>
+    load.phase === 'loading' ? Number(settings.value.num ?? most) : 0,
+  )
   watchEffect(() => tell('update:componentIsShow', awaited.value + goods.value.length > 0))
   return { settings, goods, awaited }
 }

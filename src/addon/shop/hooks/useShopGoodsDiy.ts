@@ -25,7 +25,8 @@ export function useShopGoodsDiy() {
       const { goods_id = '', sku_id = '', type = '' } = page.query
       const goodsParameter = { goods_id, sku_id, type }
       const { data } = await getGoodsDetail(goodsParameter)
-      if (data?.goods) return { detail: readyForBlocks(data), design: data.diy_detail_info!, goodsParameter }
+      if (data?.goods)
+        return { detail: readyForBlocks(data), design: data.diy_detail_info!, goodsParameter }
     },
   })
 }

@@ -14,11 +14,16 @@ export interface AgentList {
 }
 
 /** The agent whom this visitor spoke with last, while they are there; else any of those who are. */
-export async function chooseAgent({ server, names, memory, otherwise }: AgentList, visitor = 'guest'): Promise<string | undefined> {
+export async function chooseAgent(
+  { server, names, memory, otherwise }: AgentList,
+  visitor = 'guest',
+): Promise<string | undefined> {
   if (!server) return otherwise
   const reply = await send(`${server}/online_kefu_list`, { method: 'GET' }).catch(() => undefined)
   const list = [reply, reply?.result].find(Array.isArray) ?? []
-  const ids = list.map((agent: any) => String(names.map(name => agent?.[name]).find(Boolean) ?? agent))
+  const ids = list.map((agent: any) =>
+    String(names.map(name => agent?.[name]).find(Boolean) ?? agent),
+  )
   if (!ids.length) return otherwise
   const last = getStorage(`${memory}${visitor}`)
   const id = ids.includes(last) ? last : ids[Math.floor(Math.random() * ids.length)]

@@ -10,7 +10,8 @@ import { getNearbyMerchantList, type MerchantCategory, type NearbyMerchant } fro
 const pickedKey = 'nearby_location_params'
 type PickedPlace = Pick<MapTip, 'name' | 'location'>
 
-export const keepPickedPlace = ({ name, location }: PickedPlace) => setStorage(pickedKey, { name, location, timestamp: Date.now() })
+export const keepPickedPlace = ({ name, location }: PickedPlace) =>
+  setStorage(pickedKey, { name, location, timestamp: Date.now() })
 export function takePickedPlace(): PickedPlace | undefined {
   const picked = getStorage(pickedKey)
   removeStorage(pickedKey)
@@ -63,6 +64,9 @@ export function useNearby(locate: () => Promise<string>, keywords = ref('')): Ne
     },
   )
   const open = ({ member_id }: NearbyMerchant) =>
-    openPage({ url: '/addon/shop/pages/nearby/details', param: { id: member_id, lnglat: lnglat.value } })
+    openPage({
+      url: '/addon/shop/pages/nearby/details',
+      param: { id: member_id, lnglat: lnglat.value },
+    })
   return reactive({ filter, merchants, open })
 }

@@ -7,7 +7,13 @@ import { useMemberStore } from '@/stores/member'
 import { setLoginBack } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { isLoggedIn } from '@/utils/session'
-import { addComment, deleteComment, getCommentList, type CommunityComment, type CommunityContent } from '../api'
+import {
+  addComment,
+  deleteComment,
+  getCommentList,
+  type CommunityComment,
+  type CommunityContent,
+} from '../api'
 import { countComments } from './usePostLists'
 
 /** What the places where comments stand ask for and say. */
@@ -22,7 +28,14 @@ const places = {
     maxLength: undefined,
   },
   /** Below the pictures of a post. */
-  page: { size: 10, query: {}, hint: '请输入关键字', question: '确定删除该评论吗', warning: '', maxLength: 50 },
+  page: {
+    size: 10,
+    query: {},
+    hint: '请输入关键字',
+    question: '确定删除该评论吗',
+    warning: '',
+    maxLength: 50,
+  },
   /** Above the full-screen videos. */
   panel: {
     size: 100,
@@ -38,28 +51,41 @@ type Post = Partial<CommunityContent> & Pick<CommunityContent, 'content_id'>
 export type Comments = ReturnType<typeof useComments>
 
 const isReply = (comment: CommunityComment) => !!Number(comment.parent_comment_id)
-export const nameOf = (comment: CommunityComment) => comment.member?.nickname ?? (isReply(comment) ? '用户已注销' : '未知用户')
+export const nameOf = (comment: CommunityComment) =>
+  comment.member?.nickname ?? (isReply(comment) ? '用户已注销' : '未知用户')
 
 /** What an answer says of whom it answers. */
 function answering(to: CommunityComment | undefined, place: keyof typeof places) {
   if (!to) return place === 'panel' ? {} : { reply_member_id: 0, level: 0 }
   const parent_comment_id = isReply(to) ? to.parent_comment_id : to.comment_id
-  if (place === 'panel') return { parent_comment_id, reply_member_id: to.member_id, level: Number(isReply(to)) }
-  return { parent_comment_id, reply_member_id: isReply(to) ? to.member_id : 0, level: isReply(to) ? to.level : 0 }
+  if (place === 'panel')
+    return { parent_comment_id, reply_member_id: to.member_id, level: Number(isReply(to)) }
+  return {
+    parent_comment_id,
+    reply_member_id: isReply(to) ? to.member_id : 0,
+    level: isReply(to) ? to.level : 0,
+  }
 }
 
 /**
  * The comments of a post: read, written, answered and deleted. The post's `comment_num` follows; `counted` hears of it.
  * The list begins with `list.restart()`.
  */
-export function useComments(place: keyof typeof places, post: () => Post, counted?: (post: Post, change: number) => unknown) {
+export function useComments(
+  place: keyof typeof places,
+  post: () => Post,
+  counted?: (post: Post, change: number) => unknown,
+) {
   const { size, query, hint, question, warning, maxLength } = places[place]
-  const list = usePagedList(page => getCommentList({ ...page, ...query, content_id: post().content_id }), {
-    key: 'comment_id',
-    size,
-    keep: true,
-    immediate: false,
-  })
+  const list = usePagedList(
+    page => getCommentList({ ...page, ...query, content_id: post().content_id }),
+    {
+      key: 'comment_id',
+      size,
+      keep: true,
+      immediate: false,
+    },
+  )
   // What the server has refused may be about a comment that is gone.
   onOutdated(isUnanswered => isUnanswered === false && list.rows.length && list.refresh())
   const text = ref('')
@@ -98,7 +124,9 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
   }
   function insert(comment: CommunityComment) {
     if (!isReply(comment)) return list.rows.unshift(comment)
-    const thread = list.rows.find(({ comment_id }) => Number(comment_id) === Number(comment.parent_comment_id))
+    const thread = list.rows.find(
+      ({ comment_id }) => Number(comment_id) === Number(comment.parent_comment_id),
+    )
     if (!thread) return
     thread.child_list = [comment, ...(thread.child_list ?? [])]
     thread.reply_num = Number(thread.reply_num) + 1
@@ -118,7 +146,10 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     await list.refresh()
     const { ownerId } = useMemberStore()
     const found = loaded().find(
-      one => one.comment_content === words && Number(one.member_id) === ownerId && !before.has(Number(one.comment_id)),
+      one =>
+        one.comment_content === words &&
+        Number(one.member_id) === ownerId &&
+        !before.has(Number(one.comment_id)),
     )
     if (!found) return
     accept(about, words, found)
@@ -128,11 +159,23 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
   const { submit: send, busy } = useSubmit(async () => {
     const about = post()
     const status = Number(about.status)
-    if (place === 'page' && !check([status !== 1, '内容在审核中'], [status !== -1, '内容被拒绝'], [text.value, '请输入评论内容'])) return
+    if (
+      place === 'page' &&
+      !check(
+        [status !== 1, '内容在审核中'],
+        [status !== -1, '内容被拒绝'],
+        [text.value, '请输入评论内容'],
+      )
+    )
+      return
     if (!text.value) return
     if (!isLoggedIn()) return setLoginBack()
     const to = target.value
-    const comment = { content_id: about.content_id, comment_content: text.value, ...answering(to, place) }
+    const comment = {
+      content_id: about.content_id,
+      comment_content: text.value,
+      ...answering(to, place),
+    }
     const before = new Set(loaded().map(({ comment_id }) => Number(comment_id)))
     const { data } = await sendOnce(() => covered('正在发送...', addComment(comment)), {
       what: '评论',
@@ -140,7 +183,8 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     })
     accept(about, comment.comment_content, data)
     if (place === 'sheet') {
-      if (!Number(about.comment_moderation_status) && about.content_id === post().content_id) await (data ? insert(data) : list.refresh())
+      if (!Number(about.comment_moderation_status) && about.content_id === post().content_id)
+        await (data ? insert(data) : list.refresh())
       return
     }
     showToast('评论成功', { icon: 'success' })
@@ -152,7 +196,11 @@ export function useComments(place: keyof typeof places, post: () => Post, counte
     if (!(await confirm(isReply(comment) ? '' : warning, { title: question }))) return
     await covered('正在删除', deleteComment(comment.comment_id))
     // Nothing can answer what is gone.
-    if ([target.value?.comment_id, target.value?.parent_comment_id].some(id => Number(id) === Number(comment.comment_id)))
+    if (
+      [target.value?.comment_id, target.value?.parent_comment_id].some(
+        id => Number(id) === Number(comment.comment_id),
+      )
+    )
       target.value = undefined
     // Its answers go with it.
     count(about, -1 - Number(comment.reply_num ?? 0))

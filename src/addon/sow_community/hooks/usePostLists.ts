@@ -12,15 +12,21 @@ export function followPosts(list: PagedList<CommunityContent>) {
   onUnmounted(() => lists.delete(list))
 }
 const rowsOf = (id: number) =>
-  [...lists].flatMap(list => list.rows.filter(({ content_id }) => Number(content_id) === Number(id)).map(row => ({ list, row })))
+  [...lists].flatMap(list =>
+    list.rows
+      .filter(({ content_id }) => Number(content_id) === Number(id))
+      .map(row => ({ list, row })),
+  )
 
 /** For `switchLike`, which has changed the post itself already. */
 export const likePost = (post: Post) => async (status: number) => {
   await likeContent(post.content_id, status)
-  for (const { row } of rowsOf(post.content_id)) Object.assign(row, { is_like: post.is_like, like_num: post.like_num })
+  for (const { row } of rowsOf(post.content_id))
+    Object.assign(row, { is_like: post.is_like, like_num: post.like_num })
 }
 export function countComments({ content_id }: Pick<Post, 'content_id'>, change: number) {
-  for (const { row } of rowsOf(content_id)) row.comment_num = Math.max(0, Number(row.comment_num ?? 0) + change)
+  for (const { row } of rowsOf(content_id))
+    row.comment_num = Math.max(0, Number(row.comment_num ?? 0) + change)
 }
 /** It is there no more. */
 export function dropPost(id: number) {

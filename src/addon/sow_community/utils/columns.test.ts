@@ -3,7 +3,11 @@ import { addToColumns } from './columns'
 
 /** Cards by the proportion of their covers; 1 is a square, which stands 224.5 high with its texts. */
 const cards = (...heights: (number | '')[]) =>
-  heights.map((height, id) => ({ id, content_cover_width: height && 100, content_cover_height: height && height * 100 }))
+  heights.map((height, id) => ({
+    id,
+    content_cover_width: height && 100,
+    content_cover_height: height && height * 100,
+  }))
 const ids = (columns: { id: number }[][]) => columns.map(column => column.map(({ id }) => id))
 
 it.each([
@@ -25,7 +29,9 @@ it.each([
       [1, 3, 5],
     ],
   ],
-])('splits %s', (_, posts, expected) => expect(ids(addToColumns([[], []], posts))).toEqual(expected))
+])('splits %s', (_, posts, expected) =>
+  expect(ids(addToColumns([[], []], posts))).toEqual(expected),
+)
 
 it('adds the next page below what stands', () => {
   const [left, right] = addToColumns([[], []], cards(1, 1))

@@ -5,16 +5,24 @@ export type Columns<Post> = [Post[], Post[]]
 
 const round = (value: number) => Math.round(value * 100) / 100
 const heightOf = (post: Cover) =>
-  round((parseFloat(String(post.content_cover_height)) * 172.5) / parseFloat(String(post.content_cover_width)))
+  round(
+    (parseFloat(String(post.content_cover_height)) * 172.5) /
+      parseFloat(String(post.content_cover_width)),
+  )
 /** Below each cover. */
 const texts = 52
-const sum = (posts: Cover[]) => posts.reduce((total, post) => round(total + heightOf(post) + texts), 0)
+const sum = (posts: Cover[]) =>
+  posts.reduce((total, post) => round(total + heightOf(post) + texts), 0)
 
 /**
  * Adds posts to two columns in turn, then moves the last ones of the longer column over for as long as that evens them
  * out, unless they are to stay in turn. Where a cover's size is unknown nothing moves.
  */
-export function addToColumns<Post extends Cover>([left, right]: Columns<Post>, posts: Post[], balanced = true): Columns<Post> {
+export function addToColumns<Post extends Cover>(
+  [left, right]: Columns<Post>,
+  posts: Post[],
+  balanced = true,
+): Columns<Post> {
   const columns: Columns<Post> = [
     [...left, ...posts.filter((_, at) => at % 2 === 0)],
     [...right, ...posts.filter((_, at) => at % 2 === 1)],

@@ -11,7 +11,11 @@ export let followChanges = 0
  * One at a time; `done` runs after a success.
  */
 export const { submit: switchFollow } = useSubmit(
-  async (record: { is_follow?: Flag }, member_id: number, done?: (isFollowed: boolean) => unknown) => {
+  async (
+    record: { is_follow?: Flag },
+    member_id: number,
+    done?: (isFollowed: boolean) => unknown,
+  ) => {
     const isFollowed = !!Number(record.is_follow ?? 0)
     if (isFollowed && !(await confirm('', { title: '确定取消关注' }))) return
     record.is_follow = isFollowed ? 0 : 1

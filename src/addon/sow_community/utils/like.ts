@@ -11,7 +11,11 @@ export interface Likeable {
 }
 
 /** Likes it, or no longer, at once; a refusal puts it back. `save` gets 1 or 0. Visitors are asked to sign in, unless the server is to say so. */
-export async function switchLike(item: Likeable, save: (status: number) => Promise<unknown>, { visitor = false } = {}) {
+export async function switchLike(
+  item: Likeable,
+  save: (status: number) => Promise<unknown>,
+  { visitor = false } = {},
+) {
   if (!visitor && !isLoggedIn()) return setLoginBack()
   const { is_like, like_num } = item
   const status = Number(is_like) ? 0 : 1

@@ -12,8 +12,13 @@ export const { submit: managePost } = useSubmit(async (post: CommunityContent) =
   const { content_id } = post
   const items = isPublic(post) ? ['删除'] : ['编辑', '删除']
   const chosen = items[await showActionSheet(items)]
-  if (chosen === '编辑') return openPage({ url: '/addon/sow_community/pages/create', param: { content_id } })
+  if (chosen === '编辑')
+    return openPage({ url: '/addon/sow_community/pages/create', param: { content_id } })
   if (!chosen || !(await confirm('', { title: '确定删除该内容吗' }))) return
   await deletePost(post)
-  await openPage({ url: '/addon/sow_community/pages/member', mode: 'redirectTo', param: { member_id: useMemberStore().info?.member_id } })
+  await openPage({
+    url: '/addon/sow_community/pages/member',
+    mode: 'redirectTo',
+    param: { member_id: useMemberStore().info?.member_id },
+  })
 })

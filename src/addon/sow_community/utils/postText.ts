@@ -10,4 +10,5 @@ export const postHtml = (content?: string | null) =>
     (sign, markup) => markup ?? (sign === '<' ? '&lt;' : '&amp;'),
   )
 
-export const postText = (content?: string | null) => (content ?? '').replace(new RegExp(tag, 'gi'), '')
+export const postText = (content?: string | null) =>
+  (content ?? '').replace(new RegExp(tag, 'gi'), '')

@@ -5,27 +5,37 @@ import { openPage } from '@/utils/navigation'
 import { getContentList, type CommunityContent, type ContentFilters } from '../api'
 
 /** What the lists know of a post; some have no more than this. */
-type Opened = Pick<CommunityContent, 'content_id' | 'content_type' | 'content_cover'> & Partial<CommunityContent>
+type Opened = Pick<CommunityContent, 'content_id' | 'content_type' | 'content_cover'> &
+  Partial<CommunityContent>
 
 /** Plays these videos full-screen. */
 export function playVideos(posts: Opened[], param: Record<string, unknown> = {}) {
   setStorage('dataList', posts as CommunityContent[])
-  return openPage({ url: '/addon/sow_community/pages/video/infoVideo', param: { option: 0, ...param } })
+  return openPage({
+    url: '/addon/sow_community/pages/video/infoVideo',
+    param: { option: 0, ...param },
+  })
 }
 
 /**
  * Opens a post: pictures on their page, a video full-screen. It plays at once, and those that follow it in the list that
  * `next` describes join it there; without `next` it plays alone.
  */
-export async function openPost(post: Opened, next?: Pick<ContentFilters, 'member_id' | 'is_like'>, param?: Record<string, unknown>) {
+export async function openPost(
+  post: Opened,
+  next?: Pick<ContentFilters, 'member_id' | 'is_like'>,
+  param?: Record<string, unknown>,
+) {
   const { content_id } = post
-  if (Number(post.content_type) === 1) return openPage({ url: '/addon/sow_community/pages/image/detail', param: { content_id } })
+  if (Number(post.content_type) === 1)
+    return openPage({ url: '/addon/sow_community/pages/image/detail', param: { content_id } })
   // A recommended member's posts come with their covers alone.
   if (!post.content_video) {
     showLoading('加载中...')
-    const reply = await getContentList({ page: 1, limit: 1, content_type: 2, start_id: content_id }, { silent: true }).catch(
-      () => undefined,
-    )
+    const reply = await getContentList(
+      { page: 1, limit: 1, content_type: 2, start_id: content_id },
+      { silent: true },
+    ).catch(() => undefined)
     hideLoading()
     post = reply?.data.data?.[0] ?? post
     if (!post.content_video) return showToast('网络不佳')

@@ -23,7 +23,13 @@ export function useStations(name = () => '') {
     const { province, city } = place
     if (!city && needsCity) throw { kind: 'position', msg: '无法获取当前位置' }
     const { latitude = '', longitude = '' } = (await (phone ?? place)) ?? {}
-    return getTeethCleaningStationList({ name: name(), province, city, latitude: String(latitude), longitude: String(longitude) })
+    return getTeethCleaningStationList({
+      name: name(),
+      province,
+      city,
+      latitude: String(latitude),
+      longitude: String(longitude),
+    })
   })
   function restart() {
     needsCity = false

@@ -1,16 +1,21 @@
 import type { CpsMember } from '@/api/cps'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 
-export const maskPhone = (phone?: string | null) => String(phone ?? '').replace(/(\d{3})\d{4}(\d{4})/, '$1****$2')
-export const maskIdCard = (idCard?: string | null) => String(idCard ?? '').replace(/^(\d{4})\d+(\d\d[\dX])$/i, '$1** ******** *$2')
+export const maskPhone = (phone?: string | null) =>
+  String(phone ?? '').replace(/(\d{3})\d{4}(\d{4})/, '$1****$2')
+export const maskIdCard = (idCard?: string | null) =>
+  String(idCard ?? '').replace(/^(\d{4})\d+(\d\d[\dX])$/i, '$1** ******** *$2')
 
 /** Hands the chosen person, null for nobody, to the store's page below the list of persons. */
-export const givePerson = (person: CpsMember | null) => setStorage('teethCleanInfo', JSON.stringify(person))
+export const givePerson = (person: CpsMember | null) =>
+  setStorage('teethCleanInfo', JSON.stringify(person))
 /** Who has been handed over, masked; it counts once. */
 export function takePerson(): CpsMember | null | undefined {
   const text = getStorage('teethCleanInfo')
   if (!text) return
   removeStorage('teethCleanInfo')
   const person: CpsMember | null = JSON.parse(text)
-  return person && { ...person, phone: maskPhone(person.phone), id_card: maskIdCard(person.id_card) }
+  return (
+    person && { ...person, phone: maskPhone(person.phone), id_card: maskIdCard(person.id_card) }
+  )
 }

@@ -10,7 +10,8 @@ function hourText(text: string, isEnd = false) {
   const [day, time] = serverTime(unix).split(' ')
   return `${day} ${isEnd && time === '00:00:00' ? 24 : Number.parseInt(time)}点`
 }
-export const formatActivityTime = (start: string, end: string) => `${hourText(start)} 至 ${hourText(end, true)}`
+export const formatActivityTime = (start: string, end: string) =>
+  `${hourText(start)} 至 ${hourText(end, true)}`
 
 /** The cell to stop on, or -1. A draw without a prize (-1) stops on any of the empty cells. */
 export function getPrizeCellIndex(awardId: Id, ids?: Id[]): number {
@@ -27,7 +28,8 @@ const cells = 8
 const maxRing = 6
 /** The highlight's way to a cell, or else to the last one: each cell that it lights, and for how many milliseconds. */
 export function highlightSteps(resultIndex: number) {
-  const moves = (maxRing - 1) * cells + (resultIndex >= 0 && resultIndex < cells ? resultIndex : cells - 1)
+  const moves =
+    (maxRing - 1) * cells + (resultIndex >= 0 && resultIndex < cells ? resultIndex : cells - 1)
   let speed = 300
   return Array.from({ length: moves + 1 }, (_, move) => {
     const step = { index: move % cells, delay: speed }

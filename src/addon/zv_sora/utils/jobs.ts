@@ -26,7 +26,11 @@ export async function refreshJob({ id }: VideoJob) {
 }
 
 /** The same in a list. A sheet that shows the job needs its new state from the job itself: the list may hold running ones only. */
-export async function refreshRow(job: VideoJob, list: { refresh(): Promise<unknown> }, isShown: () => unknown) {
+export async function refreshRow(
+  job: VideoJob,
+  list: { refresh(): Promise<unknown> },
+  isShown: () => unknown,
+) {
   await refreshJob(job)
   await list.refresh()
   if (isShown()) Object.assign(job, (await getVideoJob(job.id)).data)
@@ -34,7 +38,8 @@ export async function refreshRow(job: VideoJob, list: { refresh(): Promise<unkno
 
 /** Whether it is gone. */
 export async function removeJob({ id }: VideoJob): Promise<boolean> {
-  if (!(await confirm('确定删除吗？该操作不可撤销', { title: '确认删除', confirmText: '删除' }))) return false
+  if (!(await confirm('确定删除吗？该操作不可撤销', { title: '确认删除', confirmText: '删除' })))
+    return false
   await deleteVideoJob(id)
   return true
 }

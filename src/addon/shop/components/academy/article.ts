@@ -3,7 +3,8 @@ import type { Article } from '@/api/article'
 /** Related videos name themselves otherwise. */
 export const idOf = ({ id, article_id }: Article) => id || article_id || ''
 
-export const dateOf = ({ release_time, create_time, date }: Article) => (release_time || create_time || date || '').split(' ')[0]
+export const dateOf = ({ release_time, create_time, date }: Article) =>
+  (release_time || create_time || date || '').split(' ')[0]
 
 /** 12500 reads as 1.3万人看过. */
 export function viewsOf({ visit, visit_virtual }: Article) {
