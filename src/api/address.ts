@@ -7,22 +7,25 @@ export interface MemberAddress {
   province_id: number
   city_id: number
   district_id: number
-  /** Street and number. */
+  /** Street and house number. */
   address: string
-  /** Area and address. */
+  /** Region, street and house number. */
   full_address: string
-  /** The names of province, city and district. */
+  /** Names of province, city and district. */
   area?: string
-  /** Where a place picked on the map lies. */
+  /** Name and coordinates of a place selected on the map. */
   address_name?: string
   lng?: string
   lat?: string
   is_default: number
-  /** Only in lists: "address" can be reached by express, any other kind by local delivery. */
+  /** Only in lists. "address": delivered by express; any other value: by local delivery. */
   type?: string
 }
 
-/** Whom only a partner's link has brought chooses an address for their orders, too. */
+/**
+ * Falls back to the partner token: visitors who came through a partner's link need addresses for
+ * their orders, too.
+ */
 const addressClient = createRoad({
   ...mainRoad,
   token: () => session.token() || session.partnerToken(),
@@ -32,7 +35,7 @@ export const getAddressList = (options?: RequestOptions) =>
   addressClient.get<MemberAddress[]>('member/address', {}, { none: [], ...options })
 export const getAddress = (id: number | string) =>
   addressClient.get<MemberAddress>(`member/address/${id}`)
-/** The reply names the new address. */
+/** Adds an address and returns its id. */
 export const addMemberAddress = (address: MemberAddress) =>
   addressClient.post<{ id: number }>('member/address', address)
 export const updateMemberAddress = (address: MemberAddress) =>

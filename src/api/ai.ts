@@ -10,13 +10,13 @@ import { chatStream } from '@/request/stream'
 
 // ---- talking with the assistant ----
 
-/** A question and its answer, as a conversation keeps them. */
+/** One question with its answer in a conversation's history. */
 export interface ChatRecord {
   id: number
   question: string
   answer_markdown?: string
 }
-/** The conversations of a day. */
+/** The conversations of one day. */
 export interface ChatDay {
   date: string
   items: { id: number; group_id: string; title: string }[]
@@ -28,35 +28,35 @@ export const askAssistant = (
 ) => chatStream('qelt_ai/chat_query', question, onMessage)
 export const pauseAssistant = (group_id: string) =>
   requestClient.post('qelt_ai/chat_pause', { group_id })
-/** The newest page comes first. */
+/** Loads the history of a conversation. Page 1 holds the newest messages. */
 export const getChatHistory = (query: PageQuery & { group_id: string }, options?: RequestOptions) =>
   requestClient.get<PagedData<ChatRecord>>('qelt_ai/chat_history', query, options)
-/** `total` counts the days. */
+/** Lists the conversations by day. `total` is the number of days, not of conversations. */
 export const getChatGroups = (query: PageQuery) =>
   requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
 
 // ---- what the AI tab and the areas of pictures and videos know ----
 
-/** What the member has left for AI videos, and what they cost. Prices are in points; 0 is free for now. */
+/** The member's points for AI videos, and the prices in points. A price of 0 means free for now. */
 export interface VideoConfig {
   point: number
-  /** The unit's name, behind every amount of points. */
+  /** Name of the unit, shown after every amount of points. */
   alias_name: string
-  /** Of the creation screen. */
+  /** Notice shown on the creation screen. */
   notice: string
-  /** Of a video of 10 or 15 seconds, or with a scene. */
+  /** Price of a video of 10 or 15 seconds, or with a scene. */
   scene_point: number
-  /** Of a video of 25 seconds, or for a product. */
+  /** Price of a video of 25 seconds, or for a product. */
   product_point: number
-  /** Of a storyboard picture. */
+  /** Price of a storyboard picture. */
   fj_point: number
-  /** Of a prompt's polish. */
+  /** Price of improving a prompt. */
   chat_point: number
-  /** Of one second in HD. */
+  /** Points per second of HD video. */
   gq_point: number
-  /** 1: finished videos can be had in HD. */
+  /** 1: finished videos are available in HD. */
   is_gq: number
-  /** 1: the area is opened for a fee before packages are sold. */
+  /** 1: an opening fee is due before the member can buy point packages. */
   need_buy_soft: number
   soft_content: string
   /** In yuan. */
@@ -68,43 +68,43 @@ export interface VideoConfig {
 export const getVideoConfig = (options?: RequestOptions) =>
   videoRequestClient.get<VideoConfig>('zv_sora/config/getconfig', {}, options)
 
-/** One kind of picture that can be made. */
+/** One type of picture that the server can generate. */
 export interface ImageModel {
   id: number
   key: string
   name: string
   logo: string
   desc: string
-  /** 0: not open yet. */
+  /** 0: not available yet. */
   is_activated?: number
-  /** Stands in the empty prompt box. */
+  /** Placeholder of the prompt field. */
   prompt: string
   demo_image: string
-  /** 1: takes a prompt. */
+  /** 1: accepts a prompt. */
   is_prompt: number
-  /** 1: takes reference pictures, at most `limit_image`; 0 means 3. */
+  /** 1: accepts reference pictures, at most `limit_image`; a limit of 0 means 3. */
   is_upload_image: number
   limit_image: number
-  /** What one picture costs; 0 is free. */
+  /** Price of one picture; 0 is free. */
   point: number
 }
 export const listImageModels = (query: { page: number; page_size?: number; limit?: number }) =>
   requestClient.get<PagedData<ImageModel>>(endpoints.imageModels, query)
 
-/** A picture that the server makes for the member. */
+/** A picture that the server generates for the member. */
 export interface ImageJob {
   id: number
-  /** 0 running, 1 finished, 2 (for storyboards also -1) failed. */
+  /** 0 running, 1 finished, 2 failed (for storyboards also -1). */
   status: number
-  /** The finished picture: one address. */
+  /** URL of the finished picture (only one). */
   images: string
-  /** The reference pictures. */
+  /** URLs of the reference pictures. */
   image_urls: string[]
   prompt: string
   model_id_name: string
   point: number
   create_time: string
-  /** Why it failed. */
+  /** The reason for a failure. */
   message: string
 }
 export const createImageJob = (form: {

@@ -2,13 +2,13 @@ import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, videoRequestClient, type PagedData } from '@/request/client'
 
-/** Points to buy, or codes that bring them to whoever redeems them. */
+/** A package of points, or of codes that can be redeemed for points. */
 export interface CreditPackage {
   id: number
   name: string
-  /** "card" brings codes; any other brings its points at once. */
+  /** "card": codes; any other type: the points are credited at once. */
   type: string
-  /** How many codes, and for how many days they are good; 0 is for ever. */
+  /** Number of codes, and their validity in days; 0 days: unlimited. */
   num?: number
   day?: number
   price: string
@@ -20,29 +20,29 @@ export interface PackageOrder {
   type: string
   create_time: string
   order_money: string
-  /** 10 is paid. */
+  /** 10: paid. */
   status: number
 }
 export interface CardCode {
   id: number
-  /** The code itself: the first in the area of videos, the second in that of pictures. */
+  /** The code: `num` in the AI videos area, `card_num` in the AI pictures area. */
   num?: string
   card_num?: string
   point: number
-  /** 0: never. */
+  /** 0: never expires. */
   expire_time?: string | number
-  /** 1: redeemed. */
+  /** 1: already redeemed. */
   is_use: number
-  /** 1: its buyer has given it to somebody. */
+  /** 1: the buyer has marked the code as given away. */
   is_export: number
 }
-/** What has to be paid now. */
+/** The payment that is now due. */
 interface Trade {
   trade_type: string
   trade_id: number
 }
 
-/** Both areas sell their points in the same way, each at paths of its own. */
+/** Both AI areas sell points in the same way, under different paths. */
 const sales = (client: typeof requestClient, path: string, redeemPath: string) => ({
   listCreditPackages: () =>
     client.get<PagedData<CreditPackage>>(`${path}package`, { page: 1, limit: 100 }),
@@ -57,10 +57,10 @@ const sales = (client: typeof requestClient, path: string, redeemPath: string) =
 export type AreaSales = ReturnType<typeof sales>
 export const videoSales = sales(videoRequestClient, 'zv_sora/zvsora', 'zv_sora/sora/cardverify')
 export const imageSales = sales(requestClient, 'ai_image/aiimage', 'ai_image/aiimagecard/verify')
-/** The fee for which the area of videos is opened. */
+/** Creates the order for the opening fee of the AI videos area. */
 export const createOpeningOrder = () => videoRequestClient.post<Trade>('zv_sora/zvsorasoft')
 
-/** What the area of pictures charges for a polish, and what it calls its points. */
+/** Settings of the AI pictures area: price of improving a prompt, and name of the points. */
 export interface ImageConfig {
   chat_point: number
   alias_name: string
@@ -74,7 +74,7 @@ export interface HelpArticle {
   image: string
   create_time: string
   view_num?: number
-  /** HTML; only when the article is read by itself. */
+  /** HTML; only present in the reply for a single article. */
   content?: string
 }
 type HelpPage = { page: number; page_size: number }

@@ -9,7 +9,7 @@ export interface AreaChoice {
   city?: Area
   district?: Area
 }
-/** Lists the areas within what has been chosen above; within nothing, the provinces. */
+/** Lists the regions below the selected one, or the provinces if nothing is selected. */
 export type AreaSource = (above: AreaChoice) => Promise<(Area & { isTaken?: boolean })[]>
 
 export const getAreaChildren = (pid: number | string = 0) =>

@@ -5,14 +5,14 @@ export interface Article {
   id: number
   article_id?: number
   title: string
-  /** What a shared article says of itself. */
+  /** Description used when the article is shared. */
   intro: string
-  /** Stands above the content. */
+  /** Summary shown above the content. */
   summary: string
   image: string
   content: string
   create_time: string
-  /** Visits counted, and those that the operator adds. */
+  /** The counted visits, and the number that the operator adds to them. */
   visit: number | string
   visit_virtual: number | string
   author?: string

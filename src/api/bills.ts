@@ -2,7 +2,7 @@ import type { ReadOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { Flag, Id } from './types'
 
-/** Electricity, water or gas; `type` is ELECTRIC, WATER or GAS. */
+/** A kind of utility bill; `type` is ELECTRIC, WATER or GAS. */
 export interface BillKind {
   type: string
   name: string
@@ -13,13 +13,13 @@ export type BillKindMap = Record<string, Omit<BillKind, 'type'>>
 export const getBillKindMap = (options?: ReadOptions<BillKindMap>) =>
   partnerClient.get<BillKindMap>('/cps/gas/weg_map', {}, options)
 
-/** A household's account that the member has bound. */
+/** A household's utility account that the member has bound. */
 export interface BillAccount {
   id: Id
   bind_id?: Id
   weg_type: string
   cons_no: string
-  /** Who is paid, and their name; empty until a unit has been chosen. */
+  /** Id and name of the utility company; empty until the member has chosen one. */
   inst_id?: string
   pubms_code?: string
   create_time: string
@@ -32,7 +32,10 @@ export interface BillBinding {
   cons_no: string
   phone: string
 }
-/** By city a code proves the number; by province it is the member's own. */
+/**
+ * Binds a utility account. Bills by city need an SMS code for the phone number; bills by province
+ * use the member's own number.
+ */
 export const bindBillAccount = (
   form: BillBinding & { mobile_code?: string; mobile_key?: string; bind_id?: '' },
 ) => partnerClient.post<{ bind_id: Id }>('/cps/gas/bind_member', form)
@@ -46,22 +49,22 @@ export const getBillPayeeUnits = (
 ) => partnerClient.get<BillPayeeUnit[]>('/cps/gas/query_dept_list', where)
 export const getBillProvinces = () => partnerClient.get<string[]>('/cps/gas/province_list')
 
-/** What an account owes, in yuan. */
+/** Amount due on an account, in yuan. */
 export interface BillArrears {
   bind_id: Id
   consNo: string
   instName: string
   consAddr: string
   subBizType: string
-  /** The text "5": the member chooses the amount. */
+  /** "5" (text): the member chooses the amount. */
   chargeMode: string
   instBills: { amount?: number | string; balance?: number | string }[]
 }
-/** It also makes the unit the account's own. */
+/** Loads the amount due. The server also stores `instId` as the account's utility company. */
 export const queryBillArrears = (form: { bind_id: Id; instId: string }) =>
   partnerClient.read<BillArrears>('/cps/gas/query_arrears', form)
 export const createBillOrder = (form: { bind_id: Id; amount: number | string }) =>
   partnerClient.post<{ orderNo: string }>('/cps/gas/order_create', form)
 
-/** The `productList` of a bill's order. */
+/** Fields in `productList` of a utility bill order. */
 export type BillFacts = Pick<BillArrears, 'consNo' | 'subBizType'> & { instId: string }

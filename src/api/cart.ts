@@ -1,12 +1,12 @@
 import { requestClient, type RequestOptions } from '@/request/client'
 import type { GoodsInfo, GoodsLabel, GoodsSku } from './goods'
 
-/** A rule of a full-reduction promotion; its place in the list is its level. */
+/** A tier of a full-reduction promotion. Its position in the list is its level. */
 export interface ManjianRule {
   is_show?: boolean | number | string
   limit: number
   is_discount?: number
-  /** 1 takes an amount off, any other a rate. */
+  /** 1: fixed amount off; otherwise a rate in 折 (8.5 = 85 % of the price). */
   discount_type?: number
   discount_money?: number
   is_free_shipping?: number
@@ -26,13 +26,13 @@ export interface ManjianRule {
   coupon?: { num: number; coupon_name: string }[]
 }
 
-/** One line of the cart as the server keeps it. */
+/** A cart line as stored by the server. */
 export interface SupplyCartItem {
   id: number
   goods_id: number
   sku_id: number
   num: number
-  /** The zone of the goods: one value or a list. */
+  /** Sales zone of the goods: one value or a list. */
   label_ids: string | string[]
   label_ids_text: string
   goods?: Pick<
@@ -60,12 +60,12 @@ export const editCart = (line: { id: number; goods_id: number; sku_id: number; n
   requestClient.put('shop/cart', line)
 export const deleteCart = (ids: number | number[]) => requestClient.put('shop/cart/delete', { ids })
 
-/** What the chosen goods cost together. */
+/** Total price of the selected goods. */
 export interface CartTotals {
   goods_money: number | string
   order_money: number | string
   promotion_money: number | string
-  /** Goods that take part in a promotion, with the level that they reach. */
+  /** Goods that take part in a promotion, with the level they have reached. */
   match_list: { goods_id: number; sku_id: number; level: number }[]
 }
 export const calculateCart = (sku_ids: { num: number; sku_id: number }[]) =>

@@ -4,7 +4,7 @@ import { requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { MemberAddress } from './address'
 
-/** "local_delivery" goes to a point on the map. */
+/** "local_delivery" needs an address with a position on the map; "store" is pickup. */
 export type DeliveryType = 'express' | 'local_delivery' | 'store'
 
 export interface Invoice {
@@ -15,30 +15,30 @@ export interface Invoice {
   remark: string
 }
 
-/** What a checkout has the server calculate, and then make an order of. */
+/** Request of a checkout: sent to calculate the price, and then to create the order. */
 export interface OrderRequest {
-  /** The key of the last calculation; emptied before one for another address. */
+  /** Key of the last price calculation. Cleared before recalculating for another address. */
   order_key: string
   member_remark: string
   discount: { coupon_id?: Id }
-  /** Empty: none is needed. */
+  /** Empty if the member needs no invoice. */
   invoice: Partial<Invoice>
   delivery: DeliveryChoice
   extend_data: { activity_type?: string } & Record<string, unknown>
-  /** Lines of the cart, or goods bought without it. */
+  /** Ids of the cart lines; `sku_data` holds goods that are bought without the cart. */
   cart_ids?: Id[]
-  sku_data?: { sku_id: Id; num: Id; /** Of goods for points. */ id?: Id }[]
-  /** Goods added at a special price. */
+  sku_data?: { sku_id: Id; num: Id; /** Only for goods bought with points. */ id?: Id }[]
+  /** Add-on goods at a special price. */
   impulse_buy_goods?: ImpulseBuyChoice[]
 }
 export interface DeliveryChoice {
   delivery_type: DeliveryType | ''
   take_address_id?: Id
   take_store_id?: Id
-  /** When the goods are brought or picked up; empty for a local delivery at once. */
+  /** Requested delivery or pickup time; empty for immediate local delivery. */
   buyer_ask_delivery_time?: string
   local_delivery_type?: 'now' | 'subscribe'
-  /** Who receives the goods. */
+  /** The recipient. */
   taker_name?: string
   taker_mobile?: string
 }
@@ -56,7 +56,7 @@ export interface CheckoutGoods {
   sku_name: string
   price: string
   num: number
-  /** The goods cannot go the way that the order goes. */
+  /** Whether the selected delivery type is unavailable for these goods. */
   not_support_delivery?: boolean
 }
 
@@ -66,37 +66,37 @@ export interface PickupStore {
   store_mobile: string
   full_address: string
   trade_time: string
-  /** Metres from the position that was sent along. */
+  /** Distance in metres from the position in the request. */
   distance?: number | string
-  /** When goods can be picked up. */
+  /** Pickup times. */
   time_interval: Id
   time_week: string | string[]
   trade_time_json: OpenPeriod[] | null
 }
 
-/** Of a day, in seconds since midnight. */
+/** An opening period, in seconds since midnight. */
 export interface OpenPeriod {
   start_time: Id
   end_time: Id
 }
-/** The times at which goods can be had. */
+/** Rules for the selectable delivery or pickup times. */
 export interface TimePickerRules {
-  /** Minutes; each open period is cut into pieces of this length. */
+  /** Length of a time slot in minutes; each opening period is divided into slots. */
   time_interval: Id
-  /** Weekdays, Sunday is 0; also as one text with commas. */
+  /** Weekdays, 0 is Sunday; as an array or joined by ",". */
   time_week: string | string[]
   trade_time_json: OpenPeriod[] | null
-  /** Days from today until the first that can be chosen, and how many there are. */
+  /** Days until the first selectable day, and the number of selectable days. */
   advance_day?: Id
   most_day?: Id
-  /** "subscribe": they are brought, else picked up. */
+  /** "subscribe": delivery; otherwise pickup. */
   type?: 'subscribe'
 }
 
 export interface LocalDeliverySettings {
-  /** The member chooses the time. */
+  /** Whether the member can choose the delivery time. */
   time_is_open: boolean | number
-  /** 0: every weekday. */
+  /** 0: every day of the week; otherwise only `time_week`. */
   time_type: Id
   time_week: string
   time_interval: Id
@@ -124,7 +124,7 @@ export interface OrderCalculation {
   delivery: {
     delivery_type: DeliveryType | ''
     delivery_type_list: Record<string, { key: DeliveryType; name: string }>
-    /** Empty records where none applies. */
+    /** Empty objects if the delivery type has no address or store. */
     take_address: Partial<MemberAddress>
     take_store: Partial<PickupStore>
   }
@@ -137,11 +137,11 @@ export interface OrderCoupon {
   id: number
   title: string
   price: string
-  /** Yuan; 0 for none. */
+  /** Minimum order amount in yuan; 0: no minimum. */
   min_condition_money: string
   create_time: string
   expire_time: string
-  /** Whether the order may use it, and why not. */
+  /** Whether the coupon is valid for this order; otherwise `error` is the reason. */
   is_normal: boolean
   error: string
 }
@@ -156,7 +156,7 @@ export const getOrderStores = (latlng: { lat: Id; lng: Id }) =>
 export const getInvoiceSettings = () =>
   requestClient.get<{ is_open: number }>(endpoints.invoiceSettings, {}, { silent: true })
 
-/** What comes off the price of a goods item by itself. */
+/** A discount that applies to a goods item automatically. */
 export interface SupplyGoodsCoupon {
   coupon_id: number
   money: string
@@ -167,7 +167,7 @@ export const getSupplyGoodsCoupon = (goods_id: Id) =>
     { goods_id },
     { none: null, silent: true, timeout: 5000 },
   )
-/** How a goods item is shipped, as HTML. */
+/** Loads the shipping notes of a goods item, as HTML. */
 export const getDeliveryNote = (goods_id: Id) =>
   partnerClient.get<{ text: string }[]>(
     '/saas_supply_chain/cart/getGoodsdDelivery',
@@ -180,7 +180,7 @@ export interface CreatedSupplyOrder {
   trade_type: string
   supply_info: { order_no: string; dcp_money: string; token_money: string }
 }
-/** `sow_content_member_id` is the author of the post that led to the goods. */
+/** Creates an order. `sow_content_member_id` is the author of the post that led to the goods. */
 export const createSupplyOrder = (order: OrderRequest & { sow_content_member_id: Id }) =>
   partnerClient.post<CreatedSupplyOrder>('/saas_supply_chain/order/detail', order, {
     header: { channel: 'supply' },

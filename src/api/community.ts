@@ -1,21 +1,21 @@
 import type { Flag, PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
-/** A post of the community. */
+/** A community post. */
 export interface CommunityContent {
   content_id: number
-  /** 1 has pictures, 2 a video. */
+  /** 1: pictures; 2: video. */
   content_type: number
   content_title: string
-  /** May hold line breaks and simple tags. */
+  /** May contain line breaks and simple HTML tags. */
   content: string
-  /** Paths joined by ",". */
+  /** Image paths, joined by ",". */
   content_image: string
   content_image_thumb_mid: string[]
   image_num: number
   content_video: string
   content_cover: string
-  /** In pixels; empty where the cover could not be read. */
+  /** Cover size in pixels; empty if the server could not read the cover. */
   content_cover_width: number | ''
   content_cover_height: number | ''
   category_id: number
@@ -23,18 +23,18 @@ export interface CommunityContent {
   topic_list: CommunityTopic[]
   treasure_list: TreasureItem[]
   member_id: number
-  /** Missing when the author's account is gone. */
+  /** Missing if the author's account was deleted. */
   member?: Author
   is_follow: Flag
   is_self: Flag
   is_like: Flag
   like_num: number
   comment_num: number
-  /** Whether the post takes comments. */
+  /** Whether comments are enabled for the post. */
   community_comments_status: Flag
-  /** Whether a new comment waits for review. */
+  /** Whether new comments are reviewed before they appear. */
   comment_moderation_status: Flag
-  /** 0 and 2 published, 1 in review, -1 refused, -2 taken down. */
+  /** 0 and 2: published; 1: under review; -1: rejected; -2: taken down. */
   status: number
   refuse_reason: string
   create_time: string
@@ -50,14 +50,14 @@ export interface CommunityTopic {
   topic_name: string
 }
 
-/** A goods item that posts can mention. */
+/** A goods item that posts can link to. */
 export interface TreasureItem {
   treasure_id: number
   treasure_name: string
   treasure_sub_name: string
   treasure_image: string
   treasure_price: number | string
-  /** Its page, with a query. */
+  /** The page of the goods item, with its query. */
   treasure_url: string
 }
 
@@ -67,7 +67,7 @@ export interface TreasureSummary {
   count: number
 }
 
-/** The posts that mention a goods item. */
+/** Loads the posts that link to a goods item. */
 export const getTreasureContentList = (
   query: PageQuery & { treasure_id: number | string },
   options?: RequestOptions,

@@ -1,32 +1,34 @@
 import type { Id, PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
-/** What a coupon says of itself; the lists of the server name some of it differently. */
+/**
+ * Coupon data used for display. Some lists of the server use other field names for the same values.
+ */
 export interface CouponFacts {
   title: string
-  /** The name of its kind. */
+  /** Name of the coupon type. */
   type_name?: string
   price?: string
   coupon_price?: string
-  /** "0.00": no threshold. */
+  /** Minimum order amount; "0.00": no minimum. */
   min_condition_money: string
   coupon_min_price?: string
-  /** 1 counts `length` days from taking it, 2 runs until `valid_end_time`. */
+  /** 1: valid for `length` days after claiming; 2: valid until `valid_end_time`. */
   valid_type?: number
   length?: number
   valid_end_time?: string
-  /** The end of a copy that a member holds. */
+  /** Expiry date of a coupon that the member has already claimed. */
   expire_time?: string
 }
 
-/** A coupon that members may take. */
+/** A coupon that members can claim. */
 export interface Coupon extends CouponFacts {
   id: number
   price: string
-  /** Copies issued (-1: no limit) and taken. */
+  /** Number of coupons issued (-1: unlimited) and claimed. */
   sum_count: number
   receive_count: number
-  /** Copies that one member may take, and that this one took. */
+  /** Limit per member, and the number that this member has claimed. */
   limit_count: number
   member_receive_count: number
   is_receive: boolean | number
@@ -36,7 +38,7 @@ export interface CouponQuery extends Partial<PageQuery> {
   order?: string
   sort?: string
   type?: string | number
-  /** Those that count for a goods item. */
+  /** Only coupons valid for this goods item or its category. */
   category_id?: Id
   goods_id?: Id
 }
@@ -45,9 +47,9 @@ export const getCouponList = (query: CouponQuery, options?: RequestOptions) =>
 export const receiveCoupon = (coupon: { coupon_id: number; number: number; type?: string }) =>
   requestClient.post('shop/coupon', coupon, { showSuccessMessage: true })
 
-/** 1 can be used, 2 is used, 3 has expired, 4 is not valid any more. */
+/** 1: usable; 2: used; 3: expired; 4: no longer valid. */
 export type CouponStatus = 1 | 2 | 3 | 4
-/** A copy that the member holds of the coupon `coupon_id`. */
+/** A coupon claimed by the member. `coupon_id` is the id of the offered coupon. */
 export interface MemberCoupon extends CouponFacts {
   coupon_id: number
 }
@@ -85,7 +87,10 @@ export function couponTexts(
   }
 }
 
-/** Whether a member can take it, can only use it, or comes too late. */
+/**
+ * The action for a coupon: claim it ("collecting"), use it because the member's limit is reached
+ * ("using"), or none because all coupons are gone ("collected").
+ */
 export function couponState(
   coupon: Coupon,
   isSignedIn: boolean,

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { isOver, type CpsOrder } from './cps'
 
-// West of the server, whose times count.
+// Use a time zone west of China: the times are Chinese, whatever the phone's time zone is.
 beforeAll(() => {
   vi.stubEnv('TZ', 'America/New_York')
   vi.useFakeTimers({ now: new Date('2026-12-30T15:00+08:00') })
@@ -26,4 +26,6 @@ it.each<[boolean, object]>([
       createtime: '2026-01-01 08:00',
     },
   ],
-])('is too late to pay: %s, %o', (is, order) => expect(isOver(order as CpsOrder)).toBe(is))
+])('reports whether it is too late to pay: %s for %o', (is, order) =>
+  expect(isOver(order as CpsOrder)).toBe(is),
+)

@@ -2,7 +2,7 @@ import type { Query } from '@/platform/urls'
 import { cached, dropCached } from '@/request/cache'
 import { requestClient } from '@/request/client'
 
-/** What a block carries for a tap. */
+/** Link target of a block or of one of its entries. */
 export interface DiyLink {
   name?: string
   title?: string
@@ -13,7 +13,7 @@ export interface DiyLink {
   action?: string
 }
 
-/** One entry of a block's list: a picture, a title or both, and where it leads. */
+/** An entry in a block's list: a picture, a title or both, with its link. */
 export interface DiyEntry {
   id?: string
   title?: string
@@ -24,13 +24,13 @@ export interface DiyEntry {
   [setting: string]: any
 }
 
-/** How a block's slides follow each other, and the dots below them. */
+/** Carousel settings of a block: autoplay and indicators. */
 export interface DiySwiper {
-  /** Seconds; nothing moves by itself without it. */
+  /** Autoplay interval in seconds; without it, the carousel does not move by itself. */
   interval?: number
   indicatorColor?: string
   indicatorActiveColor?: string
-  /** "style-2" draws bars. */
+  /** "style-2": bars instead of dots. */
   indicatorStyle?: string
   indicatorAlign?: 'left' | 'center' | 'right'
 }
@@ -41,7 +41,7 @@ export interface DiyFont {
   color?: string
 }
 
-/** What every block of a decorated page may say of itself. Sizes are layout units of two rpx. */
+/** Settings common to all blocks of a designed page. Sizes are in layout units of 2 rpx. */
 export interface DiyBlockBase {
   id: string
   componentName: string
@@ -53,7 +53,7 @@ export interface DiyBlockBase {
   position?: string
   pageStyle?: string
   componentIsShow?: boolean
-  /** The block's own box, and the boxes inside it. */
+  /** Appearance of the block itself (`component…`) and of the boxes inside it (`element…`). */
   componentStartBgColor?: string
   componentEndBgColor?: string
   componentGradientAngle?: string
@@ -67,12 +67,15 @@ export interface DiyBlockBase {
   bottomElementRounded?: number
   list?: DiyEntry[]
 }
-/** One block of a decorated page; each kind types its own settings beside its template. */
+/** A block of a designed page. Each block type declares its own settings next to its template. */
 export interface DiyItem extends DiyBlockBase {
   [setting: string]: any
 }
 
-/** "style-2" has its title on the left, "style-3" a picture and a search box, "style-4" the name of a nearby store. */
+/**
+ * Top bar of a designed page. "style-2": title on the left; "style-3": picture and search box;
+ * "style-4": name of a nearby store.
+ */
 export interface TopStatusBar {
   isShow?: boolean
   bgColor?: string
@@ -80,7 +83,7 @@ export interface TopStatusBar {
   style?: string
   imageUrl?: string
   placeholder?: string
-  /** Where the search box or the store leads. */
+  /** Link of the search box or of the store name. */
   link?: DiyLink
 }
 
@@ -92,7 +95,7 @@ export interface DiyGlobal {
   bgUrl?: string
   bgHeightScale?: number
   topStatusBar?: TopStatusBar
-  /** Shows once for each picture, or with every opening of the page. */
+  /** Popup. Shown once per picture, or on every visit if `isAlways` is set. */
   popWindow?: {
     show?: boolean | number
     id?: number
@@ -102,7 +105,7 @@ export interface DiyGlobal {
   }
   copyright?: { isShow?: boolean; textColor?: string }
   bottomTabBar?: { isShow?: boolean; designNav?: { title?: string; key?: string } }
-  /** What a goods page was opened with. */
+  /** Query parameters that a goods page was opened with. */
   goodsParameter?: Query
 }
 
@@ -113,7 +116,7 @@ export interface DiyLayout {
   value: DiyItem[]
 }
 
-/** A page's design as the server keeps it; `value` and `share` are JSON text. */
+/** A page layout as stored by the server; `value` and `share` are JSON text. */
 export interface DiyPage {
   id: number
   title: string
@@ -125,5 +128,5 @@ export interface DiyPage {
 
 export const getDiyInfo = (params: { id?: string | number; name?: string } = {}) =>
   cached(`diyInfo:${JSON.stringify(params)}`, () => requestClient.get<DiyPage>('diy/diy', params))
-/** After a change of what entries tell of the member. */
+/** Drops the cached page layouts. Call this after a change of member data that layouts contain. */
 export const forgetDesigns = () => dropCached('diyInfo:')

@@ -1,12 +1,14 @@
 import { requestClient } from '@/request/client'
 import { getDiyInfo, type DiyPage } from './diy'
 
-/** One entry of a filled form. `field_key` is the id of its block, `field_value` what was entered, as text. */
+/**
+ * One submitted form field: `field_key` is the id of its block, `field_value` the input as text.
+ */
 export interface FormEntry {
   field_key: string
   field_value: string
 }
-/** A stored entry also knows the name and the kind that its block had. */
+/** A stored field, with the name and type that its block had. */
 export interface StoredFormEntry extends FormEntry {
   field_name: string
   field_type: string
@@ -22,7 +24,7 @@ export interface FormProblem {
   type: string
   desc: string
 }
-/** The design of a form. `status` 1 lets the member fill it, which is also what a design without one means. */
+/** Layout of a form. The member can fill it in if `status` is 1 or missing. */
 export interface DiyForm extends DiyPage {
   status?: number
   error?: FormProblem[]

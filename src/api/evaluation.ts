@@ -4,7 +4,7 @@ import { requestClient, type PagedData } from '@/request/client'
 import type { GoodsEvaluation } from './goods'
 import type { OrderGoods } from './order'
 
-/** What a member says of a goods item. */
+/** A member's review of one goods item. */
 export interface EvaluationEntry {
   order_id: number | string
   order_goods_id: number
@@ -13,7 +13,7 @@ export interface EvaluationEntry {
   images: string[]
   /** 1 to 5 stars. */
   scores: number
-  /** "1" hides the member's name, "2" shows it. */
+  /** "1": anonymous; "2": shows the member's name. */
   is_anonymous: '1' | '2'
 }
 export const addOrderEvaluate = (evaluate_array: EvaluationEntry[]) =>
@@ -24,7 +24,7 @@ export interface OrderEvaluation extends Pick<
   'scores' | 'content' | 'image_mid' | 'images' | 'explain_first'
 > {
   goods_id: number
-  /** Null once it was deleted. */
+  /** Null if the goods line was deleted. */
   order_goods:
     | (Pick<OrderGoods, 'goods_name' | 'sku_name' | 'price' | 'num' | 'extend'> & {
         goods_image_thumb_mid: string
@@ -34,6 +34,6 @@ export interface OrderEvaluation extends Pick<
 export const getOrderEvaluate = (order_id: number | string) =>
   requestClient.get<OrderEvaluation[]>(`${endpoints.orderEvaluations}/${order_id}`)
 
-/** Without `scores` those of every rating. */
+/** Loads the reviews of a goods item. An empty `scores` includes every rating. */
 export const getGoodsEvaluateList = (query: PageQuery & { goods_id: string; scores: number[] }) =>
   requestClient.get<PagedData<GoodsEvaluation>>(endpoints.goodsEvaluations, query)

@@ -4,17 +4,17 @@ import { showToast } from '@/platform/messages'
 import { createRoad, mainRoad, requestClient, session, type RequestOptions } from '@/request/client'
 
 export interface UploadedFile {
-  /** The path on the image host. */
+  /** Path on the image host. */
   url: string
 }
 export type FileKind = 'image' | 'video' | 'document'
 type UploadOptions = Pick<RequestOptions, 'onProgress' | 'silent'>
 
 const longest = 1800000
-/** A minute, and the time that the file takes on a poor line of 20 KB a second. */
+/** Upload timeout in ms: one minute, plus the transfer time on a slow connection of 20 KB/s. */
 const timeFor = ({ size }: File) => Math.min(60000 + Math.round(size / 20), longest)
 
-/** Everybody can read what is stored, and a phone writes into a photo where it was taken. */
+/** Re-encodes JPEG photos to remove the GPS position: uploaded files are public. */
 async function withoutPlace(file: File, { silent }: UploadOptions) {
   const sent = file.type === 'image/jpeg' ? await redraw(file) : file
   if (sent) return sent
@@ -23,7 +23,7 @@ async function withoutPlace(file: File, { silent }: UploadOptions) {
   throw { code: 0, msg }
 }
 
-/** Stores a picked picture, video or other file on the image host. */
+/** Uploads a selected picture, video or document to the image host. */
 export async function uploadFile(
   picked: File,
   kind: FileKind = 'image',
@@ -46,7 +46,7 @@ const sellerUpload =
     return sellerClient.upload<UploadedFile>(path, { file }, { ...options, timeout: timeFor(file) })
   }
 
-/** A picture of a seller's form: it goes out with the partner token. */
+/** Uploads a picture for a seller's form, with the partner token. */
 export const uploadOnboardingPicture = sellerUpload('file/image')
-/** The same, and the server makes it smaller. */
+/** Like `uploadOnboardingPicture`, but the server also compresses the picture. */
 export const uploadCompressedPicture = sellerUpload('saas_merchant/compressImage')

@@ -2,20 +2,20 @@ import type { PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 import type { DiyPage } from './diy'
 
-/** A goods item as the catalogue lists it. */
+/** A goods item in a list of the catalogue. */
 export interface SupplyGoods {
   goods_id: number
   goods_name: string
   goods_cover: string
-  /** The zone's name, shown before the goods' own. */
+  /** Name of the sales zone, shown before the goods name. */
   area_name: string
   price: string
   old_price: string
-  /** What follows only the shop's own lists say. */
+  /** The following fields are only present in the shop's own lists. */
   show_type?: string
   sale_num?: number
   goods_label_name?: GoodsLabel[]
-  /** What a member earns by promoting it, and whether they have kept it for that. */
+  /** Commission for promoting the item, and whether the member has saved it for promotion. */
   commission?: string | number
   is_collect?: number
 }
@@ -40,7 +40,7 @@ export interface GoodsSku {
 export interface GoodsLabel {
   label_id?: number
   label_name: string
-  /** "icon" is a picture, "diy" a text in its own colours. */
+  /** "icon": a picture; "diy": a text with its own colours. */
   style_type?: string
   icon?: string
   color_json?: { text_color?: string; border_color?: string; bg_color?: string }
@@ -53,7 +53,7 @@ export interface GoodsFacts {
   goods_cover_thumb_mid: string
   goods_type: 'real' | 'virtual'
   virtual_receive_type?: string
-  /** 1 is on sale. */
+  /** 1: on sale. */
   status: number
   sale_num: number
   unit: string
@@ -61,17 +61,17 @@ export interface GoodsFacts {
   member_discount: string | number
   supply_chain_goods: { tag: number }
   goods_category: number | string
-  /** The first is the goods' zone; goods of two zones never share an order. */
+  /** The first label is the goods' sales zone; an order never mixes goods of two zones. */
   label_ids: string[]
   /** JSON text: `{ attr_value_name, attr_child_value_name }[]`. */
   attr_format?: string
   goods_desc: string
   goods_video?: string
   goods_brand?: GoodsBrand
-  /** The template of its share poster. */
+  /** Id of the template for the share poster. */
   poster_id?: number
   is_limit?: number
-  /** 1 counts per order, others per person. */
+  /** Purchase limit: 1 applies per order, other values per person. */
   limit_type?: number
   max_buy?: number
   min_buy?: number
@@ -81,12 +81,12 @@ export interface DeliveryWay {
   desc: string
 }
 export interface GoodsInfo extends GoodsFacts {
-  /** Paths joined by ",". */
+  /** Image paths joined by ",". */
   goods_image: string
   delivery_type_list?: Record<string, DeliveryWay>
 }
 export type PurchaseLimit = Pick<GoodsFacts, 'is_limit' | 'limit_type' | 'max_buy' | 'min_buy'>
-/** A goods item with the variant that is looked at. */
+/** A goods item with the selected variant. */
 export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends GoodsSku {
   goods: Goods
   skuList: GoodsSku[]
@@ -94,15 +94,18 @@ export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends Good
   service: { service_name: string; desc: string; image?: string }[]
   label_info: GoodsLabel[]
   discount_info?: { active: { end_time: number } } | []
-  /** The offer that led here: "newcomer_discount" has a price of its own. */
+  /** The promotion through which the page was opened. "newcomer_discount" has its own price. */
   type?: string
   newcomer_price?: string
-  /** Whether it is among the member's favourites. */
+  /** Whether the item is in the member's favourites. */
   is_collect?: boolean | number
-  /** The design of the shop's detail page. */
+  /** Layout of the shop's detail page. */
   diy_detail_info?: DiyPage
 }
-/** As much of it as choosing a variant and a number takes; what goes into the cart names its goods too. */
+/**
+ * The part of `GoodsDetail` needed to choose a variant and a quantity. Adding to the cart also
+ * needs `goods_id`.
+ */
 export interface OfferedGoods extends OfferedSku, Pick<GoodsDetail, 'type' | 'newcomer_price'> {
   goods: Pick<GoodsFacts, 'status' | 'unit' | 'goods_cover_thumb_mid'> & Partial<GoodsFacts>
   skuList: OfferedSku[]
@@ -117,7 +120,7 @@ export interface Sorting<Order extends string = '' | 'sale_num' | 'price'> {
   sort: '' | 'asc' | 'desc'
 }
 export interface GoodsQuery extends PageQuery, Partial<Sorting> {
-  /** 0 is all. */
+  /** 0: all categories. */
   goods_category?: number | string
   price_type?: string
   keyword?: string
@@ -142,27 +145,30 @@ export interface GoodsCategory {
 }
 export const getGoodsCategoryTree = () =>
   requestClient.get<GoodsCategory[]>('shop/goods/category/tree')
-/** The newest evaluations and the number of all. */
+/** Loads the newest reviews and the total number of reviews. */
 export const getGoodsEvaluateSummary = (goods_id: number | string) =>
   requestClient.get<{ count: number; list: GoodsEvaluation[] }>('shop/goods/evaluate/list', {
     goods_id,
   })
-/** The goods of a decorated block: so many of all, those of a category, or chosen ones. */
+/**
+ * Loads the goods of a block on a designed page: the first `num` of all goods, those of a category,
+ * or selected ones.
+ */
 export const getGoodsComponents = (query: {
   num?: number
   goods_category?: number | string
   goods_ids?: number[] | string
 }) => requestClient.get<SupplyGoods[]>('shop/goods/components', query, { silent: true })
 
-/** What a buyer says of a goods item. */
+/** A buyer's review of a goods item. */
 export interface GoodsEvaluation {
   member_head: string
   member_name: string
   create_time: string
-  /** 1 to 5. */
+  /** Rating, 1 to 5. */
   scores: number
   content: string
-  /** Thumbnails, and the full pictures in the same order. */
+  /** Thumbnails; `images` holds the full-size pictures in the same order. */
   image_mid: string[]
   images: string[]
   /** The merchant's reply. */

@@ -1,21 +1,27 @@
 import { requestClient, type RequestOptions } from '@/request/client'
 
-/** Somebody whom the member has invited. */
+/** A person invited by the member. */
 export interface Invitee {
   phone?: string | number
   bind_code_time: string
 }
 export interface InviteInfo {
-  /** The member's own code. */
+  /** The member's own invitation code. */
   invite_code: string
   total?: number | string
   list?: Invitee[]
 }
-/** The whole list takes its page as it is; for the first few it stands in `data`. */
+/**
+ * Loads the member's invitation code and invitees. The server expects the paging parameters at the
+ * top level for the full list, but inside `data` for a preview of the first few.
+ */
 export const getInviteInfo = (
   page: { page: number; page_size: number } | { data: { page: number; page_size: number } },
   options?: RequestOptions,
 ) => requestClient.get<InviteInfo>('cloud/invite_code_info', page, options)
-/** For a link that is shared. A call that hangs must not hold it back: it then goes out without the code. */
+/**
+ * Loads the invitation code for a shared link. The timeout keeps a hanging request from blocking
+ * the sharing: the link then goes out without the code.
+ */
 export const getOwnInvite = () =>
   getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: 10000 })

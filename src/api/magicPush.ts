@@ -1,13 +1,14 @@
 import type { RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
-// The promotion tool: customers publish short videos for a store, which pays for them with vouchers.
+// Promotion tool: customers publish short videos for a store, and the store pays for them with
+// vouchers.
 
 export interface MagicPushConfig {
-  /** The balance of vouchers that an application needs, and the member's own. */
+  /** Voucher balance required to apply, and the member's current balance. */
   consumer_voucher: number | string
   member_consumer_voucher: number | string
-  /** While the application is shown as free. */
+  /** Period in which the application is shown as free of charge. */
   activity_start_date?: string
   activity_end_date?: string
 }
@@ -15,27 +16,27 @@ export const getMagicPushConfig = () =>
   partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { none: {} })
 
 export interface MagicPushApplyInfo {
-  /** 0: in review; 2: without a back office. */
+  /** 0: under review; 2: has no back office. */
   status: number | string
-  /** 1: the promotion runs. */
+  /** 1: the promotion is running. */
   is_open: number
-  /** Promotions for each person. */
+  /** Maximum number of promotions per person. */
   everyone_times: number | string
-  /** 1: a single task; 2: a daily one. */
+  /** 1: one-time task; 2: daily task. */
   push_type: number | string
-  /** Joined by ",". */
+  /** Platform names, joined by ",". */
   push_platform: string
-  /** The vouchers that one promotion takes. */
+  /** Vouchers deducted per promotion. */
   award_deduct_num: number | string
   magic_admin_url: string
   magic_admin_account: string
   magic_admin_pwd: string
 }
 export interface MagicPushAccount {
-  /** 0: the store has not applied. */
+  /** 0: the store has not applied yet. */
   is_apply: number
   apply_info?: MagicPushApplyInfo | null
-  /** Promotions that are still free, and the vouchers for each one after them. */
+  /** Remaining free promotions, and the price in vouchers of each further one. */
   product_free_num: number | string
   product_deduct_num: number | string
   push_times: number | string
@@ -43,7 +44,7 @@ export interface MagicPushAccount {
 export const getMagicPushApplyInfo = () =>
   partnerClient.get<MagicPushAccount>('/magic_push/apply_info')
 
-/** Where a customer publishes; it opens outside the app. */
+/** Returns the page where a customer publishes a video. It opens outside the app. */
 export const getMagicPushUrl = (
   task: { apply_id: number | string; planet_id: number | string },
   options?: RequestOptions,

@@ -4,7 +4,7 @@ import { amapGeocode } from './map'
 const answering = (reply: object) =>
   vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(reply))
 
-it('takes the first match of an address, or the last one in a named city', async () => {
+it('returns the first match of an address, or the last one on request', async () => {
   const map = answering({ status: '1', geocodes: [{ location: '1,2' }, { location: '3,4' }] })
   expect(await amapGeocode('文三路')).toEqual({ lng: '1', lat: '2' })
   expect(await amapGeocode('文三路', { city: '全国', match: 'last' })).toEqual({
@@ -19,7 +19,7 @@ it('takes the first match of an address, or the last one in a named city', async
 it.each([
   { status: '1', info: 'OK', geocodes: [] },
   { status: '0', info: '' },
-])('has a reason to give for %o', async reply => {
+])('rejects with a default message for %o', async reply => {
   answering(reply)
   await expect(amapGeocode('月球')).rejects.toBe('未知错误')
 })

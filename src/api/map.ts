@@ -3,7 +3,10 @@ import { send } from '@/platform/http'
 import { requestClient } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
-/** The map provider's web service: its replies say "1" in `status` when all went well, and else why not in `info`. */
+/**
+ * Calls the map provider's web service. `status` is "1" on success; otherwise `info` holds the
+ * reason.
+ */
 async function amapRestGet<T>(
   path: string,
   params: Record<string, any>,
@@ -18,13 +21,15 @@ async function amapRestGet<T>(
 
 export interface MapTip {
   name: string
-  /** Like the address an empty list where the service has none. */
+  /** An empty array if the service has no value; the same applies to `address`. */
   district: string | []
   address?: string | []
-  /** Longitude and latitude joined by ",". */
+  /** Longitude and latitude, joined by ",". */
   location: string
 }
-/** What matches the typed words; a bus line and the like, which has no point, is no place. */
+/**
+ * Suggests places for the typed text. Results without coordinates, such as bus lines, are dropped.
+ */
 export async function amapInputTips(keywords: string, city = '全国', location?: string) {
   const { tips, ...reply } = await amapRestGet<{ tips?: MapTip[] }>('/assistant/inputtips', {
     keywords,
@@ -52,8 +57,9 @@ export const amapReverseGeocode = (
   })
 
 /**
- * Where an address lies: the first match, unless told. Where the service knows none such it rejects with a text that says why;
- * whatever else it rejects with is a failed request.
+ * Returns the coordinates of an address; with several matches, the first one unless `match` is
+ * "last". Rejects with a text if the service finds no match, and with any other value if the
+ * request failed.
  */
 export async function amapGeocode(
   address: string,
@@ -70,7 +76,7 @@ export async function amapGeocode(
   return { lng, lat }
 }
 
-/** The area of a map point as the API server's own area tree has it. */
+/** The region of a map point, with ids from the API server's own region tree. */
 export interface PointArea {
   province: string
   city: string
@@ -85,7 +91,7 @@ export const getAreaByLatlng = (latitude: number | string, longitude: number | s
     latlng: `${latitude},${longitude}`,
   })
 
-/** How far around a place a list may look. */
+/** An option for the search radius of a list. */
 export interface DistanceChoice {
   name: string
   value: number | string

@@ -3,7 +3,7 @@ import { partnerClient } from '@/request/partner'
 
 export interface MemberInfo {
   member_id: number
-  /** What the member is known by to the shop. */
+  /** The member's number in the shop. */
   member_no?: string
   username: string
   nickname: string
@@ -13,7 +13,7 @@ export interface MemberInfo {
   balance: string
   money: string
   point: number
-  /** Commission that can be withdrawn, all that was ever earned, and what is on its way out. */
+  /** Commission: available for withdrawal, earned in total, and in pending withdrawals. */
   commission?: string
   commission_get?: string
   commission_cash_outing?: string
@@ -21,10 +21,10 @@ export interface MemberInfo {
   member_level_name?: string
   wx_openid?: string
   planet_id?: string
-  /** 1 male, 2 female. */
+  /** 1: male; 2: female. */
   sex?: number
   birthday?: string
-  /** What the community shows of a member. */
+  /** Introduction and cover picture on the member's community page. */
   intro?: string
   back_img?: string
 }
@@ -38,9 +38,9 @@ export interface PersonalInfo {
   mobile: string
   planet_id: string
   type: number
-  /** The invitation code that the member is bound to; empty when unbound. */
+  /** The invitation code of the member's inviter; empty if the member has not bound one. */
   bind_code: string
-  /** The member's own. */
+  /** The member's own invitation code. */
   invite_code: string
 }
 export const getPersonalInfo = (options?: RequestOptions) =>

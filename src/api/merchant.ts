@@ -2,7 +2,7 @@ import type { PageQuery } from './types'
 import { requestClient, type PagedData, type ReadOptions } from '@/request/client'
 import { legacyPayClient, merchantClient } from '@/request/partner'
 
-/** A merchant as lists of local life show it. */
+/** A merchant in the lists of nearby businesses. */
 export interface LocalLifeMerchant {
   id: number
   name: string
@@ -14,13 +14,13 @@ export interface LocalLifeMerchant {
   desc?: string
   work_time_start?: string
   work_time_end?: string
-  /** How far away, in `unit`. */
+  /** Distance, in `unit`. */
   range: number | string
   unit: string
   points_ratio?: number | string
-  /** Not 0: open. */
+  /** Any value except 0: open. */
   merchant_status: number
-  /** The text of a corner tag. */
+  /** Text of the corner badge. */
   new_store?: string
   phone?: string
   lng: string
@@ -43,7 +43,7 @@ export const getLocalLifeMerchantList = (query: {
   sort: number
   page: number
 }) => merchantClient.get<LocalLifeMerchants>('/saas_local_life/getMerchantList', query)
-/** Around "longitude,latitude", the nearest alone. */
+/** Loads the store nearest to a position, given as "longitude,latitude". */
 export const getNearestStores = (lnglat: string) =>
   requestClient.get<{ list: { name: string }[] }>(
     'saas_local_life/getMerchantList',
@@ -59,30 +59,30 @@ export const getMerchantCategoryList = () =>
     {},
     { none: [] },
   )
-/** What the intake form has sent, and how its review stands. */
+/** A merchant's registration form as submitted, with the status of its review. */
 export interface LocalLifeMerchantDetail extends Record<string, unknown> {
   id: number
   name: string
   merchant_name: string
   doorFrontPic: string
-  /** 1 under review, 3 rejected; any other has passed. */
+  /** 1: under review; 3: rejected; any other value: approved. */
   status: number | string
   reason: string
   create_time: string
   update_time: string
-  /** Where the signing SMS goes. */
+  /** Phone number that receives the SMS with the contract link. */
   phone: string
-  /** 1 ready to sign, 2 the SMS is sent, 3 it has expired. */
+  /** Contract: 1 ready to sign, 2 SMS sent, 3 SMS expired. */
   expirationStatus: number | string
 }
-/** The member's own shop. */
+/** Loads the member's own shop. */
 export const getLocalLifeMerchantDetail = (options?: ReadOptions<LocalLifeMerchantDetail | null>) =>
   merchantClient.get<LocalLifeMerchantDetail | null>(
     '/saas_local_life/merchant/detail',
     {},
     options,
   )
-/** Kinds of trade, by the kind of merchant. */
+/** Lists the industries available to a type of merchant. */
 export const queryMerchantMcc = (merchantType: string) =>
   merchantClient.get<{ mccName: string; children: { mccName: string; mccCode: string }[] }[]>(
     '/saas_local_life/merchant/mccQuery',
@@ -90,7 +90,10 @@ export const queryMerchantMcc = (merchantType: string) =>
       merchantType,
     },
   )
-/** `status` 1: what can be drawn; 2: what has been paid. */
+/**
+ * Lists the payments that a merchant has received. `status` 1: only those available for withdrawal;
+ * 2: all.
+ */
 export const getMerchantDrawInfoList = (query: PageQuery & { type: string; status: 1 | 2 }) =>
   merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>(
     '/saas_local_life/merchant/getDrawInfoList',
@@ -105,7 +108,7 @@ export const getMerchantJoinArticle = () =>
 
 export const createLocalLifeOrder = <T>(form: {
   userId: string
-  /** The way to pay. */
+  /** Payment method. */
   orderType: number
   tradeAmount: string
   merchantMemberId: string

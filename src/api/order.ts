@@ -4,7 +4,10 @@ import type { ManjianRule } from './cart'
 import { getGoodsDetail } from './goods'
 import type { PageQuery } from './types'
 
-/** "1" awaits payment, "2" shipment, "3" receipt; "5" is completed, "-1" closed. Orders and refunds send it as text. */
+/**
+ * "1": awaiting payment; "2": awaiting shipment; "3": shipped; "5": completed; "-1": closed. Always
+ * text.
+ */
 export type OrderStatus = '1' | '2' | '3' | '5' | '-1'
 
 export interface OrderGoods {
@@ -16,16 +19,16 @@ export interface OrderGoods {
   goods_name: string
   sku_name: string
   price: string
-  /** The line's amount. */
+  /** Total of the order line. */
   goods_money: string
   num: number
   unit: string
-  /** 1: nobody has asked for the money back. */
+  /** 1: no refund has been requested. */
   status: number
   is_enable_refund: number
   order_refund_no?: string
   is_gift?: number
-  /** What is particular about its price. */
+  /** Special price conditions: points, add-on offer or newcomer price. */
   extend?: {
     point?: number
     is_impulse_buy?: number
@@ -41,7 +44,7 @@ export interface OrderParcel {
   mobile?: string
   sub_delivery_type: 'express' | 'none_express'
   delivery_type?: ShopOrder['delivery_type']
-  /** Who brings it within the town. */
+  /** Courier service for local delivery. */
   third_delivery_name?: string
   third_delivery_info?: {
     transporter_name?: string
@@ -56,17 +59,17 @@ export interface ParcelTracking {
   traces: { success: number; list: { remark: string; datetime: string }[] }
 }
 
-/** An order as the lists show it. */
+/** An order in the order lists. */
 export interface ShopOrder {
   order_id: number
   order_no: string
-  /** What the payment calls it. */
+  /** Trade type for the payment. */
   order_type: string
   status: OrderStatus
   status_name: { name: string }
-  /** Why it was closed. */
+  /** The reason why the order was closed. */
   close_type_name?: string
-  /** "exchange" marks an order that took points. */
+  /** "exchange": paid for with points. */
   activity_type: string
   activity_type_name?: string
   create_time: string
@@ -80,7 +83,10 @@ export interface ShopOrder {
 }
 
 type Some<All, Needed extends keyof All> = Pick<All, Needed> & Partial<All>
-/** As much of an order as its card and its buttons need; other sales than the shop's leave the rest out. */
+/**
+ * The part of an order that its card and its buttons need. Orders from outside the shop may lack
+ * the other fields.
+ */
 export type ListedOrder = Some<
   Omit<ShopOrder, 'order_goods'>,
   'order_id' | 'status' | 'status_name' | 'create_time' | 'delivery_type' | 'order_money'
@@ -88,26 +94,28 @@ export type ListedOrder = Some<
   order_goods: Some<OrderGoods, 'order_goods_id' | 'goods_name' | 'sku_name' | 'price' | 'num'>[]
 }
 
-/** Who receives an order, and where. */
+/** Recipient and address of an order. */
 export interface OrderReceiver {
   delivery_type: ShopOrder['delivery_type']
   taker_name: string
   taker_mobile: string
   taker_full_address: string
-  /** The last part of the full address. */
+  /** The last part of the full address, without the region. */
   taker_address: string
   taker_latitude?: string
   taker_longitude?: string
-  /** Where the order is picked up. */
+  /** Pickup store. */
   store?: { store_logo: string; store_name: string; trade_time: string; full_address: string }
 }
 
-/** One order whole. */
+/** An order with all its details. */
 export interface OrderDetail extends ShopOrder, OrderReceiver {
   order_delivery: OrderParcel[]
   out_trade_no?: string
   member_id?: number
-  /** `main_id` is who paid, where that was a friend with name and picture; `status` 2 is paid. */
+  /**
+   * Payment. `main_id` is the payer, with name and picture if a friend has paid. `status` 2: paid.
+   */
   pay?: {
     type_name: string
     pay_time: string
@@ -118,40 +126,40 @@ export interface OrderDetail extends ShopOrder, OrderReceiver {
   }
   goods_money: string
   member_remark?: string
-  /** When it is to be brought or picked up. */
+  /** Requested delivery or pickup time. */
   buyer_ask_delivery_time?: string
 }
 
-/** A line of a shop order, with what is only told of the order itself. */
+/** An order line with the fields that only the order's detail page receives. */
 export interface ShopOrderGoods extends OrderGoods {
-  /** The promotion that it took part in. */
+  /** The promotion applied to the line. */
   manjian_info?: { manjian_name: string; condition_type: string; rule: ManjianRule }
   impulse_buy_tips?: string
   form_record_id?: number
-  /** A service is redeemed by code, as often as it was bought. */
+  /** 1: a service that is redeemed by code, `num` times. */
   is_verify?: number
   goods_type?: 'real' | 'virtual'
   delivery_status?: string
   verify_count?: number
-  /** Empty: it never ends. */
+  /** Empty if the service never expires. */
   verify_expire_time?: string
 }
 export interface ShopOrderDetail extends OrderDetail {
   order_goods: ShopOrderGoods[]
-  /** The points goods of an exchange. */
+  /** Id of the points offer, if the goods were exchanged for points. */
   relate_id?: number
   form_record_id?: number
   coupon_money: string
   manjian_discount_money: string
 }
 
-/** What one supplier sends of an order. */
+/** The part of an order that one supplier ships. */
 export interface SubOrder {
   sub_order_no: string
   order_id: number
   status: OrderStatus
   goods_list: OrderGoods[]
-  /** Points that come with the goods, and what became of them. */
+  /** Bonus points for the goods, and their status. */
   send_points: number
   send_status: number
   send_type: number
@@ -160,7 +168,7 @@ export interface SubOrder {
 export interface SupplyOrderDetail extends OrderDetail {
   sub_orders: SubOrder[]
   discount_money: string
-  /** An empty list unless a stored-value card took part. */
+  /** An empty array unless a stored-value card was used. */
   lmk_detail:
     | []
     | {
@@ -190,13 +198,13 @@ export const getShopOrderDetail = (id: number | string) =>
   requestClient.get<ShopOrderDetail>(`shop/order/${id}`)
 export const closeShopOrder = (id: number | string) => requestClient.put(`shop/order/close/${id}`)
 export const finishShopOrder = (id: number | string) => requestClient.put(`shop/order/finish/${id}`)
-/** The page that a shipping message leads to. */
+/** Returns the page to open from a shipping notification. */
 export const getShippedOrderPath = (out_trade_no: string) =>
   requestClient.get<{ path?: string }>('weapp/getMsgJumpPath', { out_trade_no })
 export const getOrderLogistics = (parcel: { id: number; mobile?: string }) =>
   requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
 
-/** `order_source` shows the order as another role sees it. */
+/** Loads an order. `order_source` shows it as another role sees it. */
 export const getSupplyOrderDetail = (query: { order_id: number | string; order_source?: string }) =>
   partnerClient.get<SupplyOrderDetail>('/saas_supply_chain/order/detail', query)
 export const getSupplyOrderId = (order_no: string) =>
@@ -204,7 +212,10 @@ export const getSupplyOrderId = (order_no: string) =>
 export const receiveSubOrder = (sub_order_no: string) =>
   partnerClient.post('/saas_supply_chain/order/subOrderReceive', { sub_order_no })
 
-/** The zone of an order's first goods, which decides how it can be paid; empty when the goods are gone. */
+/**
+ * Returns the sales zone of an order's first goods item, which determines the payment methods;
+ * empty if the item no longer exists.
+ */
 export async function getOrderZone({ order_goods: [first] }: ShopOrder): Promise<string> {
   if (!first) return ''
   const reply = await getGoodsDetail({ goods_id: first.goods_id }, { silent: true }).catch(

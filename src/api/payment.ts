@@ -7,38 +7,44 @@ import { requestClient, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import { ownPlanetId } from '@/stores/auth'
 
-/** A trade to pay. */
+/** A payment due, such as an order or a package of points. */
 export interface PayInfo {
   trade_type: string
   trade_id: number | string
-  /** Yuan due before a pay way is chosen. */
+  /** Amount due in yuan before a payment method is selected. */
   money: string
-  /** The order in words. */
+  /** Description of the order. */
   body: string
-  /** 1 awaits the payment's confirmation, 2 is paid. */
+  /** 1: awaiting confirmation of the payment; 2: paid. */
   status: number
-  /** The ways of `createPay`. */
+  /** Payment methods for `createPay`. */
   pay_type_list?: { key: string; name: string; icon: string }[]
 }
 
-/** A way to pay that the server offers for an order. */
+/** A payment method that the server offers for an order. */
 export interface PayTypeItem {
-  /** The code of the way in every later call. */
+  /** Code of the payment method in later requests. */
   type: string
   name: string
   img: string
   balance?: string
-  /** 0: the card that the way needs has not been bound yet. */
+  /** 0: the payment method needs a bank card, and none is bound yet. */
   is_bind?: number
-  /** 1 asks for the pay password first, 3 for a voucher code; 2 answers with an address to open outside. */
+  /**
+   * 1: requires the payment password; 2: the server returns a URL to open outside the app; 3:
+   * requires a voucher code.
+   */
   pwdpay?: number
-  /** "mix_pay" can be combined with another way. */
+  /** "mix_pay": can be combined with another payment method. */
   pay_type: 'pay' | 'mix_pay'
 }
 
 export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOptions) =>
   requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, {}, options)
-/** Whether the server counts a trade as paid: asked when the answer to a payment was lost, or refuses to take it again. */
+/**
+ * Whether the server has recorded a trade as paid. Used when a payment got no response, or when the
+ * server refuses to accept it again.
+ */
 export const isTradePaid = (trade_type: string, trade_id: Id) =>
   getPayInfo(trade_type, trade_id, { silent: true }).then(
     ({ data }) => Number(data?.status) === 2,
@@ -50,7 +56,10 @@ export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: strin
     { scene },
     { header: { channel: 'supply' } },
   )
-/** Pays with one of the trade's `pay_type_list`. The reply may name a page that goes on with the payment. */
+/**
+ * Pays with one of the methods in `pay_type_list`. The reply may contain a page where the payment
+ * continues.
+ */
 export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: {
   trade_type: string
   trade_id: Id
@@ -66,13 +75,13 @@ export const getPayType = (form: { order_no: string; trade_type: Id }, options?:
     { channel: payChannel(), ...form },
     options,
   )
-/** Yuan due with one of the ways. */
+/** Loads the amount due in yuan with the given payment method. */
 export const getOrderPayMoney = (query: {
   order_no: string
   pay_type: string
   channel_type?: number
 }) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
-/** What goes along with a payment: `mix_type` is a way that is combined with the chosen one. */
+/** Payment details. `mix_type` is a second payment method, combined with the selected one. */
 export interface PaidTrade {
   trade_type: string
   money?: Id
@@ -81,23 +90,23 @@ export interface PaidTrade {
 export const aggregatePay = (
   form: PaidTrade & { type: string; order_no: string; pay_password: string; authCode?: string },
 ) => partnerClient.post('/aggregate_payment/pay', form)
-/** The code goes to the member's planet account. */
+/** Sends a voucher code to the member's planet account. */
 export const sendVoucherCode = (order: { order_no?: string } = {}) =>
   partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', {
     planet_id: ownPlanetId(),
     ...order,
   })
 
-/** 1 in `data`: the member has a pay password. */
+/** Looks up whether the member has a payment password: `data` is then 1. */
 export const checkPayPassword = () =>
   partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
-/** Whether the member surely has none yet; without an answer nobody knows. */
+/** Whether the member has no payment password yet; undefined if the request failed. */
 export const lacksPayPassword = () =>
   checkPayPassword().then(
     ({ data }) => Number(data) !== 1,
     () => undefined,
   )
-/** The first one. */
+/** Sets the member's first payment password. */
 export const setPayPassword = (password: string) =>
   partnerClient.post('/aggregate_payment/setPwd', { password })
 
@@ -106,7 +115,7 @@ export const resendProtocolPaySms = (form: { paygateBizSn: string }) =>
 export const confirmProtocolPay = (form: { paygateBizSn: string; smsCode: string }) =>
   partnerClient.post('/voskshop/protocol/protocolpayconfirm', form)
 
-/** What a quick bank payment is confirmed by. */
+/** Identifies a bank payment that awaits its SMS code. */
 export interface QuickPayKeys {
   req_date: string
   req_seq_id: string
@@ -116,15 +125,17 @@ export const confirmQuickPay = (form: QuickPayKeys & { sms_code: string }) =>
 export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; type: string }) =>
   partnerClient.post('/aggregate_payment/common/quickPay', form)
 
-/** An order that a member asks a friend to pay. */
+/** An order that a member has asked a friend to pay for. */
 export interface FriendsPay {
-  /** The share's own id: with the trade type "friendspay" it is a trade that anybody may pay. */
+  /**
+   * Id of the payment request. Together with the trade type "friendspay", anybody can pay for it.
+   */
   id: string
   money: string
-  /** 1 awaits payment, 2 is paid, -1 closed. */
+  /** 1: awaiting payment; 2: paid; -1: closed. */
   status: number
   member: { nickname: string; headimg: string }
-  /** Empty for what is no goods, such as a package of points. */
+  /** Empty if the order contains no goods, such as a package of points. */
   goods: Pick<OrderGoods, 'goods_name' | 'sku_name' | 'sku_image' | 'price' | 'num' | 'extend'>[]
 }
 export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) =>

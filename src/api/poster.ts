@@ -5,14 +5,14 @@ import type { Id } from './types'
 
 export type PosterType = 'shop_goods' | 'seckill_goods' | 'zv_sora_poster'
 
-/** What the poster shows, and who shares it. */
+/** The item shown on the poster, and the member who shares it. */
 export interface PosterParam {
   sku_id?: Id
   seckill_id?: Id
-  /** The offer that the goods stand in; a flash sale by what its page was opened with. */
+  /** The promotion of the goods. For a flash sale: the query of its page. */
   active?: string | Query
   member_id?: Id
 }
-/** The server draws a poster from its template and these values; 0 is the site's own template. */
+/** Has the server draw a share poster. `id` is the template; 0 is the site's default template. */
 export const getPoster = (poster: { type: PosterType; id: Id; param: PosterParam }) =>
   requestClient.get<{ url: string }>(endpoints.poster, poster, { silent: true })

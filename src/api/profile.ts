@@ -10,7 +10,10 @@ export const updateCommunityIntro = (intro: string) =>
 export const modifyMemberField = (field: ProfileField, value: string | number) =>
   requestClient.put(`member/modify/${field}`, { field, value })
 
-/** What the community shows of a member is kept there. */
+/**
+ * Saves a profile field. The cover picture and the introduction belong to the community, which
+ * stores them itself.
+ */
 export function saveProfileField<Field extends ProfileField>(
   field: Field,
   value: NonNullable<MemberInfo[Field]>,

@@ -2,12 +2,12 @@ import type { OrderGoods } from './order'
 import type { PageQuery } from './types'
 import { requestClient, type PagedData } from '@/request/client'
 
-/** The goods item of an order that money is asked back for. */
+/** The order line that a refund is requested for. */
 export interface RefundGoods {
   goods_id: number
   goods_name: string
   goods_image_thumb_small: string
-  /** Paths with commas between them. */
+  /** Image paths, joined by ",". */
   sku_image: string
   sku_name: string
   price: string
@@ -15,10 +15,10 @@ export interface RefundGoods {
   extend?: OrderGoods['extend']
 }
 
-/** As much of them as a refund's pages need. */
+/** The part of `RefundGoods` that the refund pages need. */
 export type RefundedGoods = Omit<RefundGoods, 'goods_id' | 'sku_image'> & Partial<RefundGoods>
 
-/** The parcel in which the goods go back. */
+/** The parcel in which the buyer returns the goods. */
 export interface RefundDelivery {
   express_company: string
   express_number: string
@@ -27,7 +27,7 @@ export interface RefundDelivery {
 
 export interface RefundLogEntry {
   type_name: string
-  /** Who acted: the kind of party, and its name. */
+  /** Who acted: type of party (such as buyer or shop), and name. */
   main_type_name: string
   main_name: string
   create_time: string
@@ -35,17 +35,17 @@ export interface RefundLogEntry {
 
 export interface ShopRefund {
   order_refund_no: string
-  /** What each number allows stands in `utils/refund`. */
+  /** The actions allowed in each status are defined in `utils/refund`. */
   status: string
   status_name: string
   refund_type_name: string
-  /** Asked for, and in the end paid back. */
+  /** The requested amount, and the amount finally refunded. */
   apply_money: string
   money: string
   order_goods: RefundedGoods
   reason: string
   remark: string
-  /** Why the shop refused. */
+  /** The shop's reason for a rejection. */
   shop_reason: string
   create_time: string
   refund_address?: { contact_name: string; mobile: string; full_address: string }
@@ -53,9 +53,9 @@ export interface ShopRefund {
   refund_log: RefundLogEntry[]
 }
 
-/** What the member asks for. */
+/** A refund request, as filled in by the member. */
 export interface RefundApplication {
-  /** 1: the money alone; 2: the goods go back. */
+  /** 1: refund only; 2: return and refund. */
   refund_type: number
   apply_money: string
   reason: string
@@ -63,18 +63,21 @@ export interface RefundApplication {
   voucher: string[]
 }
 
-/** What can be asked for a goods item and, where that is changed, what was asked before. */
+/**
+ * What can be refunded for an order line. When an existing request is edited, also its previous
+ * values.
+ */
 export interface RefundTerms extends Partial<RefundApplication> {
   order_goods: RefundedGoods
-  /** What was paid for it: no more comes back. */
+  /** The amount paid, which is the maximum refund. */
   refund_money: string
-  /** The goods have been sent, so they can go back. */
+  /** Whether the goods have been shipped and can therefore be returned. */
   is_return: number
-  /** Kept back from it. */
+  /** Fee deducted from the refund. */
   refund_charge_money?: string
 }
 
-/** What pages name a refund by, or a goods item that has none yet. */
+/** Identifies a refund, or an order line that has no refund yet. */
 export interface RefundQuery {
   order_id?: string
   order_goods_id?: string

@@ -1,50 +1,53 @@
 import type { ReadOptions, RequestOptions } from '@/request/client'
 import { merchantClient, partnerClient } from '@/request/partner'
 
-// What suppliers, stores, merchants and agents ask. A call with a `road` is given `merchantClient` by the merchants' and
-// agents' screens. Lists of regions and banks are in sellerBanks.ts.
+// Endpoints for suppliers, stores, merchants and agents. Where a function takes an API client
+// (`road`), the screens of merchants and agents pass `merchantClient`. Region and bank lists are in
+// sellerBanks.ts.
 
-/** Servers send these as numbers or as text: compare them by `Number`. */
+/** The server sends these as numbers or as text: convert with `Number` before comparing. */
 type Numeric = number | string
 
-/** A supplier or a local-life store: the two that go through the onboarding. */
+/** The two business types that go through the onboarding: suppliers and local-life stores. */
 export type SellerType = 'supply' | 'locallife'
 export type BusinessType = SellerType | 'agent' | 'distributor'
 
 // ---- how far an onboarding is ----
 
 export interface OnboardingStatus {
-  /** The three steps (application, licence, payout material): 0 while one has not been saved. */
+  /**
+   * Whether the three onboarding steps (application, licence, payout material) are saved: 0 if not.
+   */
   business_status: Numeric
   business_licence_status: Numeric
   apply_add_status: Numeric
-  /** 1 under review, 2 approved, 3 rejected, 4 not eligible. */
+  /** Review status: 1 under review, 2 approved, 3 rejected, 4 not eligible. */
   status: Numeric
-  /** The second review: 1 pending, 2 passed. */
+  /** Second review: 1 pending, 2 passed. */
   examine_status: Numeric
-  /** 1 waiting, 2 signed, 3 failed. */
+  /** Contract signing: 1 waiting, 2 signed, 3 failed. */
   sign_status: Numeric
-  /** Why it was rejected. */
+  /** The reason for a rejection. */
   self_examine_err_msg: string
 }
 export const getMerchantStatus = (business_type: SellerType) =>
   partnerClient.get<OnboardingStatus>('/saas_merchant/getMerchantStatus', { business_type })
-/** The deadline of the signing, as a local date and time. */
+/** Loads the deadline for signing the contract, a local date and time. */
 export const getSignTime = (business_type: SellerType) =>
   partnerClient.get<{ sign_end_time?: string }>('/saas_merchant/getSignTime', { business_type })
 
 // ---- step 1: the application ----
 
-/** What the server adds to an application that it keeps. */
+/** Fields that the server adds to a stored application. */
 export interface ApplicationReview {
-  /** 0 to be completed, 1 under review, 2 approved, 3 rejected. */
+  /** Review status: 0 incomplete, 1 under review, 2 approved, 3 rejected. */
   status: Numeric
   business_no: string
-  /** Names the back office. */
+  /** Identifies the business's back office in `getManageUserList`. */
   merchant_manage_no: string
 }
 interface Application {
-  /** Empty for a new one. */
+  /** Empty for a new application. */
   id: Numeric
   name: string
   province_id: Numeric
@@ -64,7 +67,7 @@ export interface SupplierApplication extends Application {
   logo: string
   /** 1 待兑换, 2 待激活, 3 已激活. */
   recharge_type: Numeric
-  /** Addresses joined by ",". */
+  /** Image URLs joined by ",". */
   license_img?: string
   contact_name: string
 }
@@ -77,19 +80,22 @@ export const applySupplyChain = (
   options?: RequestOptions,
 ) => partnerClient.post('/saas_supply_chain/v2/apply', application, options)
 
-/** The member's own store, as its owner fills it in. */
+/** A store application, as filled in by the store's owner. */
 export interface StoreApplication extends Application {
   business_type: 'locallife'
-  /** The store's front. */
+  /** Photo of the storefront. */
   pic: string
-  /** Sent joined by ","; it comes back so, or as a list. */
+  /** Image URLs: sent as text joined by ",", returned as text or as an array. */
   images: string | string[]
-  /** In percent: what the store gives away (0 to 90) in the onboarding, what the customer pays (50 to 95) in the short form. */
+  /**
+   * In percent. The onboarding stores the reduction (0 to 90), the short form the share of the
+   * price that the customer pays (50 to 95).
+   */
   discount: string
   desc: string
   category_id: Numeric
   category_name: string
-  /** 1 is Monday. A store from the short form has no days. */
+  /** Opening days: 1 is Monday. Stores created with the short form have none. */
   week_start?: Numeric
   week_end?: Numeric
   work_time_start: string
@@ -114,23 +120,23 @@ export interface BusinessLicence {
   id: Numeric
   business_type: SellerType
   business_name: string
-  /** The licence's picture, and a supplier's further ones joined by ",". */
+  /** Photo of the licence; `license_img` holds a supplier's further photos, joined by ",". */
   business_licence: string
   license_img?: string
-  /** "01": an individual business. This and all below come from the company registry. */
+  /** "01": sole trader. This field and all below are filled from the company registry. */
   merchant_type: '01' | '02'
   legal_name: string
   business_code: string
   business_reg_capital: string
   business_reg_capital_unit: string
-  /** "1": long-term. */
+  /** "1": the licence has no expiry date. */
   type: '0' | '1'
-  /** Start and end of the term. */
+  /** Start and end of the licence's validity. */
   business_expire: string
   business_failure: string
   business_establish_date: string
   business_scope: string
-  /** Names, as the registry gives them. */
+  /** Region names from the registry, not ids. */
   business_register_province_id: string
   business_register_city_id: string
   business_register_area_id: string
@@ -144,24 +150,24 @@ export const saveBusinessLicense = (licence: BusinessLicence) =>
   partnerClient.post('/saas_merchant/businessLicenseSave', licence)
 
 export interface CompanyLookupResult {
-  /** The kind of enterprise. */
+  /** Type of enterprise. */
   EconKind: string
-  /** Its legal representative. */
+  /** Legal representative. */
   OperName: string
   CreditCode: string
   RegisteredCapital: string
   RegisteredCapitalUnit: string
   TermStart: string
-  /** Empty: long-term. */
+  /** Empty if the licence has no expiry date. */
   TermEnd: string
   StartDate: string
   Scope: string
-  /** The authority that registered it. */
+  /** Registration authority. */
   BelongOrg: string
   Area?: { Province?: string; City?: string; County?: string }
   Address: string
 }
-/** `Result` counts only with the `Status` "200". */
+/** Looks up a company in the registry. `Result` is valid only if `Status` is "200". */
 export const companyLookup = (keyword: string) =>
   partnerClient.post<{ Status: string; Result?: CompanyLookupResult }>(
     '/saas_common/corporate_information',
@@ -171,11 +177,11 @@ export const companyLookup = (keyword: string) =>
 // ---- step 3: the payout material, and the settlement card ----
 
 export interface PayoutBankAccount {
-  /** 1: a company's account; 2: a private one. */
+  /** 1: company account; 2: personal account. */
   is_public: number
   account_name: string
   bank_account: string
-  /** The branch. */
+  /** Code and name of the bank branch. */
   bank_open_code: string
   bank_open_name: string
 }
@@ -184,7 +190,7 @@ export interface PayMaterial extends PayoutBankAccount {
   business_type: SellerType
   occupation: Numeric
   mcc_code: string
-  /** The picture of the account-opening licence. */
+  /** Photo of the account-opening licence. */
   bank_acc_license: string
   legal_name: string
   legal_phone: string
@@ -200,13 +206,13 @@ export interface Industry {
   code: string
   name: string
 }
-/** Stores ask for the suppliers' list too. */
+/** Lists the industries. Stores use the suppliers' list, too. */
 export const getMccList = () =>
   partnerClient.get<Industry[]>('/saas_merchant/getMccList', {
     company_type: 'huijuPay',
     business_type: 'supply',
   })
-/** The same in three levels. */
+/** Loads the industries as a tree with three levels. */
 export const getMccTree = () =>
   merchantClient.get<{ name: string; children?: { name: string; children?: Industry[] }[] }[]>(
     '/saas_merchant/getMccList',
@@ -215,7 +221,7 @@ export const getMccTree = () =>
 export interface SettlementCardInfo extends PayoutBankAccount {
   id: number
   business_type: string
-  /** The number, masked. */
+  /** Masked account number. */
   bank_account_yan: string
   bank_type_code: string
   bank_type_name: string
@@ -226,7 +232,9 @@ export interface SettlementCardInfo extends PayoutBankAccount {
   city_name: string
   area_name: string
 }
-/** 0: no card is bound. Without a type any card of the member counts. */
+/**
+ * Returns 0 if no settlement card is bound. Without `business_type`, any card of the member counts.
+ */
 export const verifyBankCard = (business_type?: string, road = partnerClient) =>
   road.get<Numeric>('/saas_merchant/verifyBankCard', { business_type }, { none: 0 })
 export const getBankCardInfo = (business_type = '', road = partnerClient) =>
@@ -242,7 +250,10 @@ export const getManageUserList = (
   query: { business_type: string; merchant_manage_no: string; page?: number; limit?: number },
   road = partnerClient,
 ) => road.get<BackOfficeLogins>('/saas_merchant/manageUserList', query)
-/** `pay_material_status` 1: payout material is still owed, as `top_tic` says. `bank_status` 0: no settlement card. */
+/**
+ * Checks what is still missing for payouts. `pay_material_status` 1: payout material (`top_tic` is
+ * the message); `bank_status` 0: settlement card.
+ */
 export const verifyAddMaterial = (business_type: SellerType) =>
   partnerClient.get<{ pay_material_status: Numeric; bank_status: Numeric; top_tic: string }>(
     '/saas_merchant/verifyAddMaterial',
@@ -255,14 +266,14 @@ export const verifyAddMaterial = (business_type: SellerType) =>
 
 export interface IdCardSides {
   face: { name: string; num: string; address: string; sex: string }
-  /** No end: long-term. */
+  /** `end_date` is empty if the card has no expiry date. */
   back: { start_date: string; end_date: string }
 }
 export const ocrIdCard = <Side extends keyof IdCardSides>(image_url: string, type: Side) =>
   partnerClient.post<IdCardSides[Side]>('/saas_common/ocr/idCard', { image_url, type })
 
 export const certificates = { licence: 2008, idFront: 2, idBack: 3 } as const
-/** `result` is keyed by the labels that are printed on the document. */
+/** Reads a document by OCR. The keys of `result` are the labels printed on the document. */
 export const scanCertificateImage = (
   picUrl: string,
   type: (typeof certificates)[keyof typeof certificates],
@@ -274,13 +285,13 @@ export const scanCertificateImage = (
     { successCode: 0 },
   )
 
-/** One for each `certificate_type`. */
+/** Real-name record. A member has one for each `certificate_type`. */
 export interface RealNameInfo {
   id: Numeric
   certificate_type: 'merchant' | 'individual'
   real_name: string
   id_card: string
-  /** 1: long-term. */
+  /** 1: the card has no expiry date. */
   card_type: Numeric
   /** Start and end of the card's validity. */
   expired_time: string
@@ -302,9 +313,9 @@ export interface SupplyInfo {
   logo: string
   name: string
   phone: string
-  /** 0: not yet sent for review. */
+  /** 0: not yet submitted for review. */
   status: Numeric
-  /** 1: an enterprise; else an individual business. */
+  /** 1: enterprise; otherwise sole trader. */
   type: Numeric
   dcp_money: Numeric
 }
@@ -315,7 +326,7 @@ export const getSupplyInfo = (options?: ReadOptions<Partial<SupplyInfo>>) =>
     { successCode: 0, ...options },
   )
 
-/** The licence and the legal person's ID card; an empty end is long-term. */
+/** Business licence and ID card of the legal representative. An empty end date means no expiry. */
 export interface SupplyMerchantInfo {
   businessName: string
   businessCode: string

@@ -2,7 +2,7 @@ import type { PagedData } from '@/request/client'
 import { merchantClient, partnerClient } from '@/request/partner'
 import type { Area } from './area'
 
-// Regions, banks and branches. Each service that pays sellers out has its own lists, with codes that only it knows.
+// Regions, banks and branches. Each payout service has its own lists, with its own codes.
 
 /** A bank or a branch. */
 export interface Bank {
@@ -13,7 +13,7 @@ export interface BankRegion {
   id: number
   areaname: string
 }
-/** Both empty: the provinces. */
+/** Empty codes return the provinces. */
 export interface RegionCodes {
   provinceCode: number | string
   cityCode: number | string
@@ -29,10 +29,13 @@ interface BranchQuery {
 
 // ---- onboarding, the merchant intake and the settlement card ----
 
-/** 0: the provinces. */
+/** Lists the regions below `pid`; 0 returns the provinces. */
 export const getAreaListByPid = (pid: number | string) =>
   merchantClient.get<Area[]>(`/area/list_by_pid/${encodeURIComponent(pid)}`)
-/** `pid` 0: banks; a bank's code: its branches; "": the branches of every bank. */
+/**
+ * Searches banks (`pid` 0), the branches of one bank (`pid` is its code) or of all banks (`pid`
+ * "").
+ */
 export const getBankList = (pid: number | string, keyword: string) =>
   merchantClient.get<PagedData<Bank>>('/saas_merchant/getBankList', {
     pid,

@@ -3,18 +3,18 @@ import { getStorage } from '@/platform/storage'
 import { requestClient } from '@/request/client'
 import type { LoginConfig } from './site'
 
-/** The member who brought this one here goes along with every sign-in and registration. */
+/** Adds the referrer's id (`pid`), if there is one, to a sign-in or registration. */
 function withReferrer(form: object) {
   const pid = getStorage('pid')
   return pid ? { ...form, pid } : form
 }
 
-/** A mobile number, and the SMS code that proves it. */
+/** A mobile number with the SMS code that proves its ownership. */
 export interface ProvedNumber {
   mobile: string
   country_code: string
   mobile_code: string
-  /** Names the SMS. */
+  /** The key that the server returned for the sent SMS. */
   mobile_key: string
 }
 interface NameAndPassword {
@@ -22,7 +22,7 @@ interface NameAndPassword {
   password: string
 }
 export type LocalAccountForm = ProvedNumber & NameAndPassword
-/** With what WeChat has told of a visitor, and who brought them. */
+/** A proven number with the visitor's WeChat profile and their referrer's id (`pid`). */
 export interface BindForm
   extends
     ProvedNumber,
@@ -59,11 +59,14 @@ export const resetPayPassword = (
   form: ProvedNumber & { new_password: string; reset_new_password: string },
 ) => requestClient.post('aggregate_payment/resetPwd', form)
 
-/** The phone itself proves its number by a code alone. */
+/**
+ * Sets the member's mobile number. `mobile_code` alone is enough if it comes from the phone's own
+ * number check.
+ */
 export const updateMemberMobile = (form: BindForm | { mobile_code?: string }) =>
   requestClient.put('member/mobile', withReferrer(form))
-/** Binds a number to a visitor whom WeChat has named, and signs them in. */
+/** Binds a number to a visitor who signed in through WeChat only, and signs them in. */
 export const bindAccount = (form: BindForm) =>
   requestClient.post<SignedIn>(endpoints.bindAccount, form)
-/** Ends the member's account for good. */
+/** Closes the member's account permanently. */
 export const lockAccount = () => requestClient.post('cloud/lock_account', {}, { silent: true })

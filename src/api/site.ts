@@ -4,7 +4,7 @@ import { requestClient, type PagedData, type RequestOptions } from '@/request/cl
 import { partnerClient } from '@/request/partner'
 
 export interface SiteInfo {
-  /** 1 is open. */
+  /** 1: open. */
   status: number
   site_name?: string
   wap_url: string
@@ -43,7 +43,7 @@ export interface MemberLevel {
 export interface InitInfo {
   tabbar_list: TabbarDesign[]
   map_config: { is_open: number; valid_time: number }
-  /** CSS variable to colour, such as "--primary-color". */
+  /** Colours by CSS variable, such as "--primary-color". */
   theme_list: Record<string, string>
   site_info: SiteInfo
   copyright: Copyright
@@ -53,7 +53,7 @@ export interface InitInfo {
   app_config?: { wechat_app_id: string; weapp_original: string }
 }
 
-/** The bottom bar of one area. */
+/** Tab bar of one business area. */
 export interface TabbarDesign {
   key: string
   value: {
@@ -80,9 +80,9 @@ export const getPageConfigInfo = <T = any>(page_id: number | string) =>
 export interface Announcement {
   id: number
   title: string
-  /** One line for the list and the notice bar. */
+  /** Summary, shown in the list and in the notice bar. */
   description: string
-  /** 1 pops up until it has been closed once, 2 every time. */
+  /** Opens as a dialog. 1: until the member has closed it once; 2: every time. */
   is_modal: number
   content?: string
   create_time: string
@@ -99,7 +99,7 @@ export const getAnnouncement = (id: number | string) =>
   partnerClient.get<Announcement>('/saas_common/content/getContentInfo', { id }, { silent: true })
 
 export interface PageLink {
-  /** 1 is a page of the app, 2 nothing, 3 an outside address. */
+  /** 1: page of the app; 2: no link; 3: external URL. */
   link_type: number
   link_path: string
 }
@@ -126,14 +126,19 @@ export interface VersionInfo {
   version_name: string
   version_desc: string
   is_forced_upgrade: number | boolean
-  /** "hot" brings new files for the app itself, "app" a whole package, "market" the app's page in the phone's market. */
+  /**
+   * "hot": new web files for the app; "app": a complete package; "market": the app's page in the
+   * app store.
+   */
   upgrade_type: 'hot' | 'app' | 'market'
   package_path: string
-  /** Of new files, in base64; the build settings hold the key that it fits. */
+  /**
+   * Signature of a "hot" update, in base64. Its public key is `UPDATE_KEY` in the build settings.
+   */
   signature?: string
 }
 
-/** An empty `version_name` says that this version is the newest. */
+/** Looks up the latest version. `version_name` is empty if this version is the latest. */
 export const getNewVersion = (
   version: { platform: string; version_name: string; version_code: string },
   options?: RequestOptions,
@@ -142,14 +147,14 @@ export const getNewVersion = (
 export interface TagGoods {
   goods_cover: string
   sale_price: string | number
-  /** What the goods list filters by. */
+  /** Filter value for the goods list. */
   tag: string
 }
-/** What the sections of the shop's home show. */
+/** Content of the sections on the shop's home page. */
 export interface ShopRecommend {
   module1?: Partial<Record<'tag1' | 'tag2' | 'tag3', TagGoods[]>>
   module2?: Partial<Record<'tag4' | 'tag5', TagGoods[]>>
-  /** These two switch their sections on when they are not empty. */
+  /** A section is shown if its field is not empty. */
   shop_tag_brand_best_selected?: string | string[]
   shop_tag_official_subsidy_goods_list?: string | string[]
   shop_tag_official_subsidy_text?: string
@@ -158,7 +163,7 @@ export interface ShopRecommend {
 export const getShopRecommend = () =>
   requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend', {}, { silent: true })
 
-/** Whether this version of the app may show the tabs of the professional mode. */
+/** Loads whether this app version may show the tabs of the professional mode. */
 export const getProfessionalMode = (version: { version_name: string; channel_name: string }) =>
   partnerClient.get<{ is_pro_global: unknown; is_reviewing?: number | string }>(
     '/saas_common/common_config/get_config',

@@ -1,16 +1,16 @@
 import { endpoints } from '@/config/endpoints'
 import { requestClient } from '@/request/client'
 
-/** A picture with characters that only a person can read. */
+/** An image CAPTCHA. */
 export interface Captcha {
   captcha_key: string
   img: string
 }
 
-/** `type` is the kind of the code: "login", "find_pass", "bind_mobile" or "cps". */
+/** `type` is the purpose of the code: "login", "find_pass", "bind_mobile" or "cps". */
 export interface SmsForm {
   mobile: string
-  /** The calling code. */
+  /** The country calling code. */
   mobile_code: string
   captcha_code: string
   captcha_key: string

@@ -1,10 +1,10 @@
-/** Of a record: a number in most replies, a text in some and in every page's query. */
+/** Record id: a number in most replies, text in some replies and in every page's query. */
 export type Id = number | string
 
-/** Yes or no, as the server says it. */
+/** Yes or no, as sent by the server: a boolean, or 1 and 0. */
 export type Flag = boolean | number
 
-/** Which page of a list is asked for. */
+/** Paging parameters of a list request. */
 export interface PageQuery {
   page: number
   limit: number

@@ -2,7 +2,7 @@ import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 import type { PageQuery } from './types'
 
-/** What a customer shows a code for: goods to hand out or a service to give. */
+/** The purchase behind a customer's redemption code: goods to hand out or a service to provide. */
 export interface VerifyTicket {
   code: string
   type_name: string
@@ -15,7 +15,7 @@ export interface VerifyTicket {
   goods: { goods_name: string; sku_name: string; sku_image: string; num: number }[]
 }
 
-/** Whether the member is on the shop's staff. */
+/** Looks up whether the member works for the shop and may redeem codes. */
 export const checkVerifier = () =>
   requestClient.get<boolean | number>('check_verifier', {}, { showErrorMessage: false })
 export const getVerifyByCode = (params: { code: string }) =>
@@ -24,7 +24,7 @@ export const confirmVerify = (code: string) => requestClient.post(endpoints.veri
 export const getVerifyRecords = (query: PageQuery & { code: string }) =>
   requestClient.get<PagedData<VerifyTicket>>(endpoints.verifyRecords, query)
 
-/** What a member shows to get an order's goods, or a service; `qrcode` is a picture. */
+/** Redemption code that a member shows to receive goods or a service; `qrcode` is an image. */
 export interface VerifyCode {
   code: string
   qrcode: string

@@ -2,17 +2,17 @@ import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
-/** One change of an account. */
+/** A transaction in one of the member's accounts. */
 export interface AccountRecord {
   id: number
-  /** "money" marks a withdrawal in the list of the balance. */
+  /** "money": a withdrawal, in the list of the balance. */
   account_type: string
-  /** Above 0 it came in. */
+  /** Positive: income; negative: expense. */
   account_data: string | number
   from_type_name: string
   create_time: string
 }
-/** `trade_type`: "income", "disburse" or empty; `create_time`: the first and the last day. */
+/** `trade_type`: "income", "disburse" or empty for both; `create_time`: first and last day. */
 export type RecordQuery = PageQuery & { trade_type: string; create_time: string[] }
 const accountRecords = (path: string) => (query: RecordQuery) =>
   requestClient.get<PagedData<AccountRecord>>(`member/account/${path}`, query)
@@ -20,13 +20,13 @@ export const getBalanceRecords = accountRecords('balance_list')
 export const getBalanceAccount = accountRecords('balance')
 export const getMoneyAccount = accountRecords('money')
 export const getCommissionAccount = accountRecords('commission')
-/** What brings and takes an account's money or points, by its key. */
+/** Loads the transaction types of an account, by key. */
 export const getAccountByType = (type: string) =>
   requestClient.get<Record<string, { name: string }>>(`member/account/fromtype/${type}`)
 
 export interface PointLogEntry {
   id: number
-  /** Above 0 the points came in. */
+  /** Positive: points earned; negative: points spent. */
   account_data: number
   from_type_name: string
   create_time: string
@@ -35,7 +35,7 @@ export interface PointLogMonth {
   month_info: { year: number; month: number }
   month_data: PointLogEntry[]
 }
-/** `amount_type`: "all", "income" or "disburse". */
+/** Loads the points history by month. `amount_type`: "all", "income" or "disburse". */
 export const getPointLog = (query: {
   page: number
   page_size: number
@@ -44,7 +44,7 @@ export const getPointLog = (query: {
   create_time: string[]
 }) => requestClient.get<{ data: PointLogMonth[] }>('member/account/point', query)
 
-/** Points: there now, ever earned, ever spent. */
+/** Points: current balance, earned in total, spent in total. */
 export interface PointCounts {
   point?: number
   point_get?: number
@@ -53,7 +53,7 @@ export interface PointCounts {
 export const getPointCounts = () =>
   requestClient.get<PointCounts | null>('member/account/pointcount')
 
-/** What earns points; its button opens the page where it is done. */
+/** A task that earns points. Its button opens the page where the task is done. */
 export interface PointTask {
   icon: string
   title: string
@@ -67,7 +67,7 @@ export interface VoucherRecord {
   business_name: string
   created_at: string
   amount: string | number
-  /** 1: spent. */
+  /** 1: spent; otherwise received. */
   event: number
 }
 export interface GoldBeanRecord {
@@ -75,7 +75,7 @@ export interface GoldBeanRecord {
   event_name: string
   created_at: string
   remark?: string
-  /** 1: earned. */
+  /** 1: earned; otherwise spent. */
   change_type: number
   change_amount: string | number
 }
@@ -83,7 +83,7 @@ export interface WalletQuery {
   planet_id: string
   page: number
   page_size: number
-  /** "1" came in, "2" went out, empty for both. */
+  /** "1": income; "2": expense; empty: both. */
   business_type: string
   start_time?: string
   end_time?: string
@@ -105,17 +105,17 @@ export const getGoldBeanRecords = (query: WalletQuery) =>
 
 export type PayoutKind = 'bank' | 'alipay' | 'wechat_code'
 
-/** An account of the member's own, to which money is paid out. */
+/** The member's own account that receives withdrawals. */
 export interface PayoutAccount {
   account_id: number
   account_type: PayoutKind
   realname: string
   bank_name: string
   account_no: string
-  /** The picture that a payer scans. */
+  /** Image of the payment code that the payer scans. */
   transfer_payment_code: string
 }
-/** The one that comes first when nobody has chosen. */
+/** Loads the default payout account. */
 export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {}) =>
   requestClient.get<PayoutAccount | null>('member/cashout_account/firstinfo', params, {
     silent: true,
@@ -133,22 +133,22 @@ export const deletePayoutAccount = (id: number | string) =>
 
 export interface CashOutConfig {
   is_open: number | string
-  /** The least that can be withdrawn. */
+  /** Minimum withdrawal. */
   min: string | number
-  /** The fee in percent. */
+  /** Fee in percent. */
   rate: string | number
   transfer_type: string[]
 }
 export const getCashOutConfig = () => requestClient.get<CashOutConfig>('member/cash_out/config')
 
-/** What money is withdrawn from. */
+/** The account that money is withdrawn from. */
 export type CashOutSource = 'money' | 'commission'
 
 export interface CashOut {
   id: number
   cash_out_no: string
   account_type: CashOutSource
-  /** 1 in review, 2 on its way, 3 paid, -1 refused, -2 taken back. */
+  /** 1: under review; 2: transfer pending; 3: paid; -1: rejected; -2: cancelled by the member. */
   status: 1 | 2 | 3 | -1 | -2
   status_name: string
   apply_money: string
@@ -165,14 +165,14 @@ export interface CashOut {
   transfer_time: string
   transfer_no: string
   transfer_remark: string
-  /** The picture that proves the payment. */
+  /** Image of the transfer receipt. */
   transfer_voucher: string
 }
 export const getCashOuts = (params: PageQuery & { account_type: string; create_time: string[] }) =>
   requestClient.get<PagedData<CashOut>>(endpoints.cashOuts, params)
 export const getCashOut = (id: number | string) =>
   requestClient.get<CashOut>(`${endpoints.cashOuts}/${id}`)
-/** The reply names the new withdrawal. */
+/** Requests a withdrawal and returns its id. */
 export const applyCashOut = (form: {
   account_type: CashOutSource
   account_id: number
