@@ -17,7 +17,7 @@ async function tap(text: string) {
   await nextTick()
 }
 
-it('stores nothing before the member agrees, and leaves after a second refusal', async () => {
+it('stores nothing before the member agrees, and exits the app after a second refusal', async () => {
   document.body.innerHTML = '<div id="app"></div>'
   const agreed = askConsent()
   await tap('不同意')

@@ -6,7 +6,10 @@ import { exitApp } from './platform/system'
 
 const key = 'privacy_consent'
 
-/** Done once the member has agreed. Loaded when the prompt is new to them. */
+/**
+ * Shows the privacy prompt and resolves when the member accepts it. Loaded only if the current
+ * version has not been accepted yet.
+ */
 export async function askConsent() {
   await new Promise<void>(resolve => {
     const prompt = createApp(ConsentPrompt, {
@@ -17,7 +20,8 @@ export async function askConsent() {
       onRefuse: exitApp,
     })
     prompt.mount('#app')
-    // New files may bring a new prompt. They start well, however long the member reads.
+    // An update may contain a new prompt. Report its successful start now: the shell would
+    // otherwise roll it back while the member is still reading.
     if (getStorage(key)) import('./platform/update').then(({ reportStart }) => reportStart())
   })
   setStorage(key, privacyPrompt.version)

@@ -1,7 +1,10 @@
 import { createApp, h } from 'vue'
 import { siteConfig } from './config/routes'
 
-/** All that the frame of an unknown site gets: a link that opens the app by itself. */
+/**
+ * Renders a link that opens the app outside the frame. This is all that a site without permission
+ * can embed.
+ */
 export function drawLink() {
   const link = {
     href: location.href,

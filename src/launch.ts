@@ -28,7 +28,10 @@ import { selectAddonByPath } from '@/utils/addon'
 import { forgetLoginBack, isBarred, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
 
-/** What the request roads need to know, and what their reserved codes do to the app. */
+/**
+ * Connects the API clients to the session: provides the tokens, and handles an expired session and
+ * a closed or missing site.
+ */
 function connectRoads() {
   const member = useMemberStore()
   connectSession({
@@ -36,7 +39,8 @@ function connectRoads() {
     partnerToken: () => member.partnerToken,
     olderToken: () => member.access_token,
     onEnd(token) {
-      // Nobody may see this page signed out; anywhere else the next tap that needs a member asks.
+      // Open the sign-in if this page requires it. Elsewhere, the next action that requires a
+      // member opens it.
       if (member.expire(token) && isBarred(`/${getCurrentRoute()}`)) setLoginBack()
     },
     onSiteGone(code) {
@@ -46,21 +50,26 @@ function connectRoads() {
   })
 }
 
-/** A link from outside: vexa://open?path=/…&planet_id=…, with further keys for the page. */
+/**
+ * Opens a deep link (vexa://open?path=/…&planet_id=…). Its other parameters are passed to the page.
+ */
 export function handleDeepLink(link = '', launchQuery: Query = {}) {
   const query = link.includes('?') ? parseQuery(link.slice(link.lastIndexOf('?') + 1)) : {}
   const { path, ...param } = query.path ? query : launchQuery
   if (!path) return
-  // The link is meant for members of another cloud account than the one signed in here.
+  // The link is only for members of another cloud account than the one signed in here.
   if (!param.planet_id || String(getStorage('auth_planet_id')) === param.planet_id) return
   const url = pageUrl(path, param)
   navigateTo(url).then(done => done || switchTab(path))
 }
 
-/** The last page and query that the route effects ran for. */
+/** Path and query for which `globalPageMixin` last ran its effects. */
 let last = ''
 
-/** Runs on every page: the area, the gate, the default share and the visit report follow the page on screen. */
+/**
+ * Runs when any page is loaded or shown. Once per path and query, selects the business area, sets
+ * the default share content and reports the visit.
+ */
 export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const system = useSystemStore()
   const diy = useDiyStore()
@@ -84,7 +93,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   })
 }
 
-/** Everything that happens once, before the first page is drawn. */
+/** Sets up the app once, before the first page is rendered. */
 export function launch() {
   const started = Date.now()
   const system = useSystemStore()
@@ -122,7 +131,8 @@ export function launch() {
     if (page) emit(page, 'retry')
     member.getMemberInfo()
   })
-  // The back key brings a former page of the browser back as it was left.
+  // The browser's back button may restore this page from its cache. Reload it if the signed-in
+  // member has changed since.
   addEventListener('pageshow', ({ persisted }) => persisted && member.isOutdated() && reloadApp())
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) pruneLocalCache()

@@ -7,14 +7,15 @@ import './styles.css'
 
 const hasStyles = () => getComputedStyle(document.documentElement).getPropertyValue('--rpx')
 
-// Not at the top level: the pages' files wait for this one to end.
+// No `await` at the top level: the page scripts import this one, and would wait for it to finish.
 async function main() {
-  // Without them nothing would stand in its place. Lost ones are asked for again.
+  // Wait for the stylesheet, since the layout depends on it. index.html retries it after an error.
   while (!hasStyles()) await new Promise(resolve => setTimeout(resolve, 100))
-  // On Android nothing runs, asks or stores before the member has agreed.
+  // On Android, the app must not start, send requests or store data before the member accepts the
+  // privacy policy.
   if (isAndroid && getStorage('privacy_consent') !== promptVersion)
     await (await import('./consent')).askConsent()
-  // Any later, the text would jump.
+  // Set the text size before the first render, so that the text does not jump.
   if (platform === 'ios') await (await import('./platform/textSize')).followTextSize()
   await earlyReplies()
   await start()

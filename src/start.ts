@@ -14,19 +14,22 @@ import { getStorage, removeStorage } from './platform/storage'
 import { readUrl } from './platform/urls'
 import { givenPath, isBarred, signInFor } from './utils/navigation'
 
-/** A bug is logged, and the member who has just tapped something learns that it did not work. */
+/** Logs an unexpected error. If the member has just tapped something, also shows that it failed. */
 function onUnexpected(error: unknown) {
-  // A refused request has been told already.
+  // Failed requests do not reject with an `Error`, and the API client has already reported them.
   if (!(error instanceof Error)) return
   console.error(error)
   if (navigator.userActivation?.isActive) showToast('操作失败，请稍后重试')
 }
 
-/** In an invisible frame, taps that are meant for the page below it would pay. Not every browser heeds what the server says of frames. */
+/**
+ * Detects clickjacking: a foreign site could place the app in an invisible frame, so that a tap on
+ * the site confirms a payment. Not every browser respects the server's frame headers.
+ */
 const isFramedByStranger = () =>
   [...(location.ancestorOrigins ?? [])].some(origin => !hostOrigins.includes(origin))
 
-/** Creates the app, opens the page that the address names, and draws it. */
+/** Creates the app, opens the page of the current URL and renders it. */
 export async function start(): Promise<App> {
   if (isFramedByStranger()) return (await import('./framed')).drawLink()
   const app = createApp(AppRoot).use(createPinia())
@@ -36,7 +39,8 @@ export async function start(): Promise<App> {
     onUnexpected(event.reason)
   })
   const former = getStorage('openPages') ? (await import('./platform/launch')).takeOpenPages() : []
-  // A sign-in that was closed with its window says nothing of whoever opens the app next.
+  // In a new window, drop the return page of a sign-in that was abandoned by closing its window:
+  // someone else may be using the app now.
   if (!former.length && !history.state && !location.pathname.includes('/auth/'))
     removeStorage('loginBack')
   launch()
@@ -53,14 +57,14 @@ export async function start(): Promise<App> {
       return signInFor({ url: givenPath(path), param: query })
     },
   })
-  // Until the grey shapes can stand in for a page that is on its way, the app's name does.
+  // The page's code is still loading: keep the app's name on screen until the skeletons are there.
   if (!page.component) await loadShapes().catch(() => {})
   app.mount('#app')
   awaitFirstScreen()
-  // The first tap finds the list of pages there, and what most of them share.
+  // Load the page list and the code shared by most pages before the first tap.
   firstScreen.then(async () => {
     const [{ loadNextPages }] = await Promise.all([import('./config/page-files'), loadShapes()])
-    // Whatever did not arrive is asked for when its page is opened.
+    // Ignore errors: opening a page loads its missing files again.
     loadNextPages().catch(() => {})
   })
   return app

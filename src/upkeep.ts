@@ -4,9 +4,15 @@ import { online, onNetworkChange } from './platform/network'
 import { emit, pageStack, topPage } from './platform/pages'
 import { serverNow, serverTime } from './utils/time'
 
-/** What an open app needs as time goes by and the line comes and goes. The first screen does not wait for it. */
+/**
+ * Keeps an open app up to date: reloads lost pictures and fonts, and refreshes pages after
+ * midnight. Not needed for the first screen.
+ */
 
-/** A picture that a weak line has lost would stay so for as long as its page is open. One without an address has none to ask for. */
+/**
+ * Reloads pictures that failed on a weak connection, since the browser does not retry them. An
+ * address that ends in "/" belongs to a missing picture and is skipped.
+ */
 function loadLostPictures() {
   for (const picture of topPage()?.scroller?.querySelectorAll<HTMLImageElement>(
     'img:not([src$="/"])',
@@ -15,11 +21,14 @@ function loadLostPictures() {
 }
 onNetworkChange(loadLostPictures)
 
-/** China's day, three seconds late: the phone's clock may be ahead by as much. */
+/** The date in China. Changes three seconds late, as the phone's clock may be that much ahead. */
 const dayAt = (unix: number) => serverTime(unix - 3).slice(0, 10)
-/** The day on which the page on top was last brought up to date; the first one by the phone's own clock. */
+/** Date on which the top page was last refreshed; at first the phone's own date. */
 let shownDay = dayAt(Date.now() / 1000)
-/** Past midnight it shows yesterday. Each phone looks at a moment of its own, so that not all ask at once. */
+/**
+ * Refreshes the top page after midnight, when it still shows yesterday's data. Each phone checks at
+ * its own time, so that their requests do not all arrive at once.
+ */
 function followDay() {
   const page = topPage()
   const today = dayAt(serverNow())
@@ -28,7 +37,8 @@ function followDay() {
   emit(page, 'outdated')
 }
 setInterval(followDay, 10000)
-// The phone's clock may have been a day off. What the page has just asked for comes first.
+// Check again when the server's time is known: the phone's date may be wrong. The delay lets the
+// page's own requests go first.
 watch(clockAhead, () => setTimeout(followDay, 1000), { immediate: true })
 
 function onShow() {
@@ -38,7 +48,10 @@ function onShow() {
 watch(pageStack, onShow)
 document.addEventListener('visibilitychange', () => document.hidden || onShow())
 
-/** A weak line may lose the icons' font, and a browser asks for it once only: its rule is then put in anew, wherever it stands. */
+/**
+ * Reinserts all `@font-face` rules, including nested ones. The browser then retries the icon font,
+ * which it requests only once per rule.
+ */
 function renew(holder: CSSStyleSheet | CSSGroupingRule) {
   for (const [at, rule] of [...holder.cssRules].entries()) {
     if (rule instanceof CSSGroupingRule) renew(rule)
@@ -50,9 +63,9 @@ function renew(holder: CSSStyleSheet | CSSGroupingRule) {
 const isLost = () => [...(document.fonts ?? [])].some(({ status }) => status === 'error')
 const renewLost = () => isLost() && [...document.styleSheets].forEach(renew)
 let pause = 1500
-/** One that a new release has replaced never comes. */
+/** Retries with growing delays: a font that a new release has replaced will never arrive. */
 const renewLater = () => setTimeout(renewLost, (pause *= 2))
 document.fonts?.addEventListener('loadingerror', renewLater)
-// It may have been lost before this file came.
+// The font may have failed before this script was loaded.
 if (isLost()) renewLater()
 onNetworkChange(renewLost)

@@ -1,2 +1,6 @@
-/** Raised with a new text of `privacyPrompt`, so that it is asked again. Every start reads this, and the prompt only when it is due. */
+/**
+ * Version of the text in `privacyPrompt`. Increase it whenever the text changes, so that members
+ * are asked again. It has its own file because every start reads it, but loads the prompt only if
+ * needed.
+ */
 export const promptVersion = '1'

@@ -1,6 +1,6 @@
 /**
- * Paths that are this project's own choice. Another server's paths can be put in here; one that it lacks does not
- * disturb the member.
+ * API paths that this project has defined itself. For a server with other paths, change them here.
+ * A feature whose endpoint is missing does not affect the rest of the app.
  */
 export const endpoints = {
   visitReport: 'site/visit',
@@ -27,11 +27,11 @@ export const endpoints = {
   orderEvaluations: 'shop/order/evaluate',
   goodsEvaluations: 'shop/goods/evaluate',
   exchangeGoods: 'shop/exchange/detail',
-  // what a goods page asks for
+  // goods pages
   collectGoods: 'shop/goods/collect',
   couponDetail: 'shop/coupon/info',
 
-  // what membership brings
+  // membership
   memberLevels: 'member/level',
   dailySign: 'member/sign',
 
@@ -41,7 +41,7 @@ export const endpoints = {
   imageJobs: 'ai_image/aiimagecreate',
   imagePolish: 'ai_image/sendtext',
 
-  // the community; a post's id follows where there is one
+  // community; the post's id is appended where a request needs one
   posts: 'sow_community/content',
   postViews: 'sow_community/content/view',
   postShares: 'sow_community/content/share',

@@ -11,7 +11,10 @@ import { titleTable } from './titles'
 
 titles.value = titleTable
 
-/** A page path is its file. */
+/**
+ * Loaders of the page components. A page's path is its file: `addon/shop/pages/order/list` is
+ * src/addon/shop/pages/order/list.vue.
+ */
 export const files = import.meta.glob<{ default: Component }>([
   '/src/app/pages/**/*.vue',
   '/src/addon/*/pages/**/*.vue',
@@ -20,13 +23,13 @@ export const files = import.meta.glob<{ default: Component }>([
   '!/src/addon/shop/pages/goods/cart.vue',
 ])
 
-/** The page's own code, with the texts of the member's language. */
+/** Loads a page's component and the texts in the member's language. */
 export async function loadPage(route: string): Promise<Component> {
   const [page] = await Promise.all([files[`/src/${route}.vue`](), messagesReady()])
   return page.default
 }
 
-/** Done once nothing has arrived for a second: what the first screen asked for is there, its pictures too. */
+/** Resolves when no file has arrived for a second, so that the first screen is complete. */
 const quiet = () =>
   new Promise<void>(resolve => {
     const arrivals = new PerformanceObserver(() => wait())
@@ -38,9 +41,9 @@ const quiet = () =>
     wait()
   })
 
-/** The goods pages and the tabs are there before the first tap on them. */
+/** Preloads the goods pages and the tabs, so that they open without delay. */
 export async function loadNextPages() {
-  // Until a mouse is followed, its drags end as clicks.
+  // Load the mouse support first: without it, every drag with the mouse ends as a click.
   if (import.meta.env.MODE !== 'phone' && matchMedia('(any-pointer: fine)').matches)
     await import('@/platform/mouse')
   const list = document.getElementById('next-pages')?.textContent
@@ -52,7 +55,8 @@ export async function loadNextPages() {
     pageTable.tabBar.list.some(({ pagePath }) => pagePath === route) &&
     !tabs.some(({ pagePath }) => pagePath === route)
   for (const [route, names] of pages.filter(([route]) => !isHidden(route))) {
-    // Behind all that the member asks for. The page is imported when all are there.
+    // Fetch with low priority, so that the member's own requests go first. Import the page only
+    // when all its files have arrived.
     const replies = await Promise.all(
       names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })),
     )

@@ -1,4 +1,4 @@
-/** Window settings that a page's route takes over as they are. */
+/** Window settings that are copied unchanged to the page's route. */
 export interface WindowStyle {
   enablePullDownRefresh?: boolean
   onReachBottomDistance?: number
@@ -29,8 +29,8 @@ export interface PageStyle extends WindowStyle {
 }
 
 /**
- * One page a line: its path, then any of the marks below, then its title.
- * The title "%" is the page's own key in `titleTable`; "%key%" is another page's.
+ * One page per line: its path, its marks (see `marks` below) and its title.
+ * The title "%" stands for the page's own key in `titleTable`, "%key%" for another page's key.
  */
 const mainPages = `
   addon/shop/pages/goods/cart clear %
@@ -84,7 +84,7 @@ const mainPages = `
   app/pages/friendspay/money %
 `
 
-/** Paths below the name of each package. */
+/** The pages of each package. Their paths are relative to the package's name. */
 const subPackages = {
   'addon/cms': `
     pages/list bar %
@@ -429,13 +429,16 @@ type PathsIn<Lines, Found = never> = Lines extends `${infer Line}\n${infer Rest}
   : Exclude<Found, ''>
 type Packages = typeof subPackages
 
-/** The path of a page, with its leading slash. The compiler reads the tables above, so a misspelt one is an error. */
+/**
+ * A page's path with a leading slash. The type is derived from the tables above, so a misspelt path
+ * does not compile.
+ */
 export type PagePath =
   | `/${PathsIn<typeof mainPages>}`
   | { [Root in keyof Packages]: `/${Root}/${PathsIn<Packages[Root]>}` }[keyof Packages]
 
 const marks: Record<string, PageStyle> = {
-  // the system's title bar; a page without this mark draws its own
+  // shows the default title bar; a page without this mark renders its own
   bar: {},
   clear: { navigationBarBackgroundColor: 'transparent' },
   dark: {
@@ -446,11 +449,11 @@ const marks: Record<string, PageStyle> = {
   refresh: { enablePullDownRefresh: true },
   'near-end': { onReachBottomDistance: 50 },
   login: {},
-  // covers the whole screen, without the layout around every other page
+  // covers the whole screen, without the usual page layout
   native: {},
 }
 
-/** What only one page or a few have, by full path. */
+/** Additional styles of single pages, by full path. */
 const ownStyles: Record<string, PageStyle> = {
   'addon/shop/pages/goods/cart': { bounce: 'none', scrollIndicator: 'none' },
   'addon/shop/pages/nearby/index': { bounce: 'none', scrollIndicator: 'none' },
@@ -496,10 +499,13 @@ const ownStyles: Record<string, PageStyle> = {
   },
 }
 
-/** A line of the table. Its marks are read when they are asked for: those of all pages at once would hold up the start. */
+/**
+ * An entry of the page table. Its marks are parsed on demand: parsing those of all pages at once
+ * would slow down the start.
+ */
 export class PageEntry {
   readonly path: string
-  /** With its package's root. */
+  /** The path including the package's name. */
   readonly route: string
   private readonly words: string[]
 

@@ -1,15 +1,18 @@
 import { promptVersion } from './consent.ts'
 
-/** The phone package. The native projects are written from this table, see scripts/phone.mjs. */
+/** Configuration of the phone app. scripts/phone.mjs generates the native projects from it. */
 export const packageManifest = {
   name: '岚栖优选',
   versionName: '1.1.2',
   versionCode: 113,
-  /** The oldest web views that the app runs on. The styles need these, and an older Chrome never says that the choice of a file was given up. */
+  /**
+   * Minimum web view versions. The styles need them, and older Chrome versions do not report that
+   * the member has cancelled a file selection.
+   */
   oldest: { chrome: 113, ios: '16.4' },
   language: 'zh-Hans',
   deepLink: { scheme: 'vexa', host: 'open' },
-  /** The package opens in the first. */
+  /** Supported orientations; the app starts in the first one. */
   orientations: [
     'portrait-primary',
     'portrait-secondary',
@@ -18,7 +21,7 @@ export const packageManifest = {
   ],
   statusBar: { immersive: true, background: '#F6F6F6', text: 'dark' },
   background: '#FFFFFF',
-  /** Apps that ours looks for. A phone answers "not installed" for every app that is not declared. */
+  /** Other apps whose presence the app checks: phones report undeclared apps as not installed. */
   otherApps: [
     { android: 'com.tencent.mm', ios: ['weixin', 'weixinULAPI', 'weixinURLParamsAPI'] },
     { android: 'com.eg.android.AlipayGphone', ios: ['alipay', 'alipays'] },
@@ -28,7 +31,7 @@ export const packageManifest = {
     { android: 'com.baidu.BaiduMap', ios: ['baidumap'] },
   ],
   android: {
-    minSdk: 24, // an older phone never gets the web view that the app needs
+    minSdk: 24, // older Android versions do not get the required web view
     targetSdk: 33,
     abis: ['armeabi-v7a', 'arm64-v8a', 'x86'],
     permissions: [
@@ -48,12 +51,15 @@ export const packageManifest = {
       'READ_EXTERNAL_STORAGE',
       'READ_MEDIA_VIDEO',
       'READ_MEDIA_IMAGES',
-      // without these two a phone tells no position
+      // the phone reports a position only with these two
       'ACCESS_COARSE_LOCATION',
       'ACCESS_FINE_LOCATION',
     ],
     features: ['camera', 'camera.autofocus'],
-    /** What a file field may ask other apps for; undeclared, "拍照" opens a list of files. */
+    /**
+     * Intents that a file field may open. Without them, "拍照" would open a list of files instead of
+     * the camera.
+     */
     captures: ['IMAGE_CAPTURE', 'VIDEO_CAPTURE'],
   },
   ios: {
@@ -73,7 +79,10 @@ export const packageManifest = {
   },
 }
 
-/** What Android asks at the first start. Names in 《》 are links: `links` holds their pages on the API host. */
+/**
+ * Privacy prompt at the first start on Android. Names in 《》 are links; `links` holds their paths on
+ * the API host.
+ */
 export const privacyPrompt = {
   version: promptVersion,
   prompt: 'template',

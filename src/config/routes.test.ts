@@ -10,7 +10,7 @@ it('lists every page once, main pages first, then package by package', () => {
   expect(pages.indexOf(pageTable.subPackages[0].pages[0].route)).toBe(pageTable.pages.length)
 })
 
-it('has a file for every page; the home tab comes with the first script', () => {
+it('has a file for every page but the home tab, which is part of the entry script', () => {
   expect(routeTable.map(({ path }) => path).filter(path => !files[`/src${path}.vue`])).toEqual([
     '/addon/shop/pages/goods/cart',
   ])
@@ -90,7 +90,7 @@ it.each([
       navigationBar: { type: 'default', style: 'custom' },
     },
   ],
-])('gives %s its window', (route, meta) => {
+])('builds the route of %s from the page table', (route, meta) => {
   expect(findRoute(route)?.meta).toStrictEqual({ route, isNative: false, ...meta })
   expect(findRoute(`/${route}`)).toBe(findRoute(route))
 })

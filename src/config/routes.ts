@@ -33,12 +33,15 @@ export interface RouteEntry {
   meta: RouteMeta
 }
 
-/** `titleTable`, as soon as there is a page with a title: it is no part of the first screen. */
+/**
+ * Page titles by language. page-files.ts fills this in: the entry script does not need it, since
+ * the home tab shows no title.
+ */
 export const titles = shallowRef<Record<string, Record<string, string>>>({})
 
 const fallbackLocale = 'zh-Hans'
 
-/** The text to show for a page's title, which may be a key between two "%". */
+/** Returns the text of a page title. A title in the form "%key%" is looked up in `titles`. */
 export function resolveTitle(titleText: string | undefined, language: string): string {
   const key = titleText?.match(/^%(.+)%$/)?.[1]
   if (!key) return titleText ?? ''
@@ -55,7 +58,7 @@ function toWindow(pageStyle: PageStyle) {
     titleNView,
     ...window
   } = pageStyle
-  // a key that is absent, not undefined, lets the global style show through when the two are merged
+  // Omit undefined values: as keys, they would override the global style when the two are merged.
   const navigationBar: NavigationBar = {
     type: 'default',
     ...(titleText !== undefined && { titleText }),
@@ -72,7 +75,7 @@ const { pages, subPackages, globalStyle, tabBar } = pageTable
 const allPages = pages.concat(...subPackages.map(({ pages }) => pages))
 
 const routes = new Map<PageEntry, RouteEntry>()
-/** Made when its page is first opened. */
+/** Returns a page's route, which is created on first use to keep the start fast. */
 function routeOf(page: PageEntry): RouteEntry {
   const { route } = page
   if (!routes.has(page)) {
@@ -92,7 +95,7 @@ function routeOf(page: PageEntry): RouteEntry {
 /** Every page of the app, in the order of the page table. */
 export const routeTable: RouteEntry[] = /* @__PURE__ */ allPages.map(routeOf)
 
-/** The entry of a page path, given with or without its leading slash. */
+/** Finds the route of a page path, with or without its leading slash. */
 export function findRoute(path: string): RouteEntry | undefined {
   const route = path.replace(/^\//, '')
   const page = allPages.find(page => page.route === route)
@@ -111,7 +114,7 @@ export const runtimeConfig = {
   entryPagePath: pages[0].path,
   entryPageQuery: '',
   realEntryPagePath: '',
-  /** In milliseconds, for whatever sets no time-out of its own. */
+  /** Default timeouts in milliseconds. */
   networkTimeout: { request: 60000, connectSocket: 60000, uploadFile: 60000, downloadFile: 60000 },
   tabBar: {
     position: 'bottom',
@@ -142,7 +145,7 @@ export const siteConfig = {
   title: '岚栖优选',
 }
 
-/** The pages that only a member may see, as they are opened. */
+/** Paths of the pages that require a sign-in, with a leading slash. */
 export const loginRequiredPages = allPages
   .filter(page => page.needLogin)
   .map(({ route }) => `/${route}`)

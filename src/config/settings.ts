@@ -3,9 +3,13 @@ const trim = (address: string) => address.replace(/\/$/, '')
 const hosts = (text = '') => text.split(/[\s,]+/).filter(Boolean)
 const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(/[:/].*/, '')
 
-/** What a deployment fixes when the app is packaged. Every value is text; the ones that differ come from .env. */
+/**
+ * Settings that are fixed at build time. All values are text; those that differ between deployments
+ * come from .env.
+ */
 export const buildSettings = {
-  // During development the app's own address passes requests on, since the server need not admit another origin.
+  // In development, requests go through the dev server's proxy, since the API server may not allow
+  // another origin.
   APP_BASE_URL: `${trim(import.meta.env.DEV ? location.origin : host)}/api`,
   APP_H5_BASE: `${trim(host)}/wap`,
   WAP_URL_DOMAIN: `${trim(host)}/wap`,
@@ -19,7 +23,8 @@ export const buildSettings = {
   MERCHANT_SERVICE_CODE: (import.meta.env.VITE_MERCHANT_SERVICE_CODE as string) || '',
   OUTSIDE_SHOP_LINK: (import.meta.env.VITE_OUTSIDE_SHOP_LINK as string) || '',
   UPDATE_KEY: (import.meta.env.VITE_UPDATE_KEY as string) || '',
-  // The sandbox answers for it, too.
+  // The older payment service. The sandbox, which replaces the API server if VITE_API_HOST is
+  // empty, also simulates this service.
   APP_PELOR_URL: trim(
     import.meta.env.VITE_LEGACY_PAY_URL || (import.meta.env.VITE_API_HOST ? '' : host),
   ),
@@ -47,26 +52,29 @@ export const buildSettings = {
   PERF_LOG: (import.meta.env.VITE_PERF_LOG as string) || '',
 }
 
-/** Whom the authorities know as the app's operator and developer. */
+/** Operator and developer of the app, as registered with the authorities. */
 export const filing = {
   operator: (import.meta.env.VITE_FILING_OPERATOR as string) || '',
   service: (import.meta.env.VITE_FILING_SERVICE as string) || '',
   developer: (import.meta.env.VITE_DEVELOPER as string) || '',
 }
 
-/** Hosts whose payment pages the app leaves for without asking. */
+/** Hosts of payment pages that the app opens without asking for confirmation. */
 export const paymentHosts = hosts(import.meta.env.VITE_PAYMENT_HOSTS)
-/** Hosts whose pages may use camera, microphone, position and the like inside the app: the operator's own and those that are named. */
+/**
+ * Hosts whose pages may use the camera, microphone, position etc. inside the app: the operator's
+ * own hosts and those listed in .env.
+ */
 export const deviceHosts = [
   hostOf(buildSettings.IMG_DOMAIN),
   hostOf(buildSettings.AGREEMENT_URL),
   ...hosts(import.meta.env.VITE_DEVICE_HOSTS),
 ]
 
-/** Who may show the app in a frame. */
+/** Origins that may embed the app in a frame. */
 export const hostOrigins = [location.origin, ...hosts(import.meta.env.VITE_HOST_ORIGINS)]
 
-/** Keys of a page's query that let somebody in: never reported, shared or logged. */
+/** Query parameters that contain credentials: they are never reported, shared or logged. */
 export const credentialKeys = [
   'token',
   'access_token',

@@ -30,12 +30,13 @@ import type { PlaceInfo } from '@/stores/system'
 import type { AddressHandOff } from '@/utils/addressHandOff'
 import type { LoginBack } from '@/utils/navigation'
 
-// Every key of the storage stands in one of these tables. A name that ends in "_" is the beginning of many keys.
+// All storage keys, grouped by when they are removed. A name that ends in "_" is a prefix for many
+// keys.
 
-/** Only the compiler knows what a key holds. */
+/** Placeholder value: only the type of each key is used. */
 const held: any = 0
 
-/** What was entered, by whom and when. */
+/** A form draft: its member, the time and the input. */
 export interface KeptForm {
   owner: number
   time: number
@@ -58,7 +59,7 @@ const session = {
   isBindMobile: held as boolean,
   is_invitation_code: held as number,
   sentSms: held as { mobile: string; type: string; key: string; time: number },
-  // searches
+  // search histories
   goodsSearchHistory: held as string[],
   nearby_history: held as string[],
   history: held as string[],
@@ -70,7 +71,7 @@ const session = {
   // places
   nearby_location_params: held as Pick<MapTip, 'name' | 'location'> & { timestamp: number },
   area_id: held as Id,
-  // from one page to the next
+  // handed from one page to the next
   openPages: held as { urls: string[]; time: number },
   openedMerchant: held as string,
   addressInfo: held as Partial<MemberAddress>,
@@ -92,9 +93,12 @@ const session = {
   merchantName: held as string,
 }
 
-/** What waits for its member when the session has ended: notes by which nothing is paid twice, and what has been paid. */
+/**
+ * Kept when the session expires, until the same member signs in again: records that prevent a
+ * second payment, and content that has already been paid for.
+ */
 const waiting = {
-  // whose all that is stored is
+  // the member who owns all stored data
   wap_member_id: held as Id,
   unansweredSends: held as Record<string, number>,
   merchantPayments: held as Record<string, MadePayment>,
@@ -103,14 +107,14 @@ const waiting = {
   storyboard_: held as KeptStoryboard,
 }
 
-/** These stay on the phone. */
+/** Never removed when the member changes. */
 const phones = {
   // the session
   openid: held as string,
   planet_id: held as string,
   autoLoginLock: held as boolean,
   loginBack: held as LoginBack,
-  // who led here
+  // who referred this visitor
   pid: held as string,
   source: held as string,
   inviteCode: held as string,
@@ -123,7 +127,7 @@ const phones = {
   performanceCity: held as string,
   performanceAdcode: held as string,
   performanceLocation: held as string,
-  // from one page to the next; what is the phone's outlasts a sign-in on the way
+  // handed from one page to the next, and kept if the member signs in between them
   live_type: held as string,
   selectAddressCallback: held as AddressHandOff,
   orderCreateData: held as Partial<OrderRequest>,
@@ -143,7 +147,7 @@ const phones = {
   paymenting: held as { trade_type?: string; trade_id?: string },
   pay_trade_type: held as string,
   financeTypePage: held as string,
-  // these name their member themselves
+  // these contain the member's id
   gofly_last_agent_: held as string,
   meiqia_last_agent_: held as string,
   // the site
@@ -164,7 +168,7 @@ const phones = {
   shopPopularFeaturesLayout: held as FeatureLink[],
   shopRecommend: held as ShopRecommend,
   videoNotice: held as string,
-  // what has been seen and chosen on this phone
+  // what has been seen and selected on this phone
   privacy_consent: held as string,
   announcementId: held as Id,
   seen_pop_windows: held as Record<number, string>,
@@ -180,12 +184,12 @@ export type Held = {
   [Name in keyof Tables as Name extends `${string}_` ? `${Name}${string}` : Name]: Tables[Name]
 }
 export type StorageKey = keyof Held
-/** The keys that hold such a value. */
+/** The keys whose value has the given type. */
 export type KeyFor<Value> = {
   [Key in StorageKey]: Held[Key] extends Value ? Key : never
 }[StorageKey]
 
-/** What the pages of one browser tab hand each other. Each tab has its own. */
+/** Keys that hand data from one page to the next. In a browser, each tab has its own values. */
 export const tabKeys: StorageKey[] = [
   'addressInfo',
   'addressInfo1',
@@ -207,7 +211,10 @@ export const tabKeys: StorageKey[] = [
 
 const names = Object.keys as (table: object) => StorageKey[]
 export const waitingKeys = names(waiting)
-/** What goes, by who comes next. After an ended session nobody knows; after a sign-out it counts as another member. */
+/**
+ * The keys to remove, by the member who signs in next: the same one, an unknown one (after the
+ * session has expired) or another one (also after a sign-out).
+ */
 export const goesFor = {
   same: names(olderAccount),
   unknown: names({ ...olderAccount, ...session }),
