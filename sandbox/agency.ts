@@ -9,9 +9,9 @@ import { seedMember } from './state/members'
 import { deliver, demandSold } from './state/orders'
 import { moveTo, type Onboarding, onboardingOf, onboardingsOf, saveStep } from './state/sellers'
 
-// ---- tiers and their regions ----
+// ---- agent tiers and their regions ----
 
-/** `level`: the field of an application that names the tier's region. */
+/** Tiers that agents can buy. `level` names the form field with the tier's region. */
 const tiers = (
   [
     [901, '🏆', '省代理', '29800.00', 'province_id'],
@@ -36,12 +36,12 @@ interface Application {
   sign: string
   paid?: Pick<api.BusinessInfo, 'money' | 'type' | 'pay_time'>
 }
-/** By member. */
+/** Applications by member ID. */
 export const agency = seeded(() => ({
   applications: {} as Record<number, Application | undefined>,
 }))
 
-/** Under review or passed. */
+/** Whether an application is under review or approved. */
 const isRunning = (business?: Onboarding) => [1, 2].includes(Number(business?.status))
 const isTaken = (region: number) =>
   Object.entries(agency.applications).some(
@@ -100,7 +100,8 @@ answer<typeof api.getAgencyGoodsList>('GET /agent_dividend/getGoodsList', () => 
 answer<typeof api.getAgencyAddressList>(
   'GET /agent_dividend/getAddressList',
   ({ params: { province_id, city_id, level } }) =>
-    // A city's agent leaves its districts free.
+    // `sign` 1 marks a region as taken. A city with an agent stays available to district agents, as
+    // its districts may be free.
     areasIn(city_id ?? province_id).map(area => ({
       ...area,
       sign: isTaken(area.id) && (!level || level === '市代理') ? 1 : 0,
@@ -109,7 +110,7 @@ answer<typeof api.getAgencyAddressList>(
 answer<typeof api.saveAgencyBusiness>('POST /agent_dividend/saveBusiness', ({ member, params }) => {
   const { goods_id, level } =
     tiers.find(tier => tier.goods_id === params.goods_id) ?? refuse('请选择代理层级')
-  // A city without districts stands in for them.
+  // Some cities have no districts: use the city itself.
   const region = [params[level], params.city_id, params.province_id].find(Boolean)
   demand(areaName(region) && (params[level] || !areasIn(region).length), '请选择代理区域')
   demand(params.sign, '请先签名')
@@ -127,7 +128,7 @@ answer<typeof api.revokeBusiness>(
   { msg: '撤销成功' },
 )
 
-// ---- a member's businesses ----
+// ---- businesses of a member ----
 
 const types: api.BusinessTypeOption[] = [
   {

@@ -4,7 +4,7 @@ import { answer, readParams, server } from './answer'
 import { dayIn, demand, seeded } from './basics'
 import { memberOf } from './state/members'
 
-// Days since, question, answer.
+// Columns: days ago, question, answer.
 const talks = `
   0|上班路上带什么早餐不会凉？|保温焖烧罐最省心：前一晚放进热粥，早上出门还烫口。\\n想吃干的，就把饭团用锡纸包好，放进保温袋，一小时内都是温的。
   0|给外婆选一把舒服的椅子|看三点：\\n1. 坐高 42 到 45 厘米，起身不费力；\\n2. 有扶手，而且扶手比桌面低；\\n3. 坐垫偏硬，久坐不塌。
@@ -36,7 +36,8 @@ export const assistant = seeded(() => {
     answer_markdown: words.replaceAll('\\n', '\n'),
     date: dayIn(-Number(days)),
   }))
-  // An old conversation of more than one page, and days enough for a second one.
+  // One conversation with several pages of messages, and enough older days for a second page of
+  // history.
   const lessons = Array.from({ length: 24 }, (_, at): Talk => ({
     ...today[0],
     id: 100 + at,
@@ -54,7 +55,7 @@ export const assistant = seeded(() => {
   }))
   return {
     talks: [...today, ...lessons, ...older],
-    /** The answer that is being written, by conversation. */
+    /** The answer being written, by conversation ID. */
     running: {} as Record<string, Talk | undefined>,
   }
 })
@@ -78,7 +79,7 @@ const replies: [about: RegExp, words: string][] = [
 const pause = (time: number) =>
   new Promise(done => setTimeout(done, process.env.VITEST ? time / 5 : time))
 
-/** Writes the answer piece by piece, and keeps as much of it as was said when the member stops it. */
+/** Streams the answer in pieces. If the member stops it, the part written so far is kept. */
 server.post('/api/qelt_ai/chat_query', async c => {
   const member = memberOf(c.req.header('token') ?? '')
   const { message, group_id } = await readParams(c)
@@ -122,7 +123,7 @@ answer<typeof api.getChatHistory>('GET /qelt_ai/chat_history', ({ member, params
 )
 answer<typeof api.getChatGroups>('GET /qelt_ai/chat_groups', ({ member, page }) => {
   const chats = new Map<string, api.ChatDay['items'][0] & { date: string }>()
-  // Each stands under its newest day and is named after its first question.
+  // List each conversation under its newest day, named after its first question.
   for (const { id, group_id, question: title, date } of talksOf(member))
     chats.set(group_id, { id, group_id, title, date: chats.get(group_id)?.date ?? date })
   const dates = [...new Set([...chats.values()].map(({ date }) => date))]

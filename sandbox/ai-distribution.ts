@@ -42,7 +42,7 @@ const names = [
 ]
 const faces = ['👩', '👨', '🧑', '👵', '🧔', '👧']
 const people = names.map((nickname, at) => ({
-  // One account is gone.
+  // One invited member has deleted their account.
   memberInfo:
     at === 3
       ? undefined
@@ -70,7 +70,7 @@ const orders = people.flatMap(({ memberInfo, level, order_num }, at) =>
     }
   }),
 )
-/** Only the demo member has brought others. */
+/** Returns the rows of a referral level. Only the demo member has invited others. */
 const of = <Row extends { level: api.Level }>(
   { member_id }: Member,
   rows: Row[],

@@ -44,9 +44,9 @@ answer<typeof getPointLog>(
   },
 )
 
-// ---- packages, their orders and codes, alike in both areas ----
+// ---- points packages, their orders and card codes: the same for AI videos and AI pictures ----
 
-// Kind, name, picture, yuan, points, codes, days.
+// Columns: type, name, emoji, price in yuan, points, number of codes, days of validity.
 const rows = `
   recharge|尝鲜包|🌱|6.00|60
   recharge|入门包|🎈|18.00|200
@@ -240,7 +240,7 @@ answer<typeof api.createOpeningOrder>('POST /zv_sora/zvsorasoft', ({ member }) =
   return { trade_type, trade_id: order_id }
 })
 
-// ---- help ----
+// ---- help articles ----
 
 const questions = `
   🎨|如何写好提示词|主体、场景、光线，三句话就够

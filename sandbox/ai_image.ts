@@ -6,7 +6,8 @@ import { demand, refuse } from './basics'
 import { picture } from './pictures'
 import { addPicture, ai, pay, pictureNow } from './state/ai'
 
-// Id, key, picture, name, description, hint of the prompt box, points, most reference pictures (none: it takes none).
+// Columns: ID, key, emoji, name, description, placeholder of the prompt field, price in points,
+// maximum number of reference pictures (empty: none allowed).
 const rows = `
   10|zv_txxg|🎨|文生图|一句话生成图片|雨后的江南小镇，青石板路，水彩画|5|3
   11|zv_zj|🪪|AI证件照|自拍变标准证件照|蓝底，正装，自然微笑|3|1

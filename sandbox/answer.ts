@@ -1,17 +1,23 @@
 /**
- * How an area is added: one file named as in src/addon, which is found by itself. For `sandbox/movie.ts`:
+ * Registers the endpoints of the sandbox. To add an area, create a file named like its folder in
+ * src/addon; it is loaded automatically. For example, `sandbox/movie.ts`:
  *
  *   import type * as api from '../src/addon/movie/api'
  *   import { answer } from './answer'
  *
- *   answer<typeof api.getFilms>('GET /movie/films', ({ params, page }) => page(films.filter(one => one.city === params.city)), { visitor: true })
+ *   answer<typeof api.getFilms>(
+ *     'GET /movie/films',
+ *     ({ params, page }) => page(films.filter(one => one.city === params.city)),
+ *     { visitor: true },
+ *   )
  *   answer<typeof api.buySeats>('POST /movie/order', ({ member, params }) => {
  *     demand(params.seats, '请选择座位')
  *     return addOrder({ member_id: member.member_id, trade_type: 'movie', … })
  *   })
  *
- * What several areas read and change stands in state/, pictures come from `picture('goods', '🍿')`, and a picture that a
- * screen names itself gets its emoji in pictures.ts.
+ * Data that several areas read and change belongs in state/. `picture('goods', '🍿')` returns a
+ * generated picture. If a page requests a picture under a fixed name, map that name to an emoji in
+ * pictures.ts.
  */
 import { type Context, Hono } from 'hono'
 import type { ApiReply, PagedData } from '../src/request/client'
@@ -19,7 +25,7 @@ import { demand, Refusal, refuse } from './basics'
 import { memberOf, type Member } from './state/members'
 import { site } from './state/site'
 
-/** Pages of other services are added to it directly. */
+/** The sandbox's HTTP server. Pages of external services register their routes here directly. */
 export const server = new Hono()
 
 server.onError((error, c) => {
@@ -27,7 +33,7 @@ server.onError((error, c) => {
   console.error(error)
   return c.text('Internal Server Error', 500)
 })
-// A closed site answers nothing but its own record.
+// A closed site rejects every request except those for its own status and settings.
 server.use('/api/*', async (c, next) => {
   const isOpen = site.status === 1 || /\/(site|sandbox|init)$/.test(c.req.path)
   demand(isOpen, site.status === 2 ? '站点不存在' : '站点已关闭', site.status === 2 ? 403 : 402)
@@ -43,7 +49,10 @@ server.notFound(c => {
   return c.html('<h1>404 Not Found</h1>', 404)
 })
 
-/** Query, body and the parts of the path as one record; `data[page]=1` becomes `{ data: { page: '1' } }`. */
+/**
+ * Merges query, body and path parameters into one record; `data[page]=1` becomes
+ * `{ data: { page: '1' } }`.
+ */
 export async function readParams(c: Context): Promise<Record<string, any>> {
   const all: Record<string, any> = {}
   for (const [name, value] of Object.entries(c.req.query())) {
@@ -60,7 +69,7 @@ export async function readParams(c: Context): Promise<Record<string, any>> {
   }
 }
 
-/** One page of a list, by whatever names the page was asked for. */
+/** Returns one page of a list. The page size has a different parameter name in some endpoints. */
 function paged<Row>(rows: Row[], params: Record<string, any>): PagedData<Row> {
   const { page = 1, limit, size, page_size } = { ...params, ...params.data }
   const length = Number(limit ?? size ?? page_size ?? 10)
@@ -74,23 +83,26 @@ function paged<Row>(rows: Row[], params: Record<string, any>): PagedData<Row> {
 }
 
 type ApiCall = (...given: any[]) => Promise<unknown>
-/** What the app's function brings; null or an empty list where there is nothing. */
+/** Reply data of the app's API function, or null or an empty list if there is no data. */
 type Data<Call extends ApiCall> = Extract<Awaited<ReturnType<Call>>, ApiReply>['data'] | null | []
 interface Asked<Who> {
   member: Who
   params: Record<string, any>
   page<Row>(rows: Row[]): PagedData<Row>
-  /** The address that the app was opened at. */
+  /** Origin of the URL at which the app was opened. */
   origin: string
   token: string
 }
 type Handler<Call extends ApiCall, Who> = (asked: Asked<Who>) => Data<Call> | Promise<Data<Call>>
 interface Options {
-  /** Nobody need be signed in. */
+  /** Whether the endpoint also works without signing in. */
   visitor?: boolean
-  /** For calls whose message the member sees. */
+  /** Success message, for endpoints whose message the app displays. */
   msg?: string
-  /** For calls whose success is code 0: a refusal without a code of its own then has 1. */
+  /**
+   * For endpoints that report success as code 0 instead of 1. Refusals without a code of their own
+   * then get code 1.
+   */
   successCode?: 0
 }
 
@@ -117,7 +129,10 @@ const asText = [
   'is_evaluate',
   'pwdpay',
 ]
-/** Replies are as untidy as a real server's: what is missing is null, an empty record a list, and some numbers are text. */
+/**
+ * Makes replies as inconsistent as a real server's: missing values become null, empty objects
+ * become lists, and some numbers become text.
+ */
 function untidy(key: string, value: unknown) {
   if (value === undefined) return null
   if (typeof value === 'number' && asText.includes(key)) return String(value)
@@ -125,7 +140,10 @@ function untidy(key: string, value: unknown) {
 }
 
 const answered = new Set<string>()
-/** Answers a call of the app: `Call` is the function that makes it, and the handler returns the reply's data. */
+/**
+ * Adds an endpoint. `Call` is the app's API function that requests it; the handler returns the
+ * reply's data.
+ */
 export function answer<Call extends ApiCall = () => Promise<ApiReply>>(
   route: string,
   handle: Handler<Call, Member>,

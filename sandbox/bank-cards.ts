@@ -71,9 +71,9 @@ for (const path of [
   })
 }
 
-// ---- binding: a code, then the confirmation ----
+// ---- binding a card: SMS code, then confirmation ----
 
-/** Cards whose code is on its way, by what the firm calls it. */
+/** Cards that await confirmation by SMS code, by the ID of the request. */
 const signing = seeded(() => ({
   cards: {} as Record<string, { number: string; bank_name: string }>,
 }))

@@ -1,4 +1,4 @@
-/** State that lives in memory; `resetSandbox` puts it back to its seed. */
+/** Functions that reset the in-memory state to its initial data. `resetSandbox` calls them. */
 const seeds: (() => void)[] = []
 export function seeded<T extends object>(seed: () => T): T {
   const state = seed()
@@ -8,14 +8,14 @@ export function seeded<T extends object>(seed: () => T): T {
   })
   return state
 }
-/** Adds to state that stands elsewhere, now and after every reset. */
+/** Adds initial data to the state of another module, now and after every reset. */
 export function alsoSeed(seed: () => void) {
   seed()
   seeds.push(seed)
 }
 export const resetSandbox = () => seeds.forEach(seed => seed())
 
-/** Ends a request with a message for the member. */
+/** Ends a request with an error message for the member. */
 export class Refusal extends Error {
   constructor(
     message: string,
@@ -31,11 +31,13 @@ export function demand(condition: unknown, message: string, code = 0): asserts c
   if (!condition) refuse(message, code)
 }
 
-/** Times of the seeds are relative to now. */
+/**
+ * Returns the Unix time `days` ago. Initial data use it, so that their dates never look outdated.
+ */
 export const daysAgo = (days: number) => Math.floor(Date.now() / 1000) - days * 86400
 export const dateText = (unix: number) =>
   new Date((unix + 8 * 3600) * 1000).toISOString().slice(0, 19).replace('T', ' ')
-/** `YYYY-MM-DD`, so many days from today. */
+/** Returns the date `days` from today as `YYYY-MM-DD`. */
 export const dayIn = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
 let count = 0

@@ -1,6 +1,6 @@
 import { server } from './answer'
 
-// The chat services: who is there, and a page in which one can write.
+// Customer-service chats: the list of agents who are online, and a chat page.
 
 server.get('/online_kefu_list', c => c.json({ result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] }))
 
@@ -38,7 +38,7 @@ const chat = `<!doctype html>
 server.get('/chat.html', c => c.html(chat))
 server.get('/livechat', c => c.html(chat))
 
-// Scripts that open the same page inside another one.
+// Scripts of chat widgets, which open the same chat page in an iframe.
 const frame = `Object.assign(document.body.appendChild(document.createElement('iframe')), { src: '/livechat' }).style = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0'`
 const script = (code: string) =>
   new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } })

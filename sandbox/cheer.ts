@@ -26,7 +26,7 @@ import {
 } from './state/partner-orders'
 import { isVerified } from './state/realNames'
 
-// ---- fuel stations around three towns ----
+// ---- petrol stations around three cities ----
 
 const grades = [
   { oilId: 92, oilName: '92#', oilGunNoList: [1, 2, 5, 6] },
@@ -206,9 +206,9 @@ answer<typeof api.getRefuelOrder>('GET /cps/union_pay/order_info', ({ member, pa
   order: shownOrder(ownPartnerOrder(member, params.order_id, 'refuelling')),
 }))
 
-// ---- the payment code ----
+// ---- payment code for refuelling ----
 
-/** By member; 1 unless told. */
+/** Status of each member's payment code, by member ID. Default: 1, no payment code yet. */
 export const payCodes = seeded<Record<number, number>>(() => ({
   [unlucky.member_id]: 6,
   [regular.member_id]: 6,
@@ -218,7 +218,7 @@ const statusOf = ({ member_id }: Member) => payCodes[member_id] ?? 1
 
 answer<typeof api.unionPayCheckStatus>('POST /cps/union_pay/check_status', ({ member }) => {
   const status = statusOf(member)
-  // A new account is being processed for as long as one check.
+  // An account that is being created (2) is ready (3) at the next check.
   if (status === 2) payCodes[member.member_id] = 3
   const hasUnused = channelOrders<api.RefuelOrder>(member, 'refuelling').some(
     order => order.is_pay_auth,

@@ -22,7 +22,7 @@ import { addOrder } from './state/orders'
 import type { Member } from './state/members'
 import { sendMedia } from './video'
 
-// ---- what the image host has ----
+// ---- files on the image host ----
 
 const faces = ['👩‍💼', '👨‍🏫', '👩‍🍳']
 for (const path of [...people, speech]) {
@@ -35,7 +35,7 @@ for (const path of [...people, speech]) {
     )
   })
 }
-/** A picture out of a video; an uploaded one shows somebody new. */
+/** Snapshots of videos. Uploaded videos show a different face than the demo videos. */
 server.get('/upload/:kind{people|file}/*', async (c, next) => {
   if (!c.req.query('x-oss-process')) return next()
   const face = faces[people.indexOf(c.req.path.slice(1))] ?? '🧑'
@@ -44,7 +44,7 @@ server.get('/upload/:kind{people|file}/*', async (c, next) => {
   })
 })
 
-// Line icons in any colour.
+// Outline icons in any colour.
 server.get('/upload/line/:colour/:name{.+\\.svg}', c => {
   const { colour, name } = c.req.param()
   return c.body(drawing(name.replace(/\.svg$|[^\w-]/g, ''), `#${colour}`), 200, {
@@ -93,7 +93,10 @@ Object.assign(named, {
   'clone/163': '💎',
 })
 
-/** Two pictures of the clone form: what a video must be like, and the place to add one. */
+/**
+ * Texts and icons of two pictures in the avatar form: the requirements for a video, and the upload
+ * field.
+ */
 const rules = [
   ['user-scan', '正脸出镜'],
   ['bulb', '光线充足'],
@@ -128,7 +131,7 @@ for (const [name, shapes] of Object.entries(forms)) {
   )
 }
 
-// ---- what is offered ----
+// ---- settings, agreements and banners ----
 
 const agreement = (
   name: string,
@@ -175,7 +178,7 @@ const ofModel =
   ({ model, status }: Record<string, any>) =>
   (row: { model?: string; _id?: string }) =>
     (!model || row.model === model) && (status !== 'completed' || !!row._id)
-/** What the best models make is looked at first. */
+/** Whether a review comes first: only for avatars and voices of the best model. */
 const isReviewed = (model: string) => model === 'VPro'
 function remove<Row>(list: Row[], row: Row | undefined) {
   list.splice(list.indexOf(row ?? refuse('记录不存在')), 1)
@@ -259,9 +262,9 @@ answer<typeof api.uploadVoice>('POST /cjszr/voice_upload', ({ params: { file } }
   return { url }
 })
 
-// ---- what they say ----
+// ---- speech and videos ----
 
-/** Nobody hears the speech: its text tells how long it takes. */
+/** Estimates the duration from the length of the text, as no real speech is generated. */
 const secondsOf = (text: string) => Math.ceil(text.length / 4)
 
 answer<typeof api.addVoiceTask>(
@@ -291,7 +294,7 @@ answer<typeof api.deleteVoiceMerge>('POST /cjszr/del_voice_merge', ({ member, pa
   ),
 )
 
-/** Own audio is an MP3 of 128000 bits a second. */
+/** Returns the duration of the audio. Uploaded files count as MP3 with 128,000 bits per second. */
 function audioSeconds(
   member: Member,
   { voice_type, audio_id, audio_oss_url }: Record<string, any>,
@@ -333,7 +336,7 @@ answer<typeof api.deleteVideoMerge>(
   { msg: '删除成功' },
 )
 
-// ---- written texts ----
+// ---- AI-written texts ----
 
 answer<typeof api.addGptRecord>(
   'POST /cjszr/add_gpt',

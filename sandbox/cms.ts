@@ -10,7 +10,7 @@ const categories = [
   { category_id: 3, name: '平台动态' },
 ]
 
-// Category, picture, title, summary.
+// Columns: category ID, emoji, title, summary.
 const rows = `
   4|🍵🫖|一杯好茶的三个细节：水温、时间与器皿|好茶不难泡，记住八十度、三分钟和一把白瓷壶。
   4|🎧🎶|降噪耳机怎么选？通勤、办公、运动各有答案|
@@ -45,7 +45,7 @@ const bodyOf = (emoji: string, title: string, at: number) => `
   <h2>写在最后</h2>
   <p>好物不必贵，合适就好。想看看实物？<a href="/addon/shop/pages/goods/detail?goods_id=101">到商城逛逛</a>。</p>`
 
-// What the academy teaches: emoji, subject, teacher.
+// Lessons of the academy. Columns: emoji, subject, teacher.
 const subjects = `
   🎬|短视频前三秒怎么拍|林夏
   📦|开店第一周要做的七件事|周明远
@@ -67,7 +67,7 @@ const lessons = () =>
       return {
         id: 101 + place,
         type: 1,
-        // Most stand in the first category, enough for a second page.
+        // Most lessons are in the first category, so that its list has a second page.
         category_id: place < 22 ? 4 : 2 + (place % 2),
         recommend_type: place < 5 ? 1 : 0,
         title: `${subject}（${level}）`,
@@ -104,7 +104,8 @@ export const articles = seeded(() => ({
   ],
 }))
 
-// What the merchants' screens know by its id, and the readers' lists leave out: article 1, and the videos of category 1.
+// Articles that merchants' pages request by ID: article 1 and the videos of category 1. Lists for
+// readers omit them.
 const rules = `
   <h2>一、入驻</h2><p>商家应提供真实、有效的营业执照、身份证明和门店照片，资料变更后应及时更新。</p>
   <h2>二、经营</h2><p>商品和服务应明码标价，不得对使用平台付款的顾客加价或区别对待。</p>

@@ -34,7 +34,7 @@ answer<typeof api.getCommentList>(
   'GET /sow_community/comment',
   ({ member, params, page }) => {
     const thread = Number(params.parent_comment_id)
-    // The first answer has come with the comment.
+    // The list of comments already includes the first reply to each comment, so skip it here.
     const found = thread
       ? repliesTo(find(thread)).slice(1)
       : commentsOf(Number(params.content_id)).filter(one => !one.parent_comment_id)

@@ -20,7 +20,7 @@ import {
 import { ownPerson, persons, personsOf, savePerson } from './state/persons'
 import { isVerified } from './state/realNames'
 
-// ---- what every channel answers alike; state/partner-orders.ts shows how one is added ----
+// ---- endpoints of all partner services; state/partner-orders.ts shows how to add a service ----
 
 answer<typeof api.getCpsOrderStatusList>('GET /cps/order_status', ({ params }) =>
   tabsOf(params.channelId),
@@ -54,7 +54,7 @@ answer<typeof api.getCpsConfig>(
   },
 )
 
-// ---- persons ----
+// ---- saved persons ----
 
 answer<typeof api.getCpsMemberList>('GET /cps/member/list', ({ member, params }) =>
   personsOf(member, params.channel_id),
@@ -78,7 +78,7 @@ answer<typeof api.deleteCpsMember>(
   { msg: '删除成功' },
 )
 
-// ---- the checkstand ----
+// ---- payment page ----
 
 answer<typeof api.getCpsPayOrder>('POST /cps/getOrder', ({ member, params, origin }) => {
   const { order_no, order_money } =
@@ -106,7 +106,7 @@ answer<typeof api.getConsultationUrl>('POST /cps/cy/xAccess', ({ origin }) => ({
   data: `${origin}/partner/doctor`,
 }))
 answer<typeof api.notifyChargingPilePay>('POST /cps/charging_station/order_pay_notify', () => null)
-// An older service, with replies of its own.
+// An older service with its own reply format: `status` and `message` instead of `code` and `msg`.
 server.post('/api/cps/hdz/create_order', async c => {
   const member = memberOf(c.req.header('token') ?? '')
   if (!member) return c.json({ code: 401, msg: '请先登录', data: null })
@@ -142,7 +142,7 @@ answer<typeof pages.getChannelUrl>(
 
 // ---- the partners' own pages ----
 
-/** What each of them sells. */
+/** The product that each partner sells. */
 const offers: Record<
   string,
   { title: string; name: string; price: string; emoji: string } | undefined
@@ -153,7 +153,10 @@ const offers: Record<
 }
 const offerOf = (kind: string) => offers[kind] ?? refuse('页面不存在')
 
-/** A partner hands an order over once. */
+/**
+ * Creates an order for a partner. If the partner sends the same order again, returns the existing
+ * one.
+ */
 function allianceOrder(
   member: Pick<Member, 'member_id'>,
   bizNo: string,
@@ -174,7 +177,7 @@ function allianceOrder(
 server.post('/partner/shop/:kind/:member_id', c => {
   const { kind, member_id } = c.req.param()
   const offer = offerOf(kind)
-  // The order of a journey is made by the checkstand.
+  // The payment page creates travel orders itself, so only pass on their data.
   const order: Record<string, string> =
     kind === 'travel'
       ? {

@@ -5,7 +5,7 @@ import type { Member } from './state/members'
 import { ordersOf } from './state/orders'
 import { addPartnerOrder, seedPartnerOrders } from './state/partner-orders'
 
-// The consultation service makes its orders itself, and links to them.
+// The consultation service creates its orders itself and links to them.
 seedPartnerOrders(0, () => [
   { id: 6901, status: 1, money: '39.00', isConsultation: true },
   { id: 6902, status: 2, days: 30, money: '39.00', isConsultation: true },
@@ -13,7 +13,10 @@ seedPartnerOrders(0, () => [
 
 const consultations = (member: Member) =>
   ordersOf(member, ['cps']).filter(({ more }) => more.isConsultation)
-/** What the number CONSULT stands for: the app's entries are the same for every member, and for a second visit. */
+/**
+ * Returns the unpaid consultation order, or creates one. The app's links use the order number
+ * CONSULT, because they are the same for every member and every visit.
+ */
 export const openConsultation = (member: Member) =>
   consultations(member).find(({ pay }) => !pay) ??
   addPartnerOrder(member, '39.00', { channelId: 0, isConsultation: true })

@@ -97,7 +97,7 @@ answer<typeof api.getLaundry>(
   ({ params }) => goods.filter(one => one.categoryId === Number(params.cate_id)),
   { visitor: true },
 )
-// Also for the flowers.
+// The flower shop uses this endpoint, too.
 answer<typeof orders.getServiceWindow>(
   'GET /cps/timeBox',
   () => ({ date: { start: dayIn(0), end: '' }, time: { start: 8, end: 20 } }),

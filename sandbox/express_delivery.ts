@@ -16,7 +16,7 @@ import {
   shownOrder,
 } from './state/partner-orders'
 
-/** The first kilogram and each further one, in fen. */
+/** Name, and the prices of the first and of each further kilogram, in fen. */
 const companies: Record<string, [name: string, first: number, further: number]> = {
   LS: ['岚山速运', 1200, 200],
   QY: ['栖云快递', 800, 150],

@@ -16,7 +16,7 @@ import {
   shownOrder,
 } from './state/partner-orders'
 
-// Picture, category, name, what is done, and the sizes with their prices.
+// Columns: emoji, category ID, name, description, variants with their prices in yuan.
 const table = `
   🧹|1|日常清洁|地面、桌面和厨卫表面，自带工具|2 小时:99 3 小时:139 4 小时:179
   🧽|1|深度清洁|厨房油污和卫生间水垢一次清走|60㎡ 以内:299 100㎡ 以内:429
@@ -146,7 +146,10 @@ seedPartnerOrders(23, () => [
   },
 ])
 
-/** The week from tomorrow on. One order fills a slot, and the third day is full anyway. */
+/**
+ * Returns the time slots of the next seven days. One order fills a slot; the third day is always
+ * fully booked.
+ */
 function bookingDays(goodsBid: string) {
   const booked = orders.list
     .filter(({ status, more }) => status !== '-1' && more.goodsBid === goodsBid)

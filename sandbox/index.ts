@@ -3,7 +3,7 @@ import { uploads } from './app/site'
 import { drawPicture } from './pictures'
 import { sendMedia } from './video'
 
-// Every area's file adds its own answers.
+// Load the files of all areas, which register their endpoints.
 import.meta.glob(['./*.ts', './*/*.ts', '!./index.ts'], { eager: true })
 
 server.get('/', c => c.redirect('/wap/'))

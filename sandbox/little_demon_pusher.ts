@@ -78,7 +78,7 @@ function task(at: number, more: Partial<api.MagicPushTask> = {}): api.MagicPushT
 const open = Array.from({ length: 15 }, (_, at) => task(at))
 const done = () => [15, 16, 17].map(at => task(at, { status: 3, push_date: dayIn(14 - at) }))
 
-// A host app's member is known by the planet id alone.
+// Host apps use this endpoint without signing in: the planet ID identifies the member.
 answer<typeof api.getTasks>(
   'GET /magic_push/task_list',
   ({ params, page }) => {

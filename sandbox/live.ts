@@ -32,7 +32,7 @@ const units = ['ELECTRIC', 'WATER', 'GAS'].flatMap(type =>
   })),
 )
 
-/** `owed` is in fen; an account without it is paid ahead, with any amount. */
+/** `owed` is the unpaid amount in fen. An account without it is prepaid and accepts any amount. */
 type Account = api.BillAccount & { member_id: number; owed?: number }
 function account(
   id: number,
@@ -94,7 +94,7 @@ answer<typeof api.getBillProvinces>('GET /cps/gas/province_list', () => [
 answer<typeof api.getBillPayeeUnits>(
   'GET /cps/gas/query_dept_list',
   ({ params: { weg_type, city, province } }) =>
-    // Without a place, those of 杭州.
+    // Default location: the city 杭州, or its province 浙江.
     units.filter(one =>
       weg_type
         ? one.type === weg_type && one.city === (city || '杭州')

@@ -2,11 +2,11 @@ import type { DistanceChoice, getGasStationDistanceMap, MapTip, RegeoCode } from
 import { answer, readParams, server } from './answer'
 import { areasIn } from './app/areas'
 
-// ---- the map web service: three towns with their places, and a point for every other address ----
+// ---- map service: places in three cities, and made-up coordinates for other addresses ----
 
 interface Town {
   province: string
-  /** An empty list for the great cities, which are provinces of their own. */
+  /** An empty list for cities such as 上海 that are provinces themselves. */
   city: string | []
   district: string
   adcode: string
@@ -59,7 +59,7 @@ export const towns: Town[] = [
 ]
 const nameOf = ({ province, city, district }: Town) =>
   province + (city.length ? city : '') + district
-/** A street has no address, and a province lies in no district. */
+/** Missing fields are empty lists: a street has no address, a province has no district either. */
 const streetOf = ({ street, location }: Town) => ({ name: street, address: [] as [], location })
 const provinceOf = ({ province, location }: Town): MapTip => ({
   name: province,
@@ -68,7 +68,7 @@ const provinceOf = ({ province, location }: Town): MapTip => ({
   location,
 })
 
-/** In metres. */
+/** Returns the distance in metres. */
 export function distanceBetween(one: string, other: string): number {
   const [lng1, lat1, lng2, lat2] = [...one.split(','), ...other.split(',')].map(
     degrees => (Number(degrees) * Math.PI) / 180,
@@ -78,13 +78,13 @@ export function distanceBetween(one: string, other: string): number {
     Math.cos(lat1) * Math.cos(lat2) * Math.sin((lng1 - lng2) / 2) ** 2
   return Math.round(12742000 * Math.asin(Math.sqrt(half)))
 }
-/** Whoever tries the app somewhere else is taken to be in the nearest of them. */
+/** Returns the nearest of the three cities, so that the app can be tried out anywhere. */
 export const townAt = (location = '') =>
   towns.toSorted(
     (a, b) => distanceBetween(location, a.location) - distanceBetween(location, b.location),
   )[0]
 
-/** In the middle of the country, for each address another point. */
+/** Returns made-up coordinates in the middle of China, derived from the address. */
 function somewhere(address: string) {
   const sum = [...address].reduce((before, sign) => (before * 31 + sign.codePointAt(0)!) % 9973, 7)
   return `${(105 + sum / 1000).toFixed(3)},${(25 + (sum % 997) / 100).toFixed(3)}`
@@ -92,7 +92,7 @@ function somewhere(address: string) {
 
 server.get('/v3/assistant/inputtips', async c => {
   const { keywords = '' } = await readParams(c)
-  // A bus line has no point.
+  // Metro and bus lines have no coordinates.
   const bus = { name: '地铁 2 号线', district: '浙江省杭州市', address: [], location: [] }
   const placesIn = (town: Town) =>
     [streetOf(town), ...town.places].map(found => ({ ...found, district: nameOf(town) }))
@@ -123,7 +123,7 @@ server.get('/v3/geocode/regeo', async c => {
 server.get('/v3/geocode/geo', async c => {
   const { address = '' } = await readParams(c)
   const town = towns.find(({ city, province }) => address.includes(city.length ? city : province))
-  // One city is there to fail.
+  // Addresses in 绍兴 are never found, to try out a failed search.
   const isKnown = areasIn(0).some(({ name }) => address.includes(name)) && !address.includes('绍兴')
   const location = town?.location ?? (isKnown && somewhere(address))
   return c.json(

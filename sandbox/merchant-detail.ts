@@ -5,7 +5,8 @@ import { dateText, demand } from './basics'
 import { intakes, keepDetail } from './state/intakes'
 import { onboardingOf, sellers } from './state/sellers'
 
-// Until a merchant has sent this record, the store stands in for it, once its onboarding has been sent.
+// If the merchant has not saved this record yet, return the data of their store instead, provided
+// that its onboarding was submitted.
 answer<typeof api.getLocalLifeMerchantDetail>(
   'GET /saas_local_life/merchant/detail',
   ({ member }) => {
@@ -34,7 +35,7 @@ answer<typeof saveLocalLifeMerchant>(
     demand(params.merchant_name, '请填写商家名称')
     demand(/^\d{8}$/.test(params.lawyerIdExpired), '法人证件起始日期格式不正确')
     const former = intakes.details[member_id]
-    // A merchant who has passed changes only what needs no new review.
+    // After the approval, only fields that need no new review can be changed.
     const { merchant_name, discount, desc, images } = params
     if (former?.status === 2 && params.id)
       Object.assign(former, { merchant_name, discount, desc, images })

@@ -9,7 +9,7 @@ import { picture } from './pictures'
 import type { Member } from './state/members'
 import { bindCard, cardOf, sellers } from './state/sellers'
 
-// ---- what members have paid, and its withdrawal ----
+// ---- customers' payments and their withdrawal ----
 
 const payTypes: Record<string, string> = { balancepay: '余额支付', 2: '微信支付', 3: '银行卡支付' }
 const statusTexts = ['', '待审核', '已驳回', '审核通过', '部分打款失败', '已到账']
@@ -49,7 +49,7 @@ function withdrawal(id: number, orders: FlowOrder[], status: number, days: numbe
 }
 
 export const finance = seeded(() => {
-  // The first type has enough for a second page.
+  // Half of the orders have the first payment type, enough for a second page.
   const orders = Array.from({ length: 60 }, (_, at): FlowOrder => {
     const [face, nickname] = payers[at % payers.length]
     return {
@@ -86,7 +86,7 @@ export const finance = seeded(() => {
 
 const own = <Row extends { member_id: number }>(rows: Row[], { member_id }: Member) =>
   rows.filter(row => row.member_id === member_id)
-/** A rejected withdrawal gives its orders back. */
+/** Whether an order can be withdrawn. Orders of a rejected withdrawal can be withdrawn again. */
 const isDrawable = ({ id }: FlowOrder) =>
   !finance.withdrawals.some(({ status, order_ids }) => status !== 2 && order_ids.includes(id))
 
@@ -147,7 +147,7 @@ answer<typeof api.getDrawInfo>(
   },
 )
 
-// ---- the payment code ----
+// ---- QR code for payments to a merchant ----
 
 const service = `
   <p>1. 收款码仅限本店经营收款使用，不得转借、出租或出售。</p>
@@ -167,7 +167,7 @@ answer<typeof api.getPaymentCode>(
   },
 )
 
-// ---- the settlement card ----
+// ---- settlement card ----
 
 answer<typeof cards.bindBankCard>(
   'POST /saas_merchant/bindBankCard',

@@ -7,10 +7,13 @@ import { addMember, findMember, isCode, type Member, memberOf, signIn } from './
 import { addOrder, type Order } from './state/orders'
 import { payments, pendingPayment, settle } from './state/payment'
 
-// ---- the older payment service ----
+// ---- older payment service ----
 
 type Asked = { params: Record<string, any>; member?: Member; c: Context }
-/** Its replies have a status in place of a code: 0 is a success, but for the ways to pay. */
+/**
+ * Adds an endpoint of the older service. Its replies have a `status` instead of a `code`: 0 means
+ * success, except for the list of payment methods (1).
+ */
 function answerOlder(
   route: string,
   handle: (asked: Asked) => unknown,
@@ -32,7 +35,10 @@ function answerOlder(
   })
 }
 
-/** What confirms a card's payment, by its way. */
+/**
+ * Payment types of the card methods, by method number. These payments must be confirmed by SMS
+ * code.
+ */
 const cardTypes: Record<string, string | undefined> = {
   6: 'PAY_WAY_BANK',
   8: 'PAY_WAY_KUAIPAY_BANK',
@@ -106,7 +112,7 @@ answerOlder('POST account/in-quick', ({ params: { login_name, code } }) => {
   return { sass_token: token, access_token: token, login_name }
 })
 
-// ---- its card payments, on the merchants' road ----
+// ---- card payments of the older service, requested through the newer API ----
 
 answer<typeof api.getProtocolCards>('POST /voskshop/protocol/userbanklist', ({ member }) =>
   payments.cards.filter(card => card.member_id === member.member_id && card.firm === 'yinsheng'),

@@ -85,7 +85,7 @@ type Movie = (typeof movies)[number]
 
 const districts = ['中心城区', '高新区', '大学城']
 const brands = ['星河影城', '光年影院', '云幕影城']
-/** Every city has these five; the last is being done up and shows nothing. */
+/** Every city has these five cinemas. The last one is being renovated and shows no films. */
 const cinemas = cities.flatMap(({ cityId, cityName, location }) =>
   ['中心广场', '科技园', '学府路', '滨河天地', '老街'].map((branch, at) => {
     const cinemaId = Number(cityId) * 100 + at + 1
@@ -103,7 +103,7 @@ const cinemas = cities.flatMap(({ cityId, cityName, location }) =>
       districtId: (at % 3) + 1,
       brandId: (at % 3) + 1,
       price: [39.9, 35.5, 29.9, 45, 32][at],
-      /** It has showings on so many days from today. */
+      /** Number of days, from today, that have showings. */
       days: [4, 4, 2, 3, 0][at],
     }
   }),
@@ -117,7 +117,7 @@ const cinemaOf = (key: unknown) =>
     [String(cinemaId), cinemaCode].includes(String(key)),
   ) ?? refuse('影院不存在')
 
-// ---- showings and seats ----
+// ---- sessions and seats ----
 
 const slots = [
   { time: '10:20', hall: '1号激光厅', rows: 6, columns: 10, more: 0 },
@@ -129,7 +129,10 @@ const slots = [
 const dayText = (days: number) =>
   `${['今天', '明天', '后天'][days] ?? ''}${dayIn(days).slice(5).replace('-', '月')}日`
 
-/** A showing's id is "days from today-slot", so that a link to one stays good. */
+/**
+ * Returns the sessions of a film. A session ID consists of the days from today and the slot, such
+ * as "1-4", so that links to it never expire.
+ */
 const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
   slots
     .map((slot, at) => {
@@ -180,7 +183,7 @@ function seatsOf(showing: Showing): api.MovieSeat[] {
     return {
       seatName,
       rowNo: row,
-      // An aisle runs along the two outer seats of each side.
+      // Leave a gap for the two aisles, each next to the two outermost seats.
       columnNo: seat + Number(seat > 2) + Number(seat > columns - 2),
       status: isTaken ? 0 : 1,
       pair: isForTwo ? (seat % 2 ? 'left' : 'right') : undefined,

@@ -10,7 +10,7 @@ import { picture } from './pictures'
 import { accounts, addMember, checkSmsCode, findMember, signedIn } from './state/members'
 import { addOrder } from './state/orders'
 
-// ---- merchants around three places ----
+// ---- merchants around three cities ----
 
 const icons = {
   美食: '🍜',
@@ -32,7 +32,8 @@ const categories: api.MerchantCategory[] = Object.entries(icons).map(([name, emo
   classify_icon: picture('icon', emoji),
 }))
 
-// Picture, name, category, hours, points in percent, how far east and north in km, badge, task.
+// Columns: emoji, name, category, opening hours, points in percent, distance to the east and to the
+// north in km, badge, task.
 const shops = `
   🍜|老陈手工面馆|美食|07:00-21:00|5|0.2|0.1|人气|到店打卡得 20 积分
   🧋|山间茶铺|茶饮|10:00-22:30|8|-0.4|0.3|新店|
@@ -102,10 +103,13 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
       }
     }),
 )
-/** Takes no payments. */
+/** Member ID of the merchant who accepts no payments. */
 const closedTill = merchants[3].member_id
 
-/** The merchants of a town, with how far away they are. */
+/**
+ * Returns the merchants of the nearest city, with their distances. A position more than 100 km away
+ * counts as the city's centre.
+ */
 function around(lnglat = '') {
   const town = townAt(lnglat)
   const here = distanceBetween(lnglat, town.location) < 100_000 ? lnglat : town.location
@@ -131,7 +135,7 @@ const orders: Record<string, (one: Near, other: Near) => number> = {
   4: (one, other) => other.metres - one.metres,
 }
 
-// One reply for the nearby tab and the list of local life, which read different fields of it.
+// The nearby tab and the list of local merchants share this endpoint, but read different fields.
 type Lists = () => Promise<ApiReply<LocalLifeMerchants & { list: api.NearbyMerchant[] }>>
 answer<Lists>(
   'GET /saas_local_life/getMerchantList',
@@ -189,7 +193,8 @@ answer<typeof locals.getLocalLifeHome>(
   { visitor: true },
 )
 
-// One for the merchant's own page, which says where the member is, and for whoever pays it.
+// The merchant's page and the payment page share this endpoint. Only the merchant's page sends the
+// member's position (`lnglat`); without it, merchants who accept no payments are rejected.
 answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>(
   'GET /saas_local_life/merchant/info',
   ({ params: { member_id, lnglat } }) => {
@@ -203,7 +208,7 @@ answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>(
   { visitor: true },
 )
 
-// ---- paying one ----
+// ---- payments to a merchant ----
 
 answer<typeof locals.createLocalLifePreOrder>(
   'POST /saas_local_life/pre_order',
@@ -230,7 +235,7 @@ answer<typeof quickLogin>(
   ({ params }) => {
     checkSmsCode(params)
     const member = findMember(params.mobile) ?? addMember(params.mobile)
-    // The cloud's own sign-in opens the account that is missing there.
+    // Signing in through the cloud service also creates a missing cloud account.
     member.planet_id ||= accounts.cloud[member.mobile] ??= `9${member.member_id}`
     return { ...signedIn(member), login_name: member.username }
   },

@@ -15,7 +15,7 @@ import {
   type Stage,
 } from './state/sellers'
 
-// ---- a supplier's application ----
+// ---- application of a supplier ----
 
 answer<typeof api.getApplyInfo>('GET /saas_supply_chain/v2/getApplyInfo', ({ member }) => {
   const onboarding = onboardingOf(member, 'supply')
@@ -38,12 +38,12 @@ answer<typeof api.applySupplyChain>(
     const papers = papersOf(member, 'supply')
     papers.application = { ...papers.application, ...sent }
     const onboarding = saveStep(member, 'supply', 'application', sent.name)
-    // The short form names no type, and has no further steps.
+    // The short form sends no business type and has no further steps, so the review starts now.
     if (!sent.business_type && onboarding.status !== 2) moveTo(onboarding, 'review')
   },
 )
 
-// ---- the licence ----
+// ---- business licence ----
 
 answer<typeof api.companyLookup>('POST /saas_common/corporate_information', ({ params }) => {
   const Result = registry.find(({ Name }) => Name === params.keyword)
@@ -69,7 +69,7 @@ answer<typeof api.saveBusinessLicense>(
   },
 )
 
-// ---- the payout material ----
+// ---- payout details ----
 
 answer<typeof api.getOccupationList>('GET /saas_merchant/getOccupationList', () =>
   [
@@ -105,7 +105,10 @@ answer<typeof api.verifyAddMaterial>(
   }),
 )
 
-/** Moves a review on to the signing and that to its end, or to the `stage` that is named. */
+/**
+ * Moves an onboarding to the given `stage`. Without one, moves it from the review to the signing,
+ * or completes the signing.
+ */
 answer(
   'PUT /sandbox/onboarding',
   ({ params: { mobile, business_type, stage } }) => {

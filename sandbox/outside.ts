@@ -3,7 +3,7 @@ import { refuse } from './basics'
 import { markPaid, orders } from './state/orders'
 import { payments, settle } from './state/payment'
 
-// Services and pages that are not the API server's.
+// External pages and services, which the real API server does not provide.
 
 export const page = (
   title: string,
@@ -27,7 +27,7 @@ for (const [path, title] of [
   )
 }
 
-// ---- where an order is paid by a tap ----
+// ---- demo payment page, where a tap pays the order ----
 
 const findOrder = (order_no: string) =>
   orders.list.find(one => one.order_no === order_no) ?? refuse('订单不存在')
@@ -52,7 +52,7 @@ server.post('/cashier/:order_no', c => {
   }
   return c.redirect(c.req.url)
 })
-/** WeChat takes a payment at once, and tells the API server a moment later. */
+/** WeChat accepts a payment at once, but notifies the API server a moment later. */
 server.post('/wechat/:prepayid', c => {
   const { order, type } = payments.pending[c.req.param('prepayid')] ?? refuse('支付单不存在')
   setTimeout(

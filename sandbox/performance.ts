@@ -117,7 +117,10 @@ const detailOf = ({ detail, days }: Show) => ({
   endTime: dayIn(days + 2),
 })
 
-/** What is not on sale yet has no sessions; each further ticket of an order is ten yuan cheaper. */
+/**
+ * Returns the sessions of a show; none before its sale starts. Each further ticket of an order is
+ * ten yuan cheaper.
+ */
 const sessionsOf = ({ status, days, price }: Show) =>
   (status === 'WAIT_SALE' ? [] : ['首场', '第二场', '末场']).map((name, at) => ({
     id: at + 1,

@@ -23,7 +23,7 @@ addChannel(20, {
   paid: 2,
   afterPaying(order) {
     moveLater(order, 15, { status: 3 })
-    // The first number that is paid for stays the member's.
+    // Save the first number that the member tops up.
     const person = {
       id: '',
       channel_id: 20,

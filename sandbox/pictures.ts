@@ -3,13 +3,13 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 
-/** Width and height, and the pixels for each unit. */
+/** Width, height, and pixels per unit of each kind of picture. */
 const kinds = {
   goods: [600, 600, 1],
   icon: [88, 88, 2],
   avatar: [120, 120, 1.5],
   banner: [710, 300, 1.5],
-  /** The top of a page, with the page's bar lying on it. */
+  /** Background of a page's header. The page's title bar lies on top of it. */
   head: [750, 320, 1.5],
   frame: [640, 360, 1.5],
   tile: [330, 405, 1.5],
@@ -22,9 +22,10 @@ const codePoints = (emoji: string) =>
   [...emoji].map(sign => sign.codePointAt(0)!.toString(16)).join('-')
 
 /**
- * A picture of the image host, by what it shows: `picture('goods', '🎧')`, the same from another side with 2 or 3 behind
- * it; `picture('banner', '🎁🌷', '春日焕新', '满三件包邮')` with a headline and a line, or with ' ' to leave room for a
- * screen's own words. It is drawn when it is asked for.
+ * Returns the path of a picture on the image host, which is drawn when it is requested.
+ * `picture('goods', '🎧')` shows an object; a third argument of 2 or 3 shows it from another side.
+ * `picture('banner', '🎁🌷', '春日焕新', '满三件包邮')` adds a headline and a line of text. The
+ * headline `' '` leaves room for the page's own texts.
  */
 export function picture(kind: Kind, emoji: string, ...words: (string | number)[]): string {
   const objects = [...new Intl.Segmenter().segment(emoji)]
@@ -34,8 +35,9 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
 }
 
 /**
- * Pictures whose names the screens fix, by the end of their path: an emoji, the words of a label (and its ground), the two colours of a
- * ground below texts, or a picture of the above kinds. An area adds its own: `Object.assign(named, { 'cake/head': '🎂' })`.
+ * Pictures whose names are fixed by the app, by the end of their path. The value is an emoji, the
+ * text of a label (and its background colour), the two colours of a background, or a path from
+ * `picture`. An area adds its own: `Object.assign(named, { 'cake/head': '🎂' })`.
  */
 export const named: Record<string, string> = {
   'detail/payment': '💳',
@@ -101,9 +103,9 @@ const fileOf = (codes: string) => join(emojis, `${codes}.webp`)
 
 interface Thing {
   href: string
-  /** Width by height. */
+  /** Ratio of width to height. */
   shape: number
-  /** Of its colour, in degrees. */
+  /** Hue of the average colour, in degrees. */
   hue: number
 }
 async function load(codes: string): Promise<Thing> {
@@ -126,7 +128,7 @@ const gradient = (from: string, to: string, way = 'x2="0" y2="1"') =>
 const text = (x: number, y: number, size: number, words: string, more = '') =>
   `<text x="${x}" y="${y}" font-size="${size}" ${more}>${words.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)}</text>`
 
-/** A thing of this size around a point, with its shadow below it. */
+/** Draws an object of the given size around a point, with its shadow below. */
 function place(
   { href, shape }: Thing,
   x: number,
@@ -150,7 +152,10 @@ const richGrounds = [
   ['#c535a8', '#ff86c3'],
   ['#4350d0', '#8b96ff'],
 ]
-/** Things on a rich ground, alone or with a headline and a line: beside them, or above them where the picture stands upright. */
+/**
+ * Draws objects on a colourful background, optionally with a headline and a line of text: beside
+ * the objects, or above them if the picture is upright.
+ */
 function advert(
   [first, second]: Thing[],
   [title = '', line = '']: string[],
@@ -179,7 +184,10 @@ function advert(
     }`
 }
 
-/** No words and no button: the page brings its own, and the things keep clear of its title. */
+/**
+ * Draws a header picture without text or button, as the page adds its own. The objects leave room
+ * for the page's title.
+ */
 function head([first, second = first]: Thing[], seed: number) {
   const [from, to] = richGrounds[seed % richGrounds.length]
   return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="750" height="320" fill="url(#ground)"/>
@@ -267,7 +275,7 @@ const draw = async (path: string) =>
       .webp({ quality: 84, effort: 1 })
       .toBuffer(),
   )
-/** The picture that a path of the image host stands for, as webp; each is drawn once. */
+/** Returns the picture for a path on the image host, as WebP. Each picture is drawn once. */
 export function drawPicture(path: string) {
   if (!drawn.has(path)) drawn.set(path, draw(path))
   return drawn.get(path)!

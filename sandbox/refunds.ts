@@ -31,7 +31,7 @@ const steps: Record<string, [name: string, event: string, party: keyof typeof pa
   '-3': ['已关闭', '超时未处理，退款关闭', 'platform'],
 }
 
-/** What a refund, or a request for one, is about. */
+/** Returns the order and the order line of a refund or of a request for one. */
 function placeOf({ order_id, order_goods_id }: { order_id: number; order_goods_id: number }) {
   const order = orders.list.find(one => one.order_id === order_id)!
   return { order, line: order.goods.find(one => one.order_goods_id === order_goods_id)! }
@@ -40,7 +40,7 @@ type Place = ReturnType<typeof placeOf>
 
 function termsOf({ order, line }: Place): api.RefundTerms {
   const { goods_id, goods_name, sku_image, sku_name, price, num, extend } = line
-  // Its share of what was paid for the order.
+  // The item's share of the amount that was paid for the order.
   const whole = toFen(order.goods_money) + toFen(order.delivery_money)
   const paid = whole ? Math.floor((toFen(line.goods_money) * toFen(order.order_money)) / whole) : 0
   return {
@@ -102,7 +102,7 @@ function open(
 }
 
 const parcel = { express_company: '岚山速运', express_number: 'LS5101000086', remark: '' }
-/** Goods, how the refund went from the first step on, reason, explanation, and what else is known of it. */
+/** Past refund: SKU ID, status history (such as "1 2 4"), reason, remark, other fields. */
 type Past = [sku: number, way: string, reason: string, remark?: string, more?: Partial<Refund>]
 const past: [days: number, lines: Past[]][] = [
   [
@@ -147,7 +147,7 @@ const past: [days: number, lines: Past[]][] = [
 ]
 
 export const refunds = seeded(() => ({
-  /** The newest first. */
+  /** Newest first. */
   list: past.flatMap(([days, rows], index): Refund[] => {
     const goods = rows.map(([sku]) => orderGoods(sku, 1))
     const total = fromFen(goods.reduce((sum, line) => sum + toFen(line.goods_money), 0))
@@ -192,7 +192,10 @@ const ownRefunds = ({ member_id }: Member) =>
 const ownRefund = (member: Member, no: string) =>
   ownRefunds(member).find(one => one.order_refund_no === no) ?? refuse('退款单不存在')
 
-/** The goods item that a refund is asked for; the only one of an order need not be named. */
+/**
+ * Returns the order line for which a refund is requested. The line's ID is optional if the order
+ * has only one line.
+ */
 function ownPlace(member: Member, { order_id, order_goods_id }: api.RefundQuery): Place {
   const order = ownOrder(member, order_id)
   const line =
@@ -203,7 +206,7 @@ function ownPlace(member: Member, { order_id, order_goods_id }: api.RefundQuery)
   demand(line.status === 1, '该商品已申请退款')
   return { order, line }
 }
-/** What was asked for, where it can be had. */
+/** Validates a refund application and returns its fields. */
 function checked(
   { refund_type, apply_money, reason, remark = '', voucher }: Record<string, any>,
   terms: api.RefundTerms,
@@ -292,7 +295,9 @@ for (const [method, status] of [
   )
 }
 
-/** What the shop does next: PUT /api/sandbox/refund with `order_refund_no` agrees, with `shop_reason` as well it refuses. */
+/**
+ * Simulates the shop's next step in a refund: approval, or rejection if a `shop_reason` is sent.
+ */
 answer(
   'PUT /sandbox/refund',
   ({ params: { order_refund_no, shop_reason = '' } }) => {

@@ -55,7 +55,7 @@ answer<typeof goodsApi.searchSupplyCategories>(
   { visitor: true },
 )
 
-/** Goods whose price drops by itself: the washing liquid to nothing. */
+/** Automatic discounts in yuan, by goods ID. Goods 132 cost 0.01 yuan and so become free. */
 const goodsCoupons: Record<string, string> = { 101: '5.00', 132: '0.01' }
 answer<typeof checkouts.getSupplyGoodsCoupon>(
   'GET /saas_supply_chain/getSupplyGoodsCoupon',
@@ -68,7 +68,7 @@ answer<typeof checkouts.getSupplyGoodsCoupon>(
   { visitor: true },
 )
 
-// ---- the cart ----
+// ---- cart ----
 
 answer<typeof carts.getSupplyCartList>('GET /saas_supply_chain/cart/list', ({ member }) =>
   cart.lines
@@ -125,7 +125,7 @@ answer<typeof api.getSupplyOrderId>(
   ({ member, params }) => ownOrder(member, params.order_no).order_id,
 )
 
-/** Every goods item comes from a supplier of its own. */
+/** Splits an order into one sub-order per item, as if each item had a different supplier. */
 function subOrders(order: Order): api.SubOrder[] {
   return listedOrder(order).order_goods.map((line, index) => {
     const sub_order_no = `${order.order_no}-${index + 1}`

@@ -67,7 +67,7 @@ const notes = {
     '<p>门票仅限所选日期和场次使用，每个身份证每天限购一张。</p><p>1.2 米以下儿童须由成人陪同。</p>',
   refundDescription: '<p>未使用的门票可随时取消，款项原路退回。</p>',
 }
-/** A ticket's id is its spot's, and a digit. */
+/** Returns the tickets of a spot. A ticket's ID is the spot's ID followed by a digit. */
 const ticketsOf = ({ id, displayPrice, pictures }: Spot) =>
   ['成人票', '成人票（含观光车和讲解）'].map((name, at) => ({
     productID: id * 10 + at + 1,
@@ -161,7 +161,10 @@ answer<typeof api.getTicketInfo>(
   { visitor: true },
 )
 
-/** Of each week from today the third day is closed and the fourth is full; today's morning is full too. */
+/**
+ * Returns the time slots of a day. In each week from today, the third day is closed and the fourth
+ * is sold out. Today's morning is sold out, too.
+ */
 function slotsOf(productId: unknown, date: string) {
   const { deductPrice } = ticketOf(productId)
   const ahead = dayjs(date).diff(dayIn(0), 'day')
@@ -174,7 +177,7 @@ function slotsOf(productId: unknown, date: string) {
     maxQuantity: 5,
   }))
 }
-/** Who has a ticket for a day, paid or not. */
+/** Returns the ID card numbers of all visitors with a ticket for the day, paid or not. */
 const bookedOn = (date: string) =>
   orders.list
     .filter(({ status, more }) => status !== '-1' && more.productList?.useDate === date)
@@ -191,7 +194,7 @@ answer<typeof api.getTicketPrices>(
   { visitor: true },
 )
 
-// ---- tourists: calls of their own, in the one table of persons ----
+// ---- visitors: stored with the persons of other services, but with endpoints of their own ----
 
 const channel_id = 16 as CpsMemberChannel
 seedPerson(

@@ -32,7 +32,7 @@ const refundNames: Record<string, string> = {
   '-1': '退款已取消',
 }
 
-/** What an order of so many pieces holds. */
+/** Returns the contents of an order for `num` pieces. */
 function content(
   item: Item,
   sku: Item['skuList'][number],
@@ -137,7 +137,7 @@ seedOrders(() => [
   refunded(7219, -1),
 ])
 
-/** One for each piece, the used ones first. */
+/** Returns one code per piece, used codes first. */
 function codesOf(order: Order) {
   const codes = Array.from(
     { length: order.goods[0].num },
@@ -171,7 +171,7 @@ function deliveryOf(order: Order): api.DeliveryConfig {
 function whole(order: Order): api.SeckillOrder {
   const { order_id, order_no, create_time, goods_money, order_money, pay, more } = order
   const [{ goods_name, sku_id, sku_name, sku_image, price, num }] = order.goods
-  // Codes, links and pages are delivered with the payment.
+  // Codes, links and pages are delivered on payment, which completes the order.
   const paid = ['default', 'verify'].includes(more.delivery_type) ? 1 : 2
   const status = ({ 1: 0, 2: paid, 3: paid, 5: 2, '-1': -1 } as const)[order.status]
   const fee = toFen(order_money) > 10000 ? 150 : 0
@@ -213,7 +213,7 @@ const ownOrders = (member: Member) => ordersOf(member, ['seckill'])
 
 // ---- checkout ----
 
-/** A checkout that is opened without a purchase shows the first offer. */
+/** Calculates an order. If the checkout is opened without a purchase, uses the first offer. */
 function price(
   member: Member,
   { seckill_id = 1, sku_id, num = 1, time_id, address_id }: Record<string, any>,
@@ -245,7 +245,7 @@ answer<typeof api.calculateSeckillOrder>('POST /seckill/order/calculate', ({ mem
   return {
     is_need_address: Number(needsAddress),
     take_info: address ?? {},
-    // The flask is engraved.
+    // The vacuum flask (108) can be engraved, so its buyers fill in a form.
     goods_data: { ...line, name: line.goods_name, form_id: item.goods_id === 108 ? 140 : 0 },
     sku_id: line.sku_id,
     goods_money: order.goods_money,
@@ -354,7 +354,8 @@ answer<typeof api.applySeckillRefund>('POST /seckill/refund/apply', ({ member, p
   demand(order.pay && order.status !== '-1', '该订单不能退款')
   demand([0, -1, 3, 4].includes(order.more.refund_status), '退款正在处理中')
   demand(params.reason, '请选择退款原因')
-  // A first application, which has the amounts, counts the kinds from 0, a changed one from 1.
+  // A first application contains the amounts and counts the refund types from 0; a changed one
+  // counts them from 1.
   const goesBack = params.refund_type === (params.refund_money ? 1 : 2)
   Object.assign(order.more, {
     refund_type_name: goesBack ? '退货退款' : '仅退款',
@@ -370,7 +371,10 @@ answer<typeof api.cancelSeckillRefund>('POST /seckill/refund/cancel', ({ member,
   demand([1, 3].includes(order.more.refund_status), '现在不能取消退款')
   step(order, -1)
 })
-/** What the shop does next: with an order's `id` it agrees, with a `close_remark` as well it refuses. */
+/**
+ * Simulates the shop's next step in the refund of an order: approval, or rejection if a
+ * `close_remark` is sent.
+ */
 answer(
   'PUT /sandbox/seckill_refund',
   ({ params: { id, close_remark = '' } }) => {

@@ -31,12 +31,12 @@ const sessions = () =>
       status_name,
     }
   })
-/** The running one unless another is named. */
+/** Returns the given session, or else the one that is running now. */
 export const findSession = (time_id: unknown) =>
   sessions().find(({ id, status }) => (time_id ? id === Number(time_id) : status === 2)) ??
   refuse('场次不存在')
 
-// Goods, price, limit, sold, stock, way of delivery.
+// Columns: goods ID, price, limit per member, sold, stock, delivery method.
 const offers: [number, string, number, number, number, string][] = [
   [101, '39.90', 2, 62, 100, 'default'],
   [111, '29.90', 3, 35, 80, 'verify'],
@@ -51,7 +51,7 @@ const offers: [number, string, number, number, number, string][] = [
   [133, '35.90', 2, 28, 90, 'default'],
   [139, '26.80', 0, 15, 70, 'default'],
 ]
-/** All sessions sell from one stock. */
+/** Goods on sale. All sessions share one stock. */
 const sale = seeded(() => ({
   items: offers.map(([goods_id, seckill_price, sum_num, order_num, sum_stock, way], place) => ({
     seckill_id: place + 1,
@@ -153,7 +153,7 @@ answer<typeof api.getSeckillGoodsDetail>(
   visitor,
 )
 
-// ---- designs ----
+// ---- page layouts ----
 
 Object.assign(named, {
   'seckill/goods/icon': '🔥',

@@ -21,7 +21,7 @@ import {
   sellers,
 } from './state/sellers'
 
-// What suppliers, stores, merchants and agents all ask for.
+// Endpoints shared by suppliers, stores, merchants and agents.
 
 answer<typeof api.getMerchantStatus>(
   'GET /saas_merchant/getMerchantStatus',
@@ -38,7 +38,7 @@ answer<typeof api.getManageUserList>('GET /saas_merchant/manageUserList', ({ mem
   return backOfficeOf(onboarding)
 })
 
-// ---- the store ----
+// ---- store application ----
 
 answer<typeof api.getChannelInfo>('GET /saas_local_life/merchant/getChannelInfo', ({ member }) => {
   const store = sellers.stores[member.member_id] as api.StoreApplication | undefined
@@ -53,13 +53,13 @@ answer<typeof api.applyStore>(
     if (typeof sent.images === 'string') sent.images = sent.images.split(',').filter(Boolean)
     sellers.stores[member.member_id] = { ...sellers.stores[member.member_id], ...sent }
     const onboarding = saveStep(member, 'locallife', 'application', sent.name)
-    // The short form names no type, and has no further steps.
+    // The short form sends no business type and has no further steps, so the review starts now.
     if (!sent.business_type && onboarding.status !== 2) moveTo(onboarding, 'review')
   },
   { msg: '提交成功' },
 )
 
-// ---- the settlement card ----
+// ---- settlement card ----
 
 answer<typeof api.verifyBankCard>('GET /saas_merchant/verifyBankCard', ({ member, params }) =>
   cardOf(member, params.business_type) ? 1 : 0,
@@ -129,7 +129,7 @@ for (const service of ['pelor_merchant', 'saas_local_life']) {
   )
 }
 
-// ---- what is read from a picture ----
+// ---- text recognition in pictures of certificates ----
 
 const printed = (day: string) => day.replace(/(\d+)-(\d+)-(\d+)/, '$1年$2月$3日')
 const readings: Record<number, Record<string, string>> = {
@@ -155,7 +155,7 @@ answer<typeof api.scanCertificateImage>(
   { successCode: 0 },
 )
 
-// ---- the promotion tool ----
+// ---- promotion tool ----
 
 answer<typeof push.getMagicPushConfig>('GET /magic_push/config', ({ member }) => ({
   consumer_voucher: promotionTerms.needed,
@@ -173,7 +173,7 @@ answer<typeof push.getMagicPushApplyInfo>('GET /magic_push/apply_info', ({ membe
     push_times: promotion?.push_times ?? 0,
   }
 })
-// A host app's member is known by the planet id alone.
+// Host apps use this endpoint without signing in: the planet ID identifies the member.
 answer<typeof push.getMagicPushUrl>(
   'POST /magic_push/get_push_url',
   ({ params, origin }) => {

@@ -54,7 +54,7 @@ answer<typeof couponApi.receiveCoupon>(
   { msg: '领取成功' },
 )
 
-// ---- the cart ----
+// ---- cart ----
 
 answer<typeof carts.addCart>('POST /shop/cart', ({ member, params: { sku_id, num } }) =>
   addToCart(member.member_id, Number(sku_id), Number(num)),
@@ -73,7 +73,7 @@ answer<typeof carts.calculateCart>('GET /shop/cart/calculate', ({ params }) => {
   return totalOf(lines.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) })))
 })
 
-// ---- the checkout ----
+// ---- checkout ----
 
 answer<typeof checkouts.calculateOrder>(
   'GET /shop/order_create/calculate',

@@ -32,7 +32,7 @@ const treasureOf = ({ detail: { goods, skuList } }: Goods): api.TreasureItem => 
   treasure_url: `/addon/saas_supply_chain/pages/goods/detail?goods_id=${goods.goods_id}`,
 })
 
-/** A post as this member sees it. */
+/** Returns a post as `viewer` sees it. */
 export function shown(post: Post, viewer?: Member): api.CommunityContent {
   const { topic_ids, treasure_ids, time, is_closed, is_moderated, ...more } = post
   const likes = likesOf(post.content_id)
@@ -96,7 +96,8 @@ answer<typeof api.getContentList>(
     )
     if (type === 'hot')
       found.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
-    // The list begins with the post asked for, whatever its state, and goes on with those after it.
+    // Start with the requested post, whatever its status. The posts after it follow, then those
+    // before it.
     const start = community.posts.find(post => post.content_id === Number(start_id))
     const place = found.findIndex(post => post === start)
     const list = start
@@ -117,7 +118,7 @@ answer<typeof api.getContentDetail>(
   { visitor: true },
 )
 
-/** New and changed posts are published after some seconds. */
+/** Publishes a new or changed post after 15 seconds of simulated review. */
 function review(post: Post) {
   Object.assign(post, { status: 1, refuse_reason: '' })
   setTimeout(() => post.status === 1 && (post.status = 0), 15000).unref?.()
@@ -338,20 +339,18 @@ answer<typeof api.getRecommendMembers>(
             headimg,
             fans_num: community.follows.filter(one => one.follow_member_id === member_id).length,
             content_num: posts.length,
-            content_list: posts
-              .slice(0, 6)
-              .map(({ content_id, content_type, content_cover }) => ({
-                content_id,
-                content_type,
-                content_cover,
-              })),
+            content_list: posts.slice(0, 6).map(({ content_id, content_type, content_cover }) => ({
+              content_id,
+              content_type,
+              content_cover,
+            })),
           }
         }),
     ),
   { visitor: true },
 )
 
-// ---- topics and goods ----
+// ---- topics and linked goods ----
 
 answer<typeof api.getTopicList>(
   'GET /sow_community/topic/list',

@@ -38,7 +38,7 @@ answer<typeof api.applyMerchant>('POST /saas_supply_chain/applyMerchant', ({ mem
   supplier.account.status = 1
 })
 
-// ---- the wallet ----
+// ---- wallet ----
 
 answer<typeof api.registerWallet>(
   'POST /aggregate_payment/register_qwallet',

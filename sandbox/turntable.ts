@@ -65,10 +65,13 @@ const record = (
   address: '',
 })
 export const wheel = seeded(() => ({
-  /** Every draw, the newest first. */
+  /** All draws, newest first. */
   draws: [7, 4, 3, 1].map((index, at) => record(4 - at, 1, 1001, cells[index], at + 1)),
   stock: { 1: 2, 2: 500, 3: 50, 4: 100, 5: 20, 6: 5 } as Record<number, number>,
-  /** The wheel goes round its cells, so that every prize can be tried. */
+  /**
+   * Index of the next result. Results follow the order of the cells, so that every prize can be
+   * tried out.
+   */
   nextCell: 0,
 }))
 

@@ -4,15 +4,20 @@ import sharp from 'sharp'
 import { server } from './answer'
 import clips from './clips/clips.json'
 
-/** Short videos of the image host, each named after what it shows; `scripts/clips.mjs` makes them. */
+/**
+ * Short videos on the image host, named after their subject. `scripts/clips.mjs` generates them.
+ */
 export type Clip = keyof typeof clips
 export const clip = (name: Clip) => `upload/video/${name}.mp4`
-/** What a clip shows, and whether it is wider than high. */
+/** Returns the emoji that a clip shows, and whether it is in landscape format. */
 export const sceneOf = (name: Clip): { things: string; wide?: boolean } => clips[name]
-/** A cup of tea. */
+/** The default video. */
 export const video = clip('tea')
 
-/** A player asks for a piece of a video at a time, else it cannot jump. */
+/**
+ * Sends a file, or the part of it that the `range` header requests. Without partial responses, a
+ * player cannot jump to another position.
+ */
 export function sendMedia(c: Context, bytes: Uint8Array<ArrayBuffer>, type: string) {
   const header = { 'content-type': type, 'accept-ranges': 'bytes', 'cache-control': 'max-age=3600' }
   const [, start = '', end = ''] = /^bytes=(\d*)-(\d*)$/.exec(c.req.header('range') ?? '') ?? []
@@ -27,7 +32,8 @@ export function sendMedia(c: Context, bytes: Uint8Array<ArrayBuffer>, type: stri
 server.get('/upload/video/:file', async c => {
   const name = c.req.param('file').replace('.mp4', '') as Clip
   if (!(name in clips)) return c.notFound()
-  // ?x-oss-process=video/snapshot,t_3000 asks for the picture after three seconds: beside the clip lie those of its six.
+  // `?x-oss-process=video/snapshot,t_3000` requests the frame at three seconds. The .webp file
+  // beside a clip has one frame for each of its six seconds, side by side.
   const [, time] = /t_(\d+)/.exec(c.req.query('x-oss-process') ?? '') ?? []
   if (time) {
     const [width, height] = sceneOf(name).wide ? [854, 480] : [480, 854]

@@ -26,7 +26,7 @@ answer<typeof getVideoConfig>(
   }),
 )
 
-// ---- a new video ----
+// ---- creating a video ----
 
 answer<typeof api.getVideoDurations>('GET /zv_sora/getdurationlist', () =>
   [10, 15, 25].map(value => ({ name: `${value}秒`, value })),
@@ -99,7 +99,7 @@ answer<typeof api.queryStoryboardJob>(
   },
 )
 
-// Name, picture, description, prompt.
+// Columns: name, emoji, description, prompt.
 const agents = `
   门店探店|🍢|三十秒带客人进店|大排档店门口，老板娘用中文自我介绍，热情招呼客人，炭火上的烤串滋滋作响
   新品上市|🎁|让新品开口说话|聚光灯下，新品缓缓旋转，细节一一亮起，最后定格在品牌名
@@ -207,7 +207,7 @@ answer<typeof api.composeVideoSequels>(
   },
 )
 
-// ---- the same in HD ----
+// ---- HD versions of videos ----
 
 const enhanced = ({ member_id }: Member) => ai.enhanced.filter(one => one.member_id === member_id)
 const ownEnhanced = (member: Member, id: unknown) =>

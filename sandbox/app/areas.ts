@@ -11,7 +11,7 @@ const lists: Record<string, string>[] = [
 const parent = (id: string) =>
   id.endsWith('0000') ? '0' : id.endsWith('00') ? `${id.slice(0, 2)}0000` : `${id.slice(0, 4)}00`
 
-// These cities have towns instead of districts.
+// Some cities have towns instead of districts. The towns are left out of the area lists.
 const isTown = (id: string) => /^(4419|4420|4604)(?!00)/.test(id)
 
 const children = new Map<string, api.Area[]>()
@@ -35,7 +35,7 @@ export const areaNames = (place: {
   city_name: areaName(place.city_id),
   area_name: areaName(place.area_id),
 })
-/** The provinces lie in 0. */
+/** Returns the areas directly below the given one; 0 returns the provinces. */
 export const areasIn = (id: unknown) => children.get(String(id)) ?? []
 
 answer<typeof api.getAreaChildren>(

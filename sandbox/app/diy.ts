@@ -15,7 +15,7 @@ answer<typeof pages.getDiyInfo>(
   ({ params: { name, id }, origin, member }) => {
     const design = designs[name] ?? Object.values(designs).find(one => String(one.id) === id)
     const { value = '', ...page } = design ?? {}
-    // What an entry says of the member.
+    // Values for the placeholders in the page layout, such as {supply}. Most depend on the member.
     const tipPersent = parseInt((member && supplierOf(member).warningLevel) ?? '50', 10)
     const stageOf = (type: string) =>
       member && onboardingOf(member, type)?.sign_status === 2 ? '管理' : '入驻'
@@ -75,7 +75,7 @@ const filled = (
     })),
   }),
 })
-/** Filled forms; the orders of other areas may name one by its `record_id`. */
+/** Submitted forms. Orders of other areas can refer to one by its `record_id`. */
 export const formRecords = seeded(() => ({
   list: [
     filled(701, 1001, 102, stored),
@@ -90,7 +90,10 @@ export const formRecords = seeded(() => ({
   ],
 }))
 
-/** The entries as they are stored: only what the form asks for, and all that it demands. */
+/**
+ * Validates a form and returns the entries to store: only fields of the form's design, and all
+ * required ones.
+ */
 function keep({
   form_id,
   recordsFieldList,
@@ -115,7 +118,7 @@ const ownRecord = (member: Member, id: unknown) =>
     ({ record_id, member_id }) => record_id === Number(id) && member_id === member.member_id,
   ) ?? refuse('表单记录不存在')
 
-/** Answers the record's id. */
+/** Stores a submitted form and returns the ID of its record. */
 export function storeForm({ member_id }: Member, form: api.FilledForm): number {
   const record_id = Math.max(...formRecords.list.map(one => one.record_id)) + 1
   formRecords.list.push({

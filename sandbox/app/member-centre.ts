@@ -30,7 +30,7 @@ answer<typeof profile.updateCommunityIntro>('POST /sow_community/upIntro', ({ me
   change(member, 'intro', params.intro),
 )
 
-// ---- who was invited ----
+// ---- invited members ----
 
 export const invitees = seeded((): { list: invite.Invitee[] } => ({
   list: Array.from({ length: 34 }, (_, at) => ({
@@ -73,7 +73,7 @@ answer<typeof coupon.getMemberCoupons>(
     ),
 )
 
-// ---- levels and the daily sign-in ----
+// ---- member levels and the daily check-in ----
 
 answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => ({
   growth: member.member_id === 1001 ? 640 : 0,
@@ -81,7 +81,7 @@ answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => (
 }))
 
 const rewards = [5, 5, 10, 10, 15, 15, 50]
-/** The last day that each member signed in, and how many in a row that made. */
+/** Last check-in day of each member, and the number of consecutive days up to it. */
 export const signs = seeded((): { of: Record<number, { day: string; streak: number }> } => ({
   of: { 1001: { day: dayIn(-1), streak: 3 } },
 }))

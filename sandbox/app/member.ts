@@ -16,7 +16,7 @@ import {
   type Member,
 } from '../state/members'
 
-// ---- codes ----
+// ---- captchas and SMS codes ----
 
 const captcha = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="100" height="44"><rect width="100" height="44" fill="#eef"/><text x="14" y="32" font-size="28" font-family="monospace" fill="#446" transform="rotate(-4 50 22)">1234</text></svg>')}`
 answer<typeof sms.getCaptcha>(
@@ -54,7 +54,7 @@ answer<typeof signIn.accountLogin>(
   },
   { visitor: true },
 )
-// A number that only has a cloud account becomes a member with its first code.
+// A number that only has a cloud account gets a local account when it first signs in.
 answer<typeof signIn.mobileLogin>(
   'POST /login/mobile',
   ({ params }) => {
@@ -74,7 +74,7 @@ answer<typeof signIn.registerLocalAccount>(
   },
   { visitor: true },
 )
-/** Opens the number's cloud account, or hands the member the one that it has. */
+/** Creates a cloud account for the number, or links the member to its existing one. */
 answer(
   'POST /cloud/register',
   ({ params: { phone } }) => {
@@ -135,7 +135,7 @@ answer<typeof payment.setPayPassword>(
   },
 )
 
-// ---- the member ----
+// ---- member data ----
 
 answer<typeof api.getMember>('GET /member/member', ({ member }) => {
   const { password: _, pay_password: __, ...info } = member
@@ -163,7 +163,10 @@ answer<typeof api.getPersonalInfo>('GET /cloud/personal_info', ({ member }) => {
     invite_code: inviteCode(member),
   }
 })
-/** A code counts once: LX1000 brought the demo member, whose own is LX1001. */
+/**
+ * Each invitation code can be used once. The demo member was invited with LX1000 and invites others
+ * with LX1001.
+ */
 answer<typeof shop.bindInviteCode>(
   'POST /cloud/bind_invite_code',
   ({ member, params: { bind_code } }) => {

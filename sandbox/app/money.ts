@@ -8,7 +8,7 @@ import { ledger, moveMoney, type Purse } from '../state/ledger'
 import { type Member } from '../state/members'
 import { promotionOf, promotionTerms } from '../state/promotions'
 
-// ---- what came in and went out ----
+// ---- transactions and earlier withdrawals ----
 
 const payoutAccount = (
   account_id: number,
@@ -96,7 +96,7 @@ export const purses = seeded(() => {
   }
 })
 
-/** The member's own, newest first, of the days that were asked for. */
+/** Returns the member's own rows in the given period, newest first. */
 function within<Row extends { member_id: number }>(
   rows: Row[],
   { member_id }: Member,
@@ -156,7 +156,7 @@ function wallet(purse: Purse) {
     ).data
 }
 const [vouchers, goldBeans] = [wallet('voucher'), wallet('gold_bean')]
-/** What a store's promotions have cost. */
+/** Returns the charges for a store's promotions as transactions. */
 const promotionCharges = (member: Member) =>
   Array.from({ length: promotionOf(member)?.push_times ?? 0 }, (_, at) => ({
     id: at + 1,
@@ -268,7 +268,7 @@ answer<typeof api.deletePayoutAccount>(
   },
 )
 
-/** Moves money out of the member's account, or back into it. */
+/** Moves money out of the member's account (negative `fen`) or back into it. */
 function move(member: Member, source: api.CashOutSource, name: string, fen: number) {
   moveMoney(member, source, name, fen)
   if (source === 'commission')

@@ -4,7 +4,7 @@ import { seeded } from '../basics'
 import { picture } from '../pictures'
 import { findGoods, listed } from '../state/goods'
 
-// Picture, name (the page's title), page and, where there is one, the badge.
+// Columns: emoji, name (the page's title), page path, optional badge.
 const features = `
   🪙|积分商城|/addon/shop/pages/point/index|好礼
   🎟️|优惠券列表|/addon/shop/pages/coupon/list|
@@ -72,7 +72,7 @@ const link = (pic_url: string, link_path: string): api.AdPicture => ({
 })
 const goodsPage = '/addon/saas_supply_chain/pages/goods/detail'
 
-/** What the operator sets for single pages, by page id. */
+/** Settings that the operator makes for single pages, by page ID. */
 export const pageConfigs = seeded((): Record<string, object> => ({
   1: {
     shop_popular_features_app: features.trim().split('\n').map(feature),
@@ -95,7 +95,7 @@ answer<typeof api.getPageConfigInfo>(
   },
 )
 
-/** The pictures of each advertising space: 1 the nearby tab, 3 the shop's home. */
+/** Pictures of each advertising space: 1 is on the nearby tab, 3 on the shop's home page. */
 const adSpaces: Record<string, api.AdPicture[]> = {
   1: [
     link(
@@ -127,7 +127,10 @@ answer<typeof api.getAdPictureList>(
   },
 )
 
-/** Goods that the home's sections show; the goods list filters by the same tags. */
+/**
+ * Goods IDs by tag. Sections of the home page show them, and the goods list filters by the same
+ * tags.
+ */
 export const tags: Record<string, number[]> = {
   brand: [102, 109, 117, 119, 141, 135, 161, 106, 142, 147, 134, 112],
   hot: [101, 108, 133, 103, 121, 145, 155, 160, 136, 164, 151],

@@ -18,7 +18,7 @@ import {
   waysFor,
 } from '../state/payment'
 
-// ---- the aggregate payment, on the partner road ----
+// ---- aggregated payment, requested through the partner API client ----
 
 answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ member, params }) => {
   const order = ownOrder(member, params.order_no)
@@ -47,7 +47,7 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
   }
   return isForGoods ? ways : [...ways, card]
 })
-/** One way takes a fee of 5 %. */
+/** Returns the amount to pay, in yuan. One payment method adds a fee of 5 %. */
 const amountDue = (order: Order, type: string) =>
   fromFen(toFen(order.order_money) * (type === 'propmoneypay' ? 1.05 : 1))
 answer<typeof api.getOrderPayMoney>(
@@ -107,7 +107,7 @@ answer<typeof api.resendProtocolPaySms>(
   { msg: '验证码已发送' },
 )
 
-// ---- the trade itself, asked on both roads ----
+// ---- payment status and direct payment, for the main and the partner API client ----
 
 answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { type, id } }) => {
   const order = findTrade(member, type, id)
@@ -161,7 +161,7 @@ answer<typeof api.createPay>(
   },
 )
 
-// ---- a friend pays ----
+// ---- payment by a friend ----
 
 function shareOf(id: string, order: Order): api.FriendsPay {
   const { nickname, headimg } = memberById(order.member_id)!

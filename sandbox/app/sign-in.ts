@@ -35,7 +35,7 @@ answer<typeof signIn.usernameRegister>(
   { visitor: true },
 )
 
-// ---- the accounts of one number ----
+// ---- accounts with the same phone number ----
 
 const siblings = (member: Member) =>
   accounts.members.filter(one => one.mobile === member.mobile && one.planet_id)
@@ -54,7 +54,7 @@ answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone }
   return signedIn(siblings(member).find(one => one.planet_id === planet_id) ?? refuse('账号不存在'))
 })
 
-/** Codes that a host app has got for a planet id; each counts once. */
+/** Authorisation codes that a host app has requested, by planet ID. Each code can be used once. */
 export const planetCodes = seeded((): Record<string, string> => ({ 91003: '20260601' }))
 answer<typeof authorization.authorize>(
   'POST /cloud/authorized',
@@ -72,9 +72,9 @@ answer<typeof signIn.lockAccount>('POST /cloud/lock_account', ({ member }) => {
   if (accounts.cloud[member.mobile] === member.planet_id) delete accounts.cloud[member.mobile]
 })
 
-// ---- WeChat, and the number that goes with it ----
+// ---- sign-in with WeChat, and its phone number ----
 
-/** The member behind each WeChat account; the demo phone has one that nobody has bound yet. */
+/** Member ID by WeChat account. The demo phone's WeChat account is not bound to a member yet. */
 export const wechatMembers = seeded((): Record<string, number> => ({}))
 const visitor = { openid: 'demo-openid', unionid: 'demo-unionid', nickname: '微信用户' }
 answer(

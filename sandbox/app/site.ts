@@ -33,7 +33,7 @@ const loginConfig = (): api.LoginConfig => ({
   logo: '',
   desc: '',
 })
-// The web front carries these.
+// The icons are static files of the web app.
 const tabIcon = (name: string) => `wap/static/icon/system-${name}.png`
 
 answer<typeof api.getInit>(
@@ -140,7 +140,10 @@ answer<typeof api.getAnnouncement>(
   { visitor: true },
 )
 
-/** The newest version; a phone that has it is told of none. PUT /api/sandbox/version sets it. */
+/**
+ * The latest app version, set with PUT /api/sandbox/version. A phone that already has it gets an
+ * empty reply.
+ */
 export const newestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
 answer('PUT /sandbox/version', ({ params }) => (newestVersion.version = params), { visitor: true })
 answer<typeof api.getNewVersion>(
@@ -167,7 +170,7 @@ answer<typeof posters.getPoster>(
   { visitor: true },
 )
 
-/** Keeps what was uploaded for as long as the sandbox runs. */
+/** Uploaded files by path, kept in memory until the sandbox stops. */
 export const uploads = seeded((): Record<string, File> => ({}))
 function keep(file: File) {
   demand(file instanceof File && file.size, '请选择文件')

@@ -23,12 +23,12 @@ const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicke
   }
 }
 
-/** Codes that customers show: 10086001 can be used, 10086002 has been. */
+/** Codes that customers show in the store: 10086001 is valid, 10086002 has been redeemed. */
 export const verify = seeded(() => ({
   tickets: [ticket('10086001', 1010), ticket('10086002', 1080, dateText(daysAgo(1)))],
 }))
 
-/** The counter knows a code of a paid order from the moment that its buyer is shown it. */
+/** Returns a code to its buyer and registers it, so that the store can redeem it from now on. */
 export function showCode(
   buyer: Member,
   order: Order,
@@ -58,7 +58,7 @@ export function showCode(
 export const openTickets = ({ order_no }: Order) =>
   verify.tickets.filter(one => one.order_no === order_no && !one.is_used)
 
-/** The demo member works in the shop. */
+/** Whether the member works in the shop: only the demo member does. */
 const isStaff = ({ member_id }: Member) => member_id === 1001
 
 answer<typeof api.checkVerifier>('GET /check_verifier', ({ member }) => isStaff(member))

@@ -21,7 +21,7 @@ const field = (
   })
 const row = { style: 'style-2' }
 
-/** A field of every kind. */
+/** One field of every type. */
 export const formItems = [
   field('Input', '姓名', { ...row, required: true }),
   field('Mobile', '手机号码', { ...row, required: true, remark: '用于接收报名结果' }),

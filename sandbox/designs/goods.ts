@@ -34,7 +34,7 @@ const newcomer = (value: string, ground: [string, string], more: Partial<DiyItem
     ...more,
   })
 
-/** Every kind of block that shows goods. */
+/** Page blocks that show goods, one for each type and style. */
 export const goodsBlocks: DiyItem[] = [
   block('ShopSearch', { ...card, text: '搜一搜 草莓', elementBgColor: '#f6f6f6' }),
   newcomer('style-1', ['#ffe0d6', '#fff5f1']),

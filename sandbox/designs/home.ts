@@ -82,7 +82,7 @@ const value: DiyItem[] = [
     font: { size: 18, weight: 'bold' },
     margin: { top: 6, bottom: 0, both: 0 },
   }),
-  // One card an area: its name, then its pages.
+  // One card per area of the app: the area's name, then links to its pages.
   ...screenGroups.flatMap(({ title, links }) => [
     block('Text', {
       text: title,

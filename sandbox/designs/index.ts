@@ -1,7 +1,7 @@
 import type { DiyPage } from '../../src/api/diy'
 import type { TabbarDesign } from '../../src/api/site'
 
-/** Designs of decorated pages, by the page's name; each file beside this one adds its own. */
+/** Layouts of designed pages, by page name. The other files in this folder add theirs. */
 export const designs: Record<string, Partial<DiyPage>> = {}
-/** The bottom bars of areas. */
+/** Tab bars of single areas. */
 export const tabbars: TabbarDesign[] = []

@@ -1,6 +1,6 @@
 import { designs } from './index'
 
-/** Forms that are filled in with an order. */
+/** Returns the design of a form that buyers fill in with their order. */
 const form = (id: number, title: string, ...fields: object[]) => ({
   id,
   title,

@@ -29,7 +29,7 @@ const dentalVisit = new URLSearchParams({
   }),
 })
 
-/** Area key (or folder below app/pages) and what the area is about. */
+/** Key of each area (or folder below app/pages) and its name. */
 const areas = `
   app 系统页面
   app/pages/auth 登录注册
@@ -70,7 +70,10 @@ const areas = `
   saas_common 示例
 `
 
-/** Names for pages without a title of their own, and the queries without which a page has nothing to show. */
+/**
+ * Names of pages without a title of their own, and query parameters of pages that show nothing
+ * without them.
+ */
 const details = `
   app/pages/auth/index 登录首页
   app/pages/auth/verification 手机号登录
@@ -361,7 +364,7 @@ const areaOf = (path: string) => {
   return areaNames.some(([key]) => key === area) ? area : 'app'
 }
 
-/** Every page of the app as a link, area by area. */
+/** Links to all pages of the app, grouped by area. */
 export const screenGroups = areaNames.map(([area, title]) => ({
   title,
   links: screens

@@ -2,8 +2,9 @@ import { picture } from '../pictures'
 import { designs } from './index'
 
 /**
- * The page behind the home tab's "全部服务": a heading, then picture, name and page of each entry. The name is the page's
- * title; where two pages have the same, a word more tells them apart.
+ * The page "全部服务", opened from the home tab. Each group has a heading; its rows contain emoji,
+ * name and page path. The name is the page's title, plus another word if two pages have the same
+ * title.
  */
 const groups = {
   探索: `

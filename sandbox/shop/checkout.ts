@@ -27,7 +27,7 @@ answer<typeof api.createShopOrder>('POST /shop/order_create/create', ({ member, 
   return reply(order)
 })
 
-// ---- add-ons ----
+// ---- add-on offers at checkout ----
 
 answer<typeof api.getImpulseBuyConfig>('GET /shop_impulse_buy/config', () => ({
   type: 'text',
@@ -57,7 +57,7 @@ answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) 
       }
     },
   )
-  // The variant of the last one has been deleted.
+  // Append an add-on whose variant has been deleted, to test this case.
   return {
     is_show_change: true,
     list: [...list, { ...list[0], impulse_buy_goods_id: 99, sku: null! }],
@@ -78,7 +78,7 @@ answer<typeof api.getImpulseBuyDetail>('GET /shop_impulse_buy/detail/:id', ({ pa
   }
 })
 
-// ---- goods for points ----
+// ---- goods bought with points ----
 
 function exchange(member: Member, order: Record<string, any>) {
   const lines = (

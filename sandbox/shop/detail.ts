@@ -9,7 +9,7 @@ import { findGoods, findSku } from '../state/goods'
 import { newcomerPrices } from '../state/offers'
 import { video } from '../video'
 
-// ---- a goods item ----
+// ---- goods details and favourites ----
 
 const isKept = (member_id: number | undefined, goods_id: number) =>
   favourites.list.some(one => one.member_id === member_id && one.goods_id === goods_id)

@@ -53,7 +53,7 @@ answer<typeof goodsApi.getGoodsCategoryTree>('GET /shop/goods/category/tree', ca
   visitor: true,
 })
 
-/** The operator chooses how categories and the search look. */
+/** Settings of the category page and the search, which the operator chooses. */
 export const listSettings = seeded(() => ({
   category: { page_title: '全部分类', level: 2, template: 'style-1' } as api.CategoryConfig,
   search: {
@@ -70,7 +70,7 @@ answer<typeof api.getSearchConfig>('GET /shop/goods/config/search', () => listSe
   visitor: true,
 })
 
-// ---- favourites and what was looked at ----
+// ---- favourites and browsing history ----
 
 const kept = (goods_id: number) => {
   const {
@@ -124,7 +124,7 @@ answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, par
   )
 })
 
-// ---- newcomers ----
+// ---- offers for new members ----
 
 const newcomerGoods = () =>
   Object.entries(newcomerPrices).map(([id, newcomer_price]) => {

@@ -113,7 +113,7 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
   }
 })
 
-// ---- codes that are shown in the store ----
+// ---- codes that members show in a store ----
 
 answer<typeof codes.getVerifyCodes>(
   `GET /${endpoints.verifyCodes}`,
@@ -148,7 +148,7 @@ server.get('/upload/code/:code', async c => {
   const { svg } = await writeBarcode(c.req.param('code'), {
     format: c.req.query('bars') ? 'Code128' : 'QRCode',
   })
-  // Bars may be stretched to any shape.
+  // Barcodes may be stretched to any aspect ratio, QR codes may not.
   return c.body(
     c.req.query('bars')
       ? svg.replace(
@@ -161,7 +161,7 @@ server.get('/upload/code/:code', async c => {
   )
 })
 
-// ---- what buyers say ----
+// ---- customer reviews ----
 
 answer<typeof api.getEvaluateConfig>(
   'GET /shop/goods/evaluate/config',
@@ -235,7 +235,7 @@ answer<typeof evaluating.addOrderEvaluate>(
   { msg: '评价成功' },
 )
 
-// ---- goods for points ----
+// ---- goods bought with points ----
 
 answer<typeof exchanges.getExchangeGoodsList>(
   'GET /shop/exchange',

@@ -9,7 +9,7 @@ interface AddOn {
   impulse_buy_price: string
   limit_buy: number
 }
-/** A third off; every other one only for the first two pieces. */
+/** Returns an offer at a third off. Every other offer applies to the first two pieces only. */
 const offer = (sku_id: number, at: number): AddOn => ({
   impulse_buy_goods_id: at + 1,
   sku_id,
@@ -17,14 +17,14 @@ const offer = (sku_id: number, at: number): AddOn => ({
   impulse_buy_price: fromFen(Math.round((toFen(priceOf(findSku(sku_id)!.sku)) * 2) / 3)),
   limit_buy: at % 2 ? 0 : 2,
 })
-/** Goods that can be added to an order at a special price. */
+/** Goods that can be added to an order at a reduced price. */
 export const addOns = seeded(() => ({
   list: [1150, 1220, 1450, 1440, 1480, 1360, 1560].map(offer),
 }))
 export const findAddOn = (id: unknown) =>
   addOns.list.find(one => one.impulse_buy_goods_id === Number(id)) ?? refuse('换购商品不存在')
 
-/** In fen: what goes beyond the limit costs what it always does. */
+/** Returns the price in fen. Pieces beyond the limit cost the normal price. */
 export function addOnCost({ sku_id, impulse_buy_price, limit_buy }: AddOn, num: number) {
   const cheap = limit_buy ? Math.min(num, limit_buy) : num
   return cheap * toFen(impulse_buy_price) + (num - cheap) * toFen(priceOf(findSku(sku_id)!.sku))

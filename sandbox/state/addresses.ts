@@ -20,7 +20,7 @@ const home: Address = {
   is_default: 1,
 }
 
-/** The second address has no point on the map; the other demo member has no address at all. */
+/** The second address has no coordinates. The second demo member has no address at all. */
 export const addresses = seeded(() => ({
   list: [
     { ...home },
@@ -41,7 +41,7 @@ export const addresses = seeded(() => ({
   ] as Address[],
 }))
 
-/** The default address first. */
+/** Returns the member's addresses, the default address first. */
 export const addressesOf = ({ member_id }: Member) =>
   addresses.list
     .filter(address => address.member_id === member_id)

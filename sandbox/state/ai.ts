@@ -7,7 +7,7 @@ import { video } from '../video'
 import { type Member, memberById } from './members'
 import { movePoints } from './points'
 
-// ---- what it costs ----
+// ---- payment of AI jobs ----
 
 export interface Payment {
   points: number
@@ -21,7 +21,10 @@ function move(member_id: number, { points, vouchers, free }: Payment, sign: 1 | 
   member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
   ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free
 }
-/** A job is paid in one way: with a free use, else with vouchers where they suffice, else with points. */
+/**
+ * Pays a job in a single way: with a free use, otherwise with vouchers if they suffice, otherwise
+ * with points.
+ */
 export function pay({ member_id, point, voucher }: Member, points: number): Payment {
   const payment = { points: 0, free: 0, vouchers: 0 }
   if (points && ai.freeUses[member_id]) payment.free = 1
@@ -32,13 +35,16 @@ export function pay({ member_id, point, voucher }: Member, points: number): Paym
   return payment
 }
 
-// ---- what is being made ----
+// ---- AI jobs ----
 
-/** Something that takes its time, and fails when it is asked to. What failed costs nothing. */
+/**
+ * A picture or video that takes some time to create. It fails if its prompt contains "失败", and is
+ * then refunded.
+ */
 interface Work {
   member_id: number
   prompt: string
-  /** Until it has ended: when that will be, and what was paid. */
+  /** End time and payment of the job; undefined once it has ended. */
   due?: { time: number; payment: Payment }
 }
 export const begin = (member: Member, points: number, seconds: number) => ({
@@ -49,7 +55,10 @@ export const begin = (member: Member, points: number, seconds: number) => ({
   },
 })
 
-/** Once its time has come: true when it went well. */
+/**
+ * Ends a job whose time has come, and returns whether it succeeded. Returns undefined if the job is
+ * still running or had already ended.
+ */
 function end(work: Work): boolean | undefined {
   if (!work.due || work.due.time > Date.now()) return
   const isGood = !work.prompt.includes('失败')
@@ -59,9 +68,11 @@ function end(work: Work): boolean | undefined {
 }
 
 export interface Picture extends Work, Omit<ImageJob, 'images'> {
-  /** The path of what it will show. */
+  /** Path of the finished picture. */
   result: string
-  /** Made for a video: it stands among no works. */
+  /**
+   * Whether the picture is a storyboard for a video. Storyboards are not listed among the works.
+   */
   isStoryboard?: boolean
 }
 export function addPicture(
@@ -93,7 +104,7 @@ const stills = ['🏮', '🌊', '🍜', '🐈', '🎧', '🌸', '🚲', '🎂']
 export const stillOf = (id: number) => picture('cover', stills[id % stills.length])
 const reason = '提示词未通过审核，积分已退回'
 
-/** As it stands now; its address is a whole one. */
+/** Returns the current state of a picture, with its full URL. */
 export function pictureNow(work: Picture, origin: string): ImageJob {
   const isGood = end(work)
   if (isGood !== undefined)
@@ -113,7 +124,7 @@ export function videoNow(work: Video): Video {
   return work
 }
 
-// First episode, state, seconds, product, prompt.
+// Columns: ID of the first episode, state, seconds, product, prompt.
 const made = `
   521|0|15||雪后的故宫角楼，屋檐滴水，一只喜鹊掠过红墙
   520|1|15||清晨的老街，石板路上泛着水光，早点铺的蒸汽慢慢升起，老板娘笑着招呼第一位客人，镜头从街口一路推到热气腾腾的蒸笼前，阳光刚好落在她的围裙上，远处传来自行车的铃声。
@@ -149,7 +160,7 @@ const seedVideos = () =>
         product_name,
         duration: Number(seconds),
         file_url: isDone ? video : '',
-        // The result of one was not fetched whole.
+        // Video 507 has no thumbnail, as if its result had only been fetched in part.
         thumbnail_url: isDone && id !== 507 ? stillOf(id) : '',
         task_id: `task_01k${id}f8zq`,
         create_time: dateText(daysAgo(at) - 600),
@@ -160,7 +171,7 @@ const seedVideos = () =>
       }
     })
 
-// State, picture, model, prompt; of some also what it was made from.
+// Columns: status, emoji, model, prompt, optional source picture.
 const drawn = `
   0|🏯|文生图|雪夜里的古城楼，灯笼微红，水墨画
   1|🏞️|文生图|雨后的江南小镇，青石板路，水彩画
@@ -201,10 +212,10 @@ const seedPictures = () =>
 
 export const ai = seeded(() => ({
   freeUses: { 1001: 3 } as Record<number, number>,
-  /** The newest first. */
+  /** Newest first. */
   videos: seedVideos(),
   pictures: seedPictures(),
-  /** Videos that are made anew in HD: of which one, and when it will be there. */
+  /** Videos that are converted to HD: ID of the original, and time of completion. */
   enhanced: Array.from({ length: 12 }, (_, at) => ({
     id: 12 - at,
     member_id: 1001,

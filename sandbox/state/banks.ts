@@ -12,7 +12,10 @@ export const banks: Bank[] = Object.entries({
   403: '中国邮政储蓄银行',
 }).map(([code, name]) => ({ code, name }))
 
-/** Every bank has the same few in every city. A branch's code begins with its bank's. */
+/**
+ * Returns the branches of all banks in a city, the same four for each bank. A branch code starts
+ * with the code of its bank.
+ */
 export const branchesIn = (cityId: unknown): Bank[] =>
   areaName(cityId)
     ? banks.flatMap(({ code, name }) =>
@@ -22,5 +25,8 @@ export const branchesIn = (cityId: unknown): Bank[] =>
         })),
       )
     : []
-/** For the lists that ask for no city: Hangzhou, Beijing, Shanghai and Shenzhen. */
+/**
+ * Branches for lists that are requested without a city: those in Hangzhou, Beijing, Shanghai and
+ * Shenzhen.
+ */
 export const branches = [330100, 110100, 310100, 440300].flatMap(branchesIn)

@@ -3,7 +3,7 @@ import { dateText, daysAgo, demand, refuse } from '../basics'
 import type { Member } from './members'
 import { ordersOf } from './orders'
 
-/** What the lines of an order cost by the shop's own prices. */
+/** Returns the price of an order's items, calculated from the shop's own prices. */
 export function basketMoney(
   items: { productId: unknown; count: number }[],
   goods: { productId: number; discountPrice: string }[],
@@ -14,7 +14,10 @@ export function basketMoney(
   return fromFen(items.reduce((sum, { productId, count }) => sum + priceOf(productId) * count, 0))
 }
 
-/** The courier tells his own number only to whoever knows the receiver's. */
+/**
+ * Returns the tracking steps of a parcel. The courier's phone number is only included if the
+ * request contains the receiver's.
+ */
 export function traceOf(member: Member, { logistic_no, mobile }: Record<string, string>) {
   demand(
     ordersOf(member, ['cps']).some(({ more }) => more.logisticNo === logistic_no),

@@ -20,14 +20,17 @@ const line = (id: number, sku_id: number, num: number): CartLine => ({
   num,
 })
 
-/** The demo member's cart holds two zones, a line without stock and one that is off sale. */
+/**
+ * The demo member's cart has goods of two sales zones, a line that is out of stock and a line that
+ * is no longer on sale.
+ */
 export const cart = seeded(() => ({
   lines: [line(1, 1010, 1), line(2, 1040, 2), line(3, 1250, 1), line(4, 1230, 1), line(5, 1240, 1)],
 }))
 
 const asList = (ids: unknown) => [ids].flat().map(Number)
 
-/** A member's own lines, in the order in which they were asked for. */
+/** Returns the member's own cart lines, in the order of the requested IDs. */
 export const cartLines = (member_id: number, ids: unknown): CartLine[] =>
   asList(ids).flatMap(id => cart.lines.filter(one => one.id === id && one.member_id === member_id))
 export function removeCartLines(member_id: number, ids: unknown) {
@@ -67,7 +70,7 @@ export const promotion = {
   ] as ManjianRule[],
 }
 
-/** What these pieces cost together, after the full-reduction promotion. */
+/** Calculates the total price, after the discount for reaching a minimum amount. */
 export function totalOf(lines: { sku_id: number; num: number }[]) {
   const priced = lines.map(({ sku_id, num }) => {
     const { sku } = findSku(sku_id) ?? refuse('商品不存在')

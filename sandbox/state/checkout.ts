@@ -19,10 +19,10 @@ import type { Member } from './members'
 import { newcomerPrices } from './offers'
 import { addOrder, markPaid, type Order, orderGoods, orders } from './orders'
 
-/** What the goods of each calculation cost, in fen. */
+/** Price of the goods in each calculation, in fen. Coupons are checked against it. */
 export const calculations = seeded((): Record<string, number> => ({}))
 
-/** Heavy goods cost extra to ship. */
+/** Shipping surcharge for heavy goods, in yuan, by goods ID. */
 export const freight: Record<string, number> = { 114: 15, 121: 12 }
 
 const hours = (start_time: number, end_time: number) => [
@@ -62,17 +62,23 @@ export const localDelivery = seeded((): LocalDeliverySettings => ({
   advance_day: 0,
 }))
 
-/** Forms that a design asks for with some goods, and with some orders. */
+/** Forms that the buyer must fill in, by goods ID: for single items, and for the whole order. */
 const goodsForms: Record<number, number> = { 120: 140 }
 const orderForms: Record<number, number> = { 164: 141 }
 
-/** Why an order of these goods may not use a coupon; empty when it may. */
+/**
+ * Returns why an order may not use a coupon; empty if it may. `goods` is the price of the goods in
+ * fen.
+ */
 export const couponRefusal = (coupon: { min_condition_money: string }, goods: number) =>
   goods < toFen(coupon.min_condition_money)
     ? `订单商品金额未满${Number(coupon.min_condition_money)}元`
     : ''
 
-/** Who gets the goods, and how: an order without a choice goes the first way, to the default address. */
+/**
+ * Returns the delivery method and the recipient. By default, these are the first method and the
+ * default address.
+ */
 export function deliver(
   member: Member,
   order: Record<string, any>,
@@ -147,7 +153,7 @@ export function calculate(member: Member, order: Record<string, any>) {
 
   const total = totalOf(lines)
   const goods_money = [...bought, ...added].reduce((sum, { fen }) => sum + fen, 0)
-  /** What a coupon comes off. */
+  /** Amount that a coupon can reduce, in fen. */
   const due = bought.reduce((sum, { fen }) => sum + fen, 0) - toFen(total.promotion_money)
   const coupon_id = Number(order.discount?.coupon_id)
   const coupon = usableCoupons(member.member_id).find(({ own }) => own.id === coupon_id)
@@ -212,7 +218,7 @@ export function calculate(member: Member, order: Record<string, any>) {
   return { calculation, lines: [...bought, ...added], coupon }
 }
 
-/** Where an order goes and when, as orders keep it. */
+/** Returns the recipient, address and delivery time in the format in which orders store them. */
 export function receiverOf(
   member: Member,
   { delivery, basic }: OrderCalculation,
@@ -248,13 +254,16 @@ export function receiverOf(
   }
 }
 
-/** The order that has been made under a key: asked for again because the reply was lost, it is never made twice. */
+/**
+ * Returns the order that was already created with this key. If the app repeats a request whose
+ * response was lost, this prevents a second order.
+ */
 export const madeOrder = ({ member_id }: Member, { order_key }: OrderRequest) =>
   orders.list.find(
     one => one.member_id === member_id && order_key && one.more.order_key === order_key,
   )
 
-/** `off`: fen that come off the price by themselves. */
+/** Creates an order. `off` returns the automatic discount of a goods item, in fen. */
 export function makeOrder(
   member: Member,
   trade_type: string,

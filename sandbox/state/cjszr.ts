@@ -12,7 +12,7 @@ import { dateText, daysAgo, demand, seeded } from '../basics'
 import type { Member } from './members'
 import { deliver } from './orders'
 
-/** People who speak for 6 seconds, and what they say. */
+/** Six-second videos of people speaking, and the audio of their speech. */
 export const people = ['host', 'teacher', 'cook'].map(name => `upload/people/${name}.mp4`)
 export const speech = 'upload/people/speech.mp3'
 
@@ -55,13 +55,15 @@ export const packages: VipGoods[] = [
   },
 ]
 
-/** What takes its time: who it belongs to, and when it is through with its review and with its making. */
+/**
+ * A job that takes some time: its member, and the end times of its review and of its processing.
+ */
 interface Job {
   member_id: number
   reviewed?: number
   due?: number
 }
-/** Times are in seconds from now; a test waits for nothing. */
+/** Returns the timestamp in so many seconds. In tests this is now, so that they need not wait. */
 export const soon = (seconds: number) => Date.now() + (process.env.VITEST ? 0 : seconds * 1000)
 const later = Date.now() * 2
 
@@ -241,7 +243,7 @@ export const digital = seeded(() => ({
       ),
     ),
   ],
-  /** By member. */
+  /** Points balance by member ID. */
   points: { 1001: 320 } as Record<number, number>,
   changes: Array.from({ length: 33 }, (_, at): PointLogEntry & Job => {
     const [up, amount, remark] = habits[at % habits.length]
@@ -257,7 +259,7 @@ export const digital = seeded(() => ({
 }))
 
 type List = 'avatars' | 'voices' | 'speeches' | 'videos'
-/** The member's own rows as they stand by now. */
+/** Returns the member's own rows, after updating those whose review or processing has ended. */
 export function ownRows<Key extends List>(key: Key, { member_id }: Member): (typeof digital)[Key] {
   const rows = digital[key].filter(row => row.member_id === member_id)
   for (const row of rows) {
@@ -274,7 +276,7 @@ export function ownRows<Key extends List>(key: Key, { member_id }: Member): (typ
   }
   return rows as (typeof digital)[Key]
 }
-/** Some are reviewed before they are made. */
+/** Returns the initial fields of a job. With `isReviewed`, a review of 15 seconds comes first. */
 export const begin = ({ member_id }: Member, isReviewed: boolean, seconds: number) => ({
   member_id,
   shenhe: isReviewed ? 1 : 2,
@@ -285,7 +287,7 @@ export const nextId = (key: List | 'changes') =>
   Math.max(0, ...digital[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
 
 export const pointsOf = ({ member_id }: Member) => digital.points[member_id] ?? 0
-/** Takes points for a job. */
+/** Charges points for a job. */
 export function payPoints(member: Member, price: number, remark: string) {
   demand(pointsOf(member) >= price, '点数不足，请先购买套餐')
   change(member, -price, remark)

@@ -5,7 +5,7 @@ export interface Comment {
   comment_id: number
   content_id: number
   member_id: number
-  /** The comment that the thread began with; 0 for that one itself. */
+  /** ID of the comment that started the thread; 0 for that comment itself. */
   first_comment_id: number
   parent_comment_id: number
   reply_member_id: number
@@ -15,7 +15,7 @@ export interface Comment {
   /** Unix time. */
   time: number
   likes: number[]
-  /** Waits for review: nobody else sees it. */
+  /** Waiting for review, and not listed until then. */
   is_waiting?: boolean
 }
 
@@ -40,7 +40,7 @@ const answers = [
   '哈哈哈哈',
 ]
 
-/** The first posts have much to read, every sixth one nothing yet. */
+/** The first posts have many comments, every sixth post has none. */
 function seed(): Comment[] {
   const list: Comment[] = []
   const add = (comment: Omit<Comment, 'comment_id' | 'image_url' | 'likes'>) => {

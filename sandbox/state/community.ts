@@ -19,7 +19,7 @@ export interface Author {
   back_img?: string
 }
 
-// Nickname, face, 1 for men or 2 for women, birthday, city, intro.
+// Columns: nickname, avatar, sex (1 male, 2 female), birthday, city, introduction.
 export const authors: Author[] = `
   青禾|👩|2|1995-04-12|杭州市|喝茶，种花，慢慢生活
   阿远|🧔|1|1988-11-02|成都市|走路去看山的人
@@ -49,7 +49,7 @@ export const authors: Author[] = `
       planet_id: at === 11 ? '' : String(92001 + at),
     }
   })
-/** Whoever has written something; nobody once the account is gone. */
+/** Returns the author of a post or comment, or undefined if the account was deleted. */
 export const authorOf = (member_id: unknown): Author | undefined =>
   [...accounts.members, ...authors].find(one => one.member_id === Number(member_id))
 
@@ -74,20 +74,20 @@ export interface Post {
   category_id: number
   topic_ids: number[]
   treasure_ids: number[]
-  /** 0 published, 1 in review, -1 refused, -2 taken down. */
+  /** 0 published, 1 in review, -1 rejected, -2 taken down. */
   status: number
   refuse_reason: string
   /** Unix time. */
   time: number
   views: number
   shares: number
-  /** Takes no comments. */
+  /** Whether comments are closed. */
   is_closed?: boolean
-  /** New comments wait for review. */
+  /** Whether new comments must be reviewed first. */
   is_moderated?: boolean
 }
 
-// Clip, category, topics, the goods, more things for the covers; then what was written.
+// Columns: clip, category, topics, emoji of the linked goods, more emoji for covers, post titles.
 const themes = `
   tea|美食|下午茶 慢生活|🍵|🫖 🍋 🧋|周末的下午茶，从一壶绿茶开始；冷泡茶配方，夏天喝这个就够了；八十度、三分钟，别再用开水；办公室也能好好喝茶；一个人的茶席，三件东西；奶茶自己煮，少糖更香；爸爸喝了三十年的茶
   cupcake|美食|家庭烘焙 下午茶|🍓|🍰 🍪 🥐|零失败草莓纸杯蛋糕；第一次做戚风就成功了；草莓季，一定要做的三样甜品；低糖曲奇，孩子抢着吃；周日早晨的可颂香；给妈妈做的生日蛋糕；烤箱新手先买这几样
@@ -140,7 +140,7 @@ function seedPosts(): Post[] {
       scenes,
     }))
   })
-  // Themes take turns, as members write them.
+  // Alternate the themes, as if different members had written the posts.
   const turns = posts.sort((a, b) => a.at - b.at)
   return turns.map(
     ({ name, category, names, item, content_title, at, wide, scene, scenes }, place): Post => {
@@ -179,20 +179,24 @@ function seedPosts(): Post[] {
   )
 }
 
-/** What is particular about some of them, by their place; the first four are the demo member's. */
+/** Special cases, by position of the post. The first five posts belong to the demo member. */
 const particulars: Record<number, Partial<Post>> = {
   3: { member_id: 1001, is_moderated: true },
   6: { member_id: 1001, status: 1 },
   11: { member_id: 1001, status: -1, refuse_reason: '图片不清晰，请重新上传' },
   17: { member_id: 1001, status: -2, refuse_reason: '内容含有广告信息' },
   22: { member_id: 1001 },
-  // The account is gone, comments are closed, the cover's size is unknown.
+  // The next three: the author's account was deleted, comments are closed, the cover's size is
+  // unknown.
   9: { member_id: 2099 },
   4: { is_closed: true },
   40: { content_cover_width: '', content_cover_height: '' },
 }
 
-/** Newest first. Who likes and follows whom is kept as it happens; counts come from it. */
+/**
+ * Posts, newest first. Each like and follow is a record of its own, from which the counts are
+ * calculated.
+ */
 export const community = seeded(() => {
   const posts = seedPosts().map((post, place) => ({ ...post, ...particulars[place] }))
   const people = [1001, 1002, ...authors.map(({ member_id }) => member_id)]
@@ -203,7 +207,7 @@ export const community = seeded(() => {
         .filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7))
         .map(member_id => ({ member_id, content_id })),
     ),
-    /** Goods that members promote. */
+    /** Goods that members have chosen to promote. */
     collected: [] as { member_id: number; goods_id: number }[],
     follows: people.flatMap(member_id =>
       people
@@ -220,7 +224,10 @@ export const isFollowed = (member_id: number | undefined, follow_member_id: numb
   community.follows.some(
     one => one.member_id === member_id && one.follow_member_id === follow_member_id,
   )
-/** A goods item among those that members promote; every sixth one earns them nothing. */
+/**
+ * Returns an entry for the list of goods that members can promote. Every sixth one pays no
+ * commission.
+ */
 export const promoted = (goods: SupplyGoods, member?: Member): SupplyGoods => ({
   ...goods,
   commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',

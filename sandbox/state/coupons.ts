@@ -20,11 +20,13 @@ export interface CouponKind extends Required<
   >
 > {
   type: number
-  /** The shop hands it out itself: it stands in no list to take it from. */
+  /** Whether only the shop itself hands out the coupon. Lists of coupons to claim omit it. */
   is_given?: boolean
-  /** 2: it is offered, but nobody can take it in the app. */
+  /** 2: listed, but cannot be claimed in the app. */
   receive_type?: number
-  /** It holds for a category or for chosen goods; else for all. */
+  /**
+   * Limits the coupon to a category or to certain goods. Without either, it is valid for all goods.
+   */
   category?: number
   goods?: number[]
 }
@@ -68,7 +70,7 @@ export const rangeOf = ({ category, goods }: CouponKind) =>
       ? `${categories.find(({ id }) => id === category)!.category_name}类商品`
       : '全场通用'
 
-/** A copy that a member holds. */
+/** A member's own copy of a coupon. */
 export interface OwnCoupon {
   id: number
   coupon_id: number
@@ -76,9 +78,9 @@ export interface OwnCoupon {
   create_time: string
   expire_time: string
   is_used?: boolean
-  /** What it was used for. */
+  /** Order that the coupon was used for. */
   order_id?: number
-  /** The shop has taken it back. */
+  /** Whether the shop has revoked it. */
   is_void?: boolean
 }
 const given = (id: number, coupon_id = id, days = 3, more: Partial<OwnCoupon> = {}): OwnCoupon => ({
@@ -156,13 +158,13 @@ export function takeCoupon(member_id: number, coupon_id: number) {
 
 const statusOf = ({ is_used, is_void, expire_time }: OwnCoupon): CouponStatus =>
   is_used ? 2 : is_void ? 4 : expire_time > dateText(daysAgo(0)) ? 1 : 3
-/** The copies that a member holds in a state, with the coupon that each is of. */
+/** Returns the member's coupons with the given status, each with its description. */
 export const couponsOf = (member_id: number, status: CouponStatus) =>
   coupons.own
     .filter(one => one.member_id === member_id && statusOf(one) === status)
     .map(own => ({ own, kind: coupons.kinds.find(({ id }) => id === own.coupon_id)! }))
 
-/** The copies that a member can still use, with what they are worth. */
+/** Returns the coupons that the member can still use, with their value. */
 export const usableCoupons = (member_id: number) =>
   couponsOf(member_id, 1).map(({ own, kind: { title, price, min_condition_money } }) => ({
     own,

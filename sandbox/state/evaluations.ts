@@ -6,7 +6,7 @@ import { orders } from './orders'
 
 interface Evaluation extends GoodsEvaluation {
   goods_id: number
-  /** Of the demo members' own orders. */
+  /** Order line that was reviewed. Missing in reviews by made-up buyers. */
   order_goods_id?: number
 }
 
@@ -18,7 +18,7 @@ const buyers: [member_name: string, face: string][] = [
   ['匿名用户', ''],
   ['山**客', '👵'],
 ]
-/** What they say, with how many pictures, and what the merchant answers. */
+/** Scores, text, number of pictures, and the merchant's answer. */
 const texts: [scores: number, content: string, pictures?: number, explain_first?: string][] = [
   [5, '和描述的一样，包装精致，送长辈很合适。', 2, '感谢喜欢，欢迎再来！'],
   [4, '质量不错，物流快，第二天就到了。'],
@@ -48,7 +48,7 @@ function tell(goods_id: number, number: number, days: number): Evaluation {
   }
 }
 
-/** The newest first. */
+/** Newest first. */
 export const evaluations = seeded(() => ({
   list: [
     ...Array.from({ length: 26 }, (_, at) => tell(101, at, 1 + at * 3)),

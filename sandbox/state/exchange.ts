@@ -2,7 +2,7 @@ import type { ExchangeGoodsItem } from '../../src/addon/shop/api/exchange'
 import { refuse, seeded } from '../basics'
 import { findGoods } from './goods'
 
-/** Goods, its points, and the yuan on top. */
+/** Goods ID, price in points, and additional price in yuan. */
 const offers: [goods_id: number, point: number, price?: string][] = [
   [108, 450],
   [101, 300, '38.00'],
@@ -30,7 +30,7 @@ const offers: [goods_id: number, point: number, price?: string][] = [
   [154, 850],
 ]
 
-/** What points buy. */
+/** Goods that can be bought with points. */
 export const exchange = seeded(() => ({
   goods: offers.map(([goods_id, point, price = '0.00'], at) => ({
     id: at + 1,
@@ -45,7 +45,7 @@ export function findExchange(id: unknown) {
   return { ...found, goods: findGoods(found.goods_id)! }
 }
 
-/** One of them as lists show it. */
+/** Returns the list entry for goods that can be bought with points. */
 export function listedExchange({
   goods_id,
   ...offer

@@ -17,7 +17,10 @@ export const factories = (
   goods_category,
 }))
 
-/** The shop's goods are dealt out among them; without a factory every goods item fits. */
+/**
+ * Returns a filter for the goods of one factory. The shop's goods are distributed among the
+ * factories; without a factory, all goods pass.
+ */
 export const isMadeBy =
   (member_id: unknown) =>
   ({ detail }: Goods) =>

@@ -1,6 +1,6 @@
 import { dateText, daysAgo, seeded } from '../basics'
 
-// What members keep and what they have looked at, the newest first.
+// Members' favourites and browsing history, newest first.
 
 const own = (goods_id: number) => ({ member_id: 1001, goods_id })
 export const favourites = seeded(() => ({
@@ -10,7 +10,7 @@ export const favourites = seeded(() => ({
   ].map(own),
 }))
 
-/** How many goods were looked at today, yesterday and so on. */
+/** Number of goods viewed today, yesterday, and so on. */
 const looks = [4, 7, 2, 0, 9, 5, 6]
 export const browsed = seeded(() => ({
   list: looks

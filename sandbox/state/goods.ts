@@ -2,7 +2,7 @@ import type { GoodsCategory, GoodsSku, SupplyGoods, SupplyGoodsDetail } from '..
 import { alsoSeed, daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 
-/** The last part stands below the name of each goods item. */
+/** `sub_title` appears below the name of every goods item of the department. */
 const departments: [id: number, category_name: string, sub_title: string][] = [
   [2, '女装', '轻盈面料，随心搭配'],
   [3, '男装', '舒适版型，耐穿耐洗'],
@@ -13,7 +13,10 @@ const departments: [id: number, category_name: string, sub_title: string][] = [
 ]
 export const categories = departments.map(([id, category_name]) => ({ id, category_name }))
 
-/** What stands below a department, and in each group the categories: a word that the names of their goods have. */
+/**
+ * Columns: department ID, group, categories of the group. Each category is a word from the names of
+ * its goods.
+ */
 export const groups = `
   2|衣裙|连衣裙 大衣
   2|鞋包|高跟鞋 短靴 手提包
@@ -42,7 +45,8 @@ export const groups = `
 
 export const zones: Record<string, string> = { 1: '优选专区', 2: '补贴专区' }
 
-// Picture, name, category, price, list price, zone; then, with "=", what is particular about it.
+// Columns: emoji, name, department ID, price, list price, sales zone, and special settings as
+// `name=value`.
 const rows = `
   🍵|岚山高山云雾绿茶 250g|7|68|98|1|specs=清香 浓香
   🎧|无线降噪头戴耳机|6|399|599|1|specs=曜石黑 月光白 discount=349
@@ -113,9 +117,9 @@ const rows = `
 export interface Goods {
   emoji: string
   detail: Omit<SupplyGoodsDetail, keyof GoodsSku>
-  /** Times sold: what "销量" sorts by. */
+  /** Number of pieces sold, by which "销量" sorts. */
   sold: number
-  /** Department, group and category. */
+  /** IDs of department, group and category. */
   categories: number[]
 }
 
@@ -126,7 +130,10 @@ const deliveries = {
 }
 const money = (yuan: string | number) => Number(yuan).toFixed(2)
 
-/** The groups of a department are numbered 21, 22 …, the categories of a group 211, 212 … */
+/**
+ * Returns the groups of a department. Group IDs add a digit to the department's ID (21, 22 …),
+ * category IDs add one to the group's ID (211, 212 …).
+ */
 const groupsOf = (department: number) =>
   groups
     .filter(([id]) => Number(id) === department)
@@ -145,7 +152,7 @@ function makeGoods(row: string, place: number): Goods {
   const [, , sub_title] = departments.find(([id]) => id === Number(category))!
   const goods_id = 101 + place
   const cover = picture('goods', emoji)
-  /** Nobody has entered more of it than name and price. */
+  /** Whether the shop has entered little more than name and price. */
   const isBare = !market
   const specs = option('specs')?.split(' ') ?? []
   const sku = (spec: string, at: number): GoodsSku => ({
@@ -216,14 +223,17 @@ function makeGoods(row: string, place: number): Goods {
   }
 }
 
-/** `unlisted`: what the checkout sells and no list shows. */
+/** Goods of the shop. `unlisted` goods can be bought, but appear in no list. */
 export const catalogue = seeded(() => ({
   goods: rows.trim().split('\n').map(makeGoods),
   unlisted: [] as Goods[],
 }))
 const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
 
-/** Something that an area sells through the checkout, without a delivery. Answers its `sku_id`. */
+/**
+ * Adds a product that an area sells through the checkout and that needs no delivery. Returns its
+ * `sku_id`.
+ */
 export function seedVirtualGoods(goods_id: number, emoji: string, name: string, price: string) {
   alsoSeed(() => {
     const item = makeGoods(`${emoji}|${name}|5|${price}||1|`, goods_id - 101)
@@ -241,11 +251,11 @@ export function findSku(sku_id: unknown) {
     if (sku) return { ...goods.detail, sku }
   }
 }
-/** What a member pays for one piece. */
+/** Returns the price of one piece for members. */
 export const priceOf = ({ sale_price, member_price }: GoodsSku) =>
   Number(member_price) < Number(sale_price) ? member_price : sale_price
 
-/** A goods item as lists show it. */
+/** Returns the list entry of a goods item. */
 export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
   goods_id: goods.goods_id,
   goods_name: goods.goods_name,
@@ -291,7 +301,7 @@ export const categoryTree = () =>
     ),
   )
 
-/** The same with what the shop's own lists say besides. */
+/** Returns the list entry of a goods item, with additional fields for the shop's own lists. */
 export const shelved = (goods: Goods, isMember = false): SupplyGoods => {
   const {
     goods: { is_discount, member_discount, sale_num },

@@ -7,13 +7,18 @@ import { seedMember } from './members'
 import { idCard } from './realNames'
 import { company } from './sellers'
 
-/** By member: the intake of a business with its review, and the record of a local-life merchant. */
+/**
+ * By member ID: the application of a business with its review, and the record of a local merchant.
+ */
 export const intakes = seeded(() => ({
   saved: {} as Record<number, { record: SavedIntake; review: MerchantReviewStatus } | undefined>,
   details: {} as Record<number, LocalLifeMerchantDetail | undefined>,
 }))
 
-/** `status`, the opening of the business, and the signing of a local-life merchant. */
+/**
+ * Per stage: status of the review, status of opening the business, and signing status of a local
+ * merchant.
+ */
 export const intakeStages = {
   review: [1, 0, 0],
   rejected: [3, 0, 0],
@@ -26,7 +31,8 @@ const reasonOf = (stage: IntakeStage) => (stage === 'rejected' ? '门头照不�
 
 export function keepIntake(member_id: number, record: SavedIntake, stage: IntakeStage) {
   const [status, business_status] = intakeStages[stage]
-  // What has passed is locked; a rejection leaves the shop's own tab open.
+  // 2 locks a section of the form. After a rejection, only the shop's own section (info_status)
+  // stays editable.
   const lock = stage === 'review' ? 1 : 2
   intakes.saved[member_id] = {
     record: {

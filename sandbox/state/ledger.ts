@@ -13,7 +13,7 @@ interface Change {
   note?: string
 }
 
-/** What happens again and again; the seeds spread it over three months. */
+/** Transactions that recur: `times` entries per account, spread over the last three months. */
 const habits: [
   purse: Purse,
   times: number,
@@ -66,7 +66,7 @@ export const ledger = seeded(() => ({
     .map((change, at) => ({ id: at + 1, ...change })),
 }))
 
-/** Changes what the member has, and keeps the record of it. */
+/** Changes a member's balance and records the transaction. */
 export function moveMoney(
   member: Member,
   purse: 'balance' | 'money' | 'commission',

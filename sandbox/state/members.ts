@@ -1,15 +1,19 @@
 /**
- * Where a stage needs a demo member of its own, the area seeds one from its own file, with an id of its range:
+ * If a stage of an area needs a demo member of its own, seed one in the area's file, with an ID
+ * from the area's range:
  *
  *   const unverified = seedMember(1460, '未实名车主', { balance: '0.00' })
  *
- * The mobile ends as the id does (1460 signs in with 13800138460, password 123456). Members who register count on from 9001.
+ * The mobile number ends like the ID: 1460 signs in with 13800138460, password 123456. Members who
+ * register get IDs from 9001.
  *
  *   1001–1099 the app itself   1100–1199 suppliers, stores   1200–1299 merchants, agency
- *   1300–1319 flash sales      1320–1339 wheel               1340–1359 promotion       1360–1379 movies
- *   1380–1399 shows            1400–1419 scenic spots        1420–1439 bills           1440–1459 top-up
- *   1460–1479 refuelling       1480–1499 dry cleaning, flowers                         1500–1519 home services
- *   1520–1539 dental           1540–1559 doctor              1560–1579 cakes           1580–1599 parcels
+ *   1300–1319 flash sales      1320–1339 wheel               1340–1359 promotion
+ *   1360–1379 movies           1380–1399 shows               1400–1419 scenic spots
+ *   1420–1439 bills            1440–1459 top-up              1460–1479 refuelling
+ *   1480–1499 dry cleaning, flowers                          1500–1519 home services
+ *   1520–1539 dental           1540–1559 doctor              1560–1579 cakes
+ *   1580–1599 parcels
  */
 import type { MemberInfo } from '../../src/api/member'
 import { alsoSeed, demand, randomKey, seeded } from '../basics'
@@ -19,10 +23,10 @@ export interface Member extends MemberInfo {
   password: string
   pay_password: string
   planet_id: string
-  /** Vouchers and gold beans of the cloud account. */
+  /** Balances of the cloud account: vouchers and gold beans. */
   voucher: string
   gold_bean: number
-  /** The invitation code that the member is bound to. */
+  /** Invitation code with which the member was invited. */
   bind_code: string
 }
 
@@ -59,7 +63,7 @@ const demoMember = (
 export const accounts = seeded(() => ({
   members: [
     demoMember(1001, '13800138000', '岚小栖'),
-    // A local account without a cloud one; 13700137000 below has only the cloud one.
+    // Has a local account but no cloud account; 13700137000 below has only a cloud account.
     demoMember(1002, '13900139000', '山间客', {
       headimg: '',
       planet_id: '',
@@ -68,7 +72,7 @@ export const accounts = seeded(() => ({
       point: 330,
       bind_code: '',
     }),
-    // Two more accounts of the demo member's number.
+    // Two more accounts with the demo member's phone number.
     demoMember(1003, '13800138000', '岚小栖的小店', {
       headimg: picture('avatar', '🏪'),
       username: 'lanxi_shop',
@@ -84,14 +88,14 @@ export const accounts = seeded(() => ({
       bind_code: '',
     }),
   ],
-  /** Mobile numbers with a cloud account, and its id. */
+  /** IDs of cloud accounts, by mobile number. */
   cloud: { '13800138000': '91001', '13700137000': '97001' } as Record<string, string>,
-  /** The member that each token of this run belongs to; nobody once it has ended. */
+  /** Member ID by token, for sign-ins since the sandbox started; undefined after signing out. */
   sessions: {} as Record<string, number | undefined>,
   sms: {} as Record<string, string>,
 }))
 
-/** A member as well off as the first one, there from the start and again after every reset. */
+/** Adds a member with the same balances as the demo member, now and after every reset. */
 export function seedMember(
   member_id: number,
   nickname: string,
@@ -113,7 +117,7 @@ export function signIn({ member_id }: Member): string {
   accounts.sessions[token] = member_id
   return token
 }
-/** What the app learns of whoever has signed in. */
+/** Signs a member in and returns the reply's data. */
 export const signedIn = (member: Member) => ({
   token: signIn(member),
   mobile: member.mobile,
@@ -122,17 +126,20 @@ export const signedIn = (member: Member) => ({
 
 export const memberById = (id?: number) =>
   accounts.members.find(({ member_id }) => member_id === id)
-/** A token names its member, so that a restart signs nobody out. */
+/**
+ * Finds the member of a token. The token contains the member's ID, so that members stay signed in
+ * when the sandbox restarts.
+ */
 export function memberOf(token: string): Member | undefined {
   const id =
     token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
   return memberById(id)
 }
-/** The main account of a number. */
+/** Finds the main account of a phone number. */
 export const findMember = (mobile: string) =>
   accounts.members.find(member => member.mobile === mobile)
 
-/** A new member starts with nothing, and without a pay password. */
+/** Adds a member without any balance or pay password. */
 export function addMember(mobile: string, more: Partial<Member> = {}): Member {
   const nothing = {
     balance: '0.00',
@@ -162,7 +169,7 @@ export function addMember(mobile: string, more: Partial<Member> = {}): Member {
 }
 export const inviteCode = (member: Member) => `LX${member.member_id}`
 
-/** Every code is 1234, or 123456 where a field takes six. */
+/** Whether a code is valid: 1234, or 123456 for fields with six digits. */
 export const isCode = (code: unknown) => ['1234', '123456'].includes(String(code))
 export function checkSmsCode({ mobile, mobile_code, mobile_key }: Record<string, any>) {
   demand(accounts.sms[mobile_key] === mobile && isCode(mobile_code), '手机验证码错误')

@@ -2,7 +2,7 @@ import { fromFen, toFen } from '../../src/utils/money'
 import { daysAgo, seeded } from '../basics'
 import { findGoods, type Goods, isIn, onSale, sorted } from './goods'
 
-/** What a new member pays, by goods. */
+/** Prices for new members, in yuan, by goods ID. */
 export const newcomerPrices: Record<string, string> = {
   132: '0.01',
   104: '19.90',
@@ -19,7 +19,7 @@ export const newcomerPrices: Record<string, string> = {
   159: '29.90',
   163: '19.90',
 }
-/** When a member's newcomer offer ends; it runs for three days. */
+/** `ends`: Unix time at which each member's newcomer offer ends, after three days. */
 export const newcomers = seeded(() => ({
   active_status: 'active',
   ends: {} as Record<string, number>,
@@ -33,7 +33,7 @@ interface Discount {
   status_name: string
   goods: number[]
 }
-/** Goods of those that run have their price in the table above. */
+/** Discount campaigns. Goods of active campaigns have their reduced price in goods.ts. */
 export const discounts = seeded((): { list: Discount[] } => ({
   list: [
     {
@@ -73,7 +73,7 @@ export const discounts = seeded((): { list: Discount[] } => ({
     },
   ],
 }))
-/** One that has not begun, or is over, takes a fifth off. */
+/** Returns the discount of a goods item. Without an active campaign, this is 20 %. */
 export function discountOf(goods: Goods) {
   const {
     goods: { is_discount },
@@ -88,7 +88,7 @@ export function discountOf(goods: Goods) {
   }
 }
 
-/** A ranking of chosen goods, or of the goods of a category as they sell. */
+/** Rankings of chosen goods, or of a category's goods by sales. */
 export const rankings = seeded(() => ({
   list: [
     { rank_id: 5, name: '热销榜', goods_source: 'category', category: 0, goods: [] },

@@ -11,7 +11,7 @@ import { accounts, memberById, seedMember, type Member } from './members'
 import { idCard } from './realNames'
 import { company, demoSellers, onboardingOf, seedSeller } from './sellers'
 
-/** Has applied for nothing yet. */
+/** A member who has not applied for anything yet. */
 export const newSeller = seedMember(1100, '新商家')
 
 export const registry = [
@@ -28,7 +28,10 @@ export const registry = [
   },
 ]
 
-/** What the steps of one onboarding have saved. A store's application stands in `sellers.stores`. */
+/**
+ * Data saved by the steps of an onboarding. The application of a store is in `sellers.stores`
+ * instead.
+ */
 interface Papers {
   application?: Partial<SupplierApplication>
   licence?: Partial<BusinessLicence>
@@ -76,7 +79,7 @@ function seedPapers(member: Member, business_type: SellerType) {
       bank_open_name: branches[0].name,
       bank_acc_license: picture('frame', '🏦'),
       legal_name: company.OperName,
-      // The suppliers still owe it.
+      // Still missing for suppliers, so that the app asks for it.
       legal_phone: business_type === 'supply' ? '' : member.mobile,
     }
 }
@@ -88,7 +91,7 @@ alsoSeed(() => {
   }
 })
 
-/** A member who has signed as a supplier and as a store. */
+/** Adds a member who has completed the onboarding both as a supplier and as a store. */
 export function seedSignedSeller(...given: Parameters<typeof seedMember>) {
   const seller = seedMember(...given)
   alsoSeed(() => {
@@ -112,7 +115,10 @@ const agreement = (id: number, who: string, duty: string) => ({
     <h3>三、结算</h3><p>款项结算至${who}提交的银行账户。账户变更时，应及时更新入件信息。</p>
     <h3>四、生效</h3><p>本协议自平台审核通过并完成短信签约之日起生效。</p>`,
 })
-/** The server keeps them among its announcements, outside their list. */
+/**
+ * The server treats these agreements as announcements: it returns them by ID, but does not list
+ * them.
+ */
 export const sellerAgreements = [
   agreement(1, '门店', '门店应按公示的营业时间和让利比例接待顾客，不得另行加价。'),
   agreement(2, '供应商', '供应商应保证商品质量，在承诺的时间内发货，并承担售后责任。'),

@@ -1,14 +1,17 @@
 /**
- * Seeded orders have fixed ids, so that links and tests can name them. Each area keeps to its range; orders that are made
- * while the sandbox runs count on from 20001.
+ * Seeded orders have fixed IDs, so that links and tests can refer to them. Each area has its own
+ * range. Orders created while the sandbox runs get IDs from 20001.
  *
- *   5000–5999 shop, supply chain   6000–6099 dry cleaning, flowers   6100–6199 movies          6200–6299 shows
- *   6300–6399 scenic spots         6400–6499 bills                   6500–6599 top-up          6600–6699 refuelling
- *   6700–6799 home services        6800–6899 dental                  6900–6999 doctor          7000–7099 cakes
- *   7100–7199 parcels              7200–7299 flash sales             7300–7399 wheel           7400–7499 promotion
- *   7500–7599 suppliers, stores    7600–7699 merchants, agency       8000–8199 AI packages
+ *   5000–5999 shop, supply chain   6000–6099 dry cleaning, flowers   6100–6199 movies
+ *   6200–6299 shows                6300–6399 scenic spots            6400–6499 bills
+ *   6500–6599 top-up               6600–6699 refuelling              6700–6799 home services
+ *   6800–6899 dental               6900–6999 doctor                  7000–7099 cakes
+ *   7100–7199 parcels              7200–7299 flash sales             7300–7399 wheel
+ *   7400–7499 promotion            7500–7599 suppliers, stores       7600–7699 merchants, agency
+ *   8000–8199 AI packages
  *
- * An area seeds its own from its own file: `seedOrders(() => [order, …])`, or `seedPartnerOrders` of partner-orders.ts.
+ * An area seeds its orders in its own file: with `seedOrders(() => [order, …])`, or with
+ * `seedPartnerOrders` from partner-orders.ts.
  */
 import type {
   OrderDetail,
@@ -23,12 +26,15 @@ import { picture } from '../pictures'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
 
-/** One table for the orders of every area; an area adds fields of its own under `more`. */
+/** An order of any area. Areas add their own fields under `more`. */
 export interface Order {
   order_id: number
   order_no: string
   member_id: number
-  /** What the payment calls it: "supply" and "shop" for the shop's goods, by the checkout that they came from. */
+  /**
+   * Type of the order in payment requests. Orders of shop goods have "supply" or "shop", depending
+   * on their checkout.
+   */
   trade_type: string
   status: OrderStatus
   goods: ShopOrderGoods[]
@@ -111,12 +117,12 @@ function past(
   }
 }
 
-/** An order of the shop's own checkout. */
+/** Returns an order from the shop's own checkout. */
 const shop = (...given: Parameters<typeof past>): Order => ({
   ...past(...given),
   trade_type: 'shop',
 })
-/** Points paid for it, and perhaps some yuan. */
+/** Returns an order that was paid with points, and optionally with some money. */
 const exchanged = (
   point: number,
   money: string,
@@ -289,7 +295,7 @@ export const orders = seeded(() => ({
   ],
 }))
 
-/** Orders that are there from the start, and again after every reset. */
+/** Adds orders to the initial data, which every reset restores. */
 export function seedOrders(seed: () => Order[]) {
   alsoSeed(() => {
     for (const order of seed()) {
@@ -300,7 +306,10 @@ export function seedOrders(seed: () => Order[]) {
   })
 }
 
-/** The member's orders, those of the shop's goods alone unless told otherwise. */
+/**
+ * Returns the member's orders: by default only those for shop goods, with an empty `trades` all of
+ * them.
+ */
 export function ordersOf(
   { member_id }: Member,
   trades: string[] | undefined = ['supply', 'shop'],
@@ -313,7 +322,7 @@ export function ordersOf(
   return own
 }
 
-/** The member's own order, by id or number; another member's does not exist for them. */
+/** Finds an order of the member by ID or order number. Orders of other members count as missing. */
 export function ownOrder(member: Member, key: unknown): Order {
   const found = ordersOf(member, []).find(order =>
     [String(order.order_id), order.order_no].includes(String(key)),
@@ -336,22 +345,22 @@ export function addOrder(
   return added
 }
 
-/** What else speaks against paying an order, by its trade type. */
+/** Additional checks before an order is paid, by trade type. */
 export const demandSold: Record<string, ((order: Order) => void) | undefined> = {}
-/** Refuses an order that nobody can pay any more. */
+/** Rejects an order that can no longer be paid. */
 export function demandUnpaid(order: Order) {
   if (order.status !== '1')
     refuse(order.status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
   demandSold[order.trade_type]?.(order)
 }
-/** What an order brings as soon as it is paid, by its trade type. */
+/** Callbacks for paid orders, by trade type. They deliver what was bought. */
 export const deliver: Record<string, ((order: Order) => void) | undefined> = {}
 export function markPaid(order: Order, type: string, type_name: string) {
   demandUnpaid(order)
   order.status = '2'
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
   deliver[order.trade_type]?.(order)
-  // The shop is quick here: so the whole way of an order can be walked.
+  // Ship the order after 20 seconds, so that all its stages can be tried out quickly.
   if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store')
     order.more.leaves = Date.now() + 20000
 }
@@ -362,7 +371,7 @@ const deliveryNames = {
   local_delivery: '同城配送',
   virtual: '无需配送',
 }
-/** An order as lists show it. */
+/** Returns the list entry of an order. */
 export function listedOrder(order: Order): ShopOrder {
   const delivery_type: ShopOrder['delivery_type'] = order.more.delivery_type ?? 'express'
   return {
@@ -388,7 +397,10 @@ export function listedOrder(order: Order): ShopOrder {
     is_evaluate: order.more.is_evaluate ?? 0,
   }
 }
-/** Shipped orders come in one parcel unless told otherwise; the second needs no courier. */
+/**
+ * Returns the parcels of a shipped order: one, unless `more.parcels` is set. The second parcel has
+ * no courier.
+ */
 export function parcelsOf(order: Order): OrderParcel[] {
   if (!['3', '5'].includes(order.status)) return []
   const { delivery_type } = listedOrder(order)
@@ -411,7 +423,7 @@ export function parcelsOf(order: Order): OrderParcel[] {
     ...(delivery_type === 'local_delivery' && courier),
   }))
 }
-/** An order as its own page shows it. */
+/** Returns the data for an order's detail page. */
 export const wholeOrder = (order: Order): OrderDetail => ({
   ...(order.more as OrderReceiver),
   ...listedOrder(order),

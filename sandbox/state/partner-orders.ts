@@ -1,16 +1,23 @@
 /**
- * Orders of partner services, in the one order table. An area brings its channel from its own file, as freshFlower.ts does:
+ * Orders of partner services, stored with all other orders. An area registers its service, called a
+ * channel, in its own file, as freshFlower.ts does:
  *
  *   addChannel(16, {
  *     states: [[0, '待付款'], [1, '待出票', '请耐心等待'], [2, '待使用'], [3, '退款中'], [4, '已退款']],
- *     tabs: [1, 2, 3, 4], unpaid: 0, paid: 1, cancelled: 3, cancellable: [1, 2],
- *     afterPaying: order => moveLater(order, 10, { status: 2, productList: { ...order.more.productList, qrcode } }),
+ *     tabs: [1, 2, 3, 4],
+ *     unpaid: 0,
+ *     paid: 1,
+ *     cancelled: 3,
+ *     cancellable: [1, 2],
+ *     afterPaying: order =>
+ *       moveLater(order, 10, { status: 2, productList: { ...order.more.productList, qrcode } }),
  *     afterCancelling: order => moveLater(order, 10, { status: 4 }),
  *   })
  *   seedPartnerOrders(16, () => [{ id: 6301, status: 2, money: '80.00', productList: { … } }])
  *
- * The tabs, the list and `/cps/order_info` are answered then. The area's own calls use `addPartnerOrder`, `cancelPartnerOrder`
- * and `shownOrder(ownPartnerOrder(…))`. The ranges of ids stand in orders.ts.
+ * This is enough for the tabs, the order list and `/cps/order_info`. The area's own endpoints use
+ * `addPartnerOrder`, `cancelPartnerOrder` and `shownOrder(ownPartnerOrder(…))`. The ID ranges are
+ * in orders.ts.
  */
 import type { CpsChannelId, CpsOrder, CpsOrderExtension, CpsOrderItem } from '../../src/api/cps'
 import { toFen } from '../../src/utils/money'
@@ -20,14 +27,14 @@ import { moveMoney } from './ledger'
 import type { Member } from './members'
 import { addOrder, deliver, type Order, ordersOf, seedOrders } from './orders'
 
-/** Refuelling has calls of its own and no number. */
+/** Channel number. Refuelling has none, but endpoints of its own. */
 export type ChannelKey = CpsChannelId | 'refuelling'
 
 export interface Channel {
   states: [id: number, name: string, description?: string][]
-  /** The states that have a tab; all unless told. */
+  /** States that have a tab in the order list. Default: all. */
   tabs?: number[]
-  /** Where an order stands when it is made, paid and cancelled. */
+  /** State of a new, a paid and a cancelled order. */
   unpaid: number
   paid: number
   cancelled?: number
@@ -36,12 +43,15 @@ export interface Channel {
   afterCancelling?(order: Order): void
 }
 
-/** Fields of the order as the app gets it; a service adds its own. `status` is the channel's. */
+/**
+ * Order fields as the app receives them, and fields of the service. `status` is a state of the
+ * channel.
+ */
 type Facts = Partial<CpsOrder> & Record<string, unknown>
-/** What such an order holds under `more`. */
+/** Contents of `more` in a partner order. */
 export interface PartnerOrder extends Facts {
   channelId: ChannelKey
-  /** The `orderItems` of `jsonExtension`, and the rest of it. */
+  /** `items` becomes `orderItems` in the reply's `jsonExtension`, `extension` its other fields. */
   items?: CpsOrderItem[]
   extension?: CpsOrderExtension
 }
@@ -51,7 +61,7 @@ export function addChannel(key: ChannelKey, channel: Channel) {
   if (channels.has(String(key))) throw new Error(`The sandbox has channel ${key} twice`)
   channels.set(String(key), channel)
 }
-// What partners sell on their own pages.
+// Products that partners sell on their own pages.
 addChannel(0, {
   states: [
     [1, '待付款', '请尽快完成支付'],
@@ -87,7 +97,7 @@ export function item(
   }
 }
 
-// ---- the way of an order ----
+// ---- stages of an order ----
 
 const row = (member_id: number, money: string, more: PartnerOrder) => ({
   member_id,
@@ -99,7 +109,7 @@ const row = (member_id: number, money: string, more: PartnerOrder) => ({
   order_money: money,
   more: { status: channelOf(more.channelId).unpaid, ...more },
 })
-/** An unpaid order; the checkstand pays it by its `order_no`. */
+/** Adds an unpaid order. The payment page finds it by its `order_no`. */
 export const addPartnerOrder = (
   { member_id }: Pick<Member, 'member_id'>,
   money: string,
@@ -114,7 +124,10 @@ type Seed = Facts &
     days?: number
     member_id?: number
   }
-/** Orders of the demo member unless told, `days` old, numbered "CPS" and their id. Unless unpaid, they were paid from the balance. */
+/**
+ * Adds orders to the initial data. They are `days` old, and their number is "CPS" followed by the
+ * ID. By default they belong to the demo member. All except unpaid ones were paid from the balance.
+ */
 export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
   seedOrders(() =>
     seeds().map(({ id, money, days = 0, member_id = 1001, ...facts }) => {
@@ -140,13 +153,16 @@ deliver.cps = order => {
   afterPaying?.(order)
 }
 
-/** The order takes these facts so many seconds from now; a cancel drops what was still to come. */
+/** Changes fields of the order after some seconds. Cancelling the order drops pending changes. */
 export function moveLater(order: Order, seconds: number, facts: Facts) {
   order.more.steps = [...(order.more.steps ?? []), { at: Date.now() + seconds * 1000, facts }].sort(
     (one, other) => one.at - other.at,
   )
 }
-/** Takes the steps that are due; a test that cannot wait says `catchUp(order, Infinity)`. */
+/**
+ * Applies the changes from `moveLater` that are due. Tests apply all of them at once with
+ * `catchUp(order, Infinity)`.
+ */
 export function catchUp(order: Order, now = Date.now()) {
   while (order.more.steps?.[0]?.at <= now) Object.assign(order.more, order.more.steps.shift().facts)
   return order
@@ -159,14 +175,14 @@ const partnerOrdersOf = (member: Member, channel?: ChannelKey) =>
 const tradeNoOf = ({ more, pay, order_no }: Order): string =>
   more.tradeNo ?? (pay ? `T${order_no}` : '')
 
-/** By id, order number or trade number. */
+/** Finds an order of the member by ID, order number or trade number. */
 export const ownPartnerOrder = (member: Member, key: unknown, channel?: ChannelKey): Order =>
   partnerOrdersOf(member, channel).find(
     order =>
       key && [String(order.order_id), order.order_no, tradeNoOf(order)].includes(String(key)),
   ) ?? refuse('订单不存在')
 
-/** What was paid from the balance goes back to it. */
+/** Cancels an order. Payments from the balance are refunded to it. */
 export function cancelPartnerOrder(
   member: Member,
   key: unknown,
@@ -183,7 +199,7 @@ export function cancelPartnerOrder(
   afterCancelling?.(order)
 }
 
-// ---- as the app gets it ----
+// ---- orders as the app receives them ----
 
 export function shownOrder<Shown extends CpsOrder = CpsOrder>(order: Order): Shown {
   const { items, extension, channelId, steps: _steps, ...facts } = order.more as PartnerOrder
@@ -206,7 +222,10 @@ export function shownOrder<Shown extends CpsOrder = CpsOrder>(order: Order): Sho
   } as Shown
 }
 
-/** The newest first; `status` is one id, several joined by ",", or none for all. */
+/**
+ * Returns the member's orders of a channel, newest first. `status` is one state, several separated
+ * by ",", or empty for all.
+ */
 export const channelOrders = <Shown extends CpsOrder = CpsOrder>(
   member: Member,
   channel: ChannelKey,

@@ -8,7 +8,7 @@ import { demandUnpaid, markPaid, type Order, ownOrder, orders } from './orders'
 export interface BankCard {
   id: number
   member_id: number
-  /** The payment firm's key. */
+  /** Key of the payment provider. */
   firm: string
   payer_bank_account_no: string
   bank_name: string
@@ -32,33 +32,45 @@ const card = (
 })
 
 export const payments = seeded(() => ({
-  /** Payments that an SMS code confirms, by the number that the app sends back. */
+  /**
+   * Payments that await confirmation, usually by SMS code. The key is the ID that the app sends
+   * back.
+   */
   pending: {} as Record<string, { order: Order; type: string }>,
-  /** Orders paid outside the app, which the server hears of late: it reports "not yet" once. */
+  /**
+   * IDs of orders that were paid outside the app. The next request still reports them as unpaid, as
+   * if the payment provider's notification were late.
+   */
   late: [] as number[],
-  /** Orders that a friend may pay, by the share's own id. */
+  /** Orders that a friend may pay, by ID of the shared link. */
   shares: { demo: orders.list.find(({ order_id }) => order_id === 5001)! } as Record<string, Order>,
   cards: [
     card(1, 'yinsheng', '6688', '招商银行', 1),
     card(2, 'yinsheng', '1024', '中国工商银行', 0),
     card(3, 'joinpay', '7319', '中国建设银行', 1),
   ],
-  /** What is left on the members' stored-value cards. Whoever has none gets an empty one with a card of 万事达. */
+  /**
+   * Balances of stored-value cards, by member ID. Members without one get an empty one when they
+   * bind a card of 万事达.
+   */
   storedValue: { 1001: '20.00' } as Record<number, string>,
 }))
 
-/** Each way confirms its own payments only. */
+/** Finds a payment to confirm. Each payment method confirms only its own payments. */
 export const pendingPayment = (key: string, ...types: string[]) =>
   [payments.pending[key]].find(one => types.includes(one?.type)) ?? refuse('支付单不存在')
 
-// One way for each course that a payment can take.
+// A payment method. `payWays` below has one for each possible course of a payment.
 interface PayWay extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
   emoji: string
-  /** The payment firm that must know a card of the member. */
+  /** Payment provider where the member must have a bound card. */
   firm?: string
-  /** Offered for the shop's goods only. */
+  /** Whether the method is only offered for shop goods. */
   isForGoods?: boolean
-  /** What the payment goes on with: a code by SMS, another app, a page outside. Without it the order is paid at once. */
+  /**
+   * Returns the data for the next step: an SMS code, another app or an external page. Without it,
+   * the order is paid at once.
+   */
   next?(order: Order, key: string, origin: string): unknown
 }
 const byKey: PayWay['next'] = (_, key) => key
@@ -66,7 +78,7 @@ const byDateAndKey: PayWay['next'] = ({ create_time }, key) => ({
   req_date: create_time.slice(0, 10).replaceAll('-', ''),
   req_seq_id: key,
 })
-/** A page outside the app, where the member pays the order by a tap. */
+/** Returns the URL of an external page where the member pays the order with a tap. */
 export const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
 export const payWays: PayWay[] = [
   { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: 1 },
@@ -112,7 +124,10 @@ export const payWays: PayWay[] = [
   { type: 'huijubankpay', name: '云闪付', emoji: '📲', next: byKey },
   { type: 'friendspay', name: '找朋友帮忙付', emoji: '🤝', isForGoods: true },
 ]
-/** The app ticks the first way: the balance, which leads either list, comes last where it does not cover the order. */
+/**
+ * Sorts the payment methods. The app preselects the first one, so the balance moves from the first
+ * to the last place if it does not cover the order.
+ */
 export const waysFor = <Way>([balance, ...others]: Way[], member: Member, order: Order) =>
   toFen(member.balance) < toFen(order.order_money) ? [...others, balance] : [balance, ...others]
 export const findWay = (type: string) =>
@@ -121,7 +136,10 @@ export const findWay = (type: string) =>
 export const hasCard = (member: Member, { firm }: PayWay) =>
   !firm || payments.cards.some(card => card.firm === firm && card.member_id === member.member_id)
 
-/** A stored-value card pays as much as is left on it, the chosen way the rest. */
+/**
+ * Pays an order. With `mix`, a stored-value card pays as much as it can, and the chosen method pays
+ * the rest.
+ */
 export function settle(order: Order, type: string, payer?: Member, mix = '') {
   demandUnpaid(order)
   const stored = mix && payer ? toFen(payments.storedValue[payer.member_id]) : 0
@@ -135,6 +153,9 @@ export function settle(order: Order, type: string, payer?: Member, mix = '') {
   markPaid(order, type, findWay(type).name + (fromCard ? '+沐禾卡' : ''))
 }
 
-/** A share is a trade of its own, which anybody may pay; any other trade is the member's order. */
+/**
+ * Finds the order to pay: any order that was shared for payment by a friend, otherwise only the
+ * member's own.
+ */
 export const findTrade = (member: Member, type: string, id: string) =>
   type === 'friendspay' ? (payments.shares[id] ?? refuse('订单不存在')) : ownOrder(member, id)

@@ -5,7 +5,9 @@ import type { Member } from './members'
 type Person = CpsMember & { member_id: number }
 type Owner = Pick<Member, 'member_id'>
 
-/** Whom members keep with a partner service: viewers, patients, numbers to top up. */
+/**
+ * Persons that members have saved for a partner service: viewers, patients, or numbers to top up.
+ */
 export const persons = seeded(() => ({ list: [] as Person[], lastId: 0 }))
 
 export const personsOf = ({ member_id }: Owner, channel: CpsMemberChannel) =>
@@ -32,7 +34,10 @@ export function savePerson(member: Owner, form: CpsMemberForm): Person {
   return person
 }
 
-/** From an area's own file: `seedPerson(member, { channel_id: 20, phone: member.mobile })`. */
+/**
+ * Adds a saved person to the initial data:
+ * `seedPerson(member, { channel_id: 20, phone: member.mobile })`.
+ */
 export const seedPerson = (
   member: Owner,
   person: Partial<CpsMemberForm> & Pick<CpsMember, 'channel_id' | 'phone'>,

@@ -1,7 +1,7 @@
 import { dateText, daysAgo, seeded } from '../basics'
 import type { Member } from './members'
 
-/** What brings points and what takes them. */
+/** Reasons for which points are added or deducted. */
 export const pointSources = {
   recharge: '套餐充值',
   card: '卡密兑换',
@@ -32,7 +32,7 @@ const habits: [Source, number][] = [
   ['create', -10],
   ['card', 100],
 ]
-/** The newest first. */
+/** Newest first. */
 export const points = seeded(() => ({
   changes: Array.from({ length: 46 }, (_, at): PointChange => {
     const [source, amount] = habits[at % habits.length]

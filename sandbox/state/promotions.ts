@@ -4,12 +4,12 @@ import type { Member } from './members'
 
 /** A store's application for the promotion tool. */
 export interface Promotion extends MagicPushApplyInfo {
-  /** In milliseconds: it is approved by itself then. */
+  /** Time of the automatic approval, in milliseconds. */
   approvedAt: number
   product_free_num: number
   push_times: number
 }
-/** In vouchers: the balance that an application needs, and the price of a promotion. */
+/** In vouchers: the minimum balance for an application, and the price of one promotion. */
 export const promotionTerms = { needed: 100, price: 2 }
 
 const application = (member_id: number, approvedAt: number): Promotion => ({

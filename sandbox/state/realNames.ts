@@ -3,7 +3,7 @@ import { seeded } from '../basics'
 import { picture } from '../pictures'
 import type { Member } from './members'
 
-/** What every picture of an ID card shows. */
+/** Text that is recognised in every picture of an ID card. */
 export const idCard = {
   name: '岚小栖',
   num: '330106199003071244',
@@ -40,5 +40,7 @@ export const realNames = seeded(() => ({
 export const realNameOf = ({ member_id }: Pick<Member, 'member_id'>, type: string) =>
   realNames.list.find(one => one.member_id === member_id && one.certificate_type === type)
 
-/** Partner services refuse whoever is not, with code 1002. */
+/**
+ * Whether the member has verified their identity. Partner services reject others with code 1002.
+ */
 export const isVerified = (member: Pick<Member, 'member_id'>) => !!realNameOf(member, 'individual')

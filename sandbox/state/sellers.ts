@@ -14,9 +14,12 @@ import { idCard } from './realNames'
 
 type Owner = Pick<Member, 'member_id'>
 
-// ---- a member's businesses, and how far each has come ----
+// ---- businesses of a member and the progress of their onboarding ----
 
-/** One for each member and type, from the first step that is saved. An agent's has no steps, and `status` 4 when it is revoked. */
+/**
+ * The onboarding of a member for one type of business, created when the first step is saved. An
+ * agent's has no steps, and its `status` is 4 after the application was revoked.
+ */
 export interface Onboarding extends OnboardingStatus {
   id: number
   member_id: number
@@ -24,13 +27,13 @@ export interface Onboarding extends OnboardingStatus {
   name: string
   business_no: string
   merchant_manage_no: string
-  /** In seconds; 0 until then. */
+  /** Unix times; 0 if the event has not happened yet. */
   create_time: number
   examine_time: number
   sign_end_time: number
 }
 
-/** Before the first step. Its `status` stays 0 until a review begins. */
+/** State before the first step. `status` stays 0 until a review begins. */
 export const notBegun: OnboardingStatus = {
   business_status: '0',
   business_licence_status: '0',
@@ -46,7 +49,7 @@ const steps = {
   payout: 'apply_add_status',
 } as const
 
-/** `status`, `examine_status` and `sign_status`. */
+/** `status`, `examine_status` and `sign_status` of each stage. */
 export const stages = {
   review: [1, 1, 1],
   rejected: [3, 1, 1],
@@ -72,7 +75,7 @@ export function moveTo(onboarding: Onboarding, stage: Stage) {
 
 export const sellers = seeded(() => ({
   onboardings: [] as Onboarding[],
-  /** By member. A store from the short form lacks most fields. */
+  /** Stores by member ID. Stores from the short form lack most fields. */
   stores: {} as Record<number, Partial<StoreApplication> | undefined>,
   cards: [] as (SettlementCardInfo & Owner)[],
 }))
@@ -84,7 +87,10 @@ export const onboardingOf = (owner: Owner, type: string) =>
 
 const nextId = (rows: { id: number }[]) => Math.max(0, ...rows.map(({ id }) => id)) + 1
 
-/** Begins the onboarding where there is none. The payout material starts the review, a new one too. */
+/**
+ * Saves a step, and creates the onboarding if there is none. Saving the payout details always
+ * starts a new review.
+ */
 export function saveStep(
   owner: Owner,
   business_type: BusinessType,
@@ -113,7 +119,7 @@ export function saveStep(
   return step === 'payout' ? moveTo(onboarding, 'review') : onboarding
 }
 
-/** What the server adds to the application of a supplier or a store. */
+/** Returns the fields that the server adds to the application of a supplier or store. */
 export const reviewOf = ({ id, status, business_no, merchant_manage_no }: Onboarding) => ({
   id,
   status,
@@ -121,7 +127,7 @@ export const reviewOf = ({ id, status, business_no, merchant_manage_no }: Onboar
   merchant_manage_no,
 })
 
-/** Only what has been approved has accounts. */
+/** Returns the accounts for the back office, which only an approved business has. */
 export const backOfficeOf = ({
   business_type,
   member_id,
@@ -136,11 +142,11 @@ export const backOfficeOf = ({
 
 // ---- settlement cards ----
 
-/** Without a type, any card of the member. */
+/** Finds the member's card for a type of business, or any card if no type is given. */
 export const cardOf = ({ member_id }: Owner, type = '') =>
   sellers.cards.find(card => card.member_id === member_id && (!type || card.business_type === type))
 
-/** It takes the place of the former card of its business type. */
+/** Binds a card, which replaces the previous one for the same type of business. */
 export function bindCard(
   { member_id }: Owner,
   card: Omit<SettlementCardInfo, 'id' | 'bank_account_yan'>,
@@ -159,9 +165,9 @@ export function bindCard(
   ]
 }
 
-// ---- the demo sellers ----
+// ---- demo sellers ----
 
-/** What every picture of a business licence shows. */
+/** Text that is recognised in every picture of a business licence. */
 export const company = {
   Name: '杭州岚栖食品有限公司',
   EconKind: '有限责任公司',
@@ -179,8 +185,9 @@ export const company = {
 } satisfies CompanyLookupResult & { Name: string }
 
 /**
- * A member for each stage, as a supplier and as a store; 1101 signs in with 13800138101. The first two still lack the step
- * that they are named after. The demo member has signed both, and has a card for the store.
+ * One member for each stage, both as a supplier and as a store; 1101 signs in with 13800138101. The
+ * first two lack the step that they are named after. The demo member has completed both
+ * onboardings, and has a settlement card for the store.
  */
 export const demoSellers = {
   licence: 1101,

@@ -1,6 +1,9 @@
 import { seeded } from '../basics'
 
-/** What the operator can switch while the sandbox runs: PUT /api/sandbox with any of these. */
+/**
+ * Settings of the site. PUT /api/sandbox with any of these fields changes them while the sandbox
+ * runs.
+ */
 export const site = seeded(() => ({
   status: 1,
   is_pro_global: 1,

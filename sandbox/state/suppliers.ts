@@ -23,7 +23,7 @@ export interface Supplier {
   /** Newest first. */
   dcp: Movement[]
   bac: (Movement & { type: 1 | 2 | 3 })[]
-  /** An authorisation code is out, and good for one top-up. */
+  /** Whether an authorisation code was sent. It is valid for one top-up. */
   hasCode?: boolean
   warningLevel?: string
 }
@@ -48,7 +48,7 @@ const businessOf = (
 })
 const business = businessOf(company, '1202020409900012345')
 
-/** Has neither a real name nor a qualification, a wallet or a balance. */
+/** A member without a verified identity, qualification, wallet or balance. */
 export const newSupplier = seedMember(1150, '新供应商')
 
 const suppliers = seeded<Record<number, Supplier>>(() => ({
@@ -89,7 +89,7 @@ const suppliers = seeded<Record<number, Supplier>>(() => ({
 
 type Owner = Pick<Member, 'member_id' | 'mobile'>
 
-/** Whoever has signed as a supplier brings along what the onboarding has gathered. */
+/** Returns the data from the onboarding of a member who has signed as a supplier. */
 function signedUp(member: Owner): Pick<Supplier, 'account' | 'business'> | undefined {
   const onboarding = onboardingOf(member, 'supply')
   if (onboarding?.sign_status !== 2) return
