@@ -12,7 +12,7 @@ const find = (id: number) => addresses.list.find(address => address.id === id)
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const pages = () => import('@/platform/pages')
 
-/** Refuses the next requests whose address holds this text. */
+/** Refuses all requests whose URL contains this text, until the returned function is called. */
 function refuse(part: string) {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
@@ -23,7 +23,7 @@ function refuse(part: string) {
   return () => vi.stubGlobal('fetch', server)
 }
 
-it('keeps the address book: a new address, another default, one less', async () => {
+it('adds, changes and deletes addresses in the address book, and updates the default address', async () => {
   await openApp(book)
   await tap('新建收货地址')
   await type('请输入收货人姓名', ' 王小明 ')
@@ -37,7 +37,7 @@ it('keeps the address book: a new address, another default, one less', async () 
 
   const marks = () =>
     [...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))
-  // On another phone, the street has been mended.
+  // The street was corrected on another phone.
   addresses.list[2].full_address = '浙江省杭州市上城区解放路 88 号'
   await tap(buttons('设为默认')[2])
   await vi.waitFor(() => expect(marks()).toEqual(['false', 'false', 'true']))
@@ -55,18 +55,19 @@ it('keeps the address book: a new address, another default, one less', async () 
   await tap('确定')
   await seeNot('解放路')
   expect(addresses.list.map(({ name }) => name)).toEqual(['岚小栖', '林爷爷'])
-  // The server has made another one the default.
+  // The server has made another address the default.
   await vi.waitFor(() => expect(marks()).toEqual(['true', 'false']))
 })
 
-// 林爷爷 has no point on the map: without a kind his address is one for the express.
+// Without a type, an address with coordinates is one on the map, and any other (林爷爷's) one for
+// express delivery.
 it.each([
   ['', [undefined, 'address'], ['岚小栖', '林爷爷']],
   ['?source=x', [undefined, undefined], ['林爷爷']],
   ['?source=x&type=location', [undefined, undefined], ['岚小栖']],
   ['?source=x&type=location', ['address', undefined], []],
   ['?source=x', ['address', 'location'], ['岚小栖']],
-])('shows the addresses that a source can use: %s %o', async (query, kinds, names) => {
+])('shows only the addresses that the calling page can use: %s %o', async (query, kinds, names) => {
   kinds.forEach((kind, index) => (addresses.list[index].type = kind))
   await openApp(book + query)
   await vi.waitFor(() => expect(document.querySelector('article, .van-empty')).toBeTruthy())
@@ -75,13 +76,13 @@ it.each([
   )
 })
 
-it('hides no address of a server that knows no kinds', async () => {
+it('hides no address if the server does not know address types', async () => {
   addresses.list[1].lat = addresses.list[1].lng = '30'
   await openApp(`${book}?source=x`)
   await see('林爷爷')
 })
 
-it('hands the chosen address to the order form, once', async () => {
+it('passes the chosen address to the order form, exactly once', async () => {
   await openApp('/app/pages/index/develop')
   await (await pages()).navigateTo(`${formBook}?type=2`)
   await tap('新增收货地址')
@@ -103,13 +104,13 @@ it('hands the chosen address to the order form, once', async () => {
   expect(takeAddress('2')).toBeUndefined()
 })
 
-it('moves an address on the map with its area, and never leaves the former one beside the new text', async () => {
+it('updates the area of an address that is moved on the map, and drops its coordinates when another area is chosen', async () => {
   const openAt = async (area: string) => {
     await openApp(`${book}_edit?id=1`)
     await tap(await vi.waitUntil(() => document.querySelector('[placeholder=请选择地区]')))
     await tap(area)
   }
-  // The area that the address already has keeps its point.
+  // Selecting the area that the address already has keeps its coordinates.
   await openAt('西湖区')
   await tap('定位')
   const mend = refuse('address_by_latlng')
@@ -138,7 +139,7 @@ it('moves an address on the map with its area, and never leaves the former one b
   )
 })
 
-it('keeps the area that is chosen by hand when the map answers meanwhile, or after that', async () => {
+it("keeps an area chosen by hand if the map's response arrives during or after the choice", async () => {
   await openApp(`${book}_edit?id=1`)
   for (const district of ['拱墅区', '滨江区']) {
     const release = holdAnswer('address_by_latlng')
@@ -162,7 +163,7 @@ it('keeps the area that is chosen by hand when the map answers meanwhile, or aft
   )
 })
 
-it('leaves a member alone who has gone on after saving, and still tells the order form', async () => {
+it('does not redirect a member who has left the page after saving, but still passes the address to the order form', async () => {
   hand('selectAddressCallback', {
     back: '/addon/saas_supply_chain/pages/payment/payment',
     delivery: 'express',

@@ -14,7 +14,7 @@ const pickPicture = () =>
     this.onchange?.(new Event('change'))
   })
 
-it('makes a picture from words and another picture', async () => {
+it('generates a picture from a prompt and an uploaded picture', async () => {
   await openApp('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
   await tap('点击生成')
   await see('请输入描述后再生成')
@@ -39,7 +39,8 @@ it('makes a picture from words and another picture', async () => {
     image_urls: [expect.any(String)],
     model_id_name: '文生图',
   })
-  // What has been sent may be left, but not while the text is being polished again.
+  // The form can be left without a dialog once it has been sent, but not while its text is being
+  // polished again.
   await tap('取消')
   const release = holdAnswer('橘猫看雨')
   await tap('AI润色消耗')
@@ -52,7 +53,7 @@ it.each([
   ['isShow=1&model_id=13&key=zv_sy', false],
   ['isShow=0&model_id=13&key=zv_sy', true],
   ['', true],
-])('asks for a picture where the model works on one: %s', async (query, hasRatio) => {
+])('requires an uploaded picture if the model edits one: %s', async (query, hasRatio) => {
   await openApp(`/addon/ai_image/pages/picture/index?${query}`)
   await type('', '白色连衣裙')
   await tap('点击生成')
@@ -60,7 +61,7 @@ it.each([
   await (hasRatio ? see : seeNot)('图片比例')
 })
 
-it('says that there are more pictures than the model takes', async () => {
+it('reports more pictures than the model accepts', async () => {
   const release = holdAnswer('aiimagemodel/11')
   await openApp('/addon/ai_image/pages/picture/index?isShow=1&model_id=11&key=zv_zj')
   await type('', '蓝底')
@@ -75,7 +76,7 @@ it('says that there are more pictures than the model takes', async () => {
   await see('此模型最多使用1张图片')
 })
 
-it('says why a picture failed and gives the points back; the next one begins afresh, once', async () => {
+it('shows why a picture failed and refunds the points, and then generates only one new picture', async () => {
   const [member] = accounts.members
   member.voucher = '0.00'
   ai.freeUses = {}
@@ -111,7 +112,7 @@ it('says why a picture failed and gives the points back; the next one begins afr
   await onPage('/addon/ai_image/pages/model')
 })
 
-it('lists pictures by their state, follows one on demand and deletes it', async () => {
+it('lists pictures by status, refreshes one on demand and deletes it', async () => {
   const [running] = ai.pictures
   await openApp('/addon/ai_image/pages/list')
   await see('刷新')

@@ -16,12 +16,12 @@ import {
 } from './app'
 
 const member = () => accounts.members[0]
-/** Points are what is left to pay with. */
+/** Leaves only points to pay with. */
 function useUpVouchers() {
   member().voucher = '0.00'
   ai.freeUses = {}
 }
-/** The button with just these words, or this name. */
+/** Taps the enabled button with exactly this text or label. */
 const press = (name: string, within = '') =>
   vi.waitFor(() => {
     const button = [...document.querySelectorAll<HTMLButtonElement>(`${within} button`)].find(
@@ -32,7 +32,7 @@ const press = (name: string, within = '') =>
     return tap(button)
   })
 
-it('makes a video from a prompt and a storyboard, and saves it', async () => {
+it('generates a video from a prompt and a storyboard, and downloads it', async () => {
   useUpVouchers()
   await openApp('/addon/zv_sora/pages/create')
   await see('剩余1260积分')
@@ -41,7 +41,7 @@ it('makes a video from a prompt and a storyboard, and saves it', async () => {
   await press('立即生成', '.van-popup')
   await see('生成成功')
   await press('关闭', '.van-popup')
-  // What is paid for is still there after another one that fails.
+  // The storyboard already paid for is still available after another one fails.
   await tap('生成分镜图消耗')
   await type('请输入分镜图描述', '失败的晨雾')
   await press('立即生成', '.van-popup')
@@ -73,7 +73,7 @@ it('makes a video from a prompt and a storyboard, and saves it', async () => {
   await onPage('/addon/shop')
 })
 
-it('finds a storyboard again that was finished while the app was closed, for a day', async () => {
+it('restores a storyboard that was finished while the app was closed, for one day', async () => {
   const release = holdAnswer('querytask')
   await openApp('/addon/zv_sora/pages/create')
   await tap('生成分镜图消耗')
@@ -93,7 +93,7 @@ it('finds a storyboard again that was finished while the app was closed, for a d
   vi.useRealTimers()
 })
 
-it('asks before a begun video is left, and not for what it was opened with', async () => {
+it('asks for confirmation before leaving a video form with changes, but not if only the preset has filled it', async () => {
   const create = '/addon/zv_sora/pages/create?agent_id=1'
   await openApp(create)
   const prompt = () => document.querySelector('textarea')!.value
@@ -104,7 +104,7 @@ it('asks before a begun video is left, and not for what it was opened with', asy
   await press('继续填写')
   release()
   await see('润色完成')
-  // The list's arrow leads home, past the form.
+  // The back arrow of the list leads home, but stops at the form below if it has unsaved changes.
   await tap('我的作品')
   await onPage('/addon/zv_sora/pages/list')
   await tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
@@ -120,7 +120,7 @@ it('asks before a begun video is left, and not for what it was opened with', asy
   await onPage('/addon/zv_sora/pages/index')
 })
 
-it('keeps the storyboard when the preset arrives with a picture of its own', async () => {
+it('keeps the storyboard if a preset with its own picture arrives later', async () => {
   keep('storyboard_video', {
     finished: { picture: 'https://a.example/story.png', time: Date.now() },
   })
@@ -135,7 +135,7 @@ it('keeps the storyboard when the preset arrives with a picture of its own', asy
   )
 })
 
-it('tells why a video failed, and what stands in the way of one', async () => {
+it('shows why a video failed, and what is missing before one can be generated', async () => {
   useUpVouchers()
   await openApp('/addon/zv_sora/pages/create')
   await tap('创意广告')
@@ -164,7 +164,7 @@ it.each([
   ['list', '生成中', '详细信息'],
   ['works/index', '生效中', '预览'],
 ])(
-  'shows in its sheet that a video is finished, which leaves the list of running ones: %s',
+  'updates a finished video in its open sheet, although it leaves the list of running ones: %s',
   async (page, running, look) => {
     await openApp(`/addon/zv_sora/pages/${page}`)
     await press(running)
@@ -175,7 +175,7 @@ it.each([
   },
 )
 
-it('goes on with a story once, and composes its episodes when all are there', async () => {
+it('creates one sequel however often the button is tapped, and merges the episodes once all are finished', async () => {
   await openApp('/addon/zv_sora/pages/detail?id=517')
   await press('续集')
   await press('开始创建')
@@ -184,7 +184,7 @@ it('goes on with a story once, and composes its episodes when all are there', as
   refuseOnce('create/sequel', '服务繁忙')
   await press('开始创建')
   await see('服务繁忙')
-  // The first step closes the sheet, the second one would lose what was written.
+  // The first step back only closes the sheet; the second would lose the text.
   await goBack()
   await goBack()
   await press('继续填写')
@@ -209,7 +209,7 @@ it('goes on with a story once, and composes its episodes when all are there', as
   await see('播放完整合成视频')
 })
 
-it('begins another kind of video with an empty form', async () => {
+it('starts with an empty form after a change of the video type', async () => {
   const { point, voucher } = member()
   await openApp('/addon/zv_sora/pages/video/index')
   await see('活动免费中')
@@ -226,7 +226,7 @@ it('begins another kind of video with an empty form', async () => {
   expect(member()).toMatchObject({ point, voucher })
 })
 
-it('keeps the length that a visitor has chosen before the sign-in', async () => {
+it('keeps the video length that a visitor chose before signing in', async () => {
   await openApp('/addon/zv_sora/pages/video/index', { signedIn: false })
   await tap('时长选择')
   await tap('确认')
@@ -240,7 +240,7 @@ it('keeps the length that a visitor has chosen before the sign-in', async () => 
   expect(ai.videos[0]).toMatchObject({ prompt: '海边日出', duration: 15 })
 })
 
-it('asks again for prices that did not come, and keeps the storyboard over a change of type', async () => {
+it('reloads prices that failed to load, and keeps the storyboard when the video type changes', async () => {
   refuseOnce('zv_sora/config/getconfig', '服务繁忙')
   await openApp('/addon/zv_sora/pages/create')
   await tap('余额与价格加载失败')
@@ -251,7 +251,7 @@ it('asks again for prices that did not come, and keeps the storyboard over a cha
   await see('6/500')
 })
 
-it('goes on with another episode when the one in view is deleted', async () => {
+it('opens another episode when the current one is deleted', async () => {
   await openApp('/addon/zv_sora/pages/detail?id=515')
   await tap('续集管理')
   await press('删除', 'article')

@@ -42,7 +42,7 @@ async function pay() {
   await tap('完成')
 }
 
-it('sells a package once, however often it is tapped, and shows its points in the log', async () => {
+it('sells a package once, however often the button is tapped, and lists its points in the log', async () => {
   const before = { orders: orders.list.length, point: points() }
   await openApp('/addon/zv_sora/pages/package')
   const buy = await button('立即充值')
@@ -58,7 +58,7 @@ it('sells a package once, however often it is tapped, and shows its points in th
   await see('没有更多了')
 })
 
-it('leads whoever reloads while they pay to the result, and nobody else', async () => {
+it('shows the payment result after a reload during the payment, but not after a refused payment', async () => {
   const page = '/addon/ai_image/pages/package'
   await openApp(page)
   await tap(await button('立即充值'))
@@ -76,7 +76,7 @@ it('leads whoever reloads while they pay to the result, and nobody else', async 
 })
 
 it.each(['未完成支付', '查看订单'])(
-  'leads whoever comes back without having paid by "%s" to the order',
+  'opens the order after an unpaid return from an outside payment: "%s"',
   async way => {
     const open = vi.spyOn(window, 'open').mockReturnValue(window)
     await openApp('/addon/zv_sora/pages/package')
@@ -92,7 +92,7 @@ it.each(['未完成支付', '查看订单'])(
   },
 )
 
-it('asks a friend to pay for a package, which has no goods to list', async () => {
+it('asks a friend to pay for a package, and shows no goods list for it', async () => {
   await openApp('/addon/ai_image/pages/package')
   await tap(await button('立即充值'))
   await tap('找朋友帮忙付')
@@ -101,7 +101,7 @@ it('asks a friend to pay for a package, which has no goods to list', async () =>
   await seeNot('种商品')
 })
 
-it('does not call an order failed whose answer was lost', async () => {
+it('does not report an order without a response as failed', async () => {
   await openApp('/addon/zv_sora/pages/package')
   loseAnswerOnce('zvsoraorder')
   await tap(await button('立即充值'))
@@ -110,7 +110,7 @@ it('does not call an order failed whose answer was lost', async () => {
   await see('尝鲜包')
 })
 
-it('asks for the fee first where an area has to be opened', async () => {
+it('asks for the activation fee first if the service has to be activated', async () => {
   const answer = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await answer(url, init)
@@ -126,7 +126,7 @@ it('asks for the fee first where an area has to be opened', async () => {
   await onPage('/addon/zv_sora/pages/index')
 })
 
-it('brings codes, of which each is redeemed once', async () => {
+it('sells redemption codes, each of which can be redeemed once', async () => {
   await openApp('/addon/ai_image/pages/package')
   await tap(await button('立即购买'))
   await pay()
@@ -137,7 +137,7 @@ it('brings codes, of which each is redeemed once', async () => {
   await see('操作成功')
   expect(bought.is_export).toBe(1)
 
-  // The other area's screen takes it as well.
+  // The page of the other service accepts the code, too.
   const before = points()
   await openApp('/addon/zv_sora/pages/verify')
   await tap('立即激活')
@@ -162,7 +162,7 @@ it('brings codes, of which each is redeemed once', async () => {
   expect(points()).toBe(before + bought.point)
 })
 
-it('plays a finished video, and deletes one only when the server does', async () => {
+it('plays a finished video, and removes one only after the server has deleted it', async () => {
   const [, finished] = ai.videos
   await openApp('/addon/zv_sora/pages/works/index')
   await tap((await cardWith(finished.prompt)).querySelector('button')!)
@@ -184,7 +184,7 @@ it('plays a finished video, and deletes one only when the server does', async ()
   expect(ai.videos).not.toContain(finished)
 })
 
-it('brings a picture up to date in its own card, wherever that stands by then', async () => {
+it('refreshes a picture in its own card, even if the card has moved in the list', async () => {
   const [running] = ai.pictures
   Object.assign(running, {
     model_id_name: '正在画的',
@@ -208,7 +208,7 @@ it('deletes an HD video on the server', async () => {
   expect(ai.enhanced).toHaveLength(length - 1)
 })
 
-it('tells who has invited the member, and shows what each level brings', async () => {
+it("sends the inviting member's id, and lists orders and members by referral level", async () => {
   localStorage.setItem('app:pid', '7')
   const call = vi.spyOn(globalThis, 'fetch')
   await openApp('/addon/zv_sora/pages/fenxiao/index')
@@ -226,7 +226,7 @@ it('tells who has invited the member, and shows what each level brings', async (
   await see('1单')
 })
 
-it('invites with a short link that names the member', async () => {
+it('shares a short link that identifies the member', async () => {
   await openApp('/addon/zv_sora/pages/fenxiao/share')
   await tap('推广方式')
   await see('#小程序://岚栖优选/...k3Xq')

@@ -5,31 +5,35 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 
 let running: App | undefined
-/** The first page of a run takes its time. */
+/** The first page of a run is slow: the app is compiled for it. */
 const patience = { timeout: 12000, interval: 20 }
 
-/** A page's own timers end with it; what the app still wanted to do later finds its pages gone. */
+/**
+ * Unmounts the app, which ends its pages' timers. Code that still runs later finds no open pages.
+ */
 async function close() {
   running?.unmount()
   if (running) (await import('@/platform/pages')).pageStack.value = []
 }
-// Vant measures its bars a moment after they are drawn: the document must still be there.
+// Vant measures its tab bars shortly after they are rendered: keep the document until then.
 afterAll(async () => {
   await close()
   await new Promise(done => setTimeout(done, 350))
 })
 
-// An outside page in a frame comes from elsewhere.
+// Pages in frames come from other servers: answer their requests with an empty page.
 const { settings } = (window as any).happyDOM
 settings.enableIframePageLoading = true
 settings.fetch.interceptor = {
   beforeAsyncRequest: async ({ window }: any) => new window.Response(''),
 }
 
-/** For a file that begins with a long flow: the app is compiled before, and not within, that test's time. */
+/**
+ * For files that begin with a long test: compiles the app before the test, outside its time limit.
+ */
 export const compileFirst = () => beforeAll(async () => void (await import('@/start')), 60000)
 
-/** Opens the app at a page, as the demo member unless told otherwise. */
+/** Opens the app at a page. The demo member is signed in by default. */
 export async function openApp(path: string, { signedIn = true } = {}) {
   await close()
   vi.resetModules()
@@ -44,7 +48,7 @@ export async function openApp(path: string, { signedIn = true } = {}) {
   running = await start()
 }
 
-/** Takes the member abroad for this test: it is morning in China, and there still yesterday. */
+/** Moves the member abroad for this test: the morning in China is still the previous day there. */
 export function goAbroad() {
   vi.stubEnv('TZ', 'America/New_York')
   vi.useFakeTimers({
@@ -55,16 +59,19 @@ export function goAbroad() {
   onTestFinished(() => void vi.useRealTimers().unstubAllEnvs())
 }
 
-/** Stores a value as the app does. */
+/** Writes a value to the local storage in the app's format. */
 export const keep = (key: string, value: unknown) =>
   localStorage.setItem(`app:${key}`, JSON.stringify(value))
-/** The same for what a page hands the next one: it counts in their tab, whatever another tab does. */
+/**
+ * Writes a value that one page hands to the next. It belongs to the browser tab, so that other tabs
+ * cannot change it.
+ */
 export const hand = (key: string, value: unknown) =>
   sessionStorage.setItem(`app:${key}`, JSON.stringify(value))
-/** The orders that the test has made: the seeded ones have lower numbers. */
+/** The orders created by the test: those of the sandbox have lower numbers. */
 export const made = () => orders.list.filter(({ order_id }) => order_id > 20000)
 
-/** What the member sees: the page on top and what lies above it. */
+/** Whether the member sees the element: pages below the top one are hidden with `display: none`. */
 const isShown = (element: Element) => {
   for (let at: HTMLElement | null = element as HTMLElement; at; at = at.parentElement)
     if (at.style.display === 'none') return false
@@ -74,7 +81,7 @@ const shown = <T extends Element>(selector: string) =>
   [...document.querySelectorAll<T>(selector)].filter(isShown)
 const textOf = (element: Element) => (element.textContent ?? '').replace(/\s+/g, ' ').trim()
 
-/** The smallest shown element that holds this text, the last one drawn first. */
+/** The smallest visible element that contains this text; the last one if there are several. */
 function find(text: string, ...besides: string[]) {
   const holders = [...document.querySelectorAll('#app *')].filter(
     element => textOf(element).includes(text) && !besides.some(part => element.closest(part)),
@@ -95,7 +102,10 @@ function missing(text: string): never {
   )
 }
 
-/** The ends of the lists, and how each learns that it is on the screen: nothing has a place here, so a test tells them. */
+/**
+ * The end markers of the lists, each with its callback. Elements have no position here, so tests
+ * call it themselves.
+ */
 const ends = new Map<Element, () => void>()
 vi.stubGlobal(
   'IntersectionObserver',
@@ -108,7 +118,7 @@ vi.stubGlobal(
     disconnect() {}
   },
 )
-/** Reads the list on the page on top, page after page, until there is no more. */
+/** Loads all pages of the list on the top page. */
 export const scrollToEnd = () =>
   vi.waitFor(() => {
     const reached = [...ends].filter(([end]) => end.isConnected && isShown(end))
@@ -117,30 +127,33 @@ export const scrollToEnd = () =>
   }, patience)
 
 export async function tap(target: string | Element) {
-  // A toast lets taps through.
+  // Ignore toasts: they let taps through.
   const element =
     typeof target === 'string'
       ? await vi.waitFor(() => find(target, '[role=alert]') ?? missing(target), patience)
       : target
   element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   const submitter = element.closest('button')
-  // A button that is tapped itself submits by itself.
+  // Only a tap on an element inside the button needs this: a tapped button submits its form itself.
   if (submitter !== element && submitter?.type === 'submit')
     submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
 }
 
-/** Taps a button that has a name but no text. */
+/** Taps a button by its label, as icon buttons have no text. */
 export const press = async (label: string) =>
   tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
 
-/** As the arrow does it; "navigateBack" passes whatever lies open on the page. The tap makes it the member's own step. */
+/**
+ * Goes back as the back arrow does; "navigateBack" also skips open layers. The click marks this as
+ * the member's own step.
+ */
 export async function goBack(how: 'goBack' | 'navigateBack' = 'goBack') {
   const pages = await import('@/platform/pages')
   dispatchEvent(new MouseEvent('click'))
   await pages[how]()
 }
 
-/** Types into the field with this placeholder, once it takes text. */
+/** Types into the field with this placeholder, as soon as it is enabled. */
 export async function type(placeholder: string, text: string) {
   const field = await vi.waitFor(() => {
     const found = shown<HTMLInputElement>('input, textarea').find(
@@ -153,7 +166,7 @@ export async function type(placeholder: string, text: string) {
   field.dispatchEvent(new Event('change', { bubbles: true }))
 }
 
-/** The page on top and its query, as the address bar has them. */
+/** Path and query of the top page, as in the address bar. */
 export const currentPage = () =>
   decodeURIComponent(location.pathname + location.search).replace('/wap/', '/')
 export const onPage = (path: string) =>
@@ -161,7 +174,10 @@ export const onPage = (path: string) =>
     if (!currentPage().startsWith(path)) throw new Error(`on ${currentPage()} instead of ${path}`)
   }, patience)
 
-/** Orders with an answer that gets lost: the checkstand opens all the same, and for the same order from the unchanged form. */
+/**
+ * Orders without getting a response. The checkstand must open anyway, and again for the same order
+ * if the form is unchanged.
+ */
 export async function orderOnce(button: string, path: string) {
   const before = made().length
   loseAnswerOnce(path)
@@ -176,7 +192,7 @@ export async function orderOnce(button: string, path: string) {
   expect(made()).toHaveLength(before + 1)
 }
 
-/** Pays the order that the checkstand has been opened with. */
+/** Pays the open checkstand's order from the balance. */
 export async function payFromBalance() {
   await onPage('/addon/pay/pages/checkstand/checkstand')
   await tap('余额支付')
@@ -185,7 +201,7 @@ export async function payFromBalance() {
   await tap('确认')
 }
 
-/** Signs the demo member in where the app has asked for it. */
+/** Signs the demo member in on the sign-in page that the app has opened. */
 export async function signInByHand() {
   await type('请输入手机号', '13800138000')
   await tap('我已阅读并同意')
@@ -194,7 +210,7 @@ export async function signInByHand() {
   await tap('立即登录')
 }
 
-/** Asks for an SMS: its captcha stands in a popup of its own. */
+/** Requests an SMS code, and solves the captcha in its popup. */
 export async function sendCode() {
   await tap('获取验证码')
   await see('请完成验证')
@@ -206,7 +222,10 @@ export async function sendCode() {
   await seeNot('请完成验证')
 }
 
-/** Lets the server do what one call asks for, once and not before it `isDue`, while its answer gets lost on the way. */
+/**
+ * Drops the response to one request, once and only when `isDue`. The server still executes the
+ * request.
+ */
 export function loseAnswerOnce(path: string, method = 'POST', isDue = () => true) {
   const answer = fetch
   let isLost = false
@@ -218,7 +237,7 @@ export function loseAnswerOnce(path: string, method = 'POST', isDue = () => true
   })
 }
 
-/** Lets the server refuse one call, once. */
+/** Makes the server refuse one request, once. */
 export function refuseOnce(path: string, msg: string, code = 0) {
   const answer = fetch
   let isRefused = false
@@ -229,7 +248,10 @@ export function refuseOnce(path: string, msg: string, code = 0) {
   })
 }
 
-/** Keeps calls with this in their address or body waiting until what comes back is called; `isOld`: the server has answered before. */
+/**
+ * Delays requests with this text in their URL or body until the returned function is called. With
+ * `isOld`, the server answers at once, so that a stale response arrives later.
+ */
 export function holdAnswer(part: string, { isOld = false } = {}) {
   const answer = fetch
   let release = () => {}

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { articles } from '../sandbox/cms'
 import { goBack, onPage, openApp, see, seeNot, tap, type } from './app'
 
-it('finds articles by category and title, and counts each reading', async () => {
+it('finds articles by category and title, and counts each visit', async () => {
   await openApp('/addon/cms/pages/list?category_id=2')
   await see('阳台不大，也能有一片绿')
   await seeNot('一杯好茶的三个细节')
@@ -27,13 +27,13 @@ it('finds articles by category and title, and counts each reading', async () => 
   )
 })
 
-it('leads to the list when a link names no article', async () => {
+it('redirects to the list if a link contains no article id', async () => {
   await openApp('/addon/cms/pages/detail')
   await see('缺少文章id')
   await onPage('/addon/cms/pages/list')
 })
 
-it('marks announcements until they are opened', async () => {
+it('marks announcements as unread until they are opened', async () => {
   const dots = () => document.querySelectorAll('[aria-label=未读]').length
   await openApp('/addon/shop/pages/affiche/list')
   await see('会员积分兑换规则调整')

@@ -9,7 +9,7 @@ const number = '6225880012345678'
 async function fillCard() {
   await tap('是')
   await tap('银行卡类型')
-  // It has credit cards only.
+  // 平安银行 only offers credit cards.
   await see('平安银行')
   await tap('招商银行')
   await type('请输入卡号', number)
@@ -18,7 +18,7 @@ async function fillCard() {
   await type('请输入手机号', '13800138000')
 }
 
-it.each(['银胜', '汇聚', '汇付', '快付'])('binds a card with %s', async firm => {
+it.each(['银胜', '汇聚', '汇付', '快付'])('binds a card through %s', async firm => {
   await openApp(bindPage)
   await tap(firm)
   await tap('发送验证码')
@@ -36,7 +36,7 @@ it.each(['银胜', '汇聚', '汇付', '快付'])('binds a card with %s', async 
   expect(JSON.stringify(localStorage)).not.toContain(number)
 })
 
-it('binds a card by its number alone, which cannot be unbound here', async () => {
+it('binds a card by its number alone, and does not offer to unbind it', async () => {
   await openApp(bindPage)
   await tap('万事达')
   await type('请输入卡号', number)
@@ -45,10 +45,13 @@ it('binds a card by its number alone, which cannot be unbound here', async () =>
   await seeNot('解绑')
 })
 
-it('binds a card on the way to a payment, pays with it and unbinds it', async () => {
+it('binds a card during a payment, pays with it and unbinds it', async () => {
   const checkstand =
     '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower'
-  /** Back at the checkstand, where the ways to pay come at the second attempt, this one is ticked. */
+  /**
+   * Returns to the checkstand, whose payment methods load at the second attempt, and expects this
+   * method to be selected.
+   */
   const comeBack = async (steps: number, way: string) => {
     loseAnswerOnce('getPayType')
     history.go(-steps)
@@ -58,7 +61,7 @@ it('binds a card on the way to a payment, pays with it and unbinds it', async ()
     expect(ticked()?.textContent).toContain(way)
   }
   const ticked = () => document.querySelector('[role=radio][aria-checked=true]')
-  // The last row is a card that only pays along.
+  // The last row is then an unbound 沐禾卡, which only supplements another payment method.
   payments.storedValue = {}
   await openApp(checkstand)
   await tap('支付宝')
@@ -101,7 +104,7 @@ it('binds a card on the way to a payment, pays with it and unbinds it', async ()
   await see('暂无数据')
 })
 
-it('keeps one default card for each firm', async () => {
+it('keeps one default card for each payment company', async () => {
   await openApp(`${listPage}?corporation_key=yinsheng`)
   await tap('**** 1024')
   await see('切换绑定成功')

@@ -18,7 +18,9 @@ import {
 
 const add = async (name: string) =>
   tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
-/** The pickers begin at the present moment, which no window is sure to hold. */
+/**
+ * The pickers start at the current time, which may lie outside the delivery hours: skip that check.
+ */
 async function settleForNow() {
   refuseOnce('timeBox', '系统异常', 500)
   await tap('结算')
@@ -33,7 +35,7 @@ async function settleForNow() {
   }
 }
 
-it('takes flowers from the basket to a paid order and its tracking, also past the address editor', async () => {
+it('orders, pays and tracks flowers, also after an address was edited during the checkout', async () => {
   await openApp('/addon/freshFlower/pages/freshFlower/index')
   await tap('立即下单')
   for (const _ of [1, 2, 3]) await add('仙人掌小盆')
@@ -80,15 +82,15 @@ it('takes flowers from the basket to a paid order and its tracking, also past th
   await see('电话 13700002222')
 })
 
-it("never shows another group's laundry, orders once for two addresses, and then begins with an empty basket", async () => {
-  // The time that is over there is still to come in China, and the other way round.
+it('shows no laundry of another category, creates one order for two addresses, and then empties the basket', async () => {
+  // Local times that are already over may still lie ahead in China, and the other way round.
   vi.stubEnv('TZ', 'America/New_York')
   const release = holdAnswer('cate_id=1')
   await openApp('/addon/dryCleaningShop/pages/goods/category')
   await tap('鞋子')
   await see('运动鞋清洗')
   release()
-  // In and out again.
+  // Add an item and remove it again.
   await add('小白鞋去黄')
   await press('减少')
   await add('运动鞋清洗')
@@ -112,7 +114,7 @@ it("never shows another group's laundry, orders once for two addresses, and then
   await seeNot('合计：')
 })
 
-it('shows the slower trace without a phone number when the courier refuses the number, on a return too', async () => {
+it('shows the tracking without a phone number if the courier refuses the number, also after a return to the app', async () => {
   const server = fetch
   let isDelivered = false
   let release = () => {}

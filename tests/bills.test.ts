@@ -23,7 +23,7 @@ const home = '/addon/live/pages/live/index'
 const byProvince = '/addon/cps/pages/living_payment/living_payment/index'
 const topUp = '/addon/phone_credit/pages/phone_credit/index'
 
-it('binds an electricity account in the city, and pays the amount that the member types', async () => {
+it('binds an electricity account in the selected city, and pays the amount that the member enters', async () => {
   localStorage['app:live_city'] = '"宁波"'
   await openApp(home)
   await see('燃气费')
@@ -47,7 +47,7 @@ it('binds an electricity account in the city, and pays the amount that the membe
   await tap('100元')
   await type('点击输入缴费金额', '66.6')
   await tap('立即支付')
-  // The bill is asked for anew on the way back: what was typed stays.
+  // The bill is reloaded on the way back, but the entered amount stays.
   await see('余额支付')
   await goBack()
   await tap('立即支付')
@@ -57,7 +57,7 @@ it('binds an electricity account in the city, and pays the amount that the membe
   expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
-it('offers the units of the city where the phone is, and others while it does not tell', async () => {
+it("offers the companies of the phone's city, and others until its position is known", async () => {
   const getCurrentPosition = vi.fn<(found: (position: object) => void) => void>()
   Object.defineProperty(navigator, 'geolocation', {
     value: { getCurrentPosition },
@@ -84,7 +84,7 @@ it('offers the units of the city where the phone is, and others while it does no
   await see('上海')
 })
 
-it('goes on with a number that was bound before, and keeps it for whoever picks another unit after the bill', async () => {
+it('continues with a number that was bound before, and keeps it if another company is chosen after the bill', async () => {
   hand('live_type', 'ELECTRIC')
   await openApp('/addon/live/pages/unit/index?type=ELECTRIC')
   await tap('杭州供电公司')
@@ -108,13 +108,13 @@ it('goes on with a number that was bound before, and keeps it for whoever picks 
   await see(bills.accounts[0].cons_no)
 })
 
-it('leads from a pay page without a bill to the accounts', async () => {
+it('leads from a payment page without a bill to the accounts', async () => {
   await openApp('/addon/live/pages/placeOrder/index')
   await tap('去查询')
   await onPage(home)
 })
 
-it('never takes the lost order for one account for that of another', async () => {
+it('does not mistake an unconfirmed order of one account for that of another', async () => {
   bills.accounts.push({ ...bills.accounts[0], id: 4, cons_no: '3307654321' })
   await openApp(home)
   await tap('3301234567')
@@ -132,7 +132,7 @@ it('never takes the lost order for one account for that of another', async () =>
   expect(made().map(({ more }) => more.bind_id)).toEqual([4, 1])
 })
 
-it('opens the unpaid order of a bill that is asked for anew, and no order of another account', async () => {
+it('reopens the unpaid order of a bill that is requested again, but no order of another account', async () => {
   const [account] = bills.accounts
   const payFifty = async (number: string) => {
     await openApp(home)
@@ -144,7 +144,7 @@ it('opens the unpaid order of a bill that is asked for anew, and no order of ano
   const accountsPaid = () => made().map(({ more }) => more.bind_id)
   for (const _ of '12') await payFifty(account.cons_no)
   expect(accountsPaid()).toEqual([1])
-  // One at the same unit, and the same number at another.
+  // First another number at the same company, then the same number at another company.
   bills.accounts.push({ ...account, id: 4, cons_no: '3307654321' })
   await payFifty('3307654321')
   bills.accounts.push({ ...account, id: 5, weg_type: 'WATER', inst_id: 'WATER-330100' })
@@ -155,7 +155,7 @@ it('opens the unpaid order of a bill that is asked for anew, and no order of ano
   expect(accountsPaid()).toEqual([5, 5, 4, 1])
 })
 
-it("heads a bound account's bill with its own kind, and asks for a missing unit first", async () => {
+it('titles the bill of a bound account with its own type, and first asks for a missing company', async () => {
   hand('live_type', 'ELECTRIC')
   await openApp(home)
   await tap('6600778899')
@@ -164,7 +164,7 @@ it("heads a bound account's bill with its own kind, and asks for a missing unit 
   await onPage(home)
   await tap('0088123456')
   for (const text of ['水费账单', '￥88.50', '用水地址', '当前金额不可修改']) await see(text)
-  // A part of it is paid on another phone.
+  // Part of the bill is paid on another phone.
   bills.accounts[1].owed = 3000
   await tap('立即支付')
   await see('账单已变化')
@@ -172,7 +172,7 @@ it("heads a bound account's bill with its own kind, and asks for a missing unit 
   await tap('立即支付')
   await payFromBalance()
   await onPage('/addon/cps/pages/living_payment/order/index')
-  // A paid bill is not sold again.
+  // A paid bill cannot be paid again.
   await goBack()
   await goBack()
   await seeNot('￥30.00')
@@ -182,12 +182,12 @@ it("heads a bound account's bill with its own kind, and asks for a missing unit 
 
 it.each([
   [
-    "at the found account's own unit, not at the one shown",
+    'at the company of the account found, not the displayed one',
     async () => tap(await vi.waitUntil(() => document.querySelectorAll('[role=radio]')[1])),
     '杭州水务集团',
   ],
   [
-    'at the unit that the member picked',
+    'at the company that the member selected',
     async () => {
       await tap('杭州供电公司')
       await tap('宁波供电公司')
@@ -195,7 +195,7 @@ it.each([
     '宁波供电公司',
   ],
   [
-    "at the account's own unit, whatever province is picked",
+    "at the account's own company, whatever province is selected",
     async () => {
       await tap((await see('电费账单')).nextElementSibling!)
       await see('选择省份')
@@ -204,7 +204,7 @@ it.each([
     },
     '杭州供电公司',
   ],
-])('asks for the arrears by province %s', async (_, choose, unit) => {
+])('looks up a bill by province %s', async (_, choose, unit) => {
   bills.accounts[1].cons_no = bills.accounts[0].cons_no
   localStorage['app:live_province'] = '"浙江"'
   await openApp(byProvince)
@@ -216,7 +216,7 @@ it.each([
   await see(unit)
 })
 
-it('binds by province for whoever signs in there, and opens the bill of the new account rather than that of the first', async () => {
+it('binds an account by province after the sign-in, and opens the bill of the new account, not of the first one', async () => {
   bills.accounts.splice(1)
   localStorage['app:live_province'] = '"浙江"'
   await openApp(byProvince, { signedIn: false })
@@ -238,11 +238,11 @@ it('binds by province for whoever signs in there, and opens the bill of the new 
   for (const text of ['￥56.30', '宁波水务集团']) await see(text)
 })
 
-it("never shows a bound number under another account's kind by province", async () => {
+it('shows no bound number under the type of another account (by province)', async () => {
   const shownNumber = () =>
     document.querySelector<HTMLInputElement>('[placeholder=请输入缴费户号]')?.value
   const [{ cons_no: first }, water, gas] = bills.accounts
-  // That of a kind which is not open does not stand there first.
+  // The first account has an unsupported type (gas), which must not be preselected.
   bills.accounts.splice(0, 3, gas, bills.accounts[0], water)
   await openApp(byProvince)
   await see('电费账单')
@@ -260,14 +260,14 @@ it("never shows a bound number under another account's kind by province", async 
   history.back()
   await see('电费账单')
   expect(shownNumber()).toBe(first)
-  // Nor does one whose kind is not open stand under electricity.
+  // An account of an unsupported type must not appear under electricity either.
   bills.accounts.splice(0, 3, gas)
   await openApp(byProvince)
   await see('杭州供电公司')
   expect(shownNumber()).toBe('')
 })
 
-it('keeps a number that is typed before the kinds are there under its own, by province', async () => {
+it('keeps a number that was entered before the bill types have loaded (by province)', async () => {
   bills.accounts.splice(0, 2)
   const answerNow = holdAnswer('weg_map')
   await openApp(byProvince)
@@ -277,19 +277,19 @@ it('keeps a number that is typed before the kinds are there under its own, by pr
   await tap('下一步')
   await see('是否为户号 0099887766 缴费')
   await tap('取消')
-  // Another kind's number is not for this company.
+  // The selected electricity company must not stay selected for water bills.
   await tap('水费')
   await seeNot('杭州供电公司')
 })
 
-it("tops up a number once, and shows no other number's carrier", async () => {
+it('tops up a phone number once, and never shows the carrier of another number', async () => {
   const release = holdAnswer('13900001111')
   await openApp(topUp)
   await type('请输入充值的手机号码', '13900001111')
   await tap('100元')
   await type('请输入充值的手机号码', '18600001111')
   await see('中国联通')
-  // The member is back from where the number was copied.
+  // The member returns from another app, where the number was copied.
   document.dispatchEvent(new Event('visibilitychange'))
   release()
   await type('请输入充值的手机号码', '186')
@@ -300,7 +300,7 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   await tap('确认充值')
   await seeNot('中国移动')
   await tap('确认支付')
-  // The order is found, and waits for whoever comes back to the form.
+  // The unconfirmed order is found, and opens again from the form.
   await see('余额支付')
   await goBack()
   await tap('确认充值')
@@ -310,7 +310,7 @@ it("tops up a number once, and shows no other number's carrier", async () => {
   expect(made().map(({ order_money }) => order_money)).toEqual(['99.00'])
 })
 
-it('tops up the bound number without the notice, also after an outage', async () => {
+it('tops up the bound number without a confirmation dialog, also after an outage', async () => {
   const member = { member_id: 1001 }
   savePerson(member, { id: '', channel_id: 20, name: '', id_card: '', phone: '18900002222' })
   for (const path of ['money_map', 'cps/member/list']) loseAnswerOnce(path, 'GET')
@@ -319,7 +319,7 @@ it('tops up the bound number without the notice, also after an outage', async ()
   const release = holdAnswer('cps/member/list')
   await tap('加载失败，点击重试')
   await see('充值号码')
-  // Nobody types a number that the bound one would replace.
+  // The field is disabled until the bound number has loaded, which would replace the input.
   expect(document.querySelector<HTMLInputElement>('input[type=tel]')!.disabled).toBe(true)
   release()
   await see('中国电信')

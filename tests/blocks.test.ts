@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
 import { onPage, openApp, refuseOnce, see, seeNot, tap } from './app'
 
-/** Opens a page with these blocks. */
+/** Opens a designed page with these blocks. */
 async function openDesign(blocks: object[], signedIn = true) {
   designs.sample = {
     value: JSON.stringify({
@@ -15,7 +15,7 @@ async function openDesign(blocks: object[], signedIn = true) {
 }
 const link = { name: 'DIY_LINK', url: '/app/pages/index/develop' }
 
-it('opens a notice in full, and follows one that leads somewhere', async () => {
+it('opens a notice in full, and follows the link of another one', async () => {
   await openDesign([
     { componentName: 'Notice', list: [{ title: '春季上新', content: '满三件包邮' }] },
     { componentName: 'Notice', scrollWay: 'marquee', list: [{ title: '领取优惠券', link }] },
@@ -33,7 +33,7 @@ it.each([
   [{ showStyle: 'singleSlide' }, ['ab', 'cd', 'ef', 'g']],
   [{ showStyle: 'pageSlide', pageCount: 3 }, ['abcdef', 'g']],
   [{ showStyle: 'pageSlide', pageCount: 3, layout: 'vertical' }, []],
-])('lays out navigation entries as %o', async (settings, slides) => {
+])('lays out navigation entries with the settings %o', async (settings, slides) => {
   await openDesign([
     {
       componentName: 'GraphicNav',
@@ -51,7 +51,7 @@ it.each([
   ).toEqual(slides)
 })
 
-it('never shows the goods of one tab under another', async () => {
+it('shows no goods of one tab under another', async () => {
   const list = [
     { title: '数码', goods_category: 6 },
     { title: '食品', goods_category: 7 },
@@ -65,16 +65,16 @@ it('never shows the goods of one tab under another', async () => {
   await see('蜂蜜')
 })
 
-it('asks a visitor to sign in before the member block leads on', async () => {
+it('asks a visitor to sign in before the member block opens a page', async () => {
   await openDesign([{ componentName: 'MemberInfo' }], false)
   await tap('余额')
   await onPage('/app/pages/auth/verification')
-  // 888.00 and 120.50: the sum that the balance page shows.
+  // 888.00 + 120.50: the same total as on the balance page.
   await openDesign([{ componentName: 'MemberInfo' }])
   await see('1008.50')
 })
 
-it('shows samples of an empty block only while its design is previewed', async () => {
+it('shows sample content in an empty block only during a design preview', async () => {
   const blocks = [
     { id: 'a', componentName: 'GraphicNav' },
     { id: 'b', componentName: 'Text', text: '标题' },
@@ -87,7 +87,7 @@ it('shows samples of an empty block only while its design is previewed', async (
   await see('示例8')
 })
 
-it('draws a page without the block whose code fails, and that one on the next return', async () => {
+it('renders a page without a block whose code fails to load, and adds the block on the next return', async () => {
   const code = '@/app/components/diy/active-cube/index.vue'
   vi.doMock(code, () => Promise.reject(new Error('offline')))
   await openDesign([
@@ -104,7 +104,7 @@ it('draws a page without the block whose code fails, and that one on the next re
 it.each([
   ['GoodsList', '/shop/goods/components', null],
   ['GoodsCoupon', '/shop/coupon', { data: null }],
-])('keeps no room for a %s that the server has nothing for', async (componentName, path, data) => {
+])('leaves no empty space for a %s without data', async (componentName, path, data) => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
     url.includes(path) ? Response.json({ code: 1, data }) : server(url, init),

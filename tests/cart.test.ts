@@ -19,13 +19,16 @@ const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const all = (selector: string) => [
   ...document.querySelectorAll(`[data-page="${page.slice(1)}"] ${selector}`),
 ]
-/** The lines that can be bought come first: tea, milk, then the tablet of another zone. */
+/**
+ * Selects cart lines by position. Available ones come first: tea, milk, then a tablet of another
+ * sales zone.
+ */
 const choose = (...lines: number[]) => lines.forEach(line => tap(all('.van-checkbox')[line]))
 const numberIn = (line: number) => cart.lines.find(({ id }) => id === line)?.num
 const shownNumber = (line: number) => (all('.van-stepper__input')[line] as HTMLInputElement).value
 const ordered = () => JSON.parse(localStorage.getItem('app:orderCreateData') ?? 'null')
 
-/** Holds back or fails the next request whose method and path fit. */
+/** Replaces the response to the next request whose method and URL match. */
 function next(pattern: RegExp, answer: (go: () => Promise<Response>) => Promise<Response>) {
   const server = fetch
   let isDone = false
@@ -49,7 +52,7 @@ async function open() {
   await see('结算')
 }
 
-it('orders the chosen lines of one zone only', async () => {
+it('orders selected lines of one sales zone only', async () => {
   await open()
   await tap('结算')
   await see('还没有选择商品')
@@ -64,7 +67,7 @@ it('orders the chosen lines of one zone only', async () => {
   expect(ordered()).toEqual({ cart_ids: [1, 2] })
 })
 
-it('orders the numbers on the screen: the checkout waits until the server has them all', async () => {
+it('orders the displayed quantities: the checkout opens only after the server has stored them all', async () => {
   cart.lines[1].num = 500
   await open()
   expect([shownNumber(1), numberIn(2)]).toEqual(['200', 500])
@@ -81,18 +84,21 @@ it('orders the numbers on the screen: the checkout waits until the server has th
 it.each([
   ['商品库存不足', () => (findSku(1010)!.sku.stock = 1)],
   ['系统繁忙', () => next(/PUT .*shop\/cart$/, refused)],
-])("stays and shows the server's numbers when it refuses one: %s", async (problem, refuse) => {
-  await open()
-  choose(0)
-  refuse()
-  await tap(all('.van-stepper__plus')[0])
-  await tap('结算')
-  await see(problem)
-  await vi.waitFor(() => expect(shownNumber(0)).toBe('1'))
-  expect(currentPage()).toBe(page)
-})
+])(
+  "stays on the page and shows the server's quantities if it refuses a change: %s",
+  async (problem, refuse) => {
+    await open()
+    choose(0)
+    refuse()
+    await tap(all('.van-stepper__plus')[0])
+    await tap('结算')
+    await see(problem)
+    await vi.waitFor(() => expect(shownNumber(0)).toBe('1'))
+    expect(currentPage()).toBe(page)
+  },
+)
 
-it('keeps a number that could not be sent for the next try', async () => {
+it('sends a quantity again with the next attempt if it got no response', async () => {
   await open()
   choose(0)
   next(/PUT/, offline)
@@ -105,14 +111,14 @@ it('keeps a number that could not be sent for the next try', async () => {
   expect(numberIn(1)).toBe(2)
 })
 
-it('sends a waiting number when the page is left', async () => {
+it('sends a pending quantity when the page is left', async () => {
   await open()
   await tap(all('.van-stepper__plus')[0])
   await tap(document.querySelector('[aria-label=返回]')!)
   await vi.waitFor(() => expect(numberIn(1)).toBe(2), { timeout: 400 })
 })
 
-it('shows the sum of what was chosen last, whichever reply comes last', async () => {
+it('shows the total of the latest selection, whatever order the responses arrive in', async () => {
   await open()
   next(/calculate/, later(150))
   choose(0, 1)
@@ -124,7 +130,7 @@ it('shows the sum of what was chosen last, whichever reply comes last', async ()
   await see('-￥10.00')
 })
 
-it('shows no sum whose answer was lost: asked for again, it comes with the next change, and nothing keeps from buying', async () => {
+it('hides a total that got no response, reloads it on demand or with the next selection, and never blocks the checkout', async () => {
   await open()
   choose(0, 1)
   await see('优惠明细')
@@ -147,7 +153,7 @@ it('shows no sum whose answer was lost: asked for again, it comes with the next 
   await onPage(checkout)
 })
 
-it('draws a large cart as the member comes to it, chooses and counts all of it, and keeps what is drawn', async () => {
+it('renders a large cart page by page, selects and totals all of it, and keeps rendered lines after a return', async () => {
   cart.lines = Array.from({ length: 70 }, (_, at) => ({ ...cart.lines[1], id: at + 1 }))
   await open()
   const drawn = () => all('.van-stepper').length
@@ -163,7 +169,7 @@ it('draws a large cart as the member comes to it, chooses and counts all of it, 
   expect(drawn()).toBe(70)
 })
 
-it('keeps what is chosen on the way back from goods, while the cart is read again', async () => {
+it('keeps a selection made while the cart is reloaded on the way back from goods', async () => {
   await open()
   choose(0)
   await tap(all('.van-swipe-cell button')[0])
@@ -177,7 +183,7 @@ it('keeps what is chosen on the way back from goods, while the cart is read agai
   expect(ordered()).toEqual({ cart_ids: [2] })
 })
 
-it('deletes lines, also after a delete that failed', async () => {
+it('deletes lines, also after a refused deletion', async () => {
   await open()
   await see('已售罄')
   await see('已失效')
@@ -197,7 +203,7 @@ it('deletes lines, also after a delete that failed', async () => {
   expect(cart.lines).toEqual([])
 })
 
-it('takes goods from the recommendations into the cart above, also those just ordered, and where a line has lost its goods', async () => {
+it('adds recommended goods to the cart, also goods just ordered, and despite a line whose goods are missing', async () => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)
@@ -222,7 +228,7 @@ it('takes goods from the recommendations into the cart above, also those just or
   await add()
 })
 
-it('puts the goods into the cart that were tapped last, whichever come first', async () => {
+it('adds the goods tapped last to the cart, even if those tapped before load later', async () => {
   await open()
   await see('猜你喜欢')
   next(/goods\/detail/, later(200))
@@ -236,7 +242,7 @@ it('puts the goods into the cart that were tapped last, whichever come first', a
   expect(cart.lines[0].goods_id).toBe(102)
 })
 
-it('explains a full-reduction promotion without choosing the line', async () => {
+it('explains a full-reduction promotion without selecting its cart line', async () => {
   await open()
   await tap(all('.van-tag')[0])
   for (const text of [

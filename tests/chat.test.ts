@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { keep, openApp, see, seeNot, tap } from './app'
 
-// An outside page in a frame comes from elsewhere.
+// Pages in frames come from other servers: answer their requests with an empty page.
 const { settings } = (window as any).happyDOM
 settings.enableIframePageLoading = settings.handleDisabledFileLoadingAsSuccess = true
 settings.fetch.interceptor = {
@@ -11,20 +11,26 @@ settings.fetch.interceptor = {
 const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const frame = () =>
   vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
-/** What the chat service is told. */
+/** The query parameters passed to the chat service. */
 const told = async () => Object.fromEntries(new URL((await frame()).src).searchParams)
 
 it.each([
   [
-    'keeps to the agent of last time',
+    'returns to the agent of the last chat',
     'xiaolan',
     { result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] },
     'xiaolan',
     'xiaolan',
   ],
-  ['finds another one for an agent who has left', 'gone', [{ id: 7 }], '7', '7'],
-  ['asks the first desk when nobody is there', 'gone', { result: [] }, 'admin', 'gone'],
-  ['and when nobody knows who is', 'gone', 'Internal Server Error', 'admin', 'gone'],
+  ['chooses another agent if the last one has left', 'gone', [{ id: 7 }], '7', '7'],
+  ['uses the default agent if nobody is online', 'gone', { result: [] }, 'admin', 'gone'],
+  [
+    'uses the default agent if the agent list fails to load',
+    'gone',
+    'Internal Server Error',
+    'admin',
+    'gone',
+  ],
 ])('%s', async (_, last, list, agent, remembered) => {
   keep('auth_planet_id', '91001')
   keep('gofly_last_agent_91001', last)
@@ -37,7 +43,7 @@ it.each([
   expect(kept('gofly_last_agent_91001')).toBe(remembered)
 })
 
-it('tells the chat who asks, unless the page that opened it knows better', async () => {
+it("passes the member's details to the chat, but prefers those in the page's query", async () => {
   keep('wap_member_mobile', '13800138000')
   await openApp(
     '/addon/shop/pages/clink/chat?visitorName=%E5%B2%9A%E5%B0%8F%E6%A0%96&order=5005&empty=',
@@ -51,7 +57,7 @@ it('tells the chat who asks, unless the page that opened it knows better', async
   })
 })
 
-it('comes back with the network', async () => {
+it('reconnects when the network is back', async () => {
   await openApp('/addon/shop/pages/clink/chat')
   await frame()
   dispatchEvent(new Event('offline'))
@@ -62,7 +68,7 @@ it('comes back with the network', async () => {
   await seeNot('请检查网络连接后重试')
 })
 
-it('says that the chat of another host is down, and tries again', async () => {
+it('reports that a chat on another host is down, and retries on demand', async () => {
   vi.stubEnv('VITE_CLINK_CHAT_URL', 'https://chat.example/chat.html')
   const server = fetch
   let isDown = true
@@ -89,7 +95,7 @@ it.each([
     `eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`,
     { entId: 'e', fallback: 3, metadata: { name: '100%' } },
   ],
-])('opens the chat page of %s', async (query, commands) => {
+])('starts the chat page with the settings of %s', async (query, commands) => {
   history.replaceState(null, '', `/static/chatlink.html?${query}`)
   document.body.innerHTML = '<link rel="preload" href="about:blank">'
   vi.resetModules()
@@ -105,7 +111,7 @@ it.each([
   ).toEqual(commands)
 })
 
-it('shows the number of the customer service', async () => {
+it('shows the phone number of the customer service', async () => {
   await openApp('/app/pages/member/contact', { signedIn: false })
   await tap('联系客服')
   await see('400-800-1234')

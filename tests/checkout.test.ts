@@ -27,7 +27,7 @@ let before: number
 beforeEach(() => (before = orders.list.length))
 const isNew = () => vi.waitFor(() => expect(orders.list).toHaveLength(before + 1))
 
-/** Answers requests whose address holds this text in another way. */
+/** Replaces the responses to requests whose URL contains this text. */
 function answer(part: string, reply: (request: () => Promise<Response>) => Promise<Response>) {
   const server = fetch
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
@@ -36,7 +36,7 @@ function answer(part: string, reply: (request: () => Promise<Response>) => Promi
   })
 }
 
-it('buys lines of the cart: the first coupon counts by itself, and the order costs what the page says', async () => {
+it('orders cart lines: applies the first coupon by default, and charges the displayed total', async () => {
   await openApp(`${checkout}?cartIds=1,2&sku_id=1320&num=1`)
   await see('满100减10元')
   const total = (await see('合计：')).parentElement!.textContent!.match(/[\d.]+/)![0]
@@ -67,7 +67,7 @@ it('buys lines of the cart: the first coupon counts by itself, and the order cos
   await onPage(`${orderPage}?order_id=${newest().order_id}`)
 })
 
-it('orders for the member of the token that the page was opened with, and asks nobody to pay 0 yuan', async () => {
+it('orders for the member whose token is in the link, and skips the payment of a free order', async () => {
   addresses.list[0].member_id = 1002
   await openApp(`${checkout}?sku_id=1320&num=1&token=${signIn(accounts.members[1])}`)
   await tap('确定')
@@ -78,7 +78,7 @@ it('orders for the member of the token that the page was opened with, and asks n
   expect(newest()).toMatchObject({ member_id: 1002, order_money: '0.00', status: '2' })
 })
 
-it('leaves an order for a channel to the channel, once', async () => {
+it("leaves the payment of a channel's order to the channel, and submits the order once", async () => {
   await openApp(`${checkout}?sku_id=1030&num=1&channel_id=7`)
   await see('新人立减5元')
   await tap('提交订单')
@@ -87,7 +87,7 @@ it('leaves an order for a channel to the channel, once', async () => {
   await isNew()
 })
 
-it('never orders at an older price: replies that come late are dropped, and a failed choice is taken back', async () => {
+it('never orders at an outdated price: ignores stale responses and reverts a refused coupon', async () => {
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('111.00')
   const release = holdAnswer('discount[coupon_id]=2')
@@ -113,7 +113,7 @@ it('never orders at an older price: replies that come late are dropped, and a fa
   expect(newest().order_money).toBe('111.00')
 })
 
-it('asks once what comes off each item, and anew after a lost answer, a refusal, a failed price or a refused order', async () => {
+it('loads the item discounts once, and again after no response, a refusal, a failed calculation or a refused order', async () => {
   const asked: number[] = []
   let count = 0
   answer('getSupplyGoodsCoupon', request => (count++, request()))
@@ -139,14 +139,14 @@ it('asks once what comes off each item, and anew after a lost answer, a refusal,
   expect(asked).toEqual([3, 3, 5, 7])
 })
 
-it('does not lose the coupons when they fail to load', async () => {
+it('reloads coupons that failed to load', async () => {
   refuseOnce('order_create/coupon', '网络繁忙')
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await tap('加载失败，点击重试')
   await see('新人立减5元')
 })
 
-it('takes no coupons of an older calculation', async () => {
+it('ignores coupons of an outdated calculation', async () => {
   const calls: (() => void)[] = []
   answer('order_create/coupon', async request => {
     const reply = await request()
@@ -167,14 +167,14 @@ it('takes no coupons of an older calculation', async () => {
   await seeNot('优惠券')
 })
 
-it('makes an order for which the server names no coupons', async () => {
+it('creates an order without coupons if the server sends none', async () => {
   refuseOnce('order_create/coupon', '', 1)
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await tap('提交订单')
   await isNew()
 })
 
-it('never goes to an address that is not on the screen, whatever another phone does with the address book', async () => {
+it('ships to the displayed address only, even if the address book changes on another phone', async () => {
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await see('新人立减5元')
   const gone = addresses.list.shift()!
@@ -188,7 +188,7 @@ it('never goes to an address that is not on the screen, whatever another phone d
   expect(newest().more).toMatchObject({ taker_name: '林爷爷' })
 })
 
-it('lets go of a coupon that was used on another phone, once the order is refused', async () => {
+it('drops a coupon that was used on another phone after the order is refused', async () => {
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('满100减10元')
   coupons.own[0].is_used = true
@@ -199,7 +199,7 @@ it('lets go of a coupon that was used on another phone, once the order is refuse
   await isNew()
 })
 
-it('picks up at a store, whose list is asked for again after a failure', async () => {
+it('orders for pickup at a store, and reloads the store list after a failure', async () => {
   hand('distributionType', '门店自提')
   let isDown = true
   await openApp(`${checkout}?sku_id=1030&num=1`)
@@ -218,7 +218,7 @@ it('picks up at a store, whose list is asked for again after a failure', async (
   )
   await tap('确认')
   await see('联系电话：0571-88005678')
-  // It needs none.
+  // A pickup needs no address.
   addresses.list = []
   await tap('提交订单')
   await isNew()
@@ -226,7 +226,7 @@ it('picks up at a store, whose list is asked for again after a failure', async (
   expect(localStorage.getItem('app:distributionType')).toBeNull()
 })
 
-it('takes a local delivery to a place on the map, and comes back to the one checkout', async () => {
+it('delivers locally to a place on the map, and returns to the same checkout', async () => {
   hand('distributionType', '同城配送')
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await tap('文三路')
@@ -257,12 +257,12 @@ it('takes a local delivery to a place on the map, and comes back to the one chec
   await isNew()
   expect(newest().more).toMatchObject({ delivery_type: 'local_delivery', taker_name: '林爷爷' })
 
-  // The next purchase begins anew.
+  // The next checkout starts with the default address.
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await see('岚小栖')
 })
 
-it('adds the first address in an area, keeps the map point of a changed one, and says what is missing', async () => {
+it('adds the first address by area, keeps the coordinates of an edited one, and reports missing fields', async () => {
   await openApp(`${editor}?id=1`)
   await vi.waitFor(() =>
     expect(document.querySelector<HTMLInputElement>('[placeholder=请选择地区]')!.value).toBe(
@@ -301,7 +301,7 @@ it('adds the first address in an area, keeps the map point of a changed one, and
   })
 })
 
-it('warns of goods that cannot go the chosen way, and of a merchant without any', async () => {
+it('warns if goods do not support the chosen delivery, or their merchant offers none', async () => {
   hand('orderCreateData', {
     sku_data: [
       { sku_id: 1030, num: 1 },

@@ -35,7 +35,9 @@ function openAs(id: number, path: string) {
   )
   return openApp(path, { signedIn: false })
 }
-/** The addresses of one call's requests; `before` may hold each back, or answer it. */
+/**
+ * Collects the URLs of the requests to a path. `before` may delay a request or return its response.
+ */
 function watchCall(path: string, before?: () => Promise<Response | void>) {
   const answer = fetch
   const sent: string[] = []
@@ -82,7 +84,7 @@ async function applyForCode() {
   await tap('确认信息')
 }
 
-it('opens the payment code, also when the answer gets lost, and refuels with it', async () => {
+it('activates the payment code, even if a response is lost, and pays for refuelling with it', async () => {
   await openApp(page('entrance'))
   await tap('立即下单')
   await tap((await see('开通支付码后')).nextElementSibling!)
@@ -109,7 +111,7 @@ it('opens the payment code, also when the answer gets lost, and refuels with it'
   await seeNot('优惠金额')
 })
 
-it('finds a station by its filters, and pays for the chosen pump once', async () => {
+it('finds a station by its filters, and pays for the selected pump once', async () => {
   const lists = watchCall('station_list')
   await openApp(`${page('cheer')}?name=西湖文化广场&location=120.130,30.275`)
   await see('西湖文.')
@@ -135,7 +137,7 @@ it('finds a station by its filters, and pays for the chosen pump once', async ()
   await see('￥15.20')
 })
 
-it('shows no quote of another amount or grade', async () => {
+it('shows no price quote for another amount or fuel grade', async () => {
   const quotes = holdCall('order_price')
   await openApp(`${page('details')}?stationId=YZ101`)
   await tap('200元')
@@ -162,7 +164,7 @@ it('shows no quote of another amount or grade', async () => {
   expect(quotes).toHaveLength(3)
 })
 
-it('applies for the quota once, and gives up after 31 further checks', async () => {
+it('applies for the quota once, and stops after 31 further status checks', async () => {
   payCodes[1001] = 3
   const applications = watchCall('apply_quota', async () => Response.json({ code: 1 }))
   const checks = watchCall('check_status')
@@ -175,8 +177,8 @@ it('applies for the quota once, and gives up after 31 further checks', async () 
 
 it.each([
   ['opens the form once', false, ['cheer', 'open_pay_code', 'place_order']],
-  ['opens nothing after the member has left', true, ['cheer']],
-])('with two late replies %s', async (_, leaves, stack) => {
+  ['opens no page after the member has left', true, ['cheer']],
+])('handles two late responses: %s', async (_, leaves, stack) => {
   await openApp(page('cheer'))
   await tap((await see('开通支付码后')).nextElementSibling!)
   await applyForCode()
@@ -193,7 +195,7 @@ it.each([
   expect(pageStack.value.map(({ route }) => route.split('/')[3])).toEqual(stack)
 })
 
-it('returns from a busy channel to the home, past the opening page', async () => {
+it('returns from a busy payment channel to the home page, skipping the activation page', async () => {
   await openApp(page('cheer'))
   await tap((await see('开通支付码后')).nextElementSibling!)
   await applyForCode()
@@ -209,7 +211,7 @@ it('returns from a busy channel to the home, past the opening page', async () =>
   expect(localStorage['app:payCodeOpened']).toBeUndefined()
 })
 
-it('clears the names of the filters when the busy popup closes', async () => {
+it('resets the filter labels when the popup about a busy payment channel closes', async () => {
   await openAs(1461, page('cheer'))
   await see('每笔最高只能提交500元')
   await tap(document.querySelector('[aria-label=关闭]')!)
@@ -229,14 +231,14 @@ it('clears the names of the filters when the busy popup closes', async () => {
 it.each([
   [page('open_pay_code'), applyForCode],
   ['/addon/cps/pages/cps/index?type=sl', () => tap('知道了')],
-])('leads a member without a real name from %s to the verification', async (path, ask) => {
+])('leads a member without a verified name from %s to the verification', async (path, ask) => {
   await openAs(1460, path)
   await ask()
   await tap('去实名')
   await onPage('/addon/saas_supply_chain/pages/realname/realname?certificate_type=individual')
 })
 
-it("renews a verified traveller's access on the way back from another page", async () => {
+it("renews a verified traveller's access after a return from another page", async () => {
   localStorage['app:isIndividual'] = '"1"'
   const accesses = watchCall('xAccess')
   await openApp('/addon/cps/pages/cps/index?type=sl')
@@ -252,7 +254,7 @@ it.each([
   ['50', '输入金额低于平台最小加油额度'],
   ['600', '已超过单笔500元最大限制'],
   ['200..', '请正确输入金额'],
-])('orders no code for %s', async (keys, message) => {
+])('orders no payment code for %s', async (keys, message) => {
   await openAs(1462, `${page('place_order')}?status=6&max=500&min=100`)
   await press(keys)
   await pay()
@@ -261,7 +263,7 @@ it.each([
   expect(made()).toEqual([])
 })
 
-it('shows an unused code again, and hands it back only when the member and the server agree', async () => {
+it('shows an unused code again, and refunds it only if the member confirms and the server agrees', async () => {
   await openAs(1462, page('cheer'))
   await tap('立即加油')
   await tap('去使用')

@@ -19,7 +19,7 @@ import {
 const area = '/addon/sow_community/pages'
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
 const findPost = (test: (post: Post) => unknown) => community.posts.find(test)!
-/** Somebody else's pictures, with comments and goods. */
+/** Another member's picture post with comments and linked goods. */
 const ordinary = () =>
   findPost(
     post =>
@@ -31,7 +31,7 @@ const ordinary = () =>
       commentsOf(post.content_id).length > 20,
   )
 const last = () => comments.list[0]
-/** Ends the choice in the popup with this title. */
+/** Confirms the selection in the popup with this title. */
 const choose = (title: string) =>
   tap(
     [...document.querySelectorAll('.van-popup')]
@@ -39,7 +39,7 @@ const choose = (title: string) =>
       .querySelector('footer button')!,
   )
 
-/** What the phone's picker gives, by name and size. */
+/** The files that the phone's file picker returns. */
 let picked: File[]
 beforeEach(() => {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (
@@ -53,7 +53,7 @@ beforeEach(() => {
 
 // ---- publishing ----
 
-it('publishes pictures with a topic, goods and a category, once what is missing has been named', async () => {
+it('publishes pictures with a topic, goods and a category, after reporting missing fields', async () => {
   await openApp(`${area}/create`)
   await see('社区分类')
   const button = [...document.querySelectorAll('footer button')].find(
@@ -103,7 +103,7 @@ it('publishes pictures with a topic, goods and a category, once what is missing 
   expect(community.posts[0].content_image.split(',')).toHaveLength(2)
 })
 
-it('takes no video of more than 50 MB, and none without a cover', async () => {
+it('rejects a video larger than 50 MB or without a cover', async () => {
   await openApp(`${area}/create`)
   picked = [Object.defineProperty(new File([], 'a.mp4'), 'size', { value: 52428801 })]
   await tap('添加视频')
@@ -118,7 +118,7 @@ it('takes no video of more than 50 MB, and none without a cover', async () => {
   await see('请上传视频封面')
 })
 
-it('changes a post and loses nothing of it, whatever the app did meanwhile', async () => {
+it('edits a post without losing any of its data, even if the app goes to the background', async () => {
   const post = findPost(one => one.member_id === 1001 && one.content_type === 1)
   Object.assign(post, { topic_ids: [1, 2], treasure_ids: [101], status: -2 })
   const before = { ...post }
@@ -128,7 +128,7 @@ it('changes a post and loses nothing of it, whatever the app did meanwhile', asy
   await tap('编辑')
   await see('# 下午茶')
   await type('添加标题', '新的标题')
-  // Another app comes to the front, and this one again.
+  // The app goes to the background and returns.
   document.dispatchEvent(new Event('visibilitychange'))
   await tap('发布')
   await onPage(`${area}/index`)
@@ -144,7 +144,7 @@ it('changes a post and loses nothing of it, whatever the app did meanwhile', asy
 
 // ---- comments below a post ----
 
-/** Opens a post and types 好看 below it. Answers how many comments it had. */
+/** Opens a post and types the comment 好看. Returns the post's number of comments. */
 async function writeBelow(post: Post) {
   const { length } = commentsOf(post.content_id)
   await openApp(detail(post))
@@ -154,7 +154,7 @@ async function writeBelow(post: Post) {
   return length
 }
 
-it('sends a comment once, answers others, and deletes its own', async () => {
+it("sends a comment once, replies to others, and deletes the member's own", async () => {
   const post = ordinary()
   const { length } = commentsOf(post.content_id)
   await openApp(detail(post))
@@ -195,11 +195,11 @@ it('sends a comment once, answers others, and deletes its own', async () => {
   await tap('确定')
   await seeNot('已经下单了')
   await see(`评论(${length})`)
-  // What was being answered is gone.
+  // The comment being replied to is deleted: the field is a normal comment field again.
   await type('请输入关键字', '')
 })
 
-it('counts a comment that was on its way while the post was read anew, and lets go of one that was deleted elsewhere', async () => {
+it('counts a comment that was sent while the post reloaded, and removes one that was deleted elsewhere', async () => {
   const post = ordinary()
   const length = await writeBelow(post)
   const answerPost = holdAnswer(`/content/${post.content_id}?`, { isOld: true })
@@ -219,17 +219,17 @@ it('counts a comment that was on its way while the post was read anew, and lets 
 })
 
 it.each([
-  ['has come all the same', true],
-  ['has not come', false],
+  ['was stored anyway', true],
+  ['was not stored', false],
 ])(
-  'shows a comment whose answer was lost where it %s, and keeps its text elsewhere',
+  'looks up a comment that got no response: shows it if it %s, otherwise keeps its text',
   async (_, hasCome) => {
     const post = ordinary()
     await writeBelow(post)
     loseAnswerOnce('/comment')
     await tap('发送')
     await see('结果尚未确认')
-    // Somebody else has said the same.
+    // Another member has written the same text.
     if (!hasCome) last().member_id = post.member_id
     const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
     await tap('去查看')
@@ -244,7 +244,7 @@ it.each([
   },
 )
 
-it('unfolds the answers page by page, each once, keeps them while the list is read anew, and folds them again', async () => {
+it('expands replies page by page without duplicates, keeps them during a reload, and collapses them again', async () => {
   const post = ordinary()
   await openApp(detail(post))
   const thread = (await see('展开23条回复')).closest('article')!
@@ -254,7 +254,7 @@ it('unfolds the answers page by page, each once, keeps them while the list is re
   await tap('展开更多')
   await vi.waitFor(() => expect(answers()).toBe(24))
   await seeNot('展开更多')
-  // The last one is deleted elsewhere: the others stay.
+  // Another phone has deleted the last reply: keep the others expanded.
   comments.list.splice(comments.list.indexOf(commentsOf(post.content_id)[24]), 1)
   await tap([...thread.querySelectorAll('article')].at(-1)!.querySelector('[aria-label*=赞]')!)
   await see('评论不存在')
@@ -264,8 +264,13 @@ it('unfolds the answers page by page, each once, keeps them while the list is re
 })
 
 it.each([
-  ['takes no comments while it is in review', { status: 1, member_id: 1001 }, '内容在审核中', 0],
-  ['does not count what has to be reviewed', { is_moderated: true }, '评论成功', 1],
+  [
+    'accepts no comments on a post that is in review',
+    { status: 1, member_id: 1001 },
+    '内容在审核中',
+    0,
+  ],
+  ['does not count a comment that has to be reviewed first', { is_moderated: true }, '评论成功', 1],
 ])('%s', async (_, change, said, more) => {
   const post = Object.assign(ordinary(), change)
   const all = comments.list.length
@@ -278,7 +283,7 @@ it.each([
 
 // ---- comments above videos ----
 
-/** Puts a component on the page that is open. */
+/** Mounts a component on a page of the app. */
 async function place(
   name: 'evaluate-popup' | 'comment-scrollview',
   props: Record<string, unknown>,
@@ -295,7 +300,7 @@ async function place(
     .mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
 }
 
-it('tells whom an answer answers, as each place does', async () => {
+it('sends the ids of the comment and the member replied to, in the form that each comment view uses', async () => {
   const post = ordinary()
   const [first, reply] = comments.list.filter(one => one.content_id === post.content_id)
   const answer = async (text: string, hint: string) => {
@@ -340,7 +345,7 @@ it('tells whom an answer answers, as each place does', async () => {
   ])
 })
 
-it('covers the panel while a comment is sent, keeps the text that is refused without a word, and counts', async () => {
+it('blocks the comment panel during a request, keeps the text after a refusal without a message, and updates the count', async () => {
   const { content_id } = ordinary()
   const post = { content_id, community_comments_status: 1, comment_num: 30 }
   await place('comment-scrollview', { post })
@@ -370,7 +375,7 @@ it('covers the panel while a comment is sent, keeps the text that is refused wit
 
 // ---- sharing and selling ----
 
-it('lets members share who are bound to an invitation code, and leads the others to it', async () => {
+it('lets members with a bound invitation code share, and asks the others to bind one', async () => {
   const post = ordinary()
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   const { shares } = post
@@ -397,7 +402,7 @@ it('lets members share who are bound to an invitation code, and leads the others
 
 it.each([
   [
-    'its own page, reached by the link of another member',
+    "its own page, opened by another member's link",
     () => `${detail(ordinary())}&inviteCode=LX2002`,
     () => see('转发'),
   ],
@@ -411,7 +416,7 @@ it.each([
       ),
   ],
 ])(
-  'shares a post to Moments with the code of whoever shares it: %s',
+  "shares a post to Moments with the sharing member's invitation code: %s",
   async (_, address, button) => {
     community.posts = community.posts.filter(post => post.content_type === 1)
     await openApp(address())
@@ -427,7 +432,7 @@ it.each([
   },
 )
 
-it('shares a post without the code when that hangs', async () => {
+it('shares a post without the invitation code if that does not load', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await openApp(detail(ordinary()))
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
@@ -447,7 +452,7 @@ it('shares a post without the code when that hangs', async () => {
   expect(writeText.mock.lastCall![0]).toMatch(/image\/detail\?content_id=\d+$/)
 })
 
-it('asks a visitor who came by a link to sign in, and nobody who has', async () => {
+it('asks only visitors who opened a shared link to sign in', async () => {
   const link = `${detail(ordinary())}&inviteCode=LX1000`
   await openApp(link, { signedIn: false })
   await see('授权登录')
@@ -457,7 +462,7 @@ it('asks a visitor who came by a link to sign in, and nobody who has', async () 
   await seeNot('授权登录')
 })
 
-it('keeps goods that a member promotes, and lets them go', async () => {
+it("adds goods to the member's promotion list, and removes them again", async () => {
   await openApp(`${area}/sell_goods`)
   await see('人已种草')
   await tap(await vi.waitFor(() => document.querySelector('article button') ?? Promise.reject()))

@@ -18,7 +18,7 @@ import {
 const home = '/addon/sow_community/pages/index'
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const post = (place: number) => community.posts[place]
-/** The card, button or line that has this text, or this name. */
+/** Waits for an element inside the card or list item that contains this text. */
 const within = (text: string, selector: string) =>
   vi.waitFor(
     () =>
@@ -27,7 +27,7 @@ const within = (text: string, selector: string) =>
         ?.querySelector(selector) ?? Promise.reject(new Error(`${selector} of ${text}`)),
   )
 
-it('shows the posts of a category, and takes a refused like back', async () => {
+it('shows the posts of a category, and reverts a like that is refused', async () => {
   await openApp(home)
   await see(post(0).content_title)
   await scrollToEnd()
@@ -52,7 +52,7 @@ it('shows the posts of a category, and takes a refused like back', async () => {
   await vi.waitFor(() => expect(heart.textContent).toBe(String(now)))
 })
 
-it('plays a video at once, and lets others join it', async () => {
+it('starts a tapped video at once, and adds others after it later', async () => {
   const videos = community.posts.filter(one => one.content_type === 2 && one.status === 0)
   await openApp(home)
   await see(videos[1].content_title)
@@ -73,7 +73,7 @@ it('plays a video at once, and lets others join it', async () => {
   await see(videos[2].content_title)
 })
 
-it('begins only the feed in view anew when it is pulled down', async () => {
+it('reloads only the visible feed on a pull-down', async () => {
   await openApp(`${home}?is_follow=1`)
   await scrollToEnd()
   await see('为你推荐')
@@ -88,14 +88,14 @@ it('begins only the feed in view anew when it is pulled down', async () => {
   expect(asked).toEqual(['is_follow=0'])
 })
 
-it('folds a long post, but never an emoji', async () => {
+it('shortens a long post without splitting an emoji', async () => {
   community.posts.find(one => isFollowed(1001, one.member_id) && !one.status)!.content =
     `${'海'.repeat(38)}🌊${'风'.repeat(9)}`
   await openApp(`${home}?is_follow=1`)
   await see(`${'海'.repeat(38)}...`)
 })
 
-it('follows one of the recommended members, and nobody when the server refuses', async () => {
+it('follows a recommended member, and reverts that if the server refuses', async () => {
   const target = 2002
   community.follows = community.follows.filter(one => one.follow_member_id !== target)
   await openApp(`${home}?is_follow=1`)
@@ -115,7 +115,7 @@ it('follows one of the recommended members, and nobody when the server refuses',
   expect(isFollowed(1001, target)).toBe(true)
 })
 
-it('shows the posts of all whom a newcomer has followed once the feed shows again, and begins it anew only then', async () => {
+it('shows the posts of newly followed members when the feed is opened again, and reloads it only once', async () => {
   community.follows = []
   await openApp(`${home}?is_follow=1`)
   await see('为你推荐')
@@ -140,7 +140,7 @@ it('shows the posts of all whom a newcomer has followed once the feed shows agai
   expect(starts()).toBe(1)
 })
 
-it('closes the side menu that was opened as a page', async () => {
+it('closes the side menu if it was opened as a page', async () => {
   await openApp('/addon/sow_community/components/side-menu/side-menu')
   await see('创作发布')
   await goBack()
@@ -172,7 +172,7 @@ it('leads a visitor to the sign-in and back to the community', async () => {
   expect(stored('loginBack').url).toBe(home)
 })
 
-it('lets members take care of what they wrote', async () => {
+it("shows the review status of a member's own posts, and deletes them", async () => {
   await openApp('/addon/sow_community/pages/member?member_id=1001')
   for (const text of ['编辑资料', '审核中...', '审核拒绝', '图片不清晰，请重新上传', '强制下架...'])
     await see(text)
@@ -195,7 +195,7 @@ it('lets members take care of what they wrote', async () => {
   expect(document.querySelector('[aria-label=删除]')).toBeNull()
 })
 
-it('shows another member, whose counts follow the button', async () => {
+it("shows another member's profile, and updates the follower count with the follow button", async () => {
   const fans = () => community.follows.filter(one => one.follow_member_id === 2003).length
   community.follows = community.follows.filter(
     one => one.member_id !== 1001 || one.follow_member_id !== 2003,
@@ -216,7 +216,7 @@ it('shows another member, whose counts follow the button', async () => {
   await onPage(home)
 })
 
-it('finds followed members by name, and forgets whom the member leaves', async () => {
+it('finds followed members by name, and removes unfollowed ones', async () => {
   await openApp('/addon/sow_community/pages/follow?status=follow&member_id=1001')
   await see('青禾')
   await tap('南风知我意')
@@ -260,7 +260,7 @@ it('finds posts by title and by topic', async () => {
   await see('晨跑一百天')
 })
 
-it('sends videos piece by piece, and a picture out of them', async () => {
+it('serves byte ranges of a video, and snapshots of it', async () => {
   const piece = await sandbox.request('/upload/video/tea.mp4', {
     headers: { range: 'bytes=100-199' },
   })

@@ -12,21 +12,24 @@ afterEach(() => vi.restoreAllMocks())
 it.each([
   [0, 'close', '站点已关闭'],
   [2, 'nosite', '站点不存在'],
-])('waits for a site of status %i to open and then shows the home', async (status, page, text) => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  site.status = status
-  await openApp('/app/pages/index/index')
-  await onPage(`/app/pages/index/${page}`)
-  await see(text)
-  site.status = 1
-  vi.advanceTimersByTime(30000)
-  vi.useRealTimers()
-  await onPage('/app/pages/index/index')
-  await tap('开发环境配置')
-  await onPage('/app/pages/index/develop')
-})
+])(
+  'waits until a site with status %i opens, and then shows the home page',
+  async (status, page, text) => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    site.status = status
+    await openApp('/app/pages/index/index')
+    await onPage(`/app/pages/index/${page}`)
+    await see(text)
+    site.status = 1
+    vi.advanceTimersByTime(30000)
+    vi.useRealTimers()
+    await onPage('/app/pages/index/index')
+    await tap('开发环境配置')
+    await onPage('/app/pages/index/develop')
+  },
+)
 
-it('opens the page that the server names in place of a home', async () => {
+it('opens the page that the server configures instead of a home page', async () => {
   const home = designs.DIY_INDEX
   onTestFinished(() => void (designs.DIY_INDEX = home))
   designs.DIY_INDEX = { page: '/app/pages/index/develop' }
@@ -34,7 +37,7 @@ it('opens the page that the server names in place of a home', async () => {
   await onPage('/app/pages/index/develop')
 })
 
-it('keeps what was entered while the design stays the same, and draws a changed one', async () => {
+it("keeps the input while a page's design is unchanged, and renders a changed design", async () => {
   const field = { id: 'a', componentName: 'FormInput', field: { name: '姓名' } }
   designs.sample = design([{ id: 'b', componentName: 'Unknown' }, field])
   await openApp('/app/pages/index/diy?name=sample')
@@ -49,7 +52,7 @@ it('keeps what was entered while the design stays the same, and draws a changed 
   await see('昵称')
 })
 
-it('opens no page while a design is previewed, and every page once the preview is left', async () => {
+it('opens no other page during a design preview, and every page after it', async () => {
   await openApp('/app/pages/index/develop')
   const { openPage } = await import('@/utils/navigation')
   const { useDiyStore } = await import('@/stores/diy')
@@ -65,7 +68,7 @@ it('opens no page while a design is previewed, and every page once the preview i
   expect(await openPage({ url: '/app/pages/index/index' })).toBe(true)
 })
 
-it('takes a site number and starts anew on the page that asked for it', async () => {
+it('stores a site id and restarts on the page that asked for it', async () => {
   localStorage.setItem('app:develop_before_path', '"/app/pages/index/nosite"')
   const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
   await openApp('/app/pages/index/develop')
@@ -86,7 +89,7 @@ it.each([
   ['https://my-openapi.alipay.com/', 'my-openapi.alipay.com', true],
   ['javascript:alert(1)', '', false],
 ])(
-  'leaves for the payment page %s, for an unknown host only after a tap',
+  'opens the payment page %s, but asks first if its host is unknown',
   async (alipay, unknownHost, isPage) => {
     const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
     await openApp(

@@ -31,7 +31,7 @@ function phoneIsAt(coords?: { longitude: number; latitude: number }) {
 }
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
-it('books a visit for a new person on a chosen day', async () => {
+it('books an appointment on a selected day for a new patient', async () => {
   goAbroad()
   phoneIsAt(hangzhou)
   await openApp(`${pages}/teethClean/index`)
@@ -42,7 +42,7 @@ it('books a visit for a new person on a chosen day', async () => {
   await seeNot('皓齿口腔')
   await tap('贝壳口腔门诊')
   await tap('舒适喷砂洁牙')
-  // The page is left open over night.
+  // The page stays open overnight.
   vi.setSystemTime(Date.now() + 24 * 3600 * 1000)
   document.dispatchEvent(new Event('visibilitychange'))
   await vi.waitFor(() =>
@@ -75,7 +75,7 @@ it('books a visit for a new person on a chosen day', async () => {
   await onPage(`${pages}/createOrder/index`)
   expect(currentPage()).not.toMatch(/13900001111|19900708/)
   await see('合计：¥159.90')
-  // The server may refuse its list to somebody without any order.
+  // The server may refuse the order list of a member without orders.
   refuseOnce('/cps/order_list', '暂无订单')
   await tap('立即支付')
   await payFromBalance()
@@ -86,9 +86,9 @@ it('books a visit for a new person on a chosen day', async () => {
 })
 
 it.each([
-  ['measures from the phone', hangzhou, '据您16'],
+  ["shows distances from the phone's position", hangzhou, '据您16'],
   ['needs no position', undefined, '预订'],
-])('lists the stores around a picked place, and %s', async (_, position, text) => {
+])('lists the clinics near a selected place: %s', async (_, position, text) => {
   phoneIsAt(position)
   await openApp(`${pages}/teethClean/index?location=121.475,31.232`)
   await see('人民广场店')
@@ -99,7 +99,7 @@ it.each([
   await see('人民广场店')
 })
 
-it('says that it has no position, and finds it with the next try', async () => {
+it('reports a missing position, and finds it on the next attempt', async () => {
   phoneIsAt()
   await openApp(`${pages}/teethClean/index`)
   for (const text of ['无法获取当前位置', '未定位']) await see(text)
@@ -108,7 +108,7 @@ it('says that it has no position, and finds it with the next try', async () => {
   await see('龙井山庄店')
 })
 
-it('edits and deletes the chosen person, also on the booking, and keeps the question open when a deletion is refused', async () => {
+it('edits and deletes the selected patient, also on the booking page, and keeps the dialog open if a deletion is refused', async () => {
   await openApp(`${pages}/details/index?stationCode=330106-1`)
   await tap('请选择预约人')
   await tap('3301** ******** *027')
@@ -137,7 +137,7 @@ it('edits and deletes the chosen person, also on the booking, and keeps the ques
   await see('请选择预约人')
 })
 
-it('makes no second order when the answer is lost, nor after a return from the checkstand or a reload', async () => {
+it('creates no second order after a lost response, a return from the checkstand or a reload', async () => {
   goAbroad()
   await openApp(`${pages}/details/index?stationCode=330106-1`)
   await tap('请选择预约人')
@@ -153,7 +153,7 @@ it('makes no second order when the answer is lost, nor after a return from the c
   await tap('立即支付')
   await see('余额支付')
   expect(made()).toHaveLength(1)
-  // Days later the form may still stand there.
+  // The form may still be open days later.
   await goBack('navigateBack')
   vi.setSystemTime(Date.now() + 2 * 864e5)
   await tap('立即支付')

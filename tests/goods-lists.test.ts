@@ -33,7 +33,7 @@ const labelled = (label: string) =>
 // ---- search and list ----
 
 const searchPage = '/addon/shop/pages/goods/search'
-it('searches for what was typed, keeps the words without a double, and forgets them when asked', async () => {
+it('searches for the entered text, stores it once in the history, and clears the history after a confirmation', async () => {
   const stored = () => JSON.parse(localStorage.getItem('app:goodsSearchHistory')!)
   localStorage.setItem('app:goodsSearchHistory', '["草莓","耳机"]')
   await openApp(searchPage, { signedIn: false })
@@ -61,7 +61,7 @@ it('searches for what was typed, keeps the words without a double, and forgets t
   expect(stored()).toEqual([])
 })
 
-it('opens the list without a word where the shop has no default one', async () => {
+it('opens the list without a search term if the shop has no default one', async () => {
   listSettings.search = { default_word: '', search_words: [' ', '香薰'] }
   await openApp(searchPage)
   await see('香薰')
@@ -70,7 +70,7 @@ it('opens the list without a word where the shop has no default one', async () =
   expect(localStorage.getItem('app:goodsSearchHistory')).toBeNull()
 })
 
-it('narrows the list to the goods of a coupon', async () => {
+it('limits the list to the goods of a coupon', async () => {
   await openApp('/addon/shop/pages/goods/list?coupon_id=10')
   await see('无线降噪头戴耳机')
   await seeNot('岚山高山云雾绿茶')
@@ -92,7 +92,7 @@ it.each([
   ],
   [{ level: 1, template: 'style-2' }, '', ['全部分类'], ['女装']],
 ])(
-  'shows categories as the shop wants them: %o from %s',
+  "shows categories in the shop's configured layout: %o from %s",
   async (settings, query, there, missing) => {
     Object.assign(listSettings.category, settings)
     await openApp(`/addon/shop/pages/goods/category?${query}`)
@@ -104,9 +104,9 @@ it.each([
   },
 )
 
-// ---- favourites and what was looked at ----
+// ---- favourites and browsing history ----
 
-it('takes chosen goods out of the favourites, and nothing where none is chosen', async () => {
+it('removes selected goods from the favourites, and asks for a selection if there is none', async () => {
   await openApp('/addon/shop/pages/goods/collect')
   await see('共10件商品')
   await scrollToEnd()
@@ -124,7 +124,7 @@ it('takes chosen goods out of the favourites, and nothing where none is chosen',
   await see('请先选择收藏的商品')
 })
 
-it('shows no favourite any more that was given up on its own page', async () => {
+it('no longer lists a favourite that was removed on its goods page', async () => {
   await openApp('/addon/shop/pages/goods/collect')
   await tap('智能运动手表')
   await tap('已收藏')
@@ -134,8 +134,8 @@ it('shows no favourite any more that was given up on its own page', async () => 
 })
 
 const look = (goods_id: number, browse_time: string) => ({ member_id: 1001, goods_id, browse_time })
-it('groups what was looked at by day, and deletes what is marked', async () => {
-  // The second page goes on with the day on which the first one ends.
+it('groups the browsing history by day, and deletes selected goods', async () => {
+  // The second page of the list continues the last day of the first page.
   browsed.list = [
     look(101, '2024-05-02 10:00:00'),
     ...Array.from({ length: 11 }, (_, at) => look(102 + at, `2024-05-01 09:${59 - at}:00`)),
@@ -167,7 +167,7 @@ it('groups what was looked at by day, and deletes what is marked', async () => {
   expect(browsed.list.some(one => one.goods_id === 101)).toBe(false)
   await seeNot('已选')
 
-  // What has not been loaded stays.
+  // Goods that have not been loaded yet are not deleted.
   await openApp('/addon/shop/pages/goods/browse')
   await tap('管理')
   await tap(labelled('选择商品'))
@@ -182,7 +182,7 @@ it.each([
   ['', '热销榜'],
   ['?rank_id=9', '美食榜'],
   ['?rank_id=99', '热销榜'],
-])('opens the rankings%s at %s', async (query, name) => {
+])('opens the rankings%s with "%s" selected', async (query, name) => {
   await openApp(rankPage + query)
   await see('去购买')
   expect(document.querySelector('[aria-selected=true]')!.textContent).toBe(name)
@@ -190,7 +190,7 @@ it.each([
   await see('我知道了')
 })
 
-it('opens what a discount holds for, and says why another one cannot be bought', async () => {
+it('opens discounted goods, and shows why goods of a coming sale cannot be bought', async () => {
   await openApp('/addon/shop/pages/discount/list')
   await tap('零食节')
   await tap('草莓味软糖礼盒')
@@ -203,7 +203,7 @@ it('opens what a discount holds for, and says why another one cannot be bought',
 it.each([
   ['/addon/shop/pages/discount/list', 'goodsSku', '便携蓝牙音箱'],
   ['/addon/shop/pages/refund/list', 'order_goods', '待买家退货'],
-])('leaves out of %s the one row that has lost its %s', async (path, part, next) => {
+])('hides in %s only the row whose %s is missing', async (path, part, next) => {
   const server = fetch
   const logged = vi.spyOn(console, 'error').mockReturnValue()
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
@@ -223,7 +223,7 @@ it.each([
   logged.mockRestore()
 })
 
-it('counts down to the end of a newcomer offer and stays at zero', async () => {
+it('counts down to the end of a newcomer offer, and stops at zero', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   newcomers.ends[1001] = Math.floor(Date.now() / 1000) + 86400 + 2 * 3600 + 3 * 60 + 4
   await openApp('/addon/shop/pages/newcomer/list')
@@ -235,7 +235,7 @@ it('counts down to the end of a newcomer offer and stays at zero', async () => {
   await onPage('/addon/shop/pages/goods/detail?sku_id=1040&type=newcomer_discount')
 })
 
-it('leads home from a newcomer offer that is closed', async () => {
+it('leads home from a closed newcomer offer', async () => {
   newcomers.active_status = 'close'
   await openApp('/addon/shop/pages/newcomer/list')
   await see('活动未开启')
@@ -257,7 +257,7 @@ it.each([
   ['style-4', -1, true, '活动已结束'],
   ['style-3', 51, false, ''],
 ])(
-  'shows the time of a newcomer block in %s, %i hours before its end',
+  'shows the remaining time in a newcomer block of %s, %i hours before the end',
   async (value, hours, signedIn, text) => {
     newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + hours * 3600 + 4 * 60 + 30 }
     await openDesign(
@@ -273,7 +273,7 @@ it.each([
   },
 )
 
-it('tells whoever signs in how long their newcomer offer runs', async () => {
+it("shows the remaining time of a member's newcomer offer after the sign-in", async () => {
   newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + 3630 }
   await openDesign({ componentName: 'ShopNewcomer' }, false)
   await see('￥19.90')
@@ -283,7 +283,7 @@ it('tells whoever signs in how long their newcomer offer runs', async () => {
   await see('距结束还有 01:00:')
 })
 
-it('puts goods of a block into the cart without leaving the page', async () => {
+it('adds goods of a block to the cart without leaving the page', async () => {
   await openDesign({
     componentName: 'GoodsList',
     source: 'custom',

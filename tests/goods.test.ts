@@ -22,7 +22,7 @@ const open = async (query: string, options = {}) => {
   await openApp(`${page}?${query}`, options)
   await see('首页')
 }
-/** The buttons of the popup that is open lie above those of the page. */
+/** Finds a button in the open popup: the page below has buttons with the same text. */
 const popupButton = (text: string) =>
   [...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === text)!
 const stepper = (part: string) => document.querySelector(`.van-stepper__${part}`)!
@@ -52,14 +52,20 @@ it.each([
   ],
   ['goods without stock', 'goods_id=123', {}, ['已售罄', '加入购物车'], ['立即购买']],
   ['goods off sale', 'goods_id=124', {}, ['该商品已下架'], ['立即购买', '加入购物车']],
-  ['goods from a post', 'goods_id=101&sow_content_member_id=7', {}, ['立即购买'], ['加入购物车']],
+  [
+    'goods opened from a post',
+    'goods_id=101&sow_content_member_id=7',
+    {},
+    ['立即购买'],
+    ['加入购物车'],
+  ],
 ])('shows %s', async (_, query, options, there, missing) => {
   await open(query, options)
   for (const text of there) await see(text)
   for (const text of missing) await seeNot(text)
 })
 
-it('buys the chosen variant and number with the chosen delivery', async () => {
+it('orders the selected variant and quantity with the selected delivery', async () => {
   await open('goods_id=101')
   await tap('配送方式')
   await tap('由门店骑手当日送达')
@@ -78,7 +84,7 @@ it('buys the chosen variant and number with the chosen delivery', async () => {
   }
 })
 
-it('names the author of a post in the order of its goods, also after a reload, and in no other', async () => {
+it("records a post's author in the order of its goods, also after a reload, but in no other order", async () => {
   const checkout = '/addon/saas_supply_chain/pages/payment/payment'
   const order = async () => {
     await see('合计：')
@@ -96,7 +102,7 @@ it('names the author of a post in the order of its goods, also after a reload, a
   expect(made().map(({ more }) => more.sow_content_member_id)).toEqual(['', '7'])
 })
 
-it('adds to the cart line that exists, within the purchase limit', async () => {
+it('adds to an existing cart line, within the purchase limit', async () => {
   Object.assign(findGoods(101)!.detail.goods, {
     is_limit: 1,
     limit_type: 1,
@@ -116,17 +122,17 @@ it('adds to the cart line that exists, within the purchase limit', async () => {
   expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num: 3 }])
 })
 
-it('puts goods into the cart though its list hangs, each time to what the server has', async () => {
+it("adds goods to the cart while the cart list is still loading, always based on the server's quantity", async () => {
   await open('goods_id=101')
   holdAnswer('cart/list')
-  // Nobody wants to wait here as the member does.
+  // Run timers ten times as fast: the app waits for the cart list for a while before it continues.
   const wait = setTimeout
   vi.stubGlobal('setTimeout', (run: () => void, time = 0) => wait(run, time / 10))
   onTestFinished(() => void vi.stubGlobal('setTimeout', wait))
   for (const num of [2, 3]) {
     await tap('加入购物车')
     await tap(popupButton('加入购物车'))
-    // What is chosen meanwhile is for the next time.
+    // A variant selected during the request must not change that request.
     if (num === 3) await tap('浓香')
     await see('已加入购物车')
     await seeNot('已加入购物车')
@@ -134,7 +140,7 @@ it('puts goods into the cart though its list hangs, each time to what the server
   }
 })
 
-it('leads past a variant that is sold out to the others', async () => {
+it('lets the member choose another variant if one is sold out', async () => {
   findSku(1010)!.sku.stock = 0
   await open('goods_id=101')
   await see('已售罄')
@@ -144,7 +150,7 @@ it('leads past a variant that is sold out to the others', async () => {
   await onPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=1')
 })
 
-it('finds the variant that fits the choice best where several specifications meet', async () => {
+it('selects the best matching available variant if goods have several specifications', async () => {
   const { detail } = findGoods(103)!
   detail.goodsSpec = [
     { spec_name: '颜色', spec_values: ['白', '黑'] },
@@ -162,7 +168,7 @@ it('finds the variant that fits the choice best where several specifications mee
   await see('已选：黑,M')
 })
 
-it("takes a coupon up to the member's limit", async () => {
+it("claims a coupon, up to the member's limit", async () => {
   await open('goods_id=101')
   await tap('领券')
   await see('满100元可用')
@@ -175,20 +181,23 @@ it("takes a coupon up to the member's limit", async () => {
 it.each([
   ['without', true],
   ['with', false],
-])('shows a coupon as taken though the list was read anew meanwhile, %s it', async (_, isOld) => {
-  await open('goods_id=101')
-  await tap('领券')
-  const answerList = holdAnswer('/shop/coupon?', { isOld })
-  const answerTap = holdAnswer('"coupon_id"', { isOld: true })
-  document.dispatchEvent(new Event('visibilitychange'))
-  await tap(popupButton('领取'))
-  answerList()
-  await new Promise(done => setTimeout(done, 100))
-  answerTap()
-  await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
-})
+])(
+  'keeps a coupon marked as claimed if the list reloads during the request, %s the claim in its response',
+  async (_, isOld) => {
+    await open('goods_id=101')
+    await tap('领券')
+    const answerList = holdAnswer('/shop/coupon?', { isOld })
+    const answerTap = holdAnswer('"coupon_id"', { isOld: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+    await tap(popupButton('领取'))
+    answerList()
+    await new Promise(done => setTimeout(done, 100))
+    answerTap()
+    await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
+  },
+)
 
-it('tells on a return what has sold out meanwhile, and keeps the chosen variant', async () => {
+it('shows after a return that the selected variant has sold out, and keeps it selected', async () => {
   await open('goods_id=101')
   await tap('已选')
   await tap('浓香')
@@ -200,7 +209,7 @@ it('tells on a return what has sold out meanwhile, and keeps the chosen variant'
   await see('浓香')
 })
 
-it('shows a coupon as taken though the answer to that was lost', async () => {
+it('shows a coupon as claimed even if the claim got no response', async () => {
   await open('goods_id=101')
   await tap('领券')
   loseAnswerOnce('/shop/coupon')
@@ -208,7 +217,7 @@ it('shows a coupon as taken though the answer to that was lost', async () => {
   await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
 })
 
-it('signs in the member whose token a link hands over, once the present one has agreed', async () => {
+it('signs in the member whose token is in a link, after the current member has agreed', async () => {
   const token = signIn(accounts.members[1])
   await openApp(`${page}?goods_id=101&access_token=${token}`)
   await tap('确定')
@@ -223,7 +232,7 @@ it('signs in the member whose token a link hands over, once the present one has 
 it.each([
   ['buy', () => tap('加入购物车'), '加入购物车'],
   [
-    'take a coupon, which they have already',
+    'claim a coupon that they already have',
     async () => {
       await tap('领券')
       await tap(popupButton('领取'))
@@ -231,7 +240,7 @@ it.each([
     '已领取',
   ],
 ])(
-  'asks a visitor to sign in who wants to %s, and comes back to the goods as they were left',
+  'asks a visitor to sign in who wants to %s, and returns to the unchanged goods page',
   async (_, act, shown) => {
     takeCoupon(1001, 4)
     await openApp('/addon/shop/pages/goods/list', { signedIn: false })
@@ -247,7 +256,7 @@ it.each([
   },
 )
 
-it('goes home when the goods do not exist', async () => {
+it('leads home if the goods do not exist', async () => {
   await openApp(`${page}?goods_id=999`)
   await see('找不到该商品')
   await onPage('/addon/shop/pages/goods/cart')

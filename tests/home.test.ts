@@ -6,7 +6,7 @@ import { askEarly } from '@/platform/early'
 import { holdAnswer, onPage, openApp, press, see, seeNot, tap } from './app'
 
 let asked: string[]
-/** Answers of the server that a test holds back or breaks, by a part of their address. */
+/** Lets a test delay or replace server responses, by a part of their URL. */
 let answers: Record<string, (reply: Promise<Response>) => Promise<Response>>
 beforeEach(() => {
   asked = []
@@ -23,7 +23,7 @@ const offline = () => Promise.reject(new TypeError('Failed to fetch'))
 const goodsAsked = () =>
   asked.filter(call => call.includes('getpages')).map(call => call.split('?')[1])
 
-it('uses what was asked for before its own code was there', async () => {
+it("uses the responses to requests that were sent before the app's code had loaded", async () => {
   history.replaceState(null, '', '/wap/')
   askEarly('/wap/', '', '100000')
   const early = [...asked]
@@ -35,7 +35,7 @@ it('uses what was asked for before its own code was there', async () => {
   expect(goodsAsked()[1]).toContain('page=2')
 })
 
-it('begins with the sections of the last visit, and keeps them while the server fails', async () => {
+it('starts with the sections of the last visit, and keeps them while the server fails', async () => {
   await openApp('/')
   await see('积分商城')
   answers['/api/'] = async () => new Response('Internal Server Error', { status: 500 })
@@ -48,7 +48,7 @@ it('begins with the sections of the last visit, and keeps them while the server 
   await see('岚山高山云雾绿茶 250g')
 })
 
-it('shows the goods of the newest choice, whatever arrives late', async () => {
+it('shows the goods of the latest selection, even if older responses arrive later', async () => {
   await openApp('/')
   await see('食品')
   const release = holdAnswer('goods_category=2&')
@@ -73,7 +73,7 @@ it('shows the goods of the newest choice, whatever arrives late', async () => {
   expect(goodsAsked().at(-1)).toBe('page=1&limit=10&goods_category=6&order=&sort=')
 })
 
-it('goes on below what has opened by itself, whichever of two closes first', async () => {
+it('returns the focus to the layer or page below when automatically opened dialogs close, in any order', async () => {
   localStorage.removeItem('app:announcementId')
   await openApp('/')
   await see('查看更多')
@@ -89,7 +89,7 @@ it('goes on below what has opened by itself, whichever of two closes first', asy
   await press('关闭')
   await tap('确定')
   await seeFocus('[data-page]')
-  // An iPhone gives a button that is tapped no focus.
+  // On an iPhone, a tapped button does not get the focus.
   await tap('女装')
   showModal({ content: '登录已过期' })
   await seeFocus('[aria-label=登录已过期]')
@@ -103,7 +103,7 @@ it.each([
   { mode: 2, closed: 11, pops: true },
   { mode: 0, closed: '', pops: false },
 ])(
-  'announcement of mode $mode, last closed "$closed": pops up $pops',
+  'shows the announcement as a popup only if needed: mode $mode, last closed "$closed", popup $pops',
   async ({ mode, closed, pops }) => {
     notices.list[0].is_modal = mode
     localStorage.setItem('app:announcementId', JSON.stringify(closed))
@@ -120,7 +120,7 @@ it.each([
   },
 )
 
-it('never locks the web shop with an update: a browser has nothing to install', async () => {
+it('never blocks the web shop with an app update, as a browser has nothing to install', async () => {
   newestVersion.version = {
     version_name: '9.9.9',
     version_desc: '更快更稳',
@@ -133,7 +133,7 @@ it('never locks the web shop with an update: a browser has nothing to install', 
   await seeNot('更快更稳')
 })
 
-it('orders the features and follows their links', async () => {
+it('sorts the feature links, and opens them', async () => {
   const feature = (id: number, name: string, more: Partial<FeatureLink>) => ({
     id,
     name,
@@ -171,7 +171,7 @@ it('orders the features and follows their links', async () => {
   await onPage('/addon/shop/pages/affiche/list')
 })
 
-it('opens goods and records the look at them, even when that fails', async () => {
+it('opens goods and records the visit; the page opens even if that fails', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   answers['goods/browse'] = offline
   await openApp('/')

@@ -13,10 +13,10 @@ const makePage = () =>
     handlers: new Map(),
   }) as unknown as Page
 
-/** Puts another page on top. */
+/** Opens another page on top, as if the member had left the current one. */
 export const leavePage = () => (pageStack.value = [...pageStack.value, makePage()])
 
-/** Runs a hook as a screen does: on the page on top, which may draw what the hook gives. */
+/** Runs a hook inside a component on the top page. `draw` may render what the hook returns. */
 export function onScreen<Result extends object>(
   hook: () => Result,
   draw?: (result: Result) => VNode,
@@ -37,10 +37,10 @@ export function onScreen<Result extends object>(
   return Object.assign(result, { close })
 }
 
-/** Lets everything happen that follows from what has just been done. */
+/** Waits until pending promises and the updates that follow from them are done. */
 export const settle = () => new Promise(resolve => setTimeout(resolve))
 
-/** Requests whose answers the test gives, in any order. */
+/** A request function whose calls the test answers or rejects by hand, in any order. */
 export function answeredByHand<Reply = any>() {
   const asked: {
     with: any[]

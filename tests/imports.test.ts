@@ -3,7 +3,10 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, it } from 'vitest'
 
-/** From the ground up. What starts the app stands above them all. */
+/**
+ * The layers of the source, from the lowest to the highest. Files that start the app are above all
+ * of them.
+ */
 const floors = [
   /^platform\b/,
   /^locale\b/,
@@ -14,7 +17,7 @@ const floors = [
 ]
 const floorOf = (file: string) => floors.findIndex(rooms => rooms.test(file)) + 1 || Infinity
 const areaOf = (file: string) => /^(app|addon\/[^/]+)\//.exec(file)?.[1]
-/** The tables know every floor, and every floor may read them. */
+/** Config tables may import from every layer, and every layer may import them. */
 const isTable = (file: string) => file.startsWith('config/')
 
 function importsOf(file: string): string[] {
@@ -24,7 +27,7 @@ function importsOf(file: string): string[] {
   return paths.map(([, start, rest]) => (start === '@/' ? rest : join(dirname(file), start + rest)))
 }
 
-it('reads only from its own floor and those below, and never from another area', () => {
+it('imports only from its own and lower layers, and never from another area', () => {
   const files = (readdirSync('src', { recursive: true }) as string[]).filter(
     file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file),
   )

@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers())
 
 const stored = (key: string, value: unknown) =>
   localStorage.setItem(`app:${key}`, JSON.stringify(value))
-/** The running app's own modules, which every `openApp` makes anew. */
+/** Returns the store of the running app: every `openApp` loads all modules again. */
 const system = async () => (await import('@/stores/system')).useSystemStore()
 
 it.each([
@@ -22,7 +22,7 @@ it.each([
     '/addon/shop/pages/goods/cart',
   ],
   ['no account', 'vexa://open?path=/app/pages/index/develop', '/addon/shop/pages/goods/cart'],
-])('opens a deep link only for a member of another account: %s', async (_, link, page) => {
+])('opens a deep link only if it belongs to another account: %s', async (_, link, page) => {
   stored('auth_planet_id', '3')
   await openApp('/')
   const { handleDeepLink } = await import('@/launch')
@@ -31,7 +31,7 @@ it.each([
   await onPage(page)
 })
 
-it('opens the pages again that were open when the phone ended the app: once, within half an hour, and a link above them', async () => {
+it('restores the open pages after the phone has ended the app, once and within half an hour, and opens a link above them', async () => {
   const open = (minutes: number) => {
     const urls = [
       '/addon/shop/pages/member/index',
@@ -63,7 +63,7 @@ it('opens the pages again that were open when the phone ended the app: once, wit
 it.each([
   [['http://localhost:3000', 'https://host.test'], true],
   [['https://host.test', 'https://stranger.test'], false],
-])('runs only in frames of sites that are known: %s', async (ancestorOrigins, isKnown) => {
+])('runs only in frames of known sites: %s', async (ancestorOrigins, isKnown) => {
   vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
   Object.assign(location, { ancestorOrigins })
   await openApp('/')
@@ -75,7 +75,7 @@ it.each([
   Object.assign(location, { ancestorOrigins: undefined })
 })
 
-it('keeps the referrer, and leaves credentials out of visit reports and share links', async () => {
+it('stores the referrer, and removes credentials from visit reports and share links', async () => {
   const sent: string[] = []
   const answer = fetch
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
@@ -103,7 +103,7 @@ it.each([
   ['1', { is_reviewing: 1 }, false],
   ['1', { is_pro_global: 0 }, false],
 ])(
-  'shows the professional tabs where member and server allow them (%s, %o)',
+  'shows the professional tabs if both the member and the server enable them (%s, %o)',
   async (pro, server, isShown) => {
     Object.assign(site, server)
     stored('pro_type', pro)
@@ -113,7 +113,7 @@ it.each([
   },
 )
 
-it('brings the page on top up to date past midnight in China, once', async () => {
+it('refreshes the top page once after midnight in China', async () => {
   vi.useFakeTimers({
     toFake: ['Date', 'setInterval', 'clearInterval'],
     now: Date.parse(`${dayIn(0)}T23:59+08:00`),
@@ -139,7 +139,7 @@ it.each([
     () => `今天${dayIn(1).slice(5).replace('-', '/')}`,
   ],
   ['/addon/shop/pages/newcomer/list', () => '距结束还有：2天'],
-])("counts with the server's clock where the phone is a day slow: %s", async (page, text) => {
+])("uses the server's clock if the phone's is a day slow: %s", async (page, text) => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)

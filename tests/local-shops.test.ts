@@ -31,7 +31,7 @@ async function chooseAddress(row: string, name: string) {
   await seeNot('编辑')
 }
 
-it('delivers a cake, and never to another address than the one on the screen', async () => {
+it('delivers a cake only to the displayed address', async () => {
   await openApp('/addon/cake/pages/cake/index')
   await tap('立即下单')
   await tap('海盐芝士蛋糕')
@@ -50,7 +50,7 @@ it('delivers a cake, and never to another address than the one on the screen', a
   const release = holdAnswer('geocode/geo')
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await tap('立即支付')
-  // The map does not know this one.
+  // The map does not know the address of 林爷爷.
   await chooseAddress('文三路', '林爷爷')
   release()
   await see('请选择正确地址')
@@ -87,7 +87,7 @@ async function fillParcel(open = openApp) {
   await see('￥12.00')
 }
 
-it("sends a parcel for whom a host's link has brought, and tracks it once it has been collected", async () => {
+it("sends a parcel for a member who came through a host's link, and tracks it after its collection", async () => {
   await fillParcel(async page => {
     await openApp(`${page}?token=${signIn(accounts.members[0])}`, { signedIn: false })
     await tap('确定')
@@ -116,7 +116,7 @@ it("sends a parcel for whom a host's link has brought, and tracks it once it has
   })
 })
 
-it('orders no parcel without a weight, and one only when the answer is lost', async () => {
+it('requires a weight for a parcel, and creates only one order if the response is lost', async () => {
   await fillParcel()
   await press('减少')
   await see('茶具 / 0Kg')
@@ -127,7 +127,7 @@ it('orders no parcel without a weight, and one only when the answer is lost', as
   await orderOnce('立即下单', 'order_create')
 })
 
-it('orders no parcel at the price of another route or weight', async () => {
+it('never orders a parcel at the price of another route or weight', async () => {
   await fillParcel()
   refuseOnce('express_price', '该线路暂不支持')
   await press('交换寄件人和收件人')
@@ -148,7 +148,7 @@ it('orders no parcel at the price of another route or weight', async () => {
   await chooseAddress('岚小栖', '王小北')
   await see('￥20.00')
   expect(made()).toEqual([])
-  // What the address book has changed meanwhile.
+  // In the address book, the recipient was deleted and the sender renamed.
   addresses.list = addresses.list
     .filter(({ id }) => id !== 99)
     .map(one => (one.id === 2 ? { ...one, name: '林奶奶' } : one))
@@ -160,7 +160,7 @@ it('orders no parcel at the price of another route or weight', async () => {
   await see('请选择收件人信息')
 })
 
-it('finds a factory by an empty word, and shows its own goods by price and its licence', async () => {
+it("finds factories without a search term, and shows a factory's goods by price and its licence", async () => {
   await openApp('/addon/factory/pages/search/index')
   await press('搜索')
   await tap('岚山食品工坊')
@@ -177,7 +177,7 @@ it('finds a factory by an empty word, and shows its own goods by price and its l
   await see('2014-03-18至长期')
 })
 
-it('books a cleaning for a day and slot, and keeps neither for another day or address', async () => {
+it('books a cleaning for a day and time slot, and resets them if the day or the address changes', async () => {
   await openApp('/addon/housewifery/pages/list/index?name=文三路&location=120.130,30.275')
   await tap('日常清洁')
   await tap('选择服务')
@@ -210,7 +210,7 @@ it('books a cleaning for a day and slot, and keeps neither for another day or ad
   expect(made()).toMatchObject([
     { order_money: '139.00', more: { booked: `${dateText(daysAgo(-2)).slice(0, 10)} 2` } },
   ])
-  // The paid order is no longer the form's.
+  // The form no longer belongs to the paid order, so it tries to create a new one.
   await goBack()
   await goBack()
   await tap('立即支付')
@@ -218,7 +218,7 @@ it('books a cleaning for a day and slot, and keeps neither for another day or ad
 })
 
 it.each<[string, (home: MemberAddress) => unknown, string, string]>([
-  ['is as it was', home => (home.is_default = 0), '文三路 100 号', '余额支付'],
+  ['is unchanged', home => (home.is_default = 0), '文三路 100 号', '余额支付'],
   [
     'cannot be looked up',
     () => loseAnswerOnce('member/address', 'GET'),
@@ -226,50 +226,56 @@ it.each<[string, (home: MemberAddress) => unknown, string, string]>([
     '余额支付',
   ],
   [
-    'has been moved',
+    'has been changed',
     home => (home.full_address = '浙江省杭州市西湖区龙井路 1 号'),
     '龙井路 1 号',
     '请选择日期',
   ],
   ['has been deleted', () => addresses.list.shift(), '请选择详情地址信息', '请选择地址'],
-])('goes on with the address of the address book: one that %s', async (_, change, shown, next) => {
-  hand('addressInfo1', JSON.stringify(addresses.list[0]))
-  await openApp(
-    '/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1',
-  )
-  await tap('预约时间')
-  await tap(dateText(daysAgo(-1)).slice(0, 10))
-  await tap('08:00-12:00')
-  await seeNot('选择时间段')
-  await tap('立即支付')
-  await see('余额支付')
-  change(addresses.list[0])
-  await goBack('navigateBack')
-  await tap('立即支付')
-  await see(next)
-  expect(document.body.textContent).not.toContain('接口请求错误')
-  expect(made()).toHaveLength(1)
-  if (next === '余额支付') await goBack('navigateBack')
-  await see(shown)
-})
+])(
+  'uses the current state of the address when the form is submitted again: one that %s',
+  async (_, change, shown, next) => {
+    hand('addressInfo1', JSON.stringify(addresses.list[0]))
+    await openApp(
+      '/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1',
+    )
+    await tap('预约时间')
+    await tap(dateText(daysAgo(-1)).slice(0, 10))
+    await tap('08:00-12:00')
+    await seeNot('选择时间段')
+    await tap('立即支付')
+    await see('余额支付')
+    change(addresses.list[0])
+    await goBack('navigateBack')
+    await tap('立即支付')
+    await see(next)
+    expect(document.body.textContent).not.toContain('接口请求错误')
+    expect(made()).toHaveLength(1)
+    if (next === '余额支付') await goBack('navigateBack')
+    await see(shown)
+  },
+)
 
 it.each([
   ['?orderNo=CPS6901', '订单金额'],
   ['', '暂无订单信息'],
-])('hands a consultation to the checkstand only with its order: %s', async (query, text) => {
-  await openApp(`/addon/doctor/pages/diagnose/index${query}`)
-  await see('已付费咨询1')
-  // A second reading that fails takes nothing away.
-  loseAnswerOnce('ordernum')
-  document.dispatchEvent(new Event('visibilitychange'))
-  await new Promise(done => setTimeout(done, 100))
-  await see('已付费咨询1')
-  await tap('支付须知')
-  await tap('立即支付')
-  await see(text)
-})
+])(
+  'opens the checkstand for a consultation only if the link contains its order: %s',
+  async (query, text) => {
+    await openApp(`/addon/doctor/pages/diagnose/index${query}`)
+    await see('已付费咨询1')
+    // A failed reload keeps the data already shown.
+    loseAnswerOnce('ordernum')
+    document.dispatchEvent(new Event('visibilitychange'))
+    await new Promise(done => setTimeout(done, 100))
+    await see('已付费咨询1')
+    await tap('支付须知')
+    await tap('立即支付')
+    await see(text)
+  },
+)
 
-it('has a consultation to pay for a member who has none yet', async () => {
+it('shows an unpaid consultation to a member who has had none yet', async () => {
   await openApp(
     `/addon/doctor/pages/diagnose/index?orderNo=CONSULT&token=${signIn(accounts.members[1])}`,
     { signedIn: false },

@@ -22,7 +22,7 @@ import {
   type,
 } from './app'
 
-it('finds a withdrawal whose answer was lost, and shows it', async () => {
+it('finds a withdrawal that got no response, and opens it', async () => {
   const before = purses.cashOuts.length
   await openApp('/app/pages/member/apply_cash_out')
   await type('请输入提现金额', '100')
@@ -32,7 +32,7 @@ it('finds a withdrawal whose answer was lost, and shows it', async () => {
   expect(purses.cashOuts).toHaveLength(before + 1)
 })
 
-it('asks the server once more before the same withdrawal goes out again, and the member before another one does', async () => {
+it('asks the server before the same withdrawal is sent again, and the member before a different one', async () => {
   const before = purses.cashOuts.length
   await openApp('/app/pages/member/apply_cash_out')
   await type('请输入提现金额', '10')
@@ -49,7 +49,7 @@ it('asks the server once more before the same withdrawal goes out again, and the
   expect(purses.cashOuts).toHaveLength(before + 1)
 })
 
-it('pays a merchant again only after a yes, also in an app that was started anew', async () => {
+it('pays a merchant again only after a confirmation, also after an app restart', async () => {
   const [member] = accounts.members
   const paid = () => 888 - Number(member.balance)
   const open = (money: string) =>
@@ -76,7 +76,7 @@ it('pays a merchant again only after a yes, also in an app that was started anew
   expect(paid()).toBe(50)
 })
 
-it('asks nothing after a refusal, and leads to the works when the answer for a picture was lost', async () => {
+it('asks nothing after a refused picture request, and leads to the works after one without a response', async () => {
   const before = ai.pictures.length
   await openApp('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
   await type('雨后的江南小镇', '橘猫看雨')
@@ -90,7 +90,7 @@ it('asks nothing after a refusal, and leads to the works when the answer for a p
   expect(ai.pictures).toHaveLength(before + 1)
 })
 
-it('finds a new address whose answer was lost, and hands it to the order', async () => {
+it('finds a new address that got no response, and passes it to the checkout', async () => {
   const before = addresses.list.length
   hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   hand('selectAddressCallback', { back: '/addon/shop/pages/order/payment', delivery: 'express' })
@@ -107,7 +107,7 @@ it('finds a new address whose answer was lost, and hands it to the order', async
   expect(addresses.list).toHaveLength(before + 1)
 })
 
-it('finds a new payout account whose answer was lost', async () => {
+it('finds a new payout account that got no response', async () => {
   const before = purses.payoutAccounts.length
   await openApp('/app/pages/member/account_edit?type=bank')
   await type('姓名', '王小明')
@@ -119,7 +119,7 @@ it('finds a new payout account whose answer was lost', async () => {
   expect(purses.payoutAccounts).toHaveLength(before + 1)
 })
 
-/** Opens a checkout, and waits until its order can be sent. */
+/** Opens a checkout, and waits until its order can be submitted. */
 const checkout = (page: string, goods: object) => async () => {
   hand('orderCreateData', { sku_data: [{ ...goods, num: 1 }] })
   await openApp(page)
@@ -190,20 +190,23 @@ it.each([
     path: 'order/detail',
     fill: checkout('/addon/saas_supply_chain/pages/payment/payment', { sku_id: 1030 }),
   },
-])('makes no second $what without a yes, also in an app that was started anew', async row => {
-  const { fill, path, button = '提交订单', made = (): unknown[] => orders.list } = row
-  const before = made().length
-  await fill()
-  loseAnswerOnce(path)
-  await tap(button)
-  await tap('知道了')
-  await fill()
-  await tap(button)
-  await see('仍要提交')
-  expect(made()).toHaveLength(before + 1)
-})
+])(
+  'asks before sending a second $what if the first one got no response, also after an app restart',
+  async row => {
+    const { fill, path, button = '提交订单', made = (): unknown[] => orders.list } = row
+    const before = made().length
+    await fill()
+    loseAnswerOnce(path)
+    await tap(button)
+    await tap('知道了')
+    await fill()
+    await tap(button)
+    await see('仍要提交')
+    expect(made()).toHaveLength(before + 1)
+  },
+)
 
-it('asks where the answer was lost, though another page has made what it calls by the same name', async () => {
+it('asks on the page of an unconfirmed order, even if another page has created its own order since', async () => {
   const openShop = checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })
   await openShop()
   loseAnswerOnce('order_create/create')
@@ -217,7 +220,7 @@ it('asks where the answer was lost, though another page has made what it calls b
   await see('仍要提交')
 })
 
-it('says that there was no line for an order, and keeps an earlier doubt, also after a refusal', async () => {
+it('reports a missing connection, but keeps an earlier order unconfirmed, also after a refusal', async () => {
   const server = fetch
   async function goOffline() {
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
@@ -250,7 +253,7 @@ it('says that there was no line for an order, and keeps an earlier doubt, also a
   await see('仍要提交')
 })
 
-it('doubts a lost order also on a phone that wrongly says that it has no line', async () => {
+it('treats an order without a response as unconfirmed, even if the phone wrongly reports that it is offline', async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   await checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })()
   loseAnswerOnce('order_create/create')

@@ -5,7 +5,7 @@ import { goBack, onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './
 
 const count = (pattern: RegExp) => document.body.textContent!.match(pattern)?.length ?? 0
 
-/** The next field for files gets this one. */
+/** Makes the next file picker return a picture with this content. */
 const pick = (...content: string[]) =>
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
     this: HTMLInputElement,
@@ -16,7 +16,7 @@ const pick = (...content: string[]) =>
     this.onchange?.(new Event('change'))
   })
 
-it('keeps each change of a profile at once, and what stood there when it is refused', async () => {
+it('saves each profile change at once, and keeps the old value if the change is refused', async () => {
   const [member] = accounts.members
   await openApp('/app/pages/member/personal')
   await tap('岚小栖')
@@ -54,7 +54,7 @@ it('keeps each change of a profile at once, and what stood there when it is refu
   expect(member.headimg).toContain('face.png')
 })
 
-it('copies the invitation code, and lists whoever has used it', async () => {
+it('copies the invitation code, and lists the members who have used it', async () => {
   await openApp('/addon/shop/pages/recommend/recommend')
   await see('LX1001')
   await see('已邀请34人')
@@ -71,7 +71,7 @@ it('copies the invitation code, and lists whoever has used it', async () => {
   expect(page().match(/13\d\*{4}\d{4}/g)).toHaveLength(34)
 })
 
-it('shows the coupons of a state and a kind, and leads from one to its goods', async () => {
+it('shows coupons by status and type, and leads from a coupon to its goods', async () => {
   await openApp('/addon/shop/pages/member/my_coupon')
   await see('满800元可用')
   await tap('已过期(13)')
@@ -91,7 +91,7 @@ it('shows the coupons of a state and a kind, and leads from one to its goods', a
   await seeNot('无门槛')
 })
 
-it('counts a daily sign-in once', async () => {
+it('counts the daily check-in only once', async () => {
   await openApp('/app/pages/member/sign_in')
   await see('已连续签到3天')
   await tap('立即签到')
@@ -104,7 +104,7 @@ it('counts a daily sign-in once', async () => {
   expect(accounts.members[0].point).toBe(1270)
 })
 
-it('names the record of a personal form only while the form is open', async () => {
+it('stores the record id of a personal form only while the form is open', async () => {
   await openApp('/app/pages/member/personal_form?form_record_id=700')
   await vi.waitFor(() =>
     expect(document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]')!.value).toBe(
@@ -118,7 +118,7 @@ it('names the record of a personal form only while the form is open', async () =
 })
 
 it.each(['/addon/shop/pages/point/index', '/app/pages/member/sign_in'])(
-  'shows the points that are left on the way back to %s',
+  'shows the current points after returning to %s',
   async path => {
     await openApp(path)
     await tap('1260')

@@ -19,7 +19,7 @@ import {
 } from './app'
 
 const commission = () => accounts.members[0].commission
-/** The lines of the records on the page, as one text each. */
+/** The text of each record on the page. */
 const records = () =>
   [...document.querySelectorAll('.divide-y > div')].map(line =>
     line.textContent!.replace(/\s+/g, ' ').trim(),
@@ -34,7 +34,7 @@ const change = (id: number, amount: number, time: string, more = {}) => ({
   ...more,
 })
 
-it('withdraws commission to a new account, within the limits, and takes it back', async () => {
+it('withdraws commission to a new account within the limits, and cancels the withdrawal', async () => {
   await openApp('/app/pages/member/commission')
   await see('356.80')
   await tap(document.querySelector('.card .van-button')!)
@@ -76,19 +76,19 @@ it('withdraws commission to a new account, within the limits, and takes it back'
   expect(commission()).toBe('356.80')
   await tap(document.querySelector('[data-page$=cash_out_detail] [aria-label=返回]')!)
   await see('提现取消返还')
-  // The next withdrawal is one from the balance again.
+  // The next withdrawal is from the balance again.
   await openApp('/app/pages/member/apply_cash_out')
   await see('可提现余额 ￥120.50')
 })
 
-it('withdraws from the balance unless the page before says otherwise, also when no account is preselected', async () => {
+it('withdraws from the balance by default, also if no account is preselected', async () => {
   refuseOnce('firstinfo', '系统繁忙')
   await openApp('/app/pages/member/apply_cash_out')
   await see('可提现余额 ￥120.50')
   await tap('管理账户')
   await tap('尾号 6688')
   await onPage('/app/pages/member/account_edit?id=')
-  // Some servers refuse to list what there is none of.
+  // Some servers refuse to return an empty list.
   site.refused = 'GET /member/cashout_account'
   await tap('删除')
   await tap('确定')
@@ -99,7 +99,7 @@ it('withdraws from the balance unless the page before says otherwise, also when 
   }
 })
 
-it('pays out to the account that was tapped last, whatever the lists of accounts say later', async () => {
+it('pays out to the account selected last, whatever the account list returns later', async () => {
   await openApp('/app/pages/member/apply_cash_out')
   const leave = async () => {
     await tap('提现记录')
@@ -135,7 +135,7 @@ it('pays out to the account that was tapped last, whatever the lists of accounts
   await isTicked()
 })
 
-it('shows no balance that did not load', async () => {
+it('shows no balance that failed to load', async () => {
   const server = fetch
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
     url.includes('member/member?') ? Promise.reject() : server(url, init),
@@ -147,7 +147,7 @@ it('shows no balance that did not load', async () => {
   await see('可提现余额 ￥120.50')
 })
 
-it('shows a withdrawal as cancelled when the member is back in the record', async () => {
+it('shows a withdrawal as cancelled in the list after the return', async () => {
   Object.assign(purses.cashOuts[0], { status: 1, account_type: 'money' })
   await openApp('/app/pages/member/cash_out')
   await tap('审核中')
@@ -158,8 +158,8 @@ it('shows a withdrawal as cancelled when the member is back in the record', asyn
   await see('提现已取消')
 })
 
-it('tells what came in, went out and was withdrawn', async () => {
-  // A member abroad is offered China's day, whose records these are.
+it('lists income, expenses and withdrawals, and filters them by date', async () => {
+  // The date filter must offer the current day in China, as records use Chinese time.
   goAbroad()
   ledger.changes = [
     change(1, 8, '2024-05-03 10:00:00'),
@@ -177,7 +177,7 @@ it('tells what came in, went out and was withdrawn', async () => {
   await seeNot('没有更多数据了')
   await tap('收入')
   await vi.waitFor(() => expect(records()).toHaveLength(1))
-  // The page has stood open over night.
+  // The page stays open overnight.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86400_000 })
   onTestFinished(() => void vi.useRealTimers())
   ledger.changes.unshift(change(4, 3, `${dayIn(0)} 07:00:00`))
@@ -192,7 +192,7 @@ it('tells what came in, went out and was withdrawn', async () => {
   await see('记录1')
 })
 
-it('puts vouchers into months, also those of a later page, and one that has lost its day below none', async () => {
+it('groups vouchers by month, also those loaded later, and lists one with an invalid date outside the groups', async () => {
   const vouchers = Array.from({ length: 16 }, (_, at) =>
     change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', {
       purse: 'voucher',
@@ -216,7 +216,7 @@ it('puts vouchers into months, also those of a later page, and one that has lost
 it.each([
   [1, 5, '+5.00'],
   [2, 3.5, '3.50'],
-])('shows gold beans of kind %i', async (kind, amount, text) => {
+])('shows the amount of a gold bean record of type %i', async (kind, amount, text) => {
   ledger.changes = [
     change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', {
       purse: 'gold_bean',
@@ -228,7 +228,7 @@ it.each([
   expect(records()[0].endsWith(`备注${text}`)).toBe(true)
 })
 
-it('leads from the member centre to the points and on', async () => {
+it('leads from the member centre to the points and their tasks', async () => {
   await openApp('/app/pages/member/index')
   await tap('我的积分')
   await see('做任务领积分')

@@ -12,7 +12,7 @@ async function openAs(mobile: string) {
   await openApp(tab, { signedIn: false })
 }
 
-it('shows a member their balances and what their orders wait for', async () => {
+it("shows a member's balances and the number of their orders by status", async () => {
   pageConfigs[3] = { person_bk_image: 'upload/banner/sun.png' }
   orders.list.push(
     ...Array.from({ length: 99 }, () => ({
@@ -31,7 +31,7 @@ it('shows a member their balances and what their orders wait for', async () => {
   await onPage('/addon/shop/pages/order/list?status=3')
 })
 
-it('sends a visitor to the sign-in, whatever brought them', async () => {
+it('always leads a visitor to the sign-in, whatever brought them here', async () => {
   keep('is_invitation_code', 1)
   await openApp(tab, { signedIn: false })
   await onPage('/app/pages/auth/verification')
@@ -41,7 +41,7 @@ it('sends a visitor to the sign-in, whatever brought them', async () => {
   await onPage('/app/pages/auth/verification')
 })
 
-it('lets a member without a pay password go on only with one', async () => {
+it('requires a member without a payment password to set one', async () => {
   accounts.members[0].pay_password = ''
   await openAs('13800138000')
   await see('首次使用，请设置6位支付密码')
@@ -58,7 +58,7 @@ it('lets a member without a pay password go on only with one', async () => {
   expect(accounts.members[0].pay_password).toBe('246810')
 })
 
-it('locks nobody in whose session ends before the pay password is set', async () => {
+it('closes the payment password dialog if the session ends before the password is set', async () => {
   accounts.members[0].pay_password = ''
   await openAs('13800138000')
   refuseOnce('setPwd', '请先登录', 401)
@@ -70,7 +70,7 @@ it('locks nobody in whose session ends before the pay password is set', async ()
   await seeNot('请输入支付密码')
 })
 
-it('asks for an invitation code before the promotion page', async () => {
+it('asks for an invitation code before opening the promotion page', async () => {
   await openAs('13900139000')
   await tap('全民推广')
   await see('绑定邀请码')
@@ -91,7 +91,7 @@ it('asks for an invitation code before the promotion page', async () => {
 it.each<[string, (pages: typeof import('@/platform/pages')) => unknown, string]>([
   ['the back key', pages => pages.pressBackKey(), '我的订单'],
   ['a page that a link opens', pages => pages.navigateTo('/app/pages/setting/index'), '关于我们'],
-])('leaves the scanner with %s', async (_, leave, text) => {
+])('closes the scanner with %s', async (_, leave, text) => {
   await openAs('13800138000')
   await see('我的订单')
   await tap(document.querySelector('[aria-label=扫一扫]')!)

@@ -45,7 +45,7 @@ async function confirmWithdrawal() {
   await tap('确认提款')
 }
 
-it('draws the ticked orders, which then leave the list and stand in the record', async () => {
+it('withdraws the money of selected orders, which then move from the list to the record', async () => {
   Object.assign(finance.orders[1], { nickname: '甲', merchant_money: 0.1 })
   Object.assign(finance.orders[5], { nickname: '乙', merchant_money: '0.20' })
   await openApp(hub)
@@ -68,7 +68,7 @@ it('draws the ticked orders, which then leave the list and stand in the record',
   await seeNot('甲')
 }, 40000)
 
-it('counts only the ticks of rows that are still shown, and offers none that were drawn when the answer was lost', async () => {
+it('counts only selected orders that are still listed, and removes withdrawn ones even without a response', async () => {
   await openApp(`${application}?typeValue=balancepay`)
   await scrollToEnd()
   await see('没有更多数据了...')
@@ -88,7 +88,7 @@ it('counts only the ticks of rows that are still shown, and offers none that wer
   ])
 })
 
-it('asks for the invoice of a bank-card withdrawal, and forgets it with the popup', async () => {
+it('asks for the invoice of a bank card withdrawal, and discards it when the popup closes', async () => {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (
     this: HTMLInputElement,
   ) {
@@ -119,7 +119,7 @@ it.each([
   [3, ['审核时间']],
   [2, ['原因：']],
   [1, ['到款时间']],
-])('shows of withdrawal %i what belongs to its status', async (id, lines) => {
+])('shows the lines of withdrawal %i that match its status', async (id, lines) => {
   for (const order of finance.orders) order.error_msg = '打款失败'
   await openApp(`/addon/merchant/pages/tikuanxiangqing/tikuanxiangqing?id=${id}`)
   await see('该提款流水记录')
@@ -134,7 +134,7 @@ it.each([
   ['', '800002', '岚栖小馆'],
   ['?inviteCode=a%2Fb', 'a/b', '商家不存在'],
 ])(
-  "opens the merchant's own payment code from the hub%s, never the stored one",
+  "opens the merchant's own payment code from the hub%s, never the one in the storage",
   async (given, inviteCode, text) => {
     localStorage.setItem('app:inviteCode', '"800004"')
     await openApp(hub + given)
@@ -149,7 +149,7 @@ it.each([
   { member: 1001, form: 'merchant_enter', change: '修改' },
   { member: demoSellers.signed, form: 'new_merchant_enter', change: '' },
 ])(
-  "offers to change a store's details only where there is a record to change: %o",
+  "offers to edit a store's details only if there is a record to edit: %o",
   async ({ member, form, change }) => {
     await openAs(member, hub)
     await see('岚栖小馆')
@@ -176,16 +176,19 @@ it.each([
     'magic_push/apply_info',
     '/addon/little_demon_pusher/pages/account/index',
   ],
-])('waits on %s for what tells where %s leads', async (home, name, record, page) => {
-  const answer = holdAnswer(record)
-  await openApp(home)
-  await tap(name)
-  await new Promise(done => setTimeout(done, 100))
-  answer()
-  await onPage(page)
-})
+])(
+  'waits on %s for the data that decides which page "%s" opens',
+  async (home, name, record, page) => {
+    const answer = holdAnswer(record)
+    await openApp(home)
+    await tap(name)
+    await new Promise(done => setTimeout(done, 100))
+    answer()
+    await onPage(page)
+  },
+)
 
-it('binds a card for the business that asked, once, and unbinds it', async () => {
+it('binds a settlement card for the business that requested it, once, and unbinds it', async () => {
   await openApp('/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=supply')
   await tapAll('绑定结算卡', '提交')
   await see('请填写完整信息')
@@ -204,7 +207,7 @@ it('binds a card for the business that asked, once, and unbinds it', async () =>
     '开户行名称',
     '中国银行杭州市人民路支行',
   )
-  // A branch is one of its city's.
+  // A bank branch belongs to a city, so a new city clears it.
   await tapAll('银行所在省市区', '广东省', '广东省', '东莞市')
   await seeNot('中国银行杭州市人民路支行')
   await tapAll('开户行名称', '中国银行杭州市人民路支行')
@@ -250,14 +253,14 @@ it.each([
     `${intake}?resultUrl=/addon/saas_supply_chain/pages/newEnter/newEnter&title=供应商&business_types=supply`,
   ],
   [1252, '区域代理', businesses],
-])('leads member %i who applies as %s to %s', async (member, kind, page) => {
+])('leads member %i, who applies as "%s", to %s', async (member, kind, page) => {
   await openAs(member, businesses)
   await tapAll('申请入驻', kind, '确认')
   if (page === businesses) await see('请勿重复申请')
   await vi.waitFor(() => expect(currentPage()).toBe(page))
 })
 
-it('buys an agency with a signature, and revokes it while it is under review', async () => {
+it('sells an agency with a signed agreement, and revokes it while it is under review', async () => {
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(
     new Proxy({}, { get: () => () => {} }) as never,
   )
@@ -280,11 +283,11 @@ it('buys an agency with a signature, and revokes it while it is under review', a
   await tapAll('重写', '确定并支付')
   await see('请先签名')
   touchPad()
-  // A look at another app takes no signature away.
+  // The signature must survive a switch to another app.
   document.dispatchEvent(new Event('visibilitychange'))
   await tapAll('确定并支付', '提交订单')
   await see('余额支付')
-  // Who comes back meets the order that is there.
+  // Opening the agreement again leads to the existing order.
   await openApp(agreement)
   await tap('同意，并签字')
   touchPad()
@@ -308,7 +311,7 @@ it('buys an agency with a signature, and revokes it while it is under review', a
   await see('已撤销')
 })
 
-it("hands on no city with a province's tier, whatever was chosen before", async () => {
+it('passes on no city for a province-level agency, whatever was selected before', async () => {
   await openApp('/addon/agency/pages/agencyTier/index')
   await tapAll('市代理', '浙江省', '确定', '杭州市', '确定')
   await see('同意，并签字')
@@ -337,7 +340,7 @@ it('lets a rejected business apply again', async () => {
   )
 })
 
-it('plays the first three tutorials, and says that a code which is not set is not open', async () => {
+it('plays the first three tutorials, and marks a QR code that is not configured as unavailable', async () => {
   await openApp('/addon/merchant/pages/yswechatRealname/yswechatRealname')
   await see('暂未开放')
   await tap('小微商户认证教程')

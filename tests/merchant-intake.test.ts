@@ -57,9 +57,9 @@ it.each([
   ['2019年6月8日', '2019-06-08'],
   ['2024-01-31T23:00:00Z', '2024-01-31'],
   ['长期', '长期'],
-])('reads the date %s by its digits', (given, date) => expect(asDate(given)).toBe(date))
+])('parses the date %s by its digits', (given, date) => expect(asDate(given)).toBe(date))
 
-it('fills an intake over its tabs, with what the certificates say, and arrives at its review', async () => {
+it('fills in an application across its tabs, applies the recognised certificate data, and opens the review', async () => {
   await openAs(1200, `${intake}?business_types=agent&resultUrl=${intakeReview}`)
   await addPictures('营业执照照片')
   await see('2019-06-18')
@@ -102,7 +102,7 @@ it('fills an intake over its tabs, with what the certificates say, and arrives a
   await see('请填写完整信息')
   expect(intakes.saved[1200]).toBeUndefined()
 
-  // The submit waits for the last upload.
+  // The submission waits for the last upload.
   await addPictures('店铺收银台')
   await tap('提交')
   await onPage(intakeReview)
@@ -119,7 +119,7 @@ it('fills an intake over its tabs, with what the certificates say, and arrives a
     cashier_pic: expect.stringContaining('upload/'),
   })
   expect(record).not.toHaveProperty('province_name')
-  // What has been sent is left without a question.
+  // A submitted form can be left without a confirmation.
   await tap('取消')
   await goBack()
   await onPage(intake)
@@ -127,8 +127,8 @@ it('fills an intake over its tabs, with what the certificates say, and arrives a
   await onPage('/addon/shop/pages/goods/cart')
 }, 40000)
 
-it('asks before a form with changes is left, whichever way leads back', async () => {
-  // A field draws a number as text.
+it('asks before a form with changes is left, whichever way the member goes back', async () => {
+  // The field turns this stored number into text, which must not count as a change.
   Object.assign(intakes.saved[1202]!.record, { phone: 13800138202 })
   await openAs(1202, intakeReview)
   for (const back of [
@@ -152,9 +152,9 @@ it('asks before a form with changes is left, whichever way leads back', async ()
   }
 })
 
-it('sends a rejected intake again as it came, keeps its locked tabs, and takes a lost answer for no failure', async () => {
+it('sends a rejected application again with its data unchanged, keeps its locked tabs, and reports no response as unconfirmed', async () => {
   const kept = { bank_card: '62220000', legal_failure: '长期' }
-  // Nobody can fill what a locked tab lacks.
+  // Nobody can fill in missing fields of a locked tab, so they must not block the submission.
   Object.assign(intakes.saved[1202]!.record, kept, {
     is_business: '0',
     bank_status: '2',
@@ -184,7 +184,7 @@ it('sends a rejected intake again as it came, keeps its locked tabs, and takes a
   await see('提交结果尚未确认，离开后填写的内容将丢失')
 })
 
-it('applies anew for the business that is named, opens the tab that lacks something, and reads a document without end', async () => {
+it('applies again for the business in the link, opens the tab with a missing field, and accepts an ID card without an expiry date', async () => {
   Object.assign(intakes.saved[1202]!.record, {
     business_types: 'agent',
     legal_work: '',
@@ -211,7 +211,7 @@ it('applies anew for the business that is named, opens the tab that lacks someth
   )
 })
 
-it('offers the customer service once a visit', async () => {
+it('offers the customer service once per visit', async () => {
   await openAs(1201, intakeReview)
   await tap('进入客服')
   await onPage('/addon/shop/pages/clink/chat')
@@ -221,7 +221,7 @@ it('offers the customer service once a visit', async () => {
   await seeNot('进入客服')
 })
 
-it('opens the business once, however often it is tapped', async () => {
+it('submits the business activation once, however often the button is tapped', async () => {
   await openAs(1203, intakeReview)
   await see('签约的手机号为 13800138203')
   const button = (await see('业务开通')).closest('button')!
@@ -235,24 +235,24 @@ it.each([
   [`${intake}?title=修改`, 'getMerchantInfo', '是否有营业执照'],
   [`${longForm}?title=详情`, 'merchant/detail', '商户类型'],
   [`${shortForm}?title=入驻`, 'getChannelInfo', '商家简称'],
-])('tells that %s did not load', async (page, call, content) => {
+])('shows that %s failed to load', async (page, call, content) => {
   refuseOnce(call, '系统繁忙')
   await openApp(page)
   await see('重试')
   await seeNot(content)
 })
 
-it('opens the form for a newcomer, of whom some servers refuse to tell', async () => {
+it('opens the form for a new merchant, even if the server refuses to return their record', async () => {
   refuseOnce('merchant/detail', '商家不存在')
   await openAs(1200, longForm)
   await see('商户类型')
   await seeNot('商家不存在')
-  // A store whose onboarding has only begun is under no review.
+  // A store that has only started its onboarding is not under review yet.
   await openAs(1101, review)
   await see('暂无入驻申请')
 })
 
-it("checks the short application in order, and sends it for the member of the page's token", async () => {
+it("validates the short application from top to bottom, and sends it for the member of the link's token", async () => {
   await openApp(`${shortForm}?token=${tokenOf(1200)}`)
   await tap('确定')
   await tap('提交')
@@ -293,20 +293,20 @@ it("checks the short application in order, and sends it for the member of the pa
   await onPage('/addon/shop/pages/goods/cart')
 })
 
-it("shows a store's details, which nothing here could send, without a field to type in", async () => {
+it("shows a store's details as read-only, as this page cannot save them", async () => {
   await openApp(`${shortForm}?title=详情`)
   await see('商家简称')
   expect(document.querySelector(':is(input, textarea):not([disabled], [readonly])')).toBeNull()
 })
 
-it("corrects a rejected merchant's record, and comes back to its review", async () => {
+it("corrects a rejected merchant's record, and returns to its review", async () => {
   const getCurrentPosition = (tell: (found: object) => void) =>
     tell({ coords: { longitude: 121.475, latitude: 31.232 } })
   Object.defineProperty(navigator, 'geolocation', {
     value: { getCurrentPosition },
     configurable: true,
   })
-  // Another form's kind of discount stays as it is.
+  // Another form stores the discount in a different format, which must stay as it is.
   Object.assign(intakes.details[1202]!, { discount: 5 })
   await openAs(1202, review)
   await tap('修改资料')
@@ -323,7 +323,7 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   await vi.waitFor(() => expect(document.activeElement!.textContent).toMatch(/^开户行请选择开户行/))
   await tap(document.activeElement!)
   await tapAll('中国工商银行宁波市人民路支行')
-  // Whoever wants to leave meanwhile is not asked any longer once the record has arrived.
+  // Leaving during the submission opens a dialog, which closes by itself once the record is saved.
   const arrive = holdAnswer('addEdit')
   await tap('提交')
   await goBack()
@@ -346,9 +346,9 @@ it("corrects a rejected merchant's record, and comes back to its review", async 
   })
 })
 
-it('lets a registered merchant change only name, discount, description and photos', async () => {
+it('lets a registered merchant change only the name, discount, description and photos', async () => {
   intakes.details[1203]!.scenePic = ''
-  // Whoever has applied finds the review, and no empty form.
+  // After an application, the link to the form opens the review instead of an empty form.
   await openAs(1203, longForm)
   await onPage(review)
   await openAs(1203, `${longForm}?title=详情&istitle=0`)
@@ -374,7 +374,7 @@ it('lets a registered merchant change only name, discount, description and photo
   expect(String(intakes.details[1203]!.images).split(',')).toHaveLength(2)
 })
 
-it('keeps the question open while the signing SMS is refused', async () => {
+it('keeps the dialog open if the signing SMS is refused', async () => {
   await openAs(1205, review)
   await tap('重新发送在线签约短信')
   refuseOnce('contractSign', '通道繁忙')

@@ -53,7 +53,7 @@ async function orderSeat() {
   await type('请输入手机号', '13800138000')
 }
 
-it('sells two seats on the chosen day, once, and shows their codes', async () => {
+it('sells two seats on the selected day, once, and shows their codes', async () => {
   await openApp(home)
   await tap('熊猫小厨')
   await tap('明天')
@@ -79,7 +79,7 @@ it('sells two seats on the chosen day, once, and shows their codes', async () =>
   await see(`28${made()[0].order_id}02`)
 })
 
-it('takes 北京 without a position, and lets nobody choose "未定位"', async () => {
+it('uses 北京 without a position, and does not accept "未定位" as a city', async () => {
   phoneTells((_, failed) => failed())
   await openApp(home)
   await see('星海归途')
@@ -99,7 +99,7 @@ it('takes 北京 without a position, and lets nobody choose "未定位"', async 
   await seeNot('北京中心广场店')
 })
 
-it("shows no other city's cinemas when the cities fail to load", async () => {
+it('shows no cinemas of another city if the city list fails to load', async () => {
   refuseOnce('city_list', '系统繁忙')
   await openApp(home)
   await tap('影院')
@@ -107,7 +107,7 @@ it("shows no other city's cinemas when the cities fail to load", async () => {
   await see('杭州中心广场店')
 })
 
-it('keeps a picked city when the position comes later', async () => {
+it('keeps the selected city if the position arrives later', async () => {
   let arrive = () => {}
   phoneTells(found => (arrive = () => found(inHangzhou)))
   await openApp(home)
@@ -121,10 +121,10 @@ it('keeps a picked city when the position comes later', async () => {
   expect(localStorage['app:movieCity']).toBe('"成都"')
 })
 
-it('lists only the cinemas of the newest day', async () => {
+it('lists only the cinemas of the day selected last', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
-  // That cinema shows nothing on the third day.
+  // This cinema has no showings on the third day.
   const release = holdAnswer(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await seeNot('杭州学府路店')
@@ -135,7 +135,7 @@ it('lists only the cinemas of the newest day', async () => {
   await see('杭州学府路店')
 })
 
-it('keeps the chosen day, which has another name past midnight', async () => {
+it('keeps the selected day, whose label changes at midnight', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dayIn(0)}T08:00+08:00`) })
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   const isChosen = (day: string) =>
@@ -150,7 +150,7 @@ it('keeps the chosen day, which has another name past midnight', async () => {
   await see('杭州学府路店')
 })
 
-it("offers no showing of the former movie when the next one's fail to load", async () => {
+it('removes the showings of the previous movie if those of the next one fail to load', async () => {
   await openApp('/addon/movie/pages/cinemaSchedule/index?cinemaId=301')
   await see('散场')
   refuseOnce('movie_cinema_show_list', '排期繁忙')
@@ -159,7 +159,7 @@ it("offers no showing of the former movie when the next one's fail to load", asy
   await seeNot('散场')
 })
 
-it('picks four seats at most, and a seat for two only whole', async () => {
+it('limits the selection to four seats, and selects double seats only as a whole', async () => {
   await openApp(hall('1-1'))
   await press('6排2座', '1排1座', '6排3座')
   await see('最多选择4个座位')
@@ -168,7 +168,7 @@ it('picks four seats at most, and a seat for two only whole', async () => {
   await see('￥39.90 确认选座')
 })
 
-it('redraws only the tapped seat of a large hall', async () => {
+it('re-renders only the tapped seat of a large hall', async () => {
   await openApp(hall('1-2'))
   await named('20排30座')
   const drawn = () =>
@@ -182,7 +182,7 @@ it('redraws only the tapped seat of a large hall', async () => {
   ).toEqual(['1排2座'])
 })
 
-it('makes one order for a seat, and leads whoever has left it back there until it is paid', async () => {
+it('creates one order for a seat, and leads the member back to it until it is paid', async () => {
   await orderSeat()
   await orderOnce('立即支付', 'order_create')
   const checkstand = currentPage()
@@ -200,7 +200,7 @@ it('makes one order for a seat, and leads whoever has left it back there until i
   await tap('确认购票')
   await named('1排1座')
   await seeNot('尚未支付')
-  // Somebody else buys the seat that is picked.
+  // Another member buys the selected seat.
   await press('1排2座')
   await see('确认选座')
   made()[0].more.productList.seatNames += ',1排2座'
@@ -208,13 +208,13 @@ it('makes one order for a seat, and leads whoever has left it back there until i
   await see('请先选座')
 })
 
-it('asks the server what became of an order that was paid in another app', async () => {
+it('asks the server for the status of an order that was paid in another app', async () => {
   await orderSeat()
   const form = currentPage()
   await tap('立即支付')
   await see('余额支付')
   const [order] = made()
-  // The way back from the other app loads the page anew.
+  // Returning from the other app reloads the page.
   await openApp(form)
   await seeNot('14:')
   await tap('立即支付')
@@ -233,7 +233,7 @@ it('asks the server what became of an order that was paid in another app', async
   await onPage('/addon/movie/pages/order/index')
 })
 
-it('frees the form of an order that was closed', async () => {
+it('makes the form usable again after its order was closed', async () => {
   await orderSeat()
   await tap('立即支付')
   await see('余额支付')
@@ -242,19 +242,19 @@ it('frees the form of an order that was closed', async () => {
   await see('14:')
 })
 
-it('offers no payment without a showing', async () => {
+it('offers no payment without a selected showing', async () => {
   await openApp('/addon/movie/pages/submitOrder/index?seatNames=1排5座&price=39.90')
   await see('请先选择场次和座位')
 })
 
-it('closes the order form after fifteen minutes', async () => {
+it('closes the order form after 15 minutes', async () => {
   await orderSeat()
   vi.setSystemTime(Date.now() + 901_000)
   await see('支付已超时')
   await onPage('/addon/movie/pages/chooseSeat/index')
 })
 
-it('stops the clock once the order is made, and pays that same order on a second try', async () => {
+it('stops the countdown once the order exists, and pays the same order on a second attempt', async () => {
   await orderSeat()
   await tap('立即支付')
   await see('确认支付')
@@ -265,7 +265,7 @@ it('stops the clock once the order is made, and pays that same order on a second
   await goBack('navigateBack')
   await tap('立即支付')
   await onPage(checkstand)
-  // Days later the film has been shown.
+  // Days later, the showing is over.
   await goBack('navigateBack')
   vi.setSystemTime(Date.now() + 3 * 864e5)
   document.dispatchEvent(new Event('visibilitychange'))

@@ -3,8 +3,8 @@ import { vi } from 'vitest'
 type Plugin = Record<string, (options: any) => unknown>
 
 /**
- * Lets the app run as in the phone's shell: imported before anything that loads Capacitor. A test plays the plug-ins that it
- * is about; the others answer nothing.
+ * Simulates the phone's native shell. Import this file before any module that loads Capacitor.
+ * Tests define the plug-in methods they need; all others return nothing.
  */
 export const plugins: Record<string, Plugin> = {}
 export const refusal = (message: string) => Promise.reject(new Error(message))
@@ -35,7 +35,7 @@ const names = [
   'SystemBars',
 ]
 
-/** The member comes back to the app by hand. */
+/** Simulates that the member returns to the app without being sent back by another one. */
 export function comeBack() {
   vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true)
   document.dispatchEvent(new Event('visibilitychange'))

@@ -7,10 +7,10 @@ const tab = '/addon/shop/pages/nearby/index'
 const localLife = '/addon/merchant/pages/LocalLife'
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
-/** How the phone answers when it is asked where it is: in Hangzhou, unless a test says otherwise. */
+/** Answers the app's position requests: with Hangzhou, unless a test replaces this. */
 let locate: (tell: PositionCallback, fail: () => void) => void
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } } as GeolocationPosition
-/** The queries for merchants. */
+/** Query parameters of all requests for merchants. */
 let asked: URLSearchParams[]
 beforeEach(() => {
   locate = tell => tell(inHangzhou)
@@ -25,7 +25,10 @@ beforeEach(() => {
     return server(url, init)
   })
 })
-/** The buttons of the page on top's header, and of the bar that narrows the merchants down. */
+/**
+ * Taps a button in the top page's header (`header`), or in the filter bar above the merchants
+ * (`bar`).
+ */
 const header = (place: number) =>
   tap([...document.querySelectorAll('[data-page]:not([style*=none]) header button')].at(place)!)
 const bar = (place: number) =>
@@ -41,7 +44,7 @@ const choose = async (text: string) =>
   )
 const lastAsked = (...names: string[]) => names.map(name => asked.at(-1)!.get(name))
 
-it('keeps a picked place, however late the phone says where it is', async () => {
+it("keeps a selected place, even if the phone's position arrives later", async () => {
   await openApp(tab)
   await see('栖云酒店（文三路店）')
   await see('杭州市')
@@ -68,7 +71,7 @@ it('keeps a picked place, however late the phone says where it is', async () => 
   await seeNot('外滩观景台')
 })
 
-it('begins with the services and banners of the last visit, and leaves no room where there are none', async () => {
+it('starts with the services and banners of the last visit, and leaves no empty space if there are none now', async () => {
   await openApp(tab)
   await see('电影')
   const server = fetch
@@ -87,7 +90,7 @@ it('begins with the services and banners of the last visit, and leaves no room w
   expect(document.querySelector('.skeleton')).toBeNull()
 })
 
-it("keeps the whole of an address that a service's link does not encode", async () => {
+it("keeps the complete URL in a service's link, even if it is not encoded", async () => {
   const url = 'http://partner.example/shop?a=1&sign=x%2By'
   Object.assign(pageConfigs[2], {
     location_popular_features_app: [
@@ -99,14 +102,14 @@ it("keeps the whole of an address that a service's link does not encode", async 
   await vi.waitFor(() => expect(document.querySelector('iframe')?.src).toBe(url))
 })
 
-it('lists the merchants around the place of a link, whatever the phone says', async () => {
+it("lists the merchants near the place in a link, regardless of the phone's position", async () => {
   locate = () => {}
   await openApp(`${tab}?location=104.081,30.655`)
   await see('栖云酒店（春熙路店）')
   await see('成都市')
 })
 
-it('lets a member pick a place where the phone tells none', async () => {
+it('lets the member choose a place if the phone has no position', async () => {
   locate = (_, fail) => fail()
   await openApp(tab)
   await see('无法获取当前位置')
@@ -119,7 +122,7 @@ it('lets a member pick a place where the phone tells none', async () => {
   expect(asked).toHaveLength(1)
 })
 
-it('begins anew with the first merchants when the bar is tapped at their end', async () => {
+it('restarts the merchant list when a filter is tapped at its end', async () => {
   await openApp(tab)
   await see('栖云酒店')
   await scrollToEnd()
@@ -130,7 +133,7 @@ it('begins anew with the first merchants when the bar is tapped at their end', a
   expect(asked.map(query => query.get('page'))).toEqual(['1'])
 })
 
-it('narrows the merchants down, and forgets the distance with the category', async () => {
+it('filters the merchants, and resets the distance along with the category', async () => {
   const filters = () => lastAsked('category_id', 'distance', 'sort', 'merchant_magic_push_msg')
   await openApp(tab)
   await see('栖云酒店')
@@ -149,7 +152,7 @@ it('narrows the merchants down, and forgets the distance with the category', asy
   await vi.waitFor(() => expect(filters()).toEqual(['0', null, '1', '0']))
 })
 
-it('searches around the place of the tab, remembers each word once, and leads to a merchant', async () => {
+it("searches near the tab's place, stores each search term once, and opens a merchant", async () => {
   localStorage.setItem('app:nearby_history', '["茶","咖啡"]')
   const opened = vi.spyOn(window, 'open').mockReturnValue(window)
   await openApp(tab)
@@ -177,7 +180,7 @@ it('searches around the place of the tab, remembers each word once, and leads to
   )
 })
 
-it('looks an address up, and keeps its position where there is none such', async () => {
+it('looks up the position of an address, and keeps the old one if the address is unknown', async () => {
   await openApp(tab)
   const { useNearbyStore } = await import('@/stores/nearby')
   const nearby = useNearbyStore()
@@ -187,7 +190,7 @@ it('looks an address up, and keeps its position where there is none such', async
   expect(nearby).toMatchObject({ lng: '121.475', lat: '31.232' })
 })
 
-it('lists local life around a given place at once, sorted both ways', async () => {
+it('lists local merchants near a given place at once, sorted in both directions', async () => {
   locate = () => {}
   await openApp(`${localLife}/LocalLife_list/LocalLife_list?location=121.475,31.232`)
   await see('老陈手工面馆（南京东路店）')
@@ -216,7 +219,7 @@ it('lists local life around a given place at once, sorted both ways', async () =
   const info = new URLSearchParams(location.search).get('info')!
   const openDetails = (given: string) =>
     openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(given)}`)
-  // The phone has ended the app while the member looked for the way.
+  // The phone ended the app while the member was looking up the route.
   sessionStorage.clear()
   await openDetails(info)
   await see('街坊邻居都爱来')
@@ -224,7 +227,7 @@ it('lists local life around a given place at once, sorted both ways', async () =
   await tap('联系商家')
   expect(call).toHaveBeenCalledWith(expect.stringMatching(/^tel:0571/))
   call.mockRestore()
-  // Somebody else's link.
+  // Another sender's link, with changed data.
   await openDetails(info.replaceAll('陈', '张'))
   await see('老张手工面馆')
   await seeNot('街坊邻居都爱来')
@@ -239,7 +242,7 @@ it.each([
   ],
   ['{"merchant_name":', '商家不存在'],
   ['null', '商家不存在'],
-])('trusts no merchant that an address brings: %s', async (info, shown) => {
+])('does not trust merchant data in a link: %s', async (info, shown) => {
   localStorage.setItem('app:show_img', '1')
   await openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(info)}`)
   await see(shown)
@@ -272,7 +275,7 @@ it.each([
   ['005', '5'],
   ['12.345', '12.34'],
   ['1.23删4', '1.24'],
-])('takes an amount by its own keys: %s', async (keys, outcome) => {
+])('accepts or rejects an amount typed on the keypad: %s', async (keys, outcome) => {
   for (const [key, value] of Object.entries(known))
     localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)
@@ -289,7 +292,7 @@ it.each([
   })
 })
 
-it('shows the ordered amount at the checkstand, whatever was typed while the order was on its way', async () => {
+it('shows the ordered amount at the checkstand, even if more digits were typed during the request', async () => {
   for (const [key, value] of Object.entries(known))
     localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)
@@ -300,7 +303,7 @@ it('shows the ordered amount at the checkstand, whatever was typed while the ord
   expect(new URLSearchParams(location.search).get('payAmount')).toBe('5')
 })
 
-it('has an empty keypad for whoever comes back from the checkstand', async () => {
+it('clears the keypad after a return from the checkstand', async () => {
   for (const [key, value] of Object.entries(known))
     localStorage.setItem(`app:${key}`, JSON.stringify(value))
   await openApp(`${till}?Id=30101`)
@@ -315,7 +318,7 @@ it('has an empty keypad for whoever comes back from the checkstand', async () =>
   expect(orders.list[0].order_money).toBe('7.00')
 })
 
-it('signs in whoever pays as a visitor, and no merchant is paid who cannot be', async () => {
+it('asks a visitor to sign in before paying, and rejects a merchant who cannot be paid', async () => {
   await openApp(`${till}?merchantMemberId=30101&source=1`, { signedIn: false })
   await pay('8')
   await type('请输入手机号', '13800138000')

@@ -62,7 +62,7 @@ async function isRefused(message: string, button = '下一步') {
 async function proveContact() {
   await fill({ 请输入联系姓名: '陈小满', 请输入手机号: '13800138100' })
   await sendCode()
-  // The captcha's field has the same placeholder.
+  // Wait until the captcha is gone: its field has the same placeholder.
   await seeNot('请完成验证')
   await type('请输入验证码', '1234')
   await tap('您已阅读并同意')
@@ -111,7 +111,7 @@ it.each([
   ['supply', '', '供应链后台: '],
   ['locallife', 'shop/', '门店后台: '],
 ] as const)(
-  'takes a new %s from the application to its back office',
+  'guides a new %s seller from the application to the back office',
   async (kind, folder, backOffice) => {
     const enter = () => openAs(newSeller.member_id, `${folder}entryPage/index`)
     await enter()
@@ -183,7 +183,7 @@ it.each([
   ['expired', 'audit/audit', '已过有效期'],
   ['signingFailed', 'audit/audit', '常见问题'],
 ] as const)(
-  'leads a supplier at the stage %s to %s, also after a failure',
+  'leads a supplier at the stage %s to %s, also after a failed request',
   async (stage, page, text) => {
     refuseOnce('getMerchantStatus', '系统繁忙')
     await openAs(demoSellers[stage], 'entryPage/index')
@@ -193,14 +193,14 @@ it.each([
   },
 )
 
-it('lets the signing expire while it is watched', async () => {
+it('shows that the signing period has expired while the page is open', async () => {
   await openAs(demoSellers.signing, 'audit/audit')
   await see('剩余：')
   const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 4 * 86400_000)
   await see('已过有效期').finally(() => later.mockRestore())
 })
 
-it('leads on from the review once it has been signed', async () => {
+it('leaves the review page once the contract has been signed', async () => {
   await openAs(demoSellers.signing, 'audit/audit')
   await see('剩余：')
   moveTo(onboardingOf({ member_id: demoSellers.signing }, 'supply')!, 'signed')
@@ -214,7 +214,7 @@ it.each([
   ['enter/enter?index=2', '自动读取/手写'],
   ['shop/enter/enter?index=3', '请输入法人姓名'],
 ])(
-  'asks before the step %s is left with changes, then leads where its arrow does',
+  'asks before leaving step %s with changes, and then opens the page that its back arrow leads to',
   async (page, field) => {
     await openAs(newSeller.member_id, page)
     await type(field, '小栖')
@@ -227,7 +227,7 @@ it.each([
   },
 )
 
-it("edits only what has loaded, and never sends a company's data under another name", async () => {
+it("edits only data that has loaded, and never sends a company's data under another company's name", async () => {
   const stored = papersOf(memberWith(demoSellers.rejected), 'supply')
   const before = structuredClone(stored)
   await openAs(demoSellers.rejected, 'audit/audit')
@@ -258,7 +258,7 @@ it("edits only what has loaded, and never sends a company's data under another n
   expect(stored.payout).toEqual(before.payout)
 })
 
-it("checks a store's terms, and blames the map only for its own failure", async () => {
+it("validates a store's terms, and blames the map service only for its own failures", async () => {
   const store = sellers.stores[1001]!
   await openAs(1001, 'shop/enter/enter?type=edit')
   await see('门店编辑')
@@ -289,7 +289,7 @@ it("checks a store's terms, and blames the map only for its own failure", async 
   await isRefused('请选择营业时间')
 })
 
-it('fills the account from the bound card, and lets a lost answer be looked up', async () => {
+it('fills in the account from the bound card, and looks up a submission without a response', async () => {
   await openAs(1001, 'enter/enter?index=3')
   await tapAll('请选择职业', '其他', '请选择行业类别', '超市')
   await upload('开户许可证')
@@ -303,7 +303,7 @@ it('fills the account from the bound card, and lets a lost answer be looked up',
   })
 })
 
-it('keeps a step as it was filled in where it never arrived', async () => {
+it('keeps the input of a step that never reached the server', async () => {
   await openAs(demoSellers.licence, 'enter/enter?index=2')
   await isRefused('请输入完整信息')
   expect(document.activeElement).toBe(document.querySelector('[placeholder="自动读取/手写"]'))
@@ -324,7 +324,7 @@ it('keeps a step as it was filled in where it never arrived', async () => {
   )
 })
 
-it('saves the payout material under its id when the member comes back from the review', async () => {
+it('updates the payout data under its id after a return from the review', async () => {
   await openAs(1001, 'enter/enter?index=3')
   await tapAll('请选择职业', '其他', '请选择行业类别', '超市')
   await upload('开户许可证')
@@ -342,12 +342,12 @@ it('saves the payout material under its id when the member comes back from the r
     id: papersOf(memberWith(1001), 'supply').payout!.id,
   })
   await goBack('navigateBack')
-  // As after a reload.
+  // A reload of the page must restore the data, too.
   await openApp(currentPage())
   await see('超市')
 })
 
-it("edits the short application of the link's member, and tells a refusal", async () => {
+it("edits the short application of the link's member, and shows why it is refused", async () => {
   const { application } = papersOf(memberWith(demoSellers.rejected), 'supply')
   application!.license_img = ' a.png，b.png,, c.png'
   await openApp(
@@ -375,7 +375,7 @@ it("edits the short application of the link's member, and tells a refusal", asyn
   )
 })
 
-it("shows a supplier's balance, and asks again for what the payout still lacks", async () => {
+it("shows a supplier's balance, and retries the check for missing payout data", async () => {
   refuseOnce('verifyAddMaterial', '系统繁忙')
   await openAs(1001, 'manage/manage')
   await see('1288.5')
@@ -384,7 +384,7 @@ it("shows a supplier's balance, and asks again for what the payout still lacks",
   await see('去绑卡')
 })
 
-it("follows the server on a store's home, and asks for an invitation code before showing a code", async () => {
+it("follows the server's status on a store's home page, and requires an invitation code before showing the payment code", async () => {
   await openAs(1001, 'shop/shop_manage/shop_manage')
   await see('admin1001')
   await see('推广活动码')

@@ -5,7 +5,7 @@ import { holdAnswer, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap 
 
 const list = '/addon/shop/pages/order/list'
 const detail = '/addon/saas_supply_chain/pages/payment/detail'
-// The shop's own orders are tested by themselves.
+// Keep only supply orders and one exchange: the shop's other orders have tests of their own.
 beforeEach(() => {
   orders.list = orders.list.filter(
     ({ trade_type, order_id }) => trade_type === 'supply' || order_id === 5010,
@@ -13,7 +13,7 @@ beforeEach(() => {
 })
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 
-it('lists the orders of one status and takes what was received out of them', async () => {
+it('lists the orders of one status, and removes one when its receipt is confirmed', async () => {
   await openApp(`${list}?status=3`)
   await see('便携蓝牙音箱')
   await seeNot('岚山高山云雾绿茶')
@@ -24,7 +24,7 @@ it('lists the orders of one status and takes what was received out of them', asy
   expect(order(5003).status).toBe('5')
 })
 
-it('lists every order to the end', async () => {
+it('loads the order list up to its end', async () => {
   for (let count = 0; count < 21; count++) addOrder(order(5003))
   await openApp(list)
   await scrollToEnd()
@@ -33,7 +33,7 @@ it('lists every order to the end', async () => {
 })
 
 it.each([false, true])(
-  'shows in the list what was done on the order page, which was left in a hurry: %s',
+  'removes an order from the list after it was closed on its own page (left before the response: %s)',
   async isHurried => {
     await openApp(`${list}?status=1`)
     await tap('岚山高山云雾绿茶 250g')
@@ -54,14 +54,14 @@ it.each([false, true])(
   },
 )
 
-it('offers the pay ways of the zone that an order belongs to', async () => {
+it("offers the payment methods of the order's sales zone", async () => {
   await openApp(`${list}?status=1`)
   await tap('支付')
   await see('确认付款')
   await see('余额支付')
 })
 
-it('lets the member pay for goods that have left the shelf meanwhile', async () => {
+it('lets the member pay for goods that have been taken off sale since', async () => {
   refuseOnce('shop/goods/detail', '商品已下架')
   await openApp(`${list}?status=1`)
   await tap('支付')
@@ -73,14 +73,14 @@ it.each([
   ['积分兑换', '实付款： 300积分', '0.00'],
   ['积分兑换', '实付款： 300积分+5.00元', '5.00'],
   ['新人体验装洗衣液', '第1件，￥0.01/件；第2~3件，￥0.01/件', '0.00'],
-])('tells what %s cost: %s', async (goods, text, money) => {
+])('shows the price paid for %s: %s', async (goods, text, money) => {
   order(5010).order_money = money
   await openApp(`${list}?status=5`)
   await see(goods)
   await see(text)
 })
 
-it('signs in with the token of a link, before anything is asked for', async () => {
+it("signs in with a link's token before sending any other request", async () => {
   const token = signIn(accounts.members[0])
   await openApp(`${detail}?orderNo=LX20265003&is_yongjin=1&token=${token}`, { signedIn: false })
   await tap('确定')
@@ -96,13 +96,13 @@ it.each([
   ['?order_id=5900', '订单不存在'],
   ['?orderNo=LX1', '订单不存在'],
   ['', '暂无订单信息'],
-])('ends the loading where there is no order: %s', async (query, text) => {
+])('stops loading if there is no order: %s', async (query, text) => {
   await openApp(detail + query)
   await see(text)
   expect(document.querySelector('[aria-label=加载中]')).toBeNull()
 })
 
-it('tracks every parcel, whether the status comes as text or as a number', async () => {
+it('tracks every parcel, whether its status is a string or a number', async () => {
   const answer = fetch
   vi.stubGlobal(
     'fetch',
@@ -120,7 +120,7 @@ it('tracks every parcel, whether the status comes as text or as a number', async
   await seeNot('快件正在派送')
 })
 
-it('completes an order once each of its suppliers has been confirmed', async () => {
+it('completes an order after the receipt is confirmed for each supplier', async () => {
   order(5002).status = '3'
   await openApp(`${detail}?order_id=5002`)
   const button = () =>

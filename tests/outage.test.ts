@@ -3,7 +3,7 @@ import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
 import { openApp, see, seeNot, tap } from './app'
 
-// The decorated home links to the pages with the queries that they need.
+// The designed home page links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
 const links = [...home.replaceAll('\\', '').matchAll(/"url":"([^"]+)"/g)].map(([, url]) => url)
 const addresses = routeTable.map(
@@ -11,39 +11,37 @@ const addresses = routeTable.map(
 )
 
 let pages: typeof import('@/platform/pages') | undefined
-it.each(addresses)(
-  'says that it failed, and offers a way on, while the server is down: %s',
-  async address => {
-    vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
-    const errors = vi.spyOn(console, 'error').mockReset()
-    // One run of the app for all pages: starting it takes longer than they do.
-    if (!pages) await openApp('/')
-    pages ??= await import('@/platform/pages')
-    // What the former test kept is gone by now; without a cloud account there are no vouchers to ask for.
-    localStorage.setItem('app:auth_planet_id', '"91001"')
-    await pages.startOver(address)
-    await vi.waitFor(
-      () => {
-        expect(
-          document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'),
-          'still loading',
-        ).toBeNull()
-        const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
-        const content = [...page.querySelectorAll('.page-scroller *')].filter(
-          element => !element.closest('header'),
-        )
-        expect(
-          content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
-          'something below the header',
-        ).toBe(true)
-        expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
-        expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
-      },
-      { timeout: 10000, interval: 10 },
-    )
-    expect(errors.mock.calls).toEqual([])
-  },
-)
+it.each(addresses)('shows a failure and a way on while the server is down: %s', async address => {
+  vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
+  const errors = vi.spyOn(console, 'error').mockReset()
+  // Start the app only once for all pages: starting takes longer than opening a page.
+  if (!pages) await openApp('/')
+  pages ??= await import('@/platform/pages')
+  // The storage is cleared after each test. Without a cloud account, a page would not even
+  // request vouchers.
+  localStorage.setItem('app:auth_planet_id', '"91001"')
+  await pages.startOver(address)
+  await vi.waitFor(
+    () => {
+      expect(
+        document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'),
+        'still loading',
+      ).toBeNull()
+      const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
+      const content = [...page.querySelectorAll('.page-scroller *')].filter(
+        element => !element.closest('header'),
+      )
+      expect(
+        content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
+        'something below the header',
+      ).toBe(true)
+      expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
+      expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
+    },
+    { timeout: 10000, interval: 10 },
+  )
+  expect(errors.mock.calls).toEqual([])
+})
 
 it.each([
   ['/addon/ai_image/pages/picture/index?model_id=10', '重试', 'aiimagemodel/10'],
@@ -51,7 +49,7 @@ it.each([
   ['/addon/cjszr/pages/vipcenter/index', '加载失败，点击重试', 'member/member'],
   ['/addon/cjszr/pages/member/index', '加载失败，点击重试', 'get_member_points'],
   ['/addon/cjszr/pages/gpt/index', '重试', 'voice_model_list'],
-])('asks with one retry for all that the outage took from %s', async (address, retry, path) => {
+])('reloads all failed data of %s with one retry', async (address, retry, path) => {
   const answer = fetch
   const asked: string[] = []
   let isDown = true
@@ -74,7 +72,7 @@ it.each([
   ['/addon/shop/pages/goods/shopping', '共3种商品'],
   ['/addon/saas_supply_chain/pages/payment/payment?sku_id=1030&num=1', '提交订单'],
   ['/app/pages/member/index', '我的余额'],
-])('asks by itself for what has failed, once the line is back: %s', async (path, text) => {
+])('reloads failed data by itself once the phone is back online: %s', async (path, text) => {
   const answer = fetch
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   await openApp(path)
@@ -89,28 +87,31 @@ it.each([
   '/addon/shop/pages/goods/list',
   '/addon/cake/pages/order/index',
   '/addon/zv_sora/pages/detail?id=517',
-])('shows the pictures that a weak line has lost, once it is back: %s', async path => {
-  await openApp(path)
-  const lost = await vi.waitUntil(() =>
-    document.querySelector('.page-scroller img[src*="/upload/"]'),
-  )
-  const address = lost.getAttribute('src')
-  const picture = () => document.querySelector(`img[src="${address}"]`)
-  lost.dispatchEvent(new Event('error'))
-  await vi.waitUntil(() => !picture())
-  dispatchEvent(new Event('offline'))
-  await see('当前无网络连接')
-  dispatchEvent(new Event('online'))
-  await vi.waitUntil(picture)
-})
+])(
+  'reloads pictures that were lost on a weak connection once the phone is back online: %s',
+  async path => {
+    await openApp(path)
+    const lost = await vi.waitUntil(() =>
+      document.querySelector('.page-scroller img[src*="/upload/"]'),
+    )
+    const address = lost.getAttribute('src')
+    const picture = () => document.querySelector(`img[src="${address}"]`)
+    lost.dispatchEvent(new Event('error'))
+    await vi.waitUntil(() => !picture())
+    dispatchEvent(new Event('offline'))
+    await see('当前无网络连接')
+    dispatchEvent(new Event('online'))
+    await vi.waitUntil(picture)
+  },
+)
 
 it.each([
   ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],
-  ['tabs that had a stand-in', '/addon/shop/pages/academy/index', '生活方式'],
+  ['tabs that had a placeholder', '/addon/shop/pages/academy/index', '生活方式'],
   ['a second list', '/addon/shop/pages/academy/detail?id=101', '一盏灯拍出好商品图'],
   ['the goods below the cart', '/addon/shop/pages/goods/shopping', '猜你喜欢'],
   ['a filled form', '/app/pages/index/diy_form_detail?record_id=700', '林小栖'],
-])('brings the whole page back with one retry: %s', async (_, address, text) => {
+])('reloads the whole page with one retry: %s', async (_, address, text) => {
   const answer = fetch
   vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
   await openApp(address)

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { currentPage, onPage, openApp, see, tap, type } from './app'
 
-it('leads a visitor of a protected page to one sign-in, and back past that page', async () => {
+it('redirects a visitor from a protected page to the sign-in once, and goes back past that page', async () => {
   await openApp('/addon/shop/pages/order/list?status=3', { signedIn: false })
   await onPage('/app/pages/auth/verification')
   await see('账号登录')
@@ -9,7 +9,7 @@ it('leads a visitor of a protected page to one sign-in, and back past that page'
   await onPage('/addon/shop/pages/goods/cart')
 })
 
-it('asks for the number, the agreement and then the password of a known member', async () => {
+it('asks a known member for the phone number, the agreement and then the password', async () => {
   await openApp('/app/pages/auth/verification', { signedIn: false })
   await type('请输入手机号', '138')
   await tap('下一步')
@@ -25,8 +25,8 @@ it('asks for the number, the agreement and then the password of a known member',
   )
 })
 
-it('leads on to the other tabs from one whose code did not arrive', async () => {
-  // The app has been restarted for it already.
+it('lets the member open other tabs if the code of one fails to load', async () => {
+  // The app has already restarted once for this page.
   sessionStorage.setItem('restartedFor', 'addon/shop/pages/member/index')
   vi.doMock('@/config/page-files', () => ({
     loadPage: () => Promise.reject(new TypeError('lost')),

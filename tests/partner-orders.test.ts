@@ -31,7 +31,7 @@ const tab = async (name: string) =>
     ),
   )
 
-/** The queries of the list's requests from now on. */
+/** Collects the query parameters of all following list requests. */
 function listen() {
   const server = fetch
   const asked: Record<string, string>[] = []
@@ -43,7 +43,7 @@ function listen() {
   return asked
 }
 
-it('goes from the list to an order, and finds the list up to date on the way back', async () => {
+it('opens an order from the list, and refreshes the list on the way back', async () => {
   const asked = listen()
   await openApp(`${list}?channel=dry-cleaned`)
   await see('共2件，实付款￥78.00')
@@ -82,7 +82,7 @@ it.each([
   [28, 'movie', '/addon/movie/pages/order/index'],
   ['refuelling', 'cheer', '/addon/cheer/pages/orderList/index'],
 ] as const)(
-  'leads from an unpaid order to its payment, in the list and on its page: %s',
+  'leads from an unpaid order to its payment, from the list and from its own page: %s',
   async (channelId, mold, page) => {
     const facts = {
       showId: 101,
@@ -106,7 +106,7 @@ it.each([
   },
 )
 
-it('keeps the question open while a cancel is refused, and then begins the chosen tab anew', async () => {
+it('keeps the dialog open if a cancellation is refused, and reloads the selected tab once it succeeds', async () => {
   await openApp(`${list}?channel=fresh-flower`)
   await tab('待配送')
   await seeNot('CPS6001')
@@ -121,7 +121,7 @@ it('keeps the question open while a cancel is refused, and then begins the chose
   expect([order(6003).more.status, accounts.members[0].balance]).toEqual([6, '987.00'])
 })
 
-it('pages by twenty, and shows an order whose items cannot be read', async () => {
+it('loads 20 orders per page, and shows an order whose items cannot be parsed', async () => {
   for (let at = 0; at < 22; at++)
     addPartnerOrder(accounts.members[0], '9.00', {
       channelId: 15,
@@ -140,7 +140,7 @@ it('pages by twenty, and shows an order whose items cannot be read', async () =>
   await see('￥12.50')
 })
 
-it('asks for no order until the tabs are there, and tries both again', async () => {
+it('requests orders only after the tabs have loaded, and retries both', async () => {
   const asked = listen()
   refuseOnce('order_status', '系统繁忙')
   await openApp(`${list}?channel=fresh-flower`)
@@ -164,7 +164,7 @@ it.each([
   ['复制成功', true],
   ['复制失败', false],
 ])(
-  'copies the number without opening the order, also in an app that refuses the clipboard: %s',
+  'copies the number without opening the order, also in an app that blocks the clipboard: %s',
   async (told, isCopied) => {
     await openApp(`${list}?channel=fresh-flower`)
     vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(
@@ -182,17 +182,17 @@ it.each([
   },
 )
 
-it('shows the greeting of flowers, and stays an order without its address', async () => {
+it('shows the greeting of a flower order, and the order itself if its address fails to load', async () => {
   order(6003).more.extension = { recAddressId: 99, cardInfo: '生日快乐' }
   refuseOnce('member/address', '系统异常', 500)
   await openApp(`${detail}?id=6003&channel=fresh-flower`)
   await tap('加载失败，点击重试')
   for (const text of ['生日快乐', '向日葵花束', '收货地址不存在']) await see(text)
-  // Nothing brings a deleted address back.
+  // A deleted address cannot be loaded again, so no retry is offered.
   for (const text of ['邮寄地址', '加载失败，点击重试']) await seeNot(text)
 })
 
-it('takes a service’s own calls, an empty "全部" and a cancel with a reason', async () => {
+it('supports a service with its own API calls, an empty status for "全部" and a required cancellation reason', async () => {
   const row = {
     id: 1,
     orderNo: 'A1',

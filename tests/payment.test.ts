@@ -56,7 +56,7 @@ it.each([
   expect(order()).toMatchObject({ status: '2', pay: { type: code } })
 })
 
-it('waits for the ways to pay, asks for them again, and leads whoever closes the paid sheet on to the result', async () => {
+it('waits for the payment methods, reloads them after a failure, and opens the result when the paid sheet is closed', async () => {
   await openApp('/addon/shop/pages/order/list')
   await see('待付款')
   refuseOnce('getPayType', '系统繁忙')
@@ -79,11 +79,11 @@ it('waits for the ways to pay, asks for them again, and leads whoever closes the
   await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
 })
 
-it('tells why a payment fails and lets the member try again', async () => {
+it('shows why a payment failed, and allows another attempt', async () => {
   await startPaying('余额支付')
   await give('请输入支付密码', '000000')
   await see('支付密码错误')
-  // A tap beside the step leaves it open.
+  // A tap outside the password dialog does not close it.
   await tap([...document.querySelectorAll('.van-overlay')].at(-1)!)
   accounts.members[0].balance = '1.00'
   await give('请输入支付密码', '123456')
@@ -99,7 +99,7 @@ it('tells why a payment fails and lets the member try again', async () => {
   expect([order().status, currentPage()]).toEqual(['1', '/addon/shop/pages/order/list'])
 })
 
-it('has whoever has no pay password yet set one, and pays with it', async () => {
+it('lets a member without a payment password set one, and pays with it', async () => {
   const [member] = accounts.members
   member.pay_password = ''
   loseAnswerOnce('validatePwd', 'GET')
@@ -112,7 +112,7 @@ it('has whoever has no pay password yet set one, and pays with it', async () => 
   expect([order().status, member.pay_password]).toEqual(['2', '246810'])
 })
 
-it('offers no payment any more for an order that was closed elsewhere', async () => {
+it('offers no payment for an order that was closed elsewhere', async () => {
   await openApp('/addon/shop/pages/order/list?status=1')
   await see('支付')
   order().status = '-1'
@@ -121,7 +121,7 @@ it('offers no payment any more for an order that was closed elsewhere', async ()
   await seeNot('云雾绿茶')
 })
 
-it('ticks a way that can pay where the balance does not cover the order', async () => {
+it('preselects another payment method if the balance is too low', async () => {
   accounts.members[0].balance = '1.00'
   await openApp('/addon/shop/pages/order/list')
   await tap('支付')
@@ -129,7 +129,7 @@ it('ticks a way that can pay where the balance does not cover the order', async 
   expect(document.querySelector('[role=radio][aria-checked=true]')!.textContent).toContain('支付宝')
 })
 
-it('leads to the result although the answer to the payment was lost', async () => {
+it('opens the result even if the payment got no response', async () => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const reply = await server(url, init)
@@ -142,7 +142,7 @@ it('leads to the result although the answer to the payment was lost', async () =
   expect(accounts.members[0].balance).toBe('752.00')
 })
 
-it('shows whoever closes the sheet how a payment went that nobody could tell of', async () => {
+it('opens the result when the sheet of an unconfirmed payment is closed', async () => {
   await startPaying('余额支付')
   await see('请输入支付密码')
   loseAnswerOnce('aggregate_payment/pay')
@@ -154,7 +154,7 @@ it('shows whoever closes the sheet how a payment went that nobody could tell of'
   await see('支付成功')
 })
 
-it('tells what the server said to a way without a further step, and offers the order', async () => {
+it('shows the outcome of a payment method without further steps, and offers to open the order', async () => {
   payWays.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
   onTestFinished(() => void payWays.pop())
   await openApp('/addon/shop/pages/order/list')
@@ -171,7 +171,7 @@ it('tells what the server said to a way without a further step, and offers the o
   await onPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
 })
 
-it('pays the order that was opened last, whatever the former one still answers', async () => {
+it('pays the order opened last, whatever responses for the previous one arrive later', async () => {
   const { goods, ...former } = order()
   const next = addOrder({ ...former, goods: goods.slice(0, 1), order_money: '20.00' })
   await openApp('/addon/shop/pages/order/list')
@@ -195,9 +195,9 @@ it('pays the order that was opened last, whatever the former one still answers',
 
 it.each([
   ['opened at once', [window]],
-  ['opened at another tap', [null, window]],
-  ["that takes the app's place where there are no windows", [null, null]],
-])('asks for the result once the member is back from a payment outside, %s', async (_, windows) => {
+  ['opened after another tap', [null, window]],
+  ['that replaces the app if no window can be opened', [null, null]],
+])('checks the result after a return from an outside payment, %s', async (_, windows) => {
   const open = vi.spyOn(window, 'open').mockImplementation(() => windows.shift()!)
   const assign = vi.spyOn(location, 'assign').mockReturnValue()
   const isRefused = !windows[0]
@@ -217,7 +217,7 @@ it.each([
   assign.mockRestore()
 })
 
-it('opens the result of a payment outside after the phone has ended the app, unless the sheet was closed', async () => {
+it('opens the result of an outside payment after the phone has ended the app, unless the sheet was closed', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(window)
   await startPaying('支付宝')
   await onPage(`${result}?trade_type=supply&trade_id=5001`)
@@ -235,17 +235,20 @@ it('opens the result of a payment outside after the phone has ended the app, unl
 it.each([
   ['/addon/shop/pages/order/list', '支付'],
   ['/addon/shop/pages/order/detail?order_id=5021', '去支付'],
-])('asks for no result of a payment that the member declined to open: %s', async (page, button) => {
-  Object.assign(navigator, { userActivation: { isActive: false } })
-  await openApp(page)
-  for (const label of [button, '支付宝', '确认支付']) await tap(label)
-  await see('打开 localhost')
-  await tap('取消')
-  document.dispatchEvent(new Event('visibilitychange'))
-  await new Promise(resolve => setTimeout(resolve, 50))
-  expect(currentPage()).toBe(page)
-  Reflect.deleteProperty(navigator, 'userActivation')
-})
+])(
+  'checks no result if the member declined to open the outside payment: %s',
+  async (page, button) => {
+    Object.assign(navigator, { userActivation: { isActive: false } })
+    await openApp(page)
+    for (const label of [button, '支付宝', '确认支付']) await tap(label)
+    await see('打开 localhost')
+    await tap('取消')
+    document.dispatchEvent(new Event('visibilitychange'))
+    await new Promise(resolve => setTimeout(resolve, 50))
+    expect(currentPage()).toBe(page)
+    Reflect.deleteProperty(navigator, 'userActivation')
+  },
+)
 
 it.each([
   'javascript:alert(1)',
@@ -254,11 +257,11 @@ it.each([
   'data:text/html,x',
   '/wap/',
   '',
-])('hands no app the link "%s"', async link => {
+])('does not open the link "%s" in another app', async link => {
   expect(await openAppLink(link)).toBe(false)
 })
 
-it('shows how a payment went although the server tells nothing about it', async () => {
+it('shows the result of a payment even if the server returns no details', async () => {
   await openApp(`${result}?trade_type=supply&trade_id=5900&status=2`)
   await see('支付成功')
   await seeNot('￥')
@@ -281,7 +284,7 @@ it('lets a friend pay', async () => {
   await openApp(copy.mock.lastCall![0].split('/wap')[1], { signedIn: false })
   await see('帮 岚小栖 付款')
   await tap(document.querySelector('[data-page="app/pages/friendspay/money"] .van-button')!)
-  // While it is being paid nobody leaves: they would not learn of it.
+  // The sheet stays open during the payment, so that the friend sees the result.
   const release = holdAnswer('/pay')
   await tap('确认支付')
   await tap(document.querySelector('.van-popup__close-icon')!)
@@ -293,7 +296,7 @@ it('lets a friend pay', async () => {
   expect([order().status, friend.balance]).toEqual(['2', '516.30'])
 })
 
-it('asks again for a result that could not be had', async () => {
+it('reloads a result that failed to load', async () => {
   await startPaying('余额支付')
   await give('支付密码', '123456')
   await onPage(result)

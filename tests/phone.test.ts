@@ -46,19 +46,19 @@ beforeAll(async () => {
   symlinkSync(resolve('node_modules'), join(root, 'node_modules'))
   mkdirSync(join(root, 'dist/phone'), { recursive: true })
   writeFileSync(join(root, 'dist/phone/index.html'), '<html><head></head></html>')
-  // what the last version of the shell wrote stands in the way
+  // Files left by the previous version of the shell, which must not get in the way.
   mkdirSync(join(root, 'android'))
   writeFileSync(join(root, 'android/variables.gradle'), 'compileSdkVersion = 35')
   mkdirSync(join(root, 'ios/App'), { recursive: true })
   writeFileSync(join(root, 'ios/App/Podfile'), '')
-  // a second deployment made in the folders of the first must leave nothing of it behind
+  // Create two deployments in the same folders: nothing of the first may remain.
   for (const id of ['test.shop.first', 'test.shop.second'])
     await Promise.all([make('android', id), make('ios', id)])
 }, 180_000)
 
 afterAll(() => rmSync(root, { recursive: true }))
 
-test('Android asks for the listed permissions and no plug-in adds one', () => {
+test('Android requests only the listed permissions, and no plug-in adds another one', () => {
   const permissions = /<uses-permission[^>]*android\.permission\.(\w+)/g
   const own = all(read('android/app/src/main/AndroidManifest.xml'), permissions)
   const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap(
@@ -74,12 +74,12 @@ test('Android asks for the listed permissions and no plug-in adds one', () => {
 test.each([
   'android/app/src/main/res/mipmap-xhdpi/ic_launcher_foreground.png',
   'ios/App/App/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png',
-])("%s is the app's own, warm icon", async file => {
+])("%s is the app's own icon in a warm colour", async file => {
   const [red, , blue] = (await sharp(join(root, file)).stats()).channels
   expect(red.mean - blue.mean).toBeGreaterThan(100)
 })
 
-test('Android opens vexa://open links, and no other host', () => {
+test('Android opens vexa://open links, but no other host', () => {
   const filters = all(
     read('android/app/src/main/AndroidManifest.xml'),
     /<intent-filter>(.+?)<\/intent-filter>/gs,
@@ -90,7 +90,7 @@ test('Android opens vexa://open links, and no other host', () => {
   expect(all(links[0], /<data (.+?) \/>/g)).toEqual(['android:scheme="vexa" android:host="open"'])
 })
 
-test('a project made again carries the newest deployment only', () => {
+test('a project that is created again contains only the latest deployment', () => {
   const gradle = read('android/app/phone.gradle')
   expect(gradle).toContain("applicationId = 'test.shop.second'")
   expect(gradle).toContain('versionCode = 113')
@@ -107,7 +107,7 @@ test('a project made again carries the newest deployment only', () => {
   ).toEqual(['#F6F6F6'])
 })
 
-test('iOS gets the link schemes, the permission texts and the domains of the links', () => {
+test('iOS gets the link schemes, the permission texts and the link domains', () => {
   const info = read('ios/App/App/Info.plist')
   expect(all(info, /<key>CFBundleURLSchemes<\/key><array><string>(\w+)/g)).toEqual(['vexa', 'wx1'])
   expect(info).toContain(
@@ -119,7 +119,7 @@ test('iOS gets the link schemes, the permission texts and the domains of the lin
   ])
 })
 
-test('the scene of an iPhone shows our own view, and every plug-in but one is in the project', () => {
+test("the iPhone scene shows the app's own view, and the project contains every plug-in but one", () => {
   expect(read('ios/App/App/Info.plist')).toContain(
     '<string>$(PRODUCT_MODULE_NAME).SceneDelegate</string>',
   )
@@ -132,7 +132,7 @@ test('the scene of an iPhone shows our own view, and every plug-in but one is in
   ).toEqual(plugins.filter(name => name !== 'capacitor-native-settings'))
 })
 
-test("WeChat finds both of its names, and our Java stands in the project's package", () => {
+test("WeChat finds both of its activities, and the app's Java code is in the project's package", () => {
   const manifest = read('android/app/src/main/AndroidManifest.xml')
   const answers = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
   expect(all(manifest, /<activity-alias\s+android:name="(.+?)"/g)).toEqual(
@@ -150,7 +150,7 @@ test("WeChat finds both of its names, and our Java stands in the project's packa
     )
 })
 
-test('an update without a key is refused, not taken unchecked', () => {
+test('an update without a public key is rejected instead of installed unchecked', () => {
   expect(
     JSON.parse(read('android/app/src/main/assets/capacitor.config.json')).plugins.LiveUpdate
       .publicKey,

@@ -23,7 +23,7 @@ vi.mock('@/platform/host', async original => ({
 const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
-it('applies only on a real tap, finds the application whose answer was lost, and sets the tool up', async () => {
+it('applies only if the member confirms, finds an application that got no response, and sets up the tool', async () => {
   const member = findMember(applicant.mobile)!
   member.voucher = '0.00'
   localStorage['app:wapToken'] = JSON.stringify(signIn(member))
@@ -32,7 +32,7 @@ it('applies only on a real tap, finds the application whose answer was lost, and
   await tap('立即开通')
   await see('账户消费券需要超过')
   await tap('知道了')
-  // Vouchers come from outside the app.
+  // The member gets vouchers outside the app.
   member.voucher = '268.50'
   document.dispatchEvent(new Event('visibilitychange'))
   await see('268.5')
@@ -67,7 +67,7 @@ it('applies only on a real tap, finds the application whose answer was lost, and
   })
 })
 
-it('keeps the saved settings over the defaults, and masks the password', async () => {
+it('keeps saved settings instead of the defaults, and masks the password', async () => {
   await openApp(page('account'))
   await tap('保存设置')
   await see('设置成功')
@@ -80,7 +80,7 @@ it('keeps the saved settings over the defaults, and masks the password', async (
   await seeNot('Push@1001')
   await tap('••••')
   await see('Push@1001')
-  // Whoever has the phone next finds it masked.
+  // Mask the password again after leaving the page, as someone else may use the phone next.
   await (await import('@/platform/pages')).navigateTo('/app/pages/setting/index')
   await goBack()
   await seeNot('Push@1001')
@@ -90,7 +90,7 @@ it.each([
   ['{"planet_id":"A"}', 'matrix_list', 'A', true],
   ['B', 'authorization', 'B', false],
   ['12345', 'authorization', 'A', true],
-])('enters with the launch arguments %s at %s', async (text, next, stored, staysSignedIn) => {
+])('for the launch arguments %s, opens the page %s', async (text, next, stored, staysSignedIn) => {
   launch.text = text
   localStorage['app:planet_id'] = '"A"'
   await openApp(page('entryPage'))
@@ -101,7 +101,7 @@ it.each([
   ])
 })
 
-it('believes the host alone, and lists the tasks of its account', async () => {
+it('accepts an authorisation only from the host app, and lists the tasks of its account', async () => {
   const answer = (data: unknown, source: unknown = window) =>
     dispatchEvent(
       Object.defineProperty(
@@ -112,7 +112,7 @@ it('believes the host alone, and lists the tasks of its account', async () => {
     )
   await openApp(page('authorization'), { signedIn: false })
   await see('使用星球号授权登录')
-  // Any site can show the app in a frame.
+  // Any website can embed the app in a frame.
   const frame = {}
   vi.stubGlobal('parent', frame)
   answer({ error_code: 0, planet_id: 'stranger' }, frame)
@@ -132,7 +132,7 @@ it('believes the host alone, and lists the tasks of its account', async () => {
   await see('青丝造型（武林店）')
 })
 
-it('signs a visitor in by code, and opens the promotion of the activity code', async () => {
+it('signs a visitor in by SMS code, and opens the promotion of the activity code', async () => {
   const open = vi.fn<(url: string) => Window>(() => window)
   vi.stubGlobal('open', open)
   await openApp(
@@ -140,7 +140,8 @@ it('signs a visitor in by code, and opens the promotion of the activity code', a
     { signedIn: false },
   )
   await type('请输入手机号码', '13800138000')
-  // The field is locked at first, and the captcha's has the same placeholder.
+  // `type` waits until the field is enabled. Fill it in before the captcha opens, whose field has
+  // the same placeholder.
   await type('请输入验证码', '1234')
   await sendCode()
   await tap('我已阅读并同意')

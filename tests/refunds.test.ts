@@ -7,7 +7,7 @@ import { goBack, onPage, openApp, see, tap, type } from './app'
 const pages = '/addon/shop/pages/refund'
 const inState = (status: string) => refunds.list.find(one => one.status === status)!
 const newest = () => refunds.list[0]
-/** The shop agrees or, with a reason, refuses. */
+/** Approves the newest refund as the shop, or refuses it if a reason is given. */
 const shop = (shop_reason = '') =>
   fetch('/api/sandbox/refund', {
     method: 'PUT',
@@ -26,7 +26,7 @@ async function chooseReason() {
   await tap('确认')
 }
 
-it('brings the money back: asked for, agreed, sent back, refused at the door, corrected, paid', async () => {
+it('refunds an order in all steps: requested, approved, returned, rejected on arrival, corrected, paid', async () => {
   const [member] = accounts.members
   const [line] = orders.list.find(({ order_id }) => order_id === 5003)!.goods
   await openApp(`${pages}/apply?order_id=5003&order_goods_id=${line.order_goods_id}`)
@@ -84,7 +84,7 @@ it('brings the money back: asked for, agreed, sent back, refused at the door, co
   expect(member.balance).toBe('976.50')
 })
 
-it('changes a refund that was refused', async () => {
+it('edits a refused refund, and sends it again', async () => {
   const refund = inState('3')
   const voucher = (refund.voucher = ['upload/scratch.png'])
   await openApp(`${pages}/detail?order_refund_no=${refund.order_refund_no}`)
@@ -109,7 +109,7 @@ it('changes a refund that was refused', async () => {
   expect(refund).toMatchObject({ status: '1', ...sent })
 })
 
-it('withdraws a refund once, after which it can be asked for anew', async () => {
+it('withdraws a refund only once, and allows a new request afterwards', async () => {
   const { order_refund_no, order_id, order_goods_id } = inState('1')
   const answer = vi.spyOn(globalThis, 'fetch')
   await openApp(`${pages}/list`)
@@ -138,7 +138,7 @@ it.each([
   ['5', [], ['首页', '取消退款', '编辑发货物流']],
   ['7', [], ['首页']],
   ['-3', [], ['首页']],
-])('offers in state %s what it allows', async (status, inList, onDetail) => {
+])('offers the actions that status %s allows', async (status, inList, onDetail) => {
   const { order_refund_no } = inState(status)
   refunds.list.sort(one => (one.order_refund_no === order_refund_no ? -1 : 1))
   await openApp(`${pages}/list`)
@@ -149,8 +149,11 @@ it.each([
   expect(buttons(document.querySelector('[data-page$=detail]')!)).toEqual(onDetail)
 })
 
-it.each(['detail', 'log'])('shows the list where %s is not told which refund', async page => {
-  await openApp(`${pages}/${page}`)
-  await see('缺少订单号')
-  await onPage(`${pages}/list`)
-})
+it.each(['detail', 'log'])(
+  'opens the refund list if the address of %s contains no refund number',
+  async page => {
+    await openApp(`${pages}/${page}`)
+    await see('缺少订单号')
+    await onPage(`${pages}/list`)
+  },
+)

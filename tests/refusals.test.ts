@@ -18,7 +18,10 @@ beforeEach(() => {
 })
 
 const merchantForms = '/addon/merchant/pages/merchant'
-/** What the server has nothing for yet, and what the page does without it: all but the last text are tapped. */
+/**
+ * Page, request that the server refuses because there is no data yet, texts to tap, and the text
+ * that must appear at the end.
+ */
 it.each([
   ['/addon/shop/pages/order/payment', 'GET /shop/order_create/coupon', '提交订单', '确认支付'],
   ['/addon/shop/pages/order/payment', 'GET /shop/order_create/local', '提交订单', '确认支付'],
@@ -127,7 +130,7 @@ it.each([
     '提交',
     '请同意',
   ],
-])('%s goes on without %s', async (page, refused, ...texts) => {
+])('%s stays usable if the server refuses %s', async (page, refused, ...texts) => {
   site.refused = refused
   const asked = vi.spyOn(globalThis, 'fetch')
   await openApp(page)

@@ -17,7 +17,7 @@ const ask = async (token: string, route: string, body?: object) => {
   return reply.json()
 }
 
-it('uses a coupon that was just taken for one order, and makes that order once', async () => {
+it('applies a newly claimed coupon to one order, and creates that order only once', async () => {
   const token = signIn(accounts.members[0])
   const goods = 'sku_data[0][sku_id]=1030&sku_data[0][num]=2'
   await ask(token, 'POST /shop/coupon', { coupon_id: 5 })
@@ -43,7 +43,7 @@ it('uses a coupon that was just taken for one order, and makes that order once',
   expect(await coupons()).not.toContainEqual(taken)
 })
 
-it('keeps a member signed in over a restart, until the sign-out', async () => {
+it('keeps a member signed in over a server restart, until they sign out', async () => {
   const token = signIn(accounts.members[1])
   resetSandbox()
   expect((await ask(token, 'GET /member/member')).data.member_id).toBe(1002)
@@ -51,7 +51,7 @@ it('keeps a member signed in over a restart, until the sign-out', async () => {
   expect(await ask(token, 'GET /member/member')).toMatchObject({ code: 401, msg: '请先登录' })
 })
 
-it('keeps persons by member and channel', async () => {
+it('stores persons by member and channel', async () => {
   const [own, other] = accounts.members.map(signIn)
   const names = async (channel: number) =>
     (await ask(own, `GET /cps/member/list?channel_id=${channel}`)).data.map((one: any) => one.name)
@@ -73,11 +73,11 @@ it('keeps persons by member and channel', async () => {
   expect(await names(27)).toEqual(['岚小栖'])
 })
 
-it('refuses a second answer to one call', () => {
+it('rejects a second handler for the same endpoint', () => {
   expect(() => answer('GET /member/address/:other', () => null)).toThrow('twice')
 })
 
-it('merges the short form into a store, whose review no applicant decides', async () => {
+it('merges the short application into a store, without letting the applicant set its review status', async () => {
   const token = `demo-${demoSellers.rejected}-`
   const store = async () => (await ask(token, 'GET /saas_local_life/merchant/getChannelInfo')).data
   const before = await store()
@@ -95,7 +95,7 @@ it('merges the short form into a store, whose review no applicant decides', asyn
   ).toMatchObject({ code: 0 })
 })
 
-it('refuses with another code where 0 is the success', async () => {
+it('refuses with another code if 0 means success', async () => {
   const scan = (picUrl: string) =>
     ask(signIn(accounts.members[0]), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
   expect(await scan('upload/card.png')).toMatchObject({
@@ -105,7 +105,7 @@ it('refuses with another code where 0 is the success', async () => {
   expect(await scan('')).toMatchObject({ code: 1, msg: '图片识别失败' })
 })
 
-it("takes a flash sale's codes at the counter in any order, and ends the order with the last", async () => {
+it('redeems the codes of a flash sale in any order, and completes the order with the last one', async () => {
   const token = signIn(accounts.members[0])
   const shown = async () =>
     (await ask(token, 'GET /verify?data[order_id]=7202')).data.map(
@@ -119,7 +119,7 @@ it("takes a flash sale's codes at the counter in any order, and ends the order w
   expect([await shown(), order.status]).toEqual([[], '5'])
 })
 
-it('keeps a record of what is paid from the balance', async () => {
+it('records payments from the balance', async () => {
   const token = signIn(accounts.members[0])
   const order = orders.list.find(({ status }) => status === '1')!
   settle(order, 'balancepay', accounts.members[0])

@@ -30,7 +30,7 @@ const shop = (id: number, close_remark = '') =>
     body: JSON.stringify({ id, close_remark }),
   })
 
-// Half past twelve: the third session runs.
+// At half past twelve, the third session is running.
 beforeEach(
   () =>
     void vi.useFakeTimers({
@@ -43,25 +43,25 @@ afterEach(() => void vi.useRealTimers().restoreAllMocks())
 
 it.each([
   ['the last running one', [2, 2, 1], undefined, 1],
-  ['the one that is asked for', [0, 2, 1], '0', 0],
-  ['the running one when the one asked for is gone', [0, 2, 1], '9', 1],
-  ['the next to start while none runs', [1, 1, 1], undefined, 1],
-  ['the first when all are over', [0, 0, 0], undefined, 0],
-])('begins the sessions with %s', (_, statuses, time_id, wanted) => {
+  ['the requested one', [0, 2, 1], '0', 0],
+  ['the running one if the requested one is gone', [0, 2, 1], '9', 1],
+  ['the next one to start if none is running', [1, 1, 1], undefined, 1],
+  ['the first one if all are over', [0, 0, 0], undefined, 0],
+])('selects a session at first: %s', (_, statuses, time_id, wanted) => {
   const sessions = [10, 14, 20].map(
     (hour, id) => ({ id, start_time: hour * 3600, status: statuses[id] }) as SeckillSession,
   )
   expect(firstSession(sessions, time_id)!.id).toBe(wanted)
 })
 
-it('makes do with a sale without stock and with share words that are missing', () => {
+it('handles a sale without stock, and missing values in a share text', () => {
   expect(shareSold({ order_num: 3, sum_stock: 0 } as SeckillSku)).toBe('0.00')
   expect(
     fillTemplate('{{名}}抢{{名}}{{价}}{{别}}', { name: '名', price: '价' }, { name: '$&茶' }),
   ).toBe('$&茶抢$&茶{{别}}')
 })
 
-it('sells goods of the running session, to the address that is on the screen', async () => {
+it('sells goods of the running session to the displayed address', async () => {
   await openApp(`${pages}/goods/list`)
   await see('本场仅剩 03:')
   await tap('08:00')
@@ -72,7 +72,7 @@ it('sells goods of the running session, to the address that is on the screen', a
   await see('购买数量')
   await tap('浓香')
   await see('已选：浓香')
-  // Back in the app, it is still chosen, with what is left of it by now.
+  // After a return to the app, the variant is still selected, and its stock is up to date.
   findItem(1)!.skuList[1].order_num++
   document.dispatchEvent(new Event('visibilitychange'))
   await see('库存37')
@@ -83,7 +83,7 @@ it('sells goods of the running session, to the address that is on the screen', a
   refuseOnce('seckill/order/calculate', '该地区不配送')
   await tap('林爷爷')
   await see('该地区不配送')
-  // On another phone, another one becomes the default.
+  // On another phone, another address becomes the default.
   addresses.list.reverse().forEach((one, at) => (one.is_default = Number(!at)))
   await tap('提交订单')
   await see('余额支付')
@@ -96,7 +96,7 @@ it('sells goods of the running session, to the address that is on the screen', a
   ])
 })
 
-it('shows the session that runs by the time of a return', async () => {
+it('switches to the running session after a return to the app', async () => {
   await openApp(`${pages}/goods/list`)
   await see('立即抢')
   vi.setSystemTime(new Date().setHours(17, 30))
@@ -106,7 +106,7 @@ it('shows the session that runs by the time of a return', async () => {
   await seeNot('立即抢')
 })
 
-it('refuses goods that are sold out, on their page and at the last moment', async () => {
+it('refuses sold-out goods, on their page and when the order is submitted', async () => {
   await openApp(`${pages}/goods/detail?seckill_id=5`)
   expect((await see('已抢光')).closest('button')!.disabled).toBe(true)
 
@@ -130,7 +130,7 @@ it('opens and closes the sale by the clock, without a request', async () => {
   expect(server.mock.calls.filter(([url]) => String(url).includes('seckill/goods'))).toEqual([])
 })
 
-it('lets no fast clock open the sale', async () => {
+it('does not open the sale early on a phone whose clock is fast', async () => {
   let isEarly = true
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
@@ -153,7 +153,7 @@ it('asks a visitor to sign in before buying', async () => {
   await onPage('/app/pages/auth/')
 })
 
-it('shows an order that costs nothing at once', async () => {
+it('opens a free order directly', async () => {
   purchase(7)
   await openApp(`${pages}/order/payment`)
   await tap('提交订单')
@@ -161,7 +161,7 @@ it('shows an order that costs nothing at once', async () => {
   expect(currentPage()).toBe(`${pages}/order/detail?order_id=${made()[0].order_id}`)
 })
 
-it('makes no second order unasked when the answer to the first is lost', async () => {
+it('creates no second order without a confirmation if the first one got no response', async () => {
   purchase(4)
   await openApp(`${pages}/order/payment`)
   loseAnswerOnce('seckill/order/create')
@@ -177,7 +177,7 @@ it('makes no second order unasked when the answer to the first is lost', async (
   expect(made()).toHaveLength(1)
 })
 
-it('leads whoever is refused because of their own unpaid order to its payment', async () => {
+it('leads a member whose own unpaid order blocks the purchase to its payment', async () => {
   const checkout = async (seckill_id: number) => {
     purchase(seckill_id)
     await openApp(`${pages}/order/payment`)
@@ -201,7 +201,7 @@ it('leads whoever is refused because of their own unpaid order to its payment', 
   await see('余额支付')
 })
 
-it('finds an unpaid order by its goods and closes it', async () => {
+it('finds an unpaid order by its goods, and closes it', async () => {
   await openApp(`${pages}/order/list`)
   await see('云南小粒咖啡豆')
   await type('请输入商品名称', ' 保温杯 ')
@@ -221,13 +221,16 @@ it.each([
   [7207, ['售后服务', '查看商城订单'], '申请退款'],
   [7211, ['查看退款'], '申请退款'],
   [7214, ['申请退款'], '查看退款'],
-])('shows order %i as its delivery and its refund ask', async (id, shown, hidden) => {
-  await openApp(`${pages}/order/detail?order_id=${id}`)
-  for (const text of shown) await see(text)
-  await seeNot(hidden)
-})
+])(
+  'shows the details of order %i that match its delivery and refund',
+  async (id, shown, hidden) => {
+    await openApp(`${pages}/order/detail?order_id=${id}`)
+    for (const text of shown) await see(text)
+    await seeNot(hidden)
+  },
+)
 
-it('leaves for the list only when there is no such order', async () => {
+it('redirects to the list only if the order does not exist', async () => {
   refuseOnce('seckill/order/detail', '系统繁忙')
   await openApp(`${pages}/order/detail?order_id=1`)
   await tap('重试')
@@ -235,7 +238,7 @@ it('leaves for the list only when there is no such order', async () => {
   await onPage(`${pages}/order/list`)
 })
 
-it('brings the money back: asked for, refused, changed, paid', async () => {
+it('refunds an order in all steps: requested, refused, changed, paid', async () => {
   await openApp(`${pages}/order/detail?order_id=7204`)
   await tap('申请退款')
   await tap('退货退款')
@@ -252,7 +255,7 @@ it('brings the money back: asked for, refused, changed, paid', async () => {
     expect(order(7204).more).toMatchObject({ refund_status: 1, refund_type_name: '退货退款' }),
   )
   await see('查看退款')
-  // The form has given way.
+  // Going back does not open the submitted form again.
   await goBack()
   await onPage(`${pages}/order/detail`)
 
@@ -278,7 +281,7 @@ it('brings the money back: asked for, refused, changed, paid', async () => {
   await see('商家已拒绝')
 })
 
-it('withdraws a refund from the list', async () => {
+it('withdraws a refund from the refund list', async () => {
   await openApp(`${pages}/refund/list`)
   await see('退款编号:LX20267211')
   await tap('取消退款')

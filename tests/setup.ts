@@ -1,15 +1,18 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 
-// A busy machine takes its time: a second, as the library has it, would fail a sound test.
+// A busy machine can be slow: Vitest's default limit of one second would fail correct tests.
 const { waitFor, waitUntil } = vi
 vi.waitFor = (run, options = 12000) => waitFor(run, options)
 vi.waitUntil = (run, options = 12000) => waitUntil(run, options)
 
-// The member's phone speaks Chinese.
+// Simulate a phone set to Chinese.
 if (globalThis.navigator)
   Object.defineProperty(navigator, 'language', { value: 'zh-CN', configurable: true })
-/** Uploads take the older kind of request, for their progress; here they go the way of all others. */
+/**
+ * Sends uploads through `fetch`, like all other requests. The app uses XMLHttpRequest for them to
+ * show their progress.
+ */
 class UploadRequest {
   upload: { onprogress?(event: object): void } = {}
   responseText = ''
@@ -33,7 +36,8 @@ class UploadRequest {
   }
 }
 
-// The API server's stand-in answers inside the test process, late requests of an ended test too.
+// The sandbox server answers inside the test process, even requests of a test that has already
+// ended.
 beforeEach(() => {
   resetSandbox()
   vi.stubGlobal('XMLHttpRequest', UploadRequest)

@@ -15,7 +15,7 @@ const isNew = () => vi.waitFor(() => expect(orders.list).toHaveLength(before + 1
 const button = (text: string) =>
   [...document.querySelectorAll('button')].filter(one => one.textContent!.includes(text)).at(-1)!
 
-/** What is asked for below this path from now on. */
+/** Collects the URLs of all following requests to this path. */
 function watchCalls(path: string) {
   const calls: string[] = []
   const server = fetch
@@ -26,7 +26,7 @@ function watchCalls(path: string) {
   return calls
 }
 
-it('picks up at the nearest store at a chosen time, with an add-on and a filled form, and pays', async () => {
+it('orders a pickup at the nearest store, with a time, an add-on item and a completed form, and pays', async () => {
   hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   hand('distributionType', '门店自提')
   await openApp(checkout)
@@ -50,7 +50,7 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
   await tap([...document.querySelectorAll('.van-popup ul button')][1])
   await tap('10:00-11:00')
 
-  // Two quick taps make one calculation, and nothing is ordered before it.
+  // Two quick taps trigger one price calculation, and no order can be submitted before it.
   const calls = watchCalls('order_create/calculate')
   await tap('一键购买')
   await tap(await vi.waitFor(() => document.querySelector('.van-stepper__plus')!))
@@ -86,7 +86,7 @@ it('picks up at the nearest store at a chosen time, with an add-on and a filled 
   })
 })
 
-it('leaves the marked store alone when the one that is chosen by itself comes late', async () => {
+it('keeps the store that the member selected if the default one loads later', async () => {
   hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   hand('distributionType', '门店自提')
   const server = fetch
@@ -103,7 +103,7 @@ it('leaves the marked store alone when the one that is chosen by itself comes la
   await see('联系电话：0571-88005678')
 })
 
-it('chooses the first store also when the list comes while another way is open, but not once more', async () => {
+it('preselects the first store even if the list loads under another delivery method, but not after the member deselected it', async () => {
   hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   hand('distributionType', '门店自提')
   keep('location_address', { latitude: 30, longitude: 120 })
@@ -122,7 +122,7 @@ it('chooses the first store also when the list comes while another way is open, 
   await see('请选择自提点')
 })
 
-it('orders nothing without a text whose field did not load', async () => {
+it('submits no order while a required form field has failed to load', async () => {
   hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   vi.doMock('@/app/components/diy/form-input/index.vue', () =>
     Promise.reject(new TypeError('Failed to fetch')),
@@ -136,10 +136,10 @@ it('orders nothing without a text whose field did not load', async () => {
   vi.doUnmock('@/app/components/diy/form-input/index.vue')
 })
 
-it('brings goods at a booked time while nobody can bring them at once, and forgets the time with the way', async () => {
+it('delivers at a booked time if immediate delivery is impossible, and resets the time with the delivery method', async () => {
   localDelivery.advance_day = 1
   hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
-  // Only who wants this way needs its hours.
+  // The delivery hours fail to load, which only matters for local delivery.
   refuseOnce('order_create/local', '系统异常', 500)
   await openApp(checkout)
   await tap('同城配送')
@@ -165,7 +165,7 @@ it('brings goods at a booked time while nobody can bring them at once, and forge
   })
 })
 
-it('takes back an add-on that the server refuses, and drops them all for other offers', async () => {
+it('removes an add-on item that the server refuses, and all of them when other offers are shown', async () => {
   hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   await openApp(checkout)
   await see('54.00')
@@ -187,7 +187,7 @@ it('takes back an add-on that the server refuses, and drops them all for other o
   expect(newest().goods).toHaveLength(1)
 })
 
-it('makes one order when the answer was lost and the member came back to the app meanwhile', async () => {
+it('creates only one order after a lost response, even if the member returned to the app meanwhile', async () => {
   hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   await openApp(checkout)
   await type('最多八个字', '平安')
@@ -237,7 +237,7 @@ it.each([
   expect(accounts.members[0].point).toBe(left)
 })
 
-it('refuses an exchange without enough points', async () => {
+it('refuses an exchange if the member has too few points', async () => {
   hand('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
   await openApp(exchange)
   await tap('提交订单')

@@ -12,7 +12,7 @@ const open = async (query: string, options = {}) => {
 const popupButton = (text: string) =>
   [...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === text)!
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
-it('shows the blocks that have something to say of the goods', async () => {
+it('shows only the blocks that have data for the goods', async () => {
   await open('goods_id=101')
   for (const text of [
     '￥68.00',
@@ -30,7 +30,7 @@ it('shows the blocks that have something to say of the goods', async () => {
   await seeNot('种草秀')
 })
 
-it('orders the chosen variant, number and delivery from the shop, with the offer that led here', async () => {
+it("passes the selected variant, quantity, delivery and offer to the shop's checkout", async () => {
   await openApp(`${page}?sku_id=1080&type=newcomer_discount`)
   await see('￥19.90')
   await seeNot('加入购物车')
@@ -47,7 +47,7 @@ it('orders the chosen variant, number and delivery from the shop, with the offer
   })
   expect(stored('distributionType')).toBe('门店自提')
 
-  // Back from the checkout the goods are loaded anew, and the choice is still there.
+  // Returning from the checkout reloads the goods, but keeps the selection.
   const { useGoodsDetailStore } = await import('@/addon/shop/stores/goodsDetailStore')
   const before = useGoodsDetailStore().goodsDetail
   await goBack('navigateBack')
@@ -55,14 +55,14 @@ it('orders the chosen variant, number and delivery from the shop, with the offer
   expect(useGoodsDetailStore().goodsDetail).toMatchObject({ sku_id: 1081, delivery: '门店自提' })
 })
 
-it('does not take evaluations that failed for none', async () => {
+it('does not show reviews that failed to load as missing', async () => {
   refuseOnce('evaluate/list', '系统繁忙')
   await open('goods_id=101')
   await tap('加载失败，点击重试')
   await see('宝贝评价(')
 })
 
-it('keeps a favourite, and the goods among those that were looked at', async () => {
+it('adds goods to the favourites and removes them, and records them in the browsing history', async () => {
   await open('goods_id=103')
   await vi.waitFor(() => expect(browsed.list[0]).toMatchObject({ member_id: 1001, goods_id: 103 }))
   await tap('收藏')
@@ -73,7 +73,7 @@ it('keeps a favourite, and the goods among those that were looked at', async () 
   expect(favourites.list.some(({ goods_id }) => goods_id === 103)).toBe(false)
 })
 
-it('lets a visitor look, and asks for the sign-in when they buy', async () => {
+it('lets a visitor view goods, and asks them to sign in before buying', async () => {
   const looked = browsed.list.length
   await open('goods_id=101', { signedIn: false })
   await tap('立即购买')
@@ -81,7 +81,7 @@ it('lets a visitor look, and asks for the sign-in when they buy', async () => {
   expect(browsed.list).toHaveLength(looked)
 })
 
-it('keeps to its own goods below the page of other ones', async () => {
+it('keeps its own goods when another goods page is opened above it', async () => {
   await open('goods_id=101')
   const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${page}?goods_id=102`)
@@ -96,7 +96,7 @@ it('keeps to its own goods below the page of other ones', async () => {
   await see('浓香')
 })
 
-it('copies a link to the variant, its offer and the member who shares it', async () => {
+it('copies a link with the variant, its offer and the sharing member', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await openApp(`${page}?sku_id=1080&type=newcomer_discount`)
   await see('￥19.90')
@@ -113,34 +113,37 @@ it('copies a link to the variant, its offer and the member who shares it', async
 
 it.each([
   [
-    "the server's words",
+    "the server's title",
     Promise.resolve(Response.json({ code: 1, data: { wechat: { title: '春茶上新' } } })),
     '春茶上新',
   ],
-  ['its own words when the server takes long', new Promise(() => {}), '岚山高山云雾绿茶'],
-])('is shared with %s, which are asked for when the sheet opens', async (_, reply, title) => {
-  const answer = fetch
-  const asked = vi.fn(() => reply)
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    url.includes('diy/share') ? asked() : answer(url, init),
-  )
-  await open('goods_id=101')
-  const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
-  await new Promise(resolve => setTimeout(resolve, 500))
-  expect(asked).not.toHaveBeenCalled()
-  await tap('分享')
-  await tap('分享给好友')
-  await vi.waitFor(
-    () =>
-      expect(share).toHaveBeenCalledWith(
-        expect.objectContaining({ title: expect.stringContaining(title) }),
-      ),
-    5000,
-  )
-  expect(asked).toHaveBeenCalledOnce()
-})
+  ['their own title if the server is slow', new Promise(() => {}), '岚山高山云雾绿茶'],
+])(
+  'shares goods under %s, which is requested only when the share sheet opens',
+  async (_, reply, title) => {
+    const answer = fetch
+    const asked = vi.fn(() => reply)
+    vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+      url.includes('diy/share') ? asked() : answer(url, init),
+    )
+    await open('goods_id=101')
+    const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
+    await new Promise(resolve => setTimeout(resolve, 500))
+    expect(asked).not.toHaveBeenCalled()
+    await tap('分享')
+    await tap('分享给好友')
+    await vi.waitFor(
+      () =>
+        expect(share).toHaveBeenCalledWith(
+          expect.objectContaining({ title: expect.stringContaining(title) }),
+        ),
+      5000,
+    )
+    expect(asked).toHaveBeenCalledOnce()
+  },
+)
 
-it('is shared as itself at once on the way back from other goods', async () => {
+it('shares the displayed goods at once after a return from other goods', async () => {
   await open('goods_id=101')
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
   const { navigateTo } = await import('@/platform/pages')
@@ -164,14 +167,14 @@ it('is shared as itself at once on the way back from other goods', async () => {
   )
 })
 
-it('previews a design without goods, and leads nowhere meanwhile', async () => {
+it('previews a design without goods, and opens no other page meanwhile', async () => {
   await openApp(`${page}?id=120`)
   await see('商品名称')
   await tap('首页')
   await onPage(`${page}?id=120`)
 })
 
-it('goes home when the goods do not exist', async () => {
+it('leads home if the goods do not exist', async () => {
   await openApp(`${page}?goods_id=999`)
   await see('找不到该商品')
   await onPage('/addon/shop/pages/goods/cart')
@@ -183,7 +186,7 @@ const centre = '/addon/shop/pages/coupon/list'
 const offer = async (title: string) =>
   (await see(title)).closest('[role=link]')!.querySelector('button')!
 
-it('takes one coupon for a double tap, and leads to its goods once the member has all', async () => {
+it('claims one coupon on a double tap, and links to its goods once the member has reached the limit', async () => {
   await openApp(centre)
   const held = () => coupons.own.filter(({ coupon_id }) => coupon_id === 5).length
   await tap(await offer('满百优惠券'))
@@ -193,7 +196,7 @@ it('takes one coupon for a double tap, and leads to its goods once the member ha
     expect((await offer('满百优惠券')).textContent).toContain('立即领取'),
   )
   expect(held()).toBe(1)
-  // Back from its own page, the list itself counts the one that was taken.
+  // After a return from the coupon's own page, the reloaded list counts the claimed coupon.
   await tap('满百优惠券')
   await see('每人限领')
   coupons.kinds.find(({ id }) => id === 5)!.title = '满百优惠券（加赠）'
@@ -206,7 +209,7 @@ it('takes one coupon for a double tap, and leads to its goods once the member ha
   await onPage('/addon/shop/pages/goods/list?coupon_id=5')
 })
 
-it('says where a coupon holds, and takes it there too', async () => {
+it('shows where a coupon is valid, and claims it there', async () => {
   await openApp(centre)
   await tap('耳机音箱专用券')
   await see('无线降噪头戴耳机、便携蓝牙音箱')
@@ -217,7 +220,7 @@ it('says where a coupon holds, and takes it there too', async () => {
   await vi.waitFor(async () => expect((await offer('耳机音箱专用券')).textContent).toBe('去使用'))
 })
 
-it('shows a visitor what there is, and asks for the sign-in when they take it', async () => {
+it('shows the coupons to a visitor, and asks them to sign in before claiming one', async () => {
   await openApp(centre, { signedIn: false })
   await vi.waitFor(async () => expect((await offer('早鸟券')).disabled).toBe(true))
   await seeNot('去使用')
@@ -225,7 +228,7 @@ it('shows a visitor what there is, and asks for the sign-in when they take it', 
   await onPage('/app/pages/auth/verification')
 })
 
-it('turns the order with each tap, and keeps the chosen kind', async () => {
+it('reverses the sort order with each tap, and keeps the selected coupon type', async () => {
   await openApp(centre)
   await see('满百优惠券')
   const asked = vi.spyOn(globalThis, 'fetch')
@@ -246,7 +249,8 @@ it('turns the order with each tap, and keeps the chosen kind', async () => {
   const chooseKind = (name: string) =>
     tap([...document.querySelectorAll('[role=tab]')].find(tab => tab.textContent!.includes(name))!)
   await tap('筛选')
-  // The order is another one only once a kind is chosen: nothing is missing in the list below.
+  // Opening the filter must not change the sort order yet: the next pages of the list would miss
+  // coupons.
   await scrollToEnd()
   await vi.waitFor(() => expect(document.querySelectorAll('[role=link]')).toHaveLength(13))
   await chooseKind('全部')
@@ -258,9 +262,9 @@ it('turns the order with each tap, and keeps the chosen kind', async () => {
   await vi.waitFor(() => expect(newest()).toBe('  3'))
 })
 
-// ---- a form that an order asks for ----
+// ---- order forms ----
 
-it("keeps what was entered in an order's form for the member for a day, or until the order has been made", async () => {
+it("keeps the member's input in an order's form for a day, or until the order has been created", async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   await openApp('/addon/shop/pages/order/payment')

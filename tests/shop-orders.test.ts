@@ -21,7 +21,7 @@ const order = (id: number) => orders.list.find(({ order_id }) => order_id === id
 const labelled = (label: string) =>
   [...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!
 
-/** What is asked or sent at an address from now on. */
+/** Collects the body or query of all following requests to this path. */
 function listen(path: string) {
   const server = fetch
   const sent: any[] = []
@@ -37,7 +37,7 @@ function listen(path: string) {
   return sent
 }
 
-it('shows what a newcomer has paid for one piece, wherever the order or its refund is seen', async () => {
+it('shows the newcomer price of an item on all order and refund pages', async () => {
   const extend = { is_newcomer: 1, newcomer_price: '9.90' }
   const [line] = order(5026).goods
   const [refund] = refunds.list
@@ -56,20 +56,20 @@ it('shows what a newcomer has paid for one piece, wherever the order or its refu
   }
 })
 
-it('goes from the payment of an order to its review, which is then seen at the goods', async () => {
+it('pays for an order, reviews it, and shows the review with the goods', async () => {
   order(5021).goods.length = 1
   await openApp('/addon/shop/pages/order/list?status=1')
   await tap('纯棉圆领短袖T恤')
   await onPage(`${detail}?order_id=5021`)
   await tap('去支付')
   await tap('余额支付')
-  // Another window is about to pay for something else.
+  // Another window has stored the return page of its own payment.
   localStorage.setItem('app:payReturn', '"%2Faddon%2Fshop%2Fpages%2Fpoint%2Findex"')
   await tap('确认支付')
   await onPage('/app/pages/pay/result')
   await tap('完成')
   await see('待发货')
-  // Sent meanwhile.
+  // The shop has sent the goods meanwhile.
   order(5021).more.leaves = 1
   await openApp(`${detail}?order_id=5021`)
   await tap('确认收货')
@@ -98,7 +98,7 @@ it('goes from the payment of an order to its review, which is then seen at the g
 it.each([
   ['shop', ['智能运动手表', '百花蜂蜜 500g']],
   ['saas_supply_chain', ['智能运动手表', '百花蜂蜜 500g', '草莓味软糖礼盒']],
-])('offers the goods of an order to be reviewed, as %s does', async (area, names) => {
+])('lists the goods of an order that can be reviewed on the page of %s', async (area, names) => {
   order(5026).goods[2].status = 2
   await openApp(`/addon/${area}/pages/evaluate/order_evaluate?order_id=5026`)
   await see(names[0])
@@ -107,7 +107,7 @@ it.each([
   )
 })
 
-it('sends a review once its pictures have been stored, and never a second one', async () => {
+it('sends a review only after its pictures have been uploaded, and never a second one', async () => {
   const store = holdAnswer('file/image')
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
     this: HTMLInputElement,
@@ -127,7 +127,7 @@ it('sends a review once its pictures have been stored, and never a second one', 
   await seeNot('上传中')
   await goBack()
   await tap('继续填写')
-  // Reviewed on another phone meanwhile.
+  // The order has been reviewed on another phone.
   order(5029).more.is_evaluate = 1
   await tap('提交')
   await see('该订单已评价')
@@ -151,13 +151,13 @@ it.each([
   [5025, ['剩余2次/共3次', '永久', '20005025'], ['预留手机']],
   [5027, ['山间客的帮付', '查看评价', '参加场次'], ['赠品']],
   [5029, ['300积分+38.00元', '300积分+￥38.00'], ['￥0']],
-])('shows of order %i what concerns it', async (id, shown, hidden) => {
+])('shows the details that apply to order %i', async (id, shown, hidden) => {
   await openApp(`${detail}?order_id=${id}`)
   for (const text of shown) await see(text)
   for (const text of hidden) await seeNot(text)
 })
 
-it('offers no review of goods whose money was asked back, but the way to the refund', async () => {
+it('offers no review of goods with a refund, but a link to that refund', async () => {
   for (const line of order(5026).goods) Object.assign(line, { status: 2, order_refund_no: 'TK1' })
   await openApp(`${detail}?order_id=5026`)
   await see('查看退款')
@@ -166,7 +166,7 @@ it('offers no review of goods whose money was asked back, but the way to the ref
   await onPage('/addon/shop/pages/refund/detail?order_refund_no=TK1')
 })
 
-it('names parcels by their place in the order, and never shows one parcel the way of another', async () => {
+it('numbers parcels by their position in the order, and never shows the tracking of another parcel', async () => {
   order(5023).more.parcels = 3
   await openApp(`${detail}?order_id=5023`)
   await tap('查看物流')
@@ -179,7 +179,7 @@ it('names parcels by their place in the order, and never shows one parcel the wa
   await see('LS502320086')
 })
 
-it('leads on where a page is opened without an order', async () => {
+it('redirects to a list if a page is opened without an order', async () => {
   await openApp(detail)
   await onPage('/addon/shop/pages/order/list')
   await openApp(evaluate)
@@ -188,7 +188,7 @@ it('leads on where a page is opened without an order', async () => {
   await onPage('/addon/shop/pages/evaluate/list')
 })
 
-it('narrows the reviews of a goods item by rating', async () => {
+it('filters the reviews of goods by rating', async () => {
   await openApp('/addon/shop/pages/evaluate/list?goods_id=101')
   await see('青**茶')
   await tap([...document.querySelectorAll('[role=tab]')].at(-1)!)
@@ -196,7 +196,7 @@ it('narrows the reviews of a goods item by rating', async () => {
   await seeNot('送长辈很合适')
 })
 
-it('leads from the points mall to an exchange, and to what became of earlier ones', async () => {
+it('leads from the points mall to an exchange, and to earlier exchange orders', async () => {
   await openApp('/addon/shop/pages/point/index')
   await tap('岚山高山云雾绿茶 250g')
   await onPage('/addon/shop/pages/point/detail?id=2')
@@ -216,7 +216,7 @@ it('leads from the points mall to an exchange, and to what became of earlier one
   await onPage(`${detail}?order_id=5028`)
 })
 
-it('sorts and searches the points goods', async () => {
+it('sorts and searches the goods in the points mall', async () => {
   const asked = listen('shop/exchange')
   await openApp('/addon/shop/pages/point/list')
   await see('已兑')

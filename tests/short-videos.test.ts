@@ -14,7 +14,7 @@ const lay = (posts: Post[]) =>
   )
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
-/** The video that is heard, and what lies over it. */
+/** Waits for the container of the video that plays with sound, including its buttons. */
 const inView = () =>
   vi.waitFor(
     () =>
@@ -22,7 +22,9 @@ const inView = () =>
       Promise.reject(new Error('no video')),
   )
 const button = async (name: string) => (await inView()).querySelector(`[aria-label^="${name}"]`)!
-/** Here nothing has a height: a video is 100 high. */
+/**
+ * Scrolls to a video. The test environment has no layout, so each video is given a height of 100.
+ */
 async function scrollTo(place: number) {
   const scroller = (await inView()).parentElement!
   Object.defineProperties(scroller, {
@@ -34,15 +36,15 @@ async function scrollTo(place: number) {
 
 it.each([
   ['the post that was tapped', () => `content_id=${videos()[2].content_id}&option=0`, 2],
-  ['another one where that is missing', () => 'content_id=99999&option=1', 1],
-  ['the first where nothing fits', () => 'option=abc', 0],
-])('begins with %s', async (_, query, place) => {
+  ['the post at the same index if the tapped one is missing', () => 'content_id=99999&option=1', 1],
+  ['the first one without a valid query', () => 'option=abc', 0],
+])('starts with %s', async (_, query, place) => {
   lay(videos().slice(0, 4))
   await openApp(`${player}?${query()}`)
   expect((await inView()).textContent).toContain(videos()[place].content_title)
 })
 
-it('shows a tapped video as it is now, whatever an earlier visit has laid out', async () => {
+it('shows a tapped video with current data, whatever list an earlier visit has stored', async () => {
   const [other, post, next] = videos()
   const likes = String(likesOf(post.content_id).length)
   for (const laidOut of [other, post]) {
@@ -59,7 +61,7 @@ it('shows a tapped video as it is now, whatever an earlier visit has laid out', 
   await vi.waitFor(async () => expect((await inView()).textContent).toContain(next.content_title))
 })
 
-it('has three players at most, and says so when there is nothing to play', async () => {
+it('mounts at most three players, and shows a message if there is no video', async () => {
   lay(videos().slice(0, 9))
   await openApp(player)
   for (const place of [1, 2, 3, 4, 3, 8]) {
@@ -76,7 +78,7 @@ it('has three players at most, and says so when there is nothing to play', async
   await see('没有可以播放的视频')
 })
 
-it('follows an author on all of their videos, and likes with two taps, never less', async () => {
+it('follows an author on all of their videos, and only ever adds a like by a double tap', async () => {
   const [first, second] = videos()
   Object.assign(community, {
     follows: [],
@@ -98,7 +100,7 @@ it('follows an author on all of their videos, and likes with two taps, never les
   expect(await button('关注')).toBeNull()
 })
 
-it('shows a visitor who signs in from here their own heart', async () => {
+it("shows a visitor's own like after they have signed in", async () => {
   const post = videos()[0]
   community.likes.push({ content_id: post.content_id, member_id: 1001 })
   localStorage.setItem('app:dataList', JSON.stringify([shown(post)]))
@@ -111,7 +113,7 @@ it('shows a visitor who signs in from here their own heart', async () => {
   )
 })
 
-it('takes nobody for followed because the author before was', async () => {
+it('does not show an author as followed because the previous one was', async () => {
   community.follows = []
   const [first] = videos()
   lay([first, videos().find(({ member_id }) => ![first.member_id, 1001].includes(member_id))!])
@@ -126,7 +128,7 @@ it('takes nobody for followed because the author before was', async () => {
   expect(await button('关注')).not.toBeNull()
 })
 
-it('says of closed comments that there are none', async () => {
+it('shows closed comments as empty', async () => {
   const [first] = videos()
   lay([Object.assign(first, { is_closed: true })])
   await openApp(player)
@@ -135,7 +137,7 @@ it('says of closed comments that there are none', async () => {
   await seeNot('有爱评论')
 })
 
-it('offers the settings to whoever has closed the album to the app', async () => {
+it("offers the phone's settings if the app may not access the album", async () => {
   lay(videos().slice(0, 1))
   await openApp(player)
   vi.spyOn(await import('@/platform/album'), 'saveToAlbum').mockRejectedValue({
@@ -148,7 +150,7 @@ it('offers the settings to whoever has closed the album to the app', async () =>
   await vi.waitFor(() => expect(settings).toHaveBeenCalled())
 })
 
-it('goes on from a shared video, and stays with the one in view when the member comes back', async () => {
+it('continues from a shared video to others, and stays at the current one after a return', async () => {
   const [first, second, third] = videos()
   await openApp(`${area}/video/detail?content_id=${first.content_id}`)
   expect((await inView()).textContent).toContain(first.content_title)
@@ -157,7 +159,7 @@ it('goes on from a shared video, and stays with the one in view when the member 
   await vi.waitFor(() => expect(second.views).toBe(views + 1))
   await tap(await button(authorOf(second.member_id)!.nickname))
   await onPage(`${area}/member?member_id=${second.member_id}`)
-  // Meanwhile one is gone and another has been liked by everybody.
+  // Meanwhile, one video has been deleted, and the current one has received likes.
   community.posts = community.posts.filter(post => post !== third)
   community.likes.push(
     ...[1, 2, 3].map(member_id => ({ member_id, content_id: second.content_id })),
@@ -169,7 +171,7 @@ it('goes on from a shared video, and stays with the one in view when the member 
   expect((await inView()).textContent).toContain(second.content_title)
 })
 
-it('lets authors change a refused video or delete it', async () => {
+it('lets authors edit or delete a rejected video', async () => {
   const own = videos()[0]
   Object.assign(own, { member_id: 1001, status: -1 })
   await openApp(`${area}/video/detail?content_id=${own.content_id}`)
@@ -182,7 +184,7 @@ it('lets authors change a refused video or delete it', async () => {
   expect(community.posts).not.toContain(own)
 })
 
-it('leaves members and goods to the app that shows the page, and opens them itself where there is none', async () => {
+it('lets the host app open members and goods, and opens them itself if there is none', async () => {
   const post = videos().find(one => one.treasure_ids.length)!
   const path = `${area}/video/min_detail?content_id=${post.content_id}&saas_token=${signIn(accounts.members[0])}`
   const host = { postMessage: vi.fn() }

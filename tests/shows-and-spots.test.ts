@@ -29,13 +29,13 @@ const twoTickets =
   '/addon/performance/pages/create_order/index?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430.00'
 
 compileFirst()
-// The phone tells no position.
+// The phone provides no position.
 beforeEach(
   () =>
     void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }),
 )
 
-it('orders a show at the price of the offer for the chosen quantity', async () => {
+it('orders show tickets at the price for the selected quantity', async () => {
   await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
   await tap('《南方来信》年度话剧·杭州站')
   await see('￥120.00 ~ 320.00')
@@ -50,7 +50,7 @@ it('orders a show at the price of the offer for the chosen quantity', async () =
   await tap('确定')
   await see('票款：￥430')
   expect(currentPage()).toBe(twoTickets)
-  // Back here, what was chosen has its present price.
+  // After a return, the selection shows its current price.
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)
@@ -62,7 +62,7 @@ it('orders a show at the price of the offer for the chosen quantity', async () =
   await see('合计：￥450')
 })
 
-it('names the session in the order of a show that a link has opened', async () => {
+it('shows the session in the order of a show that was opened from a link', async () => {
   await openApp('/addon/performance/pages/list_detail/index?id=101')
   await tap('立即购买')
   await tap('确定')
@@ -74,7 +74,7 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   await type('请输入取票人姓名', '岚 栖')
   await tap('提交订单')
   await see('取票人姓名请输入中文')
-  // Typed with the dot of another keyboard, and a blank that nobody sees.
+  // This name contains the dot of another keyboard, and an invisible trailing space.
   await type('请输入取票人姓名', '古丽•𬱖 ')
   await type('请输入取票人联系方式', '13800138000')
   await sendCode()
@@ -99,18 +99,21 @@ it.each([
   ['list/index', '杭州站'],
   ['list/index?location=121.49,31.23', '上海站'],
   ['search/index?location=104.08,30.65', '成都站'],
-])('lists the shows of the picked city, else of the kept one: %s', async (page, station) => {
-  localStorage.setItem('app:performanceAdcode', '"330100"')
-  await openApp(`/addon/performance/pages/${page}`)
-  await see(station)
-  expect(new Set(document.body.textContent!.match(/..站/g))).toEqual(new Set([station]))
-})
+])(
+  'lists the shows of the selected city, otherwise of the stored one: %s',
+  async (page, station) => {
+    localStorage.setItem('app:performanceAdcode', '"330100"')
+    await openApp(`/addon/performance/pages/${page}`)
+    await see(station)
+    expect(new Set(document.body.textContent!.match(/..站/g))).toEqual(new Set([station]))
+  },
+)
 
 it.each([
   ['picked', '?location=120.13,30.275'],
   ['kept', ''],
 ])(
-  'searches in the %s city of the list that the member is back on, and keeps the category in another city',
+  'searches in the %s city of the list that the member has returned to, and keeps the category in another city',
   async (_, query) => {
     if (!query)
       Object.assign(localStorage, {
@@ -157,22 +160,25 @@ it.each([
     '钱塘夜游',
     '已售罄，稍后再尝试～',
   ],
-])('finds what has no tickets, and does not open it: %s', async (page, field, word, row, told) => {
-  await openApp(`/addon/${page}`)
-  await type(field, word)
-  await press('搜索')
-  await tap(row)
-  await see(told)
-  await onPage(`/addon/${page}`)
-})
+])(
+  'finds entries without tickets, but does not open them: %s',
+  async (page, field, word, row, told) => {
+    await openApp(`/addon/${page}`)
+    await type(field, word)
+    await press('搜索')
+    await tap(row)
+    await see(told)
+    await onPage(`/addon/${page}`)
+  },
+)
 
-it('books a spot without any position for a day and a new tourist, and cancels it', async () => {
+it('books a sight without a position, for a selected day and a new tourist, and cancels the booking', async () => {
   goAbroad()
   await openApp('/addon/scenic_area/pages/buyTicket/index')
   await tap('门票预订')
   await tap('富春山居古村')
   await see('简介')
-  // The order gets the spot's name all the same.
+  // The order must contain the name of the sight even if its details fail to load.
   refuseOnce('scenic_info', '系统繁忙')
   await tap('订')
   await see('使用说明')
@@ -207,13 +213,13 @@ it('books a spot without any position for a day and a new tourist, and cancels i
   expect(made()[0].more.status).toBe(3)
 })
 
-it('lists the products when their categories fail', async () => {
+it('lists the products even if their categories fail to load', async () => {
   refuseOnce('product_cate', '系统繁忙')
   await openApp('/addon/scenic_area/pages/reserve/index?is_type=2')
   await see('湖滨欢乐世界')
 })
 
-it('keeps the chosen day and slot while the prices are loaded anew, and one order for them', async () => {
+it('keeps the selected day and time slot while prices reload, and creates one order for them', async () => {
   await openApp(booking)
   await tap('岚小栖')
   await tap('明天')
@@ -225,7 +231,7 @@ it('keeps the chosen day and slot while the prices are loaded anew, and one orde
   expect(made()).toMatchObject([{ more: { resource_id: 2, productList: { useDate: dayIn(1) } } }])
 })
 
-it('leads whoever is refused because of their own unpaid ticket to its payment', async () => {
+it('leads a member whose own unpaid ticket blocks the booking to its payment', async () => {
   for (const _ of '12') {
     await openApp(booking)
     await tap('岚小栖')
@@ -241,9 +247,9 @@ it('leads whoever is refused because of their own unpaid ticket to its payment',
   await vi.waitFor(() => expect(made()).toMatchObject([{ status: '2' }]))
 })
 
-it('blames no refusal on an unpaid ticket for another show or another day', async () => {
+it('does not blame a refusal on an unpaid ticket for another show or day', async () => {
   const member = { member_id: 1001 }
-  // A question would keep the button waiting.
+  // An open dialog would keep the button in its loading state.
   const isOver = () => vi.waitUntil(() => !document.querySelector('.van-button--loading'))
   addPartnerOrder(member, '430.00', {
     channelId: 21,
@@ -268,7 +274,7 @@ it('blames no refusal on an unpaid ticket for another show or another day', asyn
   await isOver()
 })
 
-it('keeps a viewer chosen through an edit, and drops a deleted one', async () => {
+it('keeps a viewer selected after an edit, and removes a deleted one', async () => {
   await openApp(showOrder)
   await tap('林远山')
   await press('编辑林远山')
@@ -285,7 +291,7 @@ it('keeps a viewer chosen through an edit, and drops a deleted one', async () =>
   await see('添加观演人信息')
 })
 
-it('never fills a new form with the late answer to an edit', async () => {
+it('never fills a new form with the late response for an edited person', async () => {
   await openApp(booking)
   await tap('岚小栖')
   const release = holdAnswer('tourist_info')

@@ -19,8 +19,8 @@ const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? '
 const back = () =>
   tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
 
-it('signs in with the password, opens a missing cloud account and lands on the member tab', async () => {
-  // A designed link to a website has asked for it, which is no page to come back to.
+it('signs in with a password, creates a missing cloud account and opens the member tab', async () => {
+  // A link to an external website required the sign-in. The app cannot return to that.
   keep('loginBack', { url: 'https://lanxi.example/' })
   await visit(
     '/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=',
@@ -42,7 +42,7 @@ it('signs in with the password, opens a missing cloud account and lands on the m
   ])
 })
 
-it('leads on although the member has gone back to the number while the answer was on its way', async () => {
+it('completes the sign-in even if the member has gone back to the phone number during the request', async () => {
   await visit('/app/pages/auth/verification')
   await type('请输入手机号', '13800138000')
   await tap('我已阅读并同意')
@@ -56,7 +56,7 @@ it('leads on although the member has gone back to the number while the answer wa
   await onPage('/addon/shop/pages/member/index')
 })
 
-it('keeps a password sign-in whose cloud account could not be opened', async () => {
+it('keeps a password sign-in if the cloud account could not be created', async () => {
   refuseOnce('cloud/register', '繁忙')
   await visit('/app/pages/auth/login-account?mobile=13900139000')
   await type('请输入密码', '123456')
@@ -65,7 +65,7 @@ it('keeps a password sign-in whose cloud account could not be opened', async () 
   await onPage('/addon/shop/pages/member/index')
 })
 
-it('registers a new number once, and tries only the cloud account again', async () => {
+it('registers a new phone number once, and then retries only the cloud account', async () => {
   refuseOnce('cloud/register', '云商服务繁忙')
   await visit('/app/pages/auth/verification')
   await type('请输入手机号', '13500135000')
@@ -92,7 +92,7 @@ it('registers a new number once, and tries only the cloud account again', async 
   expect(kept('auth_planet_id')).toBe(findMember('13500135000')!.planet_id)
 })
 
-it('signs in with an SMS code, and offers a number without any account to register', async () => {
+it('signs in with an SMS code, and offers registration for a number without an account', async () => {
   await visit('/app/pages/auth/login-sms?mobile=13511112222')
   await type('请输入验证码', '1234')
   await tap('立即登录')
@@ -104,7 +104,7 @@ it('signs in with an SMS code, and offers a number without any account to regist
   await type('请输入验证码', '1234')
   await tap('立即登录')
   await see('手机验证码错误')
-  // What was typed for a picture goes with it.
+  // A new captcha picture clears the text entered for the old one.
   await tap('获取验证码')
   await see('请完成验证')
   const captcha = document.querySelector<HTMLInputElement>('.van-popup input')!
@@ -114,7 +114,7 @@ it('signs in with an SMS code, and offers a number without any account to regist
   await vi.waitFor(() => expect(captcha.value).toBe(''))
   await tap('取消')
   await sendCode()
-  // The phone has ended the app while the member read the SMS.
+  // The phone ended the app while the member was reading the SMS.
   await visit('/app/pages/auth/login-sms?mobile=13700137000')
   await type('请输入验证码', '1234')
   await tap('立即登录')
@@ -123,8 +123,8 @@ it('signs in with an SMS code, and offers a number without any account to regist
   expect(accounts.sessions[kept('wapToken')]).toBe(findMember('13700137000')!.member_id)
 })
 
-it('returns to the page that asked for the sign-in after an SMS code, too', async () => {
-  // Another member has closed the app on the sign-in page, days ago.
+it('returns to the page that required the sign-in, also after signing in by SMS code', async () => {
+  // Days ago, another member closed the app on the sign-in page.
   keep('loginBack', { url: '/app/pages/member/point', ownerId: 1002 })
   await visit('/app/pages/member/level')
   await type('请输入手机号', '13800138000')
@@ -137,7 +137,7 @@ it('returns to the page that asked for the sign-in after an SMS code, too', asyn
   await onPage('/app/pages/member/level')
 })
 
-it('leads from a forgotten password to the password sign-in, unless the member has left meanwhile', async () => {
+it('leads from a password reset to the password sign-in, unless the member has left the page', async () => {
   const reset = async (password: string) => {
     await tap('忘记密码?')
     await see('重置登录密码')
@@ -161,7 +161,7 @@ it('leads from a forgotten password to the password sign-in, unless the member h
   await onPage('/app/pages/auth/login-account?mobile=13800138000&country_code=86')
 })
 
-it('sets a new pay password of six digits', async () => {
+it('sets a new payment password of six digits', async () => {
   await openApp('/addon/shop/pages/member/index')
   const { openPage, setLoginBack } = await import('@/utils/navigation')
   const { leaveSignIn } = await import('@/hooks/useLogin')
@@ -186,7 +186,7 @@ it('sets a new pay password of six digits', async () => {
   await onPage('/addon/shop/pages/member/index')
   expect(findMember('13800138000')!.pay_password).toBe('654321')
 
-  // Whoever signs in with another number has nothing to do there.
+  // A member who signs in with another phone number must not return to this page.
   await open()
   setLoginBack()
   await onPage('/app/pages/auth/verification')

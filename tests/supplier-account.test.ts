@@ -27,7 +27,7 @@ const demo = { member_id: 1001, mobile: '13800138000' }
 const newToken = () =>
   signIn(accounts.members.find(one => one.member_id === newSupplier.member_id)!)
 
-/** Opens a page above the menu, so that there is one to go back to. */
+/** Opens a page above the menu, so that there is a page to go back to. */
 async function open(path: string, { isNew = false } = {}) {
   if (isNew) localStorage.setItem('app:wapToken', JSON.stringify(newToken()))
   await openApp(`${area}/message/message`, { signedIn: !isNew })
@@ -55,7 +55,7 @@ async function chooseBranch() {
   await tapAll('开户行名称', '中国建设银行宁波市人民路支行')
 }
 
-it("verifies the real name of the link's member from both sides of the card, once though the answer is lost", async () => {
+it("verifies the identity of the link's member with both sides of the ID card, only once even if the response is lost", async () => {
   await open(`realname/realname?certificate_type=individual&token=${newToken()}`)
   await see('是否以该会员的身份打开')
   await tapAll('确定', '上传身份证正面照', '上传身份证背面照')
@@ -81,7 +81,7 @@ it("verifies the real name of the link's member from both sides of the card, onc
   ])
 })
 
-it('changes a stored real name only after it has loaded, and opens the page that was asked for', async () => {
+it('edits a stored identity only after it has loaded, and then opens the requested page', async () => {
   refuseOnce('getRealNameInfo', '系统繁忙')
   await open(
     `realname/realname?certificate_type=individual&ifreturn=1&url=${encodeURIComponent(`${area}/forewarning/forewarning?tipPersent=40`)}`,
@@ -91,7 +91,7 @@ it('changes a stored real name only after it has loaded, and opens the page that
   await tap('重试')
   await see('浙江省杭州市西湖区')
   await type('请输入职业', '厨师')
-  // A city without districts.
+  // This city has no districts.
   await tapAll('所在区域', '广东省', '东莞市')
   await see('广东省东莞市')
   await tap('立即实名')
@@ -105,8 +105,8 @@ it('changes a stored real name only after it has loaded, and opens the page that
   })
 })
 
-it('takes a new supplier from the qualification to a wallet with its card', async () => {
-  // The form stands all the same.
+it('guides a new supplier from the qualification to a wallet with a bank card', async () => {
+  // The form must appear even if the server refuses to return a missing record.
   refuseOnce('merchantInfo', '暂无资质', 1)
   await open('pursesign/pursesign', { isNew: true })
   await type('实名一致', newSupplier.mobile)
@@ -133,7 +133,7 @@ it('takes a new supplier from the qualification to a wallet with its card', asyn
   await tap('提交')
   await see('法人手机号格式不正确')
   await type('实名一致', newSupplier.mobile)
-  // The way back leads to the first step, and loses nothing.
+  // Going back leads to the first step, and keeps the input.
   await tapLabelled('返回')
   await see('统一社会信用代码')
   await tapAll('下一步', '确认')
@@ -187,7 +187,7 @@ it('takes a new supplier from the qualification to a wallet with its card', asyn
   await onPage(`${area}/message/message`)
 }, 60000)
 
-it('tops up from 200 on with password and code, and never twice for a lost answer', async () => {
+it('tops up at least 200 with a password and a code, and never twice after a lost response', async () => {
   await open('topup/topup?dcp=1')
   await see('DCP余额：1288.5元')
   await type('请输入金额', '199.99')
@@ -215,12 +215,12 @@ it('tops up from 200 on with password and code, and never twice for a lost answe
   await see('再次提交可能重复扣费')
 })
 
-it('signs the entries of the BAC ledger by their kind', async () => {
+it('shows entries of the BAC ledger with the sign of their type', async () => {
   await open('bacdetail/bacdetail')
   for (const text of ['+250.00', '-18.25', '注销退回', '-60.00']) await see(text)
 })
 
-it('shows a new warning level also on a return and a reload, and the former one where it is refused', async () => {
+it('shows a new warning level after a return and a reload, and the old one if the change is refused', async () => {
   await openApp('/app/pages/index/diy?id=111')
   await tap('抵扣预警')
   refuseOnce('saas_supply_chain/tipPersent', '暂不可修改', 1)
@@ -233,12 +233,12 @@ it('shows a new warning level also on a return and a reload, and the former one 
   await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
   await tapLabelled('返回')
   await seeNot('预警通知')
-  // The entry has been brought up to date.
+  // Wait until the stored link to this page contains the new level.
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain('tipPersent=40'))
   await tap('抵扣预警')
   await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
 
-  // Nor does it matter who waits for the answer.
+  // The link is also updated if the member leaves the page before the response.
   const answerNow = holdAnswer('saas_supply_chain/tipPersent')
   await tapAll('预警通知', '60%')
   await tapLabelled('返回')
@@ -253,7 +253,7 @@ it.each([
   { isNew: false, type: 1 },
   { isNew: true, type: 2 },
 ])(
-  'changes the name, and offers another entry type only before the review: %o',
+  "changes the supplier's name, and offers another type only before the review: %o",
   async ({ isNew, type: entryType }) => {
     await open('message/messagedata', { isNew })
     const { account } = supplierOf(isNew ? newSupplier : demo)
@@ -268,7 +268,7 @@ it.each([
     answerNow()
     await see('更改成功')
     expect(account).toMatchObject({ name: '山野鲜货', logo, type: entryType })
-    // Until the record has been read anew.
+    // Wait until the record has reloaded, which must not replace the new input.
     await new Promise(done => setTimeout(done, 100))
     await holds('请输入供应链名称', '山野鲜货行')
   },
@@ -278,7 +278,7 @@ it.each([
   { seller: 'supply', Status: '200', line: company.CreditCode, pictures: 3 },
   { seller: 'locallife', Status: '201', line: '自动读取', pictures: 1 },
 ])(
-  "shows a licence, and the registry's lines only of a company that it knows: %o",
+  'shows a licence, and registry data only if the company is known there: %o',
   async ({ seller, Status, line, pictures }) => {
     const replies: Record<string, object> = {
       getBusinessLicenseInfo: {
@@ -300,7 +300,7 @@ it.each([
   },
 )
 
-it('searches the categories of the chosen level and remembers the word', async () => {
+it('searches the categories of the selected level, and stores the search term', async () => {
   await open('category/category')
   await tap('二级类目')
   await see('茶饮')

@@ -39,8 +39,11 @@ it.each<[string, Record<string, unknown>, ...string[]]>([
     '小满',
   ],
   ['/app/pages/member/apply_cash_out', { cashOutAccountType: 'commission' }, '可用佣金'],
-])('finds in its own tab what it was handed: %s', async (page, handed, ...shown) => {
-  for (const [key, value] of Object.entries(handed)) hand(key, value)
-  await openApp(page)
-  for (const text of shown) await see(text)
-})
+])(
+  'reads the data that another page has passed on in the same browser tab: %s',
+  async (page, handed, ...shown) => {
+    for (const [key, value] of Object.entries(handed)) hand(key, value)
+    await openApp(page)
+    for (const text of shown) await see(text)
+  },
+)

@@ -4,7 +4,7 @@ import { currentPage, goBack, holdAnswer, onPage, openApp, see, seeNot, tap, typ
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
-/** Everything that is on its way is finished, as if some time had gone by. */
+/** Finishes all pending jobs, as if some time had passed. */
 const finishAll = () =>
   [...digital.speeches, ...digital.videos].forEach(row => row.due && (row.due = 1))
 const label = (name: string) =>
@@ -14,7 +14,7 @@ const label = (name: string) =>
         one => !one.closest('[style*="display: none"]'),
       ) ?? Promise.reject(new Error(name)),
   )
-/** A second tap comes before the first is answered. */
+/** Taps a second time before the first tap has got a response. */
 async function tapTwice(text: string) {
   const target = await see(text)
   await tap(target)
@@ -30,7 +30,7 @@ const pickAudio = () =>
     this.onchange?.(new Event('change'))
   })
 
-it('writes a text and has it spoken, each paid once, and leaves only the page that it was asked on', async () => {
+it('writes a text and converts it to speech, charges for each once, and closes only the page that requested it', async () => {
   const copies = digital.copies.length
   const points = digital.points[demo]
   await openApp(`${area}/gpt/index`)
@@ -54,7 +54,7 @@ it('writes a text and has it spoken, each paid once, and leaves only the page th
   await tapTwice('生成中')
   expect(digital.speeches).toHaveLength(speeches + 1)
   expect(digital.speeches[0].content).toBe(written)
-  // The member is elsewhere by the time that the page would close itself.
+  // The member opens another page before this one would close itself.
   await tap('克隆音色')
   await new Promise(done => setTimeout(done, 2100))
   expect(currentPage()).toContain(`${area}/clone/voice`)
@@ -64,7 +64,7 @@ it('writes a text and has it spoken, each paid once, and leaves only the page th
   await onPage(`${area}/gpt/index`)
 })
 
-it('speaks what a record says, not its markup, and stays while an administrator reads it', async () => {
+it("speaks a record's text without its HTML, and stays on the page while the speech is under review", async () => {
   digital.copies.splice(1)
   digital.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
   await openApp(`${area}/gpt/list`)
@@ -84,7 +84,7 @@ it('speaks what a record says, not its markup, and stays while an administrator 
   expect(digital.speeches[0].content).toBe('春茶\n清香 & 回甘\n第二行')
 })
 
-it('makes a talking video from a file, once the points suffice, and plays and deletes it', async () => {
+it('generates a talking video from an audio file once there are enough points, and plays and deletes it', async () => {
   const points = digital.points[demo]
   digital.points[demo] = 2
   await openApp(`${area}/merge/video`)
@@ -121,7 +121,7 @@ it('makes a talking video from a file, once the points suffice, and plays and de
   expect(digital.videos).toHaveLength(videos)
 })
 
-it('takes a speech from the list of speeches, with the price of the avatar that says it', async () => {
+it("uses a speech from the history, and shows the price of the selected avatar's model", async () => {
   Object.assign(digital.settings, { kd_video_bz: 1, kd_video_pro: 7 })
   const chosen = digital.speeches.find(({ _audio_url }) => _audio_url)!
   chosen.content = '周末来逛市集'
@@ -156,11 +156,11 @@ it('takes a speech from the list of speeches, with the price of the avatar that 
   await see('生成视频 1点/秒')
 })
 
-it('takes the speech that is made for it once it can be heard, and keeps it where none is chosen anew', async () => {
+it('selects a newly generated speech once it can be played, and keeps it if no other one is selected', async () => {
   await openApp(`${area}/merge/video`)
   await tap('标准驱动')
   await tap('合成音频')
-  // An older one is chosen by then.
+  // An older speech is selected meanwhile.
   await tap('历史音频')
   await tap(digital.speeches[0].content)
   await tap('合成音频')
@@ -181,7 +181,7 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await tap('确认选择')
   await see('新茶上市')
 
-  // Chosen before it has been spoken.
+  // Select a speech before it has been generated.
   const late = Object.assign(digital.speeches[1], {
     content: '茶园开放',
     _audio_url: undefined,
@@ -199,7 +199,7 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await see(late.content)
   await label('播放')
 
-  // Chosen as soon as it has been ordered: even the list does not have it yet.
+  // Select a speech right after requesting it, before it even appears in the list.
   const release = holdAnswer('voice_merge_list')
   await tap('重新合成音频')
   await type('请输入您的配音文案', '夜市开张')
@@ -212,7 +212,7 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   release()
   await label('播放')
 
-  // What is ready stays chosen when the one before it is finished, too.
+  // A finished speech stays selected when the one selected before is finished later.
   const ready = digital.speeches[0]
   Object.assign(late, { _audio_url: undefined, due: Date.now() * 2 })
   await tap('重新合成音频')
@@ -229,7 +229,7 @@ it('takes the speech that is made for it once it can be heard, and keeps it wher
   await tap('确认选择')
   finishAll()
   releaseLate()
-  // By the time that the list is there, what was held back has come too.
+  // Once the list has loaded, the delayed response has arrived, too.
   await tap('重新合成音频')
   await tap('历史音频')
   await see(late.content)

@@ -9,7 +9,7 @@ vi.mock('@/addon/turntable/utils/game', async original => ({
 }))
 const game = '/addon/turntable/pages/game/index?game_id=2'
 
-it('wins a prize, and takes its address', async () => {
+it('wins a prize, and stores its delivery address', async () => {
   await openApp(game)
   await tap('立即抽奖')
   await see('恭喜您抽中蓝牙耳机')
@@ -27,7 +27,7 @@ it('wins a prize, and takes its address', async () => {
   expect(wheel.draws[0].address).toBe('岚小栖 13800138000 文三路 1 号')
 })
 
-it('draws once until the result is closed, and adds won points only then', async () => {
+it('draws once until the result is closed, and only then adds the won points', async () => {
   wheel.nextCell = 1
   await openApp(game)
   await see('我的积分：1260')
@@ -44,7 +44,7 @@ it('draws once until the result is closed, and adds won points only then', async
   expect(wheel.nextCell).toBe(3)
 })
 
-it('shows what a draw without an answer has cost, and frees the wheel', async () => {
+it('shows the cost of a draw that got no response, and allows the next draw', async () => {
   await openApp(game)
   await see('我的积分：1260')
   loseAnswerOnce('turntable/lottery')
@@ -57,7 +57,7 @@ it('shows what a draw without an answer has cost, and frees the wheel', async ()
   await see('恭喜您抽中20积分')
 })
 
-it('leads a member without enough points to where they are earned', async () => {
+it('leads a member without enough points to the page for earning them', async () => {
   accounts.members[0].point = 5
   await openApp(game)
   await see('我的积分：5')

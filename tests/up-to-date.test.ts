@@ -156,14 +156,14 @@ it.each([
     },
     seen: () => seeNot('补贴款平板电脑'),
   },
-])('shows $what although the answer was lost', async ({ path, method, act, seen }) => {
+])('shows $what even if the response was lost', async ({ path, method, act, seen }) => {
   const button = await act()
   loseAnswerOnce(path, method)
   await tap(button)
   await seen()
 })
 
-it('counts a comment on the card of its post', async () => {
+it('updates the comment count on the card of the post', async () => {
   const { content_title, content_id } = community.posts.find(
     one => isFollowed(1001, one.member_id) && one.content_type === 1 && !one.status,
   )!
@@ -182,7 +182,7 @@ it('counts a comment on the card of its post', async () => {
   await vi.waitFor(async () => expect(await card()).toBe(String(count + 1)))
 })
 
-it('takes over into 发现 what was done with a post on its own page', async () => {
+it('updates the 发现 feed after a post was liked or deleted on its own page', async () => {
   const { content_title } = community.posts.find(
     one => one.member_id === 1001 && one.content_type === 1 && !one.status,
   )!
@@ -234,7 +234,7 @@ it.each([
     rename: (name: string) => (coupons.kinds.find(({ id }) => id === 5)!.title = name),
   },
 ])(
-  'keeps $what though an older answer comes after the tap',
+  'keeps the new state of $what if an older response arrives after the tap',
   async ({ address, path, button, rename }) => {
     await openApp(address())
     const look = () => document.querySelector(button)!.outerHTML

@@ -16,7 +16,9 @@ const version: VersionInfo = {
 const putOff = { 120: true }
 const lock = 'app:update_version_close_lock'
 
-/** What the shell runs and holds, as the plug-in keeps it. */
+/**
+ * State of the simulated native shell: running and next bundle, downloaded bundles, opened links.
+ */
 const shell = {
   running: null as string | null,
   next: null as string | null,
@@ -56,7 +58,7 @@ async function staysAway() {
   await seeNot('发现新版本')
 }
 
-it('offers a version until the member puts it off', async () => {
+it('offers a new version until the member postpones it', async () => {
   await offer()
   expect((await see('更稳')).textContent).toBe('更快\n更稳')
   await tap('下次更新')
@@ -66,9 +68,9 @@ it('offers a version until the member puts it off', async () => {
   await staysAway()
 })
 
-it('runs new files after a restart, and offers them no more', async () => {
+it('runs new files after a restart, and does not offer them again', async () => {
   const download = vi.spyOn(plugins.LiveUpdate, 'downloadBundle')
-  // The second time the files are there already.
+  // The second time, the files are already downloaded.
   for (const _ of [1, 2]) {
     await offer()
     await tap('下载更新')
@@ -86,7 +88,7 @@ it('runs new files after a restart, and offers them no more', async () => {
   await staysAway()
 })
 
-it('holds a forced version open until it turns out that the phone cannot have it', async () => {
+it('keeps a forced update open until it turns out that the phone cannot install it', async () => {
   localStorage.setItem(lock, JSON.stringify(putOff))
   await offer({ is_forced_upgrade: 1 })
   await see('发现新版本')
@@ -103,14 +105,14 @@ it('holds a forced version open until it turns out that the phone cannot have it
 
 it.each([
   ['without a signature', { signature: '' }, {}],
-  ['without our key', {}, { VITE_UPDATE_KEY: '' }],
+  ['without a public key', {}, { VITE_UPDATE_KEY: '' }],
 ])('offers no new files %s', async (_, change, settings) => {
   for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value)
   await offer({ is_forced_upgrade: 1, ...change })
   await staysAway()
 })
 
-it('offers files no more that the shell had to take back', async () => {
+it('does not offer files again that the shell had to roll back', async () => {
   await offer()
   await tap('下载更新')
   await tap('确定')
@@ -130,7 +132,7 @@ it.each([
   ['app', '/app.wgt', /^https?:.*\/app\.wgt$/],
   ['market', 'market://details?id=shop', /^market:\/\/details\?id=shop$/],
 ] as const)(
-  'leaves a whole package of the kind "%s" to the phone',
+  'leaves a full app package of type "%s" to the phone',
   async (upgrade_type, package_path, opened) => {
     await offer({ is_forced_upgrade: 1, upgrade_type, package_path })
     await tap('下载更新')
@@ -139,7 +141,7 @@ it.each([
   },
 )
 
-it('asks for a newer version by a tap, and tells when the server cannot say', async () => {
+it('checks for a newer version on demand, and reports a failed check', async () => {
   await openApp('/app/pages/setting/index')
   await tap('检查版本更新')
   await see('当前版本已是最新版本！')

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { verify } from '../sandbox/app/verify'
 import { onPage, openApp, see, tap, type } from './app'
 
-it('finds a code, uses it once and keeps it in the record', async () => {
+it('finds a voucher code, redeems it once and lists it in the record', async () => {
   await openApp('/app/pages/verify/index')
   await type('请输入核销码', '777')
   await tap('查询')

@@ -4,7 +4,7 @@ import { onPage, openApp, see, seeNot, tap } from './app'
 import { comeBack, plugins, refusal } from './native'
 
 const order = '/addon/shop/pages/order/detail?order_id=5021'
-/** What the member does in WeChat. */
+/** Simulates what the member does in WeChat. */
 let inWechat: (given: any) => unknown
 const silence = new Promise(() => {})
 beforeEach(() => {
@@ -23,7 +23,7 @@ async function pay() {
   await tap('确认支付')
 }
 
-it('hands WeChat the order as the server signed it', async () => {
+it('passes the order to WeChat as the server signed it', async () => {
   const text = expect.stringMatching(/./)
   inWechat = vi.fn(take)
   await pay()
@@ -39,7 +39,7 @@ it('hands WeChat the order as the server signed it', async () => {
   expect(inWechat).toHaveBeenCalledWith(signed)
 })
 
-it('asks the server how a payment went when the member comes back by hand', async () => {
+it('asks the server for the outcome of a payment if the member returns from WeChat by hand', async () => {
   inWechat = () => (setTimeout(comeBack), silence)
   await pay()
   await see('未查到付款')
@@ -53,7 +53,7 @@ it.each([
   ['WeChat is not installed on this device.', '请先安装微信'],
   ['WeChat SDK is not configured. Call initialize() or set plugin config.', '未检测到微信'],
   ['WeChat error (-1)', '登录失败，请稍后再试'],
-])('tells a member whom WeChat does not sign in for "%s"', async (words, told) => {
+])('shows why a sign-in through WeChat failed: "%s"', async (words, told) => {
   await openApp('/app/pages/auth/index', { signedIn: false })
   const { useSystemStore } = await import('@/stores/system')
   await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
@@ -66,7 +66,7 @@ it.each([
   await onPage('/app/pages/auth/index')
 })
 
-it('says so where a payment leads into a WeChat that is not there', async () => {
+it('reports that WeChat is not installed if a payment needs it', async () => {
   plugins.AppLauncher = { openUrl: () => ({ completed: false }) }
   const answer = fetch
   vi.stubGlobal('fetch', async (...given: Parameters<typeof fetch>) => {

@@ -2,7 +2,10 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { address, fill, look, openSignedIn, pathOf, see, tap } from './phone'
 
-/** Two touches on one spot, whatever stands there by the second. A busy phone hands them over long after they were made. */
+/**
+ * Touches the same spot several times, whatever appears there in between. `busyFor` blocks the
+ * page, which then receives the touches late.
+ */
 async function tapTwice(
   phone: Page,
   target: Locator,
@@ -21,9 +24,10 @@ async function tapTwice(
   }, busyFor)
   const { x, y, width, height } = (await target.boundingBox())!
   const input = await phone.context().newCDPSession(phone)
-  // As if the finger had not waited for what its last tap has opened.
+  // With `goesOn`, continue from the previous tap, as if the finger had not waited for its effect.
   const start = goesOn ? before + gap : Date.now()
-  // No touch waits for the page to take the one before it, and each says when it was made: a busy machine would stretch the gap.
+  // Send the touches in parallel, each with its own timestamp: a busy machine would stretch the gap
+  // between them.
   async function touch(time: number) {
     await new Promise(done => setTimeout(done, time - Date.now()))
     const timestamp = time / 1000
@@ -54,7 +58,7 @@ it.each([
   [600, 'no-preference'],
   [300, 'reduce'],
 ] as const)(
-  'pays nothing when "提交订单" is tapped twice, %i ms apart (motion: %s)',
+  'does not pay when "提交订单" is tapped twice, %i ms apart (motion: %s)',
   async (gap, motion) => {
     const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
     const payments = countSends(phone, /\/pay$/)
@@ -63,13 +67,13 @@ it.each([
     await tapTwice(phone, phone.getByRole('button', { name: '提交订单', disabled: false }), gap)
     await see(phone, '确认付款')
     expect(payments()).toBe(0)
-    // A tap that is meant gets through.
+    // A deliberate tap is accepted.
     await tap(phone, '确认支付')
     await see(phone, '支付成功')
   },
 )
 
-it('pays nothing, and spends no points, for a finger that taps on and on where the next page has its button', async () => {
+it('neither pays nor spends points if a finger keeps tapping where the next page has its button', async () => {
   const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2', 'no-preference')
   const orders = countSends(phone, /order\/create$|\/pay$/)
   await tapTwice(phone, phone.getByRole('button', { name: '立即兑换' }), 400, {
@@ -80,14 +84,14 @@ it('pays nothing, and spends no points, for a finger that taps on and on where t
   expect(orders()).toBe(0)
 })
 
-it('answers a finger that began too early on a question, and taps on', async () => {
+it('accepts a tap on a dialog from a finger that started tapping too early and continues', async () => {
   const phone = await openSignedIn('/app/pages/setting/index')
   await tap(phone, '注销账户')
   await tapTwice(phone, phone.getByRole('button', { name: '取消' }), 400, { taps: 8, goesOn: true })
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
-it('counts each tap on what is tapped again and again, and each 返回', async () => {
+it('accepts every tap on repeatable buttons such as a stepper, and on 返回', async () => {
   const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2', 'no-preference')
   await tapTwice(phone, phone.getByRole('button', { name: '增加' }), 150, { taps: 3 })
   expect(await phone.getByLabel('数量').inputValue()).toBe('4')
@@ -101,7 +105,7 @@ it('counts each tap on what is tapped again and again, and each 返回', async (
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
-it('takes the next tap of a hurried member, where a line was swiped aside or a sheet was closed', async () => {
+it('accepts the next quick tap after a cart line was swiped or a sheet was closed', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/shopping', 'no-preference')
   const input = await phone.context().newCDPSession(phone)
   const touch = (type: string, x?: number, y?: number) =>
@@ -132,7 +136,7 @@ it('takes the next tap of a hurried member, where a line was swiped aside or a s
   await phone.locator('.van-popup').getByText('加入购物车').waitFor()
 })
 
-it('opens nothing in a form that jumps to the line that is missing', async () => {
+it('opens nothing when a double tap makes a form scroll to its missing field', async () => {
   const phone = await openSignedIn(
     '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter',
   )
@@ -143,7 +147,7 @@ it('opens nothing in a form that jumps to the line that is missing', async () =>
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
-it('takes no tap on a sheet that closes, and lets none through to the page', async () => {
+it('ignores taps on a closing sheet, and passes none to the page below', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', 'no-preference')
   const added = countSends(phone, /shop\/cart$/)
   for (const [round, gap] of [100, 450].entries()) {
@@ -163,7 +167,7 @@ it('does not stop the answer to a question that was sent by a double tap', async
   await phone.getByLabel('发送').waitFor()
 })
 
-it('stays with a coupon that was taken by a double tap', async () => {
+it('stays on the page if a coupon is claimed by a double tap', async () => {
   const phone = await openSignedIn('/addon/shop/pages/coupon/list', 'no-preference')
   await tapTwice(phone, phone.getByRole('button', { name: '立即领取' }).first(), 450)
   await see(phone, '去使用')
@@ -175,7 +179,7 @@ it.each([
   ['/addon/sow_community/pages/sell_goods', /收藏/, 0],
   ['/addon/sow_community/pages/index', /^赞/, 900],
 ])(
-  'switches once when it is tapped twice, and opens nothing below: %s',
+  'toggles only once on a double tap, and opens nothing below: %s',
   async (path, name, busyFor) => {
     const phone = await openSignedIn(path)
     const button = phone.getByRole('button', { name }).locator('visible=true').first()
@@ -186,7 +190,7 @@ it.each([
   },
 )
 
-it('pays for one polish, though its answer comes between the two taps', async () => {
+it('charges for one text polish, even if its response arrives between the two taps', async () => {
   const phone = await openSignedIn('/addon/ai_image/pages/create?model_id=10')
   const polishes = countSends(phone, /sendtext$/)
   await fill(phone, '雨后的江南小镇', '一只猫')
@@ -195,7 +199,7 @@ it('pays for one polish, though its answer comes between the two taps', async ()
 })
 
 it.each([0, 900])(
-  'starts one payment at an outside cashier (phone busy for %i ms)',
+  'starts only one payment at an outside cashier (phone busy for %i ms)',
   async busyFor => {
     const phone = await openSignedIn(
       '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
@@ -207,7 +211,7 @@ it.each([0, 900])(
   },
 )
 
-it('opens none of the orders that take the place of a password', async () => {
+it('opens no order if the order list replaces the password dialog during a double tap', async () => {
   const phone = await openSignedIn(
     '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
   )
@@ -218,21 +222,21 @@ it('opens none of the orders that take the place of a password', async () => {
   expect(pathOf(phone)).toMatch('/addon/cps/pages/order/index')
 })
 
-it('closes by a key the picture that a double tap has opened', async () => {
+it('closes a picture that was opened by a double tap with the keyboard', async () => {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
   await tapTwice(phone, phone.getByRole('button', { name: '查看第1张图片' }), 300)
   await phone.getByRole('button', { name: '关闭' }).press('Enter')
   await phone.getByRole('dialog', { name: '图片' }).waitFor({ state: 'hidden' })
 })
 
-it('chooses no city with the second tap on a province', async () => {
+it('selects no city with the second tap on a province', async () => {
   const phone = await openSignedIn('/app/pages/member/address_edit')
   await phone.getByPlaceholder('请选择地区').tap()
   await tapTwice(phone, phone.getByRole('button', { name: '浙江省' }), 300)
   for (const city of ['杭州市', '宁波市']) await see(phone, city)
 })
 
-it('leads one level back with a double tap, not out of the choice', async () => {
+it('goes back only one level on a double tap, without closing the picker', async () => {
   const phone = await openSignedIn('/addon/agency/pages/agencyTier/index')
   await tap(phone, '市代理')
   await tap(phone, '浙江省')
@@ -242,10 +246,13 @@ it('leads one level back with a double tap, not out of the choice', async () => 
   await see(phone, '北京市')
 })
 
-it('lets a page and a sheet follow the finger as soon as they come', async () => {
+it('lets a new page or sheet be scrolled as soon as it appears', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/list')
   const input = await phone.context().newCDPSession(phone)
-  /** However slow the machine, a pause that begins now has not ended by the swipe. */
+  /**
+   * Stops all timers, so that the pause after a tap cannot end before the swipe, however slow the
+   * machine is.
+   */
   const stopClocks = () => phone.evaluate(() => void (window.setTimeout = (() => 0) as any))
   async function touches(place: string) {
     const isThere = () =>
@@ -260,7 +267,7 @@ it('lets a page and a sheet follow the finger as soon as they come', async () =>
         touchPoints: [{ x: 180, y }],
       })
     await Promise.all([700, 660, 620, 580, 540].map(touch))
-    // The finger is still on it.
+    // Check while the finger still touches the screen.
     const way = () =>
       phone.evaluate(() => Math.max(...[...document.querySelectorAll('*')].map(at => at.scrollTop)))
     await expect.poll(way, { timeout: 5000 }).toBeGreaterThan(50)

@@ -5,9 +5,9 @@ import { addresses as addressBook } from '../../sandbox/state/addresses'
 import { address as home, openPhone, openSignedIn } from './phone'
 
 const tea = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
-// The address book writes text.
+// The address book stores addresses as JSON text.
 const [sender, receiver] = addressBook.list.map(one => JSON.stringify(one))
-/** What a page finds in the storage when it is opened the usual way. */
+/** Data that each page finds in the storage when it is opened the usual way. */
 const handOffs = (): Record<string, Record<string, unknown>> => ({
   '/addon/shop/pages/order/payment': tea,
   '/addon/shop/pages/point/payment': tea,
@@ -41,7 +41,10 @@ const handOffs = (): Record<string, Record<string, unknown>> => ({
   '/addon/housewifery/pages/create_order/index': { addressInfo1: sender },
 })
 
-/** Each return begins anew: a consent is given for one sign-in, and lines of the cart are ticked for one order. */
+/**
+ * Pages that reset after each return: consent is valid for one sign-in, and cart lines are selected
+ * for one order.
+ */
 const beginAnew = [
   '/app/pages/auth/verification',
   '/addon/little_demon_pusher/pages/code_authorization/index',
@@ -52,7 +55,7 @@ const { origin, host } = new URL(home)
 const addresses = screenGroups.flatMap(({ links }) => links.map(({ url }) => url))
 
 let signedIn: Record<string, string>
-/** A new phone costs more than a page does: the few that run side by side are used again. */
+/** Phones to use again: a new one takes longer than opening a page. */
 const idle: Page[] = []
 beforeAll(async () => {
   const phone = await openSignedIn('/')
@@ -66,21 +69,24 @@ async function takePhone() {
   return phone
 }
 
-/** The last of each group. */
+/** Clicks the last option of each group. */
 function chooseLast(all: HTMLElement[]) {
   const groups = new Map(
     all.map(one => [one.closest('[role=radiogroup], [role=tablist], .van-checkbox-group'), one]),
   )
   groups.forEach(one => one.click())
 }
-/** The member looks at another app. */
+/** Simulates a switch to another app and back. */
 function leaveAndReturn() {
   for (const value of [true, false]) {
     Object.defineProperty(document, 'hidden', { value, configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
   }
 }
-/** Chooses the last of each group, and tells what of the page is gone after a return to the app. */
+/**
+ * Selects the last option of each group, and returns the lines that are missing after a return to
+ * the app.
+ */
 async function chooseAndReturn(phone: Page) {
   const choices = phone
     .locator(':is([role=radio], [role=tab], [role=checkbox]):not(.van-tabbar *)')
@@ -94,14 +100,14 @@ async function chooseAndReturn(phone: Page) {
   async function shown() {
     do {
       await Promise.all(answers.splice(0))
-      // By the page's own clock, which a busy machine holds up as well.
+      // Use the page's own timer, which a busy machine delays as well.
       await phone.evaluate(() => new Promise(done => setTimeout(done, 500)))
     } while (answers.length)
-    // Messages go, and lists read on.
+    // Ignore messages, which disappear, and loading indicators.
     const lines = (await phone.locator('body').ariaSnapshot())
       .split('\n')
       .filter(line => !/^ *- alert|加载中/.test(line))
-    // Places in a list change, and clocks run on.
+    // Ignore the order of lines, focus and disabled states, and running clocks.
     return new Set(
       lines.map(line =>
         line.trim().replace(/ \[(active|disabled)\]|(\d+ ?[:天时分秒] ?)+\d*/g, ''),
@@ -112,7 +118,7 @@ async function chooseAndReturn(phone: Page) {
   await choices.evaluateAll(chooseLast)
   const gone = await shown()
   await phone.evaluate(leaveAndReturn)
-  // Pictures and notices that move come round again.
+  // Carousels and moving notices show the missing content again after a while.
   for (let looks = 0; gone.size && looks < 30; looks++)
     for (const line of await shown()) gone.delete(line)
   phone.off('request', onRequest)
@@ -120,7 +126,7 @@ async function chooseAndReturn(phone: Page) {
 }
 
 it.concurrent.for(addresses)(
-  'opens without a fault, and shows the same on a return: %s',
+  'opens without errors, and shows the same content after a return to the app: %s',
   async (address, { expect }) => {
     const phone = await takePhone()
     const handOff = Object.entries(handOffs()[address.split('?')[0]] ?? {}).map(([key, value]) => [
@@ -139,7 +145,7 @@ it.concurrent.for(addresses)(
     const faults: string[] = []
     const onError = ({ message }: Error) => faults.push(message)
     function onResponse(response: Response) {
-      // A picture that the app does not carry is answered with the app's page.
+      // For a missing picture of the app, the server returns the app's HTML page.
       const isNoPicture =
         response.request().resourceType() === 'image' &&
         response.headers()['content-type']?.includes('html')

@@ -2,14 +2,14 @@ import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { address, newPhone, openPhone, openSignedIn } from './phone'
 
-it('follows a mouse that clicks on goods, marks a word, and drags pictures and the wheel of a birthday', async () => {
+it('lets a mouse click goods, select text, and drag pictures and the birthday picker', async () => {
   const phone = (await openSignedIn('/')).context()
   const laptop = await (
     await phone.browser()!.newContext({ storageState: await phone.storageState(), locale: 'zh-CN' })
   ).newPage()
   async function open(path: string) {
     await laptop.goto(address + path)
-    // The browser's own drag is off as soon as the app follows the mouse.
+    // The app supports the mouse as soon as it prevents the browser's own dragging.
     await laptop.waitForFunction(() => !dispatchEvent(new Event('dragstart', { cancelable: true })))
   }
   async function drag(target: Locator, right: number, down: number) {
@@ -19,7 +19,7 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
     await laptop.mouse.move(x + width / 2 + right, y + height / 2 + down, { steps: 5 })
     await laptop.mouse.up()
   }
-  // Pictures that move on by themselves would do so before a busy machine has dragged them, or looked.
+  // Stop automatic carousels, which could move before a busy machine has dragged or checked them.
   await laptop.addInitScript(() => {
     const start = setTimeout
     window.setTimeout = ((run: () => void, time = 0) =>
@@ -31,13 +31,14 @@ it('follows a mouse that clicks on goods, marks a word, and drags pictures and t
   await laptop.getByRole('tab', { name: '图片' }).click()
   const picture = laptop.locator('.van-swipe')
   const preview = laptop.locator('.van-image-preview')
-  // From the first to the last, however slowly: by more than half of their width.
+  // Drag from the first picture to the last by more than half of its width, so that the speed does
+  // not matter.
   await drag(picture.filter({ hasText: /1\/\d$/ }), 300, 0)
   await picture.getByText(/^([2-9])\/\1$/).waitFor()
   expect(await preview.count()).toBe(0)
   await picture.click()
   await preview.waitFor()
-  // It takes no tap at first.
+  // The preview ignores taps at first.
   await laptop.waitForTimeout(1100)
   await preview.click()
   await preview.waitFor({ state: 'hidden' })
@@ -62,12 +63,12 @@ async function openLaptop(path: string) {
 
 it.each([
   ['/addon/shop/pages/goods/detail?goods_id=101', 'h1', '.page-scroller'],
-  // No heading, and the focus is on the page as a whole.
+  // This page has no heading, so the page itself has the focus.
   ['/addon/shop/pages/nearby/index?location=120.13,30.275', '[data-page]', '.page-scroller'],
-  // A part of the page scrolls.
+  // Only a part of this page scrolls.
   ['/addon/components/city-locate/index?type=live_city', '[data-page]', '.overscroll-contain'],
 ])(
-  'moves the page that an address opens by a key, and by a wheel beside the app: %s',
+  'scrolls a page by key, and by mouse wheel beside the app, right after its address was opened: %s',
   async (path, start, scroller) => {
     const laptop = await openLaptop(path)
     await laptop.locator(`${start}:focus`).waitFor()
@@ -83,7 +84,7 @@ it.each([
   },
 )
 
-it('leaves the page below a message where it is, also by a wheel beside the app, and later moves it by a key pressed on its tab', async () => {
+it('does not scroll the page below a popup, even by mouse wheel beside the app, and scrolls it by key after the popup is closed', async () => {
   const laptop = await openLaptop('/')
   const top = () => laptop.locator('.page-scroller').evaluate(({ scrollTop }) => scrollTop)
   await laptop.getByRole('button', { name: '查看更多' }).waitFor()
@@ -98,7 +99,7 @@ it('leaves the page below a message where it is, also by a wheel beside the app,
     .toBeGreaterThan(300)
 })
 
-it("goes on by one short video with each notch of a mouse's wheel, also beside the app", async () => {
+it('moves by one short video per notch of the mouse wheel, also beside the app', async () => {
   const laptop = await openLaptop('/addon/sow_community/pages/video/detail')
   const videos = laptop.locator('.snap-y')
   await videos.locator('video').first().waitFor()
@@ -112,7 +113,7 @@ it("goes on by one short video with each notch of a mouse's wheel, also beside t
   }
 })
 
-it('lets two fingers enlarge goods pictures, and one reach all of the page then', async () => {
+it('zooms goods pictures with two fingers, and then pans the whole page with one', async () => {
   const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
   await phone.getByRole('button', { name: '查看第1张图片' }).tap({ trial: true })
   const input = await phone.context().newCDPSession(phone)

@@ -5,7 +5,10 @@ import { openPhone, openSignedIn } from './phone'
 const hasFocus = (control: Locator) => control.evaluate(one => one === document.activeElement)
 const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
 
-/** Presses Tab until the control has the focus. It is the only one of its name: a screen reader finds none below a sheet. */
+/**
+ * Presses Tab until the control has the focus. Only one control has its name, as those below a
+ * sheet are hidden from screen readers.
+ */
 async function walkTo(control: Locator) {
   await control.waitFor()
   for (let steps = 0; steps < 40; steps++) {
@@ -18,7 +21,7 @@ async function press(phone: Page, name: string | RegExp) {
   await walkTo(phone.getByRole('button', { name, disabled: false }))
   await phone.keyboard.press('Enter')
 }
-/** Every control that Tab comes to, once around the app. */
+/** Returns the texts of all controls that Tab reaches in one round through the app. */
 async function walkAround(phone: Page) {
   const met: string[] = []
   for (let steps = 0; steps < 20; steps++) {
@@ -29,13 +32,13 @@ async function walkAround(phone: Page) {
   return [...new Set(met)]
 }
 
-it('buys with the keys alone, and never leaves a sheet for what it covers', async () => {
+it('completes a purchase by keyboard, and keeps the focus inside an open sheet', async () => {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
   await press(phone, '查看第1张图片')
   await seeFocus(phone.getByRole('dialog', { name: '图片' }))
   await press(phone, '关闭')
   await seeFocus(phone.getByRole('button', { name: '查看第1张图片' }))
-  // The sum is one stop, and the arrow behind a text is none.
+  // Screen readers read the price as one element, and skip the arrow after a text.
   await phone.getByLabel(/^￥\d+\.\d\d$/).waitFor()
   await press(phone, /^服务 [一-龥]+$/)
   await seeFocus(phone.getByRole('dialog', { name: '商品服务' }))
@@ -61,7 +64,7 @@ it('buys with the keys alone, and never leaves a sheet for what it covers', asyn
   await seeFocus(phone.getByRole('heading', { name: '支付成功' }))
 })
 
-it('reaches what a sheet leaves free', async () => {
+it('reaches the controls that a sheet does not cover', async () => {
   const phone = await openSignedIn('/addon/shop/pages/coupon/list')
   await phone.getByRole('button', { name: '立即领取' }).first().waitFor()
   await press(phone, '筛选')
@@ -79,7 +82,7 @@ it('reaches what a sheet leaves free', async () => {
   ])
 })
 
-it('goes on at the heading of a new page, in the field of a search, and on a return at what was tapped', async () => {
+it('focuses the heading of a new page, the field of a search page, and the tapped control after a return', async () => {
   const phone = await openPhone('/addon/sow_community/pages/index')
   const entry = phone.getByRole('button', { name: '搜索', exact: true }).first()
   await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
@@ -105,13 +108,13 @@ it.each([
   ['/addon/movie/pages/movieHot/index', /^搜索$/],
   ['/addon/sow_community/pages/video/infoVideo', /^搜索$/],
   ['/app/pages/index/diy?name=blocks', /搜一搜 草莓/],
-])('has the cursor in the field that the search of %s leads to', async (path, name) => {
+])('focuses the search field that opens from %s', async (path, name) => {
   const phone = await openPhone(path)
   await phone.getByRole('button', { name }).tap()
   await phone.locator('[enterkeyhint=search]:focus').waitFor()
 })
 
-it('goes on with the page below a message that opened by itself, the tabs first, and on each way back at the tab', async () => {
+it('continues with the page and its tabs after an automatically opened popup, and focuses the tab after each switch', async () => {
   const phone = await openPhone()
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
   await phone.keyboard.press('Escape')
@@ -120,7 +123,7 @@ it('goes on with the page below a message that opened by itself, the tabs first,
     await phone.keyboard.press('Tab')
     expect(await phone.locator(':focus').innerText()).toBe(name)
   }
-  // The second time a tab is there already.
+  // Switch to each tab twice: the second time, it is already mounted.
   for (const name of ['我的', '首页', '我的', '首页']) {
     const tab = phone.getByRole('navigation').getByRole('button', { name, exact: true })
     await tab.tap()
@@ -128,7 +131,7 @@ it('goes on with the page below a message that opened by itself, the tabs first,
   }
 })
 
-it('is back at the heading below a message that came after it, the second time too', async () => {
+it('returns the focus to the heading when a dialog that opened later is closed, also the second time', async () => {
   const phone = await openSignedIn('/addon/movie/pages/cinemaSchedule/index?cinemaId=301')
   await phone.route('**/movie/**', route => setTimeout(() => route.continue(), 800))
   const heading = phone.locator('[data-page*=chooseSeat] h1')
@@ -142,11 +145,11 @@ it('is back at the heading below a message that came after it, the second time t
   }
 })
 
-it('goes on at the name of goods that come late, and comes back to the moving picture that was tapped', async () => {
+it('focuses the name of goods that load late, and the tapped carousel picture after the return', async () => {
   const phone = await openPhone()
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
   await phone.keyboard.press('Escape')
-  // Only the one in view takes taps; it has just come, and stays for a while.
+  // Only the current picture accepts taps. It has just appeared, and stays for a while.
   const picture = phone
     .locator('.van-swipe-item:not([inert])')
     .getByRole('button', { name: '超级品牌2' })

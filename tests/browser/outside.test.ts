@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { address, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
-it("runs the app's own scripts only, and posts no form elsewhere", async () => {
+it("allows only the app's own scripts, and no forms sent to other sites", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   const policy = await phone
     .locator('meta[http-equiv=Content-Security-Policy]')
@@ -11,7 +11,7 @@ it("runs the app's own scripts only, and posts no form elsewhere", async () => {
   )
 })
 
-/** Opens a goods page whose merchant has written this. */
+/** Opens a goods page with this HTML as the merchant's description. */
 async function openDescription(html: string) {
   const phone = await openPhone('/app/pages/index/develop')
   await phone.route('**/shop/goods/detail*', async route => {
@@ -23,7 +23,7 @@ async function openDescription(html: string) {
   return phone
 }
 
-it('keeps a text of the server on its own ground and follows its links', async () => {
+it('keeps HTML from the server inside its own area, and follows its links', async () => {
   const phone =
     await openDescription(`<div style="position: fixed; inset: 0; z-index: 99999; background: red"></div>
     <style>#app { display: none }</style><div id="app" class="fixed inset-0 z-9000"></div><img usemap="#all"><map name="all"><area href="/" coords="0,0,999,999"></map>
@@ -45,7 +45,7 @@ it('keeps a text of the server on its own ground and follows its links', async (
 const picture = (size: string) =>
   `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='800' height='400'/>" ${size}>`
 
-it('draws on a phone what was written for a wide screen', async () => {
+it('fits HTML written for a wide screen to a phone', async () => {
   const phone = await openDescription(
     `<div style="width: 790px; height: 20px; color: rgb(51, 51, 51)">${'宽'.repeat(60)}</div><p>后面</p>
     ${picture('style="width: 790px; height: 790px"')}${picture('style="height: 40px"')}<img src="//cdn.test/a.png">
@@ -82,7 +82,7 @@ it('draws on a phone what was written for a wide screen', async () => {
   })
 })
 
-it('leaves in a description what fits a phone: small pictures, strips and what is hidden', async () => {
+it('leaves parts of a description unchanged that fit a phone: small pictures, scrolling strips and hidden text', async () => {
   const phone = await openDescription(
     `<div style="display: flex"><div style="flex: none">${picture('style="width: 60px"')}</div><b>旁边</b></div>
     <div style="overflow-x: scroll; white-space: nowrap">${picture('style="width: 260px"').repeat(2)}</div>
@@ -103,7 +103,7 @@ it('leaves in a description what fits a phone: small pictures, strips and what i
   expect(drawn).toEqual({ gap: 0, swiped: 520, hidden: 0, link: 'underline', playsInline: true })
 })
 
-it('leaves room, and no sign of a fault, where the server has no picture', async () => {
+it('reserves space for a missing picture, without showing an error icon', async () => {
   const phone = await openPhone('/app/pages/index/develop')
   await phone.route('**/housekeeping/*', async route => {
     const reply = await (await route.fetch()).text()
@@ -121,7 +121,7 @@ it('leaves room, and no sign of a fault, where the server has no picture', async
   ]).toEqual([false, 44])
 })
 
-it('shows a page from outside, also one that was lost on the way, which cannot take the place of the app', async () => {
+it('shows an outside page, also after a failed attempt, and does not let it replace the app', async () => {
   const phone = await openPhone('/app/pages/index/develop')
   const body =
     '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
@@ -140,14 +140,14 @@ it('shows a page from outside, also one that was lost on the way, which cannot t
 })
 
 it.each([
-  ['stays as it is', '', 'a'],
+  ['stays loaded otherwise', '', 'a'],
   [
-    'that reaches for it opens anew',
+    'is reloaded if it tries to take the focus',
     'setInterval(() => (focus(), field.focus(), pay(`CPS6002`)), 300)',
     '',
   ],
 ])(
-  'keeps from a partner what is typed above its page, and the order that is being paid: a page %s',
+  "protects the typed password and the current order from the partner's page below, which %s",
   async (_, reach, left) => {
     const phone = await openSignedIn('/app/pages/index/develop')
     const body = `<input id="field"><script>

@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { address, fill, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
-it('keeps a deep page over a reload and follows the back and forward keys', async () => {
+it("keeps the current page after a reload, and supports the browser's back and forward keys", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   await fill(phone, '请输入手机号', '13800138000')
   await tap(phone, '我已阅读并同意')
@@ -25,7 +25,7 @@ async function paste(phone: Page, text: string, field: Locator) {
   return field.inputValue()
 }
 
-it("takes a phone number as a phone's contacts copy it, and as its keyboard offers it", async () => {
+it("accepts a phone number as copied from the phone's contacts or suggested by its keyboard", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   const field = phone.getByPlaceholder('请输入手机号')
   expect(await paste(phone, '\u202d+86 138-0013 8000\u202c', field)).toBe('13800138000')
@@ -37,7 +37,7 @@ it("takes a phone number as a phone's contacts copy it, and as its keyboard offe
   await phone.waitForURL('**/login-account?mobile=13800138000*')
 })
 
-it('signs in whose account has a blank at its end, and leaves a password every blank', async () => {
+it('ignores a trailing space in a user name, but not in a password', async () => {
   const phone = await openPhone('/app/pages/auth/login?type=username')
   const password = phone.getByPlaceholder('请输入密码')
   await password.fill('123456 ')
@@ -52,7 +52,7 @@ it('signs in whose account has a blank at its end, and leaves a password every b
   await see(phone, '我的订单')
 })
 
-it('takes a card number with the blanks that it was copied with, and leaves a landline its hyphen', async () => {
+it('removes spaces from a pasted card number, and keeps the hyphen of a landline number', async () => {
   const phone = await openSignedIn('/addon/merchantEnter/pages/settlement/settlement')
   const field = phone.getByPlaceholder('卡号', { exact: true })
   expect(await paste(phone, '6222 0212 0801 2345 678', field)).toBe('6222021208012345678')
@@ -64,7 +64,7 @@ it('takes a card number with the blanks that it was copied with, and leaves a la
   )
 })
 
-it("brings no link's account back after the sign-out, by the back key either", async () => {
+it("does not restore a link's account after the sign-out, not even with the back key", async () => {
   const phone = await openPhone('/addon/merchant/pages/fukuan/fukuan?Id=30101&token=demo-1002-')
   const account = () => phone.evaluate(() => localStorage.getItem('app:saas_token'))
   await tap(phone, '确定')
@@ -80,7 +80,7 @@ it("brings no link's account back after the sign-out, by the back key either", a
   expect(await account()).toBeNull()
 })
 
-it('draws the home tab where it stays, on the first visit and on the next', async () => {
+it('renders the home tab without layout shifts, on the first visit and on the next', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
   for (const visit of ['first', 'next']) {
@@ -102,10 +102,10 @@ it('draws the home tab where it stays, on the first visit and on the next', asyn
   }
 })
 
-it('comes back to where the page was scrolled to, and closes a popup with the back key first', async () => {
+it('restores the scroll position, and lets the back key close a popup first', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
-  // The page that is left shows the same words while it slides away.
+  // Limit this to one page: the page being left shows the same texts while it slides out.
   const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
   await goods.tap({ trial: true })
@@ -122,7 +122,7 @@ it('comes back to where the page was scrolled to, and closes a popup with the ba
   expect(await goods.boundingBox()).toEqual(place)
 })
 
-it('begins the merchants of a new choice right under their bar, and ends the page with them', async () => {
+it('starts newly filtered merchants right below the filter bar, and ends the page after them', async () => {
   const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
   const bar = phone.locator('nav.sticky')
   const topOf = async (part: typeof bar) => (await part.boundingBox())!.y
@@ -154,7 +154,7 @@ it('begins the merchants of a new choice right under their bar, and ends the pag
   expect(gap).toBeLessThan(80)
 })
 
-it('stays with the merchants that are read while the next ones come', async () => {
+it('keeps the scroll position while more merchants load', async () => {
   const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
   let arrive = () => {}
   const arrival = new Promise<void>(resolve => (arrive = resolve))
@@ -175,11 +175,11 @@ it.each([
   ['/addon/cjszr/pages/assets/index', '我的音色'],
   ['/addon/sow_community/pages/search', '搜索'],
   ['/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶', '最热'],
-  // The list stands in a part of its own.
+  // This list starts a few pixels below the top of its container.
   ['/addon/cake/pages/search/index', '搜索', 10],
-  // The tabs stand below a head that scrolls away.
+  // The tabs are below a header that scrolls away.
   ['/addon/zv_sora/pages/fenxiao/order', '二级订单', 250],
-])('shows a list that begins anew from its start: %s', async (path, choice, start = 0) => {
+])('scrolls a reloaded list back to its start: %s', async (path, choice, start = 0) => {
   const phone = await openSignedIn(path)
   const scroller = phone.locator('.page-scroller').last()
   const top = () => scroller.evaluate(page => page.scrollTop)
@@ -190,7 +190,7 @@ it.each([
   expect(await top()).toBeLessThanOrEqual(start)
 })
 
-it('asks above the loading sign who goes back while a form is on its way', async () => {
+it('asks above the loading indicator if the member goes back while a form is being sent', async () => {
   const phone = await openSignedIn('/addon/zv_sora/pages/create')
   await phone.route('**/sora/create', () => {})
   await fill(phone, '请输入描述', '茶园的晨雾')
@@ -201,7 +201,7 @@ it('asks above the loading sign who goes back while a form is on its way', async
   await see(phone, '提交中')
 })
 
-it('offers to load anew where the first script is lost', async () => {
+it('offers a reload if the first script fails to load', async () => {
   const phone = await newPhone()
   await phone.route(/assets/, route =>
     route.request().resourceType() === 'script' ? route.abort() : route.continue(),
@@ -214,10 +214,10 @@ it('offers to load anew where the first script is lost', async () => {
   expect(await phone.getByText('加载失败').count()).toBe(0)
 })
 
-it('brings code that was lost with the next tap, and what is written below stays', async () => {
+it('loads missing code with the next tap, and keeps the input on the page below', async () => {
   const phone = await openSignedIn('/addon/zv_sora/pages/create')
   await fill(phone, '请输入描述', '茶园的晨雾')
-  // The app itself has asked twice.
+  // Fail twice, as the app itself tries twice.
   await phone.route(/assets.package-/, route => route.abort(), { times: 2 })
   await tap(phone, '去充值')
   await tap(phone, '加载失败，点击重试')
@@ -226,14 +226,14 @@ it('brings code that was lost with the next tap, and what is written below stays
   expect(await phone.getByPlaceholder('请输入描述').inputValue()).toBe('茶园的晨雾')
 })
 
-it('asks again for the styles, icons and pictures that a weak line has lost', async () => {
+it('reloads styles, icons and pictures that were lost on a weak connection', async () => {
   const phone = await newPhone()
   const asked = new Set<string>()
   await phone.route(/\.(css|woff2|png|webp|jpg)$/, async route => {
     const url = route.request().url()
     if (asked.has(url)) return route.continue()
     asked.add(url)
-    // The first style is lost when the page itself is there.
+    // Fail the stylesheet late, when the page itself is already there.
     await new Promise(done => setTimeout(done, url.endsWith('.css') ? 1000 : 0))
     return route.abort()
   })
@@ -250,18 +250,18 @@ it('asks again for the styles, icons and pictures that a weak line has lost', as
     )
     return styles.length + pictures.length
   }
-  // Those further down are asked for later, and lost then.
+  // Pictures further down are requested later, and fail then.
   for (let lost = 1; lost; lost = await phone.evaluate(countLost)) {
     for (const tab of ['首页', '我的']) await phone.locator('nav:visible').getByText(tab).tap()
   }
 })
 
-it('fetches the code of the goods page and of 我的 before they are opened, and loses nothing where that failed', async () => {
+it('preloads the code of the goods page and of 我的, and recovers if that has failed', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
   const code = /assets.(goods|member)-/
   const openGoods = () => phone.locator('article').first().tap()
-  // One for all steps: taken away, it could lose what is on its way just then.
+  // Use one route handler for all steps: removing it could drop requests in progress.
   let isLost = true
   let arrival = Promise.resolve()
   await phone.route(code, route => (isLost ? route.abort() : arrival.then(() => route.continue())))
@@ -273,7 +273,7 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
   expect(await phone.locator('link[rel=stylesheet][href*="goods-"]').count()).toBe(1)
   await phone.goBack()
 
-  // The tab bar is there before the tab's code.
+  // The tab bar appears before the tab's code has loaded.
   let arrive = () => {}
   arrival = new Promise(resolve => (arrive = resolve))
   await tap(phone, '我的')
@@ -284,7 +284,7 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
   expect(await phone.evaluate(() => document.body.dataset.start)).toBe('first')
 
   await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
-  // Fetched first, then imported.
+  // Wait until each file is listed twice: first fetched, then imported.
   await phone.waitForFunction(() => {
     const files = performance
       .getEntriesByType('resource')
@@ -304,7 +304,7 @@ it('fetches the code of the goods page and of 我的 before they are opened, and
   await see(phone, '我的订单')
 })
 
-it('stores a photo upright, smaller and without the place where it was taken, a long screenshot as it is, and nothing that it cannot read', async () => {
+it('uploads a photo upright, smaller and without its location, keeps the size of a long screenshot, and rejects unreadable files', async () => {
   const phone = await openSignedIn('/addon/sow_community/pages/create')
   const add = async (buffer: Buffer) => {
     const [chooser] = await Promise.all([phone.waitForEvent('filechooser'), tap(phone, '添加照片')])

@@ -9,7 +9,7 @@ declare global {
   }
 }
 
-/** Each file has a sandbox of its own: what its pages show, no other file's member changes. */
+/** Each test file has its own sandbox, so that no other file's tests can change its data. */
 const server = await preview({
   logLevel: 'error',
   build: { outDir: 'dist/test' },
@@ -33,10 +33,13 @@ beforeAll(async () => {
   })
 })
 afterAll(() => browser?.close())
-// Whatever a test looks at, nothing may have broken on the way.
+// No test may cause an error on the page, whatever it checks.
 afterEach(() => expect(faults.splice(0)).toEqual([]))
 
-/** What browsers learned after the oldest one that the app runs on: every flow must do without it. */
+/**
+ * Removes the features that are newer than the oldest supported browser: every flow must work
+ * without them.
+ */
 function forgetNewer() {
   const { Iterator } = globalThis as any
   const newer: [object, string][] = [
@@ -59,7 +62,7 @@ function forgetNewer() {
     for (const name of names.split(' ')) Reflect.deleteProperty(owner, name)
 }
 
-/** A new phone, an old one: nothing stored, nobody signed in. */
+/** Opens a phone with the oldest supported browser, without stored data or a signed-in member. */
 export async function newPhone(): Promise<Page> {
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
@@ -87,12 +90,15 @@ export async function openPhone(path = '/'): Promise<Page> {
   return page
 }
 
-/** A member looks at what a tap has done before the next one. */
+/**
+ * Waits until the app accepts the next tap on the same spot, as a member first looks at the effect
+ * of the last one.
+ */
 export async function look(page: Page) {
   const rest = await page.evaluate(() => (window.tappedAt ?? -650) + 651 - performance.now())
   await new Promise(done => setTimeout(done, rest))
 }
-/** Each tap of a test waits for that. */
+/** Makes every tap of a test wait for `look`. */
 function takeTime(page: Page) {
   const locators = Object.getPrototypeOf(page.locator('*')) as Locator & {
     tapAtOnce?: Locator['tap']
@@ -104,7 +110,7 @@ function takeTime(page: Page) {
     return this.tapAtOnce!(options)
   }
 }
-/** Taps what the member reads, on the page on top. */
+/** Taps a text that is visible on the top page. */
 export const tap = (page: Page, text: string | RegExp) =>
   page.getByText(text).locator('visible=true').last().tap()
 export const see = (page: Page, text: string | RegExp) =>
@@ -113,7 +119,7 @@ export const fill = (page: Page, placeholder: string, text: string) =>
   page.getByPlaceholder(placeholder).locator('visible=true').fill(text)
 export const pathOf = (page: Page) => decodeURIComponent(page.url().slice(address.length))
 
-/** A new phone on which the demo member has signed in. */
+/** Opens a new phone on which the demo member has signed in. */
 export async function openSignedIn(
   path: string,
   reducedMotion: 'reduce' | 'no-preference' = 'no-preference',

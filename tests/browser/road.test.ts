@@ -16,7 +16,7 @@ async function signIn(phone: Page) {
   await see(phone, '我的订单')
 }
 
-/** From the home tab to a checkout that can be paid. */
+/** Orders goods from the home tab, up to the payment sheet. */
 async function buy(phone: Page, goods: string) {
   await tap(phone, '首页')
   await tap(phone, goods)
@@ -26,7 +26,7 @@ async function buy(phone: Page, goods: string) {
   await see(phone, '确认付款')
 }
 
-/** The payment's result, then the order as the list leads to it. */
+/** Expects a successful payment, and opens the paid order from the list. */
 async function findPaidOrder(phone: Page, goods: string) {
   await see(phone, '支付成功')
   await tap(phone, /^完成$/)
@@ -36,7 +36,7 @@ async function findPaidOrder(phone: Page, goods: string) {
   await see(phone, goods)
 }
 
-it('leads from the sign-in to a paid order, by password and by SMS', async () => {
+it('leads from the sign-in to a paid order, with a payment password and with an SMS code', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
   await signIn(phone)
@@ -60,7 +60,7 @@ it('leads from the sign-in to a paid order, by password and by SMS', async () =>
   await tap(phone, /^确认$/)
   await findPaidOrder(phone, '无线降噪头戴耳机')
 
-  // The order stands in the checkout's place, also for the back key.
+  // The order has replaced the checkout in the browser history.
   await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
   await buy(phone, '无线降噪头戴耳机')
   await phone.goBack()

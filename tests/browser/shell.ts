@@ -1,4 +1,5 @@
-// The phone build behind the shell's own bridge script. The native side is played as the sources of the shell and its plug-ins have it.
+// Runs the phone build with the native shell's own bridge script. The native side is simulated
+// after the source code of the shell and its plug-ins.
 import { getRequestListener } from '@hono/node-server'
 import { Hono } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
@@ -21,10 +22,10 @@ import { newPhone } from './phone'
 export type Platform = 'android' | 'ios'
 const root = 'dist/test-phone'
 
-// ---- the API server, and under its other name, which it does not admit, what the shell serves ----
+// ---- server: the API on `localhost`, the app's files on `127.0.0.1` (refused by CORS) ----
 
 const shell = new Hono()
-// The page asks through the shell.
+// Requests that the page sends through the shell.
 shell.get('/_capacitor_http_interceptor_', c =>
   sandbox.request(c.req.query('u')!, { headers: c.req.raw.headers }),
 )
@@ -37,7 +38,7 @@ const answer = (request: Request) =>
 const server = createServer(getRequestListener(answer, { overrideGlobalObjects: false }))
 let origin = ''
 const keys = generateKeyPairSync('rsa', { modulusLength: 2048 })
-/** What the native project is made with. */
+/** The configuration of the native project. */
 let config: Awaited<typeof import('../../capacitor.config')>['default']
 beforeAll(async () => {
   await new Promise<void>(ready => server.listen(0, ready))
@@ -60,7 +61,7 @@ beforeAll(async () => {
 afterAll(() => void server.close())
 beforeEach(resetSandbox)
 
-/** Lays a bundle on the server, for an update that the holder of the key has signed. */
+/** Puts an update bundle on the server, and signs it with the update key. */
 export function publish(name: string) {
   const content = `bundle ${name}`
   const package_path = `upload/file/${name}.zip`
@@ -71,7 +72,7 @@ export function publish(name: string) {
   }
 }
 
-// ---- requests that the shell sends in the page's place ----
+// ---- requests that the shell sends for the page ----
 
 interface Sent {
   url: string
@@ -82,7 +83,7 @@ interface Sent {
 }
 function bodyOf(platform: Platform, { data, dataType, headers }: Sent) {
   if (dataType !== 'formData') return typeof data === 'object' ? JSON.stringify(data) : data
-  // Android writes the head of a part in single bytes.
+  // Android encodes the headers of a part in Latin-1.
   const head = (text: string) => Buffer.from(text, platform === 'android' ? 'latin1' : 'utf8')
   const boundary = /boundary=(.+)/.exec(new Headers(headers).get('content-type')!)![1]
   const parts = data.flatMap(
@@ -117,7 +118,10 @@ async function request(platform: Platform, sent: Sent) {
 
 // ---- the bridge ----
 
-/** What the shell lays before its own script and the page's. `plugins` names their methods. */
+/**
+ * Prepares the page as the native shell does before its bridge script runs. `plugins` lists the
+ * methods of each plug-in.
+ */
 function startBridge(platform: Platform, plugins: Record<string, string[]>, stored: object) {
   const { toNative } = window as any
   const native =
@@ -156,7 +160,10 @@ const bridgeScripts = { android: 'android/capacitor/src/main', ios: 'ios/Capacit
 const refuse = (message: string): never => {
   throw new Error(message)
 }
-/** How WeChat's plug-in calls a member's no, and a request that a newer one has replaced. */
+/**
+ * Error messages of the WeChat plug-in after a cancellation, and for a request that a newer one has
+ * replaced.
+ */
 const wechatWords = {
   android: { cancelled: 'User cancelled', replaced: 'Request superseded by new request' },
   ios: {
@@ -165,30 +172,39 @@ const wechatWords = {
   },
 }
 
-/** A phone with the app, on which the demo member has signed in unless it is new. The link is what the member starts it with. */
+/**
+ * Opens the app on a phone. The demo member is signed in unless the phone is new. `link` is the
+ * deep link that starts the app.
+ */
 export async function openShell(platform: Platform, { path = '/', link = '', isNew = false } = {}) {
   const page = await newPhone()
   onTestFinished(() => page.context().close())
   const phone = {
     page,
-    /** What the member does in WeChat, and whether they leave it by its own button: else no answer ever comes. */
+    /**
+     * Whether the member agrees in WeChat, and whether WeChat responds: it never does if the member
+     * leaves it without its own button.
+     */
     wechat: { agrees: true, answers: true },
     shared: [] as object[],
-    /** The phone's own view over the app, and its arrow. */
+    /** The native web view above the app, and its back arrow. */
     view: undefined as object | undefined,
     pressArrow: () => {},
     pressBackKey: () => {},
-    /** The phone's own bars: how their signs are asked for, and whether they show. */
+    /** The system bars: requested icon style, and whether they are visible. */
     bars: { style: '', areShown: true },
-    /** In the phone's settings; 1 is the usual one. */
+    /** The text size in the phone's settings; 1 is normal. */
     textSize: 1,
-    /** The phone ends the app while another is in front, and the member starts it again. */
+    /** Simulates that the phone ends the app in the background, and the member starts it again. */
     async restart() {
       await showApp(false)
       await page.evaluate(() => sessionStorage.clear())
       await page.goto(origin, { waitUntil: 'commit' })
     },
-    /** The files that run: the package's own, or a downloaded bundle. They count as sound once the app has said so. */
+    /**
+     * The running update bundle; empty for the package's own files. `isReady`: the app has reported
+     * a successful start.
+     */
     bundle: '',
     isReady: false,
   }
@@ -205,7 +221,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     await showApp(false)
     if (agrees) await agree()
     const back = pause(100).then(() => showApp(true))
-    // Android hands the answer on before the app is back on the screen, an iPhone a moment after.
+    // Android delivers the response before the app is visible again, an iPhone shortly after.
     if (platform === 'ios') await back.then(() => pause(100))
     if (!answers)
       await new Promise((_, reject) => (endFormer = () => reject(new Error(words.replaced))))
@@ -234,7 +250,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         build: '113',
         version: packageManifest.versionName,
       }),
-      // A phone that starts is slow, and a late answer no double tap.
+      // Respond late, as a phone does while starting: the protection against double taps would hide
+      // a link that opens twice at once.
       getLaunchUrl: () => pause(1000, link ? { url: link } : undefined),
     },
     Network: {},
@@ -255,7 +272,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         if (!isConfigured) refuse('Missing appId parameter.')
       },
       async share({ thumbUrl, ...message }) {
-        // The plug-in packs the picture anew; WeChat refuses one of more than 32 KB.
+        // The plug-in compresses the picture again, and WeChat refuses one of more than 32 KB.
         const file = thumbUrl && Buffer.from(await (await fetch(thumbUrl)).arrayBuffer())
         const picture = file && (await sharp(file).jpeg({ quality: 90 }).toBuffer())
         if (picture?.length > 32 * 1024) refuse('Failed to send request to WeChat.')
@@ -305,7 +322,10 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   // -- the bridge
   const respond = (result: object) =>
     page.evaluate(given => (window as any).Capacitor.fromNative(given), result).catch(() => {})
-  /** The link comes as an event, too, which waits for the first that listens. */
+  /**
+   * Whether the link has been delivered as an event, which the shell holds back until there is a
+   * listener.
+   */
   let isTold = !link
   await page.exposeFunction('toNative', async (text: string) => {
     const { callbackId, pluginId, methodName, options } = JSON.parse(text)

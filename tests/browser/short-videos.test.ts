@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import { openPhone, tap } from './phone'
 
-it('plays the next video once the finger has pushed it into view, and goes to the place where the line is tapped', async () => {
+it('plays the next video once it has been swiped into view, and seeks to the tapped position of the progress bar', async () => {
   const phone = await openPhone('/addon/sow_community/pages/index')
   await tap(phone, '精选')
-  /** What moves, and whether it is heard. */
+  /** The videos that are playing, and whether they are muted. */
   const playing = () =>
     phone.evaluate(() =>
       [...document.querySelectorAll('video')]
