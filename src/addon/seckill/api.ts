@@ -6,21 +6,21 @@ import type { Id, PageQuery } from '@/api/types'
 import type { VerifyCode } from '@/api/verify'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
-/** Yuan. */
+/** Amount in yuan. */
 type Money = string | number
 
 // ---- sessions and goods ----
 
 export interface SeckillConfig {
-  /** The rules. */
+  /** Rules of the sale. */
   active_desc: string
   adv_image: string
-  /** What is shared, with placeholders between "{{" and "}}". */
+  /** Texts for sharing, with placeholders between "{{" and "}}". */
   title: string
   desc: string
 }
 export const getSeckillConfig = () => requestClient.get<SeckillConfig>('seckill/config')
-/** The placeholders' names, by the keys of a goods item's `share_keyword`. */
+/** Loads the names of the placeholders, with the same keys as `share_keyword` of the goods. */
 export const getShareKeywords = () =>
   requestClient.get<Record<string, string>>('seckill/getShareKeyword')
 
@@ -31,7 +31,7 @@ export interface SeckillSession {
   start_time: number
   end_time: number
   start_time_format: string
-  /** 0 over, 1 to come, 2 running. */
+  /** 0: ended, 1: not started, 2: running. */
   status: Id
   status_name: string
 }
@@ -44,9 +44,9 @@ export interface SeckillSku {
   sku_spec_format?: string
   price: Money
   seckill_price: Money
-  /** The purchase limit; 0 or less is none. */
+  /** Purchase limit; 0 or less: unlimited. */
   sum_num: Id
-  /** Ordered so far, of `sum_stock`. */
+  /** Number of pieces ordered so far, out of `sum_stock`. */
   order_num: Id
   sum_stock: Id
 }
@@ -88,7 +88,7 @@ export interface SeckillPurchase {
 export interface SeckillOrderParams extends Partial<SeckillPurchase> {
   member_remark: string
   address_id: Id
-  /** What the member has filled in. */
+  /** Forms that the member has filled in. */
   form_data: { order?: Partial<FilledForm>; goods?: Record<string, FilledForm> }
 }
 export interface SeckillOrderCalculation {
@@ -116,11 +116,11 @@ export const createSeckillOrder = (order: SeckillOrderParams) =>
 // ---- orders ----
 
 export interface DeliveryConfig {
-  /** "default": the goods can go back. */
+  /** "default": the goods can be returned. */
   verify_type?: string
   verify_num?: Id
   verified_count?: Id
-  /** Unix seconds. Here and in the other times 0 is no limit. */
+  /** Unix seconds. Here and in the other times, 0 means unlimited. */
   verify_expire_time?: Id
   verify_expire_time_format?: Id
   code_list?: { code: string; code_expire_time: Id }[]
@@ -128,13 +128,16 @@ export interface DeliveryConfig {
   link?: DiyLink
   page?: { url: string }
 }
-/** Lists carry only what their cards show. A refund lives on its order. */
+/**
+ * Order including its refund, which has no record of its own. Lists contain only the fields that
+ * their cards show.
+ */
 export interface SeckillOrder {
   id: number
   order_no: string
   out_trade_no?: string
   order_type: string
-  /** 0 unpaid, -1 closed, above 0 paid. */
+  /** 0: unpaid, -1: closed, above 0: paid. */
   status: Id
   status_name: string
   create_time: string
@@ -162,13 +165,13 @@ export interface SeckillOrder {
   taker_mobile: string
   taker_full_address: string
   taker_address: string
-  /** "seckill", or the outside source that the next four fields speak of. */
+  /** "seckill", or the external source that the next four fields belong to. */
   source: string
   source_order_id: Id
   third_name?: string
   third_desc?: { name: string; url: string }
   third_order_refund_page?: string
-  /** Against its name: 1 allows no refund. */
+  /** Despite the name, 1 means that no refund is possible. */
   is_enable_refund: Id
   refund_status: Id
   refund_status_name: string
@@ -178,11 +181,11 @@ export interface SeckillOrder {
   remark?: string
   refund_voucher?: string[]
   refund_no: string
-  /** Why the merchant refused. */
+  /** Reason why the merchant refused the refund. */
   close_remark: string
   refund_money: string
   refund_charge_money: string
-  /** What was paid back. */
+  /** Refunded amount. */
   money: string
   form_record_id?: number
 }
@@ -192,7 +195,7 @@ export const getSeckillOrders = (
   query: PageQuery & { status: string; goods_name: string },
   options?: RequestOptions,
 ) => requestClient.get<PagedData<SeckillOrder>>('seckill/order', query, options)
-/** Without `data` when there is no such order. */
+/** Loads an order. `data` is missing if it does not exist. */
 export async function getSeckillOrderDetail(id: Id) {
   const reply = await requestClient.get<SeckillOrder>(
     `seckill/order/detail/${encodeURIComponent(id)}`,
@@ -221,7 +224,7 @@ export interface SeckillVerifyRecord {
   code: string
   value?: { list?: { cover: string; name: string; verify_num: Id }[] }
   sub_name?: string
-  /** 1: in the back office. */
+  /** 1: redeemed in the back office. */
   is_admin: Id
   member?: { nickname: string }
   create_time: string
@@ -242,7 +245,7 @@ export interface SeckillRefundForm {
   reason: string
   remark: string
   voucher: string[]
-  /** Only a first application has the amounts. */
+  /** Amounts, sent only with a first application. */
   refund_money?: string
   refund_charge_money?: string
 }

@@ -7,29 +7,29 @@ export * from '@/api/community'
 
 // ---- posts ----
 
-/** What is left out or 0 does not narrow the list. */
+/** A filter that is missing or 0 does not restrict the list. */
 export interface ContentFilters {
   category_id?: Id
-  /** 1: only posts of members whom the member follows. */
+  /** 1: only posts of followed members. */
   is_follow?: number
   /** 2: only videos. */
   content_type?: number
-  /** The list begins with this post. */
+  /** Post that the list starts with. */
   start_id?: Id
   member_id?: Id
-  /** 1: what `member_id` liked in place of what they wrote. */
+  /** 1: posts that `member_id` has liked, instead of their own. */
   is_like?: number
-  /** Part of a title. */
+  /** Part of the title. */
   content_title?: string
   topic_id?: Id
-  /** Asks by name where `topic_id` is 0. */
+  /** Used instead of `topic_id` if that is 0. */
   topic_name?: string
   type?: 'hot' | 'new'
 }
 
-/** A post on its way to the server. */
+/** Form data of a post, as sent to the server. */
 export interface ContentForm {
-  /** Empty: a new one. */
+  /** Empty for a new post. */
   content_id: Id
   content_type: number
   content_image: string
@@ -47,7 +47,7 @@ export interface ContentForm {
 
 export const getContentList = (query: PageQuery & ContentFilters, options?: RequestOptions) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.posts, query, options)
-/** Without data, or with an empty list, where there is no such post. */
+/** Loads a post. `data` is null or an empty list if it does not exist. */
 export const getContentDetail = (content_id: Id) =>
   requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
 export const addContent = (form: Omit<ContentForm, 'content_id'>) =>
@@ -56,7 +56,7 @@ export const editContent = (form: ContentForm) =>
   requestClient.put(`${endpoints.posts}/${form.content_id}`, form, { showSuccessMessage: true })
 export const deleteContent = (content_id: Id) =>
   requestClient.delete(`sow_community/content/${content_id}`, {}, { refused: '删除失败' })
-/** Counted on the way: nobody waits for it. */
+/** Counts a view in the background; failures are ignored. */
 export const recordContentView = (content_id: Id) =>
   void requestClient
     .put(`${endpoints.postViews}/${content_id}`, {}, { silent: true })
@@ -65,7 +65,7 @@ export const recordContentShare = (content_id: Id) =>
   void requestClient
     .put(`${endpoints.postShares}/${content_id}`, {}, { silent: true })
     .catch(() => {})
-/** 1 likes it, 0 takes the like back. */
+/** `status`: 1 adds the like, 0 removes it. */
 export const likeContent = (content_id: Id, status: number) =>
   requestClient.put(`sow_community/content/like/${content_id}`, { content_id, status })
 
@@ -80,7 +80,7 @@ export interface CommunityMember extends Author {
   member_id: number
   back_img: string
   intro: string
-  /** 2 is female. */
+  /** 2: female. */
   sex: number
   birthday: string
   city: string
@@ -92,9 +92,9 @@ export interface CommunityMember extends Author {
   is_follow: Flag
 }
 
-/** A line of the follow and fans lists. */
+/** Entry in the lists of followed members and of fans. */
 export interface FollowEntry extends Author {
-  /** Whom the list's member follows; the fans list has none. */
+  /** The followed member; missing in the list of fans. */
   follow_member_id?: number
   member_id: number
   is_follow: Flag
@@ -110,14 +110,14 @@ export interface RecommendedMember extends Author {
 
 export const getCategoryList = (options?: RequestOptions) =>
   requestClient.get<CommunityCategory[]>(endpoints.postCategories, {}, options)
-/** Without `member_id` the member's own. */
+/** Without `member_id`, loads the list of the signed-in member. */
 export const getFollowList = (
   query: PageQuery & { keyword?: string; member_id?: Id },
   options?: RequestOptions,
 ) => requestClient.get<PagedData<FollowEntry>>(endpoints.followedMembers, query, options)
 export const getFansList = (query: PageQuery & { keyword?: string; member_id?: Id }) =>
   requestClient.get<PagedData<FollowEntry>>(endpoints.fans, query)
-/** What a member wrote, posts in review included. */
+/** Loads the posts of a member, including those in review. */
 export const getMemberContentList = (query: PageQuery & { member_id: Id }) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.memberPosts, query)
 export const getMemberLikedList = (query: PageQuery & { member_id: Id }) =>
@@ -137,12 +137,12 @@ export const getRecommendMembers = (options?: RequestOptions) =>
 
 export interface CommunityComment {
   comment_id: number
-  /** The comment that the thread began with. */
+  /** The first comment of the thread. */
   first_comment_id: number
-  /** 0 on a comment that answers nobody. */
+  /** 0: not a reply. */
   parent_comment_id: number
   member_id: number
-  /** Missing when the account is gone. */
+  /** Missing if the account no longer exists. */
   member?: Author
   reply_member_id: number
   replyMember?: { nickname: string }
@@ -151,14 +151,14 @@ export interface CommunityComment {
   create_time: string
   like_num: number
   is_like: Flag
-  /** Answers in the thread. */
+  /** Number of replies in the thread. */
   reply_num: number
   level: number
-  /** The first answers of the thread. */
+  /** The first replies in the thread. */
   child_list: CommunityComment[]
 }
 
-/** With the two comment ids, the answers of one thread. */
+/** Loads the comments of a post or, with both comment IDs, the replies in one thread. */
 export const getCommentList = (
   query: PageQuery & { content_id: Id; parent_comment_id?: Id; first_comment_id?: Id },
   options?: RequestOptions,
@@ -198,7 +198,7 @@ export const getTopicList = (topic_name: string) =>
     'sow_community/topic/list',
     { topic_name },
   )
-/** Names by key; the first is the one to begin with. */
+/** Loads the names of the goods types, by key. The first type is selected initially. */
 export const getTreasureTypes = () =>
   requestClient.get<Record<string, string>>('sow_community/treasure/type')
 export const getTreasureList = (query: PageQuery & { keyword: string; relate_type: string }) =>

@@ -5,7 +5,7 @@ import { partnerClient } from '@/request/partner'
 
 // A supplier's account: its data, qualification, wallet and balances.
 
-/** The screen tells a refusal in its own way. */
+/** For requests whose page shows the error message itself. */
 const untold = { showErrorMessage: false }
 
 export const updateSupplyInfo = (account: {
@@ -17,17 +17,17 @@ export const updateSupplyInfo = (account: {
 
 export interface QualificationApplication extends SupplyMerchantInfo {
   merchantType?: string
-  /** Both: 1 long-term, 2 until a date. */
+  /** Validity of the licence and of the ID card. 1: unlimited, 2: until a date. */
   businessLimit: number
   idLimit: number
-  /** Where the account was opened. */
+  /** Region where the bank account was opened. */
   businessProvince: string
   businessCity: string
   businessRegion: string
   provinceName: string
   cityName: string
   regionName: string
-  /** These three are the ID card's. */
+  /** Address, sex and issuing authority from the ID card. */
   address: string
   sex: string
   authAgent: string
@@ -36,26 +36,26 @@ export interface QualificationApplication extends SupplyMerchantInfo {
   businessContent: string
   bank_img: string
   is_public: '1'
-  /** The branch's code, name and city. */
+  /** Code, name and city of the bank branch. */
   openAccBankType: string
   bankname: string
   openAccCityCode: number | string
   lawyerPhone: string
-  /** Pictures of further licences, joined by ",". */
+  /** Images of further licences, separated by commas. */
   relate_file: string
 }
 export const applyMerchant = (application: QualificationApplication) =>
   partnerClient.post('/saas_supply_chain/applyMerchant', application, untold)
 
 export type LevelledCategory = SupplyCategory & { level: number | string }
-/** The list comes bare, or as a page. */
+/** `data` is either the list itself or a page that contains it. */
 export const findCategories = (level: number, name: string) =>
   partnerClient.get<LevelledCategory[] | { data: LevelledCategory[] }>(
     '/saas_supply_chain/categorySearch',
     { level, name },
   )
 
-// ---- the wallet ----
+// ---- wallet ----
 
 export const registerWallet = (lawyerPhone: string) =>
   partnerClient.post('/aggregate_payment/register_qwallet', { lawyerPhone, bank_img: '' }, untold)
@@ -63,7 +63,7 @@ export const registerWallet = (lawyerPhone: string) =>
 export interface WalletCard {
   accountNo: string
   accountName: string
-  /** The branch's code, name and city. */
+  /** Code, name and city of the bank branch. */
   openAccBanktype: string
   openAccBankname: string
   openAccCityCode: number | string
@@ -73,7 +73,7 @@ export const bindWalletCard = (card: WalletCard) =>
 
 // ---- balances ----
 
-/** Whom the partner token belongs to: not always the member who is signed in. */
+/** Loads the owner of the partner token, who is not always the signed-in member. */
 export const getAccountOwner = () => partnerClient.get<MemberInfo>('/member/member')
 export const sendTopUpCode = (memberId: number | string) =>
   partnerClient.get('/saas_common/send_pmo_auth_code', { type: 8, order_no: memberId })
@@ -93,16 +93,16 @@ export const getDcpLog = () =>
   partnerClient.get<DcpGroup[] | null>('/saas_supply_chain/dcp_money_log')
 
 export interface BacGroup {
-  /** The heading. */
+  /** Heading of the group. */
   money_str: string
   subMoney: Amount
   addMoney: Amount
-  /** `type` 1 top-up, 2 destruction, 3 return on cancellation; `money` has no sign. */
+  /** `type`: 1 top-up, 2 destruction, 3 return after a cancellation. `money` has no sign. */
   records?: { type: number | string; money: Amount; create_time: string }[]
 }
 export const getBacLog = () =>
   partnerClient.get<BacGroup[] | null>('/saas_supply_chain/ledgeMoneyLog', {}, { successCode: 0 })
 
-/** With its sign: "50%". */
+/** `tipPersent` includes the percent sign, e.g. "50%". */
 export const setWarningLevel = (tipPersent: string) =>
   partnerClient.post('/saas_supply_chain/tipPersent', { tipPersent }, { successCode: 0 })

@@ -1,10 +1,10 @@
 import { partnerClient } from '@/request/partner'
 
-/** A store's form goes on to the licence when this succeeds. */
+/** The form of a store continues with the licence step only if this request succeeds. */
 export const verifyExistBusinessLicense = () =>
   partnerClient.get('/saas_merchant/verifyExistBusinessLicense', { business_type: 'locallife' })
 
-/** `drawing_money` is in 万. */
+/** `drawing_money` is in 万 (10,000 yuan). */
 export const getStoreTurnover = () =>
   partnerClient.get<{ drawing_money?: number | string; day_water?: number | string } | null>(
     '/saas_local_life/merchant/getFlowingWaterMoney',

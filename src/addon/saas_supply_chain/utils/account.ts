@@ -5,10 +5,16 @@ import { openPage } from '@/utils/navigation'
 
 export const licenceTypeText = (type: unknown) => (Number(type) === 1 ? '企业工商户' : '个体工商户')
 
-/** Empty for a supplier without any: the server says what is missing once the form is sent. */
+/**
+ * Loads the supplier's business data. They may be empty: the server reports what is missing when
+ * the form is sent.
+ */
 export const loadBusiness = async () => ({ data: { ...(await getSupplyMerchantInfo()).data } })
 
-/** For the `catch` of a wallet's request: a refusal opens the page that gives its reason. */
+/**
+ * Creates a `catch` handler for wallet requests. After a refusal, it opens the page that shows the
+ * reason.
+ */
 export const explainOn = (url: PagePath) => async (failure: unknown) => {
   if (isRefusal(failure)) await openPage({ url, param: { audit_remark: failure.msg ?? '' } })
   throw failure

@@ -8,12 +8,12 @@ it.each([
   [{ 营业期限: '2019年06月18日至2049年06月17日 登记机关' }, 2, '2049年06月17日'],
   [{ 营业期限: '2019年06月18日至' }, undefined, undefined],
   [{}, undefined, undefined],
-])('reads the term of a licence from %o', (reading, limit, end) => {
+])('reads the validity period of a licence from %o', (reading, limit, end) => {
   const { businessLimit, businessEnd } = fieldsOf.licence(reading)
   expect([businessLimit, businessEnd]).toEqual([limit, end])
 })
 
-it("takes a small business's place for its address, and a card without an end for a long-term one", () => {
+it('uses the place of business if a licence has no address, and treats a card without an end date as unlimited', () => {
   expect(fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })).toMatchObject({
     businessAddress: '文三路 1 号',
   })

@@ -1,6 +1,7 @@
 import type { QualificationApplication } from '../api/account'
 
-// What the server reads from a document, by the labels printed on it, as fields of the qualification form.
+// Converts the text that the server recognised in a document, keyed by the printed labels, to
+// fields of the qualification form.
 
 type Reading = Record<string, string | undefined>
 type Fields = Partial<QualificationApplication>
@@ -36,7 +37,7 @@ export const fieldsOf = {
     copy(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
   idBack: (reading: Reading): Fields => ({
     ...copy(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
-    // Of a card that could not be read nobody knows.
+    // The validity is unknown if the card could not be read.
     ...(reading['签发日期'] && { idLimit: reading['有效期至'] ? untilDate : longTerm }),
   }),
 }

@@ -6,7 +6,7 @@ import { openPage } from '@/utils/navigation'
 import type { Rule } from '@/utils/rules'
 import { isChineseName } from '@/utils/text'
 
-/** What a supplier and a store are called, and where each finds its pages. */
+/** Names and pages of the two kinds of sellers: suppliers and stores. */
 export const sellerKinds = {
   supply: {
     name: '供应链',
@@ -24,7 +24,7 @@ export const sellerKinds = {
   },
 } as const
 
-/** Nothing is left to do: the seller's home is open. */
+/** Returns whether the onboarding is complete, so that the seller's home page is available. */
 export const isSigned = (onboarding: OnboardingStatus | null) =>
   [onboarding?.status, onboarding?.examine_status, onboarding?.sign_status].every(
     value => Number(value) === 2,
@@ -37,7 +37,7 @@ export const openMemberTab = () => openPage({ url: '/addon/shop/pages/member/ind
 export const openAgreement = (id?: number) =>
   openPage({ url: '/addon/saas_supply_chain/pages/agreement/agreement', param: { id } })
 
-/** Start values, with what the server has in their place. */
+/** Returns the start values, overwritten with the stored ones. */
 export const filledFrom = <Form extends object>(
   start: Form,
   stored: object | null | undefined,
@@ -58,7 +58,7 @@ export const contactRules = (
   [mobile_code, '请输入验证码'],
 ]
 
-/** The three steps, by what the server marks once it has the record of each. */
+/** The three steps, each with the flag that the server sets once it has the record. */
 const steps = {
   入驻信息: 'business_status',
   资质信息: 'business_licence_status',
@@ -66,13 +66,19 @@ const steps = {
 } as const
 type Step = keyof typeof steps
 
-/** Counted from 1, as the form's `index`; 0: the server has all three. */
+/**
+ * Finds the first step whose record is missing. `index` starts at 1, as in the form's query; 0
+ * means that none is missing.
+ */
 export async function missingStep(type: SellerType) {
   const { data } = await getMerchantStatus(type)
   return { data, index: Object.values(steps).findIndex(flag => !Number(data?.[flag])) + 1 }
 }
 
-/** A record with an id is only overwritten. One without is made, and the server tells whether it was. */
+/**
+ * Saves the record of a step. Repeating an update (with an ID) is harmless. A new record could be
+ * created twice, so an unconfirmed one is looked up on the server.
+ */
 export function saveRecord(
   type: SellerType,
   step: Step,
@@ -81,13 +87,17 @@ export function saveRecord(
 ) {
   const { name, entry } = sellerKinds[type]
   const ask = async () => Number((await getMerchantStatus(type)).data?.[steps[step]])
-  // The entry opens the next step. What has not arrived stays as it was filled in.
+  // If the record has arrived, the entry page opens the next step. Otherwise the form keeps its
+  // input.
   const seenAt = async () =>
     (await ask()) ? openPage({ url: entry }) : showToast('尚未收到您的资料，请重新提交')
   return record.id ? send() : sendOnce(send, { what: name + step, seenAt, ask, sent: record })
 }
 
-/** `saveRecord` for a step that stays open after its save. The reply names no id, so a further save asks for it first. */
+/**
+ * Like `saveRecord`, for a step that stays open after saving. The reply contains no ID, so the next
+ * save looks it up first.
+ */
 export function recordSaver(
   type: SellerType,
   step: Step,

@@ -1,12 +1,12 @@
 import { companyLookup, type CompanyLookupResult } from '@/api/seller'
 
-/** Nothing when the company registry does not know the name. */
+/** Returns undefined if the company registry does not know the name. */
 export async function findCompany(name: string) {
   const { data } = await companyLookup(name)
   return String(data?.Status) === '200' ? data.Result : undefined
 }
 
-/** What is shown of a company, by label. */
+/** Returns the displayed data of a company, by label. */
 export const companyLines = (company?: CompanyLookupResult) => ({
   企业类型: company?.EconKind,
   发行机构: company?.BelongOrg,

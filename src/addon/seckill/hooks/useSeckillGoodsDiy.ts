@@ -15,8 +15,9 @@ import { home } from '../utils/order'
 import { isRunning, saleButtons, secondsOfDay } from '../utils/sale'
 
 /**
- * A session begins and ends by the clock: all who wait would ask the server in the same second. A clock that is fast closes
- * nothing that the server calls open, and opens nothing that it calls early: `ask` brings the session as it is then.
+ * Updates the status of a session when it starts and ends by the local clock, so that not all
+ * waiting members request it in the same second. If the clock is fast, the server's status wins: an
+ * open session stays open, and one that has not started is requested again after a random delay.
  */
 function followSession(
   current: () => SeckillSession | undefined,
@@ -29,7 +30,7 @@ function followSession(
   })
   const isStillHere = useStillHere()
   async function askLater(session: SeckillSession) {
-    // A return to the page loads it anew.
+    // If the member has left the page, it reloads on return.
     if (!(await isStillHere(Math.random() * 30_000)) || session !== current()) return
     const fresh = await ask().catch(() => undefined)
     follow(Object.assign(session, fresh))

@@ -1,16 +1,16 @@
 import { defineGoodsStore, type GoodsRequests } from '@/stores/goodsDetail'
 import type { SeckillGoodsDetail } from '../api'
 
-/** The goods of the detail page, and what its blocks ask the page for. */
+/** Goods of the detail page, and the requests that its blocks send to the page. */
 export interface ShownSeckillGoods
   extends Omit<SeckillGoodsDetail, 'diy_detail_info'>, GoodsRequests {
-  /** As the page's query has them; the chosen variant is `defaultSku`. */
+  /** `time_id` and `sku_id` come from the page's query; the selected variant is `defaultSku`. */
   time_id: string
   sku_id: string
   type: 'seckill'
-  /** Whole addresses. */
+  /** Full image addresses. */
   image: string[]
-  /** While the page is on top. */
+  /** Whether scrolling messages are played; only while the page is on top. */
   barragePlay: boolean
 }
 

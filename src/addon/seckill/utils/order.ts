@@ -7,7 +7,7 @@ export const home: OpenPage = { url: '/addon/seckill/pages/index', mode: 'reLaun
 export const orderList: OpenPage = { url: '/addon/seckill/pages/order/list', mode: 'redirectTo' }
 export const orderPage = '/addon/seckill/pages/order/detail'
 
-/** For `trade-pay`. */
+/** Returns the arguments for `open` of the `trade-pay` component. */
 export const seckillTrade = (trade_type: string, order_id: number) =>
   [trade_type, order_id, pageUrl(orderPage, { order_id })] as const
 export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({
@@ -16,13 +16,13 @@ export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({
   seckill_id,
 })
 
-/** A flag that may come as "0". */
+/** Returns whether a flag is set. The server may send "0" for one that is not. */
 export const isSet = (flag: unknown) => !!flag && flag !== '0'
 
-/** Unpaid, completed and closed in the shop's numbers; any other order is a paid one. */
+/** Shop status of unpaid, completed and closed orders. All other orders are paid. */
 const shopStatus: Record<string, OrderStatus> = { 0: '1', 1: '5', '-1': '-1' }
 
-/** In the shop's words, for `order-card` and `order-actions`. */
+/** Converts the order to the shop's format, for `order-card` and `order-actions`. */
 export const asShopOrder = (order: SeckillOrder): ListedOrder => ({
   order_id: order.id,
   status: shopStatus[order.status] ?? '2',

@@ -43,7 +43,9 @@ const goodsOf = ({
   num,
 })
 
-/** `shownNo` is the number that the member reads and copies. */
+/**
+ * Converts an order to a refund record. `shownNo` is the number that the member sees and copies.
+ */
 const asRefund = (order: SeckillOrder, shownNo: string): Refund => ({
   order_id: String(order.id),
   order_refund_no: shownNo,
@@ -61,7 +63,10 @@ const asRefund = (order: SeckillOrder, shownNo: string): Refund => ({
   refund_log: [],
 })
 
-/** A form begins with what it takes `from` its order; without an order's id it gives way. */
+/**
+ * Creates the loader of a refund form. `from` takes the initial values from the order. Without an
+ * order ID, the page is replaced by `giveWay`.
+ */
 const termsLoader =
   (giveWay: OpenPage & { title: string }, from: (order: SeckillOrder) => Partial<RefundTerms>) =>
   async ({ order_id }: RefundQuery): Promise<{ data?: RefundTerms }> => {
@@ -133,7 +138,8 @@ export const seckillRefunds: RefundArea = {
     })),
     send: (form, { refund_money, refund_charge_money }) =>
       applySeckillRefund({ ...formOf(form), refund_money, refund_charge_money }),
-    // The server counts the kinds of a first application from 0, and those of a changed one from 1.
+    // The server numbers the refund types from 0 in a first application, but from 1 in a changed
+    // one.
     kinds: [
       { ...refundKinds[0], value: 0 },
       { ...refundKinds[1], value: 1, note: '已收到货，与商家协商处理' },

@@ -1,14 +1,14 @@
 import { serverTime } from '@/utils/time'
 import type { SeckillSession, SeckillSku } from '../api'
 
-/** Since midnight where the sale is held. */
+/** Returns the seconds since midnight in China, where the sale takes place. */
 export function secondsOfDay() {
   const [hours, minutes, seconds] = serverTime().slice(11).split(':').map(Number)
   return hours * 3600 + minutes * 60 + seconds
 }
 export const isRunning = ({ status }: SeckillSession) => Number(status) === 2
 
-/** The session that a list begins with; they are in the order of their start. */
+/** Returns the session that a list shows first. `sessions` must be sorted by start time. */
 export function firstSession(
   sessions: SeckillSession[],
   time_id?: string,
@@ -23,7 +23,7 @@ export function firstSession(
   return wanted ?? running ?? sessions[0]
 }
 
-/** The button of goods, by the status of their session. */
+/** Button of the goods, by the status of their session. */
 export const saleButtons: Record<string, { label: string; ground: string } | undefined> = {
   0: { label: '已结束', ground: 'list_end' },
   1: { label: '未开始', ground: 'list_not_started' },
@@ -33,13 +33,16 @@ export const saleButtons: Record<string, { label: string; ground: string } | und
 export const stockOf = ({ sum_stock, order_num }: SeckillSku) =>
   Math.max(0, Number(sum_stock) - Number(order_num)) || 0
 
-/** In percent. */
+/** Returns the percentage sold. */
 export function shareSold({ order_num, sum_stock }: SeckillSku) {
   const share = (Number(order_num) / Number(sum_stock)) * 100
   return (Number.isFinite(share) ? share : 0).toFixed(2)
 }
 
-/** A share template with the goods' words in place of the placeholders that the server knows. */
+/**
+ * Fills in a share template: replaces the placeholders that the server knows with the texts of the
+ * goods.
+ */
 export const fillTemplate = (
   template?: string,
   names?: Record<string, string>,

@@ -10,12 +10,15 @@ interface CreatedOrder {
 
 export interface ShopCheckoutGoods extends CheckoutGoods {
   goods: CheckoutGoods['goods'] & { unit: string; form_id?: number | '' }
-  /** The full reduction that the goods take part in; empty when none. */
+  /**
+   * "满减" promotion (money off from a minimum amount) that applies to these goods; empty if there
+   * is none.
+   */
   manjian_info?: { condition_type?: string; rule?: ManjianRule; manjian_name?: string }
-  /** The first piece costs less. */
+  /** Whether the first piece costs only `newcomer_price`. */
   is_newcomer?: number
   newcomer_price?: string
-  /** An add-on. */
+  /** 1: an add-on that was offered at the checkout. */
   is_impulse_buy?: number
 }
 export interface ShopOrderCalculation extends OrderCalculation {
@@ -27,13 +30,13 @@ export interface ShopOrderCalculation extends OrderCalculation {
     }
   >
   basic: OrderCalculation['basic'] & { coupon_money: string; manjian_discount_money: string }
-  /** A form that the whole order needs. */
+  /** Form to be filled in for the whole order. */
   form_id?: number | ''
 }
 export const calculateShopOrder = (order: OrderRequest) =>
   requestClient.get<ShopOrderCalculation>('shop/order_create/calculate', order)
 
-/** The filled forms of an order: its own, and those of its goods by variant. */
+/** Completed forms: one for the whole order, and one per goods item, keyed by `sku_id`. */
 export interface OrderForms {
   form_id?: number | string
   order: Partial<FilledForm>
@@ -62,7 +65,7 @@ export interface ImpulseBuyItem {
   sku_id: number
   stock: number
   impulse_buy_price: string
-  /** Pieces at the special price; 0 for no limit. */
+  /** Maximum quantity at the special price; 0: unlimited. */
   limit_buy: number
   member_price: string
   goods: { goods_cover: string; goods_name: string; member_discount: string | number }
@@ -90,7 +93,7 @@ export const getImpulseBuyDetail = (impulse_buy_goods_id: number) =>
     impulse_buy_goods_id,
   })
 
-// ---- goods for points ----
+// ---- orders paid with points ----
 
 export interface ExchangeCalculation extends OrderCalculation {
   goods_data: Record<string, CheckoutGoods & { exchange_info: { point: number | string } }>

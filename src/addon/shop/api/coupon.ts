@@ -2,12 +2,12 @@ import type { Coupon } from '@/api/coupon'
 import { endpoints } from '@/config/endpoints'
 import { requestClient } from '@/request/client'
 
-/** A coupon of the shop, and what it says only where it is offered. */
+/** Shop coupon. `receive_type` is sent only for coupons on offer. */
 export interface ShopCoupon extends Coupon {
-  /** 2: the shop hands it out itself. */
+  /** 2: distributed by the shop itself, so members cannot claim it. */
   receive_type?: number
 }
-/** Where a coupon holds, in words. */
+/** Coupon with a description of the goods that it applies to. */
 export interface CouponDetail extends ShopCoupon {
   range_text: string
 }

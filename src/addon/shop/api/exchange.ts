@@ -3,7 +3,7 @@ import type { PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
-/** Goods of the points mall. */
+/** Goods item in the points mall. */
 export interface ExchangeGoodsItem {
   id: number
   names: string
@@ -13,7 +13,7 @@ export interface ExchangeGoodsItem {
   goods_label?: GoodsLabel[]
   total_exchange_num: number
   point: number
-  /** Yuan on top of the points. */
+  /** Yuan to pay in addition to the points. */
   price: string | number
 }
 export interface ExchangeQuery extends PageQuery {
@@ -26,12 +26,12 @@ export interface ExchangeQuery extends PageQuery {
 export const getExchangeGoodsList = (query: Partial<ExchangeQuery>, options?: RequestOptions) =>
   requestClient.get<PagedData<ExchangeGoodsItem>>('shop/exchange', query, options)
 
-/** One of them whole, and the goods item that it brings. */
+/** Points mall item with all its details, including the variant that the member receives. */
 export interface ExchangeGoods extends ExchangeGoodsItem {
   sku_id: number
   sku_name: string
   stock: number
-  /** Paths joined by ",". */
+  /** Image paths, separated by commas. */
   goods_image: string
   /** HTML. */
   goods_desc: string

@@ -4,7 +4,7 @@ import type { PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { requestClient, type PagedData } from '@/request/client'
 
-/** All goods, or those of a tag, of a coupon or of a name. */
+/** Loads shop goods: all of them, or only those for a tag, a coupon or a name. */
 export const getShopGoodsPage = (
   query: PageQuery & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string },
 ) => requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
@@ -20,23 +20,23 @@ export const getSearchConfig = () =>
 
 export interface CategoryConfig {
   page_title: string
-  /** How many levels of categories the page shows, and its look. */
+  /** Number of category levels on the page, and its layout. */
   level: number
   template: string
-  /** The words in the search box. */
+  /** Placeholder of the search field. */
   search?: { title?: string }
 }
 export const getCategoryConfig = () =>
   requestClient.get<CategoryConfig>('shop/goods/category/config')
 
-// ---- favourites and what was looked at ----
+// ---- favourites and browsing history ----
 
 interface KeptGoods {
   goods_id: number
   goods_cover_thumb_mid: string
   show_price: string
   show_type: string
-  /** 0 cannot be bought any more. */
+  /** 0: no longer for sale. */
   status: number
 }
 export interface CollectedGoods extends KeptGoods {
@@ -54,13 +54,16 @@ export const collectGoods = (goods_id: number) =>
   requestClient.post(endpoints.collectGoods, { goods_id }, { showSuccessMessage: true })
 export const cancelGoodsCollect = (goods_ids: number[]) =>
   requestClient.put('shop/goods/collect', { goods_ids }, { showSuccessMessage: true })
-/** `date` is a first and a last day, or empty. */
+/** `date` contains the first and the last day, or is empty for all days. */
 export const getGoodsBrowse = (query: PageQuery & { date: string[] }) =>
   requestClient.get<PagedData<BrowsedGoods>>('shop/goods/browse', query)
 
-// ---- newcomers ----
+// ---- offers for new members ----
 
-/** `validity_time`: when the member's offer ends, in unix seconds. */
+/**
+ * Goods at a reduced price for new members. `validity_time` in the reply is when this member's
+ * offer ends (Unix seconds).
+ */
 export interface NewcomerBlockGoods {
   sku_id: number
   sku_image: string
@@ -110,7 +113,7 @@ export interface RankConfig {
 export interface Ranking {
   rank_id: number
   name: string
-  /** "goods": chosen ones, all of them on one page. */
+  /** "goods": hand-picked goods, which are all on the first page. */
   goods_source: string
 }
 export interface RankedGoods {
@@ -132,7 +135,7 @@ export const getRankedGoods = (query: PageQuery & { rank_id: number }) =>
 export interface DiscountActivity {
   discount_id: number
   remark: string
-  /** "not_active" has not begun. */
+  /** "not_active": not started yet. */
   status: string
   status_name: string
 }
@@ -142,10 +145,10 @@ export interface DiscountGoods {
   goods_cover: string
   goods_cover_thumb_mid: string
   goods_label_name?: GoodsLabel[]
-  /** "active" while it can be bought at the discount. */
+  /** "active": can be bought at the discount now. */
   discount_status: string
   discount_status_name: string
-  /** The rate is in tenths: 8.5 is 85 % of the price. */
+  /** `discount_rate` is in 折 (tenths of the price): 8.5 means 85 % of the price. */
   goodsSku: { sku_id: number; discount_price: string; discount_rate: number; reduce_money: string }
 }
 export const getDiscountBanners = () => requestClient.get<Banner[]>('shop/discount/config')

@@ -1,6 +1,6 @@
 import { requestClient } from '@/request/client'
 
-/** The balances of a cloud account. */
+/** Loads the voucher balance of a cloud account, which `planet_id` identifies. */
 export const getVoucherBalance = (planet_id: string) =>
   requestClient.read<{ total_balance: string }>(
     'saas_common/agent_money/getVoucherBalance',
@@ -14,7 +14,7 @@ export const getGoldBeanBalance = (planet_id: string) =>
     { silent: true },
   )
 
-/** How many orders wait for what. */
+/** Number of orders in each state. */
 export type OrderCounts = Record<
   'wait_pay' | 'wait_shipping' | 'wait_take' | 'evaluate' | 'refund',
   number

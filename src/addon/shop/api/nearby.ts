@@ -2,18 +2,18 @@ import type { DistanceChoice } from '@/api/map'
 import { requestClient } from '@/request/client'
 import type { MerchantPlace } from '@/utils/merchant'
 
-/** A merchant in the list around a place. */
+/** Merchant in the list of nearby merchants. */
 export interface NearbyMerchant extends MerchantPlace {
   id: number
   member_id: number
   pic: string
   name: string
   category_name: string
-  /** Not 0: open. */
+  /** 0: closed; otherwise open. */
   merchant_status: number
-  /** Stands over the picture. */
+  /** Label shown over the picture. */
   corner_mark_show_msg?: string
-  /** Percent of a payment that come back as points. */
+  /** Percentage of a payment that the customer gets back as points. */
   points_ratio?: number | string
   merchant_magic_push_msg?: string
 }
@@ -25,7 +25,7 @@ export interface NearbyListQuery {
   page_size: number
   category_id: number
   sort: 1 | 2
-  /** 1: only merchants with tasks. */
+  /** 1: only merchants that offer tasks. */
   merchant_magic_push_msg: 0 | 1
   distance?: DistanceChoice['value']
 }
@@ -53,7 +53,7 @@ export interface NearbyMerchantInfo extends NearbyMerchant {
   lat: string
   lng: string
   phone?: string
-  /** Addresses of pictures, separated by commas of either width. */
+  /** Image addresses, separated by "," or "，". */
   images?: string
   desc?: string
 }

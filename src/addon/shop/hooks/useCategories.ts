@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { getGoodsCategoryTree, type GoodsCategory } from '@/api/goods'
 import { useLoad } from '@/hooks/useLoad'
 
-/** From the tree's root to a category. */
+/** Returns the category IDs from the root of the tree down to `id`. */
 function pathTo(id: string | number, categories?: GoodsCategory[] | null): number[] | undefined {
   for (const { category_id, child_list } of categories ?? []) {
     if (String(category_id) === String(id)) return [category_id]
@@ -11,7 +11,9 @@ function pathTo(id: string | number, categories?: GoodsCategory[] | null): numbe
   }
 }
 
-/** The tree of categories and what is chosen on each of its levels; 0 is all. It begins where the member came from. */
+/**
+ * Category tree and the selected category on each level (0: all). `start` is selected initially.
+ */
 export function useCategories(start: string | number) {
   const chosen = ref<number[]>([])
   const tree = useLoad(async () => {
@@ -21,7 +23,7 @@ export function useCategories(start: string | number) {
   })
   const below = (categories: GoodsCategory[] = [], level: number) =>
     categories.find(one => one.category_id === chosen.value[level])?.child_list ?? []
-  /** One level of the path, which ends there when it is chosen anew. */
+  /** Selected category on one level. Changing it clears the levels below. */
   const level = (at: number) =>
     computed({
       get: () => chosen.value[at] ?? 0,
@@ -35,7 +37,7 @@ export function useCategories(start: string | number) {
     department: level(0),
     group: level(1),
     category: level(2),
-    /** The narrowest choice. */
+    /** The selected category on the deepest level. */
     last: computed(() => chosen.value.at(-1) ?? 0),
   })
 }

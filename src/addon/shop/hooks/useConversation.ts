@@ -12,18 +12,21 @@ import { parseChatChunk } from '@/request/stream'
 import { setLoginBack } from '@/utils/navigation'
 import { leadingTag, withoutNotes } from '../utils/answer'
 
-/** A question that was asked here. Its answer is typed letter by letter. */
+/** Question asked on this page. Its answer is displayed letter by letter. */
 interface ChatTurn {
   question: string
   answer: string
   typed: number
-  /** Stands below the answer, or in its place. */
+  /** Status text, shown below the answer or in its place. */
   note: string
 }
 
 const failed = '出错了，请重试'
 
-/** Until when a question of this phone may get its first word, by conversation: the member may leave it and come back. */
+/**
+ * Times until which the first word of an answer may still arrive, by conversation. They are stored,
+ * because the member may leave a conversation and come back.
+ */
 const awaited = () => getStorage('awaitedAnswers') || {}
 export const awaitedUntil = (group_id: string) => awaited()[group_id] ?? 0
 function awaitAnswer(group_id: string, until: number) {
@@ -34,12 +37,15 @@ function awaitAnswer(group_id: string, until: number) {
 export const newestFirst = (rows?: ChatRecord[] | null) =>
   rows?.toSorted((a, b) => b.id - a.id) ?? []
 
-/** What is asked and answered while the page is open. One question at a time. `isEarlier`: the page had that one before. */
+/**
+ * Questions and answers of this visit, one question at a time. `isEarlier` tells whether the page
+ * already showed a row of the history before.
+ */
 export function useConversation(group_id: string, isEarlier: (id: number) => boolean) {
   const isStillHere = useStillHere()
   const turns = ref<ChatTurn[]>([])
   const isReceiving = ref(false)
-  /** What still arrives for any other turn changes nothing. */
+  /** The turn that is being answered. Text that arrives for any other turn is ignored. */
   let open: ChatTurn | undefined
   onUnmounted(() => (open = undefined))
 
@@ -47,7 +53,7 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
     () => {
       const turn = turns.value.at(-1)!
       const rest = turn.answer.slice(turn.typed)
-      // Neither a tag nor an emoji, which is two signs long, is typed by halves.
+      // Add a tag or an emoji (two UTF-16 units) as a whole.
       if (rest) turn.typed += leadingTag(rest).length || (rest.codePointAt(0)! > 0xffff ? 2 : 1)
       else typewriter.pause()
     },
@@ -59,18 +65,21 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
     turn.note = ''
     turn.answer += words
     if (typewriter.isActive.value) return
-    // Where the typing has caught up, further words show as they come.
+    // Once the typing has caught up, show further text as soon as it arrives.
     if (turn.typed) turn.typed = turn.answer.length
     else typewriter.resume()
   }
 
-  /** Whether the member has looked at another app since the question was sent. */
+  /** Whether the app has been in the background since the question was sent. */
   let wasAway = false
   useEventListener(document, 'visibilitychange', () => (wasAway = true))
 
-  /** The open answer as the server has kept it: without a line it writes on. Undefined while it does not know the question. */
+  /**
+   * The current answer as stored on the server, which continues to write it after a connection
+   * loss. Undefined while the history does not contain the question.
+   */
   let stored: string | undefined
-  /** Then it is taken for complete, or the question for lost. */
+  /** Time at which the stored answer counts as complete or, without one, the question as lost. */
   let readUntil = 0
   const readHistory = () =>
     getChatHistory({ page: 1, limit: 20, group_id }, { silent: true }).catch(failure => {
@@ -79,18 +88,19 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
     })
   const { follow: readStored, forget } = useJob(readHistory, {
     isRunning(page) {
-      // The server itself is gone.
+      // The server has not responded before the deadline: give up.
       if (!page) return false
       const turn = open!
       const isSame = ({ question }: { question: string }) => question === turn.question
       const rows = newestFirst(page.data).filter(row => isSame(row) && !isEarlier(row.id))
-      // The same may have been asked and answered here before, of which the newest 20 rows tell.
+      // The same question may already have been answered here: the new one is stored only if the
+      // newest 20 rows contain one more match.
       const isThere =
         rows.length > turns.value.slice(-20, -1).filter(one => isSame(one) && one.answer).length
       const answer = isThere ? withoutNotes(rows[0].answer_markdown) : undefined
       if (answer !== stored) readUntil = Date.now() + (answer ? 5000 : 30000)
       stored = answer
-      // It never came there.
+      // The question never reached the server.
       if (answer === undefined && !turn.answer && !wasAway) return false
       if (answer && answer.length > withoutNotes(turn.answer).length) {
         turn.answer = answer
@@ -101,7 +111,10 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
     onRefused() {},
   })
 
-  /** Answers whether the question can be asked again: no word of an answer has come. */
+  /**
+   * Sends a question. Returns whether it can be asked again, because no part of an answer has
+   * arrived.
+   */
   async function sendChatQuestion(question: string): Promise<boolean> {
     turns.value.push({ question, answer: '', typed: 0, note: '思考中...' })
     const turn = (open = turns.value.at(-1)!)
@@ -125,7 +138,8 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
       end(turn.answer ? '' : failed)
     } catch (failure) {
       logBug(failure)
-      // Unless it has never left the phone, the server may be answering: to ask again would ask twice.
+      // Unless the phone was offline throughout, the server may be answering already. Read the
+      // stored answer, because a retry would ask the question twice.
       if (
         open === turn &&
         isReceiving.value &&
@@ -152,7 +166,7 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
   })
 
   const isBusy = computed(() => isReceiving.value || isPausing.value || typewriter.isActive.value)
-  /** Not for one that was stopped. */
+  /** Whether the last answer is complete; false if it was stopped. */
   const isAnswered = computed(() => !isBusy.value && !!open?.answer)
   return { turns, isBusy, isAnswered, sendChatQuestion, pauseChat }
 }

@@ -7,9 +7,12 @@ import type { ShopCoupon } from '../api/coupon'
 
 const texts = { collecting: '立即领取', using: '去使用', collected: '已领完' }
 
-/** A coupon's button: it takes one after the other, as many as the member may have, and then leads to the goods. */
+/**
+ * Button of a coupon. It claims one copy per tap, up to the member's limit, and then opens the
+ * goods.
+ */
 export function useCoupon(given: () => ShopCoupon | undefined) {
-  /** `taken`: since the server last told how many there are. */
+  /** `taken`: number of copies claimed since the server last sent the counts. */
   const coupon = () => reactive((given() ?? {}) as ShopCoupon & { taken?: number })
   const state = computed(() => {
     const {

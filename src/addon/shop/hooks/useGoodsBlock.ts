@@ -1,7 +1,7 @@
 import { defineGoodsBlock } from '@/hooks/useGoodsPage'
 import { useGoodsDetailStore, type ShopGoodsDetail } from '../stores/goodsDetailStore'
 
-/** What the blocks show while a design is previewed without goods. */
+/** Sample goods for the preview of a page layout. */
 const sample = {
   goods_id: 0,
   sku_id: 0,

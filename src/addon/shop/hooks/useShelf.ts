@@ -12,7 +12,10 @@ const sample: SupplyGoods = {
   price: '99.00',
   old_price: '199.00',
 }
-/** Which goods a block shows: so many of "all" or of a "category", or the "custom" ones that are named. */
+/**
+ * Selection of the goods in a block: `num` goods from "all" or from a "category", or the "custom"
+ * goods in `goods_ids`.
+ */
 interface Choice {
   source?: 'all' | 'category' | 'custom'
   num?: number
@@ -21,7 +24,7 @@ interface Choice {
 }
 type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
 
-/** The goods that a block's settings ask for. Without any there is no block. */
+/** Loads the goods that the block's settings select. Without any goods, the block is hidden. */
 export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
   const isPreview = useDiyStore().mode === 'decorate'
   const settings = useBlockSettings<Own & Choice>(props)
@@ -38,7 +41,7 @@ export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
     })
   })
   const goods = computed(() => load.data ?? [])
-  /** How many goods are on their way. */
+  /** Number of goods that are still loading. */
   const awaited = computed(() =>
     load.phase === 'loading' ? Number(settings.value.num ?? most) : 0,
   )

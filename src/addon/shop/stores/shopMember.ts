@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { getPageConfigInfo, PERSONAL_CENTER } from '@/api/site'
 
-/** The picture behind the member tab's head, which a visitor sees too. */
+/** Background picture of the member tab's header, which visitors see as well. */
 export const useShopMemberStore = defineStore('shopMember', {
   state: () => ({ person_bk_image: null as string | null }),
   actions: {

@@ -17,7 +17,7 @@ it.each([
 ])('renders %j', (text, html) => expect(renderAnswer(text).join('')).toContain(html))
 
 it.each(['文', '1. 一\n2. 二', '- 一\n\n- 二', '> 引', '| 甲 |\n|---|\n| 乙', '```\n码'])(
-  'changes the last piece only as %j grows',
+  'changes only the last block while %j grows',
   last => {
     const text = `# 题\n\n1. 一\n2. 二\n\n***\n${last}`
     const pieces = renderAnswer(text)
@@ -27,7 +27,7 @@ it.each(['文', '1. 一\n2. 二', '- 一\n\n- 二', '> 引', '| 甲 |\n|---|\n| 
   },
 )
 
-it('takes the notes out of a stored answer', () => {
+it("removes the assistant's notes from a stored answer", () => {
   expect(
     withoutNotes(
       '```json\n{}\n```\n> *Thought for 2s*\n> **Looking up** tea\n> 茶\n```js\n1\n```\n',

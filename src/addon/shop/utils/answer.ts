@@ -7,11 +7,14 @@ const tag = new RegExp(
   `^</?(?:${tagNames})(?:\\s+[\\w:-]+=(?:"[^"]*"|'[^']*'|[^\\s<>]+))*\\s*/?>`,
   'i',
 )
-/** The real tag that a text begins with: neither "a<b 且 c>d" nor "List<String>" holds one. */
+/**
+ * Returns the HTML tag at the start of a text, if any. Only real tags count: neither "a<b 且 c>d"
+ * nor "List<String>" contains one.
+ */
 export const leadingTag = (text: string) => tag.exec(text)?.[0] ?? ''
 
 const markdown = new MarkdownIt({ html: false, linkify: true, breaks: true })
-// As a rule of the parser it never sees code, where tags are the very content.
+// Parser rules are not applied to code, where tags are content and must stay.
 markdown.inline.ruler.push('drop_tags', (state, isProbe) => {
   const found = leadingTag(state.src.slice(state.pos, state.posMax))
   if (!isProbe && /^<br/i.test(found)) state.push('hardbreak', 'br', 0)
@@ -20,8 +23,9 @@ markdown.inline.ruler.push('drop_tags', (state, isProbe) => {
 })
 
 /**
- * An answer's markdown, or as much of it as has been typed, as HTML: a piece for each of its blocks. Further words change
- * the last one only. The last item of a list is a piece too: a list can be the whole answer.
+ * Renders an answer's Markdown, complete or partly typed, as HTML with one string per block.
+ * Further text changes only the last string. The last item of a list has its own string, because a
+ * list can be the whole answer.
  */
 export function renderAnswer(text: string): string[] {
   const known = {}
@@ -41,7 +45,7 @@ export function renderAnswer(text: string): string[] {
   )
 }
 
-/** A stored answer still holds the notes that the assistant made on its way. */
+/** Removes the assistant's intermediate notes, which a stored answer still contains. */
 export const withoutNotes = (stored?: string | null) =>
   (stored ?? '')
     .replace(/```json[^]*?```/g, '')

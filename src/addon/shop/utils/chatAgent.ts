@@ -1,19 +1,22 @@
 import { send } from '@/platform/http'
 import { getStorage, setStorage } from '@/platform/storage'
 
-/** Where a chat's agents are found. */
+/** Source of the available customer service agents. */
 export interface AgentList {
-  /** Empty: there is no list. */
+  /** Empty if there is no list. */
   server: string
-  /** Fields that name an agent, the best one first. */
+  /** Fields that may identify an agent, in order of preference. */
   names: string[]
-  /** Begins the storage keys that hold each visitor's last agent. */
+  /** Prefix of the storage keys for each visitor's last agent. */
   memory: 'gofly_last_agent_' | 'meiqia_last_agent_'
-  /** Who answers when no list can be had. */
+  /** Agent to use if no list is available. */
   otherwise?: string
 }
 
-/** The agent whom this visitor spoke with last, while they are there; else any of those who are. */
+/**
+ * Returns the agent whom this visitor last chatted with or, if that agent is offline, a random one
+ * who is online.
+ */
 export async function chooseAgent(
   { server, names, memory, otherwise }: AgentList,
   visitor = 'guest',

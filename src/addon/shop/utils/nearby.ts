@@ -5,7 +5,7 @@ import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
 import { getNearbyMerchantList, type MerchantCategory, type NearbyMerchant } from '../api/nearby'
 
-// ---- a place that the member has picked; it waits for the list ----
+// ---- place picked by the member, stored until the list reads it ----
 
 const pickedKey = 'nearby_location_params'
 type PickedPlace = Pick<MapTip, 'name' | 'location'>
@@ -18,16 +18,18 @@ export function takePickedPlace(): PickedPlace | undefined {
   return picked && picked.location ? picked : undefined
 }
 
-/** "重新定位" was tapped: the tab gives up the place that it has. */
+/**
+ * Set when "重新定位" was tapped: the nearby tab then drops its place and locates the phone again.
+ */
 export const wantsPosition = ref(false)
 
-// ---- the merchants around a place ----
+// ---- merchants around a place ----
 
 export interface NearbyFilter {
   category?: MerchantCategory
   distance?: DistanceChoice
   sort: 1 | 2
-  /** Only merchants with tasks. */
+  /** Whether to show only merchants that offer tasks. */
   hasTasks?: boolean
 }
 export interface Nearby {
@@ -36,7 +38,10 @@ export interface Nearby {
   open(merchant: NearbyMerchant): unknown
 }
 
-/** `locate` tells the place, as "longitude,latitude"; the page says when the list begins. */
+/**
+ * Merchants around a place. `locate` returns the place as "longitude,latitude"; the page starts the
+ * list itself.
+ */
 export function useNearby(locate: () => Promise<string>, keywords = ref('')): Nearby {
   const filter = ref<NearbyFilter>({ sort: 1 })
   const lnglat = ref('')

@@ -16,9 +16,9 @@ import {
 } from '../api'
 import { countComments } from './usePostLists'
 
-/** What the places where comments stand ask for and say. */
+/** Request parameters and texts of each comment view. */
 const places = {
-  /** Above the videos of a web page. */
+  /** Sheet over the videos of a shared link. */
   sheet: {
     size: 10,
     query: { parent_comment_id: '' },
@@ -27,7 +27,7 @@ const places = {
     warning: '',
     maxLength: undefined,
   },
-  /** Below the pictures of a post. */
+  /** List below the pictures of a post. */
   page: {
     size: 10,
     query: {},
@@ -36,7 +36,7 @@ const places = {
     warning: '',
     maxLength: 50,
   },
-  /** Above the full-screen videos. */
+  /** Panel over the full-screen videos. */
   panel: {
     size: 100,
     query: {},
@@ -54,7 +54,7 @@ const isReply = (comment: CommunityComment) => !!Number(comment.parent_comment_i
 export const nameOf = (comment: CommunityComment) =>
   comment.member?.nickname ?? (isReply(comment) ? '用户已注销' : '未知用户')
 
-/** What an answer says of whom it answers. */
+/** Returns the request fields that say which comment is being answered. */
 function answering(to: CommunityComment | undefined, place: keyof typeof places) {
   if (!to) return place === 'panel' ? {} : { reply_member_id: 0, level: 0 }
   const parent_comment_id = isReply(to) ? to.parent_comment_id : to.comment_id
@@ -68,8 +68,8 @@ function answering(to: CommunityComment | undefined, place: keyof typeof places)
 }
 
 /**
- * The comments of a post: read, written, answered and deleted. The post's `comment_num` follows; `counted` hears of it.
- * The list begins with `list.restart()`.
+ * Loads, sends and deletes the comments of a post. Also updates the post's `comment_num`, and then
+ * calls `counted`. The list starts with `list.restart()`.
  */
 export function useComments(
   place: keyof typeof places,
@@ -86,13 +86,13 @@ export function useComments(
       immediate: false,
     },
   )
-  // What the server has refused may be about a comment that is gone.
+  // After a refusal, refresh the list: the comment concerned may have been deleted.
   onOutdated(isUnanswered => isUnanswered === false && list.rows.length && list.refresh())
   const text = ref('')
-  /** Whom the text answers. */
+  /** Comment that the text replies to. */
   const target = shallowRef<CommunityComment>()
   const isWriting = ref(false)
-  /** What has been sent last: its card comes into view. */
+  /** ID of the comment sent last, which scrolls into view. */
   const sent = ref(0)
   const field = shallowRef<HTMLElement>()
 
@@ -102,13 +102,13 @@ export function useComments(
     await nextTick()
     field.value?.focus()
   }
-  /** What has been typed stays for the next time. */
+  /** Closes the input field, but keeps the typed text for the next time. */
   function stopWriting() {
     target.value = undefined
     isWriting.value = false
   }
 
-  /** Only the panel is covered while it waits. */
+  /** Shows a loading overlay during a request, but only in the panel. */
   function covered<Reply>(words: string, request: Promise<Reply>) {
     if (place !== 'panel') return request
     showLoading(words)
@@ -117,7 +117,7 @@ export function useComments(
 
   function count(about: Post, change: number) {
     about.comment_num = Math.max(0, Number(about.comment_num ?? 0) + change)
-    // The post may have been read anew meanwhile.
+    // The post may have been reloaded since: update the new record, too.
     if (post()?.content_id === about.content_id) post().comment_num = about.comment_num
     countComments(about, change)
     counted?.(about, change)
@@ -132,15 +132,18 @@ export function useComments(
     thread.reply_num = Number(thread.reply_num) + 1
   }
 
-  /** These words have become a comment. */
+  /** Clears the sent text and updates the count. */
   function accept(about: Post, words: string, comment?: CommunityComment) {
-    // The next one may have been begun.
+    // The member may already be typing the next comment.
     if (text.value === words) text.value = ''
     sent.value = Number(comment?.comment_id)
     if (!Number(about.comment_moderation_status)) count(about, 1)
   }
   const loaded = () => list.rows.flatMap(comment => [comment, ...(comment.child_list ?? [])])
-  /** After a lost answer: what has come all the same is there now. */
+  /**
+   * After a send without a response, reloads the list. If the comment is there, the send has
+   * succeeded.
+   */
   async function showAnew(about: Post, words: string, before: Set<number>) {
     stopWriting()
     await list.refresh()
@@ -195,14 +198,14 @@ export function useComments(
     const about = post()
     if (!(await confirm(isReply(comment) ? '' : warning, { title: question }))) return
     await covered('正在删除', deleteComment(comment.comment_id))
-    // Nothing can answer what is gone.
+    // A comment that was just deleted can no longer be answered, nor can its replies.
     if (
       [target.value?.comment_id, target.value?.parent_comment_id].some(
         id => Number(id) === Number(comment.comment_id),
       )
     )
       target.value = undefined
-    // Its answers go with it.
+    // The replies are deleted with the comment.
     count(about, -1 - Number(comment.reply_num ?? 0))
     list.remove(comment)
     await list.refresh()

@@ -6,7 +6,10 @@ type Post = Pick<CommunityContent, 'content_id' | 'is_like' | 'like_num'>
 
 const lists = new Set<PagedList<CommunityContent>>()
 
-/** These rows take over what the member does with a post on another page: a refresh would ask for every page that was read. */
+/**
+ * Registers a list whose rows follow the member's changes to posts on other pages. A refresh
+ * instead would request every page loaded so far.
+ */
 export function followPosts(list: PagedList<CommunityContent>) {
   lists.add(list)
   onUnmounted(() => lists.delete(list))
@@ -18,7 +21,7 @@ const rowsOf = (id: number) =>
       .map(row => ({ list, row })),
   )
 
-/** For `switchLike`, which has changed the post itself already. */
+/** Returns the `save` function for `switchLike`, which has already changed the post itself. */
 export const likePost = (post: Post) => async (status: number) => {
   await likeContent(post.content_id, status)
   for (const { row } of rowsOf(post.content_id))
@@ -28,7 +31,7 @@ export function countComments({ content_id }: Pick<Post, 'content_id'>, change: 
   for (const { row } of rowsOf(content_id))
     row.comment_num = Math.max(0, Number(row.comment_num ?? 0) + change)
 }
-/** It is there no more. */
+/** Removes a deleted post from all lists. */
 export function dropPost(id: number) {
   for (const { list, row } of rowsOf(id)) list.remove(row)
 }

@@ -1,6 +1,9 @@
 import { defineStore } from 'pinia'
 
-/** Which feed the discover tab shows: 0 everything, 1 whom the member follows. The video feed changes it before it goes back there. */
+/**
+ * Selected feed of the community tab. 0: all posts, 1: posts of followed members. The video page
+ * sets it before it returns to that tab.
+ */
 export const useCommunityTabStore = defineStore('communityTab', {
   state: () => ({ index: 0 }),
   actions: {

@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest'
 import { addToColumns } from './columns'
 
-/** Cards by the proportion of their covers; 1 is a square, which stands 224.5 high with its texts. */
+/**
+ * Creates cards from the height-to-width ratios of their covers. A square cover makes a card 224.5
+ * high, including its texts.
+ */
 const cards = (...heights: (number | '')[]) =>
   heights.map((height, id) => ({
     id,
@@ -12,9 +15,9 @@ const ids = (columns: { id: number }[][]) => columns.map(column => column.map(({
 
 it.each([
   ['one post', cards(1), [[0], []]],
-  ['two, however different', cards(4, 1), [[0], [1]]],
+  ['two posts of very different height', cards(4, 1), [[0], [1]]],
   [
-    'a long first column gives its last ones away',
+    'posts with a long first column, which passes its last ones on',
     cards(3, 1, 1, 1, 1, 1),
     [
       [0, 2],
@@ -22,7 +25,7 @@ it.each([
     ],
   ],
   [
-    'an unknown size',
+    'posts with an unknown cover size, which are not balanced',
     cards(3, 1, '', 1, 1, 1),
     [
       [0, 2, 4],
@@ -33,7 +36,7 @@ it.each([
   expect(ids(addToColumns([[], []], posts))).toEqual(expected),
 )
 
-it('adds the next page below what stands', () => {
+it('adds the next page below the existing posts', () => {
   const [left, right] = addToColumns([[], []], cards(1, 1))
   expect(
     ids(

@@ -9,14 +9,15 @@ const heightOf = (post: Cover) =>
     (parseFloat(String(post.content_cover_height)) * 172.5) /
       parseFloat(String(post.content_cover_width)),
   )
-/** Below each cover. */
+/** Height of the texts below each cover. */
 const texts = 52
 const sum = (posts: Cover[]) =>
   posts.reduce((total, post) => round(total + heightOf(post) + texts), 0)
 
 /**
- * Adds posts to two columns in turn, then moves the last ones of the longer column over for as long as that evens them
- * out, unless they are to stay in turn. Where a cover's size is unknown nothing moves.
+ * Adds posts to the two columns in turn. If `balanced`, then moves the last posts of the longer
+ * column to the other one as long as this evens out the heights. If the size of a cover is unknown,
+ * nothing moves.
  */
 export function addToColumns<Post extends Cover>(
   [left, right]: Columns<Post>,

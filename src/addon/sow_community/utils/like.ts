@@ -10,7 +10,10 @@ export interface Likeable {
   like_num: number
 }
 
-/** Likes it, or no longer, at once; a refusal puts it back. `save` gets 1 or 0. Visitors are asked to sign in, unless the server is to say so. */
+/**
+ * Adds or removes a like. The item changes immediately and is restored if the request fails. `save`
+ * receives 1 or 0. Visitors are asked to sign in, unless `visitor` leaves that to the server.
+ */
 export async function switchLike(
   item: Likeable,
   save: (status: number) => Promise<unknown>,
@@ -27,7 +30,7 @@ export async function switchLike(
   } catch (failure) {
     if (item.is_like === status) Object.assign(item, { is_like, like_num })
     if (needsMember(failure)) setLoginBack()
-    // It may be gone.
+    // After a refusal, refresh the page: the item may have been deleted.
     else if (page && !isUnanswered(failure)) emit(page, 'outdated', false)
   }
 }

@@ -7,7 +7,7 @@ import { deletePost } from '../hooks/usePostLists'
 
 export const isPublic = ({ status }: CommunityContent) => [0, 2].includes(Number(status))
 
-/** What authors do with a post of theirs: change it as long as nobody else sees it, or delete it. */
+/** Offers authors the actions for their own post: edit (only while it is not public) and delete. */
 export const { submit: managePost } = useSubmit(async (post: CommunityContent) => {
   const { content_id } = post
   const items = isPublic(post) ? ['删除'] : ['编辑', '删除']

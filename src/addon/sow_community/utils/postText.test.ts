@@ -6,6 +6,6 @@ it.each([
   ['a<b 且 c>d&copy=1', 'a&lt;b 且 c>d&amp;copy=1', 'a<b 且 c>d&copy=1'],
   ['<p>S<M<img src="a?b&c"/></p>', '<p>S&lt;M<img src="a?b&c"/></p>', 'S<M'],
   [null, '', ''],
-])('keeps what was typed and what is markup apart in %s', (content, html, text) => {
+])('distinguishes typed text from markup in %s', (content, html, text) => {
   expect([postHtml(content), postText(content)]).toEqual([html, text])
 })

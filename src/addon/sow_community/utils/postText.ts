@@ -1,4 +1,7 @@
-/** A post comes from the back office's editor as HTML, or from a member as it was typed: there "S<M" opens no tag. */
+/**
+ * Known tag names. Posts from the back office are HTML, but those of members are plain text, in
+ * which "S<M" does not start a tag.
+ */
 const names =
   'a|b|blockquote|br|div|em|font|h[1-6]|hr|i|iframe|img|li|ol|p|s|script|section|source|span|strong|style|sub|sup|table|tbody|t[dhr]|thead|u|ul|video'
 const attribute = String.raw`\s+[\w:-]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+))?`

@@ -4,11 +4,11 @@ import { resolveImageUrl } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 import { getContentList, type CommunityContent, type ContentFilters } from '../api'
 
-/** What the lists know of a post; some have no more than this. */
+/** Post as the lists know it. Some have only the three required fields. */
 type Opened = Pick<CommunityContent, 'content_id' | 'content_type' | 'content_cover'> &
   Partial<CommunityContent>
 
-/** Plays these videos full-screen. */
+/** Opens the full-screen player with these videos. */
 export function playVideos(posts: Opened[], param: Record<string, unknown> = {}) {
   setStorage('dataList', posts as CommunityContent[])
   return openPage({
@@ -18,8 +18,8 @@ export function playVideos(posts: Opened[], param: Record<string, unknown> = {})
 }
 
 /**
- * Opens a post: pictures on their page, a video full-screen. It plays at once, and those that follow it in the list that
- * `next` describes join it there; without `next` it plays alone.
+ * Opens a post: pictures on their own page, a video in full screen. The video plays immediately,
+ * followed by the others of the list that `next` describes. Without `next`, it plays alone.
  */
 export async function openPost(
   post: Opened,
@@ -29,7 +29,7 @@ export async function openPost(
   const { content_id } = post
   if (Number(post.content_type) === 1)
     return openPage({ url: '/addon/sow_community/pages/image/detail', param: { content_id } })
-  // A recommended member's posts come with their covers alone.
+  // The posts of recommended members contain only a cover.
   if (!post.content_video) {
     showLoading('加载中...')
     const reply = await getContentList(
@@ -43,7 +43,9 @@ export async function openPost(
   return playVideos([post], { content_id, ...(next && { ...next, is_joined: 1 }), ...param })
 }
 
-/** Tells the video pages below what has changed for the post that they show. */
+/**
+ * Stores changes to a post for the video pages below, which apply them when they are shown again.
+ */
 export const handBack = (fields: Partial<CommunityContent>) =>
   setStorage('featuredVideosItem', { ...getStorage('featuredVideosItem'), ...fields })
 export function takeBack() {
@@ -52,6 +54,6 @@ export function takeBack() {
   return fields
 }
 
-/** A picture out of a video, cut by the file store. */
+/** Returns the address of a video frame, which the file storage creates. */
 export const frameOf = (path: string, milliseconds: number) =>
   `${resolveImageUrl(path)}?x-oss-process=video/snapshot,t_${milliseconds},f_jpg,ar_auto`

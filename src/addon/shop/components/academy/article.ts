@@ -1,12 +1,12 @@
 import type { Article } from '@/api/article'
 
-/** Related videos name themselves otherwise. */
+/** Related videos have their ID in `article_id`. */
 export const idOf = ({ id, article_id }: Article) => id || article_id || ''
 
 export const dateOf = ({ release_time, create_time, date }: Article) =>
   (release_time || create_time || date || '').split(' ')[0]
 
-/** 12500 reads as 1.3万人看过. */
+/** Returns the number of views as text, e.g. "1.3万人看过" for 12,500. */
 export function viewsOf({ visit, visit_virtual }: Article) {
   const views = Number(visit ?? 0) + Number(visit_virtual ?? 0)
   return `${views < 10000 ? views : `${(Math.round(views / 1000) / 10).toFixed(1)}万`}人看过`

@@ -1,4 +1,4 @@
-/** An emoji as a comment holds it. */
+/** Emoji as it is stored in a comment. */
 export interface Emoji {
   alt: string
 }

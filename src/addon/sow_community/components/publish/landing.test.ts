@@ -8,6 +8,6 @@ it.each([
   [{ from: 0, by: [100, 100], of: 9 }, 4],
   [{ from: 8, by: [-900, -900], of: 9 }, 0],
   [{ from: 3, by: [100, 100], of: 4 }, 3],
-])('lets a dragged picture land in place: %o', ({ from, by: [x, y], of }, to) => {
+])('finds the index where a dragged picture is dropped: %o', ({ from, by: [x, y], of }, to) => {
   expect(landing(from, x, y, of)).toBe(to)
 })

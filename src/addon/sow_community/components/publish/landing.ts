@@ -1,6 +1,9 @@
 const between = (low: number, value: number, high: number) => Math.min(Math.max(value, low), high)
 
-/** The place onto which a picture was dragged, among so many: three stand in a row, about 100 px apart. */
+/**
+ * Returns the index at which a dragged picture was dropped. Each row has three pictures, about 100
+ * px apart.
+ */
 export function landing(from: number, x: number, y: number, count: number): number {
   if (Math.abs(x) <= 30 && Math.abs(y) <= 30) return from
   const row = between(0, Math.floor(from / 3) + Math.round(y / 100), Math.floor((count - 1) / 3))
