@@ -10,7 +10,7 @@ export interface BusinessEntry {
   business_no: string
   business_type: BusinessType
   merchant_manage_no: string
-  /** 1 under review, 2 passed, 3 rejected, 4 revoked. */
+  /** 1 under review, 2 approved, 3 rejected, 4 revoked. */
   status: Numeric
   status_text: string
 }
@@ -18,22 +18,22 @@ export interface BusinessInfo extends Omit<BusinessEntry, 'merchant_manage_no'> 
   id: number
   create_time: string
   examine_time: string
-  /** What was paid for it, how and when. */
+  /** Payment for the business: amount, method and time. */
   money: Numeric
   type: string
   pay_time: string
-  /** Why it was rejected. */
+  /** Reason for a rejection. */
   err_msg: string
-  /** The page that takes its application. */
+  /** Path of the page with the application form. */
   url: string
 }
 export interface BusinessTypeOption {
   name: string
   value: string
   url: string
-  /** 0: it needs no merchant intake. */
+  /** 0: merchant onboarding is not required. */
   is_merchant: Numeric
-  /** 1: it needs an intake with a business licence. */
+  /** 1: merchant onboarding with a business licence is required. */
   is_enterprise: Numeric
 }
 export const getBusinessList = () =>
@@ -42,16 +42,19 @@ export const getBusinessType = () =>
   merchantClient.get<BusinessTypeOption[]>('/saas_merchant/getBusinessType')
 export const getBusinessInfo = (business_type: string) =>
   merchantClient.get<BusinessInfo>('/saas_merchant/getBusinessInfo', { business_type })
-/** `info` 1: the member has an intake; `is_business` 0: it has no business licence. */
+/**
+ * `info` 1: the member has completed merchant onboarding; `is_business` 0: without a business
+ * licence.
+ */
 export const verifyExistMerchant = () =>
   merchantClient.get<{ info: Numeric; is_business: Numeric }>('/saas_merchant/verifyExistMerchant')
-/** 0: the member may apply; else `msg` says why not. */
+/** Returns 0 if the member may apply; otherwise `msg` gives the reason. */
 export const verifyExistBusiness = (business_type: string) =>
   merchantClient.get<Numeric>('/saas_merchant/verifyExistBusiness', { business_type })
 export const revokeBusiness = (id: number) =>
   merchantClient.post('/agent_dividend/revokeBusiness', { id }, { showSuccessMessage: true })
 
-// ---- becoming an agent ----
+// ---- agent application ----
 
 export interface AgencyTierGoods {
   goods_id: number
@@ -60,7 +63,7 @@ export interface AgencyTierGoods {
   sale_price: Numeric
   sku_id: number
 }
-/** A level that the tier does not reach has the id 0 and no name. */
+/** Region of an agent. Levels below the agent's tier have the id 0 and an empty name. */
 export interface AgencyApplication {
   id: number
   goods_id: number
@@ -74,7 +77,7 @@ export interface AgencyApplication {
 }
 export const getAgencyGoodsList = () =>
   merchantClient.get<AgencyTierGoods[]>('/agent_dividend/getGoodsList')
-/** `level` is the tier's name; `sign` 1: the region has an agent. */
+/** `level` is the name of the agent's tier. `sign` 1: the region already has an agent. */
 export const getAgencyAddressList = (query: {
   province_id: number
   city_id?: number
@@ -84,6 +87,6 @@ export const getAgencyAddressList = (query: {
     '/agent_dividend/getAddressList',
     query,
   )
-/** `sign` is the picture of the signature. */
+/** `sign` is the URL of the signature picture. */
 export const saveAgencyBusiness = (application: Partial<AgencyApplication> & { sign: string }) =>
   merchantClient.post('/agent_dividend/saveBusiness', application)

@@ -11,9 +11,9 @@ export interface CakeProduct {
   productId: Id
   productName: string
   productImage?: { url: string }
-  /** The first is the one whose prices are shown. */
+  /** Lists show the prices of the first spec. */
   goodsAttributeVOList?: CakeSpec[]
-  /** Only in the detail. */
+  /** Only in the response of `getCake`. */
   detailImage?: { url: string }[]
 }
 export const getCakes = (query: { page: number; size: number; productName: string }) =>
@@ -29,7 +29,7 @@ export interface CakeOrderItem {
   description: string
   isPart: 0
   num: number
-  /** Of all pieces, not rounded. */
+  /** Total of all pieces, not rounded. */
   price: number
   url: string
 }

@@ -42,9 +42,12 @@ export const isChannelBusy = refusedWith(2001)
 export const lacksRealName = refusedWith(1002)
 
 export interface PayCodeStatus {
-  /** 1 no account, 2 and 4 being processed, 3 quota not applied for, 5 ready with an unfinished order, 6 ready. */
+  /**
+   * State of the member's account: 1 none, 2 and 4 being processed, 3 quota not applied for, 5
+   * ready with an unfinished order, 6 ready.
+   */
   status: number
-  /** The limits of one payment, in yuan. */
+  /** Limits of a single payment, in yuan. */
   max: number | string
   min: number | string
   is_show_model?: boolean | Flag
@@ -67,12 +70,12 @@ export const returnPayCodeOrder = (order_number: string) =>
 export interface RefuelOrderFacts {
   station_name: string
   total_litre: number | string
-  /** Before the discount. */
+  /** Amount before the discount. */
   orderAmount: number | string
 }
 export interface RefuelOrder extends CpsOrder<RefuelOrderFacts> {
   mark?: string
-  /** 1: its payment code can be shown. */
+  /** 1: the order's payment code can be shown. */
   is_pay_auth?: Flag
   refundtime?: string
   refund_time?: string

@@ -6,7 +6,10 @@ import {
   type RequestOptions,
 } from '@/request/client'
 
-/** What the server offers (1) and what it costs, in points; `utils/models` says which of these belong to which model. */
+/**
+ * Settings of the clone models: `…_model_…` is 1 if a model is available, `kd_…` is a price in
+ * points. `utils/models` assigns them to the models.
+ */
 export type ModelSetting =
   | 'avatar_model_bz'
   | 'avatar_model_pro'
@@ -25,7 +28,7 @@ export type ModelSetting =
   | 'kd_video_bz'
   | 'kd_video_pro'
   | 'kd_video_vpro'
-  /** For 100 tokens of a written text. */
+  /** Price of 100 tokens of generated text. */
   | 'kd_ai_text'
 export type ModelConfig = Record<ModelSetting, number> & {
   avatar_protocol_name: string
@@ -36,7 +39,7 @@ export const getCjszrModelConfig = () => requestClient.get<ModelConfig>('cjszr/v
 export interface SiteConfig {
   voice_protocol_name: string
   voice_protocol_content: string
-  /** What points are good for. */
+  /** Explanation of what points can be used for, as HTML. */
   content_kdsm: string
 }
 export const getCjszrSiteConfig = (options?: ReadOptions<Partial<SiteConfig>>) =>
@@ -46,48 +49,48 @@ export const listCjszrBanners = (options?: RequestOptions) =>
 
 // ---- avatars and voices ----
 
-/** 1 waits for an administrator, 2 has passed, 3 is rejected. */
+/** Review by an administrator. `shenhe`: 1 pending, 2 approved, 3 rejected. */
 interface Reviewed {
   shenhe?: number
   shenhe_reason?: string
 }
 interface DigitalAsset extends Reviewed {
-  /** What a video or a speech is ordered with; there once the clone is finished. */
+  /** Id for creating videos or speeches; missing until the clone is finished. */
   _id?: string
   title: string
 }
 export interface Avatar extends DigitalAsset {
   avatar_id: number
-  /** The video that it was made from. */
+  /** URL of the video from which the avatar was cloned. */
   file_url: string
-  /** A second review: 1 goes on, 3 has rejected it. */
+  /** Second review: 1 pending, 3 rejected. */
   is_status?: number
-  /** "completed", "failed", or anything else meanwhile. */
+  /** "completed" or "failed"; any other value: in progress. */
   current_status: string
-  /** Why it failed. */
+  /** Reason for a failure. */
   task_message?: string
 }
 export interface Voice extends DigitalAsset {
   id: number
   name: string
   model: string
-  /** As an avatar's `current_status`. */
+  /** Same values as `current_status` of an avatar. */
   status: string
   create_time: string
 }
-/** `status` "completed" leaves out what is not finished. */
+/** `status` "completed" returns only finished avatars or voices. */
 interface AssetQuery {
   model?: string
   status?: 'completed'
   page?: number
   limit?: number
 }
-/** 1 is male, 2 female; an avatar may do without. */
+/** 1 male, 2 female; optional for avatars. */
 export type Gender = 1 | 2 | ''
 
 export const listAvatars = (query: AssetQuery) =>
   requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query)
-/** `need_shenhe` 1: an administrator looks at it first. */
+/** `need_shenhe` 1: an administrator must approve the avatar first. */
 export const addAvatar = (form: {
   title: string
   model: string
@@ -97,7 +100,7 @@ export const addAvatar = (form: {
 export const deleteAvatar = ({ avatar_id, title }: Avatar) =>
   requestClient.post('cjszr/avatar_del', { avatar_id, name: title })
 
-/** `voice_sh` 1: voices are reviewed. */
+/** `voice_sh` 1: voices are reviewed by an administrator. */
 export const listVoices = (query: AssetQuery) =>
   requestClient.get<PagedData<Voice> & { voice_sh: number }>('cjszr/voice_list', query)
 export const addVoice = (form: {
@@ -108,34 +111,34 @@ export const addVoice = (form: {
 }) => requestClient.post<{ need_shenhe: number }>('cjszr/voice_add', form)
 export const deleteVoice = ({ id, name }: Voice) =>
   requestClient.post('cjszr/voice_del', { id, name })
-/** A text to read aloud for a recording. */
+/** Returns a text to read aloud for a recording. */
 export const getRandomVoiceText = () => requestClient.get<{ text: string }>('cjszr/get_random_text')
 export const uploadVoice = (file: File) =>
   requestClient.upload<{ url: string }>('cjszr/voice_upload', { file })
 
-// ---- what they say ----
+// ---- speeches and videos ----
 
-/** A text that a voice has spoken. */
+/** Speech that a cloned voice generates from a text. */
 export interface SpeechTask extends Reviewed {
   id: number
   content: string
-  /** Empty until it has been spoken. */
+  /** URL of the audio; empty until it has been generated. */
   _audio_url?: string
   create_time: string
 }
-/** `msg` is "ADD_SUCCESS_NEED_SHENHE" where an administrator reads the text first. */
+/** `msg` is "ADD_SUCCESS_NEED_SHENHE" if an administrator must approve the text first. */
 export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) =>
   requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
-/** The newest ones. */
+/** Returns only the latest speeches. */
 export const listVoiceMerges = (options?: RequestOptions) =>
   requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', {}, options)
 export const deleteVoiceMerge = (id: number) => requestClient.post('cjszr/del_voice_merge', { id })
 
-/** A video in which an avatar speaks; it is kept for 7 days. */
+/** Video of a speaking avatar, stored for 7 days. */
 export interface DigitalVideoTask extends Reviewed {
   id: number
   title: string
-  /** 2 is finished, 3 failed, anything else goes on. */
+  /** 2 finished, 3 failed; any other value: in progress. */
   video_status: number
   video_url: string
 }
@@ -143,7 +146,7 @@ export interface VideoTaskForm {
   avatar_id: number
   avatar_open_id: string | number
   title: string
-  /** 2: the member's own audio, at `audio_oss_url`; 3: the speech `audio_id`. */
+  /** 2: the member's own audio at `audio_oss_url`; 3: the generated speech `audio_id`. */
   voice_type: 2 | 3
   audio_oss_url: string
   audio_id: number
@@ -160,14 +163,14 @@ export const listVideoMerges = (query: { page: number; limit?: number }) =>
   requestClient.get<PagedData<DigitalVideoTask>>('cjszr/video_merge_list', { type: 1, ...query })
 export const deleteVideoMerge = (id: number) => requestClient.post('cjszr/del_video_merge', { id })
 
-// ---- written texts ----
+// ---- generated texts ----
 
 export interface CopywritingRecord {
   subject: string
   content: string
   create_time: string
 }
-/** `deduct` tells the points that it took. */
+/** `deduct` is the number of points charged. */
 export const addGptRecord = (form: { subject: string; detail: string }) =>
   requestClient.post<{
     content: string
@@ -182,23 +185,23 @@ export const listGptRecords = (query: PageQuery) =>
 
 export interface CjszrPoints {
   total_amount?: number
-  /** The last day on which they are good, if there is one. */
+  /** Last day on which the points are valid, if they expire. */
   yxqz?: string
 }
 export const getCjszrPoints = () =>
   requestClient.get<CjszrPoints>('cjszr/get_member_points', {}, { silent: true })
 
-/** Points to buy. */
+/** Package of points for sale. */
 export interface VipGoods {
   id: number
   title: string
   /** In yuan. */
   price: string
   origin_price: string
-  /** All points of the package, and how many of them are a present. */
+  /** Total points of the package, and how many of them are a bonus. */
   amount: number
   gift_amount: number
-  /** Days for which they are good. */
+  /** Validity in days. */
   yxq: number
 }
 export const listVipGoods = () => requestClient.get<VipGoods[]>('cjszr/goods_list')
@@ -207,7 +210,7 @@ export const createVipOrder = (goods_id: number) =>
 
 export interface PointLogEntry {
   id: number
-  /** 1 came in, 2 went out. */
+  /** 1 received, 2 spent. */
   up: number
   amount: number
   remark: string

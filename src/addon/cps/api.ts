@@ -2,22 +2,25 @@ import type { Id } from '@/api/types'
 import type { CpsBasketItem } from '@/components/basket/basket'
 import { cpsGet, partnerClient } from '@/request/partner'
 
-// Each answers with the address of a partner's own pages.
+// Each of these calls returns the URL of a partner's website.
 type Place = { longitude?: number | string; latitude?: number | string }
-/** Business travel. Code 1002: the member has not been verified. */
+/** Business travel. Code 1002: the member's identity has not been verified. */
 export const getTravelUrl = () =>
   partnerClient.read<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
 export const getChannelUrl = (query: { id?: string; mobile: string } & Place) =>
   partnerClient.get<string>('/cps/ht/channelUrl', query)
 export const getCpsLoginUrl = (query: { type?: string } & Place) =>
   partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { success: 0 })
-/** Names the operator in the partners' programme. */
+/** Returns the operator's publisher id in the partners' affiliate programme. */
 export const getCpsPublisher = () =>
   cpsGet<{ jutuike_pub_id?: string }>('/cps/hdz/get_login_url?config')
 
 // ---- dry cleaning and flowers ----
 
-/** When a shop takes orders: days as `YYYY-MM-DD`, the end empty where there is none, and whole hours. */
+/**
+ * Period in which a shop accepts orders: days as `YYYY-MM-DD` (`end` is empty if there is none),
+ * and full hours.
+ */
 export interface ServiceWindow {
   date: { start: string; end?: string }
   time: { start: number | string; end: number | string }
@@ -29,7 +32,7 @@ export const getServiceWindow = (name: 'gx' | 'flower') =>
     { none: null, silent: true, timeout: 5000 },
   )
 
-// The number goes along under two names.
+// Orders contain the number of pieces twice: as `count` and as `quantity`.
 interface LaundryItem extends CpsBasketItem {
   quantity: number
   totalPrice: number

@@ -2,7 +2,7 @@ import type { CpsOrder } from '@/api/cps'
 import type { Id } from '@/api/types'
 import { partnerClient } from '@/request/partner'
 
-/** The names of the couriers by their codes. */
+/** Returns the couriers' names by their codes. */
 export const getExpressCompanyMap = () =>
   partnerClient.get<Record<string, string>>('/cps/express/express_company_map')
 
@@ -20,7 +20,7 @@ export const createExpressOrder = (shipment: Shipment & { cargo: string }) =>
 export const cancelExpressOrder = (order_id: Id, reason: string) =>
   partnerClient.post('/cps/express/order_cancel', { order_id, reason })
 
-/** Sender or receiver, as an order keeps them. */
+/** Sender or receiver as stored in an order. */
 export interface ExpressManInfo {
   name: string
   mobile: string
@@ -53,7 +53,10 @@ export const getExpressOrderInfo = (order_id: string) =>
     '/cps/express/order_info',
     { order_id },
   )
-/** The courier's tracking page; there is none until the parcel has been collected. */
+/**
+ * Returns the URL of the courier's tracking page; it is missing until the parcel has been picked
+ * up.
+ */
 export const getExpressTrack = (order_id: Id) =>
   partnerClient.get<{ data?: { trailUrl?: string | null } }>('/cps/express/order_map_log', {
     order_id,

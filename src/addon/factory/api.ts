@@ -9,7 +9,7 @@ interface Factory {
   name: string
   /** In 万㎡. */
   area: string | number
-  /** What it mainly makes. */
+  /** Main products. */
   goods_category: string
 }
 export interface FactorySummary extends Factory {
@@ -22,14 +22,14 @@ export interface FactorySummary extends Factory {
 export const getFactoryList = (query: { page: number; size: number; name?: string }) =>
   merchantClient.get<PagedData<FactorySummary>>('/saas_supply_chain/factory/list', query)
 
-/** What the business licence says. */
+/** Data of the business licence. */
 export interface FactoryMerchant {
   business_name?: string
   businessCode?: string
   authAgent?: string
   businessBegin?: string
   businessEnd?: string
-  /** "1": without an end. */
+  /** "1": unlimited validity. */
   businessLimit?: string
   businessContent?: string
   businessAddress?: string

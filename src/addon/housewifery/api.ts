@@ -9,21 +9,21 @@ export interface HomeServiceSpec {
   marketPrice: number | string
 }
 export interface HomeServiceGoods {
-  /** The id to book with. */
+  /** Id for booking the service. */
   goodsBid: number | string
   goodsName: string
   goodsDesc: string
   details: {
-    /** The id to open the service with. */
+    /** Id for opening the service's page. */
     id: number | string
     iconUrl: string
     goodsName?: string
     goodsDesc?: string
     goodsBannerList?: { imageUrl: string }[]
-    /** HTML, both. */
+    /** Both texts are HTML. */
     serveDetailInfo?: string
     serviceDescription?: string
-    /** The first one gives a card its prices. */
+    /** Cards show the prices of the first spec. */
     goodsAttributeVOList: HomeServiceSpec[] | null
   }
 }
@@ -55,7 +55,7 @@ export const getHousekeepingCategoryTree = () =>
 
 // ---- booking ----
 
-/** `planStatus` says that it cannot be booked. */
+/** `planStatus` is 1 or true if the time cannot be booked. */
 export interface BookingSlot {
   startTime: string
   endTime: string
@@ -84,7 +84,7 @@ export interface HomeServiceOrderForm extends Where {
 export const createHomeServiceOrder = (form: HomeServiceOrderForm) =>
   partnerClient.post<{ orderNo: string }>('/cps/housekeeping/order_create', form)
 
-/** The `productList` of an order. */
+/** Service data in the `productList` of an order. */
 export interface HomeServiceFacts {
   imageUrl: string
   goodsName: string

@@ -5,7 +5,7 @@ import { partnerClient } from '@/request/partner'
 
 // ---- the store ----
 
-/** Code 1001: too few vouchers. */
+/** Code 1001: not enough vouchers. */
 export const applyForMagicPush = () =>
   partnerClient.post('/magic_push/apply', {}, { showErrorMessage: false })
 export const getActivityCode = (merchant_id: Id) =>
@@ -25,7 +25,7 @@ export const getChoices = (kind: 'push_platform' | 'award_type' | 'push_type') =
 
 export interface PushSettings {
   is_open: string
-  /** Joined by ",". */
+  /** Comma-separated. */
   push_platform: string
   award_type: Id
   everyone_times: number | string
@@ -54,13 +54,13 @@ export interface MagicPushTask {
   push_platform_name: { pic: string; name: string }[] | null
   /** 1: once for each account; 2: every day. */
   push_type: number | string
-  /** The reward's name: "金豆". */
+  /** Name of the reward, such as "金豆". */
   award_type: string
   award_num: number | string
-  /** The day's limit, and how much of it is done. */
+  /** Daily limit, and how much of it has been done. */
   threshold?: number | string | null
   finished_count?: number | string | null
-  /** 2: the reward is on its way; 3: done. */
+  /** 2: reward pending; 3: completed. */
   status: number | string
   push_date?: string | null
 }

@@ -2,7 +2,7 @@ import { legacyPayClient, merchantClient } from '@/request/partner'
 
 // ---- bank cards ----
 
-/** A firm that takes card payments. */
+/** Payment company that processes bank cards. */
 export interface CardFirm {
   name: string
   key: string
@@ -27,7 +27,7 @@ export interface BoundCard {
   payer_bank_account_no: string
   bank_name: string
   created_at: string
-  /** 1: the firm takes this one. */
+  /** 1: payments are charged to this card. */
   is_default: number
 }
 export const getBoundCards = (signing_company: string) =>
@@ -35,18 +35,18 @@ export const getBoundCards = (signing_company: string) =>
 export const setDefaultCard = (id: number, signing_company: string) =>
   merchantClient.post('/voskshop/orderpay/update_default_bank', { id, signing_company })
 
-/** A card, as most firms want to know it. */
+/** Card data in the format of most payment companies. */
 export interface ProtocolCard {
   accountNo: string
   accountName: string
-  /** An identity card. */
+  /** Number of the identity card. */
   credentialNo: string
   phone: string
   cvv: string
-  /** Year and month. */
+  /** Expiry date: year and month. */
   validTimeEnd: string
 }
-/** The same under the names of the two quick firms, with the identity card's term. */
+/** The same data in the format of 汇付 and 快付, with the validity period of the identity card. */
 export interface QuickCard {
   card_no: string
   bank_name: string
@@ -56,13 +56,13 @@ export interface QuickCard {
   cert_begin_date: string
   cert_end_date: string
   mobile_no: string
-  /** Credit or debit. */
+  /** C: credit; D: debit. */
   dc_type: 'C' | 'D'
   cvv2: string
   expiration: string
   protocol_no: string
 }
-// Each of these has a code sent to the number that the bank knows.
+// Each of these calls sends an SMS code to the mobile number that is registered with the bank.
 export const signProtocol = (form: ProtocolCard) =>
   merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
 export const sendBankSignSms = (form: ProtocolCard & { bankName?: string }) =>
@@ -81,15 +81,15 @@ export const sendCommonBindCardSms = (form: QuickCard & { type?: string }) =>
 
 // ---- the older payment service ----
 
-/** A way to pay there. */
+/** Payment method of the older payment service. */
 export interface LocalLifeWay {
   type: number
   name: string
   img: string
-  /** What is left of it. */
+  /** Remaining balance. */
   num?: number | string
 }
-/** Status 1000: the member has to sign in there first. */
+/** Status 1000: the member must first sign in to the older payment service. */
 export const getLocalLifeWays = (access_type: '1' | '2') =>
   legacyPayClient.get<{ pay_way: LocalLifeWay[] }>(
     'v1/goods-order/localpayconf',
@@ -108,7 +108,7 @@ export const signInQuickly = (form: { login_name: string; code: string; invite_c
     form,
   )
 
-/** Cards that ways 6 and 8 can take. */
+/** Returns the bound cards that payment methods 6 and 8 can charge. */
 export const getProtocolCards = () =>
   merchantClient.read<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
 export const resendCardCode = (paygateBizSn: string) =>
@@ -136,7 +136,7 @@ export const getWechatOpenId = () =>
   merchantClient.get<{ wx_openid: string }>('/member/member', {}, { silent: true })
 export const keepWechatCode = (code: string) =>
   merchantClient.get('/voskshop/getOpenId', { code }, { silent: true })
-/** Answers with the payment's parameters as JSON text. */
+/** Returns the parameters of the WeChat payment as a JSON string. */
 export const startWechatPay = (orderNo: string, openid: string) =>
   merchantClient.post<string>('/voskshop/joinPay', {
     orderNo,

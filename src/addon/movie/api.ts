@@ -11,7 +11,7 @@ export interface MovieCity {
 export const getMovieCities = () =>
   partnerClient.get<MovieCity[]>('/cps/movie/city_list', {}, { silent: true })
 
-/** The city that is looked at, and the member's position as far as it is known. */
+/** Selected city, and the member's position if it is known. */
 export type MoviePlace = { cityId: Id; lng: string; lat: string }
 
 export interface HotMovie {
@@ -45,10 +45,10 @@ export const getMovieCinemaList = (query: MoviePlace & { name?: string }) =>
 export interface MovieProfile {
   movieId: Id
   img: string
-  /** The title, and the English one. */
+  /** Title and English title. */
   nm: string
   enm?: string
-  /** The format: "IMAX 2D". */
+  /** Format, such as "IMAX 2D". */
   ver?: string
   cat?: string
   director?: string
@@ -56,11 +56,11 @@ export interface MovieProfile {
   pubDesc?: string
   /** In minutes. */
   dur?: Amount
-  /** The rating, and how many gave one. */
+  /** Average rating and number of ratings. */
   sc?: Amount
   scm?: Amount
   scoreLabel?: string
-  /** A scene follows the credits. */
+  /** Whether a scene follows the credits. */
   egg?: boolean
   desc?: string
   workerList?: { avatarUrl: string; characterName: string }[]
@@ -98,7 +98,7 @@ export interface CinemaShowing {
   version: string
   hall: string
   originPrice: Amount
-  /** 0 not yet on sale, 1 or null on sale; anything else, a missing one too, is sold out. */
+  /** 0 not yet on sale, 1 or null on sale; any other value, or none, is sold out. */
   ticketStatus?: Amount | null
 }
 export interface CinemaMovie extends Pick<
@@ -111,7 +111,7 @@ export interface CinemaMovie extends Pick<
 }
 export interface CinemaSchedule {
   cinema?: { name: string; address: string; lng?: Amount; lat?: Amount }
-  /** Of the movie that was asked for, else of the first. */
+  /** Id of the requested movie; by default of the first one. */
   movieId?: Id
   movieShows?: CinemaMovie[]
 }
@@ -125,12 +125,14 @@ export const getCinemaSchedule = (cinemaId: Id, movieCode?: string) =>
 export interface MovieSeat {
   seatName: string
   Price: { originPrice: Amount }
-  /** Its place in the hall's grid, from 1; an aisle is a number that no seat has. */
+  /**
+   * Position in the seating grid, starting at 1. Row and column numbers without seats are aisles.
+   */
   rowNo: Amount
   columnNo: Amount
-  /** 1 free, else taken. */
+  /** 1 available; any other value: taken. */
   status: Amount
-  /** Which half of a seat for two it is. */
+  /** Which half of a double seat this is. */
   pair?: 'left' | 'right'
 }
 export interface MovieSession {
@@ -152,7 +154,7 @@ export const getMovieSession = (query: Partial<SessionIds>) =>
   partnerClient.get<MovieSession>('/cps/movie/movie_cinema_session_list', query)
 
 export interface MovieOrderForm extends Partial<SessionIds> {
-  /** Joined by ",". */
+  /** Comma-separated. */
   seatNames: string
   userMobile: string
   cityName: string

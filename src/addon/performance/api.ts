@@ -71,7 +71,7 @@ export const getPerformanceList = (query: PerformanceQuery) =>
 export const getPerformanceInfo = (id: Id) =>
   partnerClient.get<PerformanceDetail>('/cps/perform/performance_info', { id })
 
-/** The offer for one quantity; `payAmount` is for all of its tickets. */
+/** Offer for a certain quantity; `payAmount` is the total of all its tickets. */
 export interface SellInfo {
   qty: number | string
   payAmount: Yuan
@@ -128,7 +128,7 @@ export interface ShowTicket {
   performanceName?: string
   quotationSourceType?: number | string
 }
-/** The order as the ticket service has it. */
+/** Order data from the ticket partner. */
 export interface ShowOrderFacts extends ShowTicket {
   issuanceType?: number | string
   venue?: string

@@ -1,13 +1,13 @@
 import { partnerClient } from '@/request/partner'
 
-/** `money` goes back to the server as it came. */
+/** `money` must be sent back to the server unchanged. */
 export interface TopUpAmount {
   money: number | string
   name: string
 }
 export const getTopUpAmounts = () =>
   partnerClient.get<TopUpAmount[]>('/cps/direct_charge/money_map')
-/** Succeeds where the member must read the notice before each order. */
+/** Succeeds if the member must read the notice before each order. */
 export const checkFirstOrder = () =>
   partnerClient.get('/cps/direct_charge/check_first_order', { channelId: 20 }, { silent: true })
 
@@ -22,9 +22,9 @@ export const createTopUpOrder = (form: TopUp) =>
     showErrorMessage: false,
   })
 
-/** The `productList` of a top-up's order. */
+/** Data of the top-up in the `productList` of its order. */
 export interface TopUpFacts {
   phoneNumber: string
-  /** The carrier. */
+  /** Mobile carrier. */
   gameArea: string
 }

@@ -20,7 +20,7 @@ export interface SpotRow {
   poiName: string
   coverImageUrl?: string
   rating?: number | string
-  /** In kilometres; only of spots, and only when a position was sent. */
+  /** In kilometres; only for spots, and only if a position was sent. */
   distance?: number | string
   displayPrice?: Yuan
 }
@@ -45,7 +45,7 @@ export const getTicketProductList = (query: SpotQuery) =>
 export const checkTicketAvailable = (form: { type: Id; topic_id: Id }) =>
   partnerClient.post<{ is_has: boolean }>('/cps/ticket/is_has_ticket', form)
 
-/** Here `coverImageUrl` has all pictures, joined by ",". */
+/** Here `coverImageUrl` contains all pictures, comma-separated. */
 export interface ScenicSpot extends SpotRow, Partial<Coordinates> {
   cityName?: string
   inAdvanceTimeDesc?: string
@@ -115,7 +115,7 @@ export interface ScenicOrderRequest {
 export const createScenicOrder = (form: ScenicOrderRequest) =>
   partnerClient.post<{ orderNo: string }>('/cps/ticket/order_create', form)
 
-/** The `productList` of an order. */
+/** Ticket data in the `productList` of an order. */
 export interface ScenicTicket {
   pic: string
   name: string

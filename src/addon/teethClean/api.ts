@@ -14,7 +14,7 @@ export interface TeethCleanStation {
   lat: number | string
   lng: number | string
 }
-/** All stores of a city at once; distances are measured from the position. */
+/** Returns all stores of a city at once. Distances are measured from the given position. */
 export const getTeethCleaningStationList = (
   filter: Record<'name' | 'province' | 'city' | 'latitude' | 'longitude', string>,
 ) =>
@@ -31,7 +31,7 @@ export interface TeethCleanProduct {
   discountPrice: number | string
   originalPrice: number | string
 }
-/** The same for every store. */
+/** Returns the products, which are the same for every store. */
 export const getTeethCleaningProducts = () =>
   partnerClient.get<TeethCleanProduct[]>('/cps/teeth_cleaning/product_info', {}, { none: [] })
 
@@ -43,13 +43,13 @@ export interface TeethCleanBooking extends Pick<
   stationName: string
   /** `YYYY-MM-DD` */
   servicesTime: string
-  /** The booking person. */
+  /** Id of the person for whom the appointment is booked. */
   userId: Id
 }
 export const createTeethCleaningOrder = (booking: TeethCleanBooking) =>
   partnerClient.post<{ orderNo: string }>('/cps/teeth_cleaning/order_create', booking)
 
-/** The `productList` of an order. */
+/** Appointment data in the `productList` of an order. */
 export interface TeethCleanFacts {
   waresName: string
   servicesTime: string

@@ -3,20 +3,20 @@ import { requestClient, type PagedData } from '@/request/client'
 
 export interface TurntableGame {
   template_name?: string | null
-  /** 1: not started; 2: running; else ended. */
+  /** 1: not started; 2: running; any other value: ended. */
   status: number | string
-  /** Draws that the member has left. */
+  /** The member's remaining draws. */
   surplus_num: number | string
-  /** What one draw costs. */
+  /** Price of a draw, in points. */
   points: number | string
-  /** Only `true` offers a way to earn draws and points. */
+  /** Only `true`, not 1, shows links to earn more draws and points. */
   is_app: boolean | number
-  /** 0 shows the winners. */
+  /** 0: the winners are shown. */
   is_show_winner: number | string
-  /** 0: `join_frequency` draws in all; else as many each day. */
+  /** 0: `join_frequency` is the total number of draws; any other value: the number per day. */
   join_type: number | string
   join_frequency: number | string
-  /** 0: members of every level take part. */
+  /** 0: members of every level can take part. */
   level_id: number | string
   level_name: string
   remark: string | null
@@ -38,7 +38,7 @@ export interface TurntableWinner {
 }
 export interface TurntableGameInfo {
   gameInfo: TurntableGame
-  /** Eight, clockwise from the top left. */
+  /** Eight cells, clockwise from the top left. */
   award: PrizeCell[]
   drawRecord?: { data?: TurntableWinner[] } | null
   gameBanner?: { banner_image: string }[] | null
@@ -49,7 +49,7 @@ export const getTurntableInfo = (game_id: Id) =>
 export interface TurntableDrawResult {
   is_winning: number | boolean
   award_id: Id
-  /** 1: points; 2: balance; 3: a coupon; 4: a thing that is sent. */
+  /** 1: points; 2: balance; 3: coupon; 4: physical prize. */
   award_type: number | string
   point: number | string
 }
@@ -62,7 +62,7 @@ export interface TurntableDrawRecord extends Pick<TurntableDrawResult, 'award_ty
   award_img: string
   balance: number | string
   create_time: string
-  /** 0: its address is still missing; 1: claimed. */
+  /** 0: the delivery address is still missing; 1: claimed. */
   is_receive: number | string
 }
 export const getTurntableDrawRecord = (query: PageQuery & { game_id: Id }) =>

@@ -6,35 +6,35 @@ import {
   type RequestOptions,
 } from '@/request/client'
 
-/** A video that the server makes. Times are shown as they come, paths through `resolveImageUrl`. */
+/** AI video job. Times are displayed as received; paths go through `resolveImageUrl`. */
 export interface VideoJob {
   id: number
   /** 0 running, 1 finished, 2 and 3 failed. */
   state: number
-  /** The server's words for it; of a failed one the reason. */
+  /** Status text from the server; for a failed job the reason. */
   state_text: string
   prompt: string
-  /** Of a video for a product. */
+  /** Only for product videos. */
   product_name: string
   /** In seconds. */
   duration: number
   file_url: string
   thumbnail_url: string
-  /** Of the service that draws it. */
+  /** Task id of the external service that generates the video. */
   task_id: string
   create_time: string
 }
-/** With what else belongs to its story. */
+/** Video job with the other episodes of its story. */
 export interface VideoDetail extends VideoJob {
-  /** The job that the story began with. */
+  /** Id of the story's first job. */
   first_id: number
   sequel_list?: VideoJob[]
   last_sequel?: { prompt: string; last_image: string }
-  /** All episodes in one video, once they have been composed. */
+  /** URL of the video with all episodes, once they have been merged. */
   over_url?: string
 }
 
-/** What a video is made from. */
+/** Form data for generating a video. */
 export interface VideoPlan {
   image_url: string[]
   prompt: string
@@ -63,18 +63,18 @@ export const listVideoJobs = (
 ) => videoRequestClient.get<PagedData<VideoJob>>('zv_sora/sora/create/list', query, options)
 export const getVideoJob = (id: number | string) =>
   videoRequestClient.get<VideoDetail>(`zv_sora/sora/create/${id}`)
-/** The server asks the outside service how the video stands. */
+/** Makes the server update the video's status from the external service. */
 export const queryVideoJob = (id: number) =>
   videoRequestClient.get(`zv_sora/sora/create/query/${id}`, {}, { refused: '刷新失败' })
-/** The server fetches the files of a finished video once more. */
+/** Makes the server download the files of a finished video again. */
 export const fetchVideoResult = (id: number) =>
   videoRequestClient.get(`zv_sora/sora/create/fetch/${id}`, {}, { refused: '操作失败' })
 export const deleteVideoJob = (id: number) =>
   videoRequestClient.delete(`zv_sora/zvsoracreate/${id}`, {}, { refused: '删除失败' })
-/** The same video in HD, as a job of its own. */
+/** Creates a separate job that converts the video to HD. */
 export const createEnhanceJob = (id: number) => requestClient.post('zv_sora/zvsoraenhance', { id })
 
-/** `is_last_image` 1: it opens with the last picture of the episode before. */
+/** `is_last_image` 1: the episode begins with the last frame of the previous one. */
 export const createVideoSequel = (sequel: {
   first_id: number
   prompt: string
@@ -84,9 +84,9 @@ export const createVideoSequel = (sequel: {
 export const composeVideoSequels = (first_id: number) =>
   videoRequestClient.post(`zv_sora/sora/create/compose/${first_id}`)
 
-/** A picture that a video is made from, drawn from others and a description. */
+/** Job for a storyboard: a picture for a video, generated from other pictures and a description. */
 export interface StoryboardJob {
-  /** 1 finished, 2 and -1 failed, else running. */
+  /** 1 finished, 2 and -1 failed; any other value: running. */
   status: number
   create_image: string
   message: string
@@ -96,7 +96,7 @@ export const createStoryboardJob = (asked: { demo_iamge: string[]; prompt: strin
 export const queryStoryboardJob = (id: number, options?: RequestOptions) =>
   videoRequestClient.get<StoryboardJob>(`zv_sora/zvsoraimage/querytask/${id}`, {}, options)
 
-/** A preset that a video begins with. */
+/** Preset for the form of a new video. */
 export interface VideoAgent {
   id: number
   name: string
@@ -111,12 +111,12 @@ export const getVideoAgent = (id: string) =>
 export const listVideoAgents = (query: { page: number; page_size: number }) =>
   requestClient.get<PagedData<VideoAgent>>('zv_sora/zvsoraagent', query)
 
-/** A finished video that is being made in HD. */
+/** Job that converts a finished video to HD. */
 export interface EnhanceJob {
   id: number
   /** 10 running, 20 finished, 30 failed. */
   state: number
-  /** The new video; older jobs have it in the second. */
+  /** Path of the HD video; older jobs have it in `video_url`. */
   url?: string
   video_url?: string
   thumbnail_url?: string
@@ -128,7 +128,7 @@ export const getEnhanceJob = (id: number) =>
   requestClient.get<EnhanceJob>(`zv_sora/zvsoraenhance/${id}`)
 export const deleteEnhanceJob = (id: number) => requestClient.delete(`zv_sora/zvsoraenhance/${id}`)
 
-// ---- distribution: members whom the member has brought, on two levels ----
+// ---- referral programme: invited members, on two levels ----
 
 export type Level = 'first' | 'two'
 export interface DistributionInfo {
@@ -142,14 +142,14 @@ interface Referred {
   nickname: string
 }
 export interface DistributionMember {
-  /** Missing once the account is gone. */
+  /** Missing if the account was deleted. */
   memberInfo?: Referred
   order_num: number
 }
 export interface DistributionOrder {
   order_id: string
   name: string
-  /** What an order of the first level earns, and what one of the second does. */
+  /** Commission for an order of the first level, and for one of the second level. */
   first_commission: string
   two_commission: string
   memberInfo?: Referred
@@ -157,7 +157,7 @@ export interface DistributionOrder {
 }
 export type LevelQuery = PageQuery & { type: Level }
 
-/** Tells who has invited the member; the server decides what that means. */
+/** Reports who invited the member; the server decides whether this counts. */
 export const bindDistributor = (pid: number) =>
   requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })
 export const getDistributionInfo = () =>
@@ -169,7 +169,7 @@ export const getDistributionMembers = (query: LevelQuery) =>
 export const getDistributionOrders = (query: LevelQuery) =>
   requestClient.get<PagedData<DistributionOrder>>('zv_sora/fenxiao/getfenxiaoorder', query)
 
-/** What a member invites others with. */
+/** Data for inviting others. */
 export interface PromotionShare {
   member_id: number
   poster?: string[]

@@ -10,7 +10,10 @@ import { isProcessing } from '../utils/payCode'
 
 const mostTicks = 31
 
-/** Follows the member's payment-code account while the server works on it, and applies for its quota on the way. */
+/**
+ * Polls the member's payment-code account while the server processes it, and applies for its quota
+ * when this step is due.
+ */
 export function usePayCodeStatus(tell: {
   onStatus(status: PayCodeStatus): unknown
   onFailure(failure: unknown): unknown
@@ -20,10 +23,12 @@ export function usePayCodeStatus(tell: {
   let hasApplied = false
   let isLeft = false
   onUnload(() => (isLeft = true))
-  // Checks overlap: a slow one must not take back what a later one has found.
+  // Checks overlap: a slow response must not replace the result of a later check.
   const turns = { asked: 0, answered: 0 }
 
-  /** Answers whether the check, and an application that it led to, went through. */
+  /**
+   * Checks the status, and applies for the quota if that is due. Returns whether both succeeded.
+   */
   async function ask(): Promise<boolean> {
     const turn = ++turns.asked
     const isStale = () => isLeft || turn < turns.answered
@@ -66,12 +71,14 @@ export function usePayCodeStatus(tell: {
     polling.resume()
   }
 
-  /** Asks now, and goes on asking while the account is being processed. */
+  /** Checks the status now, and keeps polling while the account is being processed. */
   async function checkPayCodeStatus() {
     if (!polling.isActive.value) hasApplied = false
     if ((await ask()) && isProcessing(account.value!)) poll()
   }
-  /** For an account that has just been asked for. */
+  /**
+   * Starts polling for an account that was just applied for: its former status no longer counts.
+   */
   function startStatusPolling() {
     account.value = undefined
     hasApplied = false

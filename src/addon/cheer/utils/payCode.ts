@@ -10,14 +10,14 @@ export const isReady = ({ status }: PayCodeStatus) => [5, 6].includes(status)
 export const openPayCodeForm = ({ status, max, min }: PayCodeStatus) =>
   openPage({ url: '/addon/cheer/pages/place_order/index', param: { status, max, min } })
 
-/** However many pages lie between. */
+/** Goes back to the fuel home page, however many pages are above it, or opens it. */
 export function backToHome() {
   const url = '/addon/cheer/pages/cheer/index'
   const steps = [...pageStack.value].reverse().findIndex(({ route }) => `/${route}` === url)
   return steps > 0 ? navigateBack(steps) : openPage({ url, mode: 'redirectTo' })
 }
 
-/** The home tells the member that the channel is busy. */
+/** Goes back to the fuel home page, which then shows that the payment channel is busy. */
 export function leaveBusyChannel() {
   hideToast()
   setStorage('payCodeOpened', true)

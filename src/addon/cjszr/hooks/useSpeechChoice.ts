@@ -3,7 +3,7 @@ import { pageStack, type Page } from '@/platform/pages'
 
 export interface SpeechChoice {
   id: number
-  /** What it says. */
+  /** Text of the speech. */
   name: string
   url: string
 }
@@ -12,7 +12,10 @@ interface Chooser {
 }
 const choosers = new WeakMap<Page, Chooser>()
 
-/** The screen for speeches hands its choice to the page below it, if that page has asked for one here. */
+/**
+ * Lets the current page receive the speech that the member chooses on the speech page opened above
+ * it.
+ */
 export const useSpeechChoice = (otherFun: Chooser['otherFun']) =>
   void choosers.set(usePage(), { otherFun })
 export const giveSpeech = (choice: SpeechChoice) =>

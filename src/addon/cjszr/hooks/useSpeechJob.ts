@@ -1,7 +1,10 @@
 import { useJob } from '@/hooks/useJob'
 import { listVoiceMerges, type SpeechTask } from '../api'
 
-/** Follows a speech until it can be heard or is rejected; `onEnd` gets nothing where it was deleted meanwhile. */
+/**
+ * Polls a speech until its audio is ready or its text is rejected. `onEnd` receives undefined if
+ * the speech was deleted meanwhile.
+ */
 export const useSpeechJob = (onEnd: (speech?: SpeechTask) => unknown) =>
   useJob(
     async (id: number) => {

@@ -1,3 +1,3 @@
-/** A video's first picture: the image host takes it out of the file. */
+/** Returns the URL of a video's first frame, which the file server extracts. */
 export const coverOf = (video: string) =>
   `${video}?x-oss-process=video/snapshot,t_0,f_jpg,w_0,h_0,m_fast,ar_auto`

@@ -1,11 +1,17 @@
 import { getStorage, setStorage } from '@/platform/storage'
 import { isUnanswered } from '@/request/client'
 
-/** The model that the member has cloned with last, and when: the assets open there. */
+/**
+ * Model and time of the member's last clone, for avatars and voices. The assets page opens with
+ * this model.
+ */
 export type LastCloned = Partial<Record<'avatar' | 'voice', { model: string; time: number }>>
 export const lastCloned = () => getStorage('clonedModels') || {}
 
-/** Remembers the model of a clone that is being sent, unless the server refuses it. */
+/**
+ * Stores the model of a clone while the request is sent, and restores the former one if the server
+ * rejects it.
+ */
 export function rememberClone<Reply>(
   kind: keyof LastCloned,
   model: string,

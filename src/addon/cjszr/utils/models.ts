@@ -1,13 +1,16 @@
 import type { Gender, ModelConfig, ModelSetting } from '../api'
 
-/** What avatars and voices are cloned with: its name on screens, and where its switch and prices stand in the server's settings. */
+/**
+ * Model for cloning avatars or voices: its displayed name, and the server settings that contain its
+ * availability and price.
+ */
 export interface CloneModel {
   code: string
   name: string
   offered: ModelSetting
   price: ModelSetting
 }
-/** `secondPrice` is that of a second of video. */
+/** `secondPrice`: setting with the price of one second of video. */
 export const avatarModels: (CloneModel & { secondPrice: ModelSetting })[] = [
   {
     code: 'V7',
@@ -38,7 +41,7 @@ export const voiceModels: CloneModel[] = [
   { code: 'VPro', name: '高仿真', offered: 'voice_model_vpro', price: 'kd_vm_vpro' },
 ]
 
-/** The models that the server offers at present; none before its settings are there. */
+/** Returns the models that are currently available; none until the server's settings are loaded. */
 export const offered = <Model extends CloneModel>(models: Model[], config?: ModelConfig) =>
   models.filter(model => Number(config?.[model.offered]) === 1)
 

@@ -2,7 +2,7 @@ import { showToast } from '@/platform/messages'
 import { openPage } from '@/utils/navigation'
 import { copyToClipboard } from '@/platform/clipboard'
 
-/** What a rich text says, line by line: for a text field, and for a voice. */
+/** Converts HTML to plain text with line breaks, for a text field or for speech. */
 export function plainText(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   body.querySelectorAll('br, p, div, li, h1, h2, h3, h4').forEach(line => line.after('\n'))

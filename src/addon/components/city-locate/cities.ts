@@ -8,11 +8,11 @@ const namesOf = (areas: Record<string, string>, isWanted: (code: string) => bool
 
 const isUnderProvince = (code: string) => code.slice(2, 4) === '90'
 const isSpecialRegion = (code: string) => code.startsWith('8')
-/** The table also has headings in the cities' place, such as "省直辖县", and 重庆's "县". */
+/** The city list also contains headings that are not cities, such as "省直辖县" or the "县" of 重庆. */
 const isCity = (code: string) =>
   !isUnderProvince(code) && !isSpecialRegion(code) && areaList.city_list[code] !== '县'
 
-/** Named as a located city is. */
+/** City names in the same form as a located city, without 市 at the end. */
 export const cities = [
   ...namesOf(areaList.city_list, isCity),
   ...namesOf(areaList.county_list, isUnderProvince),

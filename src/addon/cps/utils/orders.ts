@@ -7,7 +7,7 @@ import {
 import { laundryPictures } from '@/components/basket/basket'
 import type { CheckstandMold } from '@/utils/checkstand'
 
-/** The two shops that share these pages, by the `channel` of a page's query. */
+/** The two shops that share these pages, by the query parameter `channel`. */
 export const shops: Record<
   string,
   { channelId: CpsChannelId; mold: CheckstandMold; cancel: typeof cancelFlowerOrder } | undefined

@@ -26,16 +26,19 @@ it.each([
     true,
     '当前下单预定时间请选择2024-05-01日以后2024-05-03日以前，早8:00至晚20:00时间范围内下单',
   ],
-])('a window until "%s" at %s %s, flowers: %s', (end, date, time, isFlower, obstacle) => {
-  expect(
-    windowObstacle(
-      { date: { start: '2024-05-01', end }, time: { start: 8, end: 20 } },
-      date,
-      time,
-      isFlower,
-    ),
-  ).toBe(obstacle)
-})
+])(
+  'checks an order in a window until "%s" for %s %s (flowers: %s)',
+  (end, date, time, isFlower, obstacle) => {
+    expect(
+      windowObstacle(
+        { date: { start: '2024-05-01', end }, time: { start: 8, end: 20 } },
+        date,
+        time,
+        isFlower,
+      ),
+    ).toBe(obstacle)
+  },
+)
 
 it.each([
   ['2024-05-01', '', '08:00', false, 2],
@@ -45,7 +48,7 @@ it.each([
   ['2024-04-01', '', '08:00', false, 1],
   [null!, '', '08:00', false, 1],
 ])(
-  'a window from "%s" to "%s" on the first of May at %s, flowers: %s, begins on %i May',
+  'in a window from "%s" to "%s", the first day on 1 May at %s (flowers: %s) is %i May',
   (start, end, time, isFlower, day) => {
     vi.useFakeTimers({ now: new Date(`2024-05-01T${time}+08:00`) })
     const first = firstDay({ date: { start, end }, time: { start: 8, end: 20 } }, isFlower)

@@ -2,15 +2,21 @@ import dayjs from 'dayjs'
 import { serverTime } from '@/utils/time'
 import type { ServiceWindow } from '../api'
 
-/** The first day that the shop still takes, in China; without a window today. */
+/**
+ * Returns the first day for which the shop still accepts orders, in China's time zone; today if
+ * there is no window.
+ */
 export function firstDay(window: ServiceWindow | null, isFlower: boolean) {
-  // After its last hour the shop takes none for today.
+  // After closing time, the shop accepts no more orders for today.
   const today = dayjs(serverTime()).add(24 - Number(window?.time?.end) || 0, 'hour')
   const first = dayjs(window?.date?.start ?? null).add(window?.date?.end || isFlower ? 0 : 1, 'day')
   return (first.isAfter(today) ? first : today).toDate()
 }
 
-/** Why the shop takes no order for this moment; empty when it does. Flowers can come on the first day of a window without end. */
+/**
+ * Returns why the shop does not accept an order for this time, or an empty text. In a window
+ * without an end, flowers can be delivered from the first day, laundry only from the second.
+ */
 export function windowObstacle(
   { date: { start, end }, time: hours }: ServiceWindow,
   date: string,

@@ -1,7 +1,10 @@
 import { usePlace } from '@/hooks/usePlace'
 import { usePage } from '@/platform/page'
 
-/** A picked place counts only with both its name and its position. */
+/**
+ * Returns the place in the page's query if it has both a name and a position; otherwise the phone's
+ * location.
+ */
 export function useServicePlace() {
   const { name, location } = usePage().query
   return usePlace(name && location ? { name, location } : {})

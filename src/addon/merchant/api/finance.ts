@@ -4,17 +4,17 @@ import { merchantClient } from '@/request/partner'
 
 type Yuan = number | string
 
-/** One payment of a member to the merchant. */
+/** Payment of a member to the merchant. */
 export interface MerchantFlowOrder {
   id: number
   headimg: string
   nickname: string
   pay_date: string
-  /** The merchant's share. */
+  /** The merchant's share of the payment. */
   merchant_money: Yuan
   /** 2: completed. */
   status: number | string
-  /** Why its payout failed. */
+  /** Reason for a failed payout. */
   error_msg?: string
 }
 export interface DrawPayType {
@@ -23,29 +23,29 @@ export interface DrawPayType {
 }
 export interface WithdrawalRequest {
   money: string
-  /** The invoice's picture, or "". */
+  /** URL of the invoice picture, or "". */
   url: string
-  /** Joined by ",". */
+  /** Comma-separated. */
   order_ids: string
   type: Id
 }
 export interface WithdrawalRecord {
   id: number
   title: string
-  /** The account that is drawn to. */
+  /** Account that receives the money. */
   name: string
   money: Yuan
   apply_time: string
   deal_time: string
   withdraw_date: string
   type_text: string
-  /** 1 applied for, 2 rejected, 3 approved, 4 some orders were not paid out, 5 arrived. */
+  /** 1 requested, 2 rejected, 3 approved, 4 some orders were not paid out, 5 received. */
   status: number | string
   status_text: string
   reason: string
 }
 
-/** `drawing`: what has not been drawn yet. */
+/** `flowing_water`: total revenue; `drawing`: amount that has not been withdrawn yet. */
 export const getFlowTotals = () =>
   merchantClient.read<{ flowing_water: Yuan; drawing: Yuan }>(
     '/saas_local_life/merchant/getCalculationMonry',
@@ -64,7 +64,7 @@ export const getDrawInfo = (id: number) =>
     { id },
   )
 
-/** `path`: the code's picture; `service`: the rules of the service, as HTML. */
+/** `path`: URL of the payment code's picture; `service`: rules of the service, as HTML. */
 export const getPaymentCode = (inviteCode: string) =>
   merchantClient.get<{ path: string; service: string }>(
     `/saas_local_life/getqrcode/${encodeURIComponent(inviteCode)}`,

@@ -1,10 +1,10 @@
 import { merchantClient } from '@/request/partner'
 import type { blankForm } from '../utils/intakeForm'
 
-/** With an `id` it changes that record. */
+/** Creates a merchant record, or updates the one with the given `id`. */
 export const saveLocalLifeMerchant = (merchant: typeof blankForm & { id?: number }) =>
   merchantClient.post('/saas_local_life/merchant/addEdit', merchant)
 
-/** Has the server send the signing SMS. */
+/** Sends the member an SMS for signing the contract online. */
 export const contractSign = (id: number) =>
   merchantClient.post('/saas_local_life/merchant/contractSign', { id }, { showErrorMessage: false })

@@ -1,20 +1,20 @@
 import { merchantClient } from '@/request/partner'
 
-/** What the operator sets for the list of local merchants. */
+/** Operator's settings for the list of local merchants. */
 export interface LocalLifeHome {
-  /** The picture behind the top of the page. */
+  /** Background picture at the top of the page. */
   theme_bj?: string
-  /** 1: the categories lie on the page's ground. */
+  /** 1: the categories have no background of their own. */
   theme?: number
   banner?: { image: string }
   category?: { id: number; name: string; classify_icon: string }[]
-  /** Stands in the empty search field. */
+  /** Placeholder of the search field. */
   search_text?: string
 }
 export const getLocalLifeHome = () =>
   merchantClient.get<LocalLifeHome>('/saas_local_life/getMerchantIndex', {}, { silent: true })
 
-/** Whom a member pays. Code 20001: this merchant takes no payments. */
+/** Merchant who is paid. Code 20001: this merchant does not accept payments. */
 export interface Payee {
   name: string
   def_logo: string

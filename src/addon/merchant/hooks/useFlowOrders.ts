@@ -3,7 +3,9 @@ import { usePagedList } from '@/hooks/usePagedList'
 import type { PagedData } from '@/request/client'
 import type { MerchantFlowOrder } from '../api/finance'
 
-/** The payments of one pay type, up to date whenever their page shows. */
+/**
+ * Paged list of the merchant's payments of one payment type, refreshed each time the page is shown.
+ */
 export function useFlowOrders(
   query: () => { type: string; status: 1 | 2 },
   onTotal?: (type: string, yuan?: number | string) => unknown,

@@ -2,9 +2,12 @@ import { ref } from 'vue'
 import { useLoad } from '@/hooks/useLoad'
 import { getLocalLifeMerchantInfo } from '../api/nearby'
 
-/** Whom the member pays: the server's name for them, whatever a link says. */
+/**
+ * Loads the merchant who is paid. The name comes from the server, because a link could contain a
+ * false one.
+ */
 export function usePayee(id: string) {
-  /** Why nobody can be paid here. */
+  /** Reason why this merchant cannot be paid. */
   const refusal = ref('商家不存在')
   const payee = useLoad(async () => {
     if (!id) return { data: undefined }

@@ -9,33 +9,36 @@ import {
   type QuickCard,
 } from '../api'
 
-/** A card as the member types it. */
+/** Card form as filled in by the member. */
 export interface CardForm extends ProtocolCard {
   isCredit: boolean
   bank_name: string
   smsCode: string
-  /** 1: the identity card never ends. */
+  /** 1: the identity card has no expiry date. */
   cert_validity_type: 0 | 1
   cert_begin_date: string
   cert_end_date: string
   protocol_no: string
-  /** For the firm that asks for nothing but the number. */
+  /** Only for the payment company that requires nothing but the card number. */
   is_default: '0' | '1'
 }
 
-/** What the firm calls the code that it has sent. */
+/** Reference of the SMS code that the payment company has sent. */
 export type CodeReference = Record<string, string>
 
 interface FirmCalls {
-  /** Without it the card is bound by its number alone. */
+  /** Sends an SMS code. If missing, the card is bound by its number alone. */
   sendCode?(form: CardForm, firm: CardFirm): Promise<CodeReference>
   bind(form: CardForm, reference: CodeReference, firm: CardFirm): Promise<unknown>
   unbind?(id: number): Promise<unknown>
-  /** How much it wants to know of the identity card and the bank's protocol: everything, or only what counts for the card. */
+  /**
+   * Which fields are required for the identity card and the bank's agreement: all, or only those
+   * that matter for the given card.
+   */
   certificate?: 'full' | 'needed'
-  /** The picture of the banks that it supports. */
+  /** Picture of the supported banks. */
   banks?: string
-  /** What the member reads once the card is bound. */
+  /** Toast after the card has been bound. */
   bound?: { text: string; duration: number }
 }
 
@@ -74,7 +77,7 @@ const quickReference = ({ data }: Awaited<ReturnType<typeof sendBindCardSms>>) =
 })
 const unbindQuick = (id: number) => merchantClient.post('/aggregate_payment/unbindCard', { id })
 
-/** How each firm binds and unbinds a card, by its name. */
+/** Calls that bind and unbind a card, by the payment company's name. */
 export const cardFirms: Record<string, FirmCalls | undefined> = {
   汇聚: {
     async sendCode(form) {

@@ -1,6 +1,6 @@
 import type { Rule } from '@/utils/rules'
 
-/** The share of the price that the customer pays, in whole percent: from 5折 to 95折. */
+/** Validates a discount: the percentage of the price that the customer pays, from 50 to 95. */
 export function discountRules(discount: string): Rule[] {
   const share = parseInt(discount, 10)
   return [

@@ -73,7 +73,7 @@ type Form = typeof blankForm
 type Field = keyof Form
 
 const dates = ['lawyerIdExpired', 'lawyerIdFailure', 'businessExpire', 'businessFailure'] as const
-/** The end of a document that has none. */
+/** Expiry date of documents that do not expire. */
 const never = '2999-12-31'
 
 export function formOf(detail: LocalLifeMerchantDetail) {
@@ -81,7 +81,7 @@ export function formOf(detail: LocalLifeMerchantDetail) {
   for (const field of dates) form[field] = asDate(form[field])
   for (const field of ['merchantType', 'lawyerSex'] as const)
     form[field] &&= String(form[field]).padStart(2, '0')
-  // Photos that come as a list are joined by this, too.
+  // `String` also joins photos that arrive as an array.
   for (const field of ['images', 'is_public'] as const) form[field] = String(form[field])
   form.lawyerWork &&= Number(form.lawyerWork)
   return form
@@ -93,7 +93,7 @@ export const detailOf = (form: Form) => ({
   ),
 })
 
-// ---- the rows ----
+// ---- form rows ----
 
 const legalOccupationOptions = [
   '机关团体企事业单位',
@@ -108,7 +108,9 @@ const legalOccupationOptions = [
   '其他',
 ].map((label, at) => ({ label, value: at + 1 }))
 
-/** `changeable`: also once the merchant has been registered with the bank. */
+/**
+ * `changeable`: the row can be edited even after the merchant has been registered with the bank.
+ */
 type IntakeRow = Row<Form> & { changeable?: boolean }
 const isMicro = (form: Form) => form.merchantType === microMerchant
 

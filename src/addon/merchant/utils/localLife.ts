@@ -8,20 +8,29 @@ import { usePagedList, type PagedList } from '@/hooks/usePagedList'
 import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
 
-/** First come with 0 the newest, 1 those with the most points, 2 with the fewest, 3 the nearest, 4 the farthest. */
+/**
+ * Sort order. First in the list are: 0 the newest, 1 those with the most points, 2 with the fewest
+ * points, 3 the nearest, 4 the farthest.
+ */
 export type LocalLifeSort = 0 | 1 | 2 | 3 | 4
 export interface LocalLife {
   sort: LocalLifeSort
   merchants: PagedList<LocalLifeMerchant>
-  /** What came with the newest rows. */
+  /** Data of the latest response, besides its rows. */
   about?: Partial<LocalLifeMerchants>
   open(merchant: LocalLifeMerchant): unknown
 }
 
-/** Anybody can write a link to a merchant's page: only what a list here has opened may name a number to call, in its text too. */
+/**
+ * Whether a list of this app has opened the merchant's page. Anybody can write a link to it, so
+ * only then may the page show a phone number, or a description that could contain one.
+ */
 export const isOpenedHere = (info?: string) => !!info && getStorage('openedMerchant') === info
 
-/** `locate` tells the place, as "longitude,latitude"; the page says when the list begins. */
+/**
+ * Sortable list of local merchants. `locate` returns the position as "longitude,latitude". The page
+ * starts the first request itself.
+ */
 export function useLocalLife(
   locate: () => Promise<string>,
   keywords: Ref<string> = ref(''),
@@ -38,12 +47,12 @@ export function useLocalLife(
       page,
     })
     about.value = reply.data
-    // The merchant's own page asks nobody.
+    // Store these for the merchant's page, which sends no request.
     setStorage('warning', reply.data?.warning)
     setStorage('show_img', reply.data?.show_img)
     return reply
   }
-  // The server decides how many make a page: only an empty one is the end.
+  // The server determines the page size: only an empty page is the end of the list.
   const merchants = usePagedList(load, {
     key: 'id',
     size: 1,

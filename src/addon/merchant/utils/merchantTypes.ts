@@ -1,6 +1,6 @@
 import { optionsOf } from '@/components/seller/intake'
 
-/** It has no licence, and no company's account. */
+/** Micro merchant, without a business licence or a company bank account. */
 export const microMerchant = '03'
 export const merchantTypeOptions = optionsOf({
   个体商户: '01',

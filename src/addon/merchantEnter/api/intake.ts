@@ -2,7 +2,10 @@ import { merchantClient } from '@/request/partner'
 
 type Numeric = number | string
 
-/** What is sent, under the server's names, their spelling included. `…_expire(d)` is the start of a term, `…_failure` its end. */
+/**
+ * Empty onboarding form. The field names are the server's, including their spelling: `…_expire(d)`
+ * is the start of a validity period, `…_failure` its end.
+ */
 export const blankIntake = {
   business_types: '',
   merchant_manage_id: 0,
@@ -58,9 +61,12 @@ export const blankIntake = {
 }
 export type MerchantIntake = typeof blankIntake
 
-/** One for each tab: 2 locks it. */
+/** Status of each tab of the form; 2: the tab is locked. */
 export type SectionStatus = 'business_status' | 'legal_status' | 'bank_status' | 'info_status'
-/** It also names its company type (`merchant_type_name`) and its regions (`province`, `bank_city` …). */
+/**
+ * Saved form. Also contains the names of the company type (`merchant_type_name`) and of the regions
+ * (`province`, `bank_city` …).
+ */
 export type SavedIntake = Partial<MerchantIntake & Record<SectionStatus, Numeric>> &
   Record<string, unknown>
 
@@ -76,7 +82,7 @@ export const getMerchantType = () =>
   )
 
 export interface MerchantReviewStatus {
-  /** 1 under review, 3 rejected; any other has passed. */
+  /** 1 under review, 3 rejected; any other value: approved. */
   status: Numeric
   /** 0 the business can be opened, 1 waiting, 2 the signing SMS is sent, 3 failed. */
   business_status: Numeric

@@ -18,7 +18,10 @@ import {
 } from '../api/intake'
 import IndustryField from '../components/industry-field.vue'
 
-/** Shown, never sent. A saved record has the regions' names without the ending. */
+/**
+ * Names that are displayed but not sent. In a saved record, those of regions lack the ending
+ * `_name`.
+ */
 const blankNames = {
   merchant_type_name: '',
   business_register_province_name: '',
@@ -58,7 +61,7 @@ export const intakeOf = (form: Form) =>
     Object.keys(blankIntake).map(field => [field, form[field as Field]]),
   ) as MerchantIntake
 
-// ---- the rows ----
+// ---- form rows ----
 
 const licensed = { shown: (form: Form) => form.is_business }
 const optional = { optional: true }
@@ -94,7 +97,10 @@ const pictures = (label: string, slots: PictureSlot<Form>[], more = {}): Row<For
 })
 const photo = (label: string, field: Field, more = {}) =>
   pictures(label, [{ field, albumOnly: true }], more)
-/** `printed`: the fields that it fills, each with its label on the document. */
+/**
+ * Picture slot that fills in the form from a document. `printed` maps each field to its label on
+ * the document.
+ */
 const certificate = (
   field: Field,
   title: string,

@@ -7,7 +7,10 @@ import type { MovieSession, MovieTickets } from '../api'
 export const orderList = { url: '/addon/movie/pages/order/index' } as const
 export const source = ordersOfChannel<MovieTickets>(28)
 
-/** The member's newest orders. What an open form calls unpaid may have been paid in another app since, or closed. */
+/**
+ * Returns the member's latest orders. Also updates forms that still count an order as unpaid: it
+ * may have been paid in another app or closed.
+ */
 export async function recentOrders() {
   const { data } = (
     await source.orders({ page: 1, limit: 20, status: '' }, { silent: true, timeout: 5000 })
@@ -16,7 +19,10 @@ export async function recentOrders() {
   return data
 }
 
-/** Leads to the checkstand of an order, or to the orders where it is paid by now. Answers false where nobody can pay it any more. */
+/**
+ * Opens the checkstand of an order, or the order list if it has already been paid. Returns false if
+ * it can no longer be paid.
+ */
 export async function payOrder(orderNo: string) {
   const order = (await recentOrders().catch(() => [])).find(one => one.orderNo === orderNo)
   if (order && isPaid(order)) await openPage(orderList)
@@ -25,7 +31,7 @@ export async function payOrder(orderNo: string) {
   return true
 }
 
-/** Whether the order holds seats of this showing, paid or not. */
+/** Whether the order contains seats for this showing, paid or not. */
 export function isFor(
   { movieName, cinemaName, showTime }: Partial<MovieSession>,
   order: CpsOrder<MovieTickets>,

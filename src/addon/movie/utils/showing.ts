@@ -6,7 +6,7 @@ export function saleOf({ ticketStatus }: Pick<CinemaShowing, 'ticketStatus'>) {
   return String(ticketStatus) === '0' ? '未开售' : '已售罄'
 }
 
-/** "周六 3月7日 19:30–21:35"; nothing for a time that cannot be read. */
+/** Formats the time as "周六 3月7日 19:30–21:35"; empty if the start is invalid. */
 export function timeLine({ showTime = '', endTime = '' }: Partial<MovieSession>) {
   const [start, end] = [dayjs(showTime), dayjs(endTime)]
   if (!start.isValid()) return ''
@@ -16,5 +16,5 @@ export function timeLine({ showTime = '', endTime = '' }: Partial<MovieSession>)
 export const isFree = ({ status }: MovieSeat) => Number(status) === 1
 
 const dateIn = (day = '') => day.replace(/^\D+(?=\d)/, '')
-/** Past midnight "后天1月2日" is "明天1月2日". */
+/** Compares only the dates: after midnight, the server's "后天1月2日" becomes "明天1月2日". */
 export const isSameDay = (one: string, other?: string) => dateIn(one) === dateIn(other)

@@ -4,11 +4,11 @@ import type { ApiReply } from '@/request/client'
 import { fromFen } from '@/utils/money'
 
 export interface CheckstandOrder extends CpsPayOrder {
-  /** Decides which ways to pay are offered. */
+  /** Determines which payment methods are offered. */
   channel: string
-  /** Goes with the payment. */
+  /** Sent with the payment. */
   payOrderChannel: string
-  /** The only way that it can be paid with. */
+  /** The only payment method with which this order can be paid. */
   way?: string
   /** In unix seconds. */
   deadline?: number
@@ -40,13 +40,16 @@ async function lookUp(orderNo: string, tradeNo?: string): Promise<CpsPayOrder> {
   try {
     return (await getCpsPayOrder({ orderNo, tradeNo })).data
   } catch (failure) {
-    // Refused, it may be paid all the same.
+    // Even if the server rejects the lookup, it may accept a payment. Rethrow only if the member
+    // must sign in, or without a response.
     if (Number((failure as ApiReply).code ?? 401) === 401) throw failure
     return { orderNo, payAmount: '', resultPageUrl: '' }
   }
 }
 
-/** The order that the checkstand was opened for; which kind it is the keys of the query tell. */
+/**
+ * Returns the order for which the checkstand was opened. The keys of the query determine its kind.
+ */
 export async function findOrder(query: Query): Promise<CheckstandOrder | undefined> {
   const {
     product,

@@ -7,7 +7,7 @@ import type { CheckstandMold } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
 import { openPaymentCode } from '@/utils/paymentCode'
 
-/** Where a paid order is shown. */
+/** Page that shows a paid order, by service. */
 const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
   locallife: '/addon/merchant/pages/result/result',
   ticket: '/addon/scenic_area/pages/myOrder/index',
@@ -23,7 +23,7 @@ const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
   teethClean: '/addon/teethClean/pages/order/index',
   live: '/addon/cps/pages/living_payment/order/index',
 }
-/** Services that share one list of orders. */
+/** Services that share an order page, with its `channel` parameter. */
 const channels: Record<string, string> = {
   dryCleaningShop: 'dry-cleaned',
   freshFlower: 'fresh-flower',
@@ -35,7 +35,7 @@ async function openConsultation(isStillHere: (delay: number) => Promise<boolean>
   if (Number(data.code) === 1) await leaveFor(data.data)
 }
 
-/** What follows a payment at the checkstand. */
+/** Opens the page that follows a payment at the checkstand. */
 export async function payResultRoute(
   mold: string,
   { orderNo, resultPageUrl }: CpsPayOrder,

@@ -4,7 +4,10 @@ import { getPerformanceList, type PerformanceQuery } from '../api'
 type Filter = Partial<PerformanceQuery>
 const all = { city_name: '', city_code: '', show_name: '', status: '', project_type: '' } as const
 
-/** The search by name asks for longer pages under another name, and only once a name is there. */
+/**
+ * Paged list of shows. The search by name loads larger pages, sends their size as `limit`, and
+ * starts only when a name has been entered.
+ */
 export const useShows = (filter: () => Filter | Promise<Filter>, { byName = false } = {}) =>
   usePagedList(async page => getPerformanceList({ ...all, ...(await filter()), ...page }), {
     rows: ({ data }) => data?.records,

@@ -1,14 +1,16 @@
 import { getStorage } from '@/platform/storage'
 import { getPerformanceInfo, type PerformanceDetail } from '../api'
 
-/** What the show's page leaves for the order form. */
+/** Data that the show's page stores for the order form. */
 export interface CreateInfo {
   time: string
   price: number | string
   enterRule?: string
 }
 
-/** The show that a list has left in the storage; a link that names another one asks the server for it. */
+/**
+ * Returns the show that a list has stored, or loads the one with the given id if it is another one.
+ */
 export async function chosenShow(id?: string): Promise<{ data: PerformanceDetail | undefined }> {
   const kept = getStorage('performanceDetail') || undefined
   return !id || String(kept?.id) === id ? { data: kept } : getPerformanceInfo(id)

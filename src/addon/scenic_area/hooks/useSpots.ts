@@ -3,7 +3,7 @@ import { getScenicList, getTicketProductList, type SpotQuery } from '../api'
 
 type Filter = Omit<SpotQuery, 'page' | 'size'>
 
-/** The list type "1" has spots, any other ticket products. */
+/** Paged list of spots (type "1") or ticket products (any other type). */
 export const useSpots = (
   type: string,
   filter: (page: number) => Filter | Promise<Filter>,

@@ -2,10 +2,10 @@ import dayjs from 'dayjs'
 import { serverTime } from '@/utils/time'
 import type { TicketPriceDay, TicketTimeSlot } from '../api'
 
-/** How far ahead a ticket can be booked. */
+/** Number of days for which tickets can be booked in advance. */
 export const pricedDays = 15
 
-/** Without a date today's, in China. */
+/** Formats a date; by default today's date in China. */
 export const dateText = (date?: Date) => dayjs(date ?? serverTime()).format('YYYY-MM-DD')
 export const isClosed = (day: TicketPriceDay) => !day.time_list?.length
 export const isFree = ({ stock }: TicketTimeSlot) => Number(stock) > 0

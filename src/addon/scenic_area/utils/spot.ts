@@ -1,7 +1,7 @@
 import type { Query } from '@/platform/urls'
 import type { SpotRow } from '../api'
 
-/** A text of `from` characters or more keeps its first ones. */
+/** Shortens a text of at least `from` characters to its first `keep` characters. */
 export const shortened = (text: string | undefined, keep: number, from = keep + 1) =>
   text && text.length >= from ? `${text.slice(0, keep)}...` : (text ?? '')
 
@@ -11,7 +11,10 @@ export const picturesOf = ({ coverImageUrl }: Pick<SpotRow, 'coverImageUrl'>) =>
 export const hasDistance = ({ distance }: Pick<SpotRow, 'distance'>) =>
   distance != null && distance !== ''
 
-/** Empty coordinates count: a spot also opens for a member without a position. */
+/**
+ * Returns the query for loading a spot, or undefined if a part is missing. Coordinates may be
+ * empty, because a spot also opens if the member's position is unknown.
+ */
 export const spotQuery = (scenic_id: string | undefined, { longitude, latitude }: Query) =>
   scenic_id && longitude !== undefined && latitude !== undefined
     ? { scenic_id, longitude, latitude }

@@ -6,16 +6,19 @@ import { adoptPageToken } from '@/utils/session'
 import { keepPosition } from '@/utils/whereAmI'
 import { getTeethCleaningStationList } from '../api'
 
-/** The stores in the city of the page's `location`, else in the phone's. */
+/** Loads the stores in the city of the page's `location`, by default of the phone's location. */
 export function useStations(name = () => '') {
   const { query } = usePage()
   const { location, token } = query
   adoptPageToken(query)
 
   const place = usePlace({ location, keep: true })
-  // Distances are measured from the phone, also around a picked place.
+  // Distances are measured from the phone, even if another place has been picked.
   const phone = location ? keepPosition() : undefined
-  /** Whoever pulls down or searches gets an answer without a city too. */
+  /**
+   * Whether to report an unknown city as a failure. After a pull-down or a search, the request is
+   * sent even without a city.
+   */
   let needsCity = true
 
   const stations = useLoad(async () => {
@@ -39,7 +42,7 @@ export function useStations(name = () => '') {
   onPullDownRefresh(restart)
   onReachBottom(() => stations.phase === 'content' && stations.reload())
 
-  /** Opened from outside, the page does not lead on into the app. */
+  /** A page that was opened from outside must not continue to the app's home page. */
   const back = () => (token || location ? navigateBack() : goBack())
   return { stations, place, restart, back }
 }

@@ -6,10 +6,13 @@ export const maskPhone = (phone?: string | null) =>
 export const maskIdCard = (idCard?: string | null) =>
   String(idCard ?? '').replace(/^(\d{4})\d+(\d\d[\dX])$/i, '$1** ******** *$2')
 
-/** Hands the chosen person, null for nobody, to the store's page below the list of persons. */
+/** Hands the selected person (null for none) to the store's page below the list of persons. */
 export const givePerson = (person: CpsMember | null) =>
   setStorage('teethCleanInfo', JSON.stringify(person))
-/** Who has been handed over, masked; it counts once. */
+/**
+ * Returns the person that was handed over, with masked numbers, and removes it from the storage;
+ * undefined if there was none.
+ */
 export function takePerson(): CpsMember | null | undefined {
   const text = getStorage('teethCleanInfo')
   if (!text) return

@@ -14,7 +14,7 @@ it.each([
   ]).toEqual([cell, moves, time])
 })
 
-it('finds the cell of a prize, and any empty one for a miss', () => {
+it('finds the cell of a prize, and a random empty cell if nothing was won', () => {
   const ids = [4, -1, '9', -1, 9]
   expect([
     getPrizeCellIndex(9, ids),
@@ -26,7 +26,7 @@ it('finds the cell of a prize, and any empty one for a miss', () => {
   )
 })
 
-it("writes China's hours wherever the phone is, and midnight as 24 only at the end", () => {
+it("formats hours in China's time zone, with midnight as 24 only for the end", () => {
   vi.stubEnv('TZ', 'America/New_York')
   expect(formatActivityTime('2024-05-01 00:00:00', '2024-05-02 00:00:00')).toBe(
     '2024-05-01 0点 至 2024-05-02 24点',

@@ -13,7 +13,10 @@ function hourText(text: string, isEnd = false) {
 export const formatActivityTime = (start: string, end: string) =>
   `${hourText(start)} 至 ${hourText(end, true)}`
 
-/** The cell to stop on, or -1. A draw without a prize (-1) stops on any of the empty cells. */
+/**
+ * Returns the index of the cell to stop on, or -1. Without a prize (`awardId` -1), this is a random
+ * empty cell.
+ */
 export function getPrizeCellIndex(awardId: Id, ids?: Id[]): number {
   const places = (ids ?? []).flatMap((id, index) => (Number(id) === Number(awardId) ? index : []))
   return places[Number(awardId) === -1 ? Math.floor(Math.random() * places.length) : 0] ?? -1
@@ -26,7 +29,10 @@ export function maskName(name?: string | null) {
 
 const cells = 8
 const maxRing = 6
-/** The highlight's way to a cell, or else to the last one: each cell that it lights, and for how many milliseconds. */
+/**
+ * Returns the steps of the highlight to a cell (to the last one if the index is invalid): the index
+ * of each lit cell, and its duration in ms.
+ */
 export function highlightSteps(resultIndex: number) {
   const moves =
     (maxRing - 1) * cells + (resultIndex >= 0 && resultIndex < cells ? resultIndex : cells - 1)

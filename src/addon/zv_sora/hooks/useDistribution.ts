@@ -3,7 +3,9 @@ import { getStorage } from '@/platform/storage'
 import { useMemberStore } from '@/stores/member'
 import { bindDistributor, getDistributionInfo } from '../api'
 
-/** What the member's promotion has brought. The server hears on the way who has invited the member. */
+/**
+ * Loads the results of the member's referrals. Also reports to the server who invited the member.
+ */
 export function useDistribution() {
   const member = useMemberStore()
   const pid = Number(getStorage('pid'))

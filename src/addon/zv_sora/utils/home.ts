@@ -1,7 +1,10 @@
 import { emit, pageStack } from '@/platform/pages'
 import { openPage } from '@/utils/navigation'
 
-/** The area's home closes every page: a form that has been begun holds it back. */
+/**
+ * Opens the home page, which closes all other pages. A form with unsaved changes prevents this and
+ * asks first.
+ */
 export function openHome() {
   const isHeld = pageStack.value
     .toReversed()

@@ -4,7 +4,7 @@ import { deleteVideoJob, getVideoJob, queryVideoJob, type VideoJob } from '../ap
 
 interface JobState {
   text: string
-  /** Of its tag. */
+  /** Colour of the status tag. */
   type?: 'primary' | 'success' | 'danger'
 }
 const failed: JobState = { text: '失败', type: 'danger' }
@@ -18,14 +18,17 @@ export const stateOf = ({ state }: VideoJob): JobState => states[state] ?? { tex
 export const isRunning = ({ state }: VideoJob) => Number(state) === 0
 export const isPlayable = ({ state, file_url }: VideoJob) => Number(state) === 1 && !!file_url
 
-/** Lets the server ask how the video stands. The member sees it once the page has loaded anew. */
+/** Makes the server update the video's status. The page must load the video again to show it. */
 export async function refreshJob({ id }: VideoJob) {
   showLoading('正在刷新...')
   await queryVideoJob(id).finally(hideLoading)
   showToast('刷新成功', { icon: 'success' })
 }
 
-/** The same in a list. A sheet that shows the job needs its new state from the job itself: the list may hold running ones only. */
+/**
+ * Updates a video in a list. If a sheet shows the video, it is loaded separately: a list of running
+ * videos may no longer contain it.
+ */
 export async function refreshRow(
   job: VideoJob,
   list: { refresh(): Promise<unknown> },
@@ -36,7 +39,7 @@ export async function refreshRow(
   if (isShown()) Object.assign(job, (await getVideoJob(job.id)).data)
 }
 
-/** Whether it is gone. */
+/** Deletes the video if the member confirms it. Returns whether it was deleted. */
 export async function removeJob({ id }: VideoJob): Promise<boolean> {
   if (!(await confirm('确定删除吗？该操作不可撤销', { title: '确认删除', confirmText: '删除' })))
     return false
