@@ -2,7 +2,7 @@ import type { Id } from '@/api/types'
 import type { CpsBasketItem } from '@/components/basket/basket'
 import { cpsGet, partnerClient } from '@/request/partner'
 
-// Each of these calls returns the URL of a partner's website.
+// The next three calls return the URL of a partner's website.
 type Place = { longitude?: number | string; latitude?: number | string }
 /** Business travel. Code 1002: the member's identity has not been verified. */
 export const getTravelUrl = () =>

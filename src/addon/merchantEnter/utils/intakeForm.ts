@@ -19,8 +19,8 @@ import {
 import IndustryField from '../components/industry-field.vue'
 
 /**
- * Names that are displayed but not sent. In a saved record, those of regions lack the ending
- * `_name`.
+ * Names that are displayed but not sent. A saved record has the names of regions in fields without
+ * the ending `_name`.
  */
 const blankNames = {
   merchant_type_name: '',
