@@ -59,8 +59,8 @@ it('adds, changes and deletes addresses in the address book, and updates the def
   await vi.waitFor(() => expect(marks()).toEqual(['true', 'false']))
 })
 
-// Without a type, an address with coordinates is one on the map, and any other (林爷爷's) one for
-// express delivery.
+// An address without a type counts as a place on the map if it has coordinates, otherwise as one
+// for express delivery. The address of 林爷爷 has none.
 it.each([
   ['', [undefined, 'address'], ['岚小栖', '林爷爷']],
   ['?source=x', [undefined, undefined], ['林爷爷']],

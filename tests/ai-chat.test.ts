@@ -252,8 +252,8 @@ it('shows the free uses again on the next visit, but not on the way back from a 
   await seeNot('剩余3次')
   const { switchTab } = await import('@/platform/pages')
   for (const tab of ['/addon/shop/pages/member/index', '/addon/shop/pages/ai/home/index']) {
-    // The click marks the switch as the member's own step, not as a consequence of another page's
-    // response.
+    // Click first: without it, the app could take the switch for a consequence of an old response,
+    // and ignore it.
     dispatchEvent(new MouseEvent('click'))
     await switchTab(tab)
   }

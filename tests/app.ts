@@ -144,8 +144,8 @@ export const press = async (label: string) =>
   tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
 
 /**
- * Goes back as the back arrow does; "navigateBack" also skips open layers. The click marks this as
- * the member's own step.
+ * Goes back like the back arrow; "navigateBack" also skips open layers. Clicks first, as the app
+ * ignores navigation that follows from a response to a page already left.
  */
 export async function goBack(how: 'goBack' | 'navigateBack' = 'goBack') {
   const pages = await import('@/platform/pages')
@@ -175,8 +175,8 @@ export const onPage = (path: string) =>
   }, patience)
 
 /**
- * Orders without getting a response. The checkstand must open anyway, and again for the same order
- * if the form is unchanged.
+ * Submits an order whose response gets lost. The checkstand must open anyway, and show the same
+ * order again if the form is unchanged.
  */
 export async function orderOnce(button: string, path: string) {
   const before = made().length

@@ -9,7 +9,7 @@ const number = '6225880012345678'
 async function fillCard() {
   await tap('是')
   await tap('银行卡类型')
-  // 平安银行 only offers credit cards.
+  // Choose another bank than 平安银行, which only has credit cards.
   await see('平安银行')
   await tap('招商银行')
   await type('请输入卡号', number)

@@ -83,14 +83,14 @@ it('orders, pays and tracks flowers, also after an address was edited during the
 })
 
 it('shows no laundry of another category, creates one order for two addresses, and then empties the basket', async () => {
-  // Local times that are already over may still lie ahead in China, and the other way round.
+  // Time slots are in Chinese time: one that seems to be over in New York may still lie ahead, and
+  // the other way round.
   vi.stubEnv('TZ', 'America/New_York')
   const release = holdAnswer('cate_id=1')
   await openApp('/addon/dryCleaningShop/pages/goods/category')
   await tap('鞋子')
   await see('运动鞋清洗')
   release()
-  // Add an item and remove it again.
   await add('小白鞋去黄')
   await press('减少')
   await add('运动鞋清洗')

@@ -6,7 +6,7 @@ import { goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, 
 const area = '/addon/cjszr/pages'
 const demo = 1001
 
-/** What the phone's picker, microphone and WeChat would give. */
+/** What the simulated file picker and recorder return. */
 const phone = vi.hoisted(() => ({
   file: undefined as File | undefined,
   seconds: 20,
@@ -42,7 +42,7 @@ async function tapTwice(text: string) {
   await tap(target)
 }
 
-it('clones an avatar from a fitting video, and from no other than the one that is shown', async () => {
+it('clones an avatar only from a suitable video, and only from the one on display', async () => {
   const points = digital.points[demo]
   const count = digital.avatars.length
   await openApp(`${area}/clone/video`)
@@ -96,7 +96,7 @@ it('clones an avatar from a fitting video, and from no other than the one that i
   await see('新形象尚未克隆完成')
   await tap('查看我的形象')
   await see('我的分身')
-  // Nobody waits for one that has failed.
+  // The notice about an unfinished avatar must disappear if cloning has failed.
   clone.current_status = 'failed'
   await goBack()
   await seeNot('新形象尚未克隆完成')
@@ -107,7 +107,7 @@ it('clones an avatar from a fitting video, and from no other than the one that i
   )
 })
 
-it('clones a voice from a recording, which stays until it has been stored', async () => {
+it('clones a voice from a recording, and keeps the recording until it has been uploaded', async () => {
   digital.voices = digital.voices.filter(({ model }) => model !== 'Pro')
   const count = digital.voices.length
   await openApp(`${area}/assets/index?id=3`)
@@ -117,7 +117,7 @@ it('clones a voice from a recording, which stays until it has been stored', asyn
   await tap('高仿真克隆')
   await onPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
 
-  // The file of a recording that was given up comes late.
+  // The file of a cancelled recording arrives late.
   let arrive!: (recording: unknown) => void
   phone.recorded = new Promise(resolve => (arrive = resolve))
   await tap(await button('开始录音'))
@@ -156,7 +156,7 @@ it('clones a voice from a recording, which stays until it has been stored', asyn
   await see('已失败')
 })
 
-it('leads to the voice whose answer was lost', async () => {
+it('leads to a cloned voice that got no response', async () => {
   await openApp(`${area}/clone/voice_submit?type=3D&detuct=15`)
   await type('请输入声音克隆标题', '没有答复的声音')
   phone.file = new File(['x'], 'mine.mp3')
@@ -174,14 +174,14 @@ it('leads to the voice whose answer was lost', async () => {
   await openApp(`${area}/merge/voice`)
   await tap('查看克隆进度')
   await see('克隆中')
-  // Nobody waits for a voice that has failed.
+  // After a failure, the page offers to clone a voice instead of showing the progress.
   digital.voices[0].status = 'failed'
   await goBack()
   await see('立即复刻声音')
   digital.voices = others
 })
 
-it('lists avatars and voices by model with how far they are, and deletes the one that was meant', async () => {
+it('lists avatars and voices by model with their status, and deletes only the selected one', async () => {
   digital.settings.avatar_model_pro = 0
   await openApp(`${area}/assets/index`)
   for (const state of ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜'])
@@ -209,7 +209,7 @@ it('lists avatars and voices by model with how far they are, and deletes the one
   expect(digital.voices.some(({ title }) => title === '英文旁白')).toBe(false)
 })
 
-it('asks again for the models and the points that did not come', async () => {
+it('reloads models and points that failed to load', async () => {
   refuseOnce('voice_model_list', '服务繁忙')
   await openApp(`${area}/assets/index`)
   await tap('型号加载失败')
@@ -223,7 +223,7 @@ it('asks again for the models and the points that did not come', async () => {
   await see('点数说明：')
 })
 
-it('sells points, which are there when WeChat has taken the payment, and tells what became of them', async () => {
+it('sells points, adds them once WeChat has received the payment, and lists how they were used', async () => {
   const points = digital.points[demo]
   await openApp(`${area}/member/index`)
   await tap('剩余点数')

@@ -89,7 +89,8 @@ it('returns the focus to the layer or page below when automatically opened dialo
   await press('关闭')
   await tap('确定')
   await seeFocus('[data-page]')
-  // On an iPhone, a tapped button does not get the focus.
+  // On an iPhone, a tapped button does not get the focus, but it must get it when the dialog
+  // closes.
   await tap('女装')
   showModal({ content: '登录已过期' })
   await seeFocus('[aria-label=登录已过期]')

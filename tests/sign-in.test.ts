@@ -20,7 +20,8 @@ const back = () =>
   tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
 
 it('signs in with a password, creates a missing cloud account and opens the member tab', async () => {
-  // A link to an external website required the sign-in. The app cannot return to that.
+  // A link to an external website required the sign-in. The app cannot return there, and opens the
+  // member tab.
   keep('loginBack', { url: 'https://lanxi.example/' })
   await visit(
     '/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=',

@@ -105,7 +105,7 @@ it('renders the home tab without layout shifts, on the first visit and on the ne
 it('restores the scroll position, and lets the back key close a popup first', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
-  // Limit this to one page: the page being left shows the same texts while it slides out.
+  // Search only this page: another one that is sliding out may still show the same texts.
   const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
   await goods.tap({ trial: true })
@@ -217,7 +217,7 @@ it('offers a reload if the first script fails to load', async () => {
 it('loads missing code with the next tap, and keeps the input on the page below', async () => {
   const phone = await openSignedIn('/addon/zv_sora/pages/create')
   await fill(phone, '请输入描述', '茶园的晨雾')
-  // Fail twice, as the app itself tries twice.
+  // Fail the first two requests, which the app sends by itself.
   await phone.route(/assets.package-/, route => route.abort(), { times: 2 })
   await tap(phone, '去充值')
   await tap(phone, '加载失败，点击重试')
