@@ -2,7 +2,7 @@ import { isAndroid, isPhone } from './system'
 
 const albumName = '岚栖优选'
 
-/** Why something did not get into the album: the member refused, there was no room for it, or it did not arrive. */
+/** Error of a failed save: no permission, an error while writing the file, or a failed download. */
 export interface AlbumFailure {
   code?: 'accessDenied' | 'filesystemError' | 'argumentError' | 'downloadError'
 }
@@ -21,7 +21,8 @@ const asDataUrl = (file: Blob) =>
   })
 
 async function download(url: string, fileName: string) {
-  // A browser lets no page read the files of some hosts: it shows them, and the member keeps them from there.
+  // Hosts without CORS headers do not let the app read their files: open the file in a new tab,
+  // from which the member can save it.
   const file = await load(url).catch((failure: AlbumFailure): undefined => {
     if (failure.code || !navigator.onLine) throw failure
   })
@@ -37,8 +38,9 @@ async function download(url: string, fileName: string) {
 }
 
 /**
- * Saves a picture or video to the phone's album; a browser takes it into its downloads. Answers where it is now, and
- * rejects with an `AlbumFailure`.
+ * Saves a picture or video to the phone's album, or in a browser to the downloads. Returns where
+ * the file was saved, or undefined if the browser only opened it in a new tab. Rejects with an
+ * `AlbumFailure`.
  */
 export async function saveToAlbum(
   url: string,
@@ -49,11 +51,12 @@ export async function saveToAlbum(
   const { Media } = await import('@capacitor-community/media')
   const find = async () =>
     (await Media.getAlbums()).albums.find(({ name }) => name === albumName)?.identifier
-  // Only Android asks where to.
+  // Only Android requires an album; an iPhone saves to its photo library.
   if (isAndroid && !(await find())) await Media.createAlbum({ name: albumName })
   const albumIdentifier = isAndroid ? await find() : undefined
   if (kind === 'photo') await Media.savePhoto({ path: url, albumIdentifier, fileName })
-  // On iOS the plug-in ends the app when a video does not arrive.
+  // On iOS the plug-in crashes the app if its download of a video fails, so download the video
+  // here.
   else
     await Media.saveVideo({
       path: isAndroid ? url : await asDataUrl(await load(url)),

@@ -1,3 +1,3 @@
-/** Never ends in half an emoji, which every screen shows as a question mark. */
+/** Truncates a text without cutting an emoji in half, which would show as a question mark. */
 export const beginningOf = (text: string, length: number) =>
   text.slice(0, length).replace(/\p{Cs}$/u, '')

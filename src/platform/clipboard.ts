@@ -9,7 +9,8 @@ export async function writeClipboard(text: string) {
   try {
     return await navigator.clipboard.writeText(text)
   } catch {
-    // Browsers keep the clipboard from pages that came over plain http, other apps' web views from all: an older way is left.
+    // The Clipboard API is not available over plain HTTP, nor in other apps' web views: fall back
+    // to `execCommand`.
   }
   const before = document.activeElement as HTMLElement | null
   const field = document.createElement('textarea')
@@ -22,7 +23,7 @@ export async function writeClipboard(text: string) {
   if (!done) throw new Error('复制失败')
 }
 
-/** Copies and tells the member how it went. */
+/** Copies a text and shows a toast with the result. */
 export async function copyToClipboard(text: string, callback?: () => void, done = '复制成功') {
   try {
     await writeClipboard(text)

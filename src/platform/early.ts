@@ -1,15 +1,18 @@
 declare global {
   interface Window {
-    /** Replies that are on their way, by their address. */
+    /** Responses requested before the app's own code has loaded, by URL. */
     early?: Record<string, Promise<string>>
-    /** Done when all of them have come; set on a first visit, which has nothing else to show. */
+    /**
+     * Settles when all these responses have arrived. Only set on a first visit, which has no cached
+     * content to show.
+     */
     earlyReplies?: Promise<unknown>
   }
 }
 
 /**
- * Asks for what the home tab shows while the app's own code still loads. It is written into the page's HTML as it
- * stands, so that it may use nothing from outside itself.
+ * Requests the home tab's data while the app's own code is still loading. The build copies the
+ * source of this function into the HTML page, so it must not use anything defined outside of it.
  */
 export function askEarly(base: string, api: string, siteId: string) {
   if (!['', 'addon/shop/pages/goods/cart'].some(path => location.pathname === base + path)) return
@@ -34,7 +37,8 @@ export function askEarly(base: string, api: string, siteId: string) {
   ) {
     const url = `${host}/api/saas_${path}`
     early[url] = fetch(url, { headers, cache: 'no-store' }).then(reply => reply.text())
-    // The pictures that are seen first come with them; later visits have them. What goes wrong here shows when the app asks.
+    // On a first visit also load the pictures at the top of the page; later visits have them
+    // cached. Errors are ignored here, because the app handles them when it reads the response.
     if (isFirstVisit)
       early[url]
         .then(reply =>
@@ -59,7 +63,7 @@ export function askEarly(base: string, api: string, siteId: string) {
   ask('supply_chain/categorySearch?level=1&name=', main)
   ask('supply_chain/getpages?page=1&limit=10&goods_category=0&order=&sort=', main)
   if (!isFirstVisit) return
-  // Until the replies come, the line is free for the pictures that the app carries.
+  // The connection is idle until the responses arrive: load the pictures that ship with the app.
   const titles = ['chaojipingpai', 'chaoji', 'lanqi', 'announcement-icon', 'e-right'].map(
     name => `shop/cart/${name}`,
   )
@@ -68,14 +72,17 @@ export function askEarly(base: string, api: string, siteId: string) {
   window.earlyReplies = Promise.allSettled(Object.values(early))
 }
 
-/** The reply that is on its way already, for whoever asks for the same thing first. */
+/** Returns the early response for a URL, but only once: later requests must get fresh data. */
 export function takeEarly(url: string): Promise<string> | undefined {
   const reply = window.early?.[url]
   delete window.early?.[url]
   return reply
 }
 
-/** A moment for the replies that have arrived: their pictures then travel while the app draws, and it draws only once. */
+/**
+ * Waits up to 100 ms for the early responses of a first visit, so that the app renders only once,
+ * with its data, while the pictures are already loading.
+ */
 export const earlyReplies = () =>
   window.earlyReplies &&
   Promise.race([window.earlyReplies, new Promise(done => setTimeout(done, 100))])

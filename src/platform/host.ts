@@ -4,26 +4,29 @@ import { tellHost } from './outside'
 import { isPhone } from './system'
 import { parseQuery } from './urls'
 
-// Named events between this app and a host app that shows it travel both ways as `{ event, data }`.
+// A host app can embed this app. Both exchange events of the form `{ event, data }`.
 
 export const hostSettings = {
-  /** What the host knows this app by. */
+  /** ID of this app at the host app. */
   CLIENT_ID: (import.meta.env.VITE_HOST_CLIENT_ID as string) || '',
   HOST_HIDE_EVENT: (import.meta.env.VITE_HOST_HIDE_EVENT as string) || 'app_hide',
 }
 
 export const sendHostEvent = (event: string, data: object = {}) => tellHost({ event, data })
 
-/** Whether a host app shows this one, in its web view or in a frame. */
+/** Whether a host app embeds this app, in a web view or an iframe. */
 export const isInHost = () => 'mobileApp' in window || parent !== window
 
 function isFromHost({ source, origin }: MessageEvent) {
-  // A web view's owner posts from within the page itself.
+  // The owner of a web view posts its messages from within the page itself.
   if ('mobileApp' in window) return source === window
   return parent !== window && source === parent && hostOrigins.includes(origin)
 }
 
-/** Hears one kind of event for as long as the component lives. Other windows and frames are not believed. */
+/**
+ * Handles one kind of host event until the component unmounts. Messages from other windows and
+ * frames are ignored.
+ */
 export function onHostEvent(event: string, handler: (data: unknown) => unknown) {
   useEventListener(
     window,
@@ -32,7 +35,10 @@ export function onHostEvent(event: string, handler: (data: unknown) => unknown) 
   )
 }
 
-/** The `arguments` of the link that started the app, else its query as JSON; undefined in a browser, which has none. */
+/**
+ * Returns the `arguments` parameter of the link that launched the app, or its whole query as JSON
+ * if that is missing. Undefined in a browser, which has no launch link.
+ */
 export async function getLaunchArguments(): Promise<string | undefined> {
   if (!isPhone) return
   const { App } = await import('@capacitor/app')

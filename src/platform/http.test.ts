@@ -4,19 +4,15 @@ import { clockAhead, send } from './http'
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['asked for now', undefined, 1],
-  ['that began early', () => new Promise<string>(() => {}), 0],
-  [
-    'that began early and was lost',
-    () => new Promise<string>((_, fail) => setTimeout(fail, 2000)),
-    1,
-  ],
+  ['new request', undefined, 1],
+  ['early request, still pending', () => new Promise<string>(() => {}), 0],
+  ['early request that failed', () => new Promise<string>((_, fail) => setTimeout(fail, 2000)), 1],
 ])(
-  'gives up when the time is over, also where the phone cannot stop a request: one %s',
+  'rejects after the timeout, even if the phone cannot abort requests: %s',
   async (_, early, times) => {
     vi.useFakeTimers()
     if (early) window.early = { '/x?': early() }
-    // Older phones have neither.
+    // Web views of older phones lack both methods.
     Object.assign(AbortSignal, { timeout: undefined, any: undefined })
     const request = vi.fn<typeof fetch>(() => new Promise(() => {}))
     vi.stubGlobal('fetch', request)
@@ -38,26 +34,29 @@ it.each([
   ['one that was lost before the app was there', { method: 'GET' }, false, true, 1],
   ['a POST', { method: 'POST' }, true, false, 1],
   ['a POST that only reads', { method: 'POST', isRead: true }, true, false, 2],
-] as const)('sends %s as often as it may', async (_, call, isAway, isEarly, times) => {
-  if (isEarly) window.early = { '/x?': Promise.reject() }
-  const request = vi.fn<typeof fetch>(async () => {
-    if (isAway) document.dispatchEvent(new Event('visibilitychange'))
-    throw new TypeError('lost')
-  })
-  vi.stubGlobal('fetch', request)
-  await send('/x', call).catch(() => {})
-  expect(request).toHaveBeenCalledTimes(times)
-})
+] as const)(
+  'repeats only reads that were lost while the app was in the background: %s',
+  async (_, call, isAway, isEarly, times) => {
+    if (isEarly) window.early = { '/x?': Promise.reject() }
+    const request = vi.fn<typeof fetch>(async () => {
+      if (isAway) document.dispatchEvent(new Event('visibilitychange'))
+      throw new TypeError('lost')
+    })
+    vi.stubGlobal('fetch', request)
+    await send('/x', call).catch(() => {})
+    expect(request).toHaveBeenCalledTimes(times)
+  },
+)
 
 it.each([
   ['JSON', '{"code":0}', { code: 0 }],
   ['text', '<h1>Bad Gateway</h1>', '<h1>Bad Gateway</h1>'],
-])('hands back %s, whatever the status', async (_, body, result) => {
+])('returns the body as %s, whatever the status', async (_, body, result) => {
   vi.stubGlobal('fetch', async () => new Response(body, { status: 502 }))
   expect(await send('/x', { method: 'GET' })).toEqual(result)
 })
 
-it("learns from its answers how far the server's clock is from the phone's", async () => {
+it("derives the offset of the server's clock from responses, ignoring differences that latency explains", async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T08:00Z') })
   const learnt = []
   for (const [written, took] of [
@@ -80,23 +79,23 @@ it("learns from its answers how far the server's clock is from the phone's", asy
 const megabyte = 1024 * 1024
 it.each<[string, { size: number; isAdmitted?: boolean; isOffline?: boolean }, unknown]>([
   [
-    'the web view’s own way where the server admits it',
+    'through the web view if the server allows its origin',
     { size: 30 * megabyte, isAdmitted: true },
     'own',
   ],
-  ['as text where it does not', { size: megabyte }, 'shell'],
+  ['as text through the shell if the server does not', { size: megabyte }, 'shell'],
   [
-    'not at all when it is too large for that',
+    'not at all if it is too large to be sent as text',
     { size: 30 * megabyte },
     { code: 0, msg: '文件不能超过20M，请压缩后重试' },
   ],
   [
-    'not at all without a line',
+    'not at all while offline',
     { size: 30 * megabyte, isOffline: true },
     { errMsg: 'request:fail' },
   ],
 ])(
-  'a phone sends a file %s',
+  'uploads a file from a phone %s',
   async (_, { size, isAdmitted = false, isOffline = false }, outcome) => {
     vi.resetModules()
     vi.doMock('./system', () => ({ isPhone: true }))
@@ -129,18 +128,21 @@ it.each([
   [{ method: 'GET', data: { a: 1 } }, '/x?y=1&a=1', undefined, undefined],
   [{ method: 'DELETE', data: { ids: [7] } }, '/x?y=1&ids[0]=7', undefined, undefined],
   [{ method: 'PUT', data: { a: 1 } }, '/x?y=1', '{"a":1}', 'application/json'],
-  // The browser names the type itself, with the boundary between the parts.
+  // The browser sets the content type itself, because it includes the boundary between the parts.
   [{ method: 'POST', form }, '/x?y=1', form, undefined],
-] as const)('sends %o where the server looks for it', async (request, url, body, type) => {
-  const sent = vi.fn<typeof fetch>(async () => new Response('1'))
-  vi.stubGlobal('fetch', sent)
-  await send('/x?y=1', { ...request, header: { token: 'T' } })
-  const [address, { body: sentBody, headers, cache } = {}] = sent.mock.lastCall!
-  expect([address, sentBody, headers]).toEqual([
-    url,
-    body,
-    { token: 'T', ...(type && { 'Content-Type': type }) },
-  ])
-  // Nobody keeps the answer to a form.
-  expect(cache).toBe(body === form ? undefined : 'no-store')
-})
+] as const)(
+  'sends the data of %o in the query or in the body, depending on the method',
+  async (request, url, body, type) => {
+    const sent = vi.fn<typeof fetch>(async () => new Response('1'))
+    vi.stubGlobal('fetch', sent)
+    await send('/x?y=1', { ...request, header: { token: 'T' } })
+    const [address, { body: sentBody, headers, cache } = {}] = sent.mock.lastCall!
+    expect([address, sentBody, headers]).toEqual([
+      url,
+      body,
+      { token: 'T', ...(type && { 'Content-Type': type }) },
+    ])
+    // Uploads need no `no-store`: browsers do not cache the response to a form.
+    expect(cache).toBe(body === form ? undefined : 'no-store')
+  },
+)

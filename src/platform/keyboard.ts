@@ -1,25 +1,33 @@
 import { nextTick, watch } from 'vue'
 import { sliding, topPage, type Page } from './pages'
 
-/** What lies over a page, or over all of them: the one in front last. */
+/** Open overlays (sheets, dialogs), the frontmost last. */
 let layers: HTMLElement[] = []
 const heightOf = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0
 let covered: Element[] = []
-/** `inert` would do alone, but on a long page it takes a slow phone a quarter of a second: only a keyboard needs it. */
+/**
+ * Whether a keyboard is in use. Only then are covered elements also made `inert`: on a long page
+ * this takes a slow phone 250 ms, and `aria-hidden` is enough for a screen reader.
+ */
 let hasKeys = false
-/** Rows may come while a sheet is open. */
+/** Also covers elements that are added while an overlay is open. */
 const rows = new MutationObserver(cover)
 
-/** A sheet stands inside its page: it covers all that lies beside the way from there up to the page. */
+/**
+ * Hides everything behind the open overlays from keyboard and screen reader. An overlay is rendered
+ * inside its page, so the elements to hide are its siblings and those of its ancestors.
+ */
 function cover() {
   rows.disconnect()
   for (const part of covered)
     for (const mark of ['aria-hidden', 'inert']) part.removeAttribute(mark)
   const found = new Set<Element>()
-  // A page that comes back opens its sheets in another order than the member did.
+  // Sort by z-index: a page that is shown again reopens its sheets in another order than the member
+  // did.
   for (const layer of layers.sort((one, other) => heightOf(one) - heightOf(other))) {
     const ground = layer.previousElementSibling
-    // A popup without a ground covers nothing; a question is its own.
+    // A popup without a backdrop covers nothing. A dialog has its backdrop built in and covers
+    // everything.
     const otherwise = layer.matches('.van-popup') ? Infinity : 0
     const start = ground?.matches('.van-overlay') ? ground.getBoundingClientRect().top : otherwise
     const isFree = (part: Element) => start > 0 && part.getBoundingClientRect().bottom < start + 1
@@ -48,7 +56,8 @@ function holdKeys() {
   hasKeys = true
   cover()
 }
-// After typing, a browser would frame what a sheet gives the focus back to.
+// Hide the focus outline until the Tab key is used. After typing, browsers would also show it on
+// the element that gets the focus back when a sheet closes.
 const { classList } = document.documentElement
 classList.add('by-touch')
 addEventListener(
@@ -56,12 +65,16 @@ addEventListener(
   ({ key }) => key === 'Tab' && (classList.remove('by-touch'), holdKeys()),
   true,
 )
-// The arrows above a phone's keyboard lead from field to field, also to covered ones. A sheet that opens may be quicker than `cover`.
+// The arrows above a phone's on-screen keyboard also reach covered fields: make these inert. The
+// delay is for a sheet that is just opening: its field may get the focus before `cover` has run.
 addEventListener('focusin', () =>
   setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()),
 )
 
-/** What has the focus: not the page as a whole, nor what lies on one that has just been left. */
+/**
+ * Returns the focused element, unless it is the page itself or belongs to a page that was just
+ * left.
+ */
 function focused() {
   const now = document.activeElement as HTMLElement | null
   const view = now?.closest('[data-page]')
@@ -74,15 +87,20 @@ function focused() {
     return now
 }
 
-/** The sheet that it stands in may have closed first, or together with the one in front. */
+/**
+ * Whether an element can get the focus back. Its own sheet may have closed before the overlay in
+ * front, or together with it.
+ */
 function isThere(part: HTMLElement) {
   const sheet = part.closest<HTMLElement>('[role=dialog], [role=menu]')
   return part.isConnected && (!sheet || layers.includes(sheet))
 }
 
 /**
- * Keeps a keyboard and a screen reader in what lies in front. It takes the focus, unless a field of its own has it, and gives
- * it back: not to a text field, which would open the phone's keyboard. Where nobody had it, they go on with what lies below.
+ * Keeps keyboard and screen reader inside an open overlay. The overlay takes the focus, unless one
+ * of its fields has it, and returns it when it closes. A text field does not get it back, because
+ * that would open the on-screen keyboard. If nothing had the focus before, it goes to the next
+ * overlay or to the page below.
  */
 export function useInFront(isOpen: () => unknown, find: () => HTMLElement | undefined) {
   watch(
@@ -104,7 +122,8 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
         if (!layer) return
         layers = layers.filter(other => !layer!.contains(other))
         cover()
-        // The button that asked is busy until its question is answered.
+        // Delayed, because the button that opened a dialog is disabled until the dialog's result is
+        // handled.
         setTimeout(() => {
           const now = document.activeElement ?? document.body
           if (now !== document.body && !layer!.contains(now)) return
@@ -118,15 +137,19 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
   )
 }
 
-// ---- from page to page ----
+// ---- focus after a page change ----
 
-/** What was pressed on each page. An iPhone gives a button that is tapped no focus. */
+/**
+ * The element last pressed on each page, which gets the focus when the member returns. Recorded on
+ * click, because an iPhone does not focus a tapped button.
+ */
 const pressedOn = new WeakMap<Page, HTMLElement>()
 let pressedLast: HTMLElement | null = null
 function remember({ target }: Event) {
   pressedLast = (target as Element).closest('a, button, [tabindex="0"]')
   const page = topPage()
-  // A sheet that is still open on the return takes the focus by itself; otherwise what opened it counts.
+  // Ignore presses inside a sheet. If the sheet is still open on the return, it takes the focus
+  // itself; otherwise the element that opened it gets the focus.
   if (page && pressedLast?.closest('[data-page], [role=dialog]')?.matches('[data-page]'))
     pressedOn.set(page, pressedLast)
 }
@@ -134,7 +157,7 @@ document.body.addEventListener('click', remember, true)
 
 function giveFocus(target?: HTMLElement | null) {
   if (!target) return false
-  // A heading can have the focus, but neither a tap nor the Tab key gives it any.
+  // Make a heading focusable for the moment only: neither a tap nor the Tab key should focus it.
   if (target.tabIndex < 0 && !target.hasAttribute('tabindex')) {
     target.tabIndex = -1
     target.addEventListener('blur', () => target.removeAttribute('tabindex'), { once: true })
@@ -143,22 +166,25 @@ function giveFocus(target?: HTMLElement | null) {
   return target === document.activeElement
 }
 
-/** The page on top, once its code is there and nothing slides any more. */
+/** Returns the page on top, once its code has loaded and no page transition is running. */
 const standingPage = () => (!sliding.value && topPage()?.component ? topPage() : undefined)
 let last: Page | undefined
-/** A screen reader goes on where the member left this page, or at its heading. */
+/**
+ * Focuses `start`, or the element last pressed on the page, or its heading, so that a screen reader
+ * continues there.
+ */
 function goOn(page?: Page, start?: HTMLElement | null) {
   const view = page?.scroller?.parentElement
   if (!view) return
   const heading = () => view.querySelector<HTMLElement>('h1') ?? view.querySelector('h2')
   ;[start, pressedOn.get(page), heading(), view].some(giveFocus)
   if (document.activeElement !== view) return
-  // The name of goods is a heading that comes with them.
+  // The page has no heading yet: some, such as a product's name, are only rendered with the data.
   const late = new MutationObserver(() => giveFocus(heading()))
   late.observe(view, { childList: true, subtree: true })
   view.addEventListener('blur', () => late.disconnect(), { once: true })
 }
-/** Each change of page loses the focus, and the app's first page begins without one. */
+/** Sets the focus after a page change, which always loses it, and on the app's first page. */
 function enter(page?: Page) {
   const view = page?.scroller?.parentElement
   if (!page || !view) return
@@ -176,10 +202,13 @@ function enter(page?: Page) {
   if (!focused())
     goOn(page, opener?.matches('[data-opens-search]') ? find('[enterkeyhint=search]') : undefined)
 }
-// A page that was hidden is shown only as the update ends.
+// Wait for the DOM update: a page that is still hidden cannot take the focus.
 watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
 
-/** What a wheel above this part moves: nothing that lies below a sheet or a bar. */
+/**
+ * Returns the element that the mouse wheel scrolls above `part`. The search ends at a fixed
+ * element, because a sheet or a bar must not scroll the page below it.
+ */
 export function scrollerOf(part: Element | null) {
   for (; part; part = part.parentElement) {
     const { overflowY, position } = getComputedStyle(part)
@@ -192,10 +221,11 @@ export function scrollerOf(part: Element | null) {
     if (position === 'fixed') return
   }
 }
-/** What a wheel in the middle of the app moves: the page or a part of it. */
+/** Returns the element that scrolls in the middle of the app: the page or a part of it. */
 export const scrollerInFront = () =>
   scrollerOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
-// A key scrolls what lies around the focus: a page's bars, and the page as a whole, lie in nothing that scrolls.
+// Arrow, page and space keys scroll the container around the focused element. The page itself and
+// its bars are not inside one, so focus the container first.
 addEventListener('keydown', ({ key }) => {
   const now = document.activeElement
   const isPress = key === ' ' && now?.matches('button')
@@ -208,7 +238,10 @@ addEventListener('keydown', ({ key }) => {
     giveFocus(scrollerInFront())
 })
 
-/** What Vant draws as a button or a box to tick answers to a tap alone. */
+/**
+ * Vant's buttons, checkboxes and tabs that are not native controls. They react to taps only, so the
+ * handler below clicks them on Enter and Space.
+ */
 const pressed =
   '[tabindex="0"]:is([role=button], [role=link], [role=checkbox], [role=radio], [role=switch], [role=tab])'
 addEventListener('keydown', event => {

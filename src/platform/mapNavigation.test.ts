@@ -20,7 +20,7 @@ it.each([
     `iosamap://path?sourceApplication=lanxi&dlat=30.275&dlon=120.13&dname=${name}&dev=0&t=0`,
   ],
   ['ios', [], `https://uri.amap.com/navigation?to=120.13,30.275,${name}&mode=car`],
-])('leads there with the first map app of the phone: %s %o', async (platform, apps, link) => {
+])('opens the directions in the first installed map app: %s %o', async (platform, apps, link) => {
   vi.resetModules()
   vi.doMock('@capacitor/app-launcher', () => ({
     AppLauncher: {

@@ -5,7 +5,7 @@ import { isAndroid, isPhone } from './system'
 interface Destination {
   latitude: number | string
   longitude: number | string
-  /** What the map app calls it. */
+  /** Name that the map app shows for the destination. */
   address: string
 }
 
@@ -15,7 +15,9 @@ async function isInstalled(android: string, ios: string): Promise<boolean> {
   return (await AppLauncher.canOpenUrl({ url: isAndroid ? android : `${ios}://` })).value
 }
 
-/** Leads there by car: in the first map app that the phone has, else on the map provider's page. */
+/**
+ * Opens driving directions in the first installed map app, otherwise on the map provider's website.
+ */
 export async function openMapNavigation({ latitude, longitude, address }: Destination) {
   const [lat, lng] = [Number(latitude), Number(longitude)]
   if (!lat || !lng) return showToast('暂无定位信息')

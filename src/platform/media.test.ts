@@ -3,13 +3,13 @@ import '../../tests/native'
 import { pickFiles } from './media'
 import { layer } from './messages'
 
-/** The fields for files that the phone is asked to fill. */
+/** File inputs that were clicked, the latest first. */
 const fields: HTMLInputElement[] = []
 vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
   fields.unshift(this)
 })
 
-it('keeps a picker until its photo comes, however late, and leaves nobody waiting who asked for another one meanwhile', async () => {
+it('keeps a file picker until its photo arrives, and then resolves another pending picker without files', async () => {
   let picked!: ReturnType<typeof pickFiles>
   const button = document.body.appendChild(document.createElement('button'))
   button.onclick = () => (picked = pickFiles())
@@ -25,17 +25,20 @@ it('keeps a picker until its photo comes, however late, and leaves nobody waitin
 
 it.each([
   [
-    'barred, which the phone calls given up at once',
+    'denied, which the phone reports as an immediate cancel',
     0,
     '无法使用相机，请在系统设置中允许，或从相册选择',
   ],
   ['closed', 1500, undefined],
-])('tells only whoever has barred the camera: %s', async (_, time, message) => {
-  layer.toast = null
-  vi.useFakeTimers({ toFake: ['performance'] })
-  const picked = pickFiles({ camera: true })
-  vi.advanceTimersByTime(time)
-  fields[0].dispatchEvent(new Event('cancel'))
-  expect(await picked).toEqual([])
-  expect(layer).toMatchObject({ toast: message ? { title: message } : null })
-})
+])(
+  'explains a cancelled camera only if its permission was denied: %s',
+  async (_, time, message) => {
+    layer.toast = null
+    vi.useFakeTimers({ toFake: ['performance'] })
+    const picked = pickFiles({ camera: true })
+    vi.advanceTimersByTime(time)
+    fields[0].dispatchEvent(new Event('cancel'))
+    expect(await picked).toEqual([])
+    expect(layer).toMatchObject({ toast: message ? { title: message } : null })
+  },
+)

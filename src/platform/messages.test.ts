@@ -19,7 +19,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-it('gives every toast its own time, in place of what was shown before', () => {
+it('replaces the previous message with a new toast, and shows each toast for its full time', () => {
   showLoading()
   showToast('一')
   hideLoading()
@@ -32,7 +32,7 @@ it('gives every toast its own time, in place of what was shown before', () => {
   expect(layer.toast).toBeNull()
 })
 
-it('keeps the loading overlay until its own end', () => {
+it('keeps the loading overlay when the time of an earlier toast is over', () => {
   showToast('一')
   showLoading('支付中')
   vi.advanceTimersByTime(5000)
@@ -41,12 +41,12 @@ it('keeps the loading overlay until its own end', () => {
 
 const part = (selector: string) => document.querySelector<HTMLElement>(selector)!
 it.each([
-  ['the button that agrees', 'confirm', () => part('[role=dialog] button:last-child').click()],
-  ['the other button', 'cancel', () => part('[role=dialog] button').click()],
+  ['the confirm button', 'confirm', () => part('[role=dialog] button:last-child').click()],
+  ['the cancel button', 'cancel', () => part('[role=dialog] button').click()],
   ['a tap outside', 'dismiss', () => part('[role=dialog]').click()],
   ['the back key', 'dismiss', () => pressBackKey()],
-  ['another question', 'dismiss', () => showModal({ content: '另一个' })],
-])('ends a question by %s', async (_, expected, act) => {
+  ['another dialog', 'dismiss', () => showModal({ content: '另一个' })],
+])('closes a dialog by %s', async (_, expected, act) => {
   const answerTo = async (question: Promise<unknown>) => {
     await nextTick()
     act()
@@ -56,7 +56,7 @@ it.each([
   expect(await answerTo(confirm('删除？'))).toBe(expected === 'confirm')
 })
 
-it('tells which item of a sheet was chosen, and leaves the back key to what lies below', async () => {
+it('returns the index of the chosen action, and handles the back key only while the action sheet is open', async () => {
   const chosen = showActionSheet(['拍照', '相册'])
   await nextTick()
   part('[role=menu] button:nth-child(2)').click()

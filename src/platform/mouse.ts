@@ -1,12 +1,17 @@
 import { scrollerInFront } from './keyboard'
 
-// Whatever can be swiped listens to touches: here a mouse's press is one.
+// Swipeable components only listen to touch events, so a mouse press is translated into a touch.
 let press: { target: Element; x: number; y: number; row: Element | null; left: number } | undefined
-/** A finger that has moved makes no click, nor does one whose touch was answered. */
+/**
+ * Whether the press still counts as a click. As with a finger, it does not after a drag, or if a
+ * touch handler has called `preventDefault`.
+ */
 let isClick = true
 let isMarkingText = false
 
-/** Answers whether nobody has prevented it. */
+/**
+ * Dispatches a touch event for the mouse. Returns false if a handler has called `preventDefault`.
+ */
 function touch(type: string, event: PointerEvent) {
   const touches = event.buttons ? [event] : []
   const given = { touches, targetTouches: touches, changedTouches: [event] }
@@ -23,15 +28,17 @@ function start(event: PointerEvent) {
   if (event.pointerType !== 'mouse' || event.button || !(target instanceof Element)) return
   const row = target.closest('.overflow-x-auto')
   press = { target, x, y, row, left: row?.scrollLeft ?? 0 }
-  // The cross that empties a field leaves the cursor there.
+  // A field's clear icon cancels the touch, so that the cursor stays in the field: cancel the mouse
+  // press, too.
   if (!touch('touchstart', event)) event.preventDefault()
 }
 
 function move(event: PointerEvent) {
-  // A menu may have swallowed the release.
+  // The button may have been released without an event, over a context menu.
   if (!press || !event.buttons) return
   const { x, y, row, left } = press
-  // A hand that clicks trembles, and an open sheet prevents each move.
+  // Only a movement of 10 px is a drag, because a hand trembles while it clicks. Whether a handler
+  // prevents the move says nothing: an open sheet prevents every one.
   if (Math.hypot(event.clientX - x, event.clientY - y) >= 10) isClick = false
   if (isClick || isMarkingText) return
   if (touch('touchmove', event) && row) row.scrollLeft = left + x - event.clientX
@@ -42,7 +49,8 @@ function end(event: PointerEvent) {
   const isDrag = !isClick
   isClick = touch(event.type === 'pointerup' ? 'touchend' : 'touchcancel', event) && !isDrag
   press = undefined
-  // As a browser tells of a finger's swipe: the next click is no second tap.
+  // Browsers send `pointercancel` when a finger swipes. Do the same for a drag, so that the next
+  // click does not count as a double tap.
   if (isDrag) dispatchEvent(new Event('pointercancel'))
 }
 
@@ -52,11 +60,11 @@ function drop(event: MouseEvent) {
   event.preventDefault()
 }
 
-/** Beside the app's column the wheel moves what it moves there. */
+/** Lets the mouse wheel scroll the app even beside its column. */
 function scroll({ target, deltaY, ctrlKey }: WheelEvent) {
-  // With Ctrl the browser enlarges the page.
+  // With Ctrl the wheel zooms the page.
   const part = ctrlKey || (target as Element).closest('#app') ? undefined : scrollerInFront()
-  // Short videos go on by themselves.
+  // The short videos handle the wheel event themselves and prevent scrolling.
   if (part?.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true })))
     part.scrollTop += deltaY
 }

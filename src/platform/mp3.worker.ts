@@ -1,12 +1,12 @@
 import { createMp3Encoder } from 'wasm-media-encoders'
 
-/** Turns the samples of one channel into an MP3 file, apart from the app's own thread. */
+/** Encodes mono samples as an MP3 file, in a worker so that the app stays responsive. */
 self.onmessage = async ({
   data: { samples, sampleRate },
 }: MessageEvent<{ samples: Float32Array; sampleRate: number }>) => {
   const encoder = await createMp3Encoder()
   encoder.configure({ channels: 1, sampleRate, bitrate: 128 })
-  // What the encoder hands out is its own: it must be copied.
+  // The returned buffer belongs to the encoder, so it must be copied.
   const parts: Uint8Array<ArrayBuffer>[] = []
   for (let at = 0; at < samples.length; at += sampleRate)
     parts.push(new Uint8Array(encoder.encode([samples.subarray(at, at + sampleRate)])))

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 
-it('tells when the line goes and comes, not whenever the phone speaks of it', async () => {
+it('reports a lost and a restored connection once, however often the phone repeats its status', async () => {
   let hear!: (status: object) => void
   vi.doMock('./system', () => ({ isPhone: true }))
   vi.doMock('@capacitor/network', () => ({

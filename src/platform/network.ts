@@ -1,13 +1,14 @@
 import { ref, watch } from 'vue'
 import { isPhone } from './system'
 
-/** Whether there is a network; where nobody can tell, there is. */
+/** Whether there is a network connection; true if unknown. */
 export const online = ref(navigator.onLine)
 
 async function follow() {
   if (isPhone) {
     const { Network } = await import('@capacitor/network')
-    // Android says `connected: false` of every line that its maker's server has not confirmed yet, and says it again and again.
+    // Use the connection type: Android repeatedly reports `connected: false` until the
+    // manufacturer's server has confirmed the connection.
     await Network.addListener(
       'networkStatusChange',
       ({ connectionType }) => (online.value = connectionType !== 'none'),
@@ -19,5 +20,5 @@ async function follow() {
 }
 follow()
 
-/** Told when the line goes, and when it is back. */
+/** Calls the handler when the connection is lost, and when it is restored. */
 export const onNetworkChange = (handler: (online: boolean) => void) => watch(online, handler)

@@ -1,6 +1,9 @@
 import { isAndroid, isPhone } from './system'
 
-/** The app stands upright; only a video in full screen turns with the phone. A browser decides for itself. */
+/**
+ * Allows the screen to rotate, or locks it in portrait. Only full-screen videos rotate with the
+ * phone. A browser decides for itself.
+ */
 export async function allowTurning(isAllowed: boolean) {
   if (!isPhone) return
   const [{ SystemBars }, { ScreenOrientation }] = await Promise.all([
@@ -9,7 +12,7 @@ export async function allowTurning(isAllowed: boolean) {
   ])
   await Promise.allSettled([
     isAllowed ? ScreenOrientation.unlock() : ScreenOrientation.lock({ orientation: 'portrait' }),
-    // An iPhone's own player lies above the bars; Android's stays between them.
+    // An iPhone's video player covers the system bars; on Android they must be hidden.
     isAndroid && (isAllowed ? SystemBars.hide() : SystemBars.show()),
   ])
 }

@@ -2,7 +2,10 @@ import { confirm } from './messages'
 import { isLate } from './pages'
 import { isAndroid, isPhone } from './system'
 
-/** Only web addresses leave the app: `javascript:`, `data:` and the like are none. */
+/**
+ * Parses an HTTP(S) address. Undefined for any other, so that `javascript:` or `data:` links cannot
+ * be opened.
+ */
 export function webAddress(url: string): URL | undefined {
   try {
     const address = new URL(url)
@@ -13,14 +16,14 @@ export function webAddress(url: string): URL | undefined {
 }
 export const isWebAddress = (url: string) => !!webAddress(url)
 
-/** Whether an address belongs to one of these hosts or to a part of one. */
+/** Whether an address belongs to one of these hosts or their subdomains. */
 export const isOfHost = (url: string, hosts: string[]) =>
   hosts.some(host => `.${webAddress(url)?.hostname}`.endsWith(`.${host}`))
 
-/** Whether an address has been opened; undefined where the member declined. */
+/** Whether the address was opened; undefined if the member declined or has left the page. */
 type Opening = Promise<boolean | undefined>
 
-/** Opens an address in the phone's browser. */
+/** Opens an address outside of the app: in the phone's browser, or in a new tab. */
 export async function openBrowser(url: string): Opening {
   const host = webAddress(url)?.host
   if (!host) return false
@@ -32,28 +35,36 @@ export async function openBrowser(url: string): Opening {
         () => false,
       )
   if (isLate()) return
-  // No browser opens a window long after the last tap, and Safari none after a request: the member is asked for another tap.
+  // Browsers open a new window only shortly after a tap, and Safari never does after a request.
+  // Otherwise ask the member, whose answer is a new tap.
   if (navigator.userActivation?.isActive !== false && openWindow(url)) return true
   if (!(await confirm(`打开 ${host}？`))) return
-  // Within some other apps there are no windows at all.
+  // The web views of some other apps cannot open windows at all: replace this app's page instead.
   return openWindow(url) || leaveFor(url)
 }
 
-/** Answers whether the browser allowed it, which it does not tell where `noopener` is asked for. */
+/**
+ * Opens a new tab and returns whether the browser allowed it. The `noopener` option would hide this
+ * result, so the opener is removed afterwards.
+ */
 function openWindow(url: string) {
   const opened = open(url, '_blank')
   if (opened) opened.opener = null
   return !!opened
 }
 
-/** Gives the app's own place in the browser to an outside page; a phone opens it beside the app. */
+/** Opens an outside page in place of the app. A phone opens it in its browser instead. */
 export async function leaveFor(url: string): Opening {
   if (isPhone || !isWebAddress(url)) return openBrowser(url)
   location.assign(url)
   return true
 }
 
-/** Hands a link such as `weixin://…` to the app that it belongs to; false where a phone has none, and for what would run or load in this one. */
+/**
+ * Opens a link such as `weixin://…` in the app that it belongs to. Returns false if the phone has
+ * no such app, and for links such as `javascript:` or `file:`, which would run or load inside this
+ * app.
+ */
 export async function openAppLink(link: string): Opening {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link.trim())?.[1].toLowerCase()
   if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file', 'about'].includes(scheme))
@@ -74,7 +85,10 @@ export function makePhoneCall(number: string) {
   location.href = `tel:${number.replace(/[^\d+*#]/g, '')}`
 }
 
-/** Shows a place: in the phone's own map app where Android knows one, else on the map provider's page. */
+/**
+ * Shows a place on a map: in the phone's map app on Android, if there is one, otherwise on the map
+ * provider's website.
+ */
 export async function openMap(latitude: number, longitude: number, name: string) {
   const label = encodeURIComponent(name)
   if (
@@ -85,7 +99,10 @@ export async function openMap(latitude: number, longitude: number, name: string)
   openBrowser(`https://uri.amap.com/marker?position=${longitude},${latitude}&name=${label}`)
 }
 
-/** Tells the app that shows this page in a web view or a frame; false where there is none. */
+/**
+ * Sends a message to the host app that embeds this page in a web view or an iframe. Returns false
+ * if there is none.
+ */
 export function tellHost(message: unknown): boolean {
   const { mobileApp } = window as { mobileApp?: { postMessage(message: object): void } }
   if (mobileApp) mobileApp.postMessage({ detail: message })

@@ -14,20 +14,24 @@ import type { Query } from './urls'
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
 
-/** The page that this component stands on: its route, its query, its title. */
+/** Returns the page that this component belongs to, with its route, query and title. */
 export function usePage(): Page {
   const page = inject(pageKey, undefined) ?? topPage()
   if (!page) throw new Error('no page')
   return page
 }
 
-/** A load that waits until its page is ready, and fails where that fails. */
+/**
+ * Wraps a load function so that it first waits until the page is ready, for example until the token
+ * in its link has been checked. Rejects if that fails.
+ */
 export function whenPageReady<Given extends unknown[], Reply>(
   load: (...given: Given) => Promise<Reply>,
 ): typeof load {
   const page = usePage()
   async function wait(...given: Given) {
-    // A later line of the page, or one of its components, may be the one that adopts the token.
+    // Wait for the rest of the setup: a later line of the page, or one of its components, may set
+    // `page.ready` to check the token.
     await Promise.resolve()
     await page.ready?.()
     return load(...given)
@@ -44,7 +48,8 @@ function listen(event: PageEvent, handler: (argument?: any) => unknown) {
   onUnmounted(() => page.handlers.get(event)!.delete(handler))
 }
 
-// Load comes before show, in whatever order a component asks for them.
+// The `onLoad` handlers of a component run before its `onShow` handlers, whatever their order in
+// the code.
 const starts = new WeakMap<object, { load: (() => void)[]; show: (() => void)[] }>()
 function atStart(kind: 'load' | 'show', run: () => void) {
   const instance = getCurrentInstance()!
@@ -56,28 +61,37 @@ function atStart(kind: 'load' | 'show', run: () => void) {
   starts.get(instance)![kind].push(run)
 }
 
-/** Once, with the page's query, before the first drawing. */
+/** Runs once with the page's query, before the first render. */
 export function onLoad(handler: (query: Query) => unknown) {
   const page = usePage()
   atStart('load', () => handler(page.query))
 }
 
-/** Every time the page comes to the front, the first one and the app's return included. */
+/**
+ * Runs every time the page is shown: first when it opens, then when the member returns to it or to
+ * the app.
+ */
 export function onShow(handler: () => unknown) {
   const page = usePage()
   atStart('show', () => isOnTop(page) && handler())
   listen('show', handler)
 }
 
-/** Done once the screen shows what has just been drawn: what can wait until then does not slow it. */
+/** Resolves after the next paint. Work that can wait until then does not delay it. */
 export const painted = () =>
   new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-/** Whether the app's first screen stands with its pictures: what comes earlier would take their place on the way. */
+/**
+ * Whether the app's first screen is complete with its pictures. Other downloads should wait for
+ * this, because they would slow down the pictures.
+ */
 export const hasFirstScreen = ref(false)
 export const firstScreen = new Promise<unknown>(resolve =>
   watch(hasFirstScreen, resolve, { once: true }),
 )
-/** Called as the app is first drawn. A slow picture holds nothing back for long. */
+/**
+ * Sets `hasFirstScreen` once the pictures on the screen are loaded, or after one second if some are
+ * slow.
+ */
 export async function awaitFirstScreen() {
   await painted()
   const pictures = [...document.querySelectorAll('img')]
@@ -92,31 +106,43 @@ export async function awaitFirstScreen() {
 
 export const onHide = (handler: () => unknown) => listen('hide', handler)
 export const onUnload = (handler: () => unknown) => listen('unload', handler)
-/** The mark ends when the promises that the handlers return are done. What a `keep-alive` holds back is not asked. */
+/**
+ * Runs on pull to refresh. The spinner disappears when the returned promises have settled. The
+ * handler is skipped while `keep-alive` has deactivated its component.
+ */
 export function onPullDownRefresh(handler: () => unknown) {
   let isDrawn = true
   onActivated(() => (isDrawn = true))
   onDeactivated(() => (isDrawn = false))
   listen('pullDownRefresh', () => isDrawn && handler())
 }
-/** The member has asked again for something that failed on this page. */
+/**
+ * Runs when anything that failed on this page should be loaded again: the member has tapped a retry
+ * button, or the network is back.
+ */
 export const onRetry = (handler: () => unknown) => listen('retry', handler)
-/** What a weak line has lost may come now: there is a line again, or the page shows. */
+/**
+ * Runs when a failed download may succeed: on a retry, when the network is back, and when the page
+ * is shown.
+ */
 export function onSecondTry(handler: () => unknown) {
   onRetry(handler)
   onShow(handler)
 }
 /**
- * What was tapped has been refused or got no answer, or has gone through after its page was left, or a day has ended in China: the
- * page may show what is no longer so.
+ * Runs when the page may show stale data: after a request that was refused or got no response,
+ * after one that succeeded when its page had been left, and when a new day begins in China.
  */
 export const onOutdated = (handler: (isUnanswered?: boolean) => unknown) =>
   listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) =>
   listen('pageScroll', handler)
-/** The "×" of a page's bar; it goes back unless a page has something else in mind. */
+/** Runs when the "×" in the page's header is tapped. Without a handler, the "×" goes back. */
 export const onClosePress = (handler: () => unknown) => listen('closePress', handler)
-/** Return true to keep the page open. `leave` is where the page's own arrow leads, if not to the page below. */
+/**
+ * Runs before the page closes; return true to keep it open. `leave` is only passed if the page's
+ * back arrow does not lead to the page below. It opens the page that the arrow leads to.
+ */
 export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) =>
   listen('backPress', handler)

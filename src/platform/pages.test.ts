@@ -15,13 +15,13 @@ const routes: Record<string, object> = {
 let pages: typeof import('./pages')
 let app: App | undefined
 const lives: string[] = []
-/** Whose doing a request of the page that comes to the front would be. */
+/** The pages to which requests from an `onShow` handler are attributed. */
 const askers: (string | undefined)[] = []
 let isSignedIn = false
 
-// What a tap still holds would end without a document.
+// Unmount the app: timers that end a tap block would fail once the test's document is gone.
 afterAll(() => app?.unmount())
-/** Without a path it is a reload. */
+/** Starts the app at a path, or without one reloads it. */
 async function start(path?: string) {
   app?.unmount()
   vi.resetModules()
@@ -68,7 +68,7 @@ const stack = () => pages.pageStack.value.map(page => page.route.split('/')[1]).
 
 beforeEach(() => start('/tab/one'))
 
-it('runs load before show, hides what goes below and unloads what closes', async () => {
+it('runs load before show, hide when a page is covered, and unload when it closes', async () => {
   await pages.navigateTo('/page/a?x=1')
   expect(await pages.navigateBack()).toBe(true)
   expect(lives).toEqual([
@@ -99,7 +99,7 @@ it('keeps tabs alive until a relaunch closes every page', async () => {
   expect(pages.topPage()!.query).toEqual({ x: '1' })
 })
 
-it('runs calls made at once one after another, and opens a page once on a double tap', async () => {
+it('runs simultaneous navigations in order, and opens a page only once on a double tap', async () => {
   pages.navigateTo('/page/a')
   pages.navigateTo('/page/a')
   await pages.navigateTo('/page/b')
@@ -110,7 +110,7 @@ it('runs calls made at once one after another, and opens a page once on a double
   expect(stack()).toBe('one')
 })
 
-it("keeps members' pages from everybody else, also on the way back", async () => {
+it('shows pages for members only after a sign-in, and skips them on the way back after a sign-out', async () => {
   await pages.navigateTo('/page/members?x=1')
   expect(pages.topPage()!.url).toBe('/page/a?signIn=1')
   isSignedIn = true
@@ -126,7 +126,7 @@ it("keeps members' pages from everybody else, also on the way back", async () =>
   expect(stack()).toBe('two members')
 })
 
-it('silences the film of a page as another covers it, and leaves alone what nobody could start again', async () => {
+it('pauses the videos of a page that is covered, except muted ones without controls, which nobody could restart', async () => {
   const films = [{}, { muted: true, controls: true }, { muted: true }].map(looks =>
     Object.assign(document.createElement('video'), looks),
   )
@@ -136,7 +136,7 @@ it('silences the film of a page as another covers it, and leaves alone what nobo
   expect(pauses.map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0])
 })
 
-it('restarts by itself for code that is lost, unless that would take away what a page below holds', async () => {
+it("reloads the app if a page's code cannot be loaded, unless input on a page below would be lost", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
   const restarts = async (open: Promise<unknown>) => {
@@ -149,7 +149,8 @@ it('restarts by itself for code that is lost, unless that would take away what a
   }
   await pages.navigateTo('/page/a')
   expect(await restarts(pages.navigateTo('/page/lost'))).toBe(0)
-  // A payment's result takes the checkout's place.
+  // A page that replaces another one, as a payment's result replaces the checkout, may reload the
+  // app, unless the back key is intercepted for an unsaved form.
   const release = pages.interceptBack(() => false)
   expect(await restarts(pages.redirectTo('/page/lost'))).toBe(0)
   release()
@@ -159,7 +160,7 @@ it('restarts by itself for code that is lost, unless that would take away what a
   expect(await restarts(pages.navigateTo('/page/lost'))).toBe(1)
 })
 
-it('lets a page that has been left open, close and cover nothing any more', async () => {
+it('ignores navigation and loading overlays of a page that was left', async () => {
   const { layer, showLoading } = await import('./messages')
   await pages.navigateTo('/page/a')
   const asker = pages.askingPage()
@@ -176,13 +177,13 @@ it('lets a page that has been left open, close and cover nothing any more', asyn
   expect(stack()).toBe('one')
   document.dispatchEvent(new MouseEvent('click'))
   expect(await pages.navigateTo('/page/b')).toBe(true)
-  // Nobody may stay after a sign-out.
+  // `startOver` works even then, because no page may stay open after a sign-out.
   pages.answerTo(asker)
   await pages.startOver('/page/c')
   expect(stack()).toBe('c')
 })
 
-it('takes what a page asks for as it comes to the front for its own doing, though a reply to the one before has brought it there', async () => {
+it('attributes requests from onShow to the shown page, even if a response to the previous page has opened it', async () => {
   await pages.navigateTo('/page/a')
   for (const open of [() => pages.redirectTo('/page/b'), pages.navigateBack]) {
     pages.answerTo(pages.topPage())
@@ -194,16 +195,16 @@ it('takes what a page asks for as it comes to the front for its own doing, thoug
 })
 
 it.each([
-  ['an unknown page', () => pages.navigateTo('/page/none')],
-  ['a tab on top', () => pages.navigateTo('/tab/two')],
-  ['a page as a tab', () => pages.switchTab('/page/a')],
-  ['back with nothing below', () => pages.navigateBack()],
+  ['to open an unknown page', () => pages.navigateTo('/page/none')],
+  ['to open a tab on top of a page', () => pages.navigateTo('/tab/two')],
+  ['to open a normal page as a tab', () => pages.switchTab('/page/a')],
+  ['to go back from the only page', () => pages.navigateBack()],
 ])('refuses %s', async (_, open) => {
   expect(await open()).toBe(false)
   expect(stack()).toBe('one')
 })
 
-it('hands a query over as it was', async () => {
+it('passes on a query unchanged, and accepts badly encoded values', async () => {
   const query = { text: 'a&b=c#d%e 茶', url: 'https://x.cn/?q=1&r=%20', empty: '' }
   await pages.navigateTo(pageUrl('/page/a', query))
   expect(pages.topPage()!.query).toEqual(query)
@@ -213,7 +214,7 @@ it('hands a query over as it was', async () => {
   })
 })
 
-it('keeps a long text over a reload, though no server would take it in an address', async () => {
+it('restores a query that is too long for the address bar after a reload', async () => {
   const query = { text: '茶'.repeat(500) }
   await pages.navigateTo(pageUrl('/page/a', query))
   await vi.waitFor(() => expect(location.pathname).toBe('/wap/page/a'))
@@ -230,7 +231,7 @@ it.each([
   ['Google Inc.', true],
   ['Apple Computer, Inc.', false],
 ])(
-  'moves a page that the browser goes back from only where the browser does not: %s',
+  "animates the browser's back button only if the browser has no animation of its own: %s",
   async (vendor, isMoved) => {
     vi.spyOn(navigator, 'vendor', 'get').mockReturnValue(vendor)
     await pages.navigateTo('/page/a')
@@ -242,7 +243,7 @@ it.each([
   },
 )
 
-it("keeps what lets somebody in out of the browser's history, and gives it back to its page until it is forgotten", async () => {
+it("keeps credentials out of the browser's history, and restores them after a reload until they are forgotten", async () => {
   await pages.navigateTo('/page/a?token=T1&x=1')
   await pages.navigateTo('/page/b')
   await vi.waitFor(() => expect(history.state.pages).toHaveLength(3))
@@ -254,7 +255,7 @@ it("keeps what lets somebody in out of the browser's history, and gives it back 
   }
 })
 
-it('starts a page anew that is opened again while it still slides away', async () => {
+it('creates a new page if the same one is reopened while it still slides away', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList)
   await pages.navigateTo('/page/a')
   await vi.waitFor(() => expect(history.state.depth).toBe(1))
@@ -265,20 +266,20 @@ it('starts a page anew that is opened again while it still slides away', async (
   vi.restoreAllMocks()
 })
 
-it('gives the back key to what lies on top first', async () => {
+it('lets an open overlay handle the back key before the page', async () => {
   await pages.navigateTo('/page/a')
   const release = pages.interceptBack(() => true)
   expect(pages.pressBackKey()).toBe(true)
   release()
   expect(stack()).toBe('one a')
-  // A reply to the page below has just come.
+  // The back key must also work right after a response to the page below.
   pages.answerTo(pages.pageStack.value[0])
   pages.pressBackKey()
   await vi.waitFor(() => expect(stack()).toBe('one'))
   expect(pages.pressBackKey()).toBe(false)
 })
 
-it('never leads back to a first page that was replaced, though a question on it had to hear the back key', async () => {
+it('never goes back to a replaced first page, even if a dialog on it had added a history entry', async () => {
   await start('/page/a')
   const release = pages.interceptBack(() => true)
   await vi.waitFor(() => expect(history.state.depth).toBe(1))

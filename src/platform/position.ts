@@ -7,10 +7,16 @@ export interface Position {
   longitude: number
 }
 
-/** Without the rest, and as a record: the browser's own object has nothing that could be spread. */
+/**
+ * Copies the coordinates into a plain object. The browser's own object only inherits them, so that
+ * spreading it would copy nothing.
+ */
 const place = ({ latitude, longitude }: Position): Position => ({ latitude, longitude })
 
-/** A page that is refreshed for a late answer gets this very one: another search could be late again. */
+/**
+ * A page that is refreshed after a late permission must get the position just found (`maximumAge`),
+ * since another search might take too long again.
+ */
 const options = { timeout: 10000, maximumAge: 10000 }
 const askWebView = () =>
   new Promise<Position>((resolve, reject) => {
@@ -23,12 +29,21 @@ const askWebView = () =>
       )
   })
 
-/** What the browser asks the member, until they answer. */
+/**
+ * The pending position request, while the member has not yet answered the browser's permission
+ * prompt.
+ */
 let question: Promise<Position> | undefined
-/** How long a page waits for that: the browser's own `timeout` begins with the yes. Once one has waited in vain, no other does. */
+/**
+ * Time in ms that a page waits for the member's answer, because the browser's own `timeout` only
+ * starts after it. It is 0 once a page has waited in vain, so that no other page waits.
+ */
 let patience = 5000
 
-/** An unanswered question counts as a no. After a late yes the page that went on without its place is refreshed, as by a pull-down. */
+/**
+ * Requests the position in a browser. An unanswered permission prompt counts as a refusal. If the
+ * member allows it later, the page that went on without a position is refreshed.
+ */
 function askMember(): Promise<Position> {
   const page = askingPage()
   const answer = (question ??= askWebView().finally(() => {
@@ -36,15 +51,15 @@ function askMember(): Promise<Position> {
     patience = 5000
   }))
   async function refresh() {
-    // Nobody returns to a page that is closed.
+    // A page that has been closed needs no refresh.
     if (!page || !livePages().includes(page)) return
-    // Who has gone on finds it on their return. Who reads further down is left in peace.
+    // Refresh when the member returns to the page, but not if they have scrolled down to read.
     await until(topPage).toBe(page)
     if (!page.scroller?.scrollTop) startPullDownRefresh(page)
   }
   return new Promise((resolve, reject) => {
     const end = setTimeout(async () => {
-      // The answer may be a yes already, and the place on its way.
+      // Keep waiting if the member has agreed and only the position is missing.
       const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => {})
       if (permission?.state === 'granted') return
       patience = 0
@@ -55,23 +70,28 @@ function askMember(): Promise<Position> {
   })
 }
 
-/** Where the phone is; rejects when the member refuses or no position can be had. */
+/** Returns the phone's position. Rejects if the member refuses or no position is available. */
 export async function getLocation(): Promise<Position> {
   if (!isPhone) return askMember()
   const { Geolocation } = await import('@capacitor/geolocation')
   try {
-    // Otherwise Android asks for a rough position only, which may be two kilometres off.
+    // Without high accuracy, Android only asks for permission to read an approximate position,
+    // which may be off by two kilometres.
     return place(
       (await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10000 })).coords,
     )
   } catch (failure) {
-    // The plug-in needs Google's services, which many phones lack: the web view's own position takes over. A no stays a no.
+    // The plug-in needs Google's services, which many phones lack: fall back to the web view's
+    // position, unless the member has refused.
     if (/denied/i.test((failure as Error).message)) throw failure
     return askWebView()
   }
 }
 
-/** Chinese maps shift every point by some hundred metres: WGS-84, as satellites give it, becomes GCJ-02. */
+/**
+ * Converts a GPS position (WGS-84) to the coordinates of Chinese maps (GCJ-02), which are shifted
+ * by some hundred metres.
+ */
 export function toMapPosition({ latitude, longitude }: Position): Position {
   const isInChina = longitude > 73.66 && longitude < 135.05 && latitude > 3.86 && latitude < 53.55
   if (!isInChina) return { latitude, longitude }
@@ -101,7 +121,7 @@ export function toMapPosition({ latitude, longitude }: Position): Position {
     0.1 * Math.sqrt(Math.abs(x)) +
     ripple +
     wave(x, [20, 1], [40, 3], [150, 12], [300, 30])
-  // Metres to degrees on the ellipsoid that the shift is defined on.
+  // Convert metres to degrees, on the ellipsoid that GCJ-02 is defined on.
   const axis = 6378245
   const eccentricity = 0.006693421622965943
   const angle = (latitude * Math.PI) / 180
@@ -112,5 +132,5 @@ export function toMapPosition({ latitude, longitude }: Position): Position {
   }
 }
 
-/** Where the phone is on a Chinese map. */
+/** Returns the phone's position in the coordinates of Chinese maps. */
 export const getMapLocation = async () => toMapPosition(await getLocation())

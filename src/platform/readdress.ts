@@ -2,8 +2,8 @@ import { address, type Page } from './pages'
 import { pageUrl, readUrl, withoutCredentials } from './urls'
 
 /**
- * Gives an open page the query, and where it has one the path, that a reload opens it with. The page itself stays as it is.
- * Answers what takes that back.
+ * Changes the query, and optionally the path, with which a reload opens a page. The open page
+ * itself does not change. Returns a function that restores the former address.
  */
 export function readdress(
   page: Page,
@@ -13,7 +13,7 @@ export function readdress(
   const former = readUrl(page.url)
   const url = pageUrl(path, withoutCredentials(given))
   Object.assign(page, { url })
-  // An entry that is yet to be written takes the new address by itself.
+  // If the history entry of this page has not been written yet, it will get the new address anyway.
   const { state } = history
   const entry = state?.pages?.at(-1)
   if (entry && entry.key === page.key) {

@@ -3,13 +3,13 @@ import type { PickedFile } from './media'
 const sampleRate = 44100
 
 export interface Recording {
-  /** Ends by itself at the greatest length. */
+  /** Ends the recording, which otherwise ends by itself at the maximum length. */
   stop(): void
-  /** The MP3 file, some moments after the end. */
+  /** The MP3 file, which is ready shortly after the end of the recording. */
   file: Promise<PickedFile>
 }
 
-/** Whether the microphone could not be had because the member does not allow it. */
+/** Whether recording failed because the member does not allow access to the microphone. */
 export const isMicrophoneRefused = (failure: unknown) =>
   ['NotAllowedError', 'SecurityError'].includes((failure as Error).name)
 
@@ -32,10 +32,14 @@ async function toMp3(recorded: Blob): Promise<PickedFile> {
   }
 }
 
-/** Begins to record the microphone as MP3, for so many seconds at most; rejects where there is none to be had. */
+/**
+ * Starts an MP3 recording from the microphone, of at most `maximum` seconds. Rejects if there is no
+ * microphone or access is refused.
+ */
 export async function startRecording(maximum: number): Promise<Recording> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
-  // Web views record no MP3: what they record well is turned into one.
+  // Web views cannot record MP3, so record in their own format, in good quality, and convert it
+  // afterwards.
   const recorder = new MediaRecorder(stream, { audioBitsPerSecond: 256000 })
   const stop = () => recorder.state === 'inactive' || recorder.stop()
   const timer = setTimeout(stop, maximum * 1000)

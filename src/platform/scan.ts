@@ -1,7 +1,10 @@
 import { createApp, watch } from 'vue'
 import { interceptBack, pageStack, topPage } from './pages'
 
-/** Reads a bar code or QR code with the camera or from a picture; undefined when the member gave up or another page came. */
+/**
+ * Reads a barcode or QR code with the camera or from a picture. Undefined if the member cancels or
+ * another page opens.
+ */
 export async function scanCode(): Promise<string | undefined> {
   const page = topPage()
   const { default: scanView } = await import('./scan-view.vue')

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { clearStorage } from './clearStorage'
 import { getStorage, removeStorage, setStorage } from './storage'
 
-it('keeps what a full phone has no room for until the app closes, in place of the former value', async () => {
+it('keeps a value in memory if the storage is full, and deletes the former one', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   setStorage('openPayments', { former: 1 })
   const room = localStorage
@@ -31,7 +31,7 @@ it('keeps what a full phone has no room for until the app closes, in place of th
   ])
   removeStorage('wap_member_id')
   expect(getStorage('wap_member_id')).toBe('')
-  // The tab has room of its own, which outlasts a reload.
+  // Values of a browser tab are also written to `sessionStorage`, which survives a reload.
   setStorage('movieInfo', 'chosen')
   vi.resetModules()
   expect((await import('./storage')).getStorage('movieInfo')).toBe('chosen')
@@ -45,35 +45,38 @@ it('keeps what a full phone has no room for until the app closes, in place of th
 type Storage = typeof import('./storage')
 const leave = () => sessionStorage.clear()
 it.each<[string, (storage: Storage) => unknown, string[]]>([
-  ['is loaded anew', () => {}, ['own', 'own']],
-  ['comes back after the phone has ended it', leave, ['other', 'other']],
-  ['is a new one', () => (leave(), history.replaceState(null, '')), ['', '']],
-  ['has used it up', ({ removeStorage }) => removeStorage('movieInfo', 'live_data'), ['', '']],
+  ['is reloaded', () => {}, ['own', 'own']],
+  ['is restored after the phone has ended it', leave, ['other', 'other']],
+  ['is new', () => (leave(), history.replaceState(null, '')), ['', '']],
+  ['has deleted it', ({ removeStorage }) => removeStorage('movieInfo', 'live_data'), ['', '']],
   [
-    'has given the phone away',
+    'has deleted all stored data',
     async () => (localStorage.clear(), (await import('./clearStorage')).clearStorage()),
     ['', ''],
   ],
   [
-    "finds the other tab's member signed in",
+    'finds another member signed in by the other tab',
     () => (localStorage['app:wapToken'] = '"next"'),
     ['own', ''],
   ],
-  // The last one: it stays a phone.
+  // Must be the last case, because the platform stays mocked.
   [
-    "is a phone's app, which has no other",
+    'is the phone app, which has no tabs',
     () => (leave(), vi.doMock('./system', () => ({ isPhone: true }))),
     ['other', 'other'],
   ],
-])('gives a tab what its own pages have handed on, when it %s', async (_, happen, expected) => {
-  const load = (): Promise<Storage> => (vi.resetModules(), import('./storage'))
-  const keys = ['movieInfo', 'live_data'] as const
-  history.replaceState({}, '')
-  const storage = await load()
-  storage.setStorage('wapToken', 'own')
-  for (const key of keys) storage.setStorage(key as 'movieInfo', 'own')
-  await happen(storage)
-  for (const key of keys) localStorage[`app:${key}`] = '"other"'
-  const { getStorage } = await load()
-  expect(keys.map(key => getStorage(key))).toEqual(expected)
-})
+])(
+  "returns what the pages of the same tab have stored, not another tab's, when the tab %s",
+  async (_, happen, expected) => {
+    const load = (): Promise<Storage> => (vi.resetModules(), import('./storage'))
+    const keys = ['movieInfo', 'live_data'] as const
+    history.replaceState({}, '')
+    const storage = await load()
+    storage.setStorage('wapToken', 'own')
+    for (const key of keys) storage.setStorage(key as 'movieInfo', 'own')
+    await happen(storage)
+    for (const key of keys) localStorage[`app:${key}`] = '"other"'
+    const { getStorage } = await load()
+    expect(keys.map(key => getStorage(key))).toEqual(expected)
+  },
+)

@@ -3,17 +3,28 @@ import { isPhone } from './system'
 
 export type { StorageKey }
 
-/** The app's own keys stand apart from whatever else lives on the same address. */
+/** Separates the app's keys from those of other software on the same origin. */
 const prefix = 'app:'
 export const rewriteStorageKey = (key: string) => (key.startsWith(prefix) ? key : prefix + key)
 
-/** What the phone had no room for, by its stored key: it lasts until the app closes. */
+/**
+ * Values that did not fit into the phone's storage, by their stored key. They are lost when the app
+ * closes.
+ */
 const homeless = new Map<string, string>()
 
-/** In a browser each tab has its own. The copy that all tabs share is for one that the phone has ended: Chrome on Android empties its storage. */
+/**
+ * Whether each browser tab has its own value for a key, in `sessionStorage`. Chrome on Android
+ * empties that when it ends a tab in the background, so a copy in `localStorage`, shared by all
+ * tabs, restores the value.
+ */
 const isTabs = (key: StorageKey) => !isPhone && tabKeys.includes(key)
 
-/** `tabOwner` is the end of the token of whoever the tab belongs to: another tab may sign them out, or somebody else in. */
+/**
+ * Deletes this tab's own values if another tab has signed the member out, or somebody else in.
+ * `tabOwner` is the end of the token that the values belong to. It is missing in a tab that the
+ * phone has ended, which gets the copies that all tabs share.
+ */
 export function followOwner() {
   const { tabOwner } = sessionStorage
   const owner = `${localStorage['app:wapToken']}`.slice(-9)
@@ -26,7 +37,10 @@ export function followOwner() {
 }
 followOwner()
 
-/** Keeps the kind of a value (text, number, flag, record, list); a missing key reads as an empty text. */
+/**
+ * Returns a stored value in its original type (text, number, flag, record, list), or an empty text
+ * if the key is missing.
+ */
 export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
   const stored = rewriteStorageKey(key)
   const text = homeless.get(stored) ?? (isTabs(key) ? sessionStorage : localStorage).getItem(stored)
@@ -44,7 +58,10 @@ export const remove = (stored: string) => {
   sessionStorage.removeItem(stored)
 }
 
-/** On a full phone the value counts until the app closes; the former one never comes back. */
+/**
+ * Stores a value. If the phone's storage is full, the value lasts until the app closes, and the
+ * former one is deleted so that it cannot come back.
+ */
 export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | null | undefined) {
   const stored = rewriteStorageKey(key)
   const text = JSON.stringify(value ?? '')
@@ -56,7 +73,7 @@ export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | 
   } catch (error) {
     console.warn(`storage: ${key}`, error)
     localStorage.removeItem(stored)
-    // The tab's own copy outlasts a reload where there was room for it.
+    // Keep the tab's own copy if there was room for it: it survives a reload.
     if (sessionStorage[stored] !== text) sessionStorage.removeItem(stored)
     homeless.set(stored, text)
   }
@@ -68,7 +85,7 @@ export const storedKeys = () => [
   ...homeless.keys(),
 ]
 
-/** A name that ends in "_" takes along all that begin with it. */
+/** Deletes keys. A name that ends in "_" deletes all keys that begin with it. */
 export function removeStorage(...keys: StorageKey[]) {
   const names = keys.map(rewriteStorageKey)
   for (const stored of storedKeys())

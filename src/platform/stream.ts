@@ -7,7 +7,7 @@ interface Question {
   onText(text: string): void
 }
 
-/** Sends JSON and hands on the reply's text as it arrives, for as long as that takes. */
+/** Sends JSON and passes on the text of the response as it arrives. There is no timeout. */
 export async function sendAndListen(url: string, { header, data, onText }: Question) {
   const own = await ownWays(header)
   const { body, status } = await (own?.fetch ?? fetch)(url, {

@@ -1,9 +1,12 @@
 import type { CapacitorGlobal } from '@capacitor/core'
 
-/** The centred column that the app lives in: on a wide screen it is narrower than the window. */
+/** Returns the width of the app in px: a centred column, which is narrower than a wide screen. */
 export const appColumn = () => Math.min(innerWidth, 480)
 
-/** "android", "ios" or "web". The shell names itself before the app's own code runs; the web front is built without what only phones do. */
+/**
+ * "android", "ios" or "web". The phone's shell defines `Capacitor` before the app's code runs. In
+ * the web build this is a constant, so that code for phones is left out.
+ */
 export const platform =
   import.meta.env.MODE === 'production'
     ? 'web'
@@ -20,7 +23,10 @@ export interface SystemInfo {
   appVersion: string
 }
 
-/** Sizes are measured when they are read: each time the browser first lays out the whole page. */
+/**
+ * Returns facts about the device. The sizes are getters, because measuring them forces the browser
+ * to lay out the whole page.
+ */
 export function getSystemInfo(): SystemInfo {
   return {
     get screenWidth() {
@@ -42,14 +48,19 @@ export function getSystemInfo(): SystemInfo {
   }
 }
 
-/** The version of the app's own files, which may be newer than the package; empty in a browser. */
+/**
+ * Returns the version of the app's own files, which may be newer than the installed package. Empty
+ * in a browser.
+ */
 export const getAppVersion = async () =>
   isPhone ? (await import('@/config/phone')).packageManifest.versionName : ''
-/** The same as a number that grows with every version. */
+/**
+ * Returns the version as a build number, which increases with every version. Empty in a browser.
+ */
 export const getAppBuild = async () =>
   isPhone ? String((await import('@/config/phone')).packageManifest.versionCode) : ''
 
-/** What tells this phone from others; its model where it names none, as in a browser. */
+/** Returns an ID that identifies the phone, or its model if there is none, as in a browser. */
 export async function getDeviceId(): Promise<string> {
   const id = isPhone
     ? await import('@capacitor/device').then(({ Device }) => Device.getId()).catch(() => undefined)
@@ -57,7 +68,10 @@ export async function getDeviceId(): Promise<string> {
   return id?.identifier || getSystemInfo().model
 }
 
-/** The store or site that the package came from, where the package says so. */
+/**
+ * Returns the store or site that the package was installed from. Empty, because the packages do not
+ * contain it.
+ */
 export const getInstallChannel = () => ''
 
 export async function exitApp() {
@@ -66,7 +80,10 @@ export async function exitApp() {
   await App.exitApp()
 }
 
-/** Clock and battery are light above a dark page. One in an older Android's web view ends below the bar, whose ground stays light. */
+/**
+ * Makes the clock and the battery symbol light above a dark page. In older Android web views the
+ * page ends below the status bar, whose background stays light, so they must stay dark.
+ */
 export async function fitStatusBar(isDark: boolean) {
   if (!isPhone) return
   const { SystemBars, SystemBarsStyle } = await import('@capacitor/core')
@@ -76,24 +93,27 @@ export async function fitStatusBar(isDark: boolean) {
   })
 }
 
-/** The phone's own page with what this app is allowed; false in a browser, which has none. */
+/**
+ * Opens the phone's settings for this app, with its permissions. Returns false in a browser, which
+ * has none.
+ */
 export async function openAppSettings(): Promise<boolean> {
   if (!isPhone) return false
   if (isAndroid) {
     const { NativeSettings, AndroidSettings } = await import('capacitor-native-settings')
     await NativeSettings.openAndroid({ option: AndroidSettings.ApplicationDetails })
   } else {
-    // The package for iPhones goes without that plug-in, see capacitor.config.ts.
+    // The iOS package does not contain that plug-in, see capacitor.config.ts.
     const { AppLauncher } = await import('@capacitor/app-launcher')
     await AppLauncher.openUrl({ url: 'app-settings:' })
   }
   return true
 }
 
-/** A short buzz, where the phone has one. */
+/** Vibrates briefly, if the phone can. */
 export const vibrate = () => void navigator.vibrate?.(15)
 
-/** Loads the app anew, on this page. */
+/** Reloads the app on the given page. */
 export const restartApp = (path = '') => location.assign(import.meta.env.BASE_URL + path)
-/** Loads the app anew on the page that is shown. */
+/** Reloads the app on the current page. */
 export const reloadApp = () => location.reload()

@@ -1,15 +1,21 @@
 import { ref } from 'vue'
 
-/** In ms: the second tap of a double tap may come that late, that of a slow hand too. */
+/** Longest time in ms between the two taps of a double tap, even by a slow hand. */
 const pause = 650
 
-// Times are those of the events: a busy phone hands a tap over long after it was made.
+// Compare the events' own timestamps: a busy phone delivers a tap long after it was made.
 let heldUntil = 0
-/** How many pauses still run by the phone's timers; a shorter one never ends a longer one. */
+/**
+ * Number of tap blocks that are still running. A counter, so that a short block does not end a
+ * longer one.
+ */
 const running = ref(0)
 export const areTapsHeld = () => running.value > 0
 
-/** For what comes late or by itself: for a moment the app takes no tap, wherever the finger is. Swipes pass. */
+/**
+ * Blocks all taps for a moment. For content that appears late or by itself, where the member may be
+ * about to tap something else. Swipes still work.
+ */
 export function holdTaps(time = pause) {
   heldUntil = Math.max(heldUntil, performance.now() + time)
   running.value++
@@ -18,8 +24,9 @@ export function holdTaps(time = pause) {
 const isHeld = (event: Event) => event.timeStamp < heldUntil
 
 /**
- * What is meant to be tapped again and again says `data-repeats`: a button, or what holds several (a keypad). Buttons that
- * are the same to the member, though another page has another one, share a word (`data-repeats="back"`).
+ * Finds the control that is meant to be tapped repeatedly. `data-repeats` marks such a button, or a
+ * container of several (a keypad). Buttons that look the same to the member on different pages
+ * share a value (`data-repeats="back"`).
  */
 const repeatingAt = ({ target }: Event) =>
   target instanceof Element
@@ -36,10 +43,13 @@ const note = (event: MouseEvent) =>
     time: event.timeStamp,
     repeating: repeatingAt(event),
   })
-/** Whether a finger has just tapped here: it has not seen yet what its last tap did, and means nothing new. */
+/**
+ * Whether this tap repeats the last one at the same spot. The member has not yet seen what the
+ * first tap did, so the second one should do nothing.
+ */
 function isAgain(event: MouseEvent) {
   const since = event.timeStamp - last.time
-  // A label and its box are clicked by one tap.
+  // One tap clicks both a label and its checkbox, at the same time.
   if (
     since <= 0 ||
     since > pause ||
@@ -55,13 +65,19 @@ function isAgain(event: MouseEvent) {
 }
 
 let touchedAt = -Infinity
-/** For a layer that comes or goes. Whoever has just closed one may mean to go on elsewhere as soon as it has left the screen. */
+/**
+ * Blocks taps when an overlay opens or closes. If the member has just closed it, the block is
+ * short, because they may want to tap something else as soon as it is gone.
+ */
 export const holdTapsAround = (isThere: unknown) =>
   holdTaps(!isThere && performance.now() - touchedAt < pause ? 350 : pause)
 
-/** The button whose tap is being answered right now. */
+/** The button whose click is being handled right now. */
 let answered: Element | null = null
-/** It stays pressed until the end of what it has begun. */
+/**
+ * Shows the clicked button as pressed until the returned function is called, when its action has
+ * ended.
+ */
 export function keepPressed(): () => void {
   const button = answered
   if (!button || button.ariaBusy) return () => {}
@@ -71,7 +87,10 @@ export function keepPressed(): () => void {
 
 let isByMouse = false
 let isDropped = false
-/** Whether the last tap counts for nothing: for what answers to touches alone. */
+/**
+ * Whether the last tap must be ignored. For components that react to touches, whose taps cannot be
+ * blocked here.
+ */
 export const wasTapDropped = () => isDropped
 
 addEventListener(
@@ -80,35 +99,39 @@ addEventListener(
     touchedAt = event.timeStamp
     const repeats = isAgain(event)
     isDropped = repeats || isHeld(event)
-    // One that repeats another counts as the last one, too, whether it clicks or not.
+    // A repeated tap also counts as the last tap, even if no click follows, so that a third one is
+    // ignored as well.
     if (repeats) note(event)
     isByMouse = event.pointerType === 'mouse'
   },
   true,
 )
-// It was a swipe.
+// The touch has become a swipe, so the next tap repeats nothing.
 addEventListener('pointercancel', () => (last.time = -Infinity), true)
 
 /**
- * A tap clicks when the finger is lifted, but belongs to the moment in which it came down, too. Only what clicks is one: a
- * finger that stops or moves a list may tap there at once.
+ * Stops the events of a tap that must be ignored. The click comes when the finger is lifted, but
+ * the moment when it touched the screen counts, too. A touch without a click is no tap: after
+ * stopping or moving a list, the member may tap there at once.
  */
 function drop(event: MouseEvent) {
   answered =
     event.type === 'click' ? (event.target as Element).closest?.('button, [role=button]') : null
   setTimeout(() => (answered = null))
-  // Keys click without a press, and a mouse's second press marks a word.
+  // Do not stop clicks made with the keyboard, whose `detail` is 0, nor the other events of a
+  // mouse, whose double click selects a word.
   const isTap = event.type === 'click' ? event.detail > 0 : !isByMouse
   if (!isTap) return
   const repeats = isAgain(event)
   const isForNothing = repeats || isDropped || isHeld(event)
-  // The first that comes too early for a new page or sheet does not hold back the next one.
+  // A tap that only came too early for a new page or overlay is not noted, so that the next one
+  // works.
   if (event.type === 'click' && (repeats || !isForNothing)) note(event)
   if (!isForNothing) return
   event.stopPropagation()
-  // A field keeps its cursor and its keyboard, too.
+  // Also keeps the focus in a text field, with its cursor and the on-screen keyboard.
   event.preventDefault()
 }
-// The last one is all that Android tells of a long press.
+// `contextmenu` is the only one of these events that Android sends for a long press.
 for (const type of ['mousedown', 'click', 'contextmenu'] as const)
   addEventListener(type, drop, true)

@@ -1,18 +1,21 @@
 import { isAndroid } from './system'
 
-/** Our own native plug-in, on Android only; a browser and a package without it have none. */
+/**
+ * Our own native plug-in for Android. Browsers do not have it, nor do packages built without it.
+ */
 interface UnionPayPlugin {
-  /** Whether the package `com.unionpay` is on the phone. */
+  /** Whether the package `com.unionpay` is installed on the phone. */
   isInstalled(): Promise<{ installed: boolean }>
   /**
-   * Starts `com.unionpay.uppayplugin.JARActivity` of the app's own package with the extra `tn`, and answers with the extra
-   * `pay_result` of the one `unionpay_result` broadcast that follows: "success" is paid.
+   * Starts the activity `com.unionpay.uppayplugin.JARActivity` of the app's own package with the
+   * extra `tn`. Resolves to the extra `pay_result` of the single `unionpay_result` broadcast that
+   * follows. "success" means paid.
    */
   pay(payment: { tn: string }): Promise<{ pay_result: string }>
 }
 let plugin: UnionPayPlugin | undefined
 
-/** Nothing where the phone has no such plug-in, or it fails. */
+/** Calls the plug-in. Resolves to undefined if the phone does not have it, or if the call fails. */
 async function call<Answer>(
   ask: (unionPay: UnionPayPlugin) => Promise<Answer>,
 ): Promise<Answer | undefined> {
@@ -24,6 +27,6 @@ async function call<Answer>(
 
 export const hasUnionPay = async () => !!(await call(unionPay => unionPay.isInstalled()))?.installed
 
-/** Whether the member paid the transaction in the UnionPay app. */
+/** Opens the payment in the UnionPay app and returns whether the member has paid. */
 export const payByUnionPay = async (tn: string) =>
   (await call(unionPay => unionPay.pay({ tn })))?.pay_result === 'success'

@@ -1,16 +1,25 @@
 import { buildSettings } from '@/config/settings'
 import { getStorage, setStorage } from './storage'
 
-/** New files for the app itself: a zip of the phone build, signed for our key. */
+/**
+ * An update of the app's own files: a zip of the phone build, with a signature that the app checks
+ * with our key.
+ */
 export interface FilesPackage {
   url: string
   signature: string
 }
 
-/** The shell keeps a package under this name: the same one is not loaded twice, and another one never takes its place. */
+/**
+ * Returns the name under which the shell stores a package. It comes from the signature, so that the
+ * same package is not downloaded twice, and another one never replaces it.
+ */
 const nameOf = (signature: string) => signature.replace(/\W/g, '').slice(0, 40)
 
-/** Whether this phone can use a package: it is signed, not the one that runs already, and has not failed to start here before. */
+/**
+ * Whether this phone can use a package: it is signed, is not the one that runs already, and has not
+ * failed to start here before.
+ */
 export async function isUsable(signature = ''): Promise<boolean> {
   const name = nameOf(signature)
   if (!name || !buildSettings.UPDATE_KEY || name === getStorage('broken_update')) return false
@@ -21,7 +30,10 @@ export async function isUsable(signature = ''): Promise<boolean> {
   )
 }
 
-/** Loads a package for the next start of the app. The shell takes none that our key has not signed. */
+/**
+ * Downloads a package for the next start of the app. The shell rejects packages that are not signed
+ * with our key.
+ */
 export async function loadFiles({ url, signature }: FilesPackage) {
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
   const bundleId = nameOf(signature)
@@ -36,13 +48,16 @@ export async function loadFiles({ url, signature }: FilesPackage) {
   }
 }
 
-/** Starts the app anew, with the files that were loaded last. */
+/** Restarts the app with the files that were downloaded last. */
 export async function startNewFiles() {
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
   await LiveUpdate.reload()
 }
 
-/** Told by every start that shows something: without it the shell takes new files for broken, and goes back to the package's own. */
+/**
+ * Reports to the shell that the app has started and shows something. Without this report, the shell
+ * considers new files broken and returns to those of the installed package.
+ */
 export async function reportStart() {
   if (!document.querySelector('#app > *')) return
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')

@@ -2,16 +2,26 @@ import { buildSettings } from '@/config/settings'
 import type { HttpRequest } from './http'
 import { isPhone } from './system'
 
-/** The phone's shell carries whole requests and replies, and files as text. The web view's own ways, which it keeps under these names, do neither. */
+/**
+ * The web view's own `fetch` and `XMLHttpRequest`. The phone's shell replaces them, and keeps the
+ * originals under these names. Its replacements transfer each request and response as a whole, and
+ * files as text.
+ */
 const { CapacitorWebFetch: ownFetch, CapacitorWebXMLHttpRequest: ownRequest } = globalThis as {
   CapacitorWebFetch?: typeof fetch
   CapacitorWebXMLHttpRequest?: { fullObject: typeof XMLHttpRequest }
 }
-/** May be asked at any time. What matters is sent once. */
+/**
+ * A harmless read to test whether the server admits the app, because the actual request must not be
+ * sent twice.
+ */
 const harmless = `${buildSettings.APP_BASE_URL}/qelt_ai/chat_groups?page=1&limit=1`
 let isAdmitted = false
 
-/** The web view's own ways, where the server admits the app's origin; nothing in a browser, which has no others. */
+/**
+ * Returns the web view's own request functions if the server admits the app's origin, otherwise
+ * undefined. Also undefined in a browser, where nothing has replaced them.
+ */
 export async function ownWays(header: Record<string, string>) {
   if (!ownFetch || !ownRequest) return
   isAdmitted ||= await ownFetch(harmless, {
@@ -24,10 +34,13 @@ export async function ownWays(header: Record<string, string>) {
   return isAdmitted ? { fetch: ownFetch, XMLHttpRequest: ownRequest.fullObject } : undefined
 }
 
-/** In megabytes. As text a file takes up to eight times its size of the memory that a phone allows an app, often no more than 192. */
+/**
+ * Maximum size in MB of a file sent as text. This needs up to eight times its size in memory, and
+ * phones often allow an app no more than 192 MB.
+ */
 const mostAsText = 20
 
-/** Sends a form with files in it. */
+/** Uploads a form that contains files. */
 export async function upload(
   url: string,
   { header = {}, form, onProgress }: HttpRequest,
@@ -42,11 +55,12 @@ export async function upload(
     )
     if (size <= mostAsText * 1024 * 1024)
       return (await fetch(url, { method: 'POST', headers: header, body: form, signal })).text()
-    // Without a line nobody knows whether the server would admit it.
+    // Offline, the test request fails even if the server would admit the app, so the file's size
+    // may not be the problem.
     if (!navigator.onLine) throw new Error('offline')
     return JSON.stringify({ code: 0, msg: `文件不能超过${mostAsText}M，请压缩后重试` })
   }
-  // Only the older kind of request tells how much is through.
+  // Use `XMLHttpRequest`, because `fetch` does not report the progress of an upload.
   return new Promise((resolve, reject) => {
     const request = new (own?.XMLHttpRequest ?? XMLHttpRequest)()
     request.open('POST', url)

@@ -1,6 +1,6 @@
 import { credentialKeys } from '@/config/settings'
 
-/** A link may lack any key. */
+/** Query parameters. Any of them may be missing from a link. */
 export type Query = Record<string, string | undefined>
 
 const decode = (text: string) => {
@@ -17,7 +17,7 @@ export function parseQuery(text: string): Query {
     if (!part) continue
     const at = part.indexOf('=')
     const value = at < 0 ? '' : decode(part.slice(at + 1))
-    // Some links come with a whole address encoded twice.
+    // Some links contain an address that is encoded twice.
     query[decode(at < 0 ? part : part.slice(0, at))] = /^https?%3A/i.test(value)
       ? decode(value)
       : value
@@ -30,7 +30,7 @@ export function readUrl(url: string): { path: string; query: Query } {
   return { path, query: parseQuery(rest.join('?')) }
 }
 
-/** The one place where a query is written: pages hand over a record. */
+/** Builds the address of a page. Only this function encodes queries: pages pass a record. */
 export function pageUrl(path: string, param?: Record<string, unknown>): string {
   const pairs = Object.entries(param ?? {})
     .filter(([, value]) => value !== undefined && value !== null)
@@ -41,15 +41,19 @@ export function pageUrl(path: string, param?: Record<string, unknown>): string {
   return pairs.length ? path + (path.includes('?') ? '&' : '?') + pairs.join('&') : path
 }
 
-// ---- what lets somebody in ----
+// ---- credentials in links ----
 
-// The browser's history outlasts a sign-out: what a link brought for its page lies apart, for a reload and for both keys.
+// Credentials from a link must not be in the browser's history, which outlasts a sign-out. They are
+// stored separately, for a reload and for the browser's back and forward buttons.
 const credentialsKey = 'credentials'
-/** By the key of the page that each link has opened. */
+/** Returns the stored credentials, by the key of the page that the link has opened. */
 export const credentials = (): Record<string, Query> =>
   JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
 export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
-/** Of the links that this window has opened, and of earlier sign-ins of its member. */
+/**
+ * Returns the tokens from links opened in this window, and from earlier sign-ins of the same
+ * member.
+ */
 export const keptTokens = (): string[] =>
   Object.values(credentials()).flatMap(given =>
     Object.entries(given).flatMap(([name, value]) => (value && /token$/i.test(name) ? value : [])),
@@ -64,10 +68,10 @@ export function keepCredentials({ key, query }: { key: string; query: Query }) {
 }
 
 const isCredential = (name: string) => credentialKeys.includes(name.toLowerCase())
-/** A query without what lets somebody in: for reports, links, logs and what is stored. */
+/** Removes credentials from a query that is reported, shared, logged or stored. */
 export const withoutCredentials = <Value>(query: Record<string, Value>): Record<string, Value> =>
   Object.fromEntries(Object.entries(query).filter(([name]) => !isCredential(name)))
-/** An address as everybody may see it. */
+/** Removes credentials from an address, so that anybody may see it. */
 export function shownUrl(url: string) {
   const { path, query } = readUrl(url)
   return pageUrl(path, withoutCredentials(query))

@@ -9,18 +9,21 @@ export interface WechatShare {
   summary: string
   imageUrl: string
   href: string
-  /** Given for a mini-program card. */
+  /** Set to share a mini-program card instead of a link. */
   miniProgram?: { id: string; path: string }
 }
 
-/** What a call that WeChat did not carry out is rejected with; empty words when nobody knows what the member did there. */
+/**
+ * Error of a failed WeChat call. `errMsg` is empty if it is unknown what the member did in WeChat.
+ */
 export interface WechatFailure {
   errMsg: string
 }
 
 /**
- * WeChat answers only whoever leaves it by its own buttons. For a member who comes back by hand, or whose phone did not let
- * the app open WeChat, nothing waits any longer: the error then says nothing.
+ * Waits for WeChat's response, and rejects with an empty error if none comes. WeChat only responds
+ * if the member leaves it by its own buttons: not if they switch back by hand, or if the phone did
+ * not let the app open WeChat.
  */
 function untilBack<T>(answer: Promise<T>): Promise<T> {
   const listening = new AbortController()
@@ -30,7 +33,7 @@ function untilBack<T>(answer: Promise<T>): Promise<T> {
     wait(30000)
     const watch = () => {
       clearTimeout(timer)
-      // An answer comes together with the member.
+      // A response arrives together with the member, so only wait briefly after their return.
       if (!document.hidden) wait(1500)
     }
     document.addEventListener('visibilitychange', watch, listening)
@@ -45,7 +48,8 @@ async function call<T>(run: (wechat: CapacitorWechatPlugin) => Promise<T>): Prom
   const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
   const { WECHAT_APP_ID: appId, WECHAT_UNIVERSAL_LINK: universalLink } = buildSettings
   try {
-    // WeChat learns of the app by this: not before the member wants it. A browser refuses, and so do empty settings.
+    // This call tells WeChat about the app, so it must not happen before the member uses WeChat. It
+    // fails in a browser, and if the settings are empty.
     await CapacitorWechat.initialize({ appId, universalLink }).catch(() =>
       Promise.reject(new Error('not configured')),
     )
@@ -60,9 +64,15 @@ async function call<T>(run: (wechat: CapacitorWechatPlugin) => Promise<T>): Prom
   }
 }
 
-/** WeChat takes 32 KB. The plug-in packs the picture once more, which may make it a little larger. */
+/**
+ * WeChat accepts pictures of up to 32 KB. The limit is lower, because the plug-in compresses them
+ * again, which may make them slightly larger.
+ */
 const pictureLimit = 24 * 1024
-/** A picture that cannot be had holds no share back. */
+/**
+ * Scales a picture down for a share. Undefined if the picture cannot be loaded: the share then goes
+ * without it.
+ */
 async function smallPicture(url: string): Promise<string | undefined> {
   if (!url) return
   const picture = new Image()
@@ -89,7 +99,7 @@ async function smallPicture(url: string): Promise<string | undefined> {
   }
 }
 
-/** A one-time authorisation code; no profile. */
+/** Returns a one-time authorisation code, but no profile. */
 export const wechatAuthorize = () =>
   call(async wechat => (await wechat.auth({ scope: 'snsapi_userinfo' })).code)
 
@@ -97,7 +107,8 @@ export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram
   call(async wechat =>
     wechat.share({
       scene: scene === 'chat' ? 0 : 1,
-      // WeChat refuses more than 512 and 1024 bytes.
+      // WeChat refuses titles over 512 bytes and descriptions over 1024. A Chinese character takes
+      // 3.
       title: beginningOf(title, 170),
       description: beginningOf(summary, 340),
       thumbUrl: await smallPicture(imageUrl),
@@ -112,7 +123,7 @@ export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram
     }),
   )
 
-/** Takes the parameters as the API server signed them. */
+/** Starts a payment with the parameters that the API server has signed. */
 export const wechatPay = (signed: Record<string, unknown>) =>
   call(wechat =>
     wechat.sendPaymentRequest({
@@ -125,7 +136,10 @@ export const wechatPay = (signed: Record<string, unknown>) =>
     }),
   )
 
-/** What to tell the member of a call that failed, which was to share, sign in or pay; nothing when they gave it up themselves. */
+/**
+ * Returns the message for a failed share, sign-in or payment. Empty if the member has cancelled it,
+ * or if it is unknown what they did.
+ */
 export function wechatErrorText(
   { errMsg = '' }: Partial<WechatFailure>,
   what: '分享' | '登录' | '支付',
@@ -137,19 +151,21 @@ export function wechatErrorText(
   return errMsg.includes('fail') ? `${what}失败，请稍后再试` : errMsg
 }
 
-/** A page that WeChat itself shows. */
+/** Whether the app runs in WeChat's own browser. */
 export const isInWechat = () => /MicroMessenger/i.test(navigator.userAgent)
 
 interface PageBridge {
   invoke(name: 'getBrandWCPayRequest', parameters: object, done: () => void): void
 }
 const pageBridge = () => (window as { WeixinJSBridge?: PageBridge }).WeixinJSBridge
-/** Pays on such a page, as soon as WeChat is ready; it shows the outcome itself. */
+/**
+ * Pays in WeChat's own browser, as soon as its bridge is ready. WeChat shows the outcome itself.
+ */
 export function payOnWechatPage(parameters: object) {
   const pay = () => pageBridge()!.invoke('getBrandWCPayRequest', parameters, () => {})
   if (pageBridge()) pay()
   else document.addEventListener('WeixinJSBridgeReady', pay, { once: true })
 }
-/** The link that opens a mini program in WeChat. */
+/** Returns the link that opens a mini program in WeChat. */
 export const miniProgramLink = (appid: string, path: string, query: string) =>
   `weixin://dl/business/?${toQuery({ appid, path, query, env_version: 'release' })}`

@@ -2,7 +2,7 @@ import { buildSettings } from '@/config/settings'
 
 export const isUrl = (text?: string) => /https?:\/\//.test(text || '')
 
-/** Where a picture of the server is loaded from. */
+/** Returns the address of a picture on the server. Complete addresses stay as they are. */
 export function resolveImageUrl(path?: string | null): string {
   const name = (path ?? '').replace(/^\//, '')
   return isUrl(name) || name.startsWith('data:') || name.startsWith('blob:')
@@ -10,8 +10,11 @@ export function resolveImageUrl(path?: string | null): string {
     : `${buildSettings.IMG_DOMAIN}/${name}`
 }
 
-/** An absolute address for the phone's browser. */
+/** Returns an absolute address that the phone's browser can open. */
 export const resolveFullUrl = resolveImageUrl
 
-/** A picture that the app carries itself: `/static/…` below the build's base. */
+/**
+ * Returns the address of a picture that ships with the app: `/static/…` below the build's base
+ * path.
+ */
 export const carried = (path: string) => import.meta.env.BASE_URL.replace(/\/$/, '') + path

@@ -1,11 +1,14 @@
 import type { MemberAddress } from '@/api/address'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 
-/** What an order form leaves before it opens an address editor; the editor adds the address that it saved. */
+/**
+ * Data that an order form or an address book stores before it opens an address editor. The editor
+ * adds the ID of the address that it has saved.
+ */
 export interface AddressHandOff {
-  /** The order form's page. */
+  /** Path of the page to return to. */
   back: string
-  /** "express" takes an area; any other kind a place on the map. */
+  /** Way of delivery. "express" needs an address with a region, any other a point on the map. */
   delivery: string
   address_id?: number
 }
@@ -15,13 +18,18 @@ export const readAddressHandOff = () => getStorage(key) || undefined
 export const writeAddressHandOff = (handOff: AddressHandOff) => setStorage(key, handOff)
 export const removeAddressHandOff = () => removeStorage(key)
 
-/** Whose address the address book is asked for: "1" is the sender's or the only one, "2" the receiver's. */
+/**
+ * Which address of an order form is chosen: "1" is the sender's or the only one, "2" the
+ * receiver's.
+ */
 export type AddressPart = '1' | '2'
 
-/** Hands a chosen address to the order form below the address book. */
+/** Passes a chosen address from the address book to the order form below it. */
 export const giveAddress = (part: AddressPart, address: MemberAddress) =>
   setStorage(`addressInfo${part}`, JSON.stringify(address))
-/** What the address book has handed over; it counts once. */
+/**
+ * Returns the address chosen in the address book and deletes it, so that it is applied only once.
+ */
 export function takeAddress(part: AddressPart): MemberAddress | undefined {
   const text = getStorage(`addressInfo${part}`)
   removeStorage(`addressInfo${part}`)

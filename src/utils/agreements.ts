@@ -7,7 +7,10 @@ const ofSite = (title: string, path: string): OpenPage => ({
 })
 const ofShop = (key: string): OpenPage => ({ url: '/app/pages/auth/agreement', param: { key } })
 
-/** What a member agrees to: pages of the agreement site, and texts that the shop keeps on its server. */
+/**
+ * Agreements that a member accepts. Some are pages of the agreement site, others are texts on the
+ * shop's server.
+ */
 export const agreements = {
   user: ofSite('用户协议', '/xieyi/consumer.html'),
   privacy: ofSite('隐私协议', '/xieyi/privcy-tovn.html'),

@@ -3,7 +3,7 @@ import { plugins } from '../../tests/native'
 import { layer } from '@/platform/messages'
 import { savePicture, saveVideo } from './album'
 
-/** The phone has the album once it has been made, and keeps nothing elsewhere. */
+/** Simulates a phone that only saves into an existing album, or fails with `failure`. */
 function playMedia(failure?: object) {
   const albums: { name: string; identifier: string }[] = []
   const save = vi.fn(async ({ albumIdentifier }: { albumIdentifier?: string }) => {
@@ -20,7 +20,7 @@ function playMedia(failure?: object) {
   }
 }
 
-it('makes the album before the first picture is saved into it', async () => {
+it('creates the album before it saves the first picture', async () => {
   playMedia()
   await savePicture('upload/1.jpg')
   expect(layer.toast?.title).toBe('已保存到相册')
@@ -30,13 +30,13 @@ it.each([
   ['filesystemError', '保存失败，请重试'],
   ['downloadError', '下载失败，请检查网络'],
   [undefined, '下载失败，请检查网络'],
-])('tells why nothing was saved: %s', async (code, message) => {
+])('shows why saving has failed: %s', async (code, message) => {
   playMedia({ code })
   await saveVideo('upload/video/1.mp4')
   expect([layer.loading, layer.toast?.title]).toEqual([null, message])
 })
 
-it('asks for the permission that the member refused', async () => {
+it('asks for the storage permission if the member has refused it', async () => {
   playMedia({ code: 'accessDenied' })
   const saved = savePicture('upload/1.jpg')
   await vi.waitFor(() =>

@@ -8,15 +8,15 @@ const kinds = {
 }
 const places = { album: '已保存到相册', downloads: '已保存到下载目录' }
 
-/** A screen may have its own words. */
+/** Texts and names that a page can replace with its own. */
 interface Words {
   waiting?: string
-  /** For what lies in the album. */
+  /** Message after saving to the album. */
   album?: string
   fileName?: string
-  /** The file did not arrive. */
+  /** Message if the download has failed. */
   notLoaded?: string
-  /** In place of the note that the album is barred. */
+  /** Runs instead of the dialog about the missing storage permission. */
   onDenied?(): unknown
 }
 
@@ -47,6 +47,6 @@ async function save(path: string | undefined, kind: keyof typeof kinds, words?: 
   }
 }
 
-/** Save a picture or video of the server to the album, and tell how it went. */
+/** Saves a picture or video from the server to the album, and shows whether it worked. */
 export const savePicture = (path?: string, words?: Words) => save(path, 'photo', words)
 export const saveVideo = (path?: string, words?: Words) => save(path, 'video', words)

@@ -3,7 +3,7 @@ import { confirm } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from './navigation'
 
-/** What is paid: it decides which page follows the payment. */
+/** Kind of order to pay. It decides which page follows the payment. */
 export type CheckstandMold =
   | 'locallife'
   | 'ticket'
@@ -23,42 +23,51 @@ export type CheckstandMold =
   | 'sinopec'
   | 'cps_chunyu'
 
-/** What the checkstand is opened with. */
+/** Query of the checkstand, the payment page for orders of partner services. */
 export interface CheckstandQuery {
   orderNo: string
-  /** Decides which ways to pay are offered; "cps" unless told. */
+  /** Decides which payment methods are offered. Default: "cps". */
   channel?: string
-  /** Goes with the payment; "cps" unless told. */
+  /** Trade type that is sent with the payment. Default: "cps". */
   payOrderChannel?: string
-  /** Without it the partner's own page follows. */
+  /** If missing, the partner's own page follows the payment. */
   mold?: CheckstandMold
   tradeNo?: string
-  /** With `payOrderChannel` and `pmoAuthCode`: the order is paid as it is, and not looked up. */
+  /**
+   * Amount to pay. If `channel`, `payOrderChannel`, `pmoAuthCode` and `mold` are also set, the
+   * order is paid without looking it up.
+   */
   payAmount?: number | string
   pmoAuthCode?: string
 }
-/** Every order of a partner service is paid there. */
+/** Opens the checkstand, where all orders of partner services are paid. */
 export const openCheckstand = (
   query: CheckstandQuery,
   mode: 'navigateTo' | 'redirectTo' = 'navigateTo',
 ) => openPage({ url: '/addon/pay/pages/checkstand/checkstand', mode, param: { ...query } })
 
-/** The checkstand of a partner service's own order; bills have ways to pay of their own. */
+/**
+ * Opens the checkstand for an order of a partner service. Bills ("live") have payment methods of
+ * their own.
+ */
 export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
   openCheckstand({ orderNo, channel: mold === 'live' ? 'h5_cps' : 'cps', mold })
 
-/** Found paid, closed or refused there, by number: nobody needs to pay them any more. */
+/** Numbers of orders that were found paid, closed or refused, so that nobody needs to pay them. */
 const settled = shallowReactive(new Set<string>())
 export const isPayable = (orderNo: string) => !settled.has(orderNo)
-/** The checkstand tells how an order stands. */
+/** Records whether an order can still be paid. */
 export const setPayable = (orderNo: string, isOpen: boolean) =>
   void settled[isOpen ? 'delete' : 'add'](orderNo)
 
-/** When payments were begun whose outcome nobody knows, by order number. An hour later the server has heard of them. */
+/**
+ * Start times of payments whose outcome is unconfirmed, by order number. They expire after an hour,
+ * when the server knows the outcome.
+ */
 const openPayments = () => getStorage('openPayments') || {}
 const isRecent = (time = 0) => Date.now() - time < 60 * 60 * 1000
 export const mayBePaid = (orderNo: string) => isRecent(openPayments()[orderNo])
-/** For whoever opens the order's checkstand again. */
+/** Records whether an order may have been paid, for the next time that its checkstand opens. */
 export function setMayBePaid(orderNo: string, isOpen: boolean) {
   const others = Object.entries(openPayments()).filter(
     ([one, time]) => one !== orderNo && isRecent(time),
@@ -69,7 +78,10 @@ export function setMayBePaid(orderNo: string, isOpen: boolean) {
   )
 }
 
-/** For whoever has left the page that made the order while it was on its way. */
+/**
+ * Tells members who left the order form before the response arrived that their order exists, and
+ * offers to show it.
+ */
 export async function tellOrderMade(showOrder: () => unknown) {
   const isWanted = await confirm('您刚才提交的订单已生成', {
     confirmText: '查看订单',

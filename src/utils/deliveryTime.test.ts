@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { atOnce, deliveryDays } from './deliveryTime'
 
-// A member abroad, where it is still the day before.
+// A member in another time zone, where the date is still that of the day before.
 vi.stubEnv('TZ', 'America/New_York')
 afterEach(() => void vi.useRealTimers())
 
@@ -15,7 +15,7 @@ const local = { ...store, type: 'subscribe' as const, most_day: 2, advance_day: 
 
 it.each([
   [
-    'the weekdays of a week, without what has passed today',
+    "the allowed weekdays of a week, without today's past times",
     store,
     '09:30',
     [
@@ -25,13 +25,13 @@ it.each([
     ],
   ],
   [
-    'at once while somebody can bring it',
+    'immediate delivery during opening hours',
     { ...local, most_day: 1 },
     '10:00',
     [`01月01日周四 ${atOnce} 13:00-14:00 14:00-14:30`],
   ],
   [
-    'the days after the wait that the shop asks for',
+    "only days after the shop's lead time",
     { ...local, advance_day: 2, time_interval: 0 },
     '10:00',
     ['01月03日周六 09:00-11:00 13:00-14:30'],

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { LocalDeliverySettings, TimePickerRules } from '@/api/checkout'
 import { serverTime } from './time'
 
-/** The choice of no time: the goods are brought as soon as can be. */
+/** The option without a certain time: the goods are delivered as soon as possible. */
 export const atOnce = '立即配送'
 
 export const localRules = ({
@@ -29,11 +29,14 @@ export interface DeliveryDay {
   /** 03月05日 */
   md: string
   week: string
-  /** Each as the order sends it, and as it is shown. */
+  /** Time slots: the `value` that is sent with the order, and the `text` that is displayed. */
   children: { value: string; text: string }[]
 }
 
-/** The days and times in China that can still be chosen; a week of them where the rules set no end. */
+/**
+ * Returns the delivery days and time slots that can still be chosen, in China's time. Without
+ * `most_day` in the rules, looks one week ahead.
+ */
 export function deliveryDays({
   time_interval,
   time_week,

@@ -4,7 +4,7 @@ import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from './address'
 import { rpx } from './sizes'
 
-/** What every decorated block is given. */
+/** Props of every block on a designed page. */
 export interface DiyBlock {
   component: DiyItem
   index: number
@@ -12,7 +12,10 @@ export interface DiyBlock {
   scrollBool?: boolean
 }
 
-/** A block's settings, with those of its own kind: in a design preview those of the design itself. */
+/**
+ * Returns the settings of a block; `Own` are those of its kind. In the design preview they come
+ * from the design that is being edited.
+ */
 export function useBlockSettings<Own = Record<string, any>>(props: DiyBlock) {
   const diy = useDiyStore()
   return computed(
@@ -22,7 +25,7 @@ export function useBlockSettings<Own = Record<string, any>>(props: DiyBlock) {
   )
 }
 
-/** The entries of a block; an empty design shows samples while it is previewed. */
+/** Returns the entries of a block. In the design preview, an empty block shows samples. */
 export function useEntries(props: DiyBlock, samples = 4) {
   const diy = useDiyStore()
   const settings = useBlockSettings(props)
@@ -38,7 +41,7 @@ export function background(start?: string, end?: string, angle = 'to bottom') {
   return start && end ? `linear-gradient(${angle}, ${start}, ${end})` : start || undefined
 }
 
-/** Sizes of a design are layout units of two rpx. */
+/** Converts a size from a page layout, where one unit is 2 rpx. */
 export const unit = (size?: number | string) => rpx(2 * (Number(size) || 0))
 
 export function corners(top?: number, bottom?: number) {
@@ -47,7 +50,10 @@ export function corners(top?: number, bottom?: number) {
     : {}
 }
 
-/** The box of a block: its ground, its picture below a veil, its corners. */
+/**
+ * Returns the style of a block's box: its background colour, or its picture darkened by a
+ * transparent layer, and its rounded corners.
+ */
 export function boxStyle(settings: DiyBlockBase) {
   const veil = `rgba(0,0,0,${(settings.componentBgAlpha || 0) / 10})`
   return {

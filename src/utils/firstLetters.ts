@@ -1,21 +1,33 @@
-/** The browser's own order of Chinese characters: by their sound. */
+/** Compares Chinese characters by their pinyin, in the browser's own order. */
 const { compare } = new Intl.Collator('zh-Hans-CN-u-co-pinyin')
 
-/** The letters that a sound can begin with, and the first sound of each. */
+/**
+ * The letters that pinyin can begin with. `firstSounds` has the first character in pinyin order for
+ * each of them.
+ */
 const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 const firstSounds = '阿八擦搭婀发旮哈讥咖垃妈拿噢趴七然仨他挖夕丫匝'
 
-/** Places whose first character is read as it seldom is, and one that always sounds like that. */
+/**
+ * Places whose first character has an unusual pronunciation, each with another character that is
+ * always pronounced like that.
+ */
 const readAs =
   '长子=掌 长=尝 厦=吓 重庆=虫 泊头=勃 番禺=攀 枞阳=宗 铅山=言 茄子河=且 犍为=钱 荥经=迎 埔=普 单县=善 涡阳=锅 尉犁=玉 蔚县=玉'
     .split(' ')
     .map(pair => pair.split('='))
 
-/** Nothing for a name that does not begin with a Chinese character. */
+/**
+ * Returns a character that sounds like the beginning of a name. Empty if the name does not begin
+ * with a Chinese character.
+ */
 const soundOf = (name: string) =>
   /^[一-鿿]/.test(name) ? (readAs.find(([start]) => name.startsWith(start))?.[1] ?? name[0]) : ''
 
-/** Records under the first letters of their names, A to Z and then "#"; names that begin alike keep their order. */
+/**
+ * Groups records by the first letter of their names, from A to Z and then "#". Names that begin
+ * with the same sound keep their order.
+ */
 export function byFirstLetter<Item>(
   items: Item[],
   nameOf: (item: Item) => string,

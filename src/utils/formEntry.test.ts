@@ -19,6 +19,6 @@ it.each([
   ['FormIdentity', '330106199001011238'],
   ['FormIdentityPrivacy', '330106199001011238'],
   ['FormNumber', '007'],
-])('gives back what was entered: %s %s', (kind, value) =>
+])('returns an entered value unchanged after it was stored: %s %s', (kind, value) =>
   expect(fromStored(kind, toStored(kind, value))).toBe(value),
 )

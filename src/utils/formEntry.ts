@@ -1,7 +1,7 @@
-/** Kinds that are stored as they were typed; all others are stored as JSON. */
+/** Kinds of fields that are stored as plain text; all others are stored as JSON. */
 const plainKinds = ['FormNumber', 'FormIdentity']
 
-/** Whether nothing was entered, also in a list or record of entries. */
+/** Whether a value is empty. A list or record is empty if all its entries are. */
 export const isBlank = (value: unknown): boolean =>
   value === undefined ||
   value === null ||
@@ -13,7 +13,10 @@ export function toStored(kind: string, value: unknown): string {
   return plainKinds.includes(kind) ? String(value) : JSON.stringify(value)
 }
 
-/** Only lists, records and quoted texts are JSON: read as a number, an identity number would lose its last digits. */
+/**
+ * Parses a stored value. Only lists, records and quoted texts are JSON: an identity number that is
+ * parsed as a number would lose its last digits.
+ */
 export function fromStored(kind: string, stored: string): any {
   if (plainKinds.includes(kind) || !/^\s*["[{]/.test(stored)) return stored
   try {
@@ -30,7 +33,7 @@ const texts: Record<string, (value: any) => string> = {
   FormAddress: ({ area = '', address = '' }) => `${area} ${address}`.trim(),
   FormLocation: ({ name = '', address = '' }) => `${name} ${address}`.trim(),
 }
-/** An entry in words. */
+/** Returns the text that displays an entry. */
 export function entryText(kind: string, value: unknown): string {
   if (isBlank(value)) return ''
   return typeof value === 'object' ? (texts[kind]?.(value) ?? JSON.stringify(value)) : String(value)

@@ -7,7 +7,10 @@ export interface ShownPrice {
   price: string
 }
 
-/** What one piece of the chosen variant costs this member, and what kind of price that is. */
+/**
+ * Returns the price that this member pays for one piece of the chosen variant, and the kind of that
+ * price.
+ */
 export function priceOf({
   goods,
   price,
@@ -26,19 +29,22 @@ export function priceOf({
   return { kind: '', price }
 }
 
-/** The labels of a goods item; its brand is drawn as the first of them. */
+/** Returns the labels of a goods item, with its brand as the first one. */
 export const withBrand = (brand?: GoodsBrand, labels?: GoodsLabel[] | null): GoodsLabel[] => [
   ...(brand?.brand_name ? [{ label_name: brand.brand_name, color_json: brand.color_json }] : []),
   ...(labels ?? []),
 ]
 
-/** Makes another variant the one that is looked at. */
+/** Selects another variant: copies its data into the displayed goods. */
 export const chooseSku = (detail: GoodsDetail, sku_id: number) =>
   Object.assign(
     detail,
     detail.skuList.find(sku => sku.sku_id === sku_id),
   )
 
-/** What is handed over against a code is bought at once, and so is a newcomer's offer: the cart does not know its price. */
+/**
+ * Whether goods can be put into the cart. Goods that are collected with a code must be bought
+ * directly. So must a newcomer's offer, because the cart does not know its price.
+ */
 export const canJoinCart = ({ goods_type, virtual_receive_type }: GoodsFacts, offer?: string) =>
   offer !== 'newcomer_discount' && (goods_type === 'real' || virtual_receive_type !== 'verify')

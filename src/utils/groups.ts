@@ -1,4 +1,4 @@
-/** Rows that stand together under one heading, in the order in which they come. */
+/** Groups rows by their headings, and keeps the order in which they come. */
 export function inGroups<Row>(
   rows: Row[],
   headingOf: (row: Row) => string,
@@ -9,7 +9,7 @@ export function inGroups<Row>(
     try {
       heading = headingOf(row)
     } catch {
-      // One without its day stands below none.
+      // A row that lacks the field for its heading, such as a date, gets an empty one.
     }
     groups.set(heading, [...(groups.get(heading) ?? []), row])
   }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { lateFill } from './lateFill'
 
-it('fills what nobody has changed since it was asked for, and empties nothing', () => {
+it('fills only fields that are unchanged since the request, and never empties one', () => {
   const form = {
     name: '',
     number: '330106',
@@ -22,7 +22,7 @@ it('fills what nobody has changed since it was asked for, and empties nothing', 
   })
 })
 
-it('fills fields that are joined only where none of them has changed', () => {
+it('fills joined fields only if none of them has changed', () => {
   const form = { isForEver: 0, end: '', begin: '' }
   const fill = lateFill(form, ['isForEver', 'end'])
   form.end = '2040-05-18'

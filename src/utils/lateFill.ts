@@ -1,17 +1,19 @@
 import { deepClone } from './text'
 
-/** As JSON, without the difference between nothing and an empty text. */
+/** Returns a value as JSON, to compare it. A missing value counts as an empty text. */
 const written = (value: unknown) => JSON.stringify(value ?? '')
 const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(written(value))
 
 /**
- * What comes late fills only the fields that are still as they were when it was asked for, and never empties one. Called
- * before the request; what it gives takes the answer:
+ * Fills a form from a response without overwriting changes that the member has made since the
+ * request, and never empties a field. Call it before the request, and the function that it returns
+ * with the response:
  *
  *   const fill = lateFill(form)
  *   fill(await readLicence(path))
  *
- * One of the `joined` fields that has changed keeps them all: what is valid for ever has no end date.
+ * If one of the `joined` fields has changed, all of them stay as they are. For example, a licence
+ * that is valid for ever has no end date.
  */
 export function lateFill<Form extends object>(form: Form, joined: (keyof Form)[] = []) {
   const before = deepClone({ ...form })

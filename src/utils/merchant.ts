@@ -1,13 +1,13 @@
-/** Where a merchant is; which of the fields a server fills differs from list to list. */
+/** The location of a merchant. Which of these fields the server fills differs from list to list. */
 export interface MerchantPlace {
   province_name?: string
   city_name?: string
   area_name?: string
   address?: string
-  /** How far away, in `unit`. */
+  /** Distance in `unit`. */
   range?: number | string
   unit?: string
-  /** In metres. */
+  /** Distance in metres. */
   distance?: number | string
 }
 export const addressOf = ({
@@ -17,7 +17,7 @@ export const addressOf = ({
   address = '',
 }: MerchantPlace) => [province_name, city_name, area_name, address].join('')
 
-/** Empty where nobody knows. */
+/** Returns the distance to a merchant as text, or an empty text if it is unknown. */
 export function distanceOf({ range, unit, distance }: MerchantPlace): string {
   if (Number(range)) return `${range}${unit || 'km'}`
   return Number(distance) ? `${(Number(distance) / 1000).toFixed(2)}km` : ''

@@ -1,16 +1,19 @@
-/** Yuan, as number or text, in whole fen. Amounts are only ever added and multiplied in fen. */
+/**
+ * Converts yuan to whole fen. Only add and multiply amounts in fen, because fractions of yuan are
+ * not exact.
+ */
 export function toFen(yuan: number | string | null | undefined): number {
   return Math.round(Number(yuan || 0) * 100) || 0
 }
 
-/** Yuan with two decimals. */
+/** Converts fen to yuan, with two decimals. */
 export const fromFen = (fen: number) => (fen / 100).toFixed(2)
 
-/** What a member can spend: their balance stands in two accounts. */
+/** Returns the balance that a member can spend, which is the sum of two accounts. */
 export const balanceOf = (member?: { balance: number | string; money: number | string } | null) =>
   fromFen(toFen(member?.balance) + toFen(member?.money))
 
-/** For display after "￥"; what is no number shows as 0.00. */
+/** Formats an amount for display after "￥". An invalid one becomes 0.00. */
 export const formatMoney = (yuan: number | string | null | undefined) => fromFen(toFen(yuan))
 
 /** 200积分, 200积分+9.90元 */

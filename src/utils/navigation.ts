@@ -24,13 +24,14 @@ import { isLoggedIn } from './session'
 export interface OpenPage {
   url: PagePath
   mode?: 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab'
-  /** The page's query; a tab page takes none. */
+  /** Query parameters, which are ignored for a tab page. */
   param?: Record<string, unknown>
 }
 
 /**
- * An address that the server, a link, the storage or the page stack gives: unchecked; one that is no page opens nothing.
- * A `url` in it that is not encoded and has a query of its own runs to the end.
+ * Turns an address from the server, a link, the storage or the page stack into a `PagePath`. It is
+ * not checked: an address without a page opens nothing. If it contains an unencoded `url` parameter
+ * that has a query of its own, that parameter includes everything up to the end.
  */
 export const givenPath = (address: string) =>
   String(address).replace(
@@ -41,14 +42,17 @@ export const givenPath = (address: string) =>
 const tabUrls = pageTable.tabBar.list.map(({ pagePath }) => `/${pagePath}`)
 const signInPage = '/app/pages/auth/verification'
 
-/** Opens a page, the five tabs always by switching tab. Answers whether it worked. */
+/**
+ * Opens a page, and returns whether this worked. The five tab pages always open through
+ * `switchTab`.
+ */
 export async function openPage({ url, mode = 'navigateTo', param }: OpenPage): Promise<boolean> {
   if (useDiyStore().mode === 'decorate') return false
   if (tabUrls.includes(url) || mode === 'switchTab') return switchTab(url)
   return { navigateTo, redirectTo, reLaunch }[mode](pageUrl(url, param))
 }
 
-/** Says why this page cannot stay, and opens another one. */
+/** Shows why this page cannot be used, and opens another one. */
 export function redirectWithMessage({ title, ...request }: OpenPage & { title?: string }) {
   showToast(title)
   return openPage(request)
@@ -58,26 +62,42 @@ export function redirectWithMessage({ title, ...request }: OpenPage & { title?: 
 export interface LoginBack {
   url: PagePath
   param?: Record<string, unknown>
-  /** Whose page it is: the sign-in may be loaded anew. */
+  /**
+   * ID of the member whose page this is, so that nobody else returns to it. It is stored, because
+   * the sign-in page may be reloaded.
+   */
   ownerId?: number
 }
-/** This window's. The stored one is for a sign-in that is loaded anew: any window replaces it, or takes it away. */
+/**
+ * The page that a sign-in in this window returns to. The stored copy is only for a reload of the
+ * sign-in page, because any other window may replace or delete it.
+ */
 let ownBack: LoginBack | undefined
 
-/** The pages of a sign-in. Members set a pay password and bind a number, too: only whom WeChat has named binds one to get in. */
+/**
+ * Whether a page is part of the sign-in. Setting a payment password is not, because signed-in
+ * members do that. Binding a phone number only is after a sign-in through WeChat, which sets
+ * `register_type`.
+ */
 export const isSignIn = ({ route, query }: Page) =>
   route.startsWith('app/pages/auth/') &&
   route !== 'app/pages/auth/pay-resetpwd' &&
   (route !== 'app/pages/auth/bind' || !!query.register_type)
 
-/** Who uses somebody's account by a link finds the way out of it in 设置. */
+/**
+ * Whether the member may open a page for members. A visitor who uses an account through a link may
+ * open the settings (设置), to leave that account.
+ */
 const isMemberFor = (path: string) =>
   isLoggedIn() || (path === '/app/pages/setting/index' && useMemberStore().partnerToken)
 
-/** Whether a page is for members only while nobody is signed in. */
+/** Whether a page requires a sign-in, and nobody is signed in. */
 export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isMemberFor(path)
 
-/** Remembers where a sign-in returns to, and gives its address; empty where the shop lets nobody sign in. */
+/**
+ * Stores the page that a sign-in returns to, and returns the address of the sign-in page. Empty if
+ * the shop does not allow any sign-in.
+ */
 export function signInFor(back: LoginBack): string {
   const { is_username, is_mobile } = useConfigStore().login
   const isOn = (value: unknown) => Number(value) > 0
@@ -96,7 +116,7 @@ export function signInFor(back: LoginBack): string {
   )
 }
 
-/** Opens the sign-in; afterwards the member is back on the page that asked, or on another one that is named. */
+/** Opens the sign-in page, which then returns to the current page, or to `back` if it is set. */
 export function setLoginBack(
   back: LoginBack = { url: givenPath(`/${getCurrentRoute()}`), param: topPage()?.query },
 ) {
@@ -109,11 +129,14 @@ function emptyLoginBack() {
   ownBack = undefined
   removeStorage('loginBack')
 }
-/** A sign-in that was given up returns nowhere. */
+/** Deletes the page to return to, once the member has left the sign-in. */
 export function forgetLoginBack() {
   if (!pageStack.value.some(isSignIn)) emptyLoginBack()
 }
-/** Where whoever has signed in goes on: never on another member's page. */
+/**
+ * Returns and deletes the page to return to after a sign-in. Undefined if it is another member's
+ * page.
+ */
 export function takeLoginBack(): LoginBack | undefined {
   const back = ownBack ?? getStorage('loginBack')
   emptyLoginBack()
@@ -128,7 +151,7 @@ export const navigateWithLogin = (request: OpenPage) =>
 
 export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages/clink/chat' })
 
-/** Follows a link that the server put on a page. */
+/** Opens a link that the server has put on a page. */
 export function openDiyLink(link?: DiyLink) {
   if (useDiyStore().mode === 'decorate' || !link || Object.keys(link).length < 2) return
   if (link.url?.includes('http') || link.appid) return
@@ -137,7 +160,7 @@ export function openDiyLink(link?: DiyLink) {
   else if (link.url) openPage({ url: givenPath(link.url) })
 }
 
-/** A tap on a decorated block. On the member page a visitor is asked to sign in first. */
+/** Handles a tap on a block of a designed page. On the member page a visitor must sign in first. */
 export function toRedirect(link?: DiyLink) {
   if (!link?.name) return
   if (getCurrentRoute() === 'app/pages/member/index' && !isLoggedIn())
@@ -145,7 +168,7 @@ export function toRedirect(link?: DiyLink) {
   else openDiyLink(link)
 }
 
-/** Follows a link of the operator's page settings, which no tab page can be. */
+/** Opens a link from the operator's page settings, which cannot lead to a tab page. */
 export function openPageLink({ link_type, link_path }: PageLink) {
   const type = Number(link_type)
   if (type === 1) navigateTo(givenPath(link_path))

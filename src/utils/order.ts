@@ -3,14 +3,17 @@ import { pageUrl } from '@/platform/urls'
 
 const states = { 1: 'unpaid', 2: 'paid', 3: 'shipped', 5: 'completed', '-1': 'closed' } as const
 
-/** An order's status in words; the same whether a server sends text or a number. */
+/** Returns the name of an order's status, which the server sends as a text or a number. */
 export const orderState = ({ status }: { status: OrderStatus }) => states[status]
 
-/** One piece costs what a newcomer pays; of several a note tells both prices. */
+/**
+ * Returns the price per piece to display: for a single piece the newcomer price, if there is one.
+ * For several pieces, a separate note shows both prices.
+ */
 export const piecePrice = ({ price, num, extend }: Pick<OrderGoods, 'price' | 'num' | 'extend'>) =>
   extend?.is_newcomer && Number(num) === 1 ? (extend.newcomer_price ?? price) : price
 
-/** What the payment popup needs to know of an order. */
+/** Returns the data of an order that the payment popup needs. */
 export const tradeOf = ({ order_type, order_id, order_no }: ShopOrder, zone: string) => ({
   trade_type: order_type,
   trade_id: order_id,
@@ -19,14 +22,17 @@ export const tradeOf = ({ order_type, order_id, order_no }: ShopOrder, zone: str
   back: pageUrl('/addon/saas_supply_chain/pages/payment/detail', { order_id }),
 })
 
-/** Such an order has a page and a payment of its own; all others are the shop's. */
+/**
+ * Whether an order belongs to the supply chain, which has its own order page and payment. All
+ * others belong to the shop.
+ */
 export const isSupplyOrder = ({ order_type }: ShopOrder) => order_type === 'supply'
 
-/** For `trade-pay`. */
+/** Returns the arguments that open the payment of a shop order in `trade-pay`. */
 export const shopTrade = ({ order_type, order_id }: ShopOrder) =>
   [order_type, order_id, pageUrl('/addon/shop/pages/order/detail', { order_id })] as const
 
-/** Whoever brings a local delivery, once it is on its way. */
+/** Returns the courier of a local delivery, once it is on its way. */
 export const courierOf = (order: OrderDetail) =>
   order.delivery_type === 'local_delivery' && !['unpaid', 'paid'].includes(orderState(order))
     ? order.order_delivery?.[0]

@@ -5,13 +5,16 @@ import { getLocation } from '@/platform/position'
 import { getDeviceId } from '@/platform/system'
 import { openPage } from './navigation'
 
-/** A phone that tells no position asks without one. */
+/**
+ * Returns the position and device ID for a payment code request. The coordinates are empty if the
+ * phone's position is unavailable.
+ */
 export async function payCodeAsker(): Promise<PayCodeAsker> {
   const { longitude, latitude } = await getLocation().catch(() => ({ longitude: '', latitude: '' }))
   return { longitude, latitude, device_id: await getDeviceId() }
 }
 
-/** The code of a paid order, which the fuel station scans. */
+/** Opens the code of a paid order, which the fuel station scans. */
 export async function openPaymentCode(orderNo: string) {
   const page = topPage()
   showLoading('加载中...')

@@ -1,4 +1,4 @@
-/** What the screens say of each kind of account that a withdrawal can go to. */
+/** Icons and texts for each kind of account that a withdrawal can be paid to. */
 export const payoutKinds = {
   bank: {
     icon: 'card',

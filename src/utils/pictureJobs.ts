@@ -4,7 +4,7 @@ import { failureText } from '@/request/client'
 
 export const thumbnailOf = ({ images, image_urls }: ImageJob) => images || image_urls?.[0]
 
-/** Asks how a picture is coming along, and tells it. */
+/** Loads the current status of an AI picture, and shows it in a toast. */
 export async function refreshPicture(job: ImageJob) {
   try {
     const { data } = await queryImageJob(job.id, { silent: true })
@@ -17,7 +17,7 @@ export async function refreshPicture(job: ImageJob) {
   }
 }
 
-/** Whether it is gone. */
+/** Deletes a picture if the member confirms this. Returns whether it was deleted. */
 export async function removePicture({ id }: ImageJob): Promise<boolean> {
   if (!(await confirm('确定要删除这张图片吗？'))) return false
   await deleteImageJob(id)

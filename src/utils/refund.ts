@@ -23,9 +23,9 @@ import { redirectWithMessage, type OpenPage } from './navigation'
 
 type Action = 'withdraw' | 'edit' | 'ship' | 'reship'
 export interface RefundState {
-  /** What the detail's head shows. */
+  /** Picture at the top of the refund's detail page. */
   picture?: 'payment' | 'close' | 'complete'
-  /** What the member can do in the list, and on the detail. */
+  /** Buttons in the list of refunds (`list`) and on the detail page (`detail`). */
   list: Action[]
   detail: Action[]
 }
@@ -44,22 +44,25 @@ const states: Record<string, RefundState> = {
 }
 const otherState: RefundState = { list: ['withdraw'], detail: ['withdraw'] }
 
-/** A refund as the screens read it: the shop's record, into which other areas turn theirs. */
+/** A refund as all refund pages use it: the shop's record. Other areas convert theirs to it. */
 export interface Refund extends ShopRefund {
   order_id?: string
-  /** Opens the page of its goods, where their id does not. */
+  /** Query of the goods page, if the goods' ID alone does not open it. */
   goodsQuery?: Record<string, unknown>
 }
 
-/** A form of a refund: what it starts from, and where it goes. */
+/** A refund form: how its data are loaded and sent, and how it behaves. */
 export interface RefundForm {
   load(query: RefundQuery): Promise<{ data?: RefundTerms }>
   send(application: RefundQuery & RefundApplication, terms: RefundTerms): Promise<unknown>
-  /** The money alone, then with the goods going back. */
+  /** Kinds of refund: first without, then with a return of the goods. */
   kinds: { value: number; name: string; note: string }[]
-  /** The amount is the server's, and a chosen kind stays. */
+  /** Whether the server sets the amount, and the kind cannot be changed once it is chosen. */
   isFixed?: boolean
-  /** Opens a second after the sending; left out, the list takes the form's place at once. */
+  /**
+   * Returns the page that opens one second after the form was sent. If missing, the list of refunds
+   * replaces the form immediately.
+   */
   next?(query: RefundQuery): OpenPage
 }
 export const refundKinds = [
@@ -67,9 +70,9 @@ export const refundKinds = [
   { value: 2, name: '退货退款', note: '已收到货，需退还收到的货物' },
 ]
 
-/** What the refund screens need to know of the area whose refunds they show. */
+/** What differs between the areas of the app that use the refund pages. */
 export interface RefundArea {
-  /** Names a refund, in its record and in the queries of the pages. */
+  /** Field that identifies a refund, in its record and in the queries of the pages. */
   key: 'order_refund_no' | 'order_id'
   pages: Record<'list' | 'detail' | 'edit' | 'log' | 'goods', PagePath>
   home: OpenPage
@@ -79,7 +82,7 @@ export interface RefundArea {
   getLog(no: string): Promise<{ data: Refund['refund_log'] }>
   getReasons: typeof getShopRefundReasons
   withdraw(no: string): Promise<unknown>
-  /** Left out: goods go back without a word to the app. */
+  /** Sends the shipping details of returned goods. If missing, the app does not ask for them. */
   ship?: typeof addShopRefundDelivery
   reship?: typeof editShopRefundDelivery
   apply: RefundForm
@@ -108,7 +111,7 @@ export const shopRefunds: RefundArea = {
   edit: { load: getShopRefundDataByNo, send: editShopRefund, kinds: refundKinds },
 }
 
-/** The same refunds on the supply chain's own pages. */
+/** The shop's refunds, displayed on the pages of the supply chain. */
 export const supplyRefunds: RefundArea = {
   ...shopRefunds,
   pages: {
@@ -119,11 +122,14 @@ export const supplyRefunds: RefundArea = {
   },
 }
 
-/** Asked for, until it has been paid back. */
+/** Returns the refunded amount, or the requested amount until the refund is paid. */
 export const refundMoney = ({ status, money, apply_money }: ShopRefund) =>
   Number(status) === 8 ? money : apply_money
 
-/** Loads what a page shows of the refund that its query names; without a number it gives way to the list. */
+/**
+ * Loads the refund that is named in the page's query. Without its number, the list of refunds
+ * replaces the page.
+ */
 export function useRefund<Data>(
   { key, pages }: RefundArea,
   load: (no: string) => Promise<{ data: Data }>,

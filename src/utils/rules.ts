@@ -1,9 +1,9 @@
 import { showToast } from '@/platform/messages'
 
-/** Each check with what to tell when it fails. */
+/** The result of a check, and the message to show if it has failed. */
 export type Rule = [passes: unknown, message: string]
 
-/** Runs the checks in order; the first that fails is shown and stops. */
+/** Shows the message of the first failed check. Returns whether all have passed. */
 export function check(...rules: Rule[]): boolean {
   const failed = rules.find(([passes]) => !passes)
   if (failed) showToast(failed[1])

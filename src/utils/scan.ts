@@ -3,7 +3,10 @@ import { isWebAddress, openBrowser } from '@/platform/outside'
 import { scanCode } from '@/platform/scan'
 import { openPage } from './navigation'
 
-/** Scans a code and follows it: a web address in the phone's browser, any other text on a page. Answers whether there was a code. */
+/**
+ * Scans a code and opens its content: a web address in the phone's browser, any other text on a
+ * page of the app. Returns whether a code was read.
+ */
 export async function scanAndOpen(): Promise<boolean> {
   try {
     const text = await scanCode()

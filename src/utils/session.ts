@@ -3,23 +3,27 @@ import { isPhone } from '@/platform/system'
 import type { Query } from '@/platform/urls'
 import { useMemberStore } from '@/stores/member'
 
-/** The member's token: a test and the token itself. */
+/** Returns the member's token, which is empty if nobody is signed in. */
 export const isLoggedIn = () => useMemberStore().token
 
 export interface Adoption {
-  /** The token signs the member in; else it counts for the partner road only. */
+  /** Whether the token signs the member in. Otherwise only the partner API client uses it. */
   signIn?: boolean
-  /** The link's `access_token` and `login_name`, which the older payment service reads, come along. */
+  /**
+   * Whether to apply the link's `access_token` and `login_name` as well, for the older payment
+   * service.
+   */
   olderService?: boolean
 }
 
 const adoptions = new WeakMap<Page, Promise<boolean>>()
 
 /**
- * Takes over the token of a page that a partner or host app opened. Every `useLoad` and `usePagedList` of the page waits
- * for it by itself. A worthless token changes nothing, and nobody acts for somebody else without being asked. Answers
- * whether the token counts now, and rejects when its check gets no answer; only then does a further call for the same
- * page check again.
+ * Applies the token of a page that a partner or host app has opened. Every `useLoad` and
+ * `usePagedList` of the page waits for this automatically. An invalid token changes nothing. The
+ * member must confirm the use of another person's account; a host app's visitor is only informed.
+ * Returns whether the token is in use. Rejects if the check gets no response; only then does
+ * another call for the same page repeat the check.
  */
 export function adoptPageToken(query: Query, options: Adoption = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)
@@ -34,5 +38,5 @@ export function adoptPageToken(query: Query, options: Adoption = {}): Promise<bo
   return adoption
 }
 
-/** Whether a host app shows this page in its web view; it closes the page itself. */
+/** Whether a host app shows this page in its web view. The host app then closes the page itself. */
 export const isHostOpened = ({ token }: Query) => !!token && !isPhone

@@ -1,12 +1,15 @@
 import { appColumn } from '@/platform/system'
 import { useSystemStore } from '@/stores/system'
 
-/** A length of so many rpx (the app's width is 750) for an inline style. */
+/** Converts a length in rpx (the app's width is 750 rpx) for an inline style. */
 export const rpx = (size: number | string) => `calc(var(--rpx) * ${Number(size) || 0})`
 
 export const pxToRpx = (px: number) => (px * 750) / appColumn()
 
-/** The top padding of a page that draws its own bar. `navBarHeight` is in px, `safeMargin` in rpx. */
+/**
+ * Returns the top padding of a page with its own header. `navBarHeight` is in px, `safeMargin` in
+ * rpx.
+ */
 export function navBarTopPadding({ navBarHeight = 0, safeMargin = 10 } = {}): string {
   const statusBar = useSystemStore().systemInfo?.statusBarHeight ?? 0
   return rpx(pxToRpx(statusBar + navBarHeight) + safeMargin)

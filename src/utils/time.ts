@@ -3,21 +3,27 @@ import { clockAhead } from '@/platform/http'
 /** The start of this minute plus n minutes, in unix seconds. */
 export const expiryAfterMinutes = (n = 1) => Math.floor(new Date().setSeconds(60 * n) / 1000)
 
-/** The server's times are China's, wherever the phone is; clocks there never change. */
+/**
+ * Offset of China's time zone in seconds. The server's times are in this zone, wherever the phone
+ * is. It has no daylight saving time.
+ */
 const china = 8 * 3600
 /**
- * This moment, or another one of the phone's, in unix seconds by the server's clock: the phone's own may be wrong. For whatever
- * is compared with a time of the server's.
+ * Converts the current time, or another one of the phone's, to the server's clock, in unix seconds.
+ * Use it for comparisons with the server's times, because the phone's clock may be wrong.
  */
 export const serverNow = (moment = Date.now()) => (moment + clockAhead.value) / 1000
-/** "2026-03-05 08:30:09", as the server would write it. */
+/** Returns a time as the server writes it, in China's time zone: "2026-03-05 08:30:09". */
 export const serverTime = (unix = serverNow()) =>
   new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
 const day = String.raw`\d{4}[-/]\d{1,2}[-/]\d{1,2}`
 const plain = new RegExp(String.raw`^${day}(\s+\d{1,2}:\d{1,2}(:\d{1,2})?)?$`)
 
-/** The server's time in unix seconds, from "2026年3月5日 8时30分", "2026/3/5 8:30" or what else a date can be read from. */
+/**
+ * Converts a time from the server to unix seconds. Reads "2026年3月5日 8时30分", "2026/3/5 8:30" and any
+ * other format that `Date.parse` knows.
+ */
 export function parseDateToUnix(text: unknown): number | null {
   if (typeof text !== 'string' || !text.trim()) return null
   const date = text
@@ -34,10 +40,16 @@ export function parseDateToUnix(text: unknown): number | null {
   return Number.isNaN(time) ? null : Math.floor(time / 1000)
 }
 
-/** Whether something can still be ordered for this moment. Whoever chose "now" has a while for the rest of the form, and to pay. */
+/**
+ * Whether something can still be ordered for this time. It may be up to 30 minutes ago, so that a
+ * member who chose "now" can complete the form and pay.
+ */
 export const isToCome = (moment: string) => (parseDateToUnix(moment) ?? 0) > serverNow() - 30 * 60
 
-/** What is left of a time: whole days, and the rest in two digits. `allHours` has the days in it. */
+/**
+ * Splits a duration into days, hours, minutes and seconds; all but `days` have two digits.
+ * `allHours` also contains the hours of the days.
+ */
 export function timeLeft(seconds: number) {
   const two = (value: number) => String(Math.floor(value)).padStart(2, '0')
   return {

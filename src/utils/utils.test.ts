@@ -5,7 +5,7 @@ import { formatMoney, fromFen, toFen } from './money'
 import { maskMobile } from './text'
 import { expiryAfterMinutes, parseDateToUnix, serverTime } from './time'
 
-// A member abroad: the server's times stay China's.
+// A member in another time zone: the server's times must still be read as China's.
 vi.stubEnv('TZ', 'America/New_York')
 
 const inChina = (time: string) => Date.parse(`2026-03-05T${time}+08:00`) / 1000
@@ -19,7 +19,7 @@ it.each([
   [20260305, null],
 ])('reads the date %s', (text, unix) => expect(parseDateToUnix(text)).toBe(unix))
 
-it("writes a time as the server's clock shows it", () => {
+it("writes a time in China's time zone, as the server does", () => {
   expect(new Date().getTimezoneOffset()).toBeGreaterThan(0)
   expect(serverTime(inChina('00:30'))).toBe('2026-03-05 00:30:00')
 })
@@ -36,7 +36,7 @@ it.each([
   expect([toFen(yuan), formatMoney(yuan)]).toEqual([fen, fromFen(fen)])
 })
 
-it('puts a row that has lost its heading below none', () => {
+it('groups rows by heading, and gives a row without one an empty heading', () => {
   const rows = [{ day: '3-5 8:30' }, { day: null as never }, { day: '3-5 7:00' }]
   expect(inGroups(rows, ({ day }) => day.split(' ')[0])).toEqual([
     ['3-5', [rows[0], rows[2]]],
@@ -44,12 +44,12 @@ it('puts a row that has lost its heading below none', () => {
   ])
 })
 
-it('completes picture paths and leaves whole addresses alone', () => {
+it('completes the paths of pictures, but does not change complete addresses', () => {
   expect(resolveImageUrl('/upload/a.png')).toBe(resolveImageUrl('upload/a.png'))
   expect(resolveImageUrl('https://x.cn/a.png')).toBe('https://x.cn/a.png')
 })
 
-it('hides the middle of a number and counts minutes from the start of this one', () => {
+it('hides the middle of a mobile number, and counts minutes from the start of the current one', () => {
   expect(maskMobile('13800138000')).toBe('138****8000')
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 8, 34, 56) })
   expect(expiryAfterMinutes()).toBe(new Date(2026, 0, 1, 8, 35).getTime() / 1000)

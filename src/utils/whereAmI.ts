@@ -3,7 +3,7 @@ import { getLocation, type Position } from '@/platform/position'
 import { getStorage, setStorage } from '@/platform/storage'
 import type { Query } from '@/platform/urls'
 
-/** What the map service says of a point; empty texts where it knows nothing. */
+/** The map service's description of a place. Unknown parts are empty texts. */
 export interface PlaceWords {
   city: string
   province: string
@@ -11,29 +11,34 @@ export interface PlaceWords {
   areaCode: string
   address: string
 }
-/** Where the member is, in numbers and in words. */
+/** The member's location: coordinates and description. */
 export interface Whereabouts extends Position, PlaceWords {
-  /** "longitude,latitude", as the servers read it. */
+  /** "longitude,latitude", the format that the servers expect. */
   lnglat: string
-  /** The city, or why there is none. */
+  /** The city, or a message if it is unknown. */
   label: string
 }
 
-/** The phone's position, for what is loaded with it: a screen then says why nothing is there. */
+/**
+ * Returns the phone's position for a request that needs it. Rejects with a message that the page
+ * shows in place of the data.
+ */
 export const findPosition = () =>
   getLocation().catch(() => Promise.reject({ kind: 'position', msg: '无法获取当前位置' }))
 
 export const lnglatOf = ({ longitude, latitude }: Position) => `${longitude},${latitude}`
 
-/** The position that a page was handed: both halves, or two empty texts. */
+/** Returns the coordinates in a page's query. If one is missing, both are empty texts. */
 export const coordinatesIn = ({ longitude, latitude }: Query) =>
   longitude && latitude ? { longitude, latitude } : { longitude: '', latitude: '' }
 
 export const noWords: PlaceWords = { city: '', province: '', areaCode: '', address: '' }
-/** The map service sends an empty list for a text that it lacks. */
+/** The map service sends an empty list in place of a missing text. */
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** The words for "longitude,latitude"; rejects when the map service does not answer. */
+/**
+ * Looks up the description of "longitude,latitude". Rejects if the map service sends no response.
+ */
 export async function describePlace(lnglat: string): Promise<PlaceWords> {
   const [lng, lat] = lnglat.split(',')
   const { regeocode } = await amapReverseGeocode(lng, lat)
@@ -41,7 +46,7 @@ export async function describePlace(lnglat: string): Promise<PlaceWords> {
   const province = textOf(area?.province)
   const adcode = textOf(area?.adcode)
   return {
-    // The four great cities are provinces of their own.
+    // Beijing, Shanghai, Tianjin and Chongqing are provinces of their own, and have no `city`.
     city: textOf(area?.city) || province,
     province,
     areaCode: adcode && `${adcode.slice(0, 4)}00`,
@@ -50,8 +55,9 @@ export async function describePlace(lnglat: string): Promise<PlaceWords> {
 }
 
 /**
- * The phone's place, or that of a given "longitude,latitude", for which the phone is not asked. Rejects when the phone tells no
- * position; a map service that does not answer leaves the words empty.
+ * Returns the phone's location, or that of the given "longitude,latitude", without reading the
+ * phone's position. Rejects if the phone's position is unavailable. If the map service does not
+ * respond, only the description is empty.
  */
 export async function whereAmI(location?: string): Promise<Whereabouts> {
   const lnglat = location || lnglatOf(await getLocation())
@@ -61,12 +67,12 @@ export async function whereAmI(location?: string): Promise<Whereabouts> {
   return { longitude, latitude, lnglat, label, ...(words ?? noWords) }
 }
 
-/** "杭州市" as the lists of cities have it. */
+/** Removes the suffix of a city's name, as in the lists of cities: "杭州市" becomes "杭州". */
 export const plainCity = (city: string) => city.replace(/市$/, '')
 
-// ---- the place that shows, dental stores and local merchants share ----
+// ---- the location that the pages for shows, dental clinics and local merchants share ----
 
-/** Asks the phone where it is and keeps the answer; there is none when it does not tell. */
+/** Stores the phone's position and returns it; undefined if it is unavailable. */
 export async function keepPosition(): Promise<Position | undefined> {
   const position = await getLocation().catch(() => undefined)
   if (position) setStorage('latlng', lnglatOf(position))
@@ -80,7 +86,7 @@ export function keepPlace({ city, areaCode, lnglat }: KeptPlace) {
   setStorage('performanceLocation', lnglat)
 }
 
-/** Empty texts until a place has been kept. */
+/** Returns the stored location, or empty texts if there is none. */
 export const keptPlace = (): KeptPlace => ({
   city: getStorage('performanceCity'),
   areaCode: getStorage('performanceAdcode'),
