@@ -15,20 +15,22 @@ const config = {
   android: { minWebViewVersion: oldest.chrome, appendUserAgent: `${userAgent} native_android` },
   ios: {
     appendUserAgent: `${userAgent} native_ios_wkweb`,
-    // The store refuses apps for the private addresses in this one.
+    // Exclude this plug-in: the App Store rejects apps because of the private URLs that it uses.
     includePlugins: Object.keys(dependencies).filter(name => name !== 'capacitor-native-settings'),
   },
-  // what an older web view shows, and any other where a page does not load
+  // shown by outdated web views, and by any other if a page fails to load
   server: { errorPath: 'static/old-phone.html' },
   plugins: {
-    // the server need not admit the web view's origin
+    // native requests, so that the server does not have to allow the web view's origin
     CapacitorHttp: { enabled: true },
-    // The page lies below the bars and knows their size. The style is named after the background, not after the text.
+    // The page extends behind the system bars and knows their size. `style` describes the
+    // background of the bars, not their text.
     SystemBars: {
       style: statusBar.text === 'dark' ? 'LIGHT' : 'DARK',
       initialViewportFitValueHint: 'cover',
     },
-    // Without a key at all the plug-in takes any bundle; with an empty one it takes none. A bundle that does not start is rolled back.
+    // Always set a key: without one, the plug-in accepts any bundle; with an empty one, none. A
+    // bundle that does not start is rolled back.
     LiveUpdate: {
       publicKey: env.VITE_UPDATE_KEY ?? '',
       readyTimeout: 20000,

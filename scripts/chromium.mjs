@@ -5,7 +5,7 @@ const find = () =>
   process.env.CHROMIUM ||
   names.map(name => spawnSync('which', [name]).stdout?.toString().trim()).find(Boolean)
 
-/** The browser on this machine; Debian's is installed where that can be done. */
+/** Returns the path of Chromium. If it is missing, installs Debian's package where possible. */
 export function chromium() {
   if (!find() && process.getuid?.() === 0 && spawnSync('which', ['apt-get']).status === 0) {
     console.log('Installing chromium ...')

@@ -1,4 +1,4 @@
-// Makes the short videos of the sandbox out of its pictures: node scripts/clips.mjs (needs ffmpeg)
+// Generates the sandbox's short videos from emojis (needs ffmpeg): node scripts/clips.mjs
 import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -72,7 +72,7 @@ Object.entries(clips).forEach(([name, { things, wide }], at) => {
     '+faststart',
     `${folder}/${name}.mp4`,
   ])
-  // A picture of each second, side by side.
+  // One frame per second, side by side in one picture.
   execFileSync('ffmpeg', [
     '-v',
     'error',

@@ -1,13 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 
-/** What a build holds of packages that only help to make it: styles, and the signs and figures in the pictures. */
+/** Development packages that leave content in the build: styles, and icons in the pictures. */
 const helpers = ['tailwindcss', '@tabler/icons', '@lobehub/fluent-emoji-3d']
 const shells = ['@capacitor/android', '@capacitor/ios']
 
 const standard = (name: 'MIT' | 'Apache-2.0' | 'LGPL-2.0') =>
   readFileSync(`scripts/licences/${name}.txt`, 'utf8')
-/** Packages that bring no file of their own, and what others have compiled in without saying so in theirs. */
+/**
+ * Licences of packages that do not include a licence file, and of libraries that other packages
+ * contain without including their licence.
+ */
 const others = {
   '@capacitor-community/media': () => `Copyright (c) Nisala Kalupahana\n\n${standard('MIT')}`,
   '@lobehub/fluent-emoji-3d': () =>
@@ -16,7 +19,9 @@ const others = {
   'ZXing-C++ (in zxing-wasm, https://github.com/zxing-cpp/zxing-cpp)': () => standard('Apache-2.0'),
 }
 
-/** The line that says where a package's source lies: at an address, or in a project on GitHub that is only named. */
+/**
+ * Returns the line with a package's source URL. `repository` may be just a GitHub project's name.
+ */
 function sourceLine(repository: string | { url: string } = ''): string {
   const given = typeof repository === 'string' ? repository : repository.url
   const address = given.includes(':')
@@ -47,7 +52,7 @@ function licencesOf(packages: string[]) {
     .join(`\n${'-'.repeat(80)}\n\n`)
 }
 
-/** Both builds carry the licences of what they hold in `licences.txt`. */
+/** Adds `licences.txt` to a build, with the licences of everything the build contains. */
 export const licences = (isPhone: boolean): Plugin => ({
   name: 'licences',
   apply: 'build',

@@ -1,5 +1,5 @@
-// Makes the native project of a phone: node scripts/phone.mjs android|ios [--no-build]
-// With --no-build it packs the web front that dist/phone already holds.
+// Generates the native project: node scripts/phone.mjs android|ios [--no-build]
+// With --no-build, uses the existing web build in dist/phone.
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { resolve } from 'node:path'
@@ -20,7 +20,8 @@ if (!env.VITE_API_HOST) console.warn('VITE_API_HOST is empty: this package will 
 
 if (option !== '--no-build') run('npx vite build --mode phone --outDir dist/phone')
 
-// What the shell's last version wrote does not fit this one. Files that were laid into it are not lost.
+// A project from the shell's previous version is incompatible. Rename it instead of deleting it, as
+// the developer may have added files.
 const isOlder = {
   android: () => /compileSdkVersion = 35/.test(readFileSync('android/variables.gradle', 'utf8')),
   ios: () => existsSync('ios/App/Podfile'),
@@ -33,7 +34,7 @@ if (existsSync(platform) && isOlder[platform]()) {
   )
 }
 
-// The shell's tool runs on Node 22 and later, which is brought along where the machine has an older one.
+// The shell's CLI requires Node 22. If the installed Node is older, npx downloads Node 22, too.
 const packages = [
   '@capacitor/cli@8.6.2',
   ...(parseInt(process.versions.node) < 22 ? ['node@22'] : []),

@@ -1,5 +1,6 @@
-// Draws the pictures that the app carries, or those with a word in their path: node scripts/pictures.mjs [WORD]
-// Sizes are in rpx. A file has 1.5 pixels for each, which is sharp on a 3x screen.
+// Generates the pictures that are part of the app, or only those with WORD in their path: node
+// scripts/pictures.mjs [WORD]
+// Sizes are in rpx. Files have 1.5 pixels per rpx, which is sharp on a 3x screen.
 import { accessSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -13,7 +14,7 @@ const perfume = `<rect x="140" y="84" width="40" height="44" rx="6" fill="#4A3B3
   <rect x="116" y="172" width="88" height="72" rx="12" fill="#E59A3C"/><rect x="122" y="136" width="12" height="100" rx="6" fill="white" opacity=".6"/>`
 
 const pictures = {
-  // Fades out downwards, so that it lies on any page colour.
+  // Fades out towards the bottom, so that it fits any page colour.
   background: svg(
     750,
     500,
@@ -317,7 +318,7 @@ const pictures = {
     ${words(48, 232, 60, '邀好友 享好礼', 'white')}${words(50, 284, 28, '好友越多，福利越多', '#FFE9E0')}`,
   ),
   'shop/recommend/star_icon': icon(40, 'filled/star', 'url(#warm)'),
-  // Two rings that hold one card to the other.
+  // Two rings that connect two cards.
   'shop/recommend/link': svg(
     702,
     64,
@@ -409,7 +410,7 @@ const pictures = {
   </g>`,
   ),
 
-  // What AI pictures can do: a scene from words, then three times before and after.
+  // Examples of AI pictures: one generated from text, and three pairs of before and after.
   'ai_image/1': svg(
     320,
     320,
@@ -467,7 +468,7 @@ const pictures = {
     80,
     circle(40, 40, 40, 'black', 0.45) + glyph('filled/player-play', 20, 18, 44, 'white'),
   ),
-  // A line that grows towards the words, and a star.
+  // A line that widens towards the title, and a star.
   'sow_community/index/title_left': svg(
     96,
     28,
@@ -515,7 +516,7 @@ const pictures = {
 }
 
 const font = '/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc'
-accessSync(font) // without it the titles would silently come out empty
+accessSync(font) // without this font, the titles would silently be empty
 
 for (const [path, source] of Object.entries(pictures)) {
   if (!path.includes(process.argv[2] ?? '')) continue

@@ -4,7 +4,10 @@ import { type Plugin, runnerImport } from 'vite'
 
 type Sandbox = { default: { fetch: (request: Request) => Response | Promise<Response> } }
 
-/** A browser knows no WeChat. This one pays whatever the sandbox asks it to; signing in and sharing need the real one. */
+/**
+ * Simulates the WeChat plug-in in a browser. Every payment succeeds in the sandbox; signing in and
+ * sharing fail, since they require the real app.
+ */
 function standInForWechat() {
   const methods = ['pay', 'authorize', 'share'].map(name => ({ name, rtype: 'promise' }))
   Object.assign(globalThis, {
@@ -20,8 +23,8 @@ function standInForWechat() {
 }
 
 /**
- * Serves app and API on one address: everything outside /wap/ is answered by the sandbox, or by the API server
- * that .env names.
+ * Serves the app and the API at one address: everything outside /wap/ is handled by the sandbox, or
+ * by the API server set in .env.
  */
 export function sandboxServer(apiHost?: string): Plugin {
   const answer = (load: () => Promise<Sandbox>) => {
@@ -42,7 +45,8 @@ export function sandboxServer(apiHost?: string): Plugin {
         server.middlewares.use(
           answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>),
         )
-      // All of the sandbox starts anew when one of its files changes, comes or goes: the others would keep the old answers.
+      // Reload the whole sandbox when one of its files is changed, added or deleted: the other
+      // modules would keep using the old version.
       const { moduleGraph } = server.environments.ssr
       server.watcher.on(
         'all',

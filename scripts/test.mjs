@@ -1,18 +1,22 @@
 import { spawnSync } from 'node:child_process'
 import { chromium } from './chromium.mjs'
 
-/** Format, types, lint, then units, flows and the browser's flows. Words given to it choose test files. */
+/**
+ * Runs the format check, type check, linter and all tests, or only the test files given as
+ * arguments.
+ */
 const only = process.argv.slice(2)
 const steps = only.length ? [] : [['oxfmt', '--check'], ['vue-tsc', '--noEmit'], ['oxlint']]
-// The sandbox keeps China's time, as the phones of members do. It answers also where .env.local names another server.
+// The sandbox uses China's time zone, like the members' phones. The empty VITE_API_HOST selects the
+// sandbox, even if .env.local sets a server.
 const env = { ...process.env, CHROMIUM: chromium(), TZ: 'Asia/Shanghai', VITE_API_HOST: '' }
 for (const step of [...steps, ['vitest', 'run', ...only]]) {
-  // Windows finds npx only through its shell, which elsewhere would take the quotes away.
+  // Windows finds npx only through a shell. On other systems, a shell would remove the quotes.
   const { status } = spawnSync('npx', ['--no-install', ...step], {
     stdio: 'inherit',
     env,
     shell: process.platform === 'win32',
   })
-  // One that was killed has none.
+  // A killed process has no status.
   if (status !== 0) process.exit(status ?? 1)
 }

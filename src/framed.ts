@@ -1,10 +1,7 @@
 import { createApp, h } from 'vue'
 import { siteConfig } from './config/routes'
 
-/**
- * Renders a link that opens the app outside the frame. This is all that a site without permission
- * can embed.
- */
+/** Renders a link that opens the app outside the frame: all that an unknown site can embed. */
 export function drawLink() {
   const link = {
     href: location.href,

@@ -1,6 +1,9 @@
 import { live, openSignedIn, slowDown } from './phone.mjs'
 
-/** The server: what an answer already holds comes at once, then a letter each time that one is typed. */
+/**
+ * Simulates the chat server: sends the existing part of an answer at once, then one character
+ * whenever the app has typed one.
+ */
 function answerSlowly(parts) {
   const server = window.fetch
   const say = content => new TextEncoder().encode(`data: ${JSON.stringify({ content })}\n\n`)
@@ -9,7 +12,7 @@ function answerSlowly(parts) {
     if (!String(url).includes('chat_query')) return server(url, init)
     const body = new ReadableStream({
       async start(answer) {
-        // What follows a first word that has been typed shows as it comes.
+        // Once the first word has been typed, the app shows the following text immediately.
         answer.enqueue(say('好'))
         await wait(500)
         for (let part = 0; part < parts; part++)
@@ -29,7 +32,7 @@ function answerSlowly(parts) {
   }
 }
 
-/** How often the screen is drawn in three seconds while an answer grows. */
+/** Counts the frames rendered in three seconds while an answer grows. */
 async function countFrames(parts) {
   const page = await openSignedIn()
   await page.addInitScript(answerSlowly, parts)

@@ -14,7 +14,7 @@ function watchShift() {
   new PerformanceObserver(add).observe({ type: 'layout-shift', buffered: true })
 }
 
-/** How far parts of a page move while it opens by its address. The server's answers can take longer by some milliseconds. */
+/** Measures the layout shift while a page opens. `wait` delays the server's responses, in ms. */
 export async function shiftOf(path, wait = 0) {
   const page = await openSignedIn()
   await page.addInitScript(watchShift)
@@ -23,7 +23,7 @@ export async function shiftOf(path, wait = 0) {
   if (wait)
     await page.route('**/api/**', route => setTimeout(() => route.continue().catch(() => {}), wait))
   await page.goto(live + path, { waitUntil: 'networkidle' })
-  // The line is also idle while the slow processor still draws.
+  // The network is already idle while the slow CPU is still rendering.
   await page.waitForTimeout(4000)
   const shift = await page.evaluate(() => window.shift)
   await page.context().close()

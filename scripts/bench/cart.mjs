@@ -1,6 +1,8 @@
 import { live, openSignedIn, slowDown } from './phone.mjs'
 
-/** The middle one of 9 times from the tap that opens the cart until its lines are on the screen. */
+/**
+ * Returns the median of 9 measurements, each from the tap on the cart until its lines are visible.
+ */
 async function timeToOpen(length) {
   const page = await openSignedIn()
   await page.addInitScript(length => {
@@ -10,7 +12,7 @@ async function timeToOpen(length) {
       const reply = await fetch(...call)
       if (!String(call[0]).includes('cart/list')) return reply
       const { data, ...rest } = await reply.json()
-      // The first three can be bought.
+      // Repeat the first three lines, which are available for purchase.
       cart ??= JSON.stringify({
         ...rest,
         data: Array.from({ length }, (_, at) => ({ ...data[at % 3], id: 1000 + at })),
@@ -37,7 +39,7 @@ async function timeToOpen(length) {
     times.push(time)
     await page.waitForTimeout(1000)
     await page.goBack()
-    // Until the page has slid away and takes taps again.
+    // Wait until the page transition has ended and taps work again.
     await page.waitForTimeout(1000)
   }
   await page.context().close()

@@ -1,19 +1,22 @@
 import { live, openSignedIn, slowLine } from './phone.mjs'
 
-/** The app's script and style files that a page asks for, with the time that each took. */
+/** Returns the script and style files that a page has requested, with their timing. */
 const readFiles = () =>
   performance
     .getEntriesByType('resource')
     .filter(({ name }) => /assets.*\.(js|css)$/.test(name))
-    // A script is fetched, and then taken from the browser's cache.
+    // Skip duplicates: a script is fetched, and then loaded again from the browser's cache.
     .filter(({ name }, at, all) => all.findIndex(one => one.name === name) === at)
     .map(({ name, startTime, responseEnd }) => ({ name, startTime, responseEnd }))
 
-/** The files of the shop's goods page beyond those that the home tab takes, and how many wait for others of them. */
+/**
+ * Counts the files that the shop's goods page needs in addition to the home tab's, and the rounds
+ * of requests in which they load.
+ */
 export default async function () {
   const page = await openSignedIn()
   await slowLine(page)
-  // Nothing is fetched ahead.
+  // The data-saving mode disables preloading.
   await page.addInitScript(() =>
     Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
   )

@@ -1,6 +1,6 @@
 import { address, newPhone, slowDown, slowLine } from './phone.mjs'
 
-/** Lets the browser tell when each part of the screen has been painted. */
+/** Marks every element, so that the browser reports when it has been painted. */
 function watchPaints() {
   const label = () =>
     document
@@ -9,7 +9,10 @@ function watchPaints() {
   new MutationObserver(label).observe(document, { childList: true, subtree: true })
 }
 
-/** When the last part of the first screen had been painted, how far parts of it moved, and how much script came before. */
+/**
+ * Returns when the last part of the first screen was painted, its layout shift, and the size of the
+ * scripts loaded before.
+ */
 async function readFigures() {
   const read = type =>
     new Promise(done => {
@@ -18,7 +21,7 @@ async function readFigures() {
     })
   const parts = new Map()
   for (const { intersectionRect, url, element, renderTime } of await read('element')) {
-    // A picture that is drawn anew in its place has been there since its first time.
+    // Only the first paint counts: a picture repainted in the same place was already visible.
     if (intersectionRect.width && !parts.has(url || element)) parts.set(url || element, renderTime)
   }
   const time = Math.max(...parts.values())
@@ -36,7 +39,7 @@ async function visit(context, path) {
   const page = await context.newPage()
   await slowLine(page)
   await slowDown(page)
-  // Nothing is asked of the page before it is done: that would slow it.
+  // Do not query the page until it has loaded: that would slow it down.
   await page.goto(address + path, { waitUntil: 'networkidle' })
   const figures = await page.evaluate(readFigures)
   await page.close()

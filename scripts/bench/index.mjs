@@ -1,6 +1,6 @@
-// Measures the production build: npm run bench, or only some figures: npm run bench -- home videos
-// (with --no-build those of the build that dist/bench already holds).
-// Chromium's processor is slowed four times, the network has 60 ms of delay and 9 Mbit/s.
+// Benchmarks of the production build: npm run bench, or only some: npm run bench -- home videos
+// With --no-build, measures the existing build in dist/bench.
+// The simulated phone has a CPU slowed down four times, 60 ms of network latency and 9 Mbit/s.
 import { stop } from './phone.mjs'
 
 const figures = [

@@ -1,6 +1,6 @@
 import { shiftOf } from './blocks.mjs'
 
-/** A banner, a notice, a balance or pictures stand above the rest of these. */
+/** Pages with a banner, notice, balance or pictures above the main content. */
 const pages = {
   附近: 'addon/shop/pages/nearby/index',
   门票说明: 'addon/scenic_area/pages/explain/index?product_id=11&scenic_id=1&longitude=&latitude=',

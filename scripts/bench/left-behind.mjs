@@ -1,7 +1,7 @@
 import { runnerImport } from 'vite'
 import { live, openSignedIn } from './phone.mjs'
 
-/** Keeps the timers that have neither run nor been cleared. */
+/** Records the timers that have neither run nor been cleared. */
 function watchTimers() {
   window.timers = new Set()
   for (const [set, clear] of [
@@ -27,7 +27,7 @@ function watchTimers() {
   }
 }
 
-/** Of every area its first pages, and those that poll or count down. */
+/** The first two pages of each business area, and all pages that poll or count down. */
 const { screenGroups } = (await runnerImport('./sandbox/designs/screens.ts')).module
 const timed =
   /newcomer.list|seckill.*(list|detail)|turntable|zv_sora.pages.list|pay.result|examine|submitOrder|payCode|pay_code/
@@ -44,7 +44,7 @@ async function countLeft() {
   await page.goto(live, { waitUntil: 'networkidle' })
   const visit = async () => {
     for (const url of tour) {
-      // As the browser's forward and back keys do it.
+      // Navigate like the browser's forward and back buttons.
       await page.evaluate(async url => {
         const show = (...pages) =>
           dispatchEvent(
@@ -68,7 +68,7 @@ async function countLeft() {
       listeners,
     }
   }
-  // What the first visits load stays for good.
+  // The first round also loads data that stays in memory, so compare the second round with it.
   const before = await visit()
   const after = await visit()
   await page.context().close()

@@ -1,6 +1,6 @@
 import { live, openSignedIn, slowDown } from './phone.mjs'
 
-/** The middle one of 41 times, from the event until script and layout are done. */
+/** Returns the median of 41 measurements, each from the event to the end of scripts and layout. */
 async function timeOf(path, selector) {
   const page = await openSignedIn()
   await page.goto(live + path, { waitUntil: 'networkidle' })
@@ -17,7 +17,7 @@ async function timeOf(path, selector) {
           target.value = '1'.repeat((run % 5) + 1)
           target.dispatchEvent(new Event('input', { bubbles: true }))
         } else target.click()
-        // The app draws in a microtask of its own.
+        // The app updates the DOM in a microtask.
         await Promise.resolve()
         document.body.getBoundingClientRect()
         times.push(performance.now() - start)
@@ -43,7 +43,8 @@ export default async function () {
       ['app/pages/auth/verification', field],
     ],
   ]) {
-    // A few milliseconds differ much from one opening to the next: five each, in turns, and the middle one counts.
+    // Times of a few milliseconds vary with each page load: measure both pages five times,
+    // alternately, and compare the medians.
     const rounds = []
     for (let round = 0; round < 5; round++)
       rounds.push([await timeOf(...large), await timeOf(...small)])

@@ -1,6 +1,6 @@
 import { live, openSignedIn, slowDown } from './phone.mjs'
 
-/** The middle one of 9 times from going back to a list of goods until it is on the screen. */
+/** Returns the median of 9 measurements of the time needed to return to a list of goods. */
 async function timeToReturn(length) {
   const page = await openSignedIn()
   await page.route('**/api/shop/goods?*', async route => {
@@ -22,7 +22,8 @@ async function timeToReturn(length) {
     const time = await page.evaluate(
       () =>
         new Promise(done => {
-          // The first step back may only let the back key be heard.
+          // The first step back may only activate the back-button handler: listen until the list
+          // appears on the screen.
           addEventListener(
             'popstate',
             function measure() {
@@ -40,7 +41,7 @@ async function timeToReturn(length) {
         }),
     )
     times.push(time)
-    // Until the page has slid away and takes taps again.
+    // Wait until the page transition has ended and taps work again.
     await page.waitForTimeout(1000)
   }
   await page.context().close()

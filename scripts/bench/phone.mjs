@@ -34,7 +34,10 @@ async function answer(url, folder, base) {
 }
 
 const servers = []
-/** A build below its base, on a server whose answers are made once, so that the browser's work is all that differs. */
+/**
+ * Serves a build under its base path. Each response is created only once, so that only the
+ * browser's work affects the measurements.
+ */
 export async function serve(folder, base) {
   const answers = new Map()
   const server = createServer(async (request, response) => {
@@ -64,7 +67,7 @@ const browser = await chromium.launch({
   executablePath: findChromium(),
   args: ['--disable-gpu', '--disable-background-networking'],
 })
-/** Nothing stored but that the announcement has been read. */
+/** Creates a browser context with empty storage, except that the announcement is marked as read. */
 export async function newPhone() {
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
@@ -77,7 +80,7 @@ export async function newPhone() {
   return context
 }
 
-/** What needs a member is measured against the working sandbox. */
+/** Server with a working sandbox, for pages that require a signed-in member. */
 const previewServer = await preview({ logLevel: 'error', build: { outDir }, preview: { port: 0 } })
 export const live = `http://localhost:${previewServer.httpServer.address().port}/wap/`
 export async function openSignedIn() {
@@ -93,7 +96,7 @@ export async function openSignedIn() {
   return context.newPage()
 }
 
-/** As a middling phone computes. */
+/** Slows the CPU down to the speed of an average phone. */
 export async function slowDown(page) {
   await (
     await page.context().newCDPSession(page)

@@ -4,7 +4,10 @@ import { newPhone, serve, slowDown } from './phone.mjs'
 const outDir = 'dist/bench-phone'
 const shell = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js'
 
-/** The phone of a member who has agreed to the prompt; it marks the time when the server's pictures are drawn. */
+/**
+ * Simulates the phone's shell for a member who has accepted the privacy prompt, and marks the time
+ * when the first picture from the server is rendered.
+ */
 function startShell() {
   Object.assign(window, {
     androidBridge: { postMessage() {} },
@@ -19,7 +22,7 @@ function startShell() {
   watch.observe(document, { childList: true, subtree: true })
 }
 
-/** The script that was asked for until then. */
+/** Returns the size of all scripts requested before the mark "drawn". */
 function readSize() {
   const [{ startTime: drawn }] = performance.getEntriesByName('drawn')
   const scripts = performance

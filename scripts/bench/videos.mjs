@@ -1,6 +1,9 @@
 import { address, newPhone, sandbox } from './phone.mjs'
 
-/** Swipes through the community's videos, as often as there are any, and counts what is there after five and after fifty. */
+/**
+ * Swipes through 60 community videos, repeated from the existing ones, and compares memory and DOM
+ * nodes after 5 and after 50 videos.
+ */
 async function countSwiped() {
   const context = await newPhone()
   const page = await context.newPage()
@@ -38,7 +41,7 @@ async function countSwiped() {
     ])
     return { seen, players, nodes, 'KB of memory': Math.round(usedSize / 1000) }
   }
-  // The browser compiles what runs often: that is done by then.
+  // Warm up first, until the browser has compiled the frequently used code.
   await swipe(30)
   const { seen: _, ...before } = await swipe(25, 150, 700)
   const { seen, ...after } = await swipe(45)

@@ -20,7 +20,8 @@ public class MainActivity extends BridgeActivity {
 
     @Override
     protected void onCreate(Bundle savedInstanceState) {
-        // Whoever comes back to an app that Android has ended would be led to the link of its last start once more.
+        // When the user returns to an app that Android has ended, the intent still contains the
+        // link of the last start. Remove it, so that the link does not open again.
         boolean isReturn = savedInstanceState != null || (getIntent().getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0;
         if (isReturn) getIntent().setData(null);
         super.onCreate(savedInstanceState);
@@ -28,7 +29,7 @@ public class MainActivity extends BridgeActivity {
 
     @Override
     protected void load() {
-        // before the plug-ins load: SystemBars then colours the clock
+        // Call this before the plug-ins load, so that SystemBars can set the clock's colour.
         EdgeToEdge.enable(this);
         registerPlugin(UnionPayPlugin.class);
         super.load();
@@ -64,7 +65,10 @@ public class MainActivity extends BridgeActivity {
         if (isOldWebView()) bridge.getWebView().loadUrl(bridge.getErrorUrl());
     }
 
-    /** The shell would serve files of the phone and of other apps as pages of our own; after a hot update "..%2F" leads there, too. */
+    /**
+     * Whether a request is for files of the phone or of other apps. The shell would serve them from
+     * the app's own origin; after a hot update, "..%2F" also leads to them.
+     */
     private static boolean isOfThePhone(WebResourceRequest request) {
         String path = request.getUrl().getPath();
         return (
@@ -84,7 +88,10 @@ public class MainActivity extends BridgeActivity {
         );
     }
 
-    /** A strange page in a frame could ask for a password in the app's name. */
+    /**
+     * Whether a URL belongs to the app. A foreign page in a frame could otherwise ask for a
+     * password in the app's name.
+     */
     private boolean isOurs(String url) {
         return url.startsWith(bridge.getScheme() + "://" + bridge.getHost() + "/");
     }
@@ -95,7 +102,10 @@ public class MainActivity extends BridgeActivity {
         return (host == null ? "其他网页" : host) + "\n\n" + message;
     }
 
-    /** The shell takes Huawei's own version number for the web view's; the name that it gives to servers tells Chrome's. */
+    /**
+     * Whether the web view is too old. Reads Chrome's version from the user agent, because the
+     * shell mistakes Huawei's own version number for it.
+     */
     private boolean isOldWebView() {
         Matcher chrome = Pattern.compile("Chrome/(\\d+)").matcher(bridge.getWebView().getSettings().getUserAgentString());
         return chrome.find() && Integer.parseInt(chrome.group(1)) < bridge.getConfig().getMinWebViewVersion();

@@ -14,7 +14,7 @@ class SceneDelegate: UIResponder, UIWindowSceneDelegate {
 
         SceneDelegateProxy.shared.scene(scene, willConnectTo: session, options: connectionOptions)
 
-        // The plug-ins hear nothing before the first page is there.
+        // The plug-ins receive notifications only after the first page has appeared.
         let userActivities = connectionOptions.userActivities
         var observer: NSObjectProtocol?
         observer = NotificationCenter.default.addObserver(forName: .capacitorViewDidAppear, object: nil, queue: .main) { _ in
@@ -33,16 +33,17 @@ class SceneDelegate: UIResponder, UIWindowSceneDelegate {
     }
 }
 
-/// WeChat comes back by a universal link, for which its plug-in waits under this name.
+/// Forwards the universal link through which WeChat returns to the app. The WeChat plug-in listens
+/// for this notification.
 private func tellWechat(_ userActivity: NSUserActivity) {
     NotificationCenter.default.post(name: Notification.Name("capacitorContinueUserActivity"), object: ["userActivity": userActivity])
 }
 
 class AppViewController: CAPBridgeViewController {
     override func capacitorDidLoad() {
-        // a swipe from the side closes the page
+        // Lets the user close a page by swiping from the edge.
         webView?.allowsBackForwardNavigationGestures = true
-        // the answers of the server would stay readable after a sign-out
+        // Do not store responses on disk, where they would remain readable after a sign-out.
         URLCache.shared.diskCapacity = 0
 
         let shell = webView?.navigationDelegate as! WebViewDelegationHandler
@@ -53,7 +54,8 @@ class AppViewController: CAPBridgeViewController {
     }
 }
 
-/// Stands before the shell: a strange page in a frame could use the plug-ins, run scripts in the app and ask for a password in its name.
+/// Checks messages and dialogs before the shell handles them. Otherwise, a foreign page in a frame
+/// could use the plug-ins, run scripts in the app and ask for a password in its name.
 private class FrameGuard: WebViewDelegationHandler {
     private weak var shell: WebViewDelegationHandler?
 

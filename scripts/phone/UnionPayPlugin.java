@@ -10,7 +10,7 @@ import com.getcapacitor.PluginCall;
 import com.getcapacitor.PluginMethod;
 import com.getcapacitor.annotation.CapacitorPlugin;
 
-/** Pays in the UnionPay app, by the activity of its maker's library. */
+/** Pays in the UnionPay app, using the activity from UnionPay's library. */
 @CapacitorPlugin(name = "UnionPay")
 public class UnionPayPlugin extends Plugin {
 
@@ -35,7 +35,7 @@ public class UnionPayPlugin extends Plugin {
                 call.resolve(new JSObject().put("pay_result", result.getStringExtra("pay_result")));
             }
         };
-        // not exported: another app could say that the order is paid
+        // Not exported: otherwise, another app could report the order as paid.
         ContextCompat.registerReceiver(getContext(), outcome, new IntentFilter("unionpay_result"), ContextCompat.RECEIVER_NOT_EXPORTED);
         getActivity().startActivity(payment().putExtra("tn", call.getString("tn")));
     }

@@ -10,7 +10,7 @@ const wechatAlias = name => `        <activity-alias
             android:exported="true"
             android:targetActivity="${wechatAnswer}" />`
 
-// fullUser: every orientation that the owner's rotation lock lets through
+// `fullUser` allows every orientation, unless the user has locked the rotation.
 const manifest = ({ android, otherApps, deepLink }) => `<?xml version="1.0" encoding="utf-8"?>
 <manifest xmlns:android="http://schemas.android.com/apk/res/android">
 
@@ -83,7 +83,7 @@ const strings = ({ name, deepLink }, appId) => `<?xml version="1.0" encoding="ut
 </resources>
 `
 
-// the keystore is named by whoever packs a release and stays out of the project
+// The keystore is set by environment variables and is not part of the project.
 const gradle = ({ android, versionName, versionCode }, appId) => `android {
     defaultConfig {
         applicationId = '${appId}'
@@ -114,7 +114,7 @@ export function writeAndroid(table, appId) {
   writeFileSync('android/app/src/main/res/values/strings.xml', strings(table, appId))
   writeFileSync('android/app/phone.gradle', gradle(table, appId))
 
-  // our own classes stand beside the activity that the shell's tool made
+  // Write the app's own classes to the package of the generated MainActivity.
   const code = 'android/app/src/main/java'
   const activity = join(
     code,
@@ -126,7 +126,8 @@ export function writeAndroid(table, appId) {
     writeFileSync(join(dirname(activity), name), `${packageLine}\n\n${text}`)
   }
 
-  // An older web view lies below the bars, where the window shows: at night it would be black under a black clock.
+  // An older web view starts below the status bar, so the window's background shows behind the
+  // clock. In dark mode, both would be black.
   const styles = readFileSync('android/app/src/main/res/values/styles.xml', 'utf8')
     .replace(/\n.*windowBackground.*/g, '')
     .replace(

@@ -9,7 +9,7 @@ const sign = readFileSync(
   .match(/<path[^>]*>/g)
   .join('')
 
-/** The app's sign on its ground; `share` is how much of the width it takes, `corners` their radius in percent. */
+/** Returns the app's logo. `share` is the symbol's part of the width; `corners` is in percent. */
 const logo = (size, { share = 0.6, corners = 0, x = 0, y = 0 } = {}) => `
   <svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="0 0 100 100">
     <linearGradient id="warm" x2="0" y2="1"><stop stop-color="#FF9A3D"/><stop offset="1" stop-color="#FF3B30"/></linearGradient>
@@ -19,12 +19,15 @@ const logo = (size, { share = 0.6, corners = 0, x = 0, y = 0 } = {}) => `
   </svg>`
 
 function splash(width, height, background) {
-  // An iPhone fills its screen with the middle of a square.
+  // iOS crops a square splash image to the screen, so the logo must be smaller there.
   const size = Math.min(width, height) / (width === height ? 8 : 4)
   return `<rect width="100%" height="100%" fill="${background}"/>${logo(size, { corners: 22, x: (width - size) / 2, y: (height - size) / 2 })}`
 }
 
-/** By the beginning of a file's name. Android cuts its own shape out of the foreground's middle. */
+/**
+ * Drawings by the prefix of the file name. Android crops the foreground to a shape of its own, so
+ * its symbol is smaller.
+ */
 const drawings = {
   ic_launcher_foreground: size => logo(size, { share: 0.4 }),
   ic_launcher_round: size => logo(size, { corners: 50 }),
@@ -34,7 +37,7 @@ const drawings = {
 }
 const folders = { android: 'android/app/src/main/res', ios: 'ios/App/App/Assets.xcassets' }
 
-/** Draws the app's icon and start picture over each of the shell's, in its size. */
+/** Replaces the shell's default icons and splash images with the app's, in the same sizes. */
 export async function writeIcons(platform, { background }) {
   for (const name of readdirSync(folders[platform], { recursive: true })) {
     const kind =
@@ -48,7 +51,7 @@ export async function writeIcons(platform, { background }) {
         `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${body}</svg>`,
       ),
     )
-    // The App Store takes no icon that could be seen through.
+    // The App Store rejects icons with an alpha channel.
     writeFileSync(
       file,
       await (kind === 'AppIcon' ? picture.removeAlpha() : picture).png().toBuffer(),

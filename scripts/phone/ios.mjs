@@ -7,7 +7,7 @@ const orientations = {
   'landscape-secondary': 'UIInterfaceOrientationLandscapeLeft',
 }
 
-/** The scene's view is made in SceneDelegate.swift, not by a storyboard. */
+/** SceneDelegate.swift creates the scene's view, so there is no storyboard for it. */
 const scenes = {
   UIApplicationSupportsMultipleScenes: false,
   UISceneConfigurations: {
@@ -33,7 +33,7 @@ const info = (table, appId, wechatId) => ({
   CFBundleVersion: '$(CURRENT_PROJECT_VERSION)',
   CFBundleURLTypes: [
     { CFBundleURLName: appId, CFBundleURLSchemes: [table.deepLink.scheme] },
-    // WeChat comes back to the app by this scheme
+    // WeChat returns to the app through this URL scheme
     ...(wechatId ? [{ CFBundleURLName: 'weixin', CFBundleURLSchemes: [wechatId] }] : []),
   ],
   LSApplicationQueriesSchemes: table.otherApps.flatMap(app => app.ios),
@@ -45,7 +45,7 @@ const info = (table, appId, wechatId) => ({
   ...table.ios.permissionTexts,
 })
 
-/** A value as a property list writes it. */
+/** Converts a value to the XML of a property list. */
 function xml(value) {
   if (typeof value === 'boolean') return `<${value}/>`
   if (Array.isArray(value)) return `<array>${value.map(xml).join('\n')}</array>`
@@ -64,7 +64,10 @@ ${xml(value)}
 </plist>
 `
 
-/** The App Store takes no app without a reason for these: plug-ins keep settings of the app's own. */
+/**
+ * Privacy manifest. The App Store requires a reason for access to user defaults: plug-ins store the
+ * app's own settings there.
+ */
 const privacy = {
   NSPrivacyAccessedAPITypes: [
     {
@@ -74,7 +77,10 @@ const privacy = {
   ],
 }
 
-/** What the shell's target lacks. Without the flags a part of WeChat's library stays out, and the first call of it ends the app. */
+/**
+ * Build settings missing in the shell's project. Without the linker flags, a part of WeChat's
+ * library is left out, and the first call to it crashes the app.
+ */
 const targetSettings = {
   CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
   OTHER_LDFLAGS: '"$(inherited) -ObjC -lc++"',
@@ -87,7 +93,10 @@ const completeTarget = settings =>
       settings,
     )
 
-/** The file stands wherever the shell's config.xml does: among the project's files, in their folder and in the resources. */
+/**
+ * Adds PrivacyInfo.xcprivacy to the Xcode project wherever config.xml is listed: as a file, in its
+ * folder and in the resources.
+ */
 const addPrivacy = project =>
   project.includes('PrivacyInfo.xcprivacy')
     ? project

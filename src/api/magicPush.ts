@@ -1,8 +1,7 @@
 import type { RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
-// Promotion tool: customers publish short videos for a store, and the store pays for them with
-// vouchers.
+// Promotion tool: customers publish short videos for a store, which pays for them in vouchers.
 
 export interface MagicPushConfig {
   /** Voucher balance required to apply, and the member's current balance. */

@@ -4,8 +4,7 @@ import { requestClient } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 /**
- * Calls the map provider's web service. `status` is "1" on success; otherwise `info` holds the
- * reason.
+ * Calls the map provider's web service. `status` is "1" on success; otherwise `info` is the reason.
  */
 async function amapRestGet<T>(
   path: string,

@@ -91,8 +91,7 @@ export const queryMerchantMcc = (merchantType: string) =>
     },
   )
 /**
- * Lists the payments that a merchant has received. `status` 1: only those available for withdrawal;
- * 2: all.
+ * Lists the payments received by a merchant. `status` 1: those available for withdrawal; 2: all.
  */
 export const getMerchantDrawInfoList = (query: PageQuery & { type: string; status: 1 | 2 }) =>
   merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>(

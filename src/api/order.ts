@@ -4,10 +4,7 @@ import type { ManjianRule } from './cart'
 import { getGoodsDetail } from './goods'
 import type { PageQuery } from './types'
 
-/**
- * "1": awaiting payment; "2": awaiting shipment; "3": shipped; "5": completed; "-1": closed. Always
- * text.
- */
+/** "1": awaiting payment; "2": awaiting shipment; "3": shipped; "5": completed; "-1": closed. */
 export type OrderStatus = '1' | '2' | '3' | '5' | '-1'
 
 export interface OrderGoods {

@@ -57,8 +57,7 @@ export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: strin
     { header: { channel: 'supply' } },
   )
 /**
- * Pays with one of the methods in `pay_type_list`. The reply may contain a page where the payment
- * continues.
+ * Pays with a method from `pay_type_list`. The reply may name a page that continues the payment.
  */
 export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: {
   trade_type: string

@@ -63,10 +63,7 @@ export interface RefundApplication {
   voucher: string[]
 }
 
-/**
- * What can be refunded for an order line. When an existing request is edited, also its previous
- * values.
- */
+/** What can be refunded for an order line, and the previous values if a request is being edited. */
 export interface RefundTerms extends Partial<RefundApplication> {
   order_goods: RefundedGoods
   /** The amount paid, which is the maximum refund. */

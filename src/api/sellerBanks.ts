@@ -32,10 +32,7 @@ interface BranchQuery {
 /** Lists the regions below `pid`; 0 returns the provinces. */
 export const getAreaListByPid = (pid: number | string) =>
   merchantClient.get<Area[]>(`/area/list_by_pid/${encodeURIComponent(pid)}`)
-/**
- * Searches banks (`pid` 0), the branches of one bank (`pid` is its code) or of all banks (`pid`
- * "").
- */
+/** Searches banks (`pid` 0), branches of a bank (`pid` is its code) or all branches (`pid` ""). */
 export const getBankList = (pid: number | string, keyword: string) =>
   merchantClient.get<PagedData<Bank>>('/saas_merchant/getBankList', {
     pid,

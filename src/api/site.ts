@@ -127,8 +127,7 @@ export interface VersionInfo {
   version_desc: string
   is_forced_upgrade: number | boolean
   /**
-   * "hot": new web files for the app; "app": a complete package; "market": the app's page in the
-   * app store.
+   * "hot": new web files for the app; "app": a complete package; "market": a link to the app store.
    */
   upgrade_type: 'hot' | 'app' | 'market'
   package_path: string

@@ -15,15 +15,11 @@ const blocks = shallowReactive(new Map<string, Component>())
 const failed = shallowReactive(new Set<string>())
 const nameOf = (kind: string) => kind.replace(/\B([A-Z])/g, '-$1').toLowerCase()
 
-/**
- * Returns the component of a block type, or undefined if the type is unknown or its code is not
- * loaded.
- */
+/** Returns a block's component, or undefined if its type is unknown or its code is not loaded. */
 export const diyBlock = (kind: string) => blocks.get(nameOf(kind))
 
 /**
- * Whether the code of a known block type is missing: "awaited" until it is loaded, "failed" after
- * an error.
+ * Whether a known block's code is missing: "awaited" until it is loaded, "failed" after an error.
  */
 export function missingBlock(kind: string): false | 'awaited' | 'failed' {
   const name = nameOf(kind)

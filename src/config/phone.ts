@@ -56,10 +56,7 @@ export const packageManifest = {
       'ACCESS_FINE_LOCATION',
     ],
     features: ['camera', 'camera.autofocus'],
-    /**
-     * Intents that a file field may open. Without them, "拍照" would open a list of files instead of
-     * the camera.
-     */
+    /** Intents that file fields may open. Without them, "拍照" opens a file list, not the camera. */
     captures: ['IMAGE_CAPTURE', 'VIDEO_CAPTURE'],
   },
   ios: {

@@ -30,8 +30,7 @@ import type { PlaceInfo } from '@/stores/system'
 import type { AddressHandOff } from '@/utils/addressHandOff'
 import type { LoginBack } from '@/utils/navigation'
 
-// All storage keys, grouped by when they are removed. A name that ends in "_" is a prefix for many
-// keys.
+// All storage keys, by when they are removed. A name that ends in "_" is a prefix of many keys.
 
 /** Placeholder value: only the type of each key is used. */
 const held: any = 0
