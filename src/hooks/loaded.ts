@@ -1,23 +1,26 @@
-// Apart from `useLoad`, so that the home tab starts with a paged list alone.
+// Separate from `useLoad`, so that the home tab, which only has a paginated list, loads less code
+// at the start.
 import { needsMember } from '@/request/client'
 
-/** What a screen or a part of it shows of something that is loaded; `load-state` draws the first four. */
+/** Loading phase of a screen or a part of it. `load-state` renders all phases but "content". */
 export type Phase = 'loading' | 'signedOut' | 'failed' | 'empty' | 'content'
 
 export interface Loaded {
   phase: Phase
-  /** Why the server refused, in its own words. */
+  /** Message with which the server refused the request. */
   problem?: string
-  /** What the load was rejected with. */
+  /** Why the request failed: an error, or the reply with the server's refusal. */
   failure?: unknown
-  /** Asks again. */
   retry(): unknown
 }
 
 const isMissing = (data: unknown) =>
   data === undefined || data === null || data === '' || (Array.isArray(data) && !data.length)
 
-/** What stood on the screen stays there while it is loaded again, and when that fails. */
+/**
+ * Returns the loading phase. Existing content stays visible during a reload, even if the reload
+ * fails.
+ */
 export function phaseOf(content: unknown, isLoading: boolean, failure: unknown): Phase {
   if (!isMissing(content)) return 'content'
   if (isLoading) return 'loading'
@@ -27,6 +30,9 @@ export function phaseOf(content: unknown, isLoading: boolean, failure: unknown):
 
 export const problemOf = (failure: unknown) => (failure as { msg?: string } | undefined)?.msg ?? ''
 
-/** A bug is told in the log; a refused request has been told to the member. */
+/**
+ * Logs programming errors (`Error` objects). Failed requests reject with other values, and the API
+ * client has already shown them to the member.
+ */
 export const logBug = (failure: unknown) =>
   void (failure instanceof Error && console.error(failure))

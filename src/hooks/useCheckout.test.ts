@@ -28,11 +28,11 @@ const calculation = (order_key: string) =>
     },
   }) as OrderCalculation
 
-it('repeats an order whose answer was lost under its key, so that the server makes it once', async () => {
+it('retries an order that got no response with the same key, so that the server creates it only once', async () => {
   let calculations = 0
   let tries = 0
   let isBusy = false
-  /** The server's orders by their key. */
+  /** Orders on the server, by `order_key`. */
   const orders = new Map<string, { order_id: number }>()
   const pay = vi.fn()
   const checkout = onScreen(() =>
@@ -68,7 +68,7 @@ it('repeats an order whose answer was lost under its key, so that the server mak
   expect(pay).toHaveBeenCalledExactlyOnceWith({ order_id: 1 }, checkout.data)
 })
 
-it('sends no order while its price is reckoned anew, and never one that exists', async () => {
+it('creates no order while the price is being recalculated, and never a second one', async () => {
   const { asked, ask } = answeredByHand<OrderCalculation>()
   const create = vi.fn(async () => ({ order_id: 1 }))
   const checkout = onScreen(() =>
@@ -90,7 +90,7 @@ it('sends no order while its price is reckoned anew, and never one that exists',
 })
 
 it.each(['made', 'opened for payment'])(
-  'tells whoever has left while the order was %s that it exists, and leads there',
+  'offers to open the order if the member left the page while it was %s',
   async moment => {
     vi.mocked(confirm).mockResolvedValue(true)
     const goBackAt = (now: string) =>

@@ -5,7 +5,7 @@ import { useCountdown } from './useCountdown'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('shows the seconds that are left, also after the phone has slept, and ends once', () => {
+it('shows the remaining seconds, even after the phone has slept, and calls `onEnd` once', () => {
   const onEnd = vi.fn()
   const { seconds, start } = onScreen(() => useCountdown(onEnd))
   start(60)
@@ -19,7 +19,7 @@ it('shows the seconds that are left, also after the phone has slept, and ends on
   expect([seconds.value, onEnd.mock.calls.length]).toEqual([0, 1])
 })
 
-it.each(['stop', 'close'] as const)('leaves nothing running after %s', end => {
+it.each(['stop', 'close'] as const)('leaves no timer running after %s', end => {
   const onEnd = vi.fn()
   const countdown = onScreen(() => useCountdown(onEnd))
   countdown.start(5)

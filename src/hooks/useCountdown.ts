@@ -1,7 +1,10 @@
 import { useIntervalFn } from '@vueuse/core'
 import { ref } from 'vue'
 
-/** Seconds left until an end time, so that a phone that slept shows the right number. Ends with its page. */
+/**
+ * Countdown in seconds. Calculated from the end time, so that it is still correct after the phone
+ * has slept. Stops when the component is unmounted.
+ */
 export function useCountdown(onEnd?: () => void) {
   const seconds = ref(0)
   let end = 0

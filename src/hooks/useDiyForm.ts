@@ -36,12 +36,12 @@ import { useLoad } from './useLoad'
 import { sendOnce, useSubmit } from './useSubmit'
 import { useUnsaved } from './useUnsaved'
 
-/** One field on the screen: the settings of its block, what was entered, and what is wrong with it. */
+/** Form field: the settings of its block, the entered value and the error message. */
 export interface FormField<Value = any> {
   settings: DiyItem
   value: Value
   error: string
-  /** What an empty control says. */
+  /** Placeholder of the empty control. */
   hint: string
 }
 
@@ -51,7 +51,7 @@ interface Submission {
 }
 interface FormBlock {
   index: number
-  /** Shows what is wrong in the block and answers it; empty when the entry can be sent. */
+  /** Validates the entry. Shows and returns the error message, which is empty for a valid entry. */
   verify(): string
   reveal(): void
 }
@@ -61,12 +61,16 @@ interface Form {
 }
 const formKey: InjectionKey<Form> = Symbol('form')
 
-/** The form that a submit block belongs to; none in a preview, and none that is sent along with something else. */
+/**
+ * Returns the submit function and the busy state of the form around a submit block. Undefined in a
+ * preview, and in a form that is sent as part of something else, such as an order.
+ */
 export const useFormSubmission = () => inject(formKey, undefined)?.submission
 
 /**
- * For a form block. `ask` begins the hint and the message for a missing entry; `wrong` tells what else is amiss and lets
- * an empty entry pass.
+ * State of a form block. `ask` is a verb such as "请输入", with which the placeholder and the message
+ * for a missing entry begin. `wrong` returns the message for an invalid entry; it must accept an
+ * empty one.
  */
 export function useFormField<Value>(
   props: DiyBlock,
@@ -103,7 +107,7 @@ export function useFormField<Value>(
   return reactive({ settings, value, error, hint }) as FormField<Value>
 }
 
-/** Writes stored entries into the items of a layout. */
+/** Copies stored entries into the fields of a layout. */
 export function fillForm(items: DiyItem[], entries: FormEntry[]) {
   for (const { field_key, field_value } of entries) {
     const item = items.find(({ id }) => id === field_key)
@@ -111,15 +115,19 @@ export function fillForm(items: DiyItem[], entries: FormEntry[]) {
   }
 }
 
-/** Makes one form of all form blocks that are drawn below the calling component. */
+/** Combines all form blocks inside the calling component into one form. */
 export function provideForm(items: () => DiyItem[], submission?: Submission) {
   const blocks = shallowReactive(new Set<FormBlock>())
   provide(formKey, { blocks, submission })
-  // Each kind of block is loaded by itself: a form is complete only once all of them can be asked.
+  // The code of each kind of block loads separately. The form can only be validated when all of it
+  // has arrived.
   const lacks = (how: 'awaited' | 'failed') =>
     items().find(({ field, componentName }) => field && missingBlock(componentName) === how)
   return {
-    /** Whether the form can be sent; else the member is told and led to the first wrong field. */
+    /**
+     * Returns whether the form can be sent. If not, shows the reason and scrolls to the first
+     * invalid field.
+     */
     async verify(): Promise<boolean> {
       await until(() => !!lacks('awaited')).toBe(false, { timeout: 5000 })
       const missing = lacks('failed') ?? lacks('awaited')
@@ -148,8 +156,8 @@ export function provideForm(items: () => DiyItem[], submission?: Submission) {
 }
 
 /**
- * The form that the page's query names by its `id`, or by the stored record that it is to change (`form_record_id`).
- * With `needLogin` a visitor gets nothing to see: the page makes way for the sign-in.
+ * Loads the form that the page's query names: by its `id`, or by the stored record to edit
+ * (`form_record_id`). With `needLogin`, visitors are asked to sign in instead.
  */
 export function useDiyForm({ needLogin = false } = {}) {
   const page = usePage()
@@ -160,7 +168,7 @@ export function useDiyForm({ needLogin = false } = {}) {
 
   const submission = useSubmit(async () => {
     if (!(await form.verify())) return
-    // The page waits below the sign-in, filled in, for whoever comes back from it.
+    // The sign-in opens on top of this page, which keeps its entries for when the member returns.
     if (!isLoggedIn()) return setLoginBack()
     const filled: FilledForm = { form_id, recordsFieldList: form.entries() }
     const { data: stored } = await sending(
@@ -181,11 +189,11 @@ export function useDiyForm({ needLogin = false } = {}) {
   const { keep, sending } = useUnsaved(form.entries)
 
   /**
-   * Loaded once, so that a return never takes away what was entered. A stored record that did not load is not an empty
-   * form: sending that would store a second one.
+   * Loads the form only once, so that returning to the page does not discard entries. If a stored
+   * record cannot be loaded, the whole load fails: an empty form would be sent as a second record.
    */
   const state = useLoad(async () => {
-    // Asked for again when the member is back from the sign-in.
+    // `useLoad` retries this failed load when the member returns from the sign-in.
     if (needLogin && !isLoggedIn()) throw { code: 401 }
     const key = page.query.form_record_id
     const record = key ? (await getDiyFormRecord(key)).data : undefined
@@ -210,10 +218,10 @@ export function useDiyForm({ needLogin = false } = {}) {
   return {
     data,
     requestData,
-    /** For `load-state`. */
+    /** Loading state, for `load-state`. */
     state,
     pageStyle: () => pageGround(data.global),
-    /** On every show, once the form is there. */
+    /** Runs a callback each time the page shows, as soon as the form has loaded. */
     onShow(callback: (form: { share: string }) => void) {
       const tell = () => state.data && topPage() === page && callback(state.data)
       onShow(tell)

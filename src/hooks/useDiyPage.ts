@@ -19,7 +19,10 @@ function bandStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngle
     .join(';')
 }
 
-/** Makes the server's page record ready to be drawn; undefined when it holds no design. */
+/**
+ * Converts the server's page record into a layout that can be rendered. Returns undefined if the
+ * record has no layout.
+ */
 export function prepareLayout(record: DiyPage): DiyLayout | undefined {
   if (!record.value) return
   const { global = {}, value = [] } = JSON.parse(record.value) as Pick<
@@ -35,7 +38,7 @@ export function prepareLayout(record: DiyPage): DiyLayout | undefined {
   }
 }
 
-/** The ground of the page that holds a design. */
+/** Returns the background style of a designed page. */
 export function pageGround(global: DiyGlobal) {
   const scale = global.bgHeightScale ? `${global.bgHeightScale}%` : 'auto'
   return {
@@ -55,13 +58,16 @@ export function pageGround(global: DiyGlobal) {
 
 interface DiyPageOptions {
   name?: string
-  /** Awaited before a design is drawn. */
+  /** Awaited before a new layout is rendered. */
   prepare?: (blocks: DiyItem[]) => Promise<unknown>
 }
 
 /**
- * The design of a page, loaded anew on every show. Without a `name` the page's query says which one.
- * A page calls the handlers that it needs, once, while it is set up.
+ * Loads the layout of a designed page each time the page shows. Without a `name`, the page's query
+ * selects the layout.
+ *
+ * The page must call `onShow` once during its setup, and `onPageScroll` if it needs the scroll
+ * position.
  */
 export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptions = {}) {
   const diy = useDiyStore()
@@ -79,7 +85,7 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     const id = host.query.id || ''
     try {
       const { data: record } = await getDiyInfo({ id, name: name || host.query.name || '' })
-      // An unchanged design is not drawn anew, which would lose what the member entered on it.
+      // Do not render an unchanged layout again: that would discard what the member has entered.
       const isNew = () => record?.value !== drawn
       const prepared = record && isNew() && prepareLayout(record)
       if (prepared) {
@@ -110,7 +116,7 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
   return {
     data,
     pageStyle,
-    /** For `load-state`. */
+    /** Loading state, for `load-state`. */
     state: reactive({
       phase: computed(() => phaseOf(hasDesign() || undefined, loading.value, failure.value)),
       retry,
@@ -118,12 +124,13 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     pullDownRefreshCount,
     getLoading: () => loading.value,
     setLoading: (value: boolean) => (loading.value = value),
-    /** On every show, once the record is there. */
+    /** Loads the layout each time the page shows, then passes the page record to `callback`. */
     onShow(callback?: (record: DiyPage) => void) {
       page.onShow(async () => {
         const record = diy.mode === 'decorate' ? undefined : await load()
         loading.value = false
-        // Somebody who has gone on by now is not to be led elsewhere, nor to share this page.
+        // Skip the callback if the member has left this page: it may redirect them or set what is
+        // shared.
         if (record && topPage() === host) callback?.(record)
       })
     },

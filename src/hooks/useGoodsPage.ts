@@ -12,18 +12,24 @@ import { prepareLayout } from './useDiyPage'
 import { useLoad } from './useLoad'
 import { useTopBarState } from './useTopBarState'
 
-/** What differs between the decorated goods pages. */
+/** Settings in which the designed goods pages differ. */
 interface GoodsPage<Detail> {
-  /** The design's name, for a preview. */
+  /** Name of the page layout, with which a preview loads it. */
   name: string
-  /** How the kinds of the goods' own blocks begin: they show themselves once they have something to say. */
+  /**
+   * Prefix of the component names of the goods blocks. These blocks are hidden until they have
+   * content.
+   */
   blocks: string
-  /** Opens when there are no such goods. */
+  /** Page to open if the goods do not exist. */
   home: PagePath
   load(): Promise<{ detail: Detail; design: DiyPage; goodsParameter: Query } | undefined>
 }
 
-/** The goods that the page's query names, in the design that comes with them; with an `id`, that design alone. */
+/**
+ * Loads the goods that the page's query names, together with their page layout. If the query has an
+ * `id`, previews the layout with this id instead.
+ */
 export function useGoodsPage<Detail extends GoodsRequests>(
   goods: GoodsStore<Detail>,
   { name, blocks, home, load }: GoodsPage<Detail>,
@@ -62,7 +68,10 @@ export function useGoodsPage<Detail extends GoodsRequests>(
   )
 
   const detail = computed(() => loaded.data?.detail)
-  /** The store holds the goods of the page on top, whatever lies below it. */
+  /**
+   * Copies the goods into the store, but only if this page is on top: goods pages below share the
+   * same store.
+   */
   const fill = () =>
     void (detail.value && topPage() === page && goods.setGoodsDetail(detail.value, true))
   watch(detail, fill)
@@ -78,8 +87,8 @@ export function useGoodsPage<Detail extends GoodsRequests>(
 type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
 
 /**
- * Makes an area's hook for the blocks of its goods page. A block shows itself once the goods are there and it has something to
- * say of them; a preview shows the `sample`.
+ * Creates the composable for the blocks on an area's goods page. A block is visible when the goods
+ * have loaded and `hasContent` is true for them. A preview shows the `sample` goods.
  */
 export const defineGoodsBlock =
   <Detail extends GoodsRequests>(useStore: () => GoodsStore<Detail>, sample: NoInfer<Detail>) =>
@@ -87,7 +96,8 @@ export const defineGoodsBlock =
     const page = usePage()
     const diy = useDiyStore()
     const goods = useStore()
-    // Below another goods page a block keeps to its own.
+    // While another page is on top, the store may hold the goods of that page: keep those of this
+    // one.
     const detail = computed<Detail | undefined>(before => {
       if (diy.mode === 'decorate') return sample
       return topPage() === page && 'goods' in goods.goodsDetail

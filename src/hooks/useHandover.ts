@@ -12,7 +12,10 @@ import { atOnce, localRules } from '@/utils/deliveryTime'
 import type { Rule } from '@/utils/rules'
 import { isMobile } from '@/utils/text'
 
-/** Who takes the goods of a checkout, and when. `delivery` is what the server made of the order's choices. */
+/**
+ * Recipient of a checkout's goods, and the time of delivery or pickup. `delivery` returns the
+ * delivery data of the server's latest calculation.
+ */
 export function useHandover(
   order: OrderRequest,
   delivery: () => OrderCalculation['delivery'] | undefined,
@@ -22,15 +25,18 @@ export function useHandover(
 
   const settings = shallowRef<LocalDeliverySettings | null>()
   let asked: ReturnType<typeof getOrderCreateLocal> | undefined
-  /** The hours of local delivery, asked for once until they are forgotten; a shop without any delivers at once. */
+  /**
+   * Loads the hours of local delivery, once until `forgetHours` is called. A shop without such
+   * hours delivers immediately.
+   */
   async function loadHours() {
     asked ??= getOrderCreateLocal()
-    // No order waits for hours that fail: the server can judge it itself.
+    // Without the hours the member can still order: the server checks the delivery time itself.
     const reply = await asked.catch(() => void (asked = undefined))
     if (reply) settings.value = reply.data
   }
 
-  /** Undefined while there is no time to choose. */
+  /** Rules for the time picker; undefined if there is no time to choose. */
   const timeRules = computed((): TimePickerRules | undefined => {
     const store = delivery()?.take_store
     if (isStore()) return store?.store_id ? (store as PickupStore) : undefined
@@ -38,7 +44,10 @@ export function useHandover(
       return localRules(settings.value!)
   })
 
-  /** What the member typed in place of their own name and number; it outlives every calculation. */
+  /**
+   * Name and mobile number that the member has typed instead of their own. Kept apart from the
+   * calculation, so that a new one does not overwrite them.
+   */
   const typedTaker = reactive<{ taker_name?: string; taker_mobile?: string }>({})
   const taker = computed(() => {
     if (isStore())
@@ -57,7 +66,7 @@ export function useHandover(
     timeRules,
     typedTaker,
     taker,
-    /** The delivery as the server gets it. */
+    /** Returns the delivery data to send to the server. */
     sent(): OrderRequest['delivery'] {
       const { buyer_ask_delivery_time: time = '', delivery_type } = order.delivery
       const isBooked = time !== '' && time !== atOnce

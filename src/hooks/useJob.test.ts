@@ -20,7 +20,7 @@ function start(onRefused?: () => void) {
   return { ...screen, asked, answer, onEnd }
 }
 
-it('asks at once and 2 s after each answer, until the job has ended', async () => {
+it('polls at once and 2 s after each response, until the job has ended', async () => {
   const { follow, job, asked, answer, onEnd } = start()
   follow(7)
   await later()
@@ -35,7 +35,7 @@ it('asks at once and 2 s after each answer, until the job has ended', async () =
   expect(onEnd.mock.calls).toEqual([[{ status: 1 }]])
 })
 
-it('never shows the answers of a job that was left for another one', async () => {
+it('ignores the responses for a job that was replaced by another one', async () => {
   const { follow, forget, job, asked, answer, onEnd } = start()
   follow(1)
   follow(2)
@@ -49,7 +49,7 @@ it('never shows the answers of a job that was left for another one', async () =>
 })
 
 it.each([0, 1])(
-  'ends with its page, whatever the last query still answers: status %i',
+  'stops polling when its page closes, even if the last request returns status %i',
   async status => {
     const { follow, asked, answer, onEnd, close } = start()
     follow(1)
@@ -64,13 +64,16 @@ it.each([
   [{ code: 0 }, undefined, 2],
   [{ code: 0 }, () => {}, 1],
   [{ errMsg: 'request:fail' }, () => {}, 2],
-])('after a query that failed with %j', async (failure, onRefused, queries) => {
-  const { follow, asked, close } = start(onRefused)
-  follow(1)
-  await Promise.all([asked[0].refuse(failure), later()])
-  await later()
-  expect(asked).toHaveLength(queries)
-  close()
-  await later()
-  expect(asked).toHaveLength(queries)
-})
+])(
+  'polls again after a failure, unless `onRefused` handles a refusal: %j',
+  async (failure, onRefused, queries) => {
+    const { follow, asked, close } = start(onRefused)
+    follow(1)
+    await Promise.all([asked[0].refuse(failure), later()])
+    await later()
+    expect(asked).toHaveLength(queries)
+    close()
+    await later()
+    expect(asked).toHaveLength(queries)
+  },
+)

@@ -5,13 +5,16 @@ import { logBug } from './useLoad'
 interface JobOptions<Job> {
   isRunning(job: Job): boolean
   onEnd?(job: Job): unknown
-  /** A query that the server refuses ends it here; one without an answer never does. */
+  /**
+   * Called if the server refuses a status request, which then ends the polling. Without this
+   * callback, and after a request that got no response, polling continues.
+   */
   onRefused?(failure: unknown): unknown
 }
 
 /**
- * Follows what the server makes until it is done: asks at once, then 2 s after each answer. Only the newest job counts;
- * it is left with `forget` and with the page.
+ * Polls a job on the server until it is done: at once, then 2 s after each response. `follow`
+ * replaces the previous job. Polling stops on `forget` and when the component is unmounted.
  */
 export function useJob<Id, Job>(
   query: (id: Id) => Promise<{ data: Job }>,
@@ -42,7 +45,8 @@ export function useJob<Id, Job>(
   }
   onUnmounted(() => {
     forget()
-    // A page may call `follow` after it has closed.
+    // If the page calls `follow` after it has closed, no polling starts, because NaN never equals
+    // itself.
     turn = NaN
   })
   return { job, follow, forget }

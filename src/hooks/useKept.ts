@@ -2,7 +2,10 @@ import { computed, shallowRef, type Ref } from 'vue'
 import type { Held } from '@/config/storage-keys'
 import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
 
-/** A value that the next visit begins with, so that the screen stands before the server has answered. */
+/**
+ * Value that is also saved in the storage, so that the next visit can show it before the server has
+ * responded.
+ */
 export function useKept<Key extends StorageKey, First extends Held[Key] | null | undefined>(
   key: Key,
   atFirst: First,
@@ -11,7 +14,7 @@ export function useKept<Key extends StorageKey, First extends Held[Key] | null |
   return computed({
     get: () => value.value,
     set(now) {
-      // Mostly the server answers what is shown already: nothing is drawn or stored anew for that.
+      // The server usually sends the value that is already shown: do not render and store it again.
       if (JSON.stringify(now) === JSON.stringify(value.value)) return
       value.value = now
       setStorage(key, now)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { useLatest } from './useLatest'
 
-it('counts only the newest request, with its reply and with its failure', async () => {
+it('passes on only the response or the failure of the newest request', async () => {
   const latest = useLatest()
   const later = <T>(value: T) => new Promise<T>(resolve => setTimeout(() => resolve(value), 5))
   const older = [latest(later('old')), latest(later('').then(() => Promise.reject('old failure')))]

@@ -1,4 +1,7 @@
-/** Only the reply to the newest request counts: an older one, and its failure, come back as undefined. */
+/**
+ * Returns a wrapper for requests that replace each other. Only the newest one counts: older ones
+ * resolve with undefined, even if they fail.
+ */
 export function useLatest() {
   let newest = 0
   return async <T>(request: Promise<T>): Promise<T | undefined> => {

@@ -13,7 +13,7 @@ it.each([
   ['a refusal', 'refuse', { code: 0, msg: '已下架' }, 'failed', '已下架'],
   ['an ended session', 'refuse', { code: '401' }, 'signedOut', ''],
   ['a failure without words', 'refuse', undefined, 'failed', ''],
-] as const)('tells %s from the others', async (_, end, reply, phase, problem) => {
+] as const)('has its own phase and message for %s', async (_, end, reply, phase, problem) => {
   const { asked, ask } = answeredByHand()
   const record = onScreen(() => useLoad(ask))
   expect(record.phase).toBe('loading')
@@ -21,7 +21,7 @@ it.each([
   expect([record.phase, record.problem]).toEqual([phase, problem])
 })
 
-it('shows what was chosen last, whichever reply comes last', async () => {
+it('shows the data of the latest choice, whichever response arrives last', async () => {
   const tab = ref('a')
   const { asked, ask } = answeredByHand()
   const record = onScreen(() => useLoad(() => ask(tab.value), { reloadOn: tab }))
@@ -37,7 +37,7 @@ it('shows what was chosen last, whichever reply comes last', async () => {
   expect([record.data, record.phase, record.loading]).toEqual(['c', 'content', false])
 })
 
-it('asks again for what failed once the page shows, and keeps what it has when that fails', async () => {
+it('retries a failed load when the page shows again, and keeps its data if a reload fails', async () => {
   const { asked, ask } = answeredByHand()
   const record = onScreen(() => useLoad(ask))
   await asked[0].refuse()
@@ -55,7 +55,7 @@ it.each([
   [{ onShow: true }, [1, 2, 3, 4]],
   [{}, [1, 1, 1, 1]],
   [{ immediate: false }, [0, 0, 0, 0]],
-])('loads with %o when it is due', async (options, times) => {
+])('reloads on the right page events with the options %o', async (options, times) => {
   const { asked, ask } = answeredByHand()
   onScreen(() => useLoad(ask, options))
   const counts = [asked.length]

@@ -10,27 +10,46 @@ export * from './loaded'
 export interface Load<Data> extends Loaded {
   data: Data | undefined
   loading: boolean
-  /** The first answer is on its way: what nearly always comes has its room already. */
+  /**
+   * Whether the first response is pending. The page can then reserve space for content that almost
+   * always exists.
+   */
   awaited: boolean
-  /** Loads anew; the data stay until the new ones are there. Answers whether that worked. */
+  /**
+   * Loads the data again; the old data stay until the new ones arrive. Returns whether this
+   * succeeded.
+   */
   reload(): Promise<boolean>
 }
 
 interface LoadOptions<Data> {
   /**
-   * Loads anew each time the page shows, is pulled down, a `useSubmit` on it was refused or got no answer, or a day ends in China,
-   * so that the screen follows what happened elsewhere. Never for what a form starts from, or what chooses, counts or leads on as it loads.
+   * Whether to reload each time the page shows or is pulled down, after a `useSubmit` on it was
+   * refused or got no response, and at midnight in China. The page then shows changes that were
+   * made elsewhere.
+   *
+   * Never use this for the initial data of a form, nor for a `load` that also selects something,
+   * counts a visit or opens another page.
    */
   onShow?: boolean
-  /** A change loads anew. */
+  /** Reloads when one of these values changes. */
   reloadOn?: WatchSource | WatchSource[]
-  /** False: nothing is loaded until `reload` is called, for a popup that is seldom opened. */
+  /**
+   * Whether to load immediately. If false, nothing is loaded until `reload` is called, e.g. for a
+   * popup that is rarely opened.
+   */
   immediate?: boolean
-  /** The next visit begins with what this one has loaded: for what the server shows everybody. */
+  /**
+   * Storage key in which the data are kept, so that the next visit can show them immediately. Only
+   * for data that are the same for everybody.
+   */
   kept?: KeyFor<Data>
 }
 
-/** One record, or whatever a screen needs before it can show itself: `useLoad(() => getOrder(id))`. */
+/**
+ * Loads a record, or other data without which a screen cannot be shown.
+ * Example: `useLoad(() => getOrder(id))`.
+ */
 export function useLoad<Data>(
   load: () => Promise<{ data: Data; refused?: boolean }>,
   options: LoadOptions<NoInfer<Data>> = {},
@@ -43,7 +62,10 @@ export function useLoad<Data>(
   const failure = shallowRef<unknown>()
   const latest = useLatest()
 
-  /** What the page shows by now: a heart or a favourite changes it in place. */
+  /**
+   * Returns the displayed data as text, to detect changes that the member makes in place, e.g. a
+   * like.
+   */
   const written = () => options.onShow && JSON.stringify(data.value)
   async function reload() {
     loading.value = true
@@ -52,12 +74,13 @@ export function useLoad<Data>(
         const before = written()
         const reply = await latest(load())
         if (!reply) return false
-        // It would undo what the member has done since it was asked for: the server is asked once more, when it has heard of that.
+        // The member has changed the data since the request, and the response would undo that.
+        // Request them again after a second, when the server knows of the change.
         if (data.value !== undefined && written() !== before) {
           await new Promise(resolve => setTimeout(resolve, 1000))
           continue
         }
-        // What the server refuses to tell once more stays as it was.
+        // If the server refuses a reload, keep the data that are already displayed.
         if (!reply.refused || data.value === undefined) data.value = reply.data
         break
       }
@@ -72,7 +95,7 @@ export function useLoad<Data>(
   if (options.reloadOn) watch(options.reloadOn, reload)
   let isDue = options.immediate !== false
   onShow(() => {
-    // What failed is asked for again: the member may have signed in meanwhile, or be online again.
+    // Retry after a failure: the member may have signed in, or the phone may be online again.
     if (isDue || failure.value) reload()
     isDue = !!options.onShow
   })

@@ -25,19 +25,23 @@ interface WechatSignIn {
   successCallback?: (reply: WechatReply) => unknown
 }
 
-/** Every sign-in ends here: on the page that asked, as it was left, or on the tab that its screen names. */
+/**
+ * Leaves the sign-in: returns to the page that required it, or opens the given tab if there is
+ * none.
+ */
 export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const back = takeLoginBack()
   removeStorage('autoLoginLock')
-  // Whoever has gone back to an earlier step of the sign-in meanwhile is signed in all the same.
+  // The member may have gone back to an earlier page of the sign-in. Continue from there:
+  // navigation on behalf of a page that was left would be ignored.
   if (isSignIn(topPage()!)) answerTo(topPage())
-  // What a design links to may be a website or a phone.
+  // The link of a designed page may be a website or a phone number, which `resume` cannot open.
   return (back && (await resume(tab, pageUrl(back.url, back.param), isSignIn))) || switchTab(tab)
 }
 
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {
   const pid = getStorage('pid')
-  // Back from WeChat, the page shows nothing else of it.
+  // After the return from WeChat, nothing else on the page shows that the sign-in continues.
   showLoading('登录中...')
   try {
     const { data } = await requestClient.post<WechatReply>(
@@ -72,7 +76,10 @@ async function getAuthCode(options: WechatSignIn = {}) {
   }
 }
 
-/** Whom the server does not know yet binds a number first. */
+/**
+ * Signs in with WeChat. If the server does not know the WeChat account yet, the member must first
+ * bind a mobile number.
+ */
 export const signInByWechat = () =>
   getAuthCode({
     successCallback: () =>

@@ -10,7 +10,8 @@ import { useOrderForm } from './useOrderForm'
 
 vi.mock('@/utils/navigation')
 vi.mock('@/platform/messages')
-// West of the server, whose times are then still to come by the phone's own clock.
+// In a time zone west of the server, whose times would be in the future if they were read as local
+// times.
 vi.stubEnv('TZ', 'America/New_York')
 beforeEach(() => {
   localStorage.clear()
@@ -31,10 +32,10 @@ const open = (more: { reopens?: boolean; source?: { orders: typeof read } } = {}
   )
 let count = 0
 const create = async () => ({ code: 1, msg: '', data: { orderNo: `N${++count}` } })
-/** The order whose checkstand has been opened last. */
+/** Number of the order whose payment page was opened last. */
 const opened = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderNo
 
-it('makes one order for each choice, until the checkstand has found it paid, closed or refused', async () => {
+it('creates one order per choice, until the payment page has found it paid, closed or refused', async () => {
   const form = open()
   const numbers: unknown[] = []
   const place = async (cake: string) => {
@@ -51,17 +52,17 @@ const minutesAgo = (minutes: number) => serverTime(Date.now() / 1000 - minutes *
 it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
   ['the order', [{}], 'L0'],
   [
-    'the order, whose list tells that the phone is ten minutes fast',
+    'the order, if the response shows that the phone is ten minutes fast',
     [{ createtime: minutesAgo(10) }],
     'L0',
     10,
   ],
-  ['one for another choice', [{ payAmount: '2.00' }], undefined],
-  ['one that is paid', [{ paytime: minutesAgo(0) }], undefined],
-  ['one from before', [{ createtime: minutesAgo(2) }], undefined],
-  ['two that it may be', [{}, {}], undefined],
+  ['an order for another choice', [{ payAmount: '2.00' }], undefined],
+  ['an order that is paid', [{ paytime: minutesAgo(0) }], undefined],
+  ['an earlier order', [{ createtime: minutesAgo(2) }], undefined],
+  ['two orders that match', [{}, {}], undefined],
 ])(
-  'after a lost answer goes on only to what is surely its order: %s',
+  'opens an order that got no response only if exactly one matches: %s',
   async (_, rows, found, minutesFast = 0) => {
     list.splice(
       0,
@@ -87,26 +88,32 @@ it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
 )
 
 it.each<[string, Partial<CpsOrder>, boolean]>([
-  ['waits to be paid', {}, true],
+  ['is unpaid and matches', {}, true],
   ['is paid', { paytime: minutesAgo(3) }, false],
   ['was closed', { statusName: '已取消' }, false],
   ['is for another choice', { payAmount: '2.00' }, false],
-])('opens the order of an earlier visit only where it still %s', async (_, row, isOpened) => {
-  list.splice(0, 9, {
-    orderNo: 'L0',
-    createtime: minutesAgo(1500),
-    payAmount: '1.00',
-    statusName: '待付款',
-    ...row,
-  })
-  await open({ reopens: true }).order({}, create, ({ payAmount }) => payAmount === '1.00')
-  expect(opened()).toBe(isOpened ? 'L0' : `N${count}`)
-})
+])(
+  'reopens the order of an earlier visit only if it is unpaid and matches: one that %s',
+  async (_, row, isOpened) => {
+    list.splice(0, 9, {
+      orderNo: 'L0',
+      createtime: minutesAgo(1500),
+      payAmount: '1.00',
+      statusName: '待付款',
+      ...row,
+    })
+    await open({ reopens: true }).order({}, create, ({ payAmount }) => payAmount === '1.00')
+    expect(opened()).toBe(isOpened ? 'L0' : `N${count}`)
+  },
+)
 
 it.each([
-  ['the orders of earlier visits cannot be read', () => Promise.reject({ errMsg: 'request:fail' })],
-  ['the member has left while they were read', () => (leavePage(), read())],
-])('orders nothing where %s', async (_, orders) => {
+  [
+    'the orders of earlier visits cannot be loaded',
+    () => Promise.reject({ errMsg: 'request:fail' }),
+  ],
+  ['the member has left the page while they were loading', () => (leavePage(), read())],
+])('creates no order if %s', async (_, orders) => {
   list.length = 0
   const before = count
   await expect(
@@ -115,7 +122,7 @@ it.each([
   expect(count).toBe(before)
 })
 
-it('tells whoever has left the form meanwhile, and leads to the order', async () => {
+it('offers to open the order if the member left the form while it was created', async () => {
   vi.mocked(confirm).mockImplementation(async () => !vi.mocked(openPage).mock.calls.length)
   await open().order(
     {},

@@ -4,19 +4,25 @@ import { onShow } from '@/platform/page'
 import { holdTaps } from '@/platform/taps'
 
 /**
- * For a screen that sends the member elsewhere to pay: it alone acts on the return, and once. The phone may end the app
- * meanwhile: `awaitOutcome` readdresses the page to what shows the payment's outcome, and answers what takes that back.
+ * For a screen that opens another app or website to pay. `onReturn` is called once, when the member
+ * comes back to this screen.
+ *
+ * The phone may end the app in the meantime. So `awaitOutcome` changes the URL of the page to one
+ * that shows the outcome of the payment, and returns a function that restores it.
  */
 export function useOutsidePayment(onReturn: () => unknown, awaitOutcome: () => () => void) {
   let isAway = false
   let takeBack: (() => void) | undefined
-  /** Called before anything outside opens. */
+  /** Call this before another app or website opens. */
   const expect = () => (takeBack ??= awaitOutcome())
   function forget() {
     isAway = false
     takeBack = void takeBack?.()
   }
-  /** Nothing came of it. Of a payment that is still open elsewhere that proves nothing. */
+  /**
+   * Ends a failed attempt to pay, and restores the URL of the page. But if the member is still in
+   * another app or website, that payment may succeed, so the URL stays.
+   */
   function fail(message?: string) {
     if (!isAway) forget()
     if (message) showToast(message)
@@ -28,11 +34,15 @@ export function useOutsidePayment(onReturn: () => unknown, awaitOutcome: () => (
   })
   return {
     expect,
-    /** `open` answers whether the place to pay at could be opened (undefined where the member declined); `failure` is said if not. */
+    /**
+     * Opens another app or website to pay. `open` returns whether this succeeded, or undefined if
+     * the member declined. `failure` is the message if it did not succeed.
+     */
     async leave(open: () => Promise<boolean | undefined>, failure = translate('pay.payFail')) {
       expect()
       const isOpened = await open()
-      // The button is free again, and the other window not there yet.
+      // Block taps for a moment: the button is enabled again, but the other app does not cover it
+      // yet.
       holdTaps()
       if (isOpened) isAway = true
       else fail(isOpened === false ? failure : undefined)

@@ -40,7 +40,7 @@ const numbers = (from: number, to: number) =>
     .map(({ id }) => id)
     .join(' ')
 
-it('reads page after page to the end, the one that failed again, and shows no row twice', async () => {
+it('loads page after page to the end, retries a failed one, and shows no row twice', async () => {
   const { asked, ask } = answeredByHand<Reply>()
   open(ask)
   await asked[0].answer(page(1, 10, 25))
@@ -48,7 +48,7 @@ it('reads page after page to the end, the one that failed again, and shows no ro
   await nextTick()
   await asked[1].refuse()
   await tap('加载失败，点击重试')
-  // A new row has pushed the others on by one.
+  // A new row has moved all others by one position.
   await asked[2].answer(page(10, 19, 26))
   await asked[3].answer(page(20, 25, 26))
   await see('没有更多了')
@@ -62,7 +62,7 @@ it.each([
   ['a short page', [page(1, 10), page(11, 13)]],
   ['an empty page', [page(1, 10), page(11, 10)]],
   ['the total', [page(1, 10, 20), page(11, 20, 20)]],
-])('ends with %s', async (_, replies) => {
+])('recognises the end of the list by %s', async (_, replies) => {
   let asked = 0
   open(async () => replies[asked++])
   await scrollToEnd()
@@ -70,7 +70,7 @@ it.each([
   expect(asked).toBe(2)
 })
 
-it('leaves out a row that is null, and none that has no id', async () => {
+it('skips rows that are null, but shows those without an id', async () => {
   const replies = [[{ id: 1 }, null, { name: 'a' }], [{ name: 'b' }]]
   let asked = 0
   open(async () => ({ data: { data: replies[asked++] as Row[], total: 11 } }))
@@ -79,7 +79,7 @@ it('leaves out a row that is null, and none that has no id', async () => {
   expect(shown()).toBe('1 a b')
 })
 
-it('starts anew at once, whatever is still on its way', async () => {
+it('restarts at once, and ignores the pending responses', async () => {
   const tab = ref('a')
   const { asked, ask } = answeredByHand<Reply>()
   const list = open(given => ask(tab.value, given.page), { restartOn: tab })
@@ -103,7 +103,7 @@ it('starts anew at once, whatever is still on its way', async () => {
   ])
 })
 
-it('brings the shown rows up to date in place, and skips none once one has been removed', async () => {
+it('refreshes the rows in place, and skips none after one has been removed', async () => {
   let stored = rows(1, 25)
   const list = open(async ({ page, limit }) => ({
     data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
@@ -124,33 +124,36 @@ it.each([
   [{ onShow: true }, [2, 4, 6, 8, 10, 12]],
   [{}, [2, 2, 2, 4, 6, 6]],
   [{ onShow: false }, [2, 2, 2, 2, 2, 2]],
-])('asks for what has been read with %o when it is due', async (options, times) => {
-  let token = ''
-  connectSession({ ...session, token: () => token })
-  let asked = 0
-  const list = open(async ({ page: id }) => (asked++, { data: { data: [{ id }], total: 2 } }), {
-    size: 1,
-    ...options,
-  })
-  await settle()
-  await list.more()
-  const counts = [asked]
-  const signIn = () => (token = 'new')
-  for (const happen of [
-    () => emit(topPage()!, 'show'),
-    () => emit(topPage()!, 'outdated', false),
-    () => emit(topPage()!, 'outdated', true),
-    () => (signIn(), emit(topPage()!, 'show')),
-    () => emit(topPage()!, 'show'),
-  ]) {
-    happen()
+])(
+  'refreshes the loaded rows on the right page events with the options %o',
+  async (options, times) => {
+    let token = ''
+    connectSession({ ...session, token: () => token })
+    let asked = 0
+    const list = open(async ({ page: id }) => (asked++, { data: { data: [{ id }], total: 2 } }), {
+      size: 1,
+      ...options,
+    })
     await settle()
-    counts.push(asked)
-  }
-  expect(counts).toEqual(times)
-})
+    await list.more()
+    const counts = [asked]
+    const signIn = () => (token = 'new')
+    for (const happen of [
+      () => emit(topPage()!, 'show'),
+      () => emit(topPage()!, 'outdated', false),
+      () => emit(topPage()!, 'outdated', true),
+      () => (signIn(), emit(topPage()!, 'show')),
+      () => emit(topPage()!, 'show'),
+    ]) {
+      happen()
+      await settle()
+      counts.push(asked)
+    }
+    expect(counts).toEqual(times)
+  },
+)
 
-it('asks again for the page that failed once the screen shows, and for a refresh once the line is back', async () => {
+it('retries a failed page when the screen shows again, and a failed refresh when the network is back', async () => {
   const { asked, ask } = answeredByHand<Reply>()
   const list = open(ask)
   await asked[0].refuse({ code: 401 })
@@ -170,10 +173,10 @@ it('asks again for the page that failed once the screen shows, and for a refresh
 })
 
 it.each([
-  ['one of 16 is removed', 16, [3], []],
-  ['all that are shown are removed', 45, rows(1, 20).map(({ id }) => id), []],
-  ['a new one pushes the last over the edge', 20, [], [{ id: 0 }]],
-])('reaches every row after a refresh when %s', async (_, count, gone: number[], added: Row[]) => {
+  ['one of 16 rows is removed', 16, [3], []],
+  ['all loaded rows are removed', 45, rows(1, 20).map(({ id }) => id), []],
+  ['a new row moves the last one to the next page', 20, [], [{ id: 0 }]],
+])('can load every row after a refresh if %s', async (_, count, gone: number[], added: Row[]) => {
   let stored = rows(1, count)
   const list = open(async ({ page, limit }) => ({
     data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
@@ -191,15 +194,15 @@ it.each([
 const asText = (total: number) => String(total) as unknown as number
 it.each<[string, number, (limit: number) => number, (total: number) => number | undefined, number]>(
   [
-    ['all that it is asked for', 245, limit => limit, asText, 3],
-    ['all that it is asked for, without a total', 245, limit => limit, () => undefined, 3],
-    ['its few rows, with their total', 35, limit => limit, asText, 1],
-    ['its few rows, without a total', 35, limit => limit, () => undefined, 1 + 4],
+    ['as many rows as requested', 245, limit => limit, asText, 3],
+    ['as many rows as requested, without a total', 245, limit => limit, () => undefined, 3],
+    ['a short list with a total', 35, limit => limit, asText, 1],
+    ['a short list without a total', 35, limit => limit, () => undefined, 1 + 4],
     ['at most 50 rows', 245, limit => Math.min(limit, 50), asText, 3 + 24],
-    ['pages of its own size', 245, () => 60, asText, 6],
+    ['pages of a fixed size', 245, () => 60, asText, 6],
   ],
 )(
-  'reads several pages at once for a refresh when the server sends %s',
+  'refreshes with as few requests as possible if the server sends %s',
   async (_, count, sizeOf, totalOf, requests) => {
     let stored = rows(1, count)
     let asked = 0
@@ -228,7 +231,7 @@ it.each<[string, (list: List) => unknown, Reply | undefined, string]>([
   ['a newer refresh', list => list.refresh(), page(41, 42, 2), '41 42'],
   ['the next page', list => list.more(), page(11, 20, 30), numbers(1, 20)],
   ['a removal', list => list.remove({ id: 1 }), undefined, numbers(2, 10)],
-])('lets no late refresh undo %s', async (_, act, reply, expected) => {
+])('does not let a stale refresh undo %s', async (_, act, reply, expected) => {
   const { asked, ask } = answeredByHand<Reply>()
   const list = open(ask)
   await asked[0].answer(page(1, 10, 30))
@@ -239,7 +242,7 @@ it.each<[string, (list: List) => unknown, Reply | undefined, string]>([
   expect(shown()).toBe(expected)
 })
 
-it('lets the newer of two refreshes have the last word, but for what the member changes meanwhile', async () => {
+it('shows the newer of two refreshes, but keeps a row that the member has changed meanwhile', async () => {
   const { asked, ask } = answeredByHand<Reply>()
   const list = open(ask)
   await asked[0].answer(page(1, 2))
@@ -251,7 +254,7 @@ it('lets the newer of two refreshes have the last word, but for what the member 
   expect(shown()).toBe('liked closed')
 })
 
-it('tells a refusal once, in its own words, with a way back', async () => {
+it('shows a refusal only once, with its message and a button to go back', async () => {
   const { asked, ask } = answeredByHand<Reply>()
   open(ask)
   showToast('活动已结束')
@@ -262,7 +265,7 @@ it('tells a refusal once, in its own words, with a way back', async () => {
   expect(document.body.textContent).not.toContain('加载失败')
 })
 
-it('hands its loader the page under the names that the server reads', async () => {
+it('passes the paging parameters to `load` under the configured names', async () => {
   const { asked, ask } = answeredByHand<Reply>()
   onScreen(() =>
     usePagedList(

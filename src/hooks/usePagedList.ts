@@ -13,7 +13,7 @@ import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@
 import { session } from '@/request/client'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
 
-/** The rows of a reply as most lists have them: `data.data`, or `data` itself. */
+/** Row type of a reply that has its rows in `data.data` or in `data`, as most lists do. */
 type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } }
   ? Row
   : Reply extends { data: (infer Row)[] }
@@ -21,25 +21,28 @@ type RowOf<Reply> = Reply extends { data: { data: (infer Row)[] } }
     : never
 
 export interface PagedListOptions<Reply, Row, PageName = 'page', SizeName = 'limit'> {
-  /** What tells one row from another: a field, or a function. */
+  /** Unique key of a row: the name of a field, or a function. */
   key: (keyof NoInfer<Row> & string) | ((row: NoInfer<Row>) => string | number)
   /**
-   * Brings the shown rows up to date when a `useLoad` that says so would load anew. Unless it is false, the first return after
-   * a sign-in does so in any case, and a `useSubmit` without an answer. A pull-down starts any list anew.
+   * Whether to refresh the loaded rows each time the page shows, and whenever else a `useLoad` with
+   * `onShow` reloads. If omitted, they are only refreshed on the first return after a sign-in, and
+   * after a `useSubmit` that got no response; if false, not even then.
+   *
+   * Pulling the page down always restarts the list.
    */
   onShow?: boolean
-  /** A change starts the list anew. */
+  /** Restarts the list when one of these values changes. */
   restartOn?: WatchSource | WatchSource[]
-  /** Names of the page parameters; `page` and `limit` unless told. */
+  /** Names of the paging parameters. Default: `page` and `limit`. */
   names?: { page?: PageName; size?: SizeName }
-  /** How many rows make a page; 1 where the server decides. */
+  /** Number of rows per page; 1 if the server decides it. Default: 10. */
   size?: number
-  /** Where the rows and their total stand in a reply that has them elsewhere. */
+  /** Return the rows and the total of a reply that does not have them in the usual place. */
   rows?: (reply: Reply) => Row[] | null | undefined
   total?: (reply: Reply) => number | undefined
-  /** Leaves the old rows on the screen until a restart's first page is there. */
+  /** Whether the old rows stay visible during a restart, until the first page has loaded. */
   keep?: boolean
-  /** False: the page calls `restart` itself. */
+  /** Whether to load the first page immediately. If false, the page calls `restart` itself. */
   immediate?: boolean
 }
 
@@ -50,18 +53,21 @@ export interface PagedList<Row> extends Loaded {
   failed: boolean
   finished: boolean
   keyOf(row: Row): string | number
-  /** Begins anew with the first page. */
+  /** Loads the list again from the first page. */
   restart(): Promise<void>
-  /** Brings the shown rows up to date in place. */
+  /** Reloads the rows that are already loaded, in place. */
   refresh(): Promise<void>
   more(): Promise<void>
-  /** Takes out what the server has deleted. */
+  /** Removes rows that the server has deleted. */
   remove(...rows: Row[]): void
 }
 
 const written = (row: unknown) => JSON.stringify(toRaw(row))
 
-/** A list that comes page by page. A restart always wins; a page that failed is asked for again. */
+/**
+ * Paginated list. After a restart, responses to earlier requests are ignored. A page that failed
+ * can be retried.
+ */
 export function usePagedList<
   Reply,
   Row = RowOf<Reply>,
@@ -76,7 +82,8 @@ export function usePagedList<
     try {
       return (typeof key === 'function' ? key(row) : (row[key] as string | number)) ?? written(row)
     } catch {
-      // It lacks what its key is made of.
+      // The key function fails if the row lacks the fields that it reads: use the whole row as the
+      // key.
       return written(row)
     }
   }
@@ -84,17 +91,26 @@ export function usePagedList<
   const rows = ref([]) as Ref<Row[]>
   const failure = shallowRef<unknown>()
   const state = reactive({ total: 0, loading: true, finished: false })
-  /** How many places of the server's list have been read; undefined until a start's first page is there. */
+  /**
+   * Number of rows that have been read from the server's list; undefined until the first page has
+   * loaded.
+   */
   let reach: number | undefined
-  /** The token that the shown rows were asked for with. */
+  /** Token with which the displayed rows were requested. */
   let asker: string | undefined
-  /** What was asked for before a restart, a removal or a refresh that has been shown is out of date. */
+  /**
+   * Counters by which a response is recognised as stale: since its request, the list was restarted,
+   * a row was removed or a newer refresh was shown.
+   */
   const turns = { restart: 0, removal: 0, refresh: 0, shownRefresh: 0 }
-  /** So many a refresh reads with one request: 100 rows at most, and one page where the server sends fewer or more than asked for. */
+  /**
+   * Number of pages that a refresh reads with one request: 100 rows at most. Reduced to 1 if the
+   * server sends fewer or more rows than requested.
+   */
   let pagesAtOnce = size > 1 ? Math.max(1, Math.floor(100 / size)) : 1
-  /** The last refresh got no answer. */
+  /** Whether the last refresh failed, so that the rows may be stale. */
   let isOld = false
-  /** What the rows said as they came. */
+  /** JSON of each row as the server sent it, to detect changes that the member makes. */
   const brought = new WeakMap<any, string>()
 
   const ask = whenPageReady(async (page: number, limit: number = size) => {
@@ -115,7 +131,10 @@ export function usePagedList<
     return { page, limit, got, total, isLast, token }
   })
 
-  /** Rows move from page to page while the member scrolls: none is shown twice. */
+  /**
+   * Appends a page to the rows `before`. Rows may move to another page while the member scrolls, so
+   * skip those that are already displayed.
+   */
   function show(
     before: Row[],
     { page, limit, got, total, isLast, token }: Awaited<ReturnType<typeof ask>>,
@@ -169,12 +188,14 @@ export function usePagedList<
     ).catch(logBug)
     if (!answers) isOld = true
     if (!answers || mine.restart !== turns.restart || mine.refresh < turns.shownRefresh) return
-    // It lacks rows, or would bring a removed one back, or take away the page that has come meanwhile.
+    // The response is truncated or stale (a row was removed or a page loaded since the request):
+    // refresh again.
     const isCut = limit > size && pagesAtOnce === 1
     if (isCut || mine.removal !== turns.removal || requests * limit < reach) return refresh()
     turns.shownRefresh = mine.refresh
     failure.value = undefined
-    // What the member has changed meanwhile stays: a heart, a coupon that was taken.
+    // Keep the rows that the member has changed since the request, e.g. by a like or by claiming a
+    // coupon.
     const changed = rows.value.filter(
       row => written(row) !== (before.get(row) ?? brought.get(toRaw(row))),
     )
@@ -191,7 +212,8 @@ export function usePagedList<
     rows.value = left
     state.total -= count
     turns.removal++
-    // The rows behind have moved up, some of them over the edge of the last page.
+    // The following rows have moved up on the server, some of them onto the last page that was
+    // read: read this page again.
     if (reach) reach = Math.max(0, reach - count)
     if (!left.length) more()
   }
@@ -202,7 +224,7 @@ export function usePagedList<
   onShow(() => {
     const isDue = options.onShow ?? (asker !== undefined && asker !== session.token())
     if (turns.restart ? isDue : options.immediate !== false) refresh()
-    // As in `useLoad`: the member may have signed in meanwhile.
+    // Retry after a failure: the member may have signed in since.
     else if (failure.value) more()
   })
   onOutdated(isUnanswered => (options.onShow ?? isUnanswered) && turns.restart && refresh())

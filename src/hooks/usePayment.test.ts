@@ -18,7 +18,7 @@ const fail = (how: string) =>
     ? Promise.reject(new TypeError('Failed to fetch'))
     : Promise.resolve(Response.json({ code: 0, msg: how }))
 
-/** An order of 168.00 that costs 176.40 with "propmoneypay". */
+/** Opens the payment of an order of 168.00 yuan, which costs 176.40 with "propmoneypay". */
 async function open(way: string, isPaid = false) {
   const sent: Record<string, unknown>[] = []
   const server = {
@@ -49,27 +49,30 @@ async function open(way: string, isPaid = false) {
 }
 
 it.each([
-  ['taken, but its answer was lost', 'lost', true, 1, ''],
-  ['not taken', 'lost', false, 0, ''],
-  ['refused, and the order is paid', '请勿重复提交', true, 1, ''],
-  ['refused as paid already', '订单已支付', false, 1, ''],
-  ['refused as paid or closed', '订单已支付或已关闭', false, 0, 'password'],
+  ['accepted but got no response', 'lost', true, 1, ''],
+  ['neither accepted nor answered', 'lost', false, 0, ''],
+  ['refused although the order is paid', '请勿重复提交', true, 1, ''],
+  ['refused because the order is paid', '订单已支付', false, 1, ''],
+  ['refused because the order is paid or closed', '订单已支付或已关闭', false, 0, 'password'],
   ['refused', '支付密码错误', false, 0, 'password'],
-])('follows the order when a payment was %s', async (_, answer, isPaid, timesPaid, step) => {
-  const { payment, give, server, sent, onPaid } = await open('balancepay', isPaid)
-  server.pay = () => fail(answer)
-  await payment.confirm()
-  // A double tap pays once.
-  await Promise.all([give('123456'), give('123456')])
-  expect([sent.length, onPaid.mock.calls.length]).toEqual([1, timesPaid])
-  expect([payment.step, payment.typed, payment.busy]).toEqual([step, '', false])
-})
+])(
+  'finds out whether the order is paid after a payment was %s',
+  async (_, answer, isPaid, timesPaid, step) => {
+    const { payment, give, server, sent, onPaid } = await open('balancepay', isPaid)
+    server.pay = () => fail(answer)
+    await payment.confirm()
+    // A double tap must pay only once.
+    await Promise.all([give('123456'), give('123456')])
+    expect([sent.length, onPaid.mock.calls.length]).toEqual([1, timesPaid])
+    expect([payment.step, payment.typed, payment.busy]).toEqual([step, '', false])
+  },
+)
 
 it.each([
   ['支付密码错误', 'password'],
   ['授权码错误', 'voucher'],
 ])(
-  'asks again for what was wrong when a password goes along with a voucher code: %s',
+  'asks again for the password or the voucher code, whichever was wrong: %s',
   async (refusal, step) => {
     const { payment, give, server } = await open('propmoneypay')
     server.pay = () => fail(refusal)
@@ -82,11 +85,11 @@ it.each([
 
 it.each([
   ['refused', '金额查询失败', undefined, ['168.00']],
-  ['never answered', 'lost', undefined, []],
-  ['answered when asked again', 'lost', '168.00', ['168.00']],
-  ['another one than shown when asked again', 'lost', '170.00', []],
+  ['never received', 'lost', undefined, []],
+  ['received on the second request', 'lost', '168.00', ['168.00']],
+  ['different from the displayed one on the second request', 'lost', '170.00', []],
 ])(
-  "never shows or sends the former way's amount when the chosen one's is %s",
+  "never shows or sends the previous payment method's amount if the new one is %s",
   async (_, first, second, paid) => {
     const { payment, server, sent } = await open('propmoneypay')
     expect(payment.money).toBe('176.40')
@@ -100,7 +103,7 @@ it.each([
   },
 )
 
-it('keeps the way and its amount while it is being paid with', async () => {
+it('keeps the payment method and its amount during a payment', async () => {
   const { payment, give, sent } = await open('balancepay')
   await Promise.all([payment.confirm(), payment.choose('propmoneypay')])
   await payment.choose('propmoneypay')
@@ -109,7 +112,7 @@ it('keeps the way and its amount while it is being paid with', async () => {
   expect(payment.chosen).toBe('balancepay')
 })
 
-it("never pays an order with the former one's way", async () => {
+it('never pays an order with the method selected for the previous order', async () => {
   const { payment, start, sent } = await open('plainpay')
   const started = start('LX2')
   await payment.confirm()
@@ -122,7 +125,7 @@ it("never pays an order with the former one's way", async () => {
 })
 
 it.each([true, false])(
-  'believes the UnionPay app alone whether the member has paid there: %s',
+  'relies only on the UnionPay app for whether the member has paid there: %s',
   async isPaid => {
     vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
     layer.toast = null

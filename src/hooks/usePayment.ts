@@ -30,66 +30,90 @@ import { useLatest } from './useLatest'
 import { useOutsidePayment } from './useOutsidePayment'
 import { useSubmit } from './useSubmit'
 
-/** What is paid. */
+/** Order to pay. */
 export interface PaymentOrder {
   order_no: string
-  /** Yuan due before a way is chosen. */
+  /** Amount in yuan before a payment method is selected. */
   money: number | string
-  /** What the ways are asked for with: it decides which are offered. */
+  /**
+   * Parameters of the request for the payment methods. They determine which methods the server
+   * offers.
+   */
   offer: { trade_type: number | string }
   trade(): PaidTrade
-  /** What else goes along when an amount, and when a voucher code is asked for. */
+  /** Additional parameters of the requests for the amount and for a voucher code. */
   amount?: { channel_type: number }
   voucher?: { order_no: string }
-  /** The only way that this order can be paid with. */
+  /** The only payment method for this order, if there is no choice. */
   way?: string
 }
 
-/** What the member is asked for on the way. */
+/** Input that a payment may require from the member. */
 export type PaymentStep = 'password' | 'voucher' | 'sms'
-/** What a payment was confirmed by; "server": it says so, outside any step; "earlier": it was paid before this page sent anything. */
+/**
+ * What has confirmed a payment. "server": the server, but not in one of the steps; "earlier": the
+ * order was paid before this page sent anything.
+ */
 export type PaidBy = PaymentStep | 'unionpay' | 'server' | 'earlier'
 
 const emptyMessages = { password: '请输入支付密码', voucher: '请输入授权码', sms: '请输入验证码' }
 const protocolWays = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
 const quickWays = ['PAY_WAY_HUIPAY_BANK', 'PAY_WAY_KUAIPAY_BANK']
 
-/** The member has no card yet that the way could take. */
+/** Whether the payment method requires a bank card, and the member has not bound one yet. */
 export const needsCard = ({ is_bind }: PayTypeItem) => Number(is_bind ?? 1) === 0
-/** The way leads to an app that is not on this phone. */
+/** Whether the payment method requires the UnionPay app, and it is not installed. */
 export const needsUnionPay = (
   { isUnionPayInstalled }: { isUnionPayInstalled: boolean },
   type: string,
 ) => type === 'huijubankpay' && !isUnionPayInstalled
 
-/** Where the outcome is open: whether the member would rather look at the order than go on paying. */
+/**
+ * Asks the member how to continue after a payment with an unknown outcome. Returns true to view the
+ * order, false to continue paying.
+ */
 export const wantsOrder = (message: string, confirmText = '查看订单') =>
   confirm(message, { confirmText, cancelText: '继续支付' })
 
-/** No code tells this refusal from others. "订单已支付或已关闭" would prove nothing. */
+/**
+ * Whether the server refuses a payment because the order is already paid. Only the message shows
+ * this, as there is no code for it. "订单已支付或已关闭" (paid or closed) proves nothing.
+ */
 const saysPaid = (failure: unknown) => /订单已支付(?!或)/.test(failureText(failure))
 const saysClosed = (failure: unknown) =>
   /订单(已(关闭|取消|失效|过期)|不存在)/.test(failureText(failure))
 
 interface PaymentHost {
   onPaid(by: PaidBy): unknown
-  /** Whether the server counts the order as paid, where it tells; asked when a payment failed or its answer was lost. */
+  /**
+   * Returns whether the order is paid, if the server can tell. Called after a payment that failed
+   * or got no response.
+   */
   isPaid?(): Promise<boolean>
-  /** Nobody knows how it went: the member is back from an outside address or app, or the answer was lost and `isPaid` cannot tell. */
+  /**
+   * Called when the outcome is unknown: the member returns from another app or website, or a
+   * payment got no response and there is no `isPaid`.
+   */
   onReturn(): unknown
-  /** Before anything outside opens: as `useOutsidePayment` has it. */
+  /** Called before another app or website opens, as in `useOutsidePayment`. */
   awaitOutcome(): () => void
-  /** The server has accepted a way that has no further step. Whether that has paid the order only the order tells. */
+  /**
+   * Called when the server has accepted a payment that has no further step. Only the order shows
+   * whether it is paid now.
+   */
   onAccepted(message: string): unknown
-  /** The first way is chosen at the start. */
+  /** Whether the first payment method is selected at the start. */
   choosesFirst?: boolean
-  /** Milliseconds in which the message of a success stands alone. */
+  /** How long to show the success message before `onPaid` is called, in milliseconds. */
   pause?: number
-  /** What the member reads who has chosen none. */
+  /** Message if no payment method is selected. */
   noWay: string
 }
 
-/** Pays an order, step by step. It has no face: a popup or page draws what it holds and calls it. */
+/**
+ * State and actions of a payment, without any UI: a popup or a page renders the state and calls the
+ * actions.
+ */
 export function usePayment({
   onPaid,
   isPaid,
@@ -103,25 +127,31 @@ export function usePayment({
   const fresh = () => ({
     ways: [] as PayTypeItem[],
     isLoading: false,
-    /** Why the ways could not be had. */
+    /** Error of the request for the payment methods. */
     failure: undefined as unknown,
-    /** Why the server lets nobody pay the order. */
+    /** Message with which the server has refused any payment of the order. */
     refusal: '',
-    /** The chosen way's code; empty when none. */
+    /** Code of the selected payment method; empty if there is none. */
     chosen: '',
-    /** The way that the member has gone to bind a card for. */
+    /** Payment method for which the member is binding a card on another page. */
     binding: '',
     money: '' as number | string,
     step: '' as PaymentStep | '',
-    /** What the member types for the step. */
+    /** The member's input for the current step. */
     typed: '',
-    /** The member has no pay password yet: the one that is typed becomes it. */
+    /**
+     * Whether the member has no payment password yet. The typed password is then set as the new
+     * one.
+     */
     lacksPassword: false,
-    /** A payment is on its way: nobody may leave it unseen. */
+    /** Whether a payment request is pending. Do not let the member close the payment then. */
     isPaying: false,
-    /** An answer was lost, or tells only that the payment has begun: the order may be paid, and a later refusal may mean just that. */
+    /**
+     * Whether the order may be paid: a payment got no response, or the response only says that the
+     * payment has started. If the server refuses the next payment, this may be the reason.
+     */
     isUnsure: false,
-    /** The server has taken the payment; `onPaid` follows after the pause. */
+    /** Whether the payment has succeeded. `onPaid` is called after the pause. */
     isTaken: false,
   })
   const state = reactive(fresh())
@@ -131,14 +161,14 @@ export function usePayment({
   const outside = useOutsidePayment(onReturn, awaitOutcome)
 
   let order: PaymentOrder | undefined
-  /** The way that is being paid with. */
+  /** Payment method of the current payment. */
   let way: PayTypeItem
   let password = ''
   let keys: Partial<QuickPayKeys> & { paygateBizSn?: string } = {}
 
   hasUnionPay().then(isInstalled => (isUnionPayInstalled.value = isInstalled))
 
-  /** Nothing of the order follows after this. */
+  /** Stops handling the order: responses that arrive later are ignored. */
   function stop() {
     order = undefined
     closeStep()
@@ -147,7 +177,10 @@ export function usePayment({
   }
   onUnmounted(stop)
 
-  /** Asks for the ways to pay. For the same order the choice stays, and the doubt. */
+  /**
+   * Loads the payment methods. If it is still the same order, keeps the selected method and whether
+   * the order may be paid.
+   */
   async function start(given: PaymentOrder) {
     const { chosen, binding, isUnsure } = state
     const kept = order?.order_no === given.order_no && { chosen, binding, isUnsure }
@@ -167,16 +200,24 @@ export function usePayment({
     if (ways.length) await chooseAgain(ways, choosesFirst || !!given.way)
   }
 
-  /** Without an answer a refused password asks again: whoever has none yet would be told for ever that it is wrong. */
+  /**
+   * Checks whether the member has a payment password. Called again after a refused password,
+   * because the first check may have got no response. A member without a password would then always
+   * be told that it is wrong.
+   */
   async function checkPassword() {
     const asked = order
     const lacksOne = await lacksPayPassword()
     if (order === asked) state.lacksPassword = lacksOne ?? state.lacksPassword
   }
 
-  /** Whose session has ended is led to the sign-in. */
+  /**
+   * Loads the payment methods again. If the session has ended, rejects, so that `useSubmit` opens
+   * the sign-in.
+   */
   async function restart() {
-    // What comes needs a look: the second tap of a double tap pays nothing.
+    // Block taps for a moment: a double tap must not pay before the member has seen the new
+    // content.
     holdTaps()
     if (order) await start(order)
     if (needsMember(state.failure)) throw state.failure
@@ -187,7 +228,10 @@ export function usePayment({
     state.refusal = failureText(failure, '订单暂时无法支付')
   }
 
-  /** Whether the server has answered for the chosen way's amount. After a refusal the order's own stands. */
+  /**
+   * Whether the server has responded to the request for the amount. A refusal is also a response:
+   * the amount of the order itself then applies.
+   */
   let isAmountKnown = Promise.resolve(true)
   function askAmount(type: string) {
     const asked = order!
@@ -208,7 +252,11 @@ export function usePayment({
     return askAmount(type)
   }
 
-  /** The way that a card has just been bound for, else the chosen one while it is offered. What only pays along takes no other's place. */
+  /**
+   * Selects the payment method for which a card has just been bound. Otherwise keeps the selected
+   * one if it is still offered, or selects the first one if `choosesOne`. A "mix_pay" method is
+   * only combined with another one, so it does not replace the selected method.
+   */
   function chooseAgain(ways: PayTypeItem[], choosesOne: boolean) {
     const bound = ways.find(
       one => one.type === state.binding && !needsCard(one) && one.pay_type !== 'mix_pay',
@@ -219,25 +267,34 @@ export function usePayment({
     return askAmount(state.chosen || ways[0].type)
   }
 
-  /** Opens the page that binds a card for a way; back here, the ways are asked for again. */
+  /**
+   * Opens the page on which a card is bound for a payment method. When the member returns, the
+   * methods are loaded again.
+   */
   function bindCard(type: string) {
     state.binding = type
     return openPage({ url: '/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index' })
   }
   onShow(() => {
-    // What failed is tried again: the member may have signed in meanwhile.
+    // Also retry after a failure: the member may have signed in since.
     if ((state.binding || state.failure) && order) start(order)
   })
   onRetry(() => state.failure && order && start(order))
 
-  /** A refusal ends the run, and so does an order that has been left meanwhile. */
+  /**
+   * Waits for a request. Rejects if the server refuses it, or if the member has left this order
+   * since.
+   */
   async function accepted<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
     const asked = order
     const reply = await request
     if (order !== asked) throw reply
     return reply
   }
-  /** A payment whose answer was lost may have been taken: then the order is paid, and nothing is left to do. */
+  /**
+   * Waits for a payment request. If it fails, checks whether the order is paid nevertheless: only
+   * the response may have been lost.
+   */
   async function taken<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
     const asked = order
     state.isPaying = true
@@ -250,14 +307,16 @@ export function usePayment({
         state.isUnsure = true
         closeStep()
       }
-      // A password that went along with a voucher code is found wrong only here.
+      // A wrong password may also be refused in the voucher step: some methods send it only there,
+      // together with the voucher code.
       else if (by === 'password' || (password && failureText(failure).includes('密码'))) {
         ask('password')
         checkPassword()
       }
       const isDone = saysPaid(failure) || (await isPaid?.())
       if (order !== asked) throw failure
-      // The road has said that it failed, which is not so, or which nobody knows.
+      // The API client has shown an error. Hide it if the order is paid, or if the outcome is
+      // unknown.
       if (isUnanswered(failure) && (isDone || !isPaid)) hideToast()
       if (isDone) {
         closeStep()
@@ -295,7 +354,7 @@ export function usePayment({
     const asked = order
     closeStep()
     state.isTaken = true
-    // After a pause the next page shows the outcome as well: the toast makes way for it.
+    // Show the message only during the pause, because the next page also shows the outcome.
     showToast(message, { duration: pause || undefined })
     if (pause) await promiseTimeout(pause)
     if (order === asked) await onPaid(by)
@@ -311,7 +370,10 @@ export function usePayment({
     countdown.start(60)
   }
 
-  /** UnionPay has to know of the transaction first. Its app may take its time: nothing waits for that. */
+  /**
+   * Opens the UnionPay app after a delay, because UnionPay must receive the transaction first. Does
+   * not wait for the result, which may take long.
+   */
   async function startUnionPay(tn: string) {
     const asked = order
     await promiseTimeout(2000)
@@ -324,7 +386,11 @@ export function usePayment({
     })
   }
 
-  /** An amount that never came is asked for again; one that the member has not seen yet needs another tap. */
+  /**
+   * Returns whether the member has seen the amount to pay. If the request for the amount got no
+   * response, repeats it. If the amount then differs from the displayed one, the member must tap
+   * again.
+   */
   async function isAmountAgreed() {
     const asked = order
     if (await isAmountKnown) return order === asked
@@ -368,7 +434,7 @@ export function usePayment({
       const lacksOne = order === asked && (await lacksPayPassword())
       if (order !== asked) throw failure
       state.lacksPassword = lacksOne !== false
-      // Only its answer was lost.
+      // Continue if the password has been set and only the response was lost.
       if (state.lacksPassword || !isUnanswered(failure)) throw failure
       hideToast()
     }
@@ -396,7 +462,7 @@ export function usePayment({
           PAY_WAY_HUIPAY_BANK: () => confirmQuickPay(quick),
           PAY_WAY_KUAIPAY_BANK: () => confirmCommonQuickPay({ ...quick, type: way.type }),
         }[way.type] ?? (() => confirmProtocolPay({ paygateBizSn, smsCode: state.typed }))
-      // Right or wrong, a code is good for one answer.
+      // An SMS code is valid for one attempt only, so close this step even if the code was wrong.
       const { msg } = await taken(confirmation().finally(closeStep))
       return finish(msg, 'sms')
     },
@@ -416,24 +482,24 @@ export function usePayment({
     countdown.start(60)
   }
 
-  // One lock for every step: a payment on its way is never sent twice.
+  // All steps share one `useSubmit`, so that a pending payment is never sent twice.
   const { submit, busy } = useSubmit((run: () => unknown) => run())
 
   return reactive({
     ...toRefs(state),
     isUnionPayInstalled,
     busy,
-    /** Until another SMS may be asked for. */
+    /** Seconds until another SMS can be requested. */
     seconds: computed(() => countdown.seconds.value),
     start,
     stop,
-    /** Asks for the ways again. */
+    /** Loads the payment methods again. */
     retry: () => submit(restart),
     choose: async (type: string) => order && !busy.value && !state.step && choose(type),
     bindCard,
-    /** "确认支付" */
+    /** Starts the payment ("确认支付"). */
     confirm: () => submit(begin),
-    /** The member has typed what the step asks for. */
+    /** Submits the input for the current step. */
     give: () =>
       submit(() => {
         const { step, typed, lacksPassword } = state
@@ -454,7 +520,7 @@ export function usePayment({
   })
 }
 export type Payment = ReturnType<typeof usePayment>
-/** What `pay-steps` needs of a payment. */
+/** Part of a payment that the `pay-steps` component needs. */
 export type PaymentSteps = Pick<
   Payment,
   'step' | 'typed' | 'busy' | 'seconds' | 'give' | 'resend' | 'closeStep'

@@ -59,16 +59,19 @@ it.each([
       }),
   ],
   ['失败', () => Promise.reject(new TypeError('Failed to fetch'))],
-])('says "%s" and keeps only the position where the map tells no city', async (label, map) => {
-  vi.stubGlobal('fetch', map)
-  const place = onScreen(() => usePlace({ keep: true }))
-  phone.asked[0].answer(hangzhou)
-  await place.ready()
-  expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
-  expect([getStorage('latlng'), keptPlace().lnglat]).toEqual(['120.13,30.275', ''])
-})
+])(
+  'shows "%s" and saves only the position if the map service finds no city',
+  async (label, map) => {
+    vi.stubGlobal('fetch', map)
+    const place = onScreen(() => usePlace({ keep: true }))
+    phone.asked[0].answer(hangzhou)
+    await place.ready()
+    expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
+    expect([getStorage('latlng'), keptPlace().lnglat]).toEqual(['120.13,30.275', ''])
+  },
+)
 
-it('lets a list go on without a position, and locates again', async () => {
+it('lets a list load without a position, and can locate again', async () => {
   const place = onScreen(() => usePlace())
   phone.asked[0].refuse()
   await place.ready()
@@ -79,7 +82,7 @@ it('lets a list go on without a position, and locates again', async () => {
   expect(place.city).toBe('杭州市')
 })
 
-it('keeps the place of the page that is shown, however late another one is located', async () => {
+it('saves the place of the page on top, even if a page below is located later', async () => {
   const below = onScreen(() => usePlace({ keep: true }))
   const [page] = pageStack.value
   const above = onScreen(() => usePlace({ location: '104.083,30.653', keep: true }))

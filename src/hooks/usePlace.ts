@@ -12,37 +12,49 @@ import {
 } from '@/utils/whereAmI'
 
 export interface Place extends PlaceWords {
-  /** For `city-label`, with `locating`: the given name, the city, or why there is none. Empty without a position. */
+  /**
+   * Text for `city-label`: the name of a picked place, otherwise the city or why it is unknown.
+   * Empty without a position.
+   */
   label: string
-  /** "longitude,latitude" and its halves; empty without a position. */
+  /** "longitude,latitude", and both values separately. Empty without a position. */
   lnglat: string
   longitude: string
   latitude: string
   locating: boolean
-  /** Done once the search has ended, however it went: a list awaits this before it asks. */
+  /** Resolves when locating has ended, even without success. Lists await this before they load. */
   ready(): Promise<void>
-  /** Searches once more; what is known stays when that finds nothing. */
+  /** Locates again. If that fails, the place stays as it was. */
   locate(): Promise<void>
 }
 
 interface PlaceOptions {
-  /** A picked place's name: the map service is not asked. */
+  /** Name of a picked place, for which the map service is not queried. */
   name?: string
-  /** A picked place's "longitude,latitude": the phone is not asked. */
+  /** "longitude,latitude" of a picked place, for which the phone's position is not used. */
   location?: string
-  /** Other pages read with `keptPlace` where the page that was shown last looks around. */
+  /**
+   * Whether to save the place, so that other pages can read it with `keptPlace`. The page shown
+   * last determines the saved place.
+   */
   keep?: boolean
 }
 
-/** Counted over all pages: one that lies below may still be waiting for the phone. */
+/**
+ * Number of times that pages with `keep` have been shown. Only the page shown last may save its
+ * place: one below it may still be locating.
+ */
 let newestToKeep = 0
 
-/** The place that a page looks around: `usePlace({ name, location })` with what its query has of them. */
+/**
+ * Place for which a page shows its offers: where the phone is, or a picked one. Pass `name` and
+ * `location` if the query of the page has them.
+ */
 export function usePlace({ name = '', location = '', keep = false }: PlaceOptions = {}): Place {
   const known = reactive({ ...noWords, label: name, lnglat: location })
 
   let turn = 0
-  /** Without a city of its own the page looks around the one that was kept before. */
+  /** Place that was saved before. The page uses it as long as it has no city of its own. */
   const before = keptPlace()
   function keepShown() {
     const shown = known.city ? known : before

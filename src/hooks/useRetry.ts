@@ -3,7 +3,10 @@ import { emit } from '@/platform/pages'
 import { useMemberStore } from '@/stores/member'
 import type { Loaded } from './useLoad'
 
-/** An outage takes more than the load that tells of it: its retry asks for all that the page lacks. */
+/**
+ * Returns the action of a retry button. An outage usually affects several requests, so this retries
+ * everything on the page that has failed, not only the given load.
+ */
 export function useRetry() {
   const page = usePage()
   return (load: Pick<Loaded, 'retry'>) => {

@@ -19,21 +19,24 @@ import { readJson } from '@/utils/text'
 interface ShareText {
   title?: string
   desc?: string
-  /** A picture: a path on the image host or a whole address. */
+  /** Picture: a path on the image host or a full URL. */
   url?: string
 }
 export interface ShareOptions {
-  /** `link` is a whole address or a path on the wap site. */
+  /** `link` is a full URL or a path on the website. */
   wechat?: ShareText & { link?: string }
   weapp?: ShareText & { path?: string; callback?: () => void }
-  /** These options stand as they are; the server's settings are not asked. */
+  /** Whether to use these options unchanged, without loading the server's share texts. */
   isStop?: boolean
 }
 
-/** The share settings of a design, which come as JSON text; nothing when there are none. */
+/**
+ * Parses the share settings of a designed page, which are JSON text. Returns undefined if there are
+ * none.
+ */
 export const readShare = (text: string) => readJson<ShareOptions | null>(text) ?? undefined
 
-/** Pages that set their own share. */
+/** Pages that call `setShare` themselves. */
 const ownSharePages = [
   'addon/cms/pages/detail',
   'addon/seckill/pages/goods/detail',
@@ -48,15 +51,21 @@ const ownSharePages = [
 export const wapAddress = () => useSystemStore().site?.wap_url || buildSettings.APP_H5_BASE
 const picture = (url?: string) => (url ? resolveImageUrl(url) : '')
 
-/** The page that spoke last: the default, which comes after the first drawing, must not take its words away. */
+/**
+ * Page for which `setShare` was called last. The default options, which are set after the first
+ * rendering, must not replace those of the page itself.
+ */
 let speaker: Page | undefined
-/** What each page has said: it counts again when the member comes back to it. */
+/** Share options of each page. They apply again when the member returns to the page. */
 const said = new WeakMap<Page, ShareOptions>()
-/** Counts the calls: only the newest decides, whichever reply comes last. */
+/**
+ * Number of `setShare` calls. Only the latest one counts, even if an earlier response arrives
+ * later.
+ */
 let newest = 0
-/** Asks once for the server's words for the page that spoke last. */
+/** Loads the server's share texts for the latest `setShare` call, but only once. */
 let askWords = async () => {}
-/** Decides what the page on top shares. */
+/** Sets the title, picture and link with which the current page is shared. */
 async function setShare(options: ShareOptions = {}) {
   const turn = ++newest
   const page = (speaker = topPage())
@@ -83,7 +92,7 @@ async function setShare(options: ShareOptions = {}) {
     query: target.split('?')[1] ?? '',
     ...(weapp && { title: weapp.title ?? '', imageUrl: picture(weapp.url) }),
   }
-  // Whatever arrives late belongs to the page that asked, not to the one on top by then.
+  // Stop if another page is on top by now, or if `setShare` has been called again.
   if (turn !== newest || topPage() !== page) return
   if (weapp) system.shareCallback = weapp.callback ?? null
   system.shareOptions = { wechatOptions: chat, weappOptions: card }
@@ -115,20 +124,26 @@ async function setShare(options: ShareOptions = {}) {
   }
 }
 
-/** The member may be back on a page that has not spoken since. */
+/**
+ * Loads the server's share texts for the current page. Restores the page's own options first,
+ * because the member may have just returned to it.
+ */
 function askForPage() {
   applyDefaultShare()
   return askWords()
 }
 
-/** Done when the server's words are there. One that takes long holds no share back: the page's own go out. */
+/**
+ * Waits for the server's share texts, but for three seconds at most: then the page's own texts are
+ * shared.
+ */
 async function awaitWords() {
   showLoading()
   await Promise.race([askForPage(), new Promise(resolve => setTimeout(resolve, 3000))])
   hideLoading()
 }
 
-/** What to tell the member of a failed share; nothing when they gave it up themselves. */
+/** Returns the error message for a failed share; empty if the member cancelled it. */
 export const shareErrorText = (failure: Partial<WechatFailure> = {}) =>
   wechatErrorText(failure, '分享')
 
@@ -168,9 +183,9 @@ async function onShareTimeline() {
   const [reply] = await Promise.all([getOwnInvite().catch(() => undefined), awaitWords()])
   if (topPage() !== page) return
   const { wechatOptions: chat, weappOptions: card } = useSystemStore().shareOptions
-  // The code is the member's own, whoever's link they came by.
+  // Always share the member's own invitation code, even if they came through another member's link.
   const invitation = { inviteCode: reply?.data?.invite_code ?? '' }
-  // A post is shared as its own page, from whichever feed or player.
+  // Share a community post with the link to its own page, even from a feed or a player.
   const invited =
     wapAddress() +
     (chat.link?.startsWith('/addon/sow_community/')
@@ -184,20 +199,26 @@ async function onShareTimeline() {
     title: chat.title || card.title || '分享',
     summary: chat.desc ?? '',
     imageUrl: chat.imgUrl || page?.query.content_cover || '',
-    // A site number in the path is no part of the page.
+    // Remove a site number from the path ("/123/addon/"): the address of a page has none.
     href: invited.replace(/\/\d+\/addon\//, '/addon/'),
   })
 }
 
 export const useShare = () => ({
   setShare,
-  /** A share sheet calls it as it opens: the server's words are then there before the member's tap. */
+  /**
+   * Call this when a share sheet opens, so that the server's texts are loaded before the member
+   * taps.
+   */
   prepareShare: askForPage,
   onShareAppMessage,
   onShareTimeline,
 })
 
-/** What a page shares that says nothing itself. */
+/**
+ * Sets the share options of the current page: its earlier ones, or the default. Skips pages that
+ * are about to set their own.
+ */
 export function applyDefaultShare() {
   const page = topPage()
   if (page && page !== speaker && (said.has(page) || !ownSharePages.includes(page.route)))

@@ -15,7 +15,10 @@ function numberForm<Fields extends object>(fields: Fields) {
   return reactive({ mobile, country_code: country_code || '86', ...fields })
 }
 
-/** The form of a sign-in screen: the page before hands over the number, and the planet id that it has found for it. */
+/**
+ * Form of a sign-in screen. The previous page passes the mobile number in the query, and the planet
+ * id (cloud account) that it has found for this number.
+ */
 export function useSignInForm<Fields extends object>(fields: Fields) {
   const { mobile: phone, planet_id } = usePage().query
   if (phone && planet_id) useAuthStore().lookedUp = { phone, planet_id }
@@ -28,10 +31,13 @@ export const mobileRules = (mobile: string): Rule[] => [
   [isMobile(mobile), '请输入正确的手机号'],
 ]
 
-/** By name and password, or by number and SMS code. */
+/** Sign-in method: "username" with a password, "mobile" with an SMS code. */
 export type SignInWay = 'username' | 'mobile'
 
-/** A form with more than one way in: those that the shop allows, and the chosen one, at first what the page was opened for. */
+/**
+ * Sign-in form with several methods. `ways` has those that the shop allows; `way` is the selected
+ * one, which initially depends on the query of the page.
+ */
 export function useSignInWays<Fields extends object>(fields: Fields) {
   const { type, mobile } = usePage().query
   const way = ref((type || (mobile ? 'mobile' : 'username')) as SignInWay)
@@ -53,7 +59,9 @@ export function useSignInWays<Fields extends object>(fields: Fields) {
   return { form: numberForm(fields), way, ways }
 }
 
-/** Opens the number's cloud account, or ties the one with this planet id to the member. */
+/**
+ * Creates a cloud account for the number, or links the account with this planet id to the member.
+ */
 export async function joinCloud({ mobile, country_code = '86' }: MobileNumber, planetId = '') {
   const auth = useAuthStore()
   const { data } = await auth.cloudRegister(mobile, country_code, planetId)

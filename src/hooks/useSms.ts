@@ -3,7 +3,7 @@ import { getCaptcha, sendSmsCode, type SmsForm } from '@/api/sms'
 import { translate } from '@/locale'
 import { useCountdown } from './useCountdown'
 
-/** Sends the SMS and counts down until another may be asked for. */
+/** Sends SMS codes, and counts down until another one can be requested. */
 export function useSmsSender() {
   const { seconds, start } = useCountdown()
   const canGetCode = computed(() => !seconds.value)
@@ -14,7 +14,10 @@ export function useSmsSender() {
         ? translate('getSmsCode')
         : `${seconds.value}${translate('smsCodeChangeText')}`,
     ),
-    /** The key that the form sends with the typed code; false when the server refused. */
+    /**
+     * Sends a code. Returns the key that the form must submit together with the typed code, or
+     * false if sending failed.
+     */
     async send(form: SmsForm): Promise<string | false> {
       try {
         const { data } = await sendSmsCode(form)
@@ -27,7 +30,10 @@ export function useSmsSender() {
   }
 }
 
-/** The captcha picture; its key goes into the form, and what was typed for the old one is cleared. */
+/**
+ * Captcha image. `refresh` loads a new one, stores its key in the form and clears the code typed
+ * for the old one.
+ */
 export function useImageCaptcha(form: SmsForm) {
   const image = ref('')
   async function refresh() {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { leavePage, onScreen } from '../../tests/hook'
 import { useStillHere } from './useStillHere'
 
-it('answers after the delay, for the page that asked', async () => {
+it('returns after the delay whether its page is still on top', async () => {
   const { isStillHere } = onScreen(() => ({ isStillHere: useStillHere() }))
   expect(await isStillHere(5)).toBe(true)
   const later = isStillHere(5)

@@ -2,8 +2,9 @@ import { usePage } from '@/platform/page'
 import { topPage } from '@/platform/pages'
 
 /**
- * Whether the member is still on the page, now or after some milliseconds: a step that comes late must not close or
- * replace the page that they have gone to.
+ * Returns a function that checks whether the member is still on this page, optionally after a delay
+ * in milliseconds. Call it before a delayed step that closes or replaces the page: the member may
+ * be on another one.
  */
 export function useStillHere() {
   const page = usePage()

@@ -18,7 +18,7 @@ it.each([
   ['what the member declined to send', 'refuse', { declined: '订单' }, 0, 0],
   ['ended session, which leads to the sign-in', 'refuse', { code: '401' }, 1, 0],
 ] as const)(
-  'runs once until it has ended, and then again: %s',
+  'ignores further calls until the run has ended: %s',
   async (_, end, reply, signIns, updates) => {
     const { asked, ask } = answeredByHand()
     const [update, unanswered] = [vi.fn(), vi.fn()]
@@ -42,17 +42,20 @@ it.each([
 it.each([
   ['signs in on its page', () => (token = 'new'), 1],
   ['signs out there', () => (token = ''), 0],
-  ['signs in and leads on', () => ((token = 'new'), leavePage()), 0],
-])('counts as a return to the page where a visitor %s', async (_, run, returns) => {
-  token = 'old'
-  const show = vi.fn()
-  const { submit } = onScreen(() => (onShow(show), useSubmit(run)))
-  show.mockClear()
-  await submit()
-  expect(show).toHaveBeenCalledTimes(returns)
-})
+  ['signs in and opens another page', () => ((token = 'new'), leavePage()), 0],
+])(
+  'emits "show" only if the member signs in and stays on the page: one who %s',
+  async (_, run, returns) => {
+    token = 'old'
+    const show = vi.fn()
+    const { submit } = onScreen(() => (onShow(show), useSubmit(run)))
+    show.mockClear()
+    await submit()
+    expect(show).toHaveBeenCalledTimes(returns)
+  },
+)
 
-it('keeps the tapped button pressed until the end, also past the end of another run that it has begun', async () => {
+it('keeps the tapped button pressed until the end, even if a nested run ends earlier', async () => {
   const { asked, ask } = answeredByHand()
   const inner = useSubmit(() => Promise.resolve())
   const { submit } = useSubmit(async () => (await inner.submit(), await ask()))
@@ -64,7 +67,7 @@ it('keeps the tapped button pressed until the end, also past the end of another 
   expect(button.ariaBusy).toBe('true')
   await asked[0].answer({ code: 1 })
   expect(button.ariaBusy).toBe(null)
-  // What begins by itself is nobody's tap.
+  // A run that no tap has started keeps no button pressed.
   submit()
   await settle()
   expect(button.ariaBusy).toBe(null)
@@ -78,13 +81,13 @@ it('does not swallow a bug', async () => {
 
 it.each([
   [
-    'tells what went through, and brings the page up to date',
+    'tells the member that the request succeeded, and refreshes the page',
     () => {},
     '提现申请已提交成功，请勿重复提交。请查看余额。',
     1,
   ],
-  ['leaves the member alone who has gone on', leavePage, undefined, 0],
-])('a bug behind a send that worked %s', async (_, next, told, updates) => {
+  ['shows nothing if the member has left the page', leavePage, undefined, 0],
+])('a bug after a successful request %s', async (_, next, told, updates) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const update = vi.fn()
   const { submit } = onScreen(() => {

@@ -4,7 +4,7 @@ import { useDiyStore } from '@/stores/diy'
 
 const key = 'diyPageBlank'
 
-/** A decorated page finds its top bar in the state in which it was left. */
+/** Restores the state in which the member left the top bar of this designed page. */
 export function useTopBarState() {
   const diy = useDiyStore()
   const { route } = usePage()

@@ -5,11 +5,11 @@ import { onPageScroll } from '@/platform/page'
 export interface TopTabbarSettings {
   title?: string
   topStatusBar?: TopStatusBar
-  /** False: the bar offers no way back. */
+  /** Whether the bar has a back button. Default: true. */
   isBack?: boolean
 }
 
-/** What a page hands to its `top-tabbar`: settings over the common ones, and whether it has been scrolled. */
+/** Settings of a `top-tabbar`, completed with the defaults, and whether the page is scrolled. */
 export function useTopTabbar() {
   const scrolled = ref(false)
   onPageScroll(({ scrollTop }) => (scrolled.value = scrollTop > 20))

@@ -7,16 +7,20 @@ import { isUnanswered } from '@/request/client'
 import { isHostOpened } from '@/utils/session'
 
 /**
- * Whoever leaves a form with changes is asked first, by whichever way they go back. `keep` once the form is filled from the
- * server: from then on only what changes counts. `sending` goes around what sends it, and keeps it once that has worked.
+ * Asks for confirmation before the member goes back from a form with unsaved changes. Call `keep`
+ * after filling the form from the server, so that only later changes count. Wrap the request that
+ * sends the form in `sending`: it calls `keep` on success.
  */
 export function useUnsaved(
   form: () => unknown,
-  /** Whether the way back has led to a former step of the form: nobody is asked for that. */
+  /**
+   * Returns to the previous step of the form, if there is one, and returns whether it did. This
+   * needs no confirmation.
+   */
   { stepBack }: { stepBack?: () => boolean } = {},
 ) {
   const page = usePage()
-  // A field turns a stored number, and null, into text as it is drawn: that is no change.
+  // Compare numbers and null as text: rendering a field may convert them, which is not a change.
   const written = () =>
     JSON.stringify(form(), (_, value) =>
       typeof value === 'number' ? String(value) : (value ?? ''),
@@ -24,12 +28,12 @@ export function useUnsaved(
   const saved = ref(written())
   const isChanged = computed(() => written() !== saved.value)
   let isAsking = false
-  /** It is on its way, or may have arrived although no answer came. */
+  /** Whether the form is being sent, or may have arrived although the request got no response. */
   let isUnconfirmed = false
   function keep() {
     saved.value = written()
     isUnconfirmed = false
-    // The form has arrived while the member was asked.
+    // The form was sent while the confirmation was open: close the dialog.
     if (isAsking) layer.modal?.answer('dismiss')
   }
 
@@ -42,14 +46,15 @@ export function useUnsaved(
       keep()
       return reply
     } catch (failure) {
-      // Without a line it has never left the phone.
+      // If the phone was offline before and after the request, nothing was sent.
       isUnconfirmed = before || (isUnanswered(failure) && (wasOnline || online.value))
       throw failure
     }
   }
 
   async function ask(leave?: () => unknown) {
-    // Whoever would close it from a page above finds it again first.
+    // A page above this form tries to close it: return to the form first, so that the member sees
+    // what would be lost.
     const above = pageStack.value.toReversed().indexOf(page)
     if (above > 0) return navigateBack(above)
     isAsking = true
@@ -61,12 +66,14 @@ export function useUnsaved(
     if (!isLeaving) return
     keep()
     if (leave) await leave()
-    // Such a page has no arrow: it was the browser that went back, out of the app.
+    // A page that a host app has opened has no back button of its own. The member used that of the
+    // browser, which leaves the app.
     else if (isHostOpened(page.query) && pageStack.value.length < 2) history.back()
     else await goBack()
   }
   onBackPress(leave => stepBack?.() || (isChanged.value && (ask(leave), true)))
-  // On the app's first page a browser would leave without a word.
+  // On the first page, the browser's back button would leave the app without confirmation. An
+  // interceptor adds a history entry, so that the app can handle the button.
   watch(isChanged, (changed, _, onCleanup) => changed && onCleanup(interceptBack(() => false)))
   return { keep, sending }
 }

@@ -22,7 +22,7 @@ function pickThree() {
   return { asked, stored, queue, form, store }
 }
 
-it('sends one file after the other; a failed one holds the form back until it is sent again', async () => {
+it('uploads one file at a time; a failed one blocks the form until it is retried', async () => {
   const { asked, stored, queue, form, store } = pickThree()
   expect(asked).toHaveLength(1)
   const finished = form.finish()
@@ -40,7 +40,7 @@ it('sends one file after the other; a failed one holds the form back until it is
   expect([await form.finish(), stored]).toEqual([true, ['b', 'c', 'a']])
 })
 
-it('leads to the sign-in when a member is missing, but not for a file that was deleted', async () => {
+it('opens the sign-in if the upload requires it, but not for a file that was removed', async () => {
   const { asked, queue } = pickThree()
   const refusal = { code: 401, msg: '请先登录' }
   queue.drop(queue.pending[0])
@@ -50,7 +50,7 @@ it('leads to the sign-in when a member is missing, but not for a file that was d
   expect(setLoginBack).toHaveBeenCalledOnce()
 })
 
-it('stores nothing of a file that was deleted on its way', async () => {
+it('does not store a file that was removed during the upload', async () => {
   const { stored, queue, store } = pickThree()
   queue.drop(queue.pending[0])
   await settle()

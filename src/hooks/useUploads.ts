@@ -17,7 +17,7 @@ import { check, type Rule } from '@/utils/rules'
 import { logBug } from './useLoad'
 import { useStillHere } from './useStillHere'
 
-/** A picked file that is not stored yet. */
+/** Picked file that the server has not stored yet. */
 export interface Upload extends PickedFile {
   state: 'waiting' | 'sending' | 'failed'
   percent: number
@@ -29,7 +29,7 @@ interface Field {
 }
 const fieldsKey: InjectionKey<Set<Field>> = Symbol('uploads')
 
-/** The chosen files themselves, by the paths at which they are stored. */
+/** Object URLs of the picked files, by the path at which the server has stored each file. */
 const filesKey: InjectionKey<Map<string, string>> = Symbol('files')
 function useFiles() {
   const files = shallowReactive(new Map<string, string>())
@@ -37,7 +37,10 @@ function useFiles() {
   return files
 }
 
-/** Why a form cannot go out with these fields; empty when it can. */
+/**
+ * Returns why a form with these fields cannot be sent, or an empty text if it can. `running` is the
+ * message during an upload.
+ */
 export const uploadObstacle = (fields: Field[], running: string) =>
   fields.some(({ hasFailed }) => hasFailed)
     ? '有文件上传失败，请重试或删除'
@@ -45,7 +48,10 @@ export const uploadObstacle = (fields: Field[], running: string) =>
       ? running
       : ''
 
-/** For a form: the uploads of all fields that are drawn below the calling component. None may be lost by sending it. */
+/**
+ * Tracks the uploads of all fields inside the calling component, so that its form is not sent
+ * without them.
+ */
 export function useUploads() {
   const fields = shallowReactive(new Set<Field>())
   provide(fieldsKey, fields)
@@ -54,12 +60,15 @@ export function useUploads() {
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
-  /** For `check`: fails while an upload runs, and while one has failed. */
+  /** Returns a rule for `check` that fails if an upload is running or has failed. */
   function rule(running = '图片上传中，请稍候'): Rule {
     const obstacle = uploadObstacle([...fields], running)
     return [!obstacle, obstacle]
   }
-  /** Waits for what runs. Answers whether the form can go out: not with a failed upload, which is told, nor from a page that was left. */
+  /**
+   * Waits for running uploads, then returns whether the form can be sent. It cannot if an upload
+   * has failed (shows a message) or if the member has left the page.
+   */
   async function finish() {
     await until(() => [...fields].some(({ isBusy }) => isBusy)).toBe(false)
     return !isGone && (await isStillHere()) && check(rule())
@@ -68,9 +77,12 @@ export function useUploads() {
 }
 
 /**
- * For a field: sends its files one after the other, so that each has the line to itself. One that fails stays until it is
- * sent again or dropped; where a member is missing, it leads to the sign-in and back. One that was dropped stores nothing.
- * The form also waits for what `onStored` goes on to do.
+ * Upload queue of a form field. Sends one file at a time, so that each has the full bandwidth. The
+ * form also waits for the promise that `onStored` returns.
+ *
+ * A failed file stays in the queue until the member retries or removes it. If it failed because
+ * nobody is signed in, the sign-in opens. A file that is removed during its upload is not stored in
+ * the field.
  */
 export function useUploadQueue(
   send: (file: File, onProgress: (percent: number) => void) => Promise<{ data: { url: string } }>,
@@ -127,7 +139,10 @@ export function useUploadQueue(
     takeOut(upload)
   }
 
-  /** The phone cannot draw the file: only the stored one is left. */
+  /**
+   * Drops the local copy of a file that the phone cannot display. The field then shows the file
+   * stored on the server.
+   */
   function forget(path: string) {
     URL.revokeObjectURL(files.get(path) ?? '')
     files.delete(path)

@@ -1,10 +1,13 @@
 interface CacheEntry {
   value: unknown
-  /** Milliseconds; null never expires. */
+  /** Unix time in milliseconds; null if the entry never expires. */
   expireAt: number | null
 }
 
-/** Cache entries are the only keys that hold "lc.": the pruning goes by it. */
+/**
+ * Storage key of a cache entry. `pruneLocalCache` finds the entries by "lc.", so no other storage
+ * key may contain it.
+ */
 export const cacheKey = (key: string) => `lc.${key}`
 
 function read(stored: string): CacheEntry | undefined {
@@ -24,7 +27,7 @@ export function cacheSet(key: string, value: unknown, ttl = 60000) {
       JSON.stringify({ value, expireAt: ttl > 0 ? Date.now() + ttl : null }),
     )
   } catch {
-    // A full storage only costs the saved request.
+    // The storage is full: continue without caching, at the cost of one more request next time.
   }
 }
 
@@ -35,7 +38,9 @@ export function cacheGet<T = any>(key: string): T | null {
   return null
 }
 
-/** A reply kept for a minute. */
+/**
+ * Returns the cached reply. If there is none, or it is older than a minute, loads and caches it.
+ */
 export async function cached<T>(key: string, load: () => Promise<T>): Promise<T> {
   const kept = cacheGet<T>(key)
   if (kept) return kept
@@ -44,13 +49,19 @@ export async function cached<T>(key: string, load: () => Promise<T>): Promise<T>
   return fresh
 }
 
-/** For a change that kept replies tell of: the next request of their kind goes out. */
+/**
+ * Removes the cached replies whose key starts with `kind`. Call this after a change that makes them
+ * stale.
+ */
 export function dropCached(kind: string) {
   for (const key of Object.keys(localStorage))
     if (key.startsWith(cacheKey(kind))) localStorage.removeItem(key)
 }
 
-/** Drops what has expired, then what expires soonest, until `maxEntries` are left. */
+/**
+ * Removes the expired cache entries. If more than `maxEntries` are left, also removes those without
+ * an expiry, then those that expire soonest.
+ */
 export function pruneLocalCache({ maxEntries = 500 } = {}) {
   if (maxEntries <= 0) return
   const kept: { key: string; expireAt: number }[] = []

@@ -1,7 +1,7 @@
 import { buildSettings as settings } from '@/config/settings'
 import { createRoad, session, type RequestOptions } from './client'
 
-/** The same server, with the partner token. */
+/** Creates an API client for the main server that sends the partner token. */
 const createPartnerRoad = (noAnswer: string) =>
   createRoad({
     base: settings.APP_BASE_URL,
@@ -14,12 +14,12 @@ const createPartnerRoad = (noAnswer: string) =>
     }),
     explain: () => ({ text: noAnswer, icon: 'error' }),
   })
-/** Partner services and payments. */
+/** API client for partner services and payments. */
 export const partnerClient = createPartnerRoad('当前网络不佳')
-/** Merchants and bank cards. */
+/** API client for merchants and bank cards. */
 export const merchantClient = createPartnerRoad('请重新登录')
 
-/** The older payment service, with a token of its own. */
+/** API client for the older payment service, which has a token of its own. */
 export const legacyPayClient = createRoad({
   base: settings.APP_PELOR_URL,
   token: () => session.olderToken(),
@@ -30,7 +30,10 @@ export const legacyPayClient = createRoad({
 
 type Params = Record<string, any>
 
-/** The reply as it came, for a caller that tells several codes apart; everything else goes through `partnerClient`. */
+/**
+ * Sends a request and returns the reply whatever its code, for callers that distinguish several
+ * codes. All others use `partnerClient`, which rejects refusals.
+ */
 export const cpsGet = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
   partnerClient.ask<T>(path, { method: 'GET', data }, options)
 export const cpsPost = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>

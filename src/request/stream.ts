@@ -2,7 +2,10 @@ import { isGivenUp } from '@/platform/http'
 import { sendAndListen } from '@/platform/stream'
 import { heed, mainRoad, type ApiReply } from './client'
 
-/** What lines of an answer say: further words of it, or that it is complete. */
+/**
+ * Parses complete lines of the assistant's streamed answer: each has a further piece of text, or
+ * marks the end.
+ */
 export function parseChatChunk(chunk: string): { content?: string; isEnd?: boolean }[] {
   return chunk.split('\n').flatMap(line => {
     const said = line.replace(/^data:\s*/, '')
@@ -18,7 +21,10 @@ export function parseChatChunk(chunk: string): { content?: string; isEnd?: boole
   })
 }
 
-/** The server does not answer a question that it refuses: it sends one of its usual replies. */
+/**
+ * Returns the server's refusal, if `text` is one: the server then sends an ordinary JSON reply
+ * instead of a streamed answer.
+ */
 function refusalIn(text: string): ApiReply | undefined {
   try {
     const reply = JSON.parse(text)
@@ -27,8 +33,9 @@ function refusalIn(text: string): ApiReply | undefined {
 }
 
 /**
- * Asks the assistant. `onMessage` receives whole lines of the answer while the server is still writing it. Done when all
- * of it has been handed on; a refusal rejects with the reply, for the caller to tell.
+ * Sends a question to the assistant. `onMessage` receives complete lines of the answer while the
+ * server is still writing it. Resolves after the last line. If the server refuses, rejects with its
+ * reply and shows no message: the caller does.
  */
 export async function chatStream(path: string, data: object, onMessage: (chunk: string) => void) {
   const token = mainRoad.token()

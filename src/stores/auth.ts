@@ -4,7 +4,7 @@ import { getStorage, removeStorage, setStorage, type StorageKey } from '@/platfo
 import { requestClient } from '@/request/client'
 import { onSessionEnd, useMemberStore } from './member'
 
-/** Which accounts stand behind a mobile number. */
+/** Accounts that exist for a mobile number. */
 export interface CloudLookup {
   cloud_exists: boolean
   local_member: boolean
@@ -15,17 +15,20 @@ export interface SubAccount {
   planet_id: string
   nickname?: string
   avatar?: string
-  /** 1 is the main account. */
+  /** 1: main account. */
   account_type?: number
 }
 
-// The screens tell these failures in their own words.
+// The screens show messages of their own for these requests.
 const quiet = { showErrorMessage: false }
 
 export const isSignedInWith = (phone: string) =>
   (getStorage('auth_info') || undefined)?.mobile === phone
 
-/** What is stored of this window's member: another window may have signed in somebody else since. */
+/**
+ * Returns a stored value of this window's member; empty if another window has signed in somebody
+ * else since.
+ */
 export const storedOwn = <Key extends StorageKey>(key: Key) =>
   [0, useMemberStore().ownerId].includes(Number(getStorage('wap_member_id'))) ? getStorage(key) : ''
 export const ownPlanetId = () => useMemberStore().info?.planet_id || useAuthStore().planet_id || ''
@@ -36,11 +39,14 @@ export const ownMobile = (): string =>
 export const useAuthStore = defineStore('auth', {
   state: () => ({
     cloud_exists: false,
-    /** Of the member who is signed in. */
+    /** Id of the signed-in member's cloud account. */
     planet_id: (storedOwn('auth_planet_id') || useMemberStore().info?.planet_id || null) as
       | string
       | null,
-    /** Of a number that has only been checked; it becomes the member's with that number's sign-in. */
+    /**
+     * Cloud account of a number that was looked up before signing in. It becomes the account of the
+     * member who signs in with that number.
+     */
     lookedUp: null as { phone: string; planet_id: string } | null,
     local_member: null as boolean | null,
     phone: '',
@@ -56,7 +62,10 @@ export const useAuthStore = defineStore('auth', {
       if (id) setStorage('auth_planet_id', id)
       else removeStorage('auth_planet_id')
     },
-    /** The planet id that is known of a number, whoever is signed in. */
+    /**
+     * Returns the id of the cloud account that belongs to a number, if it is known. The number need
+     * not be that of the signed-in member.
+     */
     planetIdOf(phone: string): string | null {
       if (this.lookedUp?.phone === phone) return this.lookedUp.planet_id || null
       return isSignedInWith(phone) ? this.planet_id : null
@@ -101,7 +110,7 @@ export const useAuthStore = defineStore('auth', {
         account,
         quiet,
       )
-      // Without a token nobody has been signed in.
+      // Without a token in the reply, the sub-account has not been signed in.
       if (reply.data?.token) this.setPlanetId(reply.data.planet_id ?? null)
       return reply
     },

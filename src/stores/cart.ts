@@ -8,7 +8,7 @@ import { showToast } from '@/platform/messages'
 import { fromFen, toFen } from '@/utils/money'
 import { onSessionEnd, useMemberStore } from './member'
 
-/** One variant in the cart; without `id` the server does not know it yet. */
+/** Product variant in the cart. `id` is missing until the server has stored the line. */
 export interface CartLine {
   id?: number
   goods_id: number
@@ -19,19 +19,22 @@ export interface CartLine {
 }
 
 const latest = useLatest()
-/** The change that is on its way, or was the last. */
+/**
+ * Promise of the pending change to the cart, or of the last one. Resolves with whether it
+ * succeeded.
+ */
 let change: Promise<boolean> | undefined
 onSessionEnd(() => useCartStore().$patch({ cartList: [] }))
 
-/** The member's shopping cart, as every screen shares it, and the layouts of the shop's home. */
+/** The member's shopping cart, shared by all screens, and the layouts of the shop's home page. */
 export const useCartStore = defineStore('cart', {
   state: () => ({
     cartList: [] as CartLine[],
-    /** `cartList` is what the server has: else no line's number can be counted on. */
+    /** Whether `cartList` matches the server. Otherwise its quantities may be wrong. */
     isCurrent: false,
-    /** A change is on its way; taps in between are dropped. */
+    /** Whether a change is pending. Further changes are ignored until it has ended. */
     isRepeat: false,
-    /** Raised by whoever puts goods into the cart from elsewhere; the cart page then reloads. */
+    /** Set when goods are added to the cart from a recommendation. The cart page then reloads. */
     isAddCartRecommend: false,
     shopHotLayout: useKept('shopHotLayout', null),
     shopPopularFeaturesLayout: useKept('shopPopularFeaturesLayout', null),
@@ -48,7 +51,10 @@ export const useCartStore = defineStore('cart', {
       this.shopHotLayout = reply.data.shop_hot_layout
       this.shopPopularFeaturesLayout = reply.data.shop_popular_features_app
     },
-    /** Lines that can still be bought; the cart page shows the others too. Who waits does so for three seconds at most. */
+    /**
+     * Loads the lines that can still be bought; the cart page loads the others itself. Resolves
+     * after at most three seconds, even if the server has not responded yet.
+     */
     getList(): Promise<unknown> {
       return Promise.race([this.readList(), new Promise(resolve => setTimeout(resolve, 3000))])
     },
@@ -75,7 +81,10 @@ export const useCartStore = defineStore('cart', {
           sale_price: goodsSku!.show_price,
         }))
     },
-    /** Adds pieces to a line; 0 stores the line's own number. Answers whether the server took it. */
+    /**
+     * Increases the quantity of a line by `step`; 0 saves the quantity that the line has. Returns
+     * whether the server accepted the change.
+     */
     async increase(line: CartLine, step = 1): Promise<boolean> {
       const num = (line.num || 0) + step
       if (!line.goods_id || !line.sku_id || !useMemberStore().token) return false
@@ -89,7 +98,7 @@ export const useCartStore = defineStore('cart', {
           : addCart({ goods_id: line.goods_id, sku_id: line.sku_id, num }),
       )
     },
-    /** Takes pieces away; a line without any is deleted. */
+    /** Decreases the quantity of a line by `step`. A line whose quantity reaches 0 is deleted. */
     async reduce(line: CartLine, step = 1): Promise<boolean> {
       const num = (line.num || 0) - step
       if (!line.id || !useMemberStore().token) return false
@@ -99,7 +108,10 @@ export const useCartStore = defineStore('cart', {
           : deleteCart(line.id!),
       )
     },
-    /** For a change that must not be dropped: done when no other is on its way. */
+    /**
+     * Resolves when the pending change has ended. Await this before a change that must not be
+     * ignored.
+     */
     ready: () => change,
     async delete(ids: number | number[]): Promise<boolean> {
       return this.change(() => deleteCart(ids))
@@ -108,7 +120,7 @@ export const useCartStore = defineStore('cart', {
       if (this.isRepeat) return false
       this.isRepeat = true
       change = request()
-        // Whether the cart can be read again says nothing of the change.
+        // The change has succeeded, even if the cart cannot be reloaded now.
         .then(() => this.getList().catch(logBug))
         .then(
           () => true,

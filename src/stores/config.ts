@@ -8,7 +8,7 @@ const start: LoginConfig = {
   is_auth_register: 0,
   is_force_access_user_info: 0,
   is_bind_mobile: 0,
-  // Until the switches are known, nobody signs in without having agreed.
+  // Require consent to the terms until the server's sign-in settings have loaded.
   agreement_show: 1,
   wechat_error: '',
   bg_url: '',
@@ -21,7 +21,7 @@ export const useConfigStore = defineStore('config', {
   state: () => ({
     login: { ...start, ...getStorage('login_config') } as LoginConfig,
     tabbarList: [] as TabbarDesign[],
-    /** The area of the page on screen: a folder below addon, or "app". */
+    /** Area of the current page: a folder below `addon`, or "app". */
     addon: '',
     themeColor: {
       '--primary-color': '#d92b0d',
@@ -40,7 +40,9 @@ export const useConfigStore = defineStore('config', {
       }
       setStorage('login_config', this.login)
     },
-    /** Done on every outcome; without an answer the switches stay as they were. */
+    /**
+     * Loads the sign-in settings. Never rejects: if the request fails, the current settings stay.
+     */
     async getLoginConfig() {
       const reply = await import('@/api/signIn')
         .then(({ getLoginSwitches }) => getLoginSwitches())
@@ -51,7 +53,7 @@ export const useConfigStore = defineStore('config', {
       this.themeColor = { ...this.themeColor, ...colors }
       setStorage('theme_color_list', colors)
     },
-    /** The style that carries the theme; the app's root wears it. */
+    /** Returns the theme's CSS variables, for the style of the app's root element. */
     getThemeColor(): Record<string, string> {
       return this.themeColor
     },

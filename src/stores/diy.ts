@@ -2,7 +2,10 @@ import { defineStore } from 'pinia'
 import type { DiyGlobal, DiyItem } from '@/api/diy'
 import { topPage } from '@/platform/pages'
 
-/** While a design is previewed, `mode` is "decorate" and the store holds that design. */
+/**
+ * State of designed pages (their layout comes from the server). During a preview, `mode` is
+ * "decorate" and the store holds the previewed layout.
+ */
 export const useDiyStore = defineStore('diy', {
   state: () => ({
     mode: '' as '' | 'decorate',
@@ -22,7 +25,7 @@ export const useDiyStore = defineStore('diy', {
     previewPage: '',
   }),
   actions: {
-    /** Shows a design on the page on top, until that page is left. */
+    /** Previews a layout on the current page. The preview ends when the member leaves the page. */
     preview(design: { global: DiyGlobal; value: DiyItem[] }) {
       this.previewPage = topPage()?.key ?? ''
       this.$patch({ mode: 'decorate' })

@@ -12,20 +12,23 @@ import type { PhoneNumberEvent } from './signIn'
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
 
 const readTokens = () => ({
-  /** Not empty: somebody is signed in. */
+  /** Token of the signed-in member; empty for a visitor. */
   token: getStorage(tokenKey),
-  /** What the partner road sends: the member's own, or that of a page which a partner opened. */
+  /**
+   * Token for partner services: the member's own, or the one from a partner's link that opened a
+   * page.
+   */
   partnerToken: getStorage(tokenKey) || getStorage('saas_token'),
-  /** For the older payment service alone, as is the name below. */
+  /** Token for the older payment service; `login_name` is also only for that service. */
   access_token: getStorage('access_token'),
   login_name: getStorage('login_name'),
 })
 
 const forgetters = new Set<() => void>()
-/** What else of a member goes when the session ends. */
+/** Registers a function that clears further data of the member when the session ends. */
 export const onSessionEnd = (forget: () => void) => forgetters.add(forget)
 
-/** An entry of the member centre's tool list. */
+/** Entry in the member centre's list of tools. */
 export interface MemberTool {
   name: string
   icon: string
@@ -34,26 +37,33 @@ export interface MemberTool {
 
 export const useMemberStore = defineStore('member', {
   state: () => ({
-    // All tokens are read once, at the start: another window of the app may sign in somebody else.
+    // Read the stored tokens only once, at the start: another window of the app may sign in
+    // somebody else later.
     ...readTokens(),
     info: null as MemberInfo | null,
     levelList: null as MemberLevel[] | null,
     toolsList: null as MemberTool[] | null,
     person_bk_image: null as string | null,
-    /** Whose the open pages are, also once the session has ended; 0: a visitor's, -1: not known yet. */
+    /**
+     * Id of the member to whom the open pages belong, even after the session has expired. 0: a
+     * visitor; -1: a member whose id is not known yet.
+     */
     ownerId: getStorage(tokenKey)
       ? Number(getStorage('wap_member_id')) || -1
       : (getStorage('loginBack') || undefined)?.ownerId || 0,
   }),
   actions: {
-    /** Another window has signed in somebody else, or this one's member out. */
+    /** Whether another window has signed in somebody else, or has signed this member out. */
     isOutdated() {
       const stored = readTokens()
       return Object.keys(stored).some(
         key => stored[key as keyof typeof stored] !== this[key as keyof typeof stored],
       )
     },
-    /** Signs in; the promise is done when the member's record is in, or could not be had. */
+    /**
+     * Stores the token of a sign-in and loads the member's record. Resolves even if the record
+     * could not be loaded.
+     */
     setToken(token: string, callback?: () => void): Promise<void> {
       this.token = token
       this.setPartnerToken(token)
@@ -64,18 +74,21 @@ export const useMemberStore = defineStore('member', {
       this.partnerToken = token
       setStorage('saas_token', token)
     },
-    /** Settles on every outcome; only a success runs the callback. */
+    /** Loads the member's record. Never rejects; `callback` only runs on success. */
     async getMemberInfo(callback?: () => void) {
       const { token } = this
       if (!token) return
       const reply = await getMember({ silent: true }).catch(() => undefined)
-      // Signed out or somebody else by now: the record is not theirs.
+      // The member has signed out, or another one has signed in, since the request: ignore the
+      // record.
       if (!reply || token !== this.token) return
       const { member_id, mobile, planet_id } = (this.info = reply.data)
       this.ownerId = Number(member_id)
-      // Where another window has signed in somebody else, what is stored is theirs.
+      // If another window has signed in somebody else, the stored data are theirs: do not overwrite
+      // them.
       if (getStorage(tokenKey) === token) {
-        // The sign-in had no answer to who comes.
+        // If the sign-in could not look up the member's id, data of the previous member, such as
+        // notes on payments, are still stored. Remove them if this is another member.
         const awaited = Number(getStorage('wap_member_id'))
         if (awaited && awaited !== this.ownerId) removeStorage(...waitingKeys)
         setStorage('wap_member_info', reply.data)
@@ -85,7 +98,7 @@ export const useMemberStore = defineStore('member', {
           setStorage('wap_member_mobile', mobile)
           removeStorage('isBindMobile')
         }
-        // A sign-in by name tells of no cloud account.
+        // A sign-in by user name does not return the cloud account, so take it from the record.
         if (planet_id && !getStorage('auth_planet_id')) {
           const { useAuthStore } = await import('./auth')
           if (token === this.token) useAuthStore().setPlanetId(planet_id)
@@ -93,7 +106,11 @@ export const useMemberStore = defineStore('member', {
       }
       callback?.()
     },
-    /** Leaves nothing of the session behind but what may wait for its member; what is another one's by now stays stored. */
+    /**
+     * Clears the session. `next` says who will sign in next, which determines the data that stay
+     * stored for them. `isStored: false` leaves the storage unchanged, e.g. if it belongs to
+     * somebody else by now.
+     */
     forget({ next = 'other' as keyof typeof goesFor, isStored = true } = {}) {
       if (isStored) {
         removeStorage(tokenKey, ...goesFor[next])
@@ -111,27 +128,31 @@ export const useMemberStore = defineStore('member', {
       forgetCredentials()
       forgetters.forEach(forget => forget())
     },
-    /** The server has refused a token; an answer to an earlier session says nothing about the present one. Answers whether that has ended. */
+    /**
+     * Handles a token that the server has rejected, and returns whether this ends the current
+     * session. A rejected token of an earlier session does not.
+     */
     expire(token: string): boolean {
       if (!token || ![this.token, this.partnerToken].includes(token)) return false
       if (this.token && token !== this.token) {
-        // Only the token of a partner's page is over.
+        // Only the token from a partner's link has expired: use the member's own token again.
         this.setPartnerToken(this.token)
         return false
       }
       const { ownerId } = this
-      // Another window of the browser may have signed in anew.
+      // Keep the stored data if another window has signed in again since.
       this.forget({ next: 'unknown', isStored: [this.token, ''].includes(getStorage(tokenKey)) })
       this.ownerId = ownerId
       showToast('登录已过期，请重新登录')
       return true
     },
     /**
-     * The server hears of it last. It ends each token of this member that the browser knows: by a link's, another window or
-     * the browser's history would sign them in again.
+     * Signs the member out, first in the app and then on the server. The server ends every token of
+     * this member that the browser still has: otherwise another window, or a link in the browser's
+     * history, would sign them in again.
      */
     async logout(relaunch = false) {
-      // A visitor who came by somebody's link leaves their account.
+      // A visitor may be using an account through a partner's link: sign out of that account.
       const token = this.token || this.partnerToken
       if (!token) return
       showLoading('退出中...')
@@ -144,7 +165,7 @@ export const useMemberStore = defineStore('member', {
         getStorage('saas_token'),
         ...keptTokens(),
       ])
-      // Another window may have signed in somebody else.
+      // Keep the stored data if another window has signed in somebody else.
       this.forget({
         isStored:
           [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.ownerId,

@@ -26,7 +26,7 @@ beforeEach(() => {
   })
 })
 
-it('signs in for both roads, and leaves nothing behind before the server hears of the sign-out', async () => {
+it('signs in for the main API and the partner services, and clears all data before the server ends the session', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   await member.setToken(token)
@@ -46,14 +46,14 @@ it('signs in for both roads, and leaves nothing behind before the server hears o
     getStorage('saas_token'),
     getStorage('auth_planet_id'),
   ]).toEqual(['', null, null, '', '', ''])
-  // Somebody signs in while the old session is still being ended.
+  // Another member signs in while the old session is still being ended.
   const next = signIn(accounts.members[1])
   await Promise.all([ended, member.setToken(next)])
   expect(accounts.sessions).toEqual({ [next]: 1002 })
   expect([member.info?.member_id, getStorage('wapToken')]).toEqual([1002, next])
 })
 
-it("takes the member's searches and place along at the sign-out, and leaves what is the phone's", async () => {
+it("removes the member's searches and place on signing out, but keeps the data of the phone", async () => {
   const members = [
     'login_name',
     'mobile',
@@ -76,11 +76,11 @@ it("takes the member's searches and place along at the sign-out, and leaves what
   for (const key of [...members, ...phones]) setStorage(key, 'x')
   await useMemberStore().logout()
   expect([...members, ...phones].filter(key => getStorage(key))).toEqual(phones)
-  // @ts-expect-error A key that the table lacks would escape the sign-out.
+  // @ts-expect-error A key that is missing in the table would not be removed on signing out.
   getStorage('unlisted')
 })
 
-it('ends all tokens of the member that the browser knows, and none of another one', async () => {
+it('ends all tokens of the member that the browser knows, and none of other members', async () => {
   const member = useMemberStore()
   const [earlier, own, newer, links, lent, strangers] = [0, 0, 0, 0, 1, 1].map(at =>
     signIn(accounts.members[at]),
@@ -89,7 +89,7 @@ it('ends all tokens of the member that the browser knows, and none of another on
     'credentials',
     JSON.stringify({ a: { saas_token: links }, b: { token: strangers, login_name: 'x' } }),
   )
-  // Another window still has the token from before the member signed in anew.
+  // Another window still has the token of an earlier sign-in of the same member.
   await member.setToken(earlier)
   await keepSignIn({ token: own, mobile: '' })
   member.partnerToken = lent
@@ -107,7 +107,7 @@ it.each([
     lost: 1,
     expected: ['笔记本', 'note'],
   },
-  // Nobody pays twice for a line that fails.
+  // If the lookup of the member fails, the payment notes stay, so that nothing is paid twice.
   { who: 'whom the server never names', next: 0, lost: 9, expected: ['', 'note'] },
   { who: `${other} whom the server names late`, next: 2, lost: 2, expected: ['', ''] },
   {
@@ -134,7 +134,7 @@ it.each([
     expected: ['', ''],
   },
 ])(
-  'signs $who in anew with what is theirs',
+  'keeps only the data that belong to whoever signs in next: $who',
   async ({ next, lost = 0, isOver, restarts, stored, expected }) => {
     let member = useMemberStore()
     const first = signIn(accounts.members[0])
@@ -177,7 +177,7 @@ it.each([
   },
 )
 
-it('drops a member record that answers an earlier sign-in', async () => {
+it('ignores a member record that was requested for an earlier sign-in', async () => {
   const member = useMemberStore()
   let release = () => {}
   const held = new Promise<void>(resolve => (release = resolve))
@@ -194,7 +194,7 @@ it('drops a member record that answers an earlier sign-in', async () => {
   expect(member.info?.member_id).toBe(1002)
 })
 
-it('takes a page token for the partner road, or as a sign-in for both; a worthless one changes nothing', async () => {
+it('uses the token of a link for partner services or as a full sign-in, and ignores an invalid one', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   function open(token: string, signIn = false) {
@@ -206,7 +206,7 @@ it('takes a page token for the partner road, or as a sign-in for both; a worthle
   await vi.waitFor(() => layer.modal!.answer('confirm'))
   await opened
   expect([member.token, member.partnerToken, getStorage('saas_token')]).toEqual(['', token, token])
-  // The next day's link comes after the first one's token has run out.
+  // The link of the next day arrives when the token of the first one has expired.
   accounts.sessions[token] = undefined
   const next = signIn(accounts.members[0])
   const again = open(next, true)
@@ -220,7 +220,7 @@ it('takes a page token for the partner road, or as a sign-in for both; a worthle
   ])
 })
 
-it('ends the session whose token the server refuses, and no later one', async () => {
+it('ends the session whose token the server rejects, and no later one', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   await member.setToken(token)
@@ -236,7 +236,7 @@ it('ends the session whose token the server refuses, and no later one', async ()
   ])
 })
 
-it('leaves the session alone that another tab has begun meanwhile, and to its member nothing of the former one in this tab', async () => {
+it('keeps the session that another tab has started, and removes the data of the previous member from this tab', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   await member.setToken(token)
@@ -251,7 +251,7 @@ it('leaves the session alone that another tab has begun meanwhile, and to its me
   expect(getStorage('addressInfo1')).toBe('')
 })
 
-it("names its own member above their money, though another window's is stored by now", async () => {
+it('shows the mobile number and planet id of its own member, even if those of another one are stored', async () => {
   const member = useMemberStore()
   await member.setToken(signIn(accounts.members[0]))
   for (const [key, value] of Object.entries({
@@ -272,7 +272,7 @@ it("names its own member above their money, though another window's is stored by
   expect([ownMobile(), ownPlanetId()]).toEqual(['', ''])
 })
 
-it('stays with its own account at the older payment service, whoever signs in in another window', async () => {
+it('keeps its own account at the older payment service, even if another window signs in another member', async () => {
   const member = useMemberStore()
   await member.setToken(signIn(accounts.members[0]))
   keepOlderAccount({ access_token: 'own', login_name: 'own' })
@@ -287,7 +287,7 @@ it('stays with its own account at the older payment service, whoever signs in in
   expect([member.access_token, getStorage('access_token')]).toEqual(['again', 'newer'])
 })
 
-it('applies the init reply and keeps a chosen place for as long as the site says', async () => {
+it('applies the settings of the site, and stores a chosen place for as long as they allow', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
   setStorage('isBindMobile', true)
   const system = useSystemStore()

@@ -15,27 +15,34 @@ export interface MobileNumber {
   country_code?: string
 }
 
-/** The number that the member's cloud accounts are asked for with. */
+/** Stores the mobile number with which the member's cloud accounts are looked up. */
 export function keepNumber({ mobile, country_code }: MobileNumber) {
   const number = { mobile, country_code: country_code || '86' }
   setStorage('auth_info', number)
   useAuthStore().$patch({ phone: mobile, country_code: number.country_code })
 }
 
-/** Whose token it is: nobody's where the server refuses it. */
+/**
+ * Returns the member to whom a token belongs, or undefined if the server rejects the token. Rejects
+ * if the server does not respond.
+ */
 export async function ownerOf(token: string, timeout = 5000): Promise<MemberInfo | undefined> {
   const reply = await getMember({ token, silent: true, timeout }).catch(failure => {
     if (isUnanswered(failure)) throw failure
   })
   return reply?.data
 }
-/** Their member's id; NaN: the server names nobody. */
+/** Returns the id of a token's member, or NaN if the server does not provide it. */
 const idOf = (token: string) =>
   ownerOf(token).then(
     owner => Number(owner?.member_id),
     () => NaN,
   )
-/** The same for who signs in: by it their open form stays, so that it may take its time, and a broken line gets a second try. */
+/**
+ * Returns the id of the member who is signing in, or NaN. Open forms are only kept if the same
+ * member signs in again. So this lookup has a longer timeout, and is retried after a network
+ * failure.
+ */
 async function idOfNext(token: string) {
   const ask = () => ownerOf(token, 15000)
   const owner = await ask()
@@ -43,7 +50,7 @@ async function idOfNext(token: string) {
     .catch(() => undefined)
   return Number(owner?.member_id)
 }
-/** Tells the server that the first of these tokens is over, and each other one that the same member has. */
+/** Ends the first of these tokens on the server, and all others that belong to the same member. */
 export async function endSessions(tokens: string[]) {
   const ids = tokens.length > 1 ? await Promise.all(tokens.map(idOf)) : []
   const own = tokens.filter((_, at) => !at || ids[at] === ids[0])
@@ -53,8 +60,9 @@ export async function endSessions(tokens: string[]) {
 }
 
 /**
- * Every sign-in ends here: from now on the app belongs to this member, whose record follows by itself. A name or WeChat
- * signs in without a number.
+ * Completes a sign-in, whatever its method: removes the data of a previous member, stores the new
+ * token and starts to load the member's record. `number` is missing after a sign-in by user name or
+ * WeChat.
  */
 export async function keepSignIn(
   { token, mobile = '', planet_id }: SignedIn,
@@ -63,17 +71,20 @@ export async function keepSignIn(
   const auth = useAuthStore()
   const member = useMemberStore()
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
-  // One number can have several accounts. Where nothing is anybody's yet, there is no need.
+  // Look up the id, because a mobile number can have several accounts. This is not necessary if no
+  // data of an earlier member exist.
   const id = getStorage('wap_member_id') || member.ownerId ? await idOfNext(token) : 0
   const next = id === Number(getStorage('wap_member_id')) ? 'same' : id ? 'other' : 'unknown'
   const earlier = next === 'same' && (member.token || member.partnerToken)
   removeStorage(...goesFor[next])
-  // What this window has open may be somebody else's than what is stored.
+  // The pages that are open in this window may belong to another member than the stored data, so
+  // check them separately.
   if (id !== member.ownerId) {
     if (member.ownerId) closeOthers()
     member.forget({ isStored: false })
   }
-  // A later sign-out ends the earlier session, too, which another window may still have.
+  // Remember the earlier token, which another window may still use, so that signing out ends it,
+  // too.
   if (earlier) keepCredentials({ key: earlier, query: { token: earlier } })
   if (id) setStorage('wap_member_id', id)
   member.$patch({ ownerId: id || -1, access_token: '', login_name: '' })
@@ -84,7 +95,7 @@ export async function keepSignIn(
   member.setToken(token)
 }
 
-/** Where the member is known at the older payment service. */
+/** The member's credentials for the older payment service. */
 export interface OlderAccount {
   access_token?: string
   login_name?: string
@@ -92,13 +103,14 @@ export interface OlderAccount {
 export function keepOlderAccount(account: OlderAccount) {
   const member = useMemberStore()
   member.$patch(account)
-  // Where another window has signed in somebody else, the next start is theirs.
+  // If another window has signed in somebody else, the stored credentials are theirs: do not
+  // overwrite them.
   if (getStorage('wapToken') !== member.token) return
   for (const key of ['access_token', 'login_name'] as const)
     if (key in account) setStorage(key, account[key])
 }
 
-/** What the platform's phone-number button tells. */
+/** Event of the button with which the platform provides the member's phone number. */
 export interface PhoneNumberEvent {
   detail: { errMsg: string; code?: string; errno?: number }
 }

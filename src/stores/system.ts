@@ -23,7 +23,7 @@ import type { RequestOptions } from '@/request/client'
 import { useConfigStore } from './config'
 import { useMemberStore } from './member'
 
-/** A place that the member chose; `valid_time` is its end in unix seconds. */
+/** Place that the member has chosen. `valid_time` is when it expires, in Unix seconds. */
 export interface PlaceInfo {
   latitude?: number | string
   longitude?: number | string
@@ -61,11 +61,14 @@ export const useSystemStore = defineStore('system', {
     proType: (getStorage('pro_type') === '' ? buildSettings.PRO_TYPE : getStorage('pro_type')) as
       | string
       | number,
-    /** What the server said of the professional mode last. */
+    /** Whether the server allows the professional mode, according to its last response. */
     allowsPro: true,
   }),
   getters: {
-    /** The first and the last always show; the others with the professional mode, where the server allows them. */
+    /**
+     * Visible tabs. The first and the last are always visible, the others only in professional mode
+     * if the server allows it.
+     */
     tabs: state =>
       tabs.filter(
         ({ id }) =>
@@ -103,7 +106,10 @@ export const useSystemStore = defineStore('system', {
       this.fetchAiAssistantStatus()
       removeStorage('isBindMobile')
     },
-    /** Asks for the site's settings; `callback` runs once they have been applied. */
+    /**
+     * Loads and applies the site's settings, then runs `callback`. Does nothing if the request
+     * fails.
+     */
     async getInitFn(callback?: () => void) {
       const reply = await getInit({ url: '', openid: getStorage('openid') }).catch(() => undefined)
       if (!reply?.data) return
@@ -117,7 +123,10 @@ export const useSystemStore = defineStore('system', {
       const reply = await getSite().catch(() => undefined)
       if (reply?.data) this.setSite(reply.data)
     },
-    /** Keeps a chosen place for as long as the site says. */
+    /**
+     * Stores the chosen place for as long as the site's settings allow. Without a place, removes
+     * the stored one.
+     */
     setAddressInfo(address: PlaceInfo = {}) {
       const end = new Date()
       end.setSeconds(60 * this.mapConfig.valid_time)
@@ -138,7 +147,10 @@ export const useSystemStore = defineStore('system', {
     readSystemInfo() {
       this.systemInfo = getSystemInfo()
     },
-    /** Asks for a newer version, and offers the member only what this phone can install; a browser has nothing to install. */
+    /**
+     * Checks for a newer version, and keeps it only if this phone can install it. Does nothing in a
+     * browser.
+     */
     async getVersionInfoFn(options?: RequestOptions) {
       if (!isPhone) return
       const version = {

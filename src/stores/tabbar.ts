@@ -1,6 +1,8 @@
 import { defineStore } from 'pinia'
 
-/** The bottom bar that one `global-tabbar-wrapper` at a time claims. */
+/**
+ * State of the bottom bar. One `global-tabbar-wrapper` at a time controls it: the one shown last.
+ */
 export const useTabbarStore = defineStore('tabbar', {
   state: () => ({
     show: true,
