@@ -8,7 +8,7 @@ import {
 } from '@/request/client'
 import { chatStream } from '@/request/stream'
 
-// ---- talking with the assistant ----
+// ---- chats with the AI assistant ----
 
 /** One question with its answer in a conversation's history. */
 export interface ChatRecord {
@@ -35,7 +35,7 @@ export const getChatHistory = (query: PageQuery & { group_id: string }, options?
 export const getChatGroups = (query: PageQuery) =>
   requestClient.get<PagedData<ChatDay>>('qelt_ai/chat_groups', query)
 
-// ---- what the AI tab and the areas of pictures and videos know ----
+// ---- settings of the AI videos, and generated pictures ----
 
 /** The member's points for AI videos, and the prices in points. A price of 0 means free for now. */
 export interface VideoConfig {

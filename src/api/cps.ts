@@ -157,7 +157,7 @@ export const getCpsConfig = (
     { silent },
   )
 
-// ---- persons ----
+// ---- saved persons ----
 
 /**
  * 20: phone numbers to top up; 21: audience of shows; 27: dental patients. Some screens send text.
@@ -193,7 +193,7 @@ export const saveCpsMember = (form: CpsMemberForm) => partnerClient.post('/cps/m
 export const deleteCpsMember = (id: number | string, channel_id: CpsMemberChannel) =>
   partnerClient.post('/cps/member/del', { id, channel_id })
 
-// ---- the checkstand ----
+// ---- payment of an order ----
 
 /** An order awaiting payment. */
 export interface CpsPayOrder {
@@ -250,7 +250,7 @@ export const notifyChargingPilePay = (order_no: string) =>
     { silent: true },
   )
 
-// ---- refuelling ----
+// ---- fuel stations ----
 
 type Coordinate = number | string
 /** Device and position that request a payment code. */

@@ -103,7 +103,7 @@ export const getMerchantJoinArticle = () =>
     '/saas_local_life/merchant/joinArticle',
   )
 
-// ---- what members pay a merchant through the older payment service ----
+// ---- members' payments to a merchant, through the older payment service ----
 
 export const createLocalLifeOrder = <T>(form: {
   userId: string

@@ -127,7 +127,7 @@ export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; t
 /** An order that a member has asked a friend to pay for. */
 export interface FriendsPay {
   /**
-   * Id of the payment request. Together with the trade type "friendspay", anybody can pay for it.
+   * Id of the request to the friend. Anybody can pay it, as a trade of the type "friendspay".
    */
   id: string
   money: string

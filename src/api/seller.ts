@@ -12,7 +12,7 @@ type Numeric = number | string
 export type SellerType = 'supply' | 'locallife'
 export type BusinessType = SellerType | 'agent' | 'distributor'
 
-// ---- how far an onboarding is ----
+// ---- status of the onboarding ----
 
 export interface OnboardingStatus {
   /**
@@ -174,7 +174,7 @@ export const companyLookup = (keyword: string) =>
     { keyword },
   )
 
-// ---- step 3: the payout material, and the settlement card ----
+// ---- step 3: the material for payouts, and the settlement card ----
 
 export interface PayoutBankAccount {
   /** 1: company account; 2: personal account. */
@@ -262,7 +262,7 @@ export const verifyAddMaterial = (business_type: SellerType) =>
     },
   )
 
-// ---- what the server reads from a picture ----
+// ---- scanned documents and real-name records ----
 
 export interface IdCardSides {
   face: { name: string; num: string; address: string; sex: string }

@@ -27,7 +27,7 @@ interface BranchQuery {
   bank_name: string
 }
 
-// ---- onboarding, the merchant intake and the settlement card ----
+// ---- onboarding, merchant registration and settlement card ----
 
 /** Lists the regions below `pid`; 0 returns the provinces. */
 export const getAreaListByPid = (pid: number | string) =>
@@ -56,7 +56,7 @@ export const queryOpenBank = (query: BranchQuery) =>
     showErrorMessage: false,
   })
 
-// ---- the intake of a local-life merchant ----
+// ---- registration of a local-life merchant ----
 
 export const getLocalLifeRegionList = (codes: RegionCodes) =>
   merchantClient.get<BankRegion[]>('/saas_local_life/address/list', codes)

@@ -22,7 +22,7 @@ interface NameAndPassword {
   password: string
 }
 export type LocalAccountForm = ProvedNumber & NameAndPassword
-/** A proven number with the visitor's WeChat profile and their referrer's id (`pid`). */
+/** A verified number, with the visitor's WeChat profile and their referrer's id (`pid`). */
 export interface BindForm
   extends
     ProvedNumber,

@@ -93,7 +93,7 @@ const session = {
 }
 
 /**
- * Kept when the session expires, until the same member signs in again: records that prevent a
+ * Kept when the session expires, and removed when another member signs in: records that prevent a
  * second payment, and content that has already been paid for.
  */
 const waiting = {
