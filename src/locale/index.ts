@@ -4,7 +4,7 @@ import { commonMessages, type Messages } from './common'
 
 export interface MessageStore {
   language: string
-  /** The text under the key, or the key itself when there is none. */
+  /** Returns the text of the key, or the key itself if there is none. */
   lookup(key: string): string
   merge(language: string, entries: Record<string, string>): void
 }
@@ -40,12 +40,12 @@ export const messageStore: MessageStore = shallowReactive({
 type LocaleModules = Record<string, Record<string, string>>
 
 export class LanguageLoader {
-  /** One mark, file key and language, for each page whose texts have been looked for. */
+  /** Keys (`fileKey.language`) of all pages whose texts have been looked up. */
   readonly loadLocale: string[] = []
 
   constructor(readonly i18n: MessageStore) {}
 
-  /** Where a page's texts stand: its area, the name of its file, and what its keys begin with in the store. */
+  /** Returns where a page's texts are: area, file name, and prefix of their keys in the store. */
   getFileKey(path: unknown): { route?: string; file: string; fileKey: string } {
     const home = 'pages.index.index'
     if (typeof path !== 'string') return { route: 'app', file: home, fileKey: home }
@@ -66,7 +66,7 @@ export class LanguageLoader {
     this.i18n.language = language
   }
 
-  /** Loads the texts of the main pages ("app") or of all other pages ("addon"), then switches to the language. */
+  /** Loads the texts of the main pages ("app") or of all others ("addon") and sets the language. */
   async loadAllLocaleMessages(group: string, language: string) {
     const pages =
       group === 'app' ? pageTable.pages : pageTable.subPackages.flatMap(({ pages }) => pages)
@@ -105,15 +105,19 @@ export const languageLoader = new LanguageLoader(messageStore)
 
 let shownRoutes = () => ['']
 
-/** The routes of the pages on screen, without a leading "/", are known further up: two while one page takes another's place. */
+/**
+ * Sets the callback that returns the routes on screen, without a leading "/": two of them during a
+ * page transition. A callback, because the page stack belongs to a higher layer.
+ */
 export function setRouteSource(source: () => string[]) {
   shownRoutes = source
 }
 
-/** The app-wide text of a key, else that of the page on screen, else the key itself. */
+/** Returns the app-wide text of a key, else the text of the page on screen, else the key itself. */
 export function translate(key: string): string {
   const fileKeys = shownRoutes().map(route => languageLoader.getFileKey(`/${route}`).fileKey)
-  // A page's English text goes before an app-wide one that exists in Chinese only.
+  // Try all keys in the member's language first: a page's English text takes precedence over an
+  // app-wide text that exists only in Chinese.
   for (const language of [messageStore.language, fallbackLanguage]) {
     const text = [key, ...fileKeys.map(fileKey => `${fileKey}.${key}`)]
       .map(one => find(language, one))
@@ -124,7 +128,7 @@ export function translate(key: string): string {
 }
 
 let ready: Promise<void> | undefined
-/** Every page's texts in the device's language; the first page that has any loads them. */
+/** Loads the texts of all pages in the device's language. Later calls return the same promise. */
 export const messagesReady = () => {
   const { language } = messageStore
   ready ??= languageLoader

@@ -33,7 +33,7 @@ it.each([
   expect(translate(key)).toBe(text)
 })
 
-it('has a page for every file of texts', () => {
+it('has a page for every locale file', () => {
   const unread = Object.keys(localeModules).filter(file => {
     const [, area, language, name] =
       file.match(/^\/src\/(?:app|addon\/(\w+))\/locale\/([\w-]+)\/(.+)\.json$/) ?? []

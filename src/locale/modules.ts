@@ -1,4 +1,4 @@
-/** The texts of single pages, by file path. */
+/** Texts of single pages by file path. */
 export const localeModules: Record<string, Record<string, string>> = import.meta.glob(
   '/src/**/locale/*/*.json',
   {

@@ -4,7 +4,7 @@ import { createApp, nextTick } from 'vue'
 import sandbox from '../../../sandbox'
 import AreaSelect from './area-select.vue'
 
-it('never leaves the areas of an earlier choice standing', async () => {
+it('clears the areas of the previous selection, even if the next request fails', async () => {
   const onComplete = vi.fn()
   const host = document.body.appendChild(document.createElement('div'))
   const app = createApp(AreaSelect, { onComplete }).use(createPinia())
@@ -28,7 +28,7 @@ it('never leaves the areas of an earlier choice standing', async () => {
     district: { id: 330106, name: '西湖区' },
   })
 
-  // The next province's cities cannot be had.
+  // The request for the new province's cities fails.
   picker.open()
   await nextTick()
   await tap('浙江省')
@@ -38,7 +38,7 @@ it('never leaves the areas of an earlier choice standing', async () => {
   expect(host.textContent).not.toContain('西湖区')
   expect(host.textContent).not.toContain('杭州市')
 
-  // A city without districts ends the choice.
+  // Selecting a city without districts completes the selection.
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => sandbox.request(url, init))
   await tap('广东省')
   await tap('东莞市')

@@ -13,28 +13,28 @@ import {
 } from '@/api/aiArea'
 import type { PagePath } from '@/config/pages'
 
-/** Entries of a page's quick menu: what they say, and the page of the area that they open. */
+/** Entries of a page's quick menu. */
 type Menu = [label: string, page: PagePath][]
 
-/** The areas of AI videos and AI pictures have most screens in common. This is what differs. */
+/** Settings of the two AI areas (videos and images), which share most screens. */
 export interface AiArea extends AreaSales {
   key: 'zv_sora' | 'ai_image'
   getConfig(): Promise<{ data: { alias_name: string } & Partial<VideoConfig> }>
-  /** Where a fee may be asked for before packages are sold. */
+  /** Creates the order for the one-time fee that unlocks the packages, if the area charges one. */
   createOpeningOrder?: typeof createOpeningOrder
-  /** Told while an order is made. */
+  /** Message shown while an order is created. */
   ordering: string
-  /** The page that shows new points. */
+  /** Page with the history of received points. */
   log?: PagePath
   codeOf(card: CardCode): string | undefined
-  /** Of a code that is good without end. */
+  /** Expiry text of a code that never expires. */
   forever: string
   menus: Record<'package' | 'order' | 'card', Menu>
-  /** Its orders, codes and help articles load anew when they are pulled down. */
+  /** Whether its lists of orders, codes and help articles support pull-to-refresh. */
   hasPullDown: boolean
   listHelp: typeof listVideoHelp
   getHelp: typeof getVideoHelp
-  /** The colours in which its help is read. */
+  /** CSS variables with the colours of the help pages. */
   look: Record<string, string>
   isHelpDark?: boolean
 }

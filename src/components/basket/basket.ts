@@ -7,7 +7,7 @@ export interface CpsGoodsGroup {
   groupName: string
 }
 
-/** One line of a basket, as the order form reads it from `tempSkuList`. Prices are in yuan. */
+/** Line of a basket, as the order form reads it from `tempSkuList`. Prices are in yuan. */
 export interface CpsBasketItem {
   id: Id
   productId: Id
@@ -19,7 +19,10 @@ export interface CpsBasketItem {
   image: string
   count: number
 }
-/** What has just been ordered: the shop's page takes it out of its basket. The form keeps its copy, by which it knows the order. */
+/**
+ * Lines that were just ordered. The shop's page removes them from its basket. The order form keeps
+ * its own copy, which identifies the order.
+ */
 export const ordered = shallowRef<CpsBasketItem[]>([])
 export type BasketGoods = Omit<CpsBasketItem, 'id' | 'count'>
 

@@ -17,10 +17,10 @@ export const billKinds: Record<
   WATER: { name: '水费', picture: 'sf', supply: '水' },
   GAS: { name: '燃气费', picture: 'rqf', supply: '燃气' },
 }
-/** Accounts and orders of an unknown kind count as gas. */
+/** Accounts and orders of an unknown type count as gas. */
 export const kindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
 
-/** By the kind's name; an unknown one has none. */
+/** Finds the picture by the type's name. Undefined for unknown types. */
 export function kindPicture(name?: string, look: '' | '_A' | '_white' = '') {
   const kind = Object.values(billKinds).find(one => one!.name === name)
   return kind && carried(`/static/live/${kind.picture}${look}.png`)
@@ -40,7 +40,10 @@ export const findAccount = (
   { weg_type, cons_no }: Pick<BillAccount, 'weg_type' | 'cons_no'>,
 ) => accounts?.find(one => String(one.cons_no) === cons_no && one.weg_type === weg_type)
 
-/** Answers the binding's id, that of an earlier one where the member has bound the number before. */
+/**
+ * Binds an account and returns the binding's id. If the member has already bound this number,
+ * returns the existing binding's id.
+ */
 export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], waiting?: string) {
   async function ask() {
     const reply = await getBillAccounts()
@@ -68,9 +71,9 @@ export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], w
   return data?.bind_id
 }
 
-/** A bill, and what asks for it anew. */
+/** Bill with the query parameters that load it again. */
 export type AskedBill = BillArrears & { instId: string }
-/** Asks what the account owes at that unit, and opens the page that pays it. */
+/** Queries the amount due for the account and opens the payment page. */
 export async function openBill(asked: Parameters<typeof queryBillArrears>[0], url: PagePath) {
   showLoading()
   const { data } = await queryBillArrears(asked).finally(hideLoading)
@@ -78,7 +81,7 @@ export async function openBill(asked: Parameters<typeof queryBillArrears>[0], ur
   await openPage({ url })
 }
 
-/** The first bill's balance; its amount stands in where there is none. */
+/** Returns the balance of the first bill, or its amount if there is no balance. */
 export function amountDue({ instBills }: Partial<BillArrears>) {
   const { amount, balance } = instBills?.[0] ?? {}
   return fromFen(toFen(balance) || toFen(amount))

@@ -11,13 +11,13 @@ import DateField from './date-field.vue'
 import PictureField from './picture-field.vue'
 import TimeField from './time-field.vue'
 
-// No browser history here for a popup to put itself into.
+// The tests have no browser history in which a popup could add an entry.
 vi.mock('@/platform/pages', async original => ({
   ...(await original<object>()),
   interceptBack: () => () => {},
 }))
 
-/** A form with one field for each of the given settings. */
+/** Renders a form with one field for each settings object. */
 function formOf(field: Component, ...settings: Record<string, unknown>[]) {
   const values = reactive(settings.map(({ modelValue = '' }) => modelValue))
   const draw = (props: Record<string, unknown>, at: number) =>
@@ -46,7 +46,7 @@ function pick(names: string[], tile = '添加照片') {
 }
 const stored = (url: string) => ({ data: { url } })
 
-it('uploads one after the other, and holds the form back until a failed one is sent again or deleted', async () => {
+it('uploads files one by one, and blocks the form until a failed upload is retried or deleted', async () => {
   const { asked, ask } = answeredByHand()
   const form = formOf(PictureField, { modelValue: ['old'], upload: ask })
   await pick(['a', 'b', 'c'])
@@ -68,7 +68,7 @@ it('uploads one after the other, and holds the form back until a failed one is s
   expect(form.values).toEqual([['old', 'c', 'a']])
 })
 
-it('goes on when the running upload is deleted, and stores nothing of it', async () => {
+it('continues with the next file when the running upload is deleted, and ignores its response', async () => {
   const { asked, ask } = answeredByHand()
   const form = formOf(PictureField, { modelValue: 'x,y', upload: ask })
   await pick(['a', 'b'])
@@ -79,11 +79,23 @@ it('goes on when the running upload is deleted, and stores nothing of it', async
 })
 
 it.each([
-  ['goes out when all are stored', true, (last: any) => last.answer(stored('b'))],
-  ['stays when one fails', false, (last: any) => last.refuse({ code: 0, msg: '图片过大' })],
-  ['stays when its page was left', false, (last: any) => (leavePage(), last.answer(stored('b')))],
-  ['stays when it was closed', false, (_: any, form: { close(): void }) => form.close()],
-])('a form that waits for its fields %s', async (_, canGo, end) => {
+  ['can be submitted after all uploads', true, (last: any) => last.answer(stored('b'))],
+  [
+    'cannot be submitted if an upload fails',
+    false,
+    (last: any) => last.refuse({ code: 0, msg: '图片过大' }),
+  ],
+  [
+    'cannot be submitted after the member has left its page',
+    false,
+    (last: any) => (leavePage(), last.answer(stored('b'))),
+  ],
+  [
+    'cannot be submitted after it was closed',
+    false,
+    (_: any, form: { close(): void }) => form.close(),
+  ],
+])('a form that waits for its uploads %s', async (_, canGo, end) => {
   const { asked, ask } = answeredByHand()
   const form = formOf(PictureField, { max: 1, upload: ask }, { max: 1, upload: ask })
   await pick(['a'])
@@ -94,7 +106,7 @@ it.each([
   expect(await finished).toBe(canGo)
 })
 
-it('keeps a picture whatever its recognition answers, takes no reading of a deleted one, and none over what is typed since the pick', async () => {
+it('keeps an image if its text recognition fails, and ignores the result for deleted images and edited fields', async () => {
   const { asked, ask } = answeredByHand()
   const filled = { name: '', number: '' }
   const upload = async ({ name }: File) => {
@@ -124,7 +136,7 @@ it('keeps a picture whatever its recognition answers, takes no reading of a dele
   expect(filled).toEqual({ name: '李四', number: '330106' })
 })
 
-it('throws no picture out for one that is stored when the list has become full', async () => {
+it('discards an uploaded image if the list has become full in the meantime', async () => {
   const { asked, ask } = answeredByHand()
   const settings = reactive({ modelValue: ['storyboard', 'b'], max: 3, upload: ask })
   const form = formOf(PictureField, settings)
@@ -134,7 +146,7 @@ it('throws no picture out for one that is stored when the list has become full',
   expect([form.values, layer.toast?.title]).toEqual([[['storyboard', 'b']], '最多允许上传1张图片'])
 })
 
-it('shows the chosen picture itself, the stored one where the phone cannot draw it', async () => {
+it('previews the local file, or the uploaded one if the browser cannot display the local file', async () => {
   formOf(PictureField, { upload: async ({ name }: File) => stored(name) })
   await pick(['a'])
   const picture = document.querySelector('button img') as HTMLImageElement
@@ -144,7 +156,7 @@ it('shows the chosen picture itself, the stored one where the phone cannot draw 
   expect(picture.src).toMatch(/^http.*\/a$/)
 })
 
-it('changes no locked picture', async () => {
+it('does not delete or add locked images', async () => {
   const form = formOf(PictureField, { modelValue: 'a', locked: true, lockedText: '不允许修改' })
   await press('删除')
   expect(JSON.stringify(layer.toast)).toContain('不允许修改')
@@ -153,7 +165,7 @@ it('changes no locked picture', async () => {
 })
 
 it.each([uploadOnboardingPicture, uploadCompressedPicture])(
-  "sends a seller's picture with the partner token (%#)",
+  "uploads a seller's image with the partner token (%#)",
   async upload => {
     const token = signIn(accounts.members[0])
     connectSession({ ...session, token: () => 'of another member', partnerToken: () => token })
@@ -163,7 +175,7 @@ it.each([uploadOnboardingPicture, uploadCompressedPicture])(
   },
 )
 
-it('gives a large photo more than a minute', async ({ onTestFinished }) => {
+it('allows more than a minute for the upload of a large photo', async ({ onTestFinished }) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   vi.stubGlobal(
@@ -181,14 +193,14 @@ it('gives a large photo more than a minute', async ({ onTestFinished }) => {
 it.each([
   [{ modelValue: '09:05:00' }, ['确认'], /^09:05$/],
   [{ withDay: true }, ['下一步', '确认'], /^\d{4}-\d\d-\d\d \d\d:\d\d$/],
-])('picks a time: %o', async (settings, taps, time) => {
+])('selects a time with the options %o', async (settings, taps, time) => {
   const form = formOf(TimeField, { label: '时间', ...settings })
   for (const name of ['时间', ...taps]) await press(name)
   expect(form.values[0]).toMatch(time)
 })
 
 it.for(['', '2026-12-31'])(
-  'offers the first day that can be taken, in the next year too, after "%s"',
+  'preselects the first available date, even in the next year, if the value is "%s"',
   async (modelValue, { onTestFinished }) => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T12:00') })
     onTestFinished(() => void vi.useRealTimers())
@@ -198,7 +210,7 @@ it.for(['', '2026-12-31'])(
   },
 )
 
-it('takes no time of today that is over', async ({ onTestFinished }) => {
+it('rejects times of today that have passed', async ({ onTestFinished }) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T15:20') })
   onTestFinished(() => void vi.useRealTimers())
   const settings = reactive({ label: '时间', modelValue: '09:00', onDay: '2026-05-02' })
@@ -211,7 +223,7 @@ it('takes no time of today that is over', async ({ onTestFinished }) => {
 })
 
 it.each([ChoiceField, DateField, TimeField] as Component[])(
-  'a locked line opens nothing (%#)',
+  'does not open the picker of a locked row (%#)',
   async field => {
     formOf(field, { label: '类型', options: [], locked: true })
     await press('类型')

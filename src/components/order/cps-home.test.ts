@@ -22,7 +22,7 @@ const props = {
 }
 
 it.each([true, false])(
-  "checks the token once, before it shows and before its page's list asks (the page adopts too: %s)",
+  "checks the token once, before it renders and before the page's list loads (page also checks: %s)",
   async isTwice => {
     const token = signIn(accounts.members[0])
     const checks = vi.fn(fetch)

@@ -13,7 +13,7 @@ it.each([
   [true, '', false, 1],
   [false, 'T', false, 1],
 ])(
-  "leaves the closing of a host's page to the host (option %s, token %j, phone %s)",
+  'goes back unless a host app has to close the page (option %s, token %j, phone %s)',
   (hostOpenedBackArrow, token, isPhone, steps) => {
     system.isPhone = isPhone
     const [customBack, onBack] = [vi.fn(), vi.fn()]

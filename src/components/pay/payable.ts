@@ -3,7 +3,10 @@ import { translate } from '@/locale'
 import { showToast } from '@/platform/messages'
 import type { ApiReply } from '@/request/client'
 
-/** A trade that the server tells nothing of was closed elsewhere: its page is out of date, as after any refusal. */
+/**
+ * Returns the payment details. Without data, the trade was closed elsewhere: rejects like a
+ * refusal, so that the page reloads its outdated data.
+ */
 export async function payableTrade(request: Promise<ApiReply<PayInfo | null>>): Promise<PayInfo> {
   const reply = await request
   if (reply.data) return reply.data

@@ -24,7 +24,7 @@ function draw() {
   )
 }
 
-it('groups cities as their names are read, and keeps them when it is handed none', async () => {
+it('groups cities by pinyin initial, and keeps them when it receives an empty list', async () => {
   const props = draw()
   await see('厦门')
   props.obtainCitys = []
@@ -38,7 +38,7 @@ it('groups cities as their names are read, and keeps them when it is handed none
   expect(texts('.van-index-anchor, .van-index-bar button')).toBe('A 安庆')
 })
 
-it('hands back the very record, from a chip, a group or the search', async () => {
+it('emits the original city object for a tap on a chip, in a group or in the search results', async () => {
   const { onCityClick, onReposition, activeCity, hotCity } = draw()
   for (const text of ['杭州', '三亚', '重庆', '重新定位']) await tap(text)
   await type('请输入城市名称', '京')

@@ -20,7 +20,7 @@ it.each([
   [{}, ['音乐', '话剧', ''], ['话剧', '相声', '音乐'], 2],
   [{ newestFirst: true }, ['音乐', '相声'], ['相声', '音乐', '话剧'], 2],
   [{ allowEmpty: true }, [''], ['话剧', '相声', ''], 1],
-])('remembers each word once with %o', async (options, typed, stored, searches) => {
+])('stores each search term once with the options %o', async (options, typed, stored, searches) => {
   const { onSearch } = draw(options)
   for (const words of typed) {
     await type('名称', words)
@@ -32,9 +32,12 @@ it.each([
 })
 
 it.each([
-  ['leaving it', (field: HTMLInputElement) => field.blur()],
-  ['the search key, which leaves it', (field: HTMLInputElement) => field.form!.requestSubmit()],
-])('shows the history on entering the field and searches once on %s', async (_, leave) => {
+  ['leaving the field', (field: HTMLInputElement) => field.blur()],
+  [
+    'submitting, which also leaves the field',
+    (field: HTMLInputElement) => field.form!.requestSubmit(),
+  ],
+])('shows the history on focus and searches once on %s', async (_, leave) => {
   const { onSearch } = draw({ byFocus: true, heading: '类目查询' })
   const field = document.querySelector('input')!
   field.focus()

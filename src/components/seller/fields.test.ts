@@ -18,7 +18,7 @@ connectSession({ ...session, partnerToken: () => 'demo-1001-' })
 
 function draw(content: () => VNode) {
   onScreen(Object, content)
-  // No app runs whose history the popups could write to.
+  // There is no running app whose history the popups could modify.
   pageStack.value = []
 }
 const model = (name: string, record: Record<string, any>, key = name) => ({
@@ -51,7 +51,7 @@ function drawRegion(source: AreaSource) {
   return form
 }
 
-it('keeps the stored region until another is complete, which a city without districts is', async () => {
+it('keeps the stored region until the new selection is complete; a city without districts completes it', async () => {
   const form = drawRegion(localLifeRegions)
   await tapAll('所在区域', '江苏省', '南京市')
   await see('所在地区县')
@@ -74,7 +74,7 @@ it('keeps the stored region until another is complete, which a city without dist
   )
 })
 
-it('drops the lists that come for a former choice, or after the picker has closed', async () => {
+it('ignores area lists that arrive after another selection or after the picker has closed', async () => {
   const { ask, asked } = answeredByHand()
   const form = drawRegion(ask)
   await tapAll('所在区域')
@@ -88,7 +88,7 @@ it('drops the lists that come for a former choice, or after the picker has close
   expect(form).toEqual(stored)
 })
 
-it('moves on at "确定" only, takes no area that is taken, and reports no level below the depth', async () => {
+it('opens the next level only on "确定", rejects unavailable areas, and ends at the given depth', async () => {
   const state = reactive({ show: false, depth: 2 as 1 | 2 })
   const onComplete = vi.fn()
   const source: AreaSource = async ({ province }) =>
@@ -124,7 +124,7 @@ it('moves on at "确定" only, takes no area that is taken, and reports no level
   expect(onComplete).toHaveBeenLastCalledWith({ province: { id: 1, name: '甲省' } })
 })
 
-it('finds the branches of the chosen bank, and forgets the branch with its bank', async () => {
+it('finds the branches of the selected bank, and clears the branch when the bank changes', async () => {
   const form = reactive({ bank: '', code: '', name: '' })
   draw(() =>
     h(BankLookup, {
@@ -152,7 +152,7 @@ it('finds the branches of the chosen bank, and forgets the branch with its bank'
   await tapAll('招商银行深圳市人民路支行')
   expect(form).toEqual({ bank: '308', code: '308440300002', name: '招商银行深圳市人民路支行' })
 
-  // A stored record brings both.
+  // A stored record sets both.
   Object.assign(form, { bank: '102', code: '1021', name: '工行某支行' })
   await settle()
   expect(form.code).toBe('1021')
@@ -165,7 +165,7 @@ it('finds the branches of the chosen bank, and forgets the branch with its bank'
   await see('点击重试')
 })
 
-it("asks once for a city's branches and filters them while the member types", async () => {
+it("requests a city's branches once and filters them while the member types", async () => {
   const form = reactive({ region: {}, code: '', name: '' })
   draw(() =>
     h(OpeningBankFields, {
@@ -193,7 +193,7 @@ it("asks once for a city's branches and filters them while the member types", as
   expect([form.code, form.name, layer.toast?.title]).toEqual(['', '', '当前暂无支持的开户行'])
 })
 
-it('shows a password only when it is asked for, and never copies one with the accounts', async () => {
+it('reveals a password only on a tap, and copies the accounts without passwords', async () => {
   const logins = {
     login_url: 'https://a.example',
     data: ['甲', '乙'].map((user_account, at) => ({ user_account, user_password: `secret${at}` })),

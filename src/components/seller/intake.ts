@@ -5,7 +5,8 @@ import type { Bank } from '@/api/sellerBanks'
 import { usePage } from '@/platform/page'
 import { check, type Rule } from '@/utils/rules'
 
-// A merchant's form is a table of rows: `intake-row` draws one, `lacking` checks them.
+// A merchant's application form is a table of rows. `intake-row` renders them, `lacking` checks
+// them.
 
 export interface Option {
   value: string | number
@@ -15,12 +16,14 @@ type Field<Form> = keyof Form & string
 
 export interface PictureSlot<Form> {
   field: Field<Form>
-  /** These go to `picture-field`. With a `sample` the slot is as wide as a card. */
+  /** The next four are props of `picture-field`. With a `sample`, the slot is as wide as a card. */
   max?: number
   title?: string
   sample?: string
   albumOnly?: boolean
-  /** Has the server read the picture, and gives the fields that it fills. */
+  /**
+   * Sends the picture to the server's text recognition and returns the form fields that it fills.
+   */
   recognise?(path: string): Promise<Partial<Form>>
   joined?: Field<Form>[]
 }
@@ -33,7 +36,7 @@ type Control<Form> =
       unit?: string
     }
   | { kind: 'date' | 'time'; field: Field<Form> }
-  /** With `others`, the last option stands for every value that no option has. */
+  /** With `others`, the last option stands for all values that have no option of their own. */
   | {
       kind: 'radio'
       field: Field<Form>
@@ -42,7 +45,7 @@ type Control<Form> =
       vertical?: boolean
       barred?(form: Form): unknown
     }
-  /** `name` keeps the chosen option's label. */
+  /** `name` is the field that stores the label of the selected option. */
   | { kind: 'list'; field: Field<Form>; name?: Field<Form>; options(): Option[] }
   | {
       kind: 'region'
@@ -58,7 +61,7 @@ type Control<Form> =
       search(form: Form, keyword: string): Promise<Bank[]>
       needs?(form: Form): Rule[]
       within?: Field<Form>[]
-      /** These go to `bank-lookup`. */
+      /** Props of `bank-lookup`. */
       lookup?: { title?: string; empty?: string; searches?: 'never' }
     }
   | {
@@ -69,16 +72,16 @@ type Control<Form> =
       hint?: string
       example?: string
     }
-  /** A line of the area's own, which is given `form`, `label`, `placeholder`, `required` and `locked`. */
+  /** Custom component with the props `form`, `label`, `placeholder`, `required` and `locked`. */
   | { kind: 'own'; is: Component; fields: Field<Form>[] }
 
 export type Row<Form> = Control<Form> & {
   label: string
   placeholder?: string
   shown?(form: Form): unknown
-  /** Any other row carries the star, and must be filled while it is shown. */
+  /** Whether the row may stay empty. Other visible rows are required and have an asterisk. */
   optional?: boolean
-  /** Carries no star, and must be filled all the same. */
+  /** Whether a required row has no asterisk. */
   starless?: boolean
 }
 
@@ -86,10 +89,11 @@ function neededBy<Form>(row: Row<Form>): (keyof Form)[] {
   switch (row.kind) {
     case 'radio':
       return []
-    // The server may not offer any yet.
+    // Not required while the server offers no options.
     case 'list':
       return row.options().length ? [row.field] : []
-    // Where a level that the region does not have stays empty, only the province tells.
+    // If `none` is an empty text, a level that does not exist looks like one that was not selected:
+    // then check only the province.
     case 'region':
       return (row.none === '' ? [row.fields.province!] : Object.values(row.fields)).map(
         ([name, id]) => id ?? name,
@@ -107,17 +111,20 @@ function neededBy<Form>(row: Row<Form>): (keyof Form)[] {
 
 export const isShown = <Form>(row: Row<Form>, form: Form) => !row.shown || !!row.shown(form)
 
-/** The rows that still have to be filled. */
+/** Returns the required rows that are not filled in. */
 export const lacking = <Form>(rows: Row<Form>[], form: Form) =>
   rows.filter(
     row => !row.optional && isShown(row, form) && neededBy(row).some(field => form[field] === ''),
   )
 
-/** Where each row stands on its page. */
+/** DOM element of each row. */
 export const rowElements = new WeakMap<object, HTMLElement>()
 
 const controls = 'input, textarea, button, [tabindex="0"]'
-/** Brings a refused line into view, clear of the message, and gives the focus to what is missing: that opens nothing. */
+/**
+ * Scrolls an incomplete row into view, below the toast, and focuses the empty field. The focus
+ * opens no picker.
+ */
 function showLine(line?: HTMLElement | null, part = line) {
   line?.style.setProperty('scroll-margin-top', 'calc(var(--rpx) * 240)')
   line?.scrollIntoView?.({ block: 'start' })
@@ -126,7 +133,7 @@ function showLine(line?: HTMLElement | null, part = line) {
 }
 
 export async function showRow<Form>(row: Row<Form>, form: Form) {
-  // Its tab may just have been opened.
+  // Wait for rendering: the row's tab may have just been opened.
   await nextTick()
   const element = rowElements.get(row)
   const part = neededBy(row).find(field => form[field] === '')
@@ -136,7 +143,10 @@ export async function showRow<Form>(row: Row<Form>, form: Form) {
   )
 }
 
-/** The check of a form without such a table, for some fields or all: what must be filled names its field as `data-field`. */
+/**
+ * Returns a check for forms that are not a table of rows. It checks the given fields, by default
+ * all, and finds a missing field's element by its `data-field`.
+ */
 export function useFilled<Form extends object>(form: Form, refusal = '请输入完整信息') {
   const page = usePage()
   return (...fields: (keyof Form & string)[]) => {
@@ -148,7 +158,7 @@ export function useFilled<Form extends object>(form: Form, refusal = '请输入�
   }
 }
 
-/** What a stored record has for the fields of a form. */
+/** Returns the fields of a stored record that the form has and that are not empty. */
 export const storedFields = <Form extends object>(form: Form, record: Record<string, unknown>) =>
   Object.fromEntries(
     Object.keys(form).flatMap(field =>
@@ -156,7 +166,10 @@ export const storedFields = <Form extends object>(form: Form, record: Record<str
     ),
   ) as Partial<Form>
 
-/** `YYYY-MM-DD`, read from the digits so that no time zone shifts the day. A text without a date ("长期") stays as it is. */
+/**
+ * Converts a date to `YYYY-MM-DD`. Parses the digits instead of a `Date`, so that no time zone
+ * shifts the day. Text without a date, such as "长期", is returned unchanged.
+ */
 export function asDate(value: unknown) {
   const text = String(value ?? '')
   const parts =

@@ -21,8 +21,8 @@ const usualFields = {
   district: ['area_name', 'area_id'],
 }
 /**
- * The region that a form keeps in flat fields, as the model of a `region-field`. `fields` names those of each level, if
- * they are not the usual ones; `none` is the id of a level that the region does not have.
+ * Binds flat region fields of a form to the model of a `region-field`. `fields` lists the name and
+ * id field of each level; `none` is the id of a missing level.
  */
 export function regionIn<Form extends Record<string, any>>(
   form: Form,
@@ -53,19 +53,19 @@ export function regionIn<Form extends Record<string, any>>(
   })
 }
 
-// ---- searches of `bank-lookup` ----
+// ---- search functions of `bank-lookup` ----
 
 export const asBranch = ({ bankCode, openBankName }: api.OpenBank): api.Bank => ({
   code: bankCode,
   name: openBankName,
 })
 
-/** `pid` as in `getBankList`. */
+/** `pid`: see `getBankList`. */
 export const findBanks = async (pid: number | string, keyword: string) =>
   (await api.getBankList(pid, keyword)).data?.data ?? []
 export const findCardBanks = async (keyword: string) =>
   (await api.getBankCodeList(keyword)).data?.data ?? []
-/** These banks have no code but their name. */
+/** These banks are identified by their name, because they have no code. */
 export const findLocalLifeBanks = async (
   cityid: number | string,
   bankname: string,
