@@ -187,7 +187,7 @@ it.each([
   },
 )
 
-it('shows a stopped question, and one without an answer from another phone, as interrupted', async () => {
+it('shows a stopped question as interrupted, and also one that another phone left without an answer', async () => {
   await openApp(`${conversation}?text=晚餐`)
   await see('思考中...')
   await tap(await button('停止'))
