@@ -26,8 +26,8 @@ interface WechatSignIn {
 }
 
 /**
- * Leaves the sign-in: returns to the page that required it, or opens the given tab if there is
- * none.
+ * Ends every sign-in: returns to the page that required it, as it was left. If there is none, opens
+ * the given tab.
  */
 export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const back = takeLoginBack()
@@ -35,7 +35,8 @@ export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/inde
   // The member may have gone back to an earlier page of the sign-in. Continue from there:
   // navigation on behalf of a page that was left would be ignored.
   if (isSignIn(topPage()!)) answerTo(topPage())
-  // The link of a designed page may be a website or a phone number, which `resume` cannot open.
+  // The sign-in may have been required by a link to a website or a phone number, which `resume`
+  // cannot open: show the tab then.
   return (back && (await resume(tab, pageUrl(back.url, back.param), isSignIn))) || switchTab(tab)
 }
 

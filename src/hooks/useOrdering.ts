@@ -31,7 +31,8 @@ interface OrderingSteps<Order, Calculation, Created> {
   settled?(): void
   /**
    * Called each time the member returns to the page, before the price is recalculated. Without this
-   * callback it is not recalculated.
+   * callback, returning does not recalculate the price, unless the last calculation has failed or
+   * an address has been added.
    */
   renew?(): void
   /** Returns whether the order can be sent. If not, shows what is missing. */

@@ -35,8 +35,8 @@ export const mobileRules = (mobile: string): Rule[] => [
 export type SignInWay = 'username' | 'mobile'
 
 /**
- * Sign-in form with several methods. `ways` has those that the shop allows; `way` is the selected
- * one, which initially depends on the query of the page.
+ * Sign-in form with several methods. `ways` loads the methods that the shop allows; `way` is the
+ * selected one, which initially depends on the query of the page.
  */
 export function useSignInWays<Fields extends object>(fields: Fields) {
   const { type, mobile } = usePage().query

@@ -28,8 +28,9 @@ export const isDeclined = (failure: unknown) =>
  * Failed requests end here, because the API client has already shown the reason:
  * - If the server requires a sign-in, the sign-in opens, and then returns to the page as it was
  *   left.
- * - After any other refusal, or without a response, the page reloads its data that have `onShow`.
- *   If there was no response, `unanswered` runs first, e.g. to close a dialog that covers the page.
+ * - After any other refusal, or without a response, the lists and records of the page that have the
+ *   option `onShow` are reloaded. If there was no response, `unanswered` runs first, e.g. to close
+ *   a dialog that covers the page.
  *
  * If a bug occurs after a successful `sendOnce`, the member is told that the request succeeded.
  * Otherwise they would send it again.
@@ -99,8 +100,8 @@ interface Asked<Reply> {
    */
   ask(): Promise<Reply | undefined | false>
   /**
-   * The data of the request. If the member sends the same data again, the outcome of the first
-   * request is looked up before.
+   * The data of the request. If the member sends the same data again, the outcome of the previous
+   * request is looked up first.
    */
   sent: unknown
 }
@@ -113,7 +114,7 @@ type Known<Reply> = Asked<Reply> | { ask?: undefined; sent?: undefined }
 const doubtTime = 60 * 60 * 1000
 
 /**
- * Returns when each request without a response was sent, by its name. These times are stored,
+ * Send times of the requests that got no response, by the name of the request. They are stored,
  * because members often restart the app when there is no response.
  */
 const unanswered = () => getStorage('unansweredSends') || {}
@@ -122,10 +123,7 @@ function note(send: string, time?: number) {
   if (!time) doubts.delete(send)
 }
 
-/**
- * Data of the requests that got no response, and how to look up the outcome, by the name of the
- * request.
- */
+/** Data and lookup function of each request that got no response, by the name of the request. */
 const doubts = new Map<string, { sent?: string; ask(): Promise<unknown> }>()
 
 /** Looks up the outcome of a request that got no response. Returns undefined if this fails. */
