@@ -12,7 +12,7 @@ import { licences } from './scripts/licences.ts'
 import { sandboxServer } from './scripts/sandbox-server.ts'
 import { pageTable } from './src/config/pages.ts'
 import { packageManifest } from './src/config/phone.ts'
-import { askEarly } from './src/platform/early.ts'
+import { sendEarlyRequests } from './src/platform/early.ts'
 
 const src = fileURLToPath(new URL('src', import.meta.url))
 
@@ -85,7 +85,7 @@ const earlyGoods = (mode: string): Plugin => ({
     return [
       {
         tag: 'script',
-        children: `(${askEarly})(${given.map(value => JSON.stringify(value)).join()})`,
+        children: `(${sendEarlyRequests})(${given.map(value => JSON.stringify(value)).join()})`,
       },
     ]
   },

@@ -2,18 +2,18 @@ import { buildSettings } from '@/config/settings'
 import { setRouteSource } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
-import { firstScreen, painted } from '@/platform/page'
+import { firstScreenShown, nextPaint } from '@/platform/page'
 import {
   emit,
   getCurrentRoute,
-  mayReload,
+  canReload,
   navigateTo,
   pageStack,
-  sliding,
-  startOver,
+  pageTransition,
+  forceRelaunch,
   switchTab,
   topPage,
-  watchPages,
+  setPageWatcher,
   type Page,
 } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
@@ -45,7 +45,7 @@ function connectRoads() {
     },
     onSiteGone(code) {
       const page = code === 402 ? 'app/pages/index/close' : 'app/pages/index/nosite'
-      if (getCurrentRoute() !== page) startOver(`/${page}`)
+      if (getCurrentRoute() !== page) forceRelaunch(`/${page}`)
     },
   })
 }
@@ -83,7 +83,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   last = path + params
   selectAddonByPath(path)
   const visit = isLoggedIn() && { route: path, params, pre_route: pageStack.value[0].route }
-  firstScreen.then(painted).then(async () => {
+  firstScreenShown.then(nextPaint).then(async () => {
     const [{ applyDefaultShare }, { reportVisit }] = await Promise.all([
       import('@/hooks/useShare'),
       import('@/api/visit'),
@@ -99,8 +99,8 @@ export function launch() {
   const system = useSystemStore()
   const member = useMemberStore()
   connectRoads()
-  setRouteSource(() => [system.currRoute, sliding.value?.page.route ?? ''])
-  watchPages(globalPageMixin)
+  setRouteSource(() => [system.currRoute, pageTransition.value?.page.route ?? ''])
+  setPageWatcher(globalPageMixin)
   system.readSystemInfo()
   if (member.token) setStorage('saas_token', member.token)
   member.getMemberInfo()
@@ -127,7 +127,7 @@ export function launch() {
     if (!online) return showToast('当前无网络连接', { icon: 'error' })
     tryAgain()
     const page = topPage()
-    if (page?.isLost) return mayReload() && reloadApp()
+    if (page?.hasFailed) return canReload() && reloadApp()
     if (page) emit(page, 'retry')
     member.getMemberInfo()
   })

@@ -8,7 +8,7 @@ import { hostOrigins } from './config/settings'
 import { launch } from './launch'
 import { messageStore } from './locale'
 import { showToast } from './platform/messages'
-import { awaitFirstScreen, firstScreen } from './platform/page'
+import { trackFirstScreen, firstScreenShown } from './platform/page'
 import { startPages } from './platform/pages'
 import { getStorage, removeStorage } from './platform/storage'
 import { readUrl } from './platform/urls'
@@ -60,9 +60,9 @@ export async function start(): Promise<App> {
   // The page's code is still loading: keep the app's name on screen until the skeletons are there.
   if (!page.component) await loadShapes().catch(() => {})
   app.mount('#app')
-  awaitFirstScreen()
+  trackFirstScreen()
   // Load the page list and the code shared by most pages before the first tap.
-  firstScreen.then(async () => {
+  firstScreenShown.then(async () => {
     const [{ loadNextPages }] = await Promise.all([import('./config/page-files'), loadShapes()])
     // Ignore errors: opening a page loads its missing files again.
     loadNextPages().catch(() => {})

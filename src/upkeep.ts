@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { clockAhead } from './platform/http'
+import { serverClockOffset } from './platform/http'
 import { online, onNetworkChange } from './platform/network'
 import { emit, pageStack, topPage } from './platform/pages'
 import { serverNow, serverTime } from './utils/time'
@@ -39,7 +39,7 @@ function followDay() {
 setInterval(followDay, 10000)
 // Check again when the server's time is known: the phone's date may be wrong. The delay lets the
 // page's own requests go first.
-watch(clockAhead, () => setTimeout(followDay, 1000), { immediate: true })
+watch(serverClockOffset, () => setTimeout(followDay, 1000), { immediate: true })
 
 function onShow() {
   loadLostPictures()

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { newestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
-import { askEarly } from '@/platform/early'
+import { sendEarlyRequests } from '@/platform/early'
 import { holdAnswer, onPage, openApp, press, see, seeNot, tap } from './app'
 
 let asked: string[]
@@ -25,7 +25,7 @@ const goodsAsked = () =>
 
 it("uses the responses to requests that were sent before the app's code had loaded", async () => {
   history.replaceState(null, '', '/wap/')
-  askEarly('/wap/', '', '100000')
+  sendEarlyRequests('/wap/', '', '100000')
   const early = [...asked]
   await openApp('/')
   await see('岚山高山云雾绿茶 250g')

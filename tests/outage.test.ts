@@ -20,7 +20,7 @@ it.each(addresses)('shows a failure and a way on while the server is down: %s', 
   // Restore the cloud account, as the storage is cleared after each test: without it, a page
   // would not even request vouchers.
   localStorage.setItem('app:auth_planet_id', '"91001"')
-  await pages.startOver(address)
+  await pages.forceRelaunch(address)
   await vi.waitFor(
     () => {
       expect(

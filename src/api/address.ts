@@ -1,4 +1,4 @@
-import { createRoad, mainRoad, session, type RequestOptions } from '@/request/client'
+import { createApiClient, mainClientSettings, session, type RequestOptions } from '@/request/client'
 
 export interface MemberAddress {
   id: number
@@ -26,13 +26,13 @@ export interface MemberAddress {
  * Falls back to the partner token: visitors who came through a partner's link need addresses for
  * their orders, too.
  */
-const addressClient = createRoad({
-  ...mainRoad,
+const addressClient = createApiClient({
+  ...mainClientSettings,
   token: () => session.token() || session.partnerToken(),
 })
 
 export const getAddressList = (options?: RequestOptions) =>
-  addressClient.get<MemberAddress[]>('member/address', {}, { none: [], ...options })
+  addressClient.get<MemberAddress[]>('member/address', {}, { fallback: [], ...options })
 export const getAddress = (id: number | string) =>
   addressClient.get<MemberAddress>(`member/address/${id}`)
 /** Adds an address and returns its id. */

@@ -118,4 +118,4 @@ export const queryImageJob = (id: number, options?: RequestOptions) =>
 export const listImageJobs = (query: PageQuery & { status: number | '' }) =>
   requestClient.get<PagedData<ImageJob>>(endpoints.imageJobs, query)
 export const deleteImageJob = (id: number) =>
-  requestClient.delete(`${endpoints.imageJobs}/${id}`, {}, { refused: '删除失败' })
+  requestClient.delete(`${endpoints.imageJobs}/${id}`, {}, { refusalMessage: '删除失败' })

@@ -25,7 +25,7 @@ export interface BillAccount {
   create_time: string
 }
 export const getBillAccounts = () =>
-  partnerClient.get<BillAccount[]>('/cps/gas/bind_list', {}, { none: [] })
+  partnerClient.get<BillAccount[]>('/cps/gas/bind_list', {}, { fallback: [] })
 
 export interface BillBinding {
   weg_type: string

@@ -108,7 +108,7 @@ export const getOrderCreateLocal = () =>
   requestClient.get<LocalDeliverySettings | null>(
     'shop/order_create/local',
     {},
-    { none: null, silent: true, timeout: 5000 },
+    { fallback: null, silent: true, timeout: 5000 },
   )
 
 export interface OrderCalculation {
@@ -165,14 +165,14 @@ export const getSupplyGoodsCoupon = (goods_id: Id) =>
   partnerClient.get<PagedData<SupplyGoodsCoupon> | null>(
     '/saas_supply_chain/getSupplyGoodsCoupon',
     { goods_id },
-    { none: null, silent: true, timeout: 5000 },
+    { fallback: null, silent: true, timeout: 5000 },
   )
 /** Loads the shipping notes of a goods item, as HTML. */
 export const getDeliveryNote = (goods_id: Id) =>
   partnerClient.get<{ text: string }[]>(
     '/saas_supply_chain/cart/getGoodsdDelivery',
     { goods_id },
-    { none: [] },
+    { fallback: [] },
   )
 
 export interface CreatedSupplyOrder {

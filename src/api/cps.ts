@@ -186,7 +186,7 @@ export interface CpsMember {
 /** An empty `id` creates a new person. */
 export type CpsMemberForm = Omit<CpsMember, 'id'> & { id: number | '' }
 export const getCpsMemberList = (channel_id: CpsMemberChannel, options?: RequestOptions) =>
-  partnerClient.get<CpsMember[]>('/cps/member/list', { channel_id }, { none: [], ...options })
+  partnerClient.get<CpsMember[]>('/cps/member/list', { channel_id }, { fallback: [], ...options })
 export const getCpsMemberInfo = (id: number | string, channel_id: CpsMemberChannel) =>
   partnerClient.get<CpsMember>('/cps/member/info', { id, channel_id })
 export const saveCpsMember = (form: CpsMemberForm) => partnerClient.post('/cps/member/modify', form)

@@ -1,7 +1,13 @@
 import { buildSettings as settings } from '@/config/settings'
 import { redraw } from '@/platform/media'
 import { showToast } from '@/platform/messages'
-import { createRoad, mainRoad, requestClient, session, type RequestOptions } from '@/request/client'
+import {
+  createApiClient,
+  mainClientSettings,
+  requestClient,
+  session,
+  type RequestOptions,
+} from '@/request/client'
 
 export interface UploadedFile {
   /** Path on the image host. */
@@ -34,8 +40,8 @@ export async function uploadFile(
   return requestClient.upload<UploadedFile>(`file/${kind}`, { file }, { ...options, timeout })
 }
 
-const sellerClient = createRoad({
-  ...mainRoad,
+const sellerClient = createApiClient({
+  ...mainClientSettings,
   token: () => session.partnerToken(),
   header: token => ({ [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID, Token: token }),
 })

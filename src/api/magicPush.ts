@@ -12,7 +12,7 @@ export interface MagicPushConfig {
   activity_end_date?: string
 }
 export const getMagicPushConfig = () =>
-  partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { none: {} })
+  partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { fallback: {} })
 
 export interface MagicPushApplyInfo {
   /** 0: under review; 2: has no back office. */

@@ -57,7 +57,7 @@ export const getMerchantCategoryList = () =>
   merchantClient.get<{ id: number; name: string }[]>(
     '/saas_local_life/merchant/categoryList',
     {},
-    { none: [] },
+    { fallback: [] },
   )
 /** A merchant's registration form as submitted, with the status of its review. */
 export interface LocalLifeMerchantDetail extends Record<string, unknown> {

@@ -95,7 +95,7 @@ export const editShopRefundDelivery = (no: string, delivery: RefundDelivery) =>
   requestClient.put(`shop/refund/delivery/${no}`, { order_refund_no: no, delivery }, told)
 
 export const getShopRefundReasons = () =>
-  requestClient.get<string[]>('shop/refund/reason', {}, { none: [] })
+  requestClient.get<string[]>('shop/refund/reason', {}, { fallback: [] })
 export const getShopRefundData = (query: RefundQuery) =>
   requestClient.get<RefundTerms>('shop/refund/refund_data', query)
 export const getShopRefundDataByNo = (query: RefundQuery) =>

@@ -236,7 +236,7 @@ export interface SettlementCardInfo extends PayoutBankAccount {
  * Returns 0 if no settlement card is bound. Without `business_type`, any card of the member counts.
  */
 export const verifyBankCard = (business_type?: string, road = partnerClient) =>
-  road.get<Numeric>('/saas_merchant/verifyBankCard', { business_type }, { none: 0 })
+  road.get<Numeric>('/saas_merchant/verifyBankCard', { business_type }, { fallback: 0 })
 export const getBankCardInfo = (business_type = '', road = partnerClient) =>
   road.get<SettlementCardInfo | null>('/saas_merchant/getBankCardInfo', { business_type })
 
@@ -346,7 +346,7 @@ export const getSupplyMerchantInfo = () =>
   partnerClient.get<Partial<SupplyMerchantInfo>>(
     '/saas_supply_chain/merchantInfo',
     {},
-    { successCode: 0, none: {} },
+    { successCode: 0, fallback: {} },
   )
 export const getWalletCard = () =>
   partnerClient.get<{ accountNo?: string; openAccBankname?: string } | null>(

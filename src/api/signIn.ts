@@ -44,7 +44,7 @@ export const mobileLogin = (form: ProvedNumber) =>
   requestClient.post<SignedIn>('login/mobile', withReferrer(form))
 export const quickLogin = (form: ProvedNumber & { invite_code: string }) =>
   requestClient.post<SignedIn>('cloud/quick_login', withReferrer(form), {
-    refused: '网络错误，请稍后重试',
+    refusalMessage: '网络错误，请稍后重试',
   })
 export const mobileRegister = (form: ProvedNumber) =>
   requestClient.post<SignedIn>('register/mobile', withReferrer(form))

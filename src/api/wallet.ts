@@ -121,7 +121,7 @@ export const getFirstCashOutAccount = (params: { account_type?: PayoutKind } = {
     silent: true,
   })
 export const getPayoutAccounts = () =>
-  requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts, {}, { none: [] })
+  requestClient.get<PayoutAccount[]>(endpoints.payoutAccounts, {}, { fallback: [] })
 export const getPayoutAccount = (id: number | string) =>
   requestClient.get<PayoutAccount>(`${endpoints.payoutAccounts}/${id}`)
 export const savePayoutAccount = (account: PayoutAccount) =>

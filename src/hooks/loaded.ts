@@ -1,6 +1,6 @@
 // Separate from `useLoad`, so that the home tab, which only has a paginated list, loads less code
 // at the start.
-import { needsMember } from '@/request/client'
+import { needsSignIn } from '@/request/client'
 
 /** Loading phase of a screen or a part of it. `load-state` renders all phases but "content". */
 export type Phase = 'loading' | 'signedOut' | 'failed' | 'empty' | 'content'
@@ -25,7 +25,7 @@ export function phaseOf(content: unknown, isLoading: boolean, failure: unknown):
   if (!isMissing(content)) return 'content'
   if (isLoading) return 'loading'
   if (!failure) return 'empty'
-  return needsMember(failure) ? 'signedOut' : 'failed'
+  return needsSignIn(failure) ? 'signedOut' : 'failed'
 }
 
 export const problemOf = (failure: unknown) => (failure as { msg?: string } | undefined)?.msg ?? ''

@@ -175,7 +175,7 @@ export function useDiyForm({ needLogin = false } = {}) {
       record_id
         ? updateDiyFormRecord({ ...filled, record_id })
         : sendOnce(() => addDiyFormRecord(filled), {
-            what: '表单',
+            label: '表单',
             seenAt: '请先向商家确认是否收到，以免重复提交。',
           }),
     )

@@ -1,5 +1,5 @@
 import { onUnmounted, shallowRef } from 'vue'
-import { isUnanswered } from '@/request/client'
+import { hasNoResponse } from '@/request/client'
 import { logBug } from './useLoad'
 
 interface JobOptions<Job> {
@@ -38,7 +38,7 @@ export function useJob<Id, Job>(
         if (!isRunning(data)) return onEnd?.(data)
       } catch (failure) {
         logBug(failure)
-        if (onRefused && mine === turn && !isUnanswered(failure)) return onRefused(failure)
+        if (onRefused && mine === turn && !hasNoResponse(failure)) return onRefused(failure)
       }
       await new Promise(resolve => setTimeout(resolve, 2000))
     }

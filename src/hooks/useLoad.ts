@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource 
 import type { KeyFor } from '@/config/storage-keys'
 import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
 import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
-import { useKept } from './useKept'
+import { useStoredRef } from './useStoredRef'
 import { useLatest } from './useLatest'
 
 export * from './loaded'
@@ -55,7 +55,7 @@ export function useLoad<Data>(
   options: LoadOptions<NoInfer<Data>> = {},
 ): Load<Data> {
   load = whenPageReady(load)
-  const data = (options.kept ? useKept(options.kept, undefined) : shallowRef()) as Ref<
+  const data = (options.kept ? useStoredRef(options.kept, undefined) : shallowRef()) as Ref<
     Data | undefined
   >
   const loading = ref(true)

@@ -1,7 +1,7 @@
 import type { SignedIn } from '@/api/signIn'
 import type { PagePath } from '@/config/pages'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { answerTo, resume, switchTab, topPage } from '@/platform/pages'
+import { setRequestingPage, endDetour, switchTab, topPage } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { pageUrl } from '@/platform/urls'
 import { wechatAuthorize, wechatErrorText, type WechatFailure } from '@/platform/wechat'
@@ -34,10 +34,10 @@ export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/inde
   removeStorage('autoLoginLock')
   // The member may have gone back to an earlier page of the sign-in. Continue from there:
   // navigation on behalf of a page that was left would be ignored.
-  if (isSignIn(topPage()!)) answerTo(topPage())
-  // The sign-in may have been required by a link to a website or a phone number, which `resume`
+  if (isSignIn(topPage()!)) setRequestingPage(topPage())
+  // The sign-in may have been required by a link to a website or a phone number, which `endDetour`
   // cannot open: show the tab then.
-  return (back && (await resume(tab, pageUrl(back.url, back.param), isSignIn))) || switchTab(tab)
+  return (back && (await endDetour(tab, pageUrl(back.url, back.param), isSignIn))) || switchTab(tab)
 }
 
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { leavePage, onScreen } from '../../tests/hook'
 import type { CpsOrder } from '@/api/cps'
-import { clockAhead } from '@/platform/http'
+import { serverClockOffset } from '@/platform/http'
 import { confirm } from '@/platform/messages'
 import { setPayable } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
@@ -23,7 +23,7 @@ const read = async () => ({ data: { data: list } }) as any
 const open = (more: { reopens?: boolean; source?: { orders: typeof read } } = {}) =>
   onScreen(() =>
     useOrderForm({
-      what: '蛋糕订单',
+      label: '蛋糕订单',
       mold: 'cake',
       seenAt: { url: '/addon/cake/pages/order/index' },
       source: { orders: read },
@@ -75,8 +75,8 @@ it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
       })),
     )
     const lost = () => Promise.reject({ errMsg: 'request:fail' })
-    clockAhead.value = 0
-    const orders = () => ((clockAhead.value = -minutesFast * 60_000), read())
+    serverClockOffset.value = 0
+    const orders = () => ((serverClockOffset.value = -minutesFast * 60_000), read())
     const ordered = open({ source: { orders } }).order(
       {},
       lost,

@@ -227,7 +227,7 @@ export function usePagedList<
     // Retry after a failure: the member may have signed in since.
     else if (failure.value) more()
   })
-  onOutdated(isUnanswered => (options.onShow ?? isUnanswered) && turns.restart && refresh())
+  onOutdated(hasNoResponse => (options.onShow ?? hasNoResponse) && turns.restart && refresh())
 
   const failed = computed(() => !!failure.value)
   const phase = computed(() => phaseOf(rows.value, state.loading, failure.value))

@@ -20,14 +20,14 @@ import { onRetry, onShow } from '@/platform/page'
 import { openAppLink, openBrowser } from '@/platform/outside'
 import { holdTaps } from '@/platform/taps'
 import { hasUnionPay, payByUnionPay } from '@/platform/unionpay'
-import { failureText, isUnanswered, needsMember, type ApiReply } from '@/request/client'
+import { failureText, hasNoResponse, needsSignIn, type ApiReply } from '@/request/client'
 import { toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { readJson } from '@/utils/text'
 import { useCountdown } from './useCountdown'
 import { useLatest } from './useLatest'
-import { useOutsidePayment } from './useOutsidePayment'
+import { useExternalPayment } from './useExternalPayment'
 import { useSubmit } from './useSubmit'
 
 /** Order to pay. */
@@ -95,7 +95,7 @@ interface PaymentHost {
    * payment got no response and there is no `isPaid`.
    */
   onReturn(): unknown
-  /** Called before another app or website opens, as in `useOutsidePayment`. */
+  /** Called before another app or website opens, as in `useExternalPayment`. */
   awaitOutcome(): () => void
   /**
    * Called when the server has accepted a payment that has no further step. Only the order shows
@@ -158,7 +158,7 @@ export function usePayment({
   const isUnionPayInstalled = ref(false)
   const countdown = useCountdown()
   const latestAmount = useLatest()
-  const outside = useOutsidePayment(onReturn, awaitOutcome)
+  const outside = useExternalPayment(onReturn, awaitOutcome)
 
   let order: PaymentOrder | undefined
   /** Payment method of the current payment. */
@@ -196,7 +196,7 @@ export function usePayment({
     const ways = (reply?.data ?? []).filter(({ type }) => !given.way || type === given.way)
     Object.assign(state, { isLoading: false, failure, ways })
     if (saysPaid(failure)) return void (await onPaid('earlier'))
-    if (failure && !isUnanswered(failure) && !needsMember(failure)) refuse(failure)
+    if (failure && !hasNoResponse(failure) && !needsSignIn(failure)) refuse(failure)
     if (ways.length) await chooseAgain(ways, choosesFirst || !!given.way)
   }
 
@@ -220,7 +220,7 @@ export function usePayment({
     // content.
     holdTaps()
     if (order) await start(order)
-    if (needsMember(state.failure)) throw state.failure
+    if (needsSignIn(state.failure)) throw state.failure
   }
 
   function refuse(failure: unknown) {
@@ -244,7 +244,7 @@ export function usePayment({
         if (told && order === asked) state.money = told.data ?? asked.money
         return true
       },
-      failure => !isUnanswered(failure),
+      failure => !hasNoResponse(failure),
     ))
   }
   function choose(type: string) {
@@ -303,7 +303,7 @@ export function usePayment({
     } catch (failure) {
       if (order !== asked) throw failure
       const by = state.step || 'server'
-      if (isUnanswered(failure)) {
+      if (hasNoResponse(failure)) {
         state.isUnsure = true
         closeStep()
       }
@@ -317,7 +317,7 @@ export function usePayment({
       if (order !== asked) throw failure
       // The API client has shown an error. Hide it if the order is paid, or if the outcome is
       // unknown.
-      if (isUnanswered(failure) && (isDone || !isPaid)) hideToast()
+      if (hasNoResponse(failure) && (isDone || !isPaid)) hideToast()
       if (isDone) {
         closeStep()
         await onPaid(by)
@@ -435,7 +435,7 @@ export function usePayment({
       if (order !== asked) throw failure
       state.lacksPassword = lacksOne !== false
       // Continue if the password has been set and only the response was lost.
-      if (state.lacksPassword || !isUnanswered(failure)) throw failure
+      if (state.lacksPassword || !hasNoResponse(failure)) throw failure
       hideToast()
     }
     state.lacksPassword = false

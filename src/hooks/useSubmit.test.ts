@@ -22,7 +22,9 @@ it.each([
   async (_, end, reply, signIns, updates) => {
     const { asked, ask } = answeredByHand()
     const [update, unanswered] = [vi.fn(), vi.fn()]
-    const { submit, busy } = onScreen(() => (onOutdated(update), useSubmit(ask, { unanswered })))
+    const { submit, busy } = onScreen(
+      () => (onOutdated(update), useSubmit(ask, { onNoResponse: unanswered })),
+    )
     const first = submit('a')
     submit('b')
     expect([asked.map(run => run.with), busy.value]).toEqual([[['a']], true])
@@ -94,7 +96,7 @@ it.each([
     onOutdated(update)
     return useSubmit(async () => {
       const { data } = await sendOnce<{ data: any }>(async () => ({ data: null }), {
-        what: '提现申请',
+        label: '提现申请',
         seenAt: '请查看余额。',
       })
       next()

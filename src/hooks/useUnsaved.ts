@@ -3,7 +3,7 @@ import { confirm, layer } from '@/platform/messages'
 import { online } from '@/platform/network'
 import { onBackPress, usePage } from '@/platform/page'
 import { goBack, interceptBack, navigateBack, pageStack } from '@/platform/pages'
-import { isUnanswered } from '@/request/client'
+import { hasNoResponse } from '@/request/client'
 import { isHostOpened } from '@/utils/session'
 
 /**
@@ -47,7 +47,7 @@ export function useUnsaved(
       return reply
     } catch (failure) {
       // If the phone was offline before and after the request, nothing was sent.
-      isUnconfirmed = before || (isUnanswered(failure) && (wasOnline || online.value))
+      isUnconfirmed = before || (hasNoResponse(failure) && (wasOnline || online.value))
       throw failure
     }
   }

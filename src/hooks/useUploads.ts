@@ -11,11 +11,11 @@ import {
 } from 'vue'
 import type { PickedFile } from '@/platform/media'
 import { showToast } from '@/platform/messages'
-import { failureText, needsMember } from '@/request/client'
+import { failureText, needsSignIn } from '@/request/client'
 import { setLoginBack } from '@/utils/navigation'
 import { check, type Rule } from '@/utils/rules'
 import { logBug } from './useLoad'
-import { useStillHere } from './useStillHere'
+import { useIsActivePage } from './useIsActivePage'
 
 /** Picked file that the server has not stored yet. */
 export interface Upload extends PickedFile {
@@ -56,7 +56,7 @@ export function useUploads() {
   const fields = shallowReactive(new Set<Field>())
   provide(fieldsKey, fields)
   provide(filesKey, useFiles())
-  const isStillHere = useStillHere()
+  const isStillHere = useIsActivePage()
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
@@ -104,7 +104,7 @@ export function useUploadQueue(
       logBug(failure)
       upload.state = 'failed'
       if (!pending.includes(upload)) return sendNext()
-      if (needsMember(failure)) setLoginBack()
+      if (needsSignIn(failure)) setLoginBack()
       else showToast(failureText(failure, '上传失败，请重试'))
       sendNext()
     }

@@ -14,7 +14,7 @@ declare global {
  * Requests the home tab's data while the app's own code is still loading. The build copies the
  * source of this function into the HTML page, so it must not use anything defined outside of it.
  */
-export function askEarly(base: string, api: string, siteId: string) {
+export function sendEarlyRequests(base: string, api: string, siteId: string) {
   if (!['', 'addon/shop/pages/goods/cart'].some(path => location.pathname === base + path)) return
   const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) || '""')
   const token = stored('wapToken')
@@ -73,7 +73,7 @@ export function askEarly(base: string, api: string, siteId: string) {
 }
 
 /** Returns the early response for a URL, but only once: later requests must get fresh data. */
-export function takeEarly(url: string): Promise<string> | undefined {
+export function takeEarlyReply(url: string): Promise<string> | undefined {
   const reply = window.early?.[url]
   delete window.early?.[url]
   return reply

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { hostOrigins } from '@/config/settings'
-import { tellHost } from './outside'
+import { postToHost } from './outside'
 import { isPhone } from './system'
 import { parseQuery } from './urls'
 
@@ -12,7 +12,7 @@ export const hostSettings = {
   HOST_HIDE_EVENT: (import.meta.env.VITE_HOST_HIDE_EVENT as string) || 'app_hide',
 }
 
-export const sendHostEvent = (event: string, data: object = {}) => tellHost({ event, data })
+export const sendHostEvent = (event: string, data: object = {}) => postToHost({ event, data })
 
 /** Whether a host app embeds this app, in a web view or an iframe. */
 export const isInHost = () => 'mobileApp' in window || parent !== window

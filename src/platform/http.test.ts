@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { clockAhead, send } from './http'
+import { serverClockOffset, send } from './http'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -71,7 +71,7 @@ it("derives the offset of the server's clock from responses, ignoring difference
       return new Response('1', { headers: { Date: `Thu, 05 Mar 2026 ${written} GMT` } })
     })
     await send('/x', { method: 'GET' })
-    learnt.push(clockAhead.value / 1000)
+    learnt.push(serverClockOffset.value / 1000)
   }
   expect(learnt).toEqual([0, 0, 595, 601, 1])
 })

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { takeEarly } from './early'
+import { takeEarlyReply } from './early'
 import { online } from './network'
-import { answerTo, askingPage } from './pages'
+import { setRequestingPage, requestingPage } from './pages'
 
 export interface HttpRequest {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -24,7 +24,7 @@ export interface HttpFailure {
   errMsg: string
 }
 /** Whether a gateway or busy server has given up. The request may have been carried out anyway. */
-export const isGivenUp = (status: unknown) => [408, 502, 503, 504].includes(Number(status))
+export const isGatewayFailure = (status: unknown) => [408, 502, 503, 504].includes(Number(status))
 
 /** Builds a query string. Lists and records use brackets: `data[page]=1`, `sku_ids[0][num]=2`. */
 export function toQuery(data: Record<string, any> = {}): string {
@@ -43,15 +43,16 @@ export function toQuery(data: Record<string, any> = {}): string {
 }
 
 /** Milliseconds by which the server's clock is ahead of the phone's. */
-export const clockAhead = ref(0)
+export const serverClockOffset = ref(0)
 /**
- * Updates `clockAhead` from the response's `Date` header, which is precise to the second.
+ * Updates `serverClockOffset` from the response's `Date` header, which is precise to the second.
  * Differences that the request's duration can explain are ignored.
  */
 function readClock({ headers }: Response, asked: number) {
   const now = Date.now()
   const ahead = Date.parse(headers.get('Date') ?? '') - now
-  if (Math.abs(ahead - clockAhead.value) > 3000 + now - asked) clockAhead.value = ahead
+  if (Math.abs(ahead - serverClockOffset.value) > 3000 + now - asked)
+    serverClockOffset.value = ahead
 }
 
 /** Rejects after the timeout, even if the phone's own network layer cannot abort the request. */
@@ -74,7 +75,7 @@ document.addEventListener('visibilitychange', () => document.hidden || returns++
 /** Sends a request. Returns the body whatever the status: parsed JSON, or text if it is none. */
 export async function send(url: string, call: HttpRequest): Promise<any> {
   const { method, header, data, form, isRead = method === 'GET', timeout = 60000 } = call
-  const asker = askingPage()
+  const asker = requestingPage()
   const wasOnline = online.value
   const inQuery = method === 'GET' || method === 'DELETE'
   if (inQuery) url += (url.includes('?') ? '&' : '?') + toQuery(data)
@@ -103,7 +104,7 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
   }
   const before = returns
   try {
-    const text = await ask(takeEarly(url)).catch(failure => {
+    const text = await ask(takeEarlyReply(url)).catch(failure => {
       // Phones drop the connections of an app in the background, and report the failure just after
       // its return: repeat a read.
       if (isRead && returns > before) return ask()
@@ -117,6 +118,6 @@ export async function send(url: string, call: HttpRequest): Promise<any> {
       return text
     }
   } finally {
-    answerTo(asker)
+    setRequestingPage(asker)
   }
 }

@@ -1,5 +1,5 @@
 import { nextTick, watch } from 'vue'
-import { sliding, topPage, type Page } from './pages'
+import { pageTransition, topPage, type Page } from './pages'
 
 /** Open overlays (sheets, dialogs), the frontmost last. */
 let layers: HTMLElement[] = []
@@ -167,7 +167,7 @@ function giveFocus(target?: HTMLElement | null) {
 }
 
 /** Returns the page on top, once its code has loaded and no page transition is running. */
-const standingPage = () => (!sliding.value && topPage()?.component ? topPage() : undefined)
+const standingPage = () => (!pageTransition.value && topPage()?.component ? topPage() : undefined)
 let last: Page | undefined
 /**
  * Focuses `start`, or the element last pressed on the page, or its heading, so that a screen reader

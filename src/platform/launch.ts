@@ -3,7 +3,7 @@ import { App } from '@capacitor/app'
 import { pageStack, pressBackKey } from './pages'
 import { getStorage, removeStorage, setStorage } from './storage'
 import { exitApp, isAndroid } from './system'
-import { shownUrl } from './urls'
+import { publicUrl } from './urls'
 
 /**
  * Storage key of the link that launched the app. The phone reports this link again after every
@@ -39,7 +39,7 @@ export function keepOpenPages() {
     const pages = pageStack.value
     if (!document.hidden || pages.every(page => page.meta.isTabBar))
       return removeStorage('openPages')
-    setStorage('openPages', { urls: pages.map(({ url }) => shownUrl(url)), time: Date.now() })
+    setStorage('openPages', { urls: pages.map(({ url }) => publicUrl(url)), time: Date.now() })
   })
 }
 /**

@@ -1,9 +1,9 @@
 import { shallowRef, watch } from 'vue'
 import { useInFront } from './keyboard'
 import { showToast } from './messages'
-import { answerTo, askingPage, interceptBack, pageStack, topPage } from './pages'
+import { setRequestingPage, requestingPage, interceptBack, pageStack, topPage } from './pages'
 import { isAndroid } from './system'
-import { holdTaps, holdTapsAround, keepPressed, wasTapDropped } from './taps'
+import { holdTaps, holdTapsAround, keepButtonPressed, wasTapDropped } from './taps'
 
 /** A picked picture, video or file. `url` displays it, and is valid until the app closes. */
 export interface PickedFile {
@@ -17,8 +17,8 @@ export interface PickedFile {
  */
 export function pickFiles({ accept = '', count = 1, camera = false } = {}): Promise<PickedFile[]> {
   return new Promise(resolve => {
-    const asker = askingPage()
-    const release = keepPressed()
+    const asker = requestingPage()
+    const release = keepButtonPressed()
     const input = Object.assign(document.createElement('input'), {
       type: 'file',
       accept,
@@ -29,7 +29,7 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
     const end = (files: File[]) => {
       input.remove()
       release()
-      answerTo(asker)
+      setRequestingPage(asker)
       resolve(files.slice(0, count).map(file => ({ file, url: URL.createObjectURL(file) })))
     }
     input.onchange = () => {
@@ -81,7 +81,7 @@ export async function imageSize(url: string) {
  * written into it. Returns nothing if the photo cannot be read.
  */
 export async function redraw(file: File) {
-  const asker = askingPage()
+  const asker = requestingPage()
   const photo = Object.assign(new Image(), { src: URL.createObjectURL(file) })
   try {
     await photo.decode()
@@ -104,7 +104,7 @@ export async function redraw(file: File) {
   } catch {
   } finally {
     URL.revokeObjectURL(photo.src)
-    answerTo(asker)
+    setRequestingPage(asker)
   }
 }
 

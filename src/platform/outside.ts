@@ -1,5 +1,5 @@
 import { confirm } from './messages'
-import { isLate } from './pages'
+import { isFromInactivePage } from './pages'
 import { isAndroid, isPhone } from './system'
 
 /**
@@ -17,7 +17,7 @@ export function webAddress(url: string): URL | undefined {
 export const isWebAddress = (url: string) => !!webAddress(url)
 
 /** Whether an address belongs to one of these hosts or their subdomains. */
-export const isOfHost = (url: string, hosts: string[]) =>
+export const belongsToHosts = (url: string, hosts: string[]) =>
   hosts.some(host => `.${webAddress(url)?.hostname}`.endsWith(`.${host}`))
 
 /** Whether the address was opened; undefined if the member declined or has left the page. */
@@ -34,13 +34,13 @@ export async function openBrowser(url: string): Opening {
         () => true,
         () => false,
       )
-  if (isLate()) return
+  if (isFromInactivePage()) return
   // Browsers open a new window only shortly after a tap, and Safari never does after a request.
   // Otherwise ask the member, whose answer is a new tap.
   if (navigator.userActivation?.isActive !== false && openWindow(url)) return true
   if (!(await confirm(`打开 ${host}？`))) return
   // The web views of some other apps cannot open windows at all: replace this app's page instead.
-  return openWindow(url) || leaveFor(url)
+  return openWindow(url) || openInSameTab(url)
 }
 
 /**
@@ -54,7 +54,7 @@ function openWindow(url: string) {
 }
 
 /** Opens an outside page in place of the app. A phone opens it in its browser instead. */
-export async function leaveFor(url: string): Opening {
+export async function openInSameTab(url: string): Opening {
   if (isPhone || !isWebAddress(url)) return openBrowser(url)
   location.assign(url)
   return true
@@ -103,7 +103,7 @@ export async function openMap(latitude: number, longitude: number, name: string)
  * Sends a message to the host app that embeds this page in a web view or an iframe. Returns false
  * if there is none.
  */
-export function tellHost(message: unknown): boolean {
+export function postToHost(message: unknown): boolean {
   const { mobileApp } = window as { mobileApp?: { postMessage(message: object): void } }
   if (mobileApp) mobileApp.postMessage({ detail: message })
   else if (parent !== window) parent.postMessage(message, '*')

@@ -78,30 +78,30 @@ export function onShow(handler: () => unknown) {
 }
 
 /** Resolves after the next paint. Work that can wait until then does not delay it. */
-export const painted = () =>
+export const nextPaint = () =>
   new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 /**
  * Whether the app's first screen is complete with its pictures. Other downloads should wait for
  * this, because they would slow down the pictures.
  */
-export const hasFirstScreen = ref(false)
-export const firstScreen = new Promise<unknown>(resolve =>
-  watch(hasFirstScreen, resolve, { once: true }),
+export const isFirstScreenShown = ref(false)
+export const firstScreenShown = new Promise<unknown>(resolve =>
+  watch(isFirstScreenShown, resolve, { once: true }),
 )
 /**
- * Sets `hasFirstScreen` once the pictures on the screen are loaded, or after one second if some are
+ * Sets `isFirstScreenShown` once the pictures on the screen are loaded, or after one second if some are
  * slow.
  */
-export async function awaitFirstScreen() {
-  await painted()
+export async function trackFirstScreen() {
+  await nextPaint()
   const pictures = [...document.querySelectorAll('img')]
     .filter(picture => picture.loading !== 'lazy')
     .map(picture => picture.decode())
   await Promise.race([
-    Promise.allSettled(pictures).then(painted),
+    Promise.allSettled(pictures).then(nextPaint),
     new Promise(resolve => setTimeout(resolve, 1000)),
   ])
-  hasFirstScreen.value = true
+  isFirstScreenShown.value = true
 }
 
 export const onHide = (handler: () => unknown) => listen('hide', handler)
@@ -125,7 +125,7 @@ export const onRetry = (handler: () => unknown) => listen('retry', handler)
  * Runs when a failed download may succeed: on a retry, when the network is back, and when the page
  * is shown.
  */
-export function onSecondTry(handler: () => unknown) {
+export function onRetryOrShow(handler: () => unknown) {
   onRetry(handler)
   onShow(handler)
 }
@@ -133,7 +133,7 @@ export function onSecondTry(handler: () => unknown) {
  * Runs when the page may show stale data: after a request that was refused or got no response,
  * after one that succeeded when its page had been left, and when a new day begins in China.
  */
-export const onOutdated = (handler: (isUnanswered?: boolean) => unknown) =>
+export const onOutdated = (handler: (hasNoResponse?: boolean) => unknown) =>
   listen('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) =>

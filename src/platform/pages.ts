@@ -1,5 +1,5 @@
 import { markRaw, nextTick, shallowReactive, shallowRef, type Component } from 'vue'
-import { credentials, keepCredentials, pageUrl, readUrl, shownUrl, type Query } from './urls'
+import { credentials, storeCredentials, pageUrl, readUrl, publicUrl, type Query } from './urls'
 
 /** Page settings that this module uses; the route table has more. */
 export interface PageMeta {
@@ -48,14 +48,14 @@ export interface Page {
   readonly handlers: Map<PageEvent, Set<Handler>>
   component?: Component
   /** Whether the page's code could not be loaded. */
-  isLost: boolean
+  hasFailed: boolean
   /** Whether the page has replaced another one. Not set for sign-in pages. */
-  isInstead?: boolean
+  isReplacement?: boolean
   /**
    * Whether the page has been on the screen. One that was only placed below another page, to go
    * back to, has not.
    */
-  isDrawn: boolean
+  isRendered: boolean
   title?: string
   refreshing: boolean
   scroller?: HTMLElement
@@ -88,21 +88,25 @@ let depth = 0
 
 export const pageStack = stack
 /** The page that is leaving the screen, until the transition to the next one has ended. */
-export const sliding = shallowRef<{ page: Page; way: 'forward' | 'back' }>()
-export const livePages = () =>
+export const pageTransition = shallowRef<{ page: Page; way: 'forward' | 'back' }>()
+export const renderedPages = () =>
   [
-    ...new Set([...tabs.value, ...stack.value, ...(sliding.value ? [sliding.value.page] : [])]),
-  ].filter(page => page.isDrawn)
+    ...new Set([
+      ...tabs.value,
+      ...stack.value,
+      ...(pageTransition.value ? [pageTransition.value.page] : []),
+    ]),
+  ].filter(page => page.isRendered)
 export const topPage = (): Page | undefined => stack.value.at(-1)
 /** Whether the page is dark, as all pages about digital humans are. */
-export const isNight = (page?: Page) => !!page?.route.startsWith('addon/cjszr/')
+export const isDarkPage = (page?: Page) => !!page?.route.startsWith('addon/cjszr/')
 export const pageTitle = (page: Page) =>
   page.title ?? service.title(page.meta.navigationBar.titleText)
 
 let watcher: Watcher = () => {}
 /** Sets the function that runs when any page loads or is shown, before the page's own handlers. */
-export const watchPages = (given: Watcher) => (watcher = given)
-export const tellWatcher: Watcher = (page, event) => watcher(page, event)
+export const setPageWatcher = (given: Watcher) => (watcher = given)
+export const notifyPageWatcher: Watcher = (page, event) => watcher(page, event)
 
 export function emit(page: Page, event: PageEvent, argument?: unknown): unknown[] {
   return [...(page.handlers.get(event) ?? [])].map(handler => handler(argument))
@@ -117,13 +121,13 @@ let asking: Page | undefined
  * Returns the page on whose behalf code is running: the one whose response is being handled,
  * otherwise the page on top.
  */
-export const askingPage = () => asking ?? topPage()
+export const requestingPage = () => asking ?? topPage()
 
 /**
  * Call this when a response arrives. What follows until the next event is attributed to the page
  * that sent the request.
  */
-export function answerTo(page: Page | undefined) {
+export function setRequestingPage(page: Page | undefined) {
   asking = page
   setTimeout(() => asking === page && (asking = undefined))
 }
@@ -133,7 +137,7 @@ addEventListener('click', () => (asking = undefined), true)
  * Whether code is running on behalf of a page that was left. Such a page must not navigate or show
  * a loading overlay.
  */
-export const isLate = () => !!asking && asking !== topPage()
+export const isFromInactivePage = () => !!asking && asking !== topPage()
 
 // ---- the stack ----
 
@@ -156,11 +160,11 @@ function makePage(address: string, key?: string): Page | undefined {
     query,
     meta: route.meta,
     handlers: new Map(),
-    isLost: false,
-    isDrawn: false,
+    hasFailed: false,
+    isRendered: false,
     refreshing: false,
   })
-  if (!key) keepCredentials(page)
+  if (!key) storeCredentials(page)
   return page
 }
 
@@ -182,28 +186,30 @@ const restartKey = 'restartedFor'
  * such pages the member must start it. If the top page has replaced another one, as a payment's
  * result does, only a form with unsaved changes prevents it.
  */
-export const mayReload = () =>
-  stack.value.every(({ isLost, isDrawn, meta }) => isLost || !isDrawn || meta.isTabBar) ||
-  (!!topPage()?.isInstead && !isHeldOpen())
+export const canReload = () =>
+  stack.value.every(
+    ({ hasFailed: isLost, isRendered: isDrawn, meta }) => isLost || !isDrawn || meta.isTabBar,
+  ) ||
+  (!!topPage()?.isReplacement && !isHeldOpen())
 
 /** Loads the page's code. Can be called again after a failure. */
-export async function load(page: Page, isSecondTry = false): Promise<void> {
+export async function loadPageCode(page: Page, isSecondTry = false): Promise<void> {
   if (page.component) return
   try {
     page.component = markRaw(await service.load(page.route))
-    page.isLost = false
+    page.hasFailed = false
     if (page === topPage()) asking = undefined
     if (sessionStorage.getItem(restartKey) === page.route) sessionStorage.removeItem(restartKey)
   } catch (error) {
     // On a weak connection the second attempt often succeeds.
-    if (!isSecondTry) return load(page, true)
+    if (!isSecondTry) return loadPageCode(page, true)
     console.error(error)
-    page.isLost = true
+    page.hasFailed = true
     // If a new release has replaced the files, only a reload helps.
     if (
       topPage() !== page ||
       !navigator.onLine ||
-      !mayReload() ||
+      !canReload() ||
       sessionStorage.getItem(restartKey) === page.route
     )
       return
@@ -234,17 +240,17 @@ function put(pages: Page[]): Promise<void> {
   const closed = stack.value.filter(page => !pages.includes(page) && !tabs.value.includes(page))
   if (top.meta.isTabBar && !tabs.value.includes(top)) tabs.value = [...tabs.value, top]
   if (before && before !== top && !closed.includes(before)) hide(before)
-  const isSeenAgain = top.isDrawn && top.scroller
-  top.isDrawn = true
-  sliding.value = undefined
+  const isSeenAgain = top.isRendered && top.scroller
+  top.isRendered = true
+  pageTransition.value = undefined
   stack.value = pages
   // From here on requests belong to the new top page, even if a response to the previous page has
   // opened it.
   asking = undefined
-  const loaded = load(top)
+  const loaded = loadPageCode(top)
   closed.forEach(page => emit(page, 'unload'))
   if (before !== top && isSeenAgain) {
-    tellWatcher(top, 'show')
+    notifyPageWatcher(top, 'show')
     emit(top, 'show')
   }
   return loaded
@@ -255,23 +261,23 @@ const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 /** Keeps a page on the screen while another one slides over it, or while it slides away itself. */
 function slide(page: Page | undefined, way: 'forward' | 'back') {
   const moving = way === 'forward' ? topPage() : page
-  if (!page?.isDrawn || moving?.meta.animationType === 'none' || isStill()) return
-  const step = (sliding.value = { page, way })
-  setTimeout(() => sliding.value === step && (sliding.value = undefined), slideTime)
+  if (!page?.isRendered || moving?.meta.animationType === 'none' || isStill()) return
+  const step = (pageTransition.value = { page, way })
+  setTimeout(() => pageTransition.value === step && (pageTransition.value = undefined), slideTime)
 }
 
 // ---- the browser's history ----
 
 const entry = (pages: Page[]) => ({
   depth,
-  pages: pages.map(({ key, url }) => ({ key, url: shownUrl(url) })),
+  pages: pages.map(({ key, url }) => ({ key, url: publicUrl(url) })),
 })
 /**
  * Returns the address for the browser's address bar. Servers refuse long addresses: beyond 4,000
  * characters the query is only kept in the history entry, from which a reload restores it.
  */
 export function address(url: string) {
-  const whole = base.slice(0, -1) + shownUrl(url)
+  const whole = base.slice(0, -1) + publicUrl(url)
   return whole.length > 4000 ? whole.split('?')[0] : whole
 }
 
@@ -330,13 +336,13 @@ let openedAt = 0
 const isDoubleTap = ({ url }: Page) => topPage()?.url === url && Date.now() - openedAt < 600
 
 async function open(url: string, isOnTop: boolean): Promise<boolean> {
-  const page = isLate() ? undefined : pageFor(url)
+  const page = isFromInactivePage() ? undefined : pageFor(url)
   if (!page || page.meta.isTabBar) return false
   if (isOnTop && isDoubleTap(page)) return true
   openedAt = Date.now()
   // Sign-in pages do not count: the page that requires the sign-in is still open below them, and
   // may hold unsaved input.
-  page.isInstead = !isOnTop && !page.route.includes('/auth/')
+  page.isReplacement = !isOnTop && !page.route.includes('/auth/')
   const below = topPage()
   const pages = [...(isOnTop ? stack.value : stack.value.slice(0, -1)), page]
   put(pages)
@@ -368,7 +374,7 @@ function restart(pages: Page[]) {
  * Closes all pages and opens this one, even on behalf of a page that was left: after a sign-out, or
  * when the site is closed, no page may stay open.
  */
-export async function startOver(url: string): Promise<boolean> {
+export async function forceRelaunch(url: string): Promise<boolean> {
   const page = pageFor(url)
   if (!page) return false
   restart([page])
@@ -376,14 +382,14 @@ export async function startOver(url: string): Promise<boolean> {
   return true
 }
 /** Closes all pages and opens this one, unless the page that requested it was left. */
-export const reLaunch = async (url: string) => !isLate() && startOver(url)
+export const reLaunch = async (url: string) => !isFromInactivePage() && forceRelaunch(url)
 
 /**
  * Closes the pages of the former member after somebody else has signed in. The page that handled
  * the sign-in stays, and the home tab replaces the others.
  */
-export function closeOthers() {
-  const asker = askingPage()
+export function closeOtherPages() {
+  const asker = requestingPage()
   if (!asker) return
   const kept = stack.value.filter(page => page === asker)
   restart(kept.length === stack.value.length ? kept : [makePage(service.home)!, ...kept])
@@ -398,7 +404,7 @@ function tabPage(path: string): Page | undefined {
 
 /** Shows a tab and closes all pages except tabs. */
 export async function switchTab(path: string): Promise<boolean> {
-  const page = isLate() ? undefined : tabPage(path)
+  const page = isFromInactivePage() ? undefined : tabPage(path)
   if (!page) return false
   if (stack.value.length === 1 && topPage() === page) return true
   put([page])
@@ -423,14 +429,14 @@ function openFor(url: string): Page | undefined {
  * If that page is not open, it opens on top of the pages below the detour, or of the tab `path` if
  * there are none.
  */
-export async function resume(
+export async function endDetour(
   path: string,
   url: string,
   isDetour: (page: Page) => boolean,
 ): Promise<boolean> {
   const tab = tabPage(path)
   const page = tabPage(url.split('?')[0]) ?? openFor(url) ?? pageFor(url)
-  if (isLate() || !tab || !page) return false
+  if (isFromInactivePage() || !tab || !page) return false
   if (page.meta.isTabBar) return switchTab(`/${page.route}`)
   const above = stack.value.toReversed().indexOf(page)
   if (above >= 0) return !above || navigateBack(above)
@@ -451,7 +457,7 @@ function visible(pages: Page[]): Page[] {
 /** Closes the pages on top. Returns false if there is no page below. */
 export async function navigateBack(delta = 1): Promise<boolean> {
   const before = stack.value
-  if (isLate() || before.length < 2) return false
+  if (isFromInactivePage() || before.length < 2) return false
   const pages = visible(before.slice(0, Math.max(1, before.length - delta)))
   if (!pages.length) return false
   put(pages)
@@ -493,7 +499,7 @@ const isTaken = () =>
 
 /** Handles the back arrow in a page's header. */
 export async function goBack() {
-  if (!isLate() && !isTaken() && !(await navigateBack())) await switchTab(service.home)
+  if (!isFromInactivePage() && !isTaken() && !(await navigateBack())) await switchTab(service.home)
 }
 
 /** Handles the phone's back key. Returns false if the key should exit the app. */
@@ -570,7 +576,7 @@ export async function startPages(
     if (!page) return
     if (document.hidden) hide(page)
     else {
-      tellWatcher(page, 'show')
+      notifyPageWatcher(page, 'show')
       emit(page, 'show')
     }
   })

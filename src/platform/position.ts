@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { askingPage, livePages, startPullDownRefresh, topPage } from './pages'
+import { requestingPage, renderedPages, startPullDownRefresh, topPage } from './pages'
 import { isPhone } from './system'
 
 export interface Position {
@@ -45,14 +45,14 @@ let patience = 5000
  * member allows it later, the page that went on without a position is refreshed.
  */
 function askMember(): Promise<Position> {
-  const page = askingPage()
+  const page = requestingPage()
   const answer = (question ??= askWebView().finally(() => {
     question = undefined
     patience = 5000
   }))
   async function refresh() {
     // A page that has been closed needs no refresh.
-    if (!page || !livePages().includes(page)) return
+    if (!page || !renderedPages().includes(page)) return
     // Refresh when the member returns to the page, but not if they have scrolled down to read.
     await until(topPage).toBe(page)
     if (!page.scroller?.scrollTop) startPullDownRefresh(page)

@@ -25,7 +25,7 @@ const isTabs = (key: StorageKey) => !isPhone && tabKeys.includes(key)
  * `tabOwner` is the end of the token that the values belong to. It is missing in a tab that the
  * phone has ended, which gets the copies that all tabs share.
  */
-export function followOwner() {
+export function syncTabOwner() {
   const { tabOwner } = sessionStorage
   const owner = `${localStorage['app:wapToken']}`.slice(-9)
   if (isPhone || tabOwner === owner) return
@@ -35,7 +35,7 @@ export function followOwner() {
     for (const key of tabKeys.map(rewriteStorageKey))
       if (localStorage[key]) sessionStorage[key] = localStorage[key]
 }
-followOwner()
+syncTabOwner()
 
 /**
  * Returns a stored value in its original type (text, number, flag, record, list), or an empty text
@@ -52,7 +52,7 @@ export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
   }
 }
 
-export const remove = (stored: string) => {
+export const removeStoredKey = (stored: string) => {
   homeless.delete(stored)
   localStorage.removeItem(stored)
   sessionStorage.removeItem(stored)
@@ -69,7 +69,7 @@ export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | 
     if (isTabs(key)) sessionStorage.setItem(stored, text)
     localStorage.setItem(stored, text)
     homeless.delete(stored)
-    if (key === 'wapToken') followOwner()
+    if (key === 'wapToken') syncTabOwner()
   } catch (error) {
     console.warn(`storage: ${key}`, error)
     localStorage.removeItem(stored)
@@ -90,5 +90,5 @@ export function removeStorage(...keys: StorageKey[]) {
   const names = keys.map(rewriteStorageKey)
   for (const stored of storedKeys())
     if (names.some(key => stored === key || (key.endsWith('_') && stored.startsWith(key))))
-      remove(stored)
+      removeStoredKey(stored)
 }

@@ -1,4 +1,4 @@
-import { isGivenUp } from './http'
+import { isGatewayFailure } from './http'
 import { ownWays } from './upload'
 
 interface Question {
@@ -15,7 +15,7 @@ export async function sendAndListen(url: string, { header, data, onText }: Quest
     headers: header,
     body: JSON.stringify(data),
   })
-  if (isGivenUp(status)) throw new Error(`no answer: ${status}`)
+  if (isGatewayFailure(status)) throw new Error(`no answer: ${status}`)
   const reader = body!.getReader()
   const decoder = new TextDecoder()
   for (let piece = await reader.read(); !piece.done; piece = await reader.read())

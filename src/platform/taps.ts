@@ -78,7 +78,7 @@ let answered: Element | null = null
  * Shows the clicked button as pressed until the returned function is called, when its action has
  * ended.
  */
-export function keepPressed(): () => void {
+export function keepButtonPressed(): () => void {
   const button = answered
   if (!button || button.ariaBusy) return () => {}
   button.ariaBusy = 'true'

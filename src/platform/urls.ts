@@ -54,11 +54,11 @@ export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
  * Returns the tokens from links opened in this window, and from earlier sign-ins of the same
  * member.
  */
-export const keptTokens = (): string[] =>
+export const storedTokens = (): string[] =>
   Object.values(credentials()).flatMap(given =>
     Object.entries(given).flatMap(([name, value]) => (value && /token$/i.test(name) ? value : [])),
   )
-export function keepCredentials({ key, query }: { key: string; query: Query }) {
+export function storeCredentials({ key, query }: { key: string; query: Query }) {
   const given = Object.entries(query).filter(([name]) => isCredential(name))
   if (given.length)
     sessionStorage.setItem(
@@ -72,7 +72,7 @@ const isCredential = (name: string) => credentialKeys.includes(name.toLowerCase(
 export const withoutCredentials = <Value>(query: Record<string, Value>): Record<string, Value> =>
   Object.fromEntries(Object.entries(query).filter(([name]) => !isCredential(name)))
 /** Removes credentials from an address, so that anybody may see it. */
-export function shownUrl(url: string) {
+export function publicUrl(url: string) {
   const { path, query } = readUrl(url)
   return pageUrl(path, withoutCredentials(query))
 }

@@ -1,9 +1,9 @@
 import { buildSettings as settings } from '@/config/settings'
-import { createRoad, session, type RequestOptions } from './client'
+import { createApiClient, session, type RequestOptions } from './client'
 
 /** Creates an API client for the main server that sends the partner token. */
-const createPartnerRoad = (noAnswer: string) =>
-  createRoad({
+const createPartnerClient = (noAnswer: string) =>
+  createApiClient({
     base: settings.APP_BASE_URL,
     token: () => session.partnerToken(),
     header: token => ({
@@ -15,12 +15,12 @@ const createPartnerRoad = (noAnswer: string) =>
     explain: () => ({ text: noAnswer, icon: 'error' }),
   })
 /** API client for partner services and payments. */
-export const partnerClient = createPartnerRoad('当前网络不佳')
+export const partnerClient = createPartnerClient('当前网络不佳')
 /** API client for merchants and bank cards. */
-export const merchantClient = createPartnerRoad('请重新登录')
+export const merchantClient = createPartnerClient('请重新登录')
 
 /** API client for the older payment service, which has a token of its own. */
-export const legacyPayClient = createRoad({
+export const legacyPayClient = createApiClient({
   base: settings.APP_PELOR_URL,
   token: () => session.olderToken(),
   header: token => ({ 'access-token': token }),

@@ -3,7 +3,7 @@ import { toQuery } from '@/platform/http'
 import { layer } from '@/platform/messages'
 import { setStorage } from '@/platform/storage'
 import { cacheGet, cacheKey, cacheSet, pruneLocalCache } from './cache'
-import { connectSession, isUnanswered, requestClient } from './client'
+import { connectSession, hasNoResponse, requestClient } from './client'
 import { cpsGet, legacyPayClient, partnerClient } from './partner'
 
 const calls: { url: string; init: RequestInit }[] = []
@@ -33,7 +33,13 @@ it.each([
   ['success with its message', '{"code":"1","msg":"好"}', { showSuccessMessage: true }, true, '好'],
   ['refusal', '{"code":400,"msg":"不行"}', {}, false, '不行'],
   ['refusal without a message', '{"code":0,"msg":""}', {}, false, '请求失败'],
-  ['refusal with a message of the call', '{"code":0}', { refused: '删除失败' }, false, '删除失败'],
+  [
+    'refusal with a message of the call',
+    '{"code":0}',
+    { refusalMessage: '删除失败' },
+    false,
+    '删除失败',
+  ],
   [
     'refusal without a toast',
     '{"code":0,"msg":"不行"}',
@@ -98,7 +104,7 @@ it.each([
   async (_, body, isOpen, status?: number) => {
     answer(body, status)
     for (const success of [undefined, 0])
-      expect(await requestClient.post('x', {}, { success }).catch(isUnanswered)).toBe(isOpen)
+      expect(await requestClient.post('x', {}, { success }).catch(hasNoResponse)).toBe(isOpen)
   },
 )
 
@@ -117,7 +123,7 @@ it.each([
 
 it('treats a timeout as no response', async () => {
   vi.stubGlobal('fetch', () => new Promise(() => {}))
-  expect(await requestClient.post('x', {}, { timeout: 1 }).catch(isUnanswered)).toBe(true)
+  expect(await requestClient.post('x', {}, { timeout: 1 }).catch(hasNoResponse)).toBe(true)
   expect(layer.toast?.title).toBe('请求超时，请稍后重试')
 })
 
@@ -128,10 +134,10 @@ it.each([
   [500, 0, undefined],
   [429, 429, undefined],
 ])(
-  'resolves with `none` after a refusal, but not after a server crash: status %i, code %i',
+  'resolves with `fallback` after a refusal, but not after a server crash: status %i, code %i',
   async (status, code, data) => {
     vi.stubGlobal('fetch', async () => Response.json({ code }, { status }))
-    const reply = await requestClient.get('x', {}, { none: [] }).catch(() => undefined)
+    const reply = await requestClient.get('x', {}, { fallback: [] }).catch(() => undefined)
     expect(reply?.data).toEqual(data)
   },
 )

@@ -1,6 +1,6 @@
-import { isGivenUp } from '@/platform/http'
+import { isGatewayFailure } from '@/platform/http'
 import { sendAndListen } from '@/platform/stream'
-import { heed, mainRoad, type ApiReply } from './client'
+import { handleReservedCode, mainClientSettings, type ApiReply } from './client'
 
 /**
  * Parses complete lines of the assistant's streamed answer: each has a further piece of text, or
@@ -38,15 +38,15 @@ function refusalIn(text: string): ApiReply | undefined {
  * reply and shows no message: the caller does.
  */
 export async function chatStream(path: string, data: object, onMessage: (chunk: string) => void) {
-  const token = mainRoad.token()
+  const token = mainClientSettings.token()
   let text = ''
   let read = 0
   function handOn(end: number) {
     if (end > read) onMessage(text.slice(read, end))
     read = end
   }
-  await sendAndListen(`${mainRoad.base}/${path}`, {
-    header: { 'Content-Type': 'application/json', ...mainRoad.header(token) },
+  await sendAndListen(`${mainClientSettings.base}/${path}`, {
+    header: { 'Content-Type': 'application/json', ...mainClientSettings.header(token) },
     data,
     onText(piece) {
       text += piece
@@ -56,7 +56,7 @@ export async function chatStream(path: string, data: object, onMessage: (chunk: 
   handOn(text.length)
   const refusal = refusalIn(text)
   if (!refusal) return
-  if (isGivenUp(refusal.code)) throw new Error(`no answer: ${refusal.code}`)
-  heed(refusal, token)
+  if (isGatewayFailure(refusal.code)) throw new Error(`no answer: ${refusal.code}`)
+  handleReservedCode(refusal, token)
   throw refusal
 }

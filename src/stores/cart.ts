@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { addCart, deleteCart, editCart, getSupplyCartList } from '@/api/cart'
 import { getPageConfigInfo, SHOP_HOME } from '@/api/site'
 import { logBug } from '@/hooks/loaded'
-import { useKept } from '@/hooks/useKept'
+import { useStoredRef } from '@/hooks/useStoredRef'
 import { useLatest } from '@/hooks/useLatest'
 import { showToast } from '@/platform/messages'
 import { fromFen, toFen } from '@/utils/money'
@@ -36,8 +36,8 @@ export const useCartStore = defineStore('cart', {
     isRepeat: false,
     /** Set when goods are added to the cart from a recommendation. The cart page then reloads. */
     isAddCartRecommend: false,
-    shopHotLayout: useKept('shopHotLayout', null),
-    shopPopularFeaturesLayout: useKept('shopPopularFeaturesLayout', null),
+    shopHotLayout: useStoredRef('shopHotLayout', null),
+    shopPopularFeaturesLayout: useStoredRef('shopPopularFeaturesLayout', null),
   }),
   getters: {
     totalNum: state => state.cartList.reduce((sum, line) => sum + line.num, 0),

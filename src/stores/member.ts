@@ -4,9 +4,9 @@ import { getPageConfigInfo, PERSONAL_CENTER, type MemberLevel } from '@/api/site
 import { buildSettings } from '@/config/settings'
 import { goesFor, waitingKeys } from '@/config/storage-keys'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { startOver } from '@/platform/pages'
-import { followOwner, getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { forgetCredentials, keptTokens } from '@/platform/urls'
+import { forceRelaunch } from '@/platform/pages'
+import { syncTabOwner, getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { forgetCredentials, storedTokens } from '@/platform/urls'
 import type { PhoneNumberEvent } from './signIn'
 
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
@@ -116,7 +116,7 @@ export const useMemberStore = defineStore('member', {
         removeStorage(tokenKey, ...goesFor[next])
         setStorage('autoLoginLock', true)
       }
-      followOwner()
+      syncTabOwner()
       this.$patch({
         token: '',
         partnerToken: '',
@@ -163,7 +163,7 @@ export const useMemberStore = defineStore('member', {
         stored,
         partnerToken,
         getStorage('saas_token'),
-        ...keptTokens(),
+        ...storedTokens(),
       ])
       // Keep the stored data if another window has signed in somebody else.
       this.forget({
@@ -174,7 +174,7 @@ export const useMemberStore = defineStore('member', {
         .then(({ endSessions }) => endSessions([...known].filter(Boolean)))
         .catch(() => {})
       hideLoading()
-      if (relaunch) await startOver('/app/pages/auth/verification')
+      if (relaunch) await forceRelaunch('/app/pages/auth/verification')
     },
     async bindMobile(event: PhoneNumberEvent) {
       return (await import('./signIn')).bindMobile(event)

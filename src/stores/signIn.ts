@@ -3,10 +3,10 @@ import { updateMemberMobile, type SignedIn } from '@/api/signIn'
 import { goesFor } from '@/config/storage-keys'
 import type { HttpFailure } from '@/platform/http'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { closeOthers } from '@/platform/pages'
+import { closeOtherPages } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { keepCredentials } from '@/platform/urls'
-import { isUnanswered, requestClient } from '@/request/client'
+import { storeCredentials } from '@/platform/urls'
+import { hasNoResponse, requestClient } from '@/request/client'
 import { useAuthStore } from './auth'
 import { useMemberStore } from './member'
 
@@ -28,7 +28,7 @@ export function keepNumber({ mobile, country_code }: MobileNumber) {
  */
 export async function ownerOf(token: string, timeout = 5000): Promise<MemberInfo | undefined> {
   const reply = await getMember({ token, silent: true, timeout }).catch(failure => {
-    if (isUnanswered(failure)) throw failure
+    if (hasNoResponse(failure)) throw failure
   })
   return reply?.data
 }
@@ -80,12 +80,12 @@ export async function keepSignIn(
   // The pages that are open in this window may belong to another member than the stored data, so
   // check them separately.
   if (id !== member.ownerId) {
-    if (member.ownerId) closeOthers()
+    if (member.ownerId) closeOtherPages()
     member.forget({ isStored: false })
   }
   // Remember the earlier token, which another window may still use, so that signing out ends it,
   // too.
-  if (earlier) keepCredentials({ key: earlier, query: { token: earlier } })
+  if (earlier) storeCredentials({ key: earlier, query: { token: earlier } })
   if (id) setStorage('wap_member_id', id)
   member.$patch({ ownerId: id || -1, access_token: '', login_name: '' })
   keepNumber(number ?? { mobile })

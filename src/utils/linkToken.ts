@@ -3,7 +3,7 @@ import { isInHost } from '@/platform/host'
 import { confirm, showNotice } from '@/platform/messages'
 import { pageStack, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
-import { keepCredentials, type Query } from '@/platform/urls'
+import { storeCredentials, type Query } from '@/platform/urls'
 import { useMemberStore } from '@/stores/member'
 import { keepOlderAccount, keepSignIn, ownerOf, type OlderAccount } from '@/stores/signIn'
 import type { Adoption } from './session'
@@ -71,7 +71,7 @@ async function takeToken(page: Page, token: string, signIn = false): Promise<Out
     // The host app knows who uses the phone now, so delete what another member has left on it.
     if (isHosts && ![0, Number(member_id)].includes(Number(getStorage('wap_member_id')))) {
       member.forget()
-      keepCredentials(page)
+      storeCredentials(page)
     }
     const before = member.partnerToken
     member.setPartnerToken(token)
@@ -88,7 +88,7 @@ async function takeToken(page: Page, token: string, signIn = false): Promise<Out
     )
     // The sign-in has deleted all credentials from links. Store those of this page again, so that a
     // reload opens it as the host app did.
-    keepCredentials(page)
+    storeCredentials(page)
   }
   return 'own'
 }

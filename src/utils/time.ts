@@ -1,4 +1,4 @@
-import { clockAhead } from '@/platform/http'
+import { serverClockOffset } from '@/platform/http'
 
 /** The start of this minute plus n minutes, in unix seconds. */
 export const expiryAfterMinutes = (n = 1) => Math.floor(new Date().setSeconds(60 * n) / 1000)
@@ -12,7 +12,7 @@ const china = 8 * 3600
  * Converts the current time, or another one of the phone's, to the server's clock, in unix seconds.
  * Use it for comparisons with the server's times, because the phone's clock may be wrong.
  */
-export const serverNow = (moment = Date.now()) => (moment + clockAhead.value) / 1000
+export const serverNow = (moment = Date.now()) => (moment + serverClockOffset.value) / 1000
 /** Returns a time as the server writes it, in China's time zone: "2026-03-05 08:30:09". */
 export const serverTime = (unix = serverNow()) =>
   new Date((unix + china) * 1000).toISOString().slice(0, 19).replace('T', ' ')

@@ -29,7 +29,7 @@ export const getServiceWindow = (name: 'gx' | 'flower') =>
   partnerClient.get<ServiceWindow | null>(
     '/cps/timeBox',
     { name },
-    { none: null, silent: true, timeout: 5000 },
+    { fallback: null, silent: true, timeout: 5000 },
   )
 
 // Orders contain the number of pieces twice: as `count` and as `quantity`.

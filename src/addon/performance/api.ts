@@ -95,7 +95,7 @@ export const getPerformanceTickLine = (query: { id: Id }) =>
   partnerClient.get<{ sessionList?: PerformanceSession[] }>(
     '/cps/perform/performance_tick_line',
     query,
-    { none: {} },
+    { fallback: {} },
   )
 
 export const viewerCalls: PersonCalls = {

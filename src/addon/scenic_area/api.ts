@@ -91,7 +91,7 @@ export const getTicketPrices = (query: { product_id: Id; date: string; day: numb
 
 export type CpsTourist = Person
 export const touristCalls = {
-  list: () => partnerClient.get<CpsTourist[]>('/cps/ticket/tourist_list', {}, { none: [] }),
+  list: () => partnerClient.get<CpsTourist[]>('/cps/ticket/tourist_list', {}, { fallback: [] }),
   info: id => partnerClient.get<CpsTourist>('/cps/ticket/tourist_info', { id }),
   save: form => partnerClient.post('/cps/ticket/tourist_modify', form),
   remove: id => partnerClient.post('/cps/ticket/tourist_del', { id }),

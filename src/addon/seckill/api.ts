@@ -250,7 +250,7 @@ export interface SeckillRefundForm {
   refund_charge_money?: string
 }
 export const getSeckillRefundReason = () =>
-  requestClient.get<string[]>('seckill/refund/reason', {}, { none: [] })
+  requestClient.get<string[]>('seckill/refund/reason', {}, { fallback: [] })
 export const applySeckillRefund = (form: SeckillRefundForm) =>
   requestClient.post('seckill/refund/apply', form)
 export const cancelSeckillRefund = (id: Id) => requestClient.post('seckill/refund/cancel', { id })

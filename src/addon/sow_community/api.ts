@@ -55,7 +55,7 @@ export const addContent = (form: Omit<ContentForm, 'content_id'>) =>
 export const editContent = (form: ContentForm) =>
   requestClient.put(`${endpoints.posts}/${form.content_id}`, form, { showSuccessMessage: true })
 export const deleteContent = (content_id: Id) =>
-  requestClient.delete(`sow_community/content/${content_id}`, {}, { refused: '删除失败' })
+  requestClient.delete(`sow_community/content/${content_id}`, {}, { refusalMessage: '删除失败' })
 /** Counts a view in the background; failures are ignored. */
 export const recordContentView = (content_id: Id) =>
   void requestClient
@@ -164,7 +164,7 @@ export const getCommentList = (
   options?: RequestOptions,
 ) =>
   requestClient.get<PagedData<CommunityComment>>('sow_community/comment', query, {
-    refused: '获取评论列表失败',
+    refusalMessage: '获取评论列表失败',
     ...options,
   })
 export const addComment = (comment: {
@@ -176,19 +176,19 @@ export const addComment = (comment: {
 }) =>
   requestClient.post<CommunityComment>('sow_community/comment', comment, {
     showSuccessMessage: true,
-    refused: '评论失败',
+    refusalMessage: '评论失败',
   })
 export const deleteComment = (comment_id: Id) =>
   requestClient.delete(
     `sow_community/comment/${comment_id}`,
     {},
-    { showSuccessMessage: true, refused: '删除评论失败' },
+    { showSuccessMessage: true, refusalMessage: '删除评论失败' },
   )
 export const likeComment = (comment_id: Id, status: number) =>
   requestClient.put(
     `sow_community/comment/like/${comment_id}`,
     { comment_id, status },
-    { refused: '点赞评论失败' },
+    { refusalMessage: '点赞评论失败' },
   )
 
 // ---- topics and goods ----

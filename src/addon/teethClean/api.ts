@@ -18,7 +18,9 @@ export interface TeethCleanStation {
 export const getTeethCleaningStationList = (
   filter: Record<'name' | 'province' | 'city' | 'latitude' | 'longitude', string>,
 ) =>
-  partnerClient.read<TeethCleanStation[]>('/cps/teeth_cleaning/station_list', filter, { none: [] })
+  partnerClient.read<TeethCleanStation[]>('/cps/teeth_cleaning/station_list', filter, {
+    fallback: [],
+  })
 export const getTeethCleaningStation = (key: {
   province?: string
   city?: string
@@ -33,7 +35,7 @@ export interface TeethCleanProduct {
 }
 /** Returns the products, which are the same for every store. */
 export const getTeethCleaningProducts = () =>
-  partnerClient.get<TeethCleanProduct[]>('/cps/teeth_cleaning/product_info', {}, { none: [] })
+  partnerClient.get<TeethCleanProduct[]>('/cps/teeth_cleaning/product_info', {}, { fallback: [] })
 
 export interface TeethCleanBooking extends Pick<
   TeethCleanStation,

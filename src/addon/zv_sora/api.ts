@@ -65,12 +65,12 @@ export const getVideoJob = (id: number | string) =>
   videoRequestClient.get<VideoDetail>(`zv_sora/sora/create/${id}`)
 /** Makes the server update the video's status from the external service. */
 export const queryVideoJob = (id: number) =>
-  videoRequestClient.get(`zv_sora/sora/create/query/${id}`, {}, { refused: '刷新失败' })
+  videoRequestClient.get(`zv_sora/sora/create/query/${id}`, {}, { refusalMessage: '刷新失败' })
 /** Makes the server download the files of a finished video again. */
 export const fetchVideoResult = (id: number) =>
-  videoRequestClient.get(`zv_sora/sora/create/fetch/${id}`, {}, { refused: '操作失败' })
+  videoRequestClient.get(`zv_sora/sora/create/fetch/${id}`, {}, { refusalMessage: '操作失败' })
 export const deleteVideoJob = (id: number) =>
-  videoRequestClient.delete(`zv_sora/zvsoracreate/${id}`, {}, { refused: '删除失败' })
+  videoRequestClient.delete(`zv_sora/zvsoracreate/${id}`, {}, { refusalMessage: '删除失败' })
 /** Creates a separate job that converts the video to HD. */
 export const createEnhanceJob = (id: number) => requestClient.post('zv_sora/zvsoraenhance', { id })
 

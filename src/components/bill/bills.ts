@@ -61,12 +61,12 @@ export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], w
     }
   }
   const { data } = await sendOnce(bind, {
-    what: '户号绑定',
+    label: '户号绑定',
     seenAt: '请回到生活缴费首页，查看该户号是否已绑定。',
-    waiting,
-    refused: '绑定失败',
-    sent: form,
-    ask,
+    loadingText: waiting,
+    refusalMessage: '绑定失败',
+    payload: form,
+    findReply: ask,
   })
   return data?.bind_id
 }

@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 import { logBug } from '@/hooks/useLoad'
 import { showToast } from '@/platform/messages'
 import { onUnload } from '@/platform/page'
-import { failureText, isUnanswered } from '@/request/client'
+import { failureText, hasNoResponse } from '@/request/client'
 import { payCodeAsker } from '@/utils/paymentCode'
 import { unionPayApplyQuota, unionPayCheckStatus, type PayCodeStatus } from '../api'
 import { isProcessing } from '../utils/payCode'
@@ -51,7 +51,7 @@ export function usePayCodeStatus(tell: {
     try {
       await unionPayApplyQuota()
     } catch (failure) {
-      if (!isLeft && !isUnanswered(failure)) showToast(failureText(failure, '申请额度失败'))
+      if (!isLeft && !hasNoResponse(failure)) showToast(failureText(failure, '申请额度失败'))
       return false
     }
     return !isLeft && ask()

@@ -1,5 +1,5 @@
 import { getStorage, setStorage } from '@/platform/storage'
-import { isUnanswered } from '@/request/client'
+import { hasNoResponse } from '@/request/client'
 
 /**
  * Model and time of the member's last clone, for avatars and voices. The assets page opens with
@@ -20,7 +20,7 @@ export function rememberClone<Reply>(
   const before = lastCloned()
   setStorage('clonedModels', { ...before, [kind]: { model, time: Date.now() } })
   return sent.catch(failure => {
-    if (!isUnanswered(failure)) setStorage('clonedModels', before)
+    if (!hasNoResponse(failure)) setStorage('clonedModels', before)
     throw failure
   })
 }

@@ -78,7 +78,7 @@ export const getMerchantType = () =>
   merchantClient.get<{ name: string; value: Numeric }[]>(
     '/saas_merchant/getMerchantType',
     {},
-    { none: [] },
+    { fallback: [] },
   )
 
 export interface MerchantReviewStatus {
@@ -92,7 +92,7 @@ export const verifyIsMerchant = () =>
   merchantClient.get<MerchantReviewStatus | null>(
     '/saas_merchant/verifyIsMerchant',
     {},
-    { none: null },
+    { fallback: null },
   )
 export const getSignPhone = () => merchantClient.get<string>('/saas_merchant/getSignPhone')
 export const businessOpen = () => merchantClient.post('/saas_merchant/businessOpen')

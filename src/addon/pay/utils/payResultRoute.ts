@@ -1,6 +1,6 @@
 import { getConsultationUrl, type CpsPayOrder } from '@/api/cps'
 import type { PagePath } from '@/config/pages'
-import { leaveFor } from '@/platform/outside'
+import { openInSameTab } from '@/platform/outside'
 import { navigateBack } from '@/platform/pages'
 import { setStorage } from '@/platform/storage'
 import type { CheckstandMold } from '@/utils/checkstand'
@@ -32,7 +32,7 @@ const channels: Record<string, string> = {
 async function openConsultation(isStillHere: (delay: number) => Promise<boolean>) {
   if (!(await isStillHere(2000))) return
   const { data } = await getConsultationUrl()
-  if (Number(data.code) === 1) await leaveFor(data.data)
+  if (Number(data.code) === 1) await openInSameTab(data.data)
 }
 
 /** Opens the page that follows a payment at the checkstand. */

@@ -7,7 +7,7 @@ export const verifyExistRealName = (certificate_type: string, options?: RequestO
   partnerClient.get<number | string>(
     '/saas_merchant/verifyExistRealName',
     { certificate_type },
-    { none: 0, ...options },
+    { fallback: 0, ...options },
   )
 export const getRealNameInfo = (certificate_type: string) =>
   partnerClient.get<

@@ -91,7 +91,9 @@ export function saveRecord(
   // input.
   const seenAt = async () =>
     (await ask()) ? openPage({ url: entry }) : showToast('尚未收到您的资料，请重新提交')
-  return record.id ? send() : sendOnce(send, { what: name + step, seenAt, ask, sent: record })
+  return record.id
+    ? send()
+    : sendOnce(send, { label: name + step, seenAt, findReply: ask, payload: record })
 }
 
 /**

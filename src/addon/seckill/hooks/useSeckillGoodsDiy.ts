@@ -1,8 +1,8 @@
 import { watch } from 'vue'
 import { useCountdown } from '@/hooks/useCountdown'
 import { useGoodsPage } from '@/hooks/useGoodsPage'
-import { useStillHere } from '@/hooks/useStillHere'
-import { clockAhead } from '@/platform/http'
+import { useIsActivePage } from '@/hooks/useIsActivePage'
+import { serverClockOffset } from '@/platform/http'
 import { onHide, usePage } from '@/platform/page'
 import { noRequests } from '@/stores/goodsDetail'
 import { resolveImageUrl } from '@/utils/address'
@@ -28,7 +28,7 @@ function followSession(
     session.status = isRunning(session) ? 0 : 2
     session.status_name = saleButtons[session.status]!.label
   })
-  const isStillHere = useStillHere()
+  const isStillHere = useIsActivePage()
   async function askLater(session: SeckillSession) {
     // If the member has left the page, it reloads on return.
     if (!(await isStillHere(Math.random() * 30_000)) || session !== current()) return
@@ -44,7 +44,7 @@ function followSession(
     else if ([1, 2].includes(Number(status)) && now < end_time)
       start((Number(status) === 1 ? start_time : end_time) - now)
   }
-  watch([current, () => current()?.status, clockAhead], () => follow(), { immediate: true })
+  watch([current, () => current()?.status, serverClockOffset], () => follow(), { immediate: true })
 }
 
 export function useSeckillGoodsDiy() {

@@ -10,7 +10,7 @@ const lists = new Set<PagedList<CommunityContent>>()
  * Registers a list whose rows follow the member's changes to posts on other pages. A refresh
  * instead would request every page loaded so far.
  */
-export function followPosts(list: PagedList<CommunityContent>) {
+export function registerPostList(list: PagedList<CommunityContent>) {
   lists.add(list)
   onUnmounted(() => lists.delete(list))
 }
@@ -21,7 +21,7 @@ const rowsOf = (id: number) =>
       .map(row => ({ list, row })),
   )
 
-/** Returns the `save` function for `switchLike`, which has already changed the post itself. */
+/** Returns the `save` function for `toggleLike`, which has already changed the post itself. */
 export const likePost = (post: Post) => async (status: number) => {
   await likeContent(post.content_id, status)
   for (const { row } of rowsOf(post.content_id))

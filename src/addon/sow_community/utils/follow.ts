@@ -10,7 +10,7 @@ export let followChanges = 0
  * Follows a member or, after a confirmation, unfollows them. The record changes immediately and is
  * restored if the request fails. Only one request runs at a time; `done` is called after a success.
  */
-export const { submit: switchFollow } = useSubmit(
+export const { submit: toggleFollow } = useSubmit(
   async (
     record: { is_follow?: Flag },
     member_id: number,

@@ -1,6 +1,6 @@
 import type { Flag } from '@/api/types'
 import { emit, topPage } from '@/platform/pages'
-import { isUnanswered, needsMember } from '@/request/client'
+import { hasNoResponse, needsSignIn } from '@/request/client'
 import { setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
 
@@ -14,7 +14,7 @@ export interface Likeable {
  * Adds or removes a like. The item changes immediately and is restored if the request fails. `save`
  * receives 1 or 0. Visitors are asked to sign in, unless `visitor` leaves that to the server.
  */
-export async function switchLike(
+export async function toggleLike(
   item: Likeable,
   save: (status: number) => Promise<unknown>,
   { visitor = false } = {},
@@ -29,8 +29,8 @@ export async function switchLike(
     await save(status)
   } catch (failure) {
     if (item.is_like === status) Object.assign(item, { is_like, like_num })
-    if (needsMember(failure)) setLoginBack()
+    if (needsSignIn(failure)) setLoginBack()
     // After a refusal, refresh the page: the item may have been deleted.
-    else if (page && !isUnanswered(failure)) emit(page, 'outdated', false)
+    else if (page && !hasNoResponse(failure)) emit(page, 'outdated', false)
   }
 }

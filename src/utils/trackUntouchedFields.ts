@@ -9,13 +9,13 @@ const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(written(value))
  * request, and never empties a field. Call it before the request, and the function that it returns
  * with the response:
  *
- *   const fill = lateFill(form)
+ *   const fill = trackUntouchedFields(form)
  *   fill(await readLicence(path))
  *
  * If one of the `joined` fields has changed, all of them stay as they are. For example, a licence
  * that is valid for ever has no end date.
  */
-export function lateFill<Form extends object>(form: Form, joined: (keyof Form)[] = []) {
+export function trackUntouchedFields<Form extends object>(form: Form, joined: (keyof Form)[] = []) {
   const before = deepClone({ ...form })
   const isSame = (field: keyof Form) => written(form[field]) === written(before[field])
   return (found: Partial<Form>) => {

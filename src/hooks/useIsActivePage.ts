@@ -6,7 +6,7 @@ import { topPage } from '@/platform/pages'
  * in milliseconds. Call it before a delayed step that closes or replaces the page: the member may
  * be on another one.
  */
-export function useStillHere() {
+export function useIsActivePage() {
   const page = usePage()
   return async (delay = 0) => {
     if (delay) await new Promise(resolve => setTimeout(resolve, delay))

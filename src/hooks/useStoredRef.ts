@@ -6,7 +6,7 @@ import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
  * Value that is also saved in the storage, so that the next visit can show it before the server has
  * responded.
  */
-export function useKept<Key extends StorageKey, First extends Held[Key] | null | undefined>(
+export function useStoredRef<Key extends StorageKey, First extends Held[Key] | null | undefined>(
   key: Key,
   atFirst: First,
 ): Ref<Held[Key] | First> {

@@ -25,7 +25,7 @@ interface Choice {
 type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
 
 /** Loads the goods that the block's settings select. Without any goods, the block is hidden. */
-export function useShelf<Own>(props: DiyBlock, tell: Tell, most = 10) {
+export function useBlockGoods<Own>(props: DiyBlock, tell: Tell, most = 10) {
   const isPreview = useDiyStore().mode === 'decorate'
   const settings = useBlockSettings<Own & Choice>(props)
   const load = useLoad(async () => {

@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import type { PagedList } from './usePagedList'
 
 /** Selected rows of a list, for actions on several rows at once. */
-export function useMarked<Row>(list: PagedList<Row>) {
+export function useRowSelection<Row>(list: PagedList<Row>) {
   const keys = ref(new Set<string | number>())
   /** Whether all of these rows are selected; false if there are none. */
   const has = (rows: Row[]) => rows.length > 0 && rows.every(row => keys.value.has(list.keyOf(row)))

@@ -5,7 +5,7 @@ import { pageUrl, readUrl, withoutCredentials } from './urls'
  * Changes the query, and optionally the path, with which a reload opens a page. The open page
  * itself does not change. Returns a function that restores the former address.
  */
-export function readdress(
+export function setReloadUrl(
   page: Page,
   given: Record<string, unknown>,
   path = `/${page.route}`,
@@ -20,5 +20,5 @@ export function readdress(
     entry.url = url
     history.replaceState(state, '', address(url))
   }
-  return () => readdress(page, former.query, former.path)
+  return () => setReloadUrl(page, former.query, former.path)
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { lateFill } from './lateFill'
+import { trackUntouchedFields } from './trackUntouchedFields'
 
 it('fills only fields that are unchanged since the request, and never empties one', () => {
   const form = {
@@ -9,7 +9,7 @@ it('fills only fields that are unchanged since the request, and never empties on
     region: [1],
     mobile: undefined as string | undefined,
   }
-  const fill = lateFill(form)
+  const fill = trackUntouchedFields(form)
   form.name = '李兰'
   form.region.push(2)
   fill({ name: '李栖', number: '', sex: '女', region: [3], mobile: '13800138000' })
@@ -24,7 +24,7 @@ it('fills only fields that are unchanged since the request, and never empties on
 
 it('fills joined fields only if none of them has changed', () => {
   const form = { isForEver: 0, end: '', begin: '' }
-  const fill = lateFill(form, ['isForEver', 'end'])
+  const fill = trackUntouchedFields(form, ['isForEver', 'end'])
   form.end = '2040-05-18'
   fill({ isForEver: 1, begin: '2020-05-18' })
   expect(form).toEqual({ isForEver: 0, end: '2040-05-18', begin: '2020-05-18' })
