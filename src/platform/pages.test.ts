@@ -218,7 +218,7 @@ it('restores a query that is too long for the address bar after a reload', async
   const query = { text: '茶'.repeat(500) }
   await pages.navigateTo(pageUrl('/page/a', query))
   await vi.waitFor(() => expect(location.pathname).toBe('/wap/page/a'))
-  const { setReloadUrl: setReloadUrl } = await import('./setReloadUrl')
+  const { setReloadUrl } = await import('./setReloadUrl')
   for (const step of ['1', '2']) {
     expect(location.search).toBe('')
     await start()
