@@ -1,16 +1,20 @@
 /**
- * Returns a wrapper for requests that replace each other. Only the newest one counts: older ones
- * resolve with undefined, even if they fail.
+ * Returns a wrapper for requests that replace each other. Only the latest one counts: earlier ones
+ * resolve with undefined, even if they fail. `cancel` does the same to the latest one.
  */
 export function useLatest() {
-  let newest = 0
-  return async <T>(request: Promise<T>): Promise<T | undefined> => {
-    const turn = ++newest
+  let latestRequest = 0
+  async function latest<T>(request: Promise<T>): Promise<T | undefined> {
+    const ownRequest = ++latestRequest
     try {
       const reply = await request
-      return turn === newest ? reply : undefined
+      return ownRequest === latestRequest ? reply : undefined
     } catch (failure) {
-      if (turn === newest) throw failure
+      if (ownRequest === latestRequest) throw failure
     }
   }
+  latest.cancel = () => {
+    latestRequest++
+  }
+  return latest
 }
