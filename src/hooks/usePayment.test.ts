@@ -38,13 +38,15 @@ async function open(way: string, isPaid = false) {
     onAccepted: vi.fn(),
     awaitOutcome: () => () => {},
   }
-  const payment = onScreen(() => usePayment({ ...host, isPaid: async () => isPaid, noWay: '' }))
+  const payment = onScreen(() =>
+    usePayment({ ...host, isPaid: async () => isPaid, noMethodMessage: '' }),
+  )
   const trade = () => ({ trade_type: 'cps', money: payment.money })
   const start = (order_no: string) =>
     payment.start({ order_no, money: '168.00', offer: { trade_type: 1 }, trade })
   await start('LX1')
   await payment.choose(way)
-  const give = (text: string) => ((payment.typed = text), payment.give())
+  const give = (text: string) => ((payment.typed = text), payment.submitStep())
   return { payment, start, give, server, sent, ...host }
 }
 

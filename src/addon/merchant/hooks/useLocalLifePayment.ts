@@ -205,7 +205,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
     takesCard: (type: number | string) => !!ways[Number(type)]?.card,
     /** Handles a tap on "确认支付". */
     confirm: () => submit(begin),
-    give: () => submit(give),
+    submitStep: () => submit(give),
     resend: () => submit(resend),
     closeStep: () => busy.value || ask(''),
   })

@@ -9,7 +9,7 @@ export interface CheckstandOrder extends CpsPayOrder {
   /** Sent with the payment. */
   payOrderChannel: string
   /** The only payment method with which this order can be paid. */
-  way?: string
+  method?: string
   /** In unix seconds. */
   deadline?: number
 }
@@ -31,7 +31,7 @@ async function createTravelOrder(query: Query): Promise<CheckstandOrder> {
     orderNo: data.orderNo,
     payAmount: Number(query.amount) / 100,
     resultPageUrl: data.detailUrl,
-    way: data.pay_type,
+    method: data.pay_type,
     deadline: Number(query.expiredTime) || undefined,
   }
 }
