@@ -1,6 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
-import { currentPage, hand, holdAnswer, onPage, openApp, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  setSessionItem,
+  holdResponse,
+  waitForPage,
+  openApp,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const book = '/app/pages/member/address'
 const formBook = '/addon/address/pages/shipping_address/index'
@@ -53,7 +63,7 @@ it('adds, changes and deletes addresses in the address book, and updates the def
   await see('确定要删除该地址吗？')
   recover()
   await tap('确定')
-  await seeNot('解放路')
+  await waitUntilGone('解放路')
   expect(addresses.list.map(({ name }) => name)).toEqual(['岚小栖', '林爷爷'])
   // The server has made another address the default.
   await vi.waitFor(() => expect(marks()).toEqual(['true', 'false']))
@@ -94,10 +104,10 @@ it('passes the chosen address to the order form, exactly once', async () => {
   await tap(buttons('编辑')[1])
   await type('请填写详细地址', '鲁迅中路 20 号')
   await tap('保存')
-  await onPage(`${formBook}?type=2`)
+  await waitForPage(`${formBook}?type=2`)
   expect(stored('selectAddressCallback')).toMatchObject({ address_id: 2 })
   await tap('鲁迅中路 20 号')
-  await onPage('/app/pages/index/develop')
+  await waitForPage('/app/pages/index/develop')
   const { takeAddress } = await import('@/utils/addressHandOff')
   expect(takeAddress('1')).toBeUndefined()
   expect(takeAddress('2')).toMatchObject({ id: 2, address: '鲁迅中路 20 号' })
@@ -142,11 +152,11 @@ it('updates the area of an address that is moved on the map, and drops its coord
 it("keeps an area chosen by hand if the map's response arrives during or after the choice", async () => {
   await openApp(`${book}_edit?id=1`)
   for (const district of ['拱墅区', '滨江区']) {
-    const release = holdAnswer('address_by_latlng')
+    const release = holdResponse('address_by_latlng')
     await tap('定位')
     await type('搜索小区', '龙井')
     await tap('龙井山庄')
-    await seeNot('选择地点')
+    await waitUntilGone('选择地点')
     await tap(document.querySelector('[placeholder=请选择地区]')!)
     for (const area of ['浙江省', '杭州市']) await tap(area)
     if (district === '拱墅区') release()
@@ -164,7 +174,7 @@ it("keeps an area chosen by hand if the map's response arrives during or after t
 })
 
 it('does not redirect a member who has left the page after saving, but still passes the address to the order form', async () => {
-  hand('selectAddressCallback', {
+  setSessionItem('selectAddressCallback', {
     back: '/addon/saas_supply_chain/pages/payment/payment',
     delivery: 'express',
   })

@@ -1,7 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
-import { goBack, holdAnswer, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  goBack,
+  holdResponse,
+  waitForPage,
+  openApp,
+  refuseOnce,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const tab = (at: number) => document.querySelectorAll('[role=tab]')[at]
 const pickPicture = () =>
@@ -42,7 +52,7 @@ it('generates a picture from a prompt and an uploaded picture', async () => {
   // The form can be left without a dialog once it has been sent, but not while its text is being
   // polished again.
   await tap('取消')
-  const release = holdAnswer('橘猫看雨')
+  const release = holdResponse('橘猫看雨')
   await tap('AI润色消耗')
   await goBack()
   await tap('继续填写')
@@ -58,11 +68,11 @@ it.each([
   await type('', '白色连衣裙')
   await tap('点击生成')
   await see('请上传图片后再生成')
-  await (hasRatio ? see : seeNot)('图片比例')
+  await (hasRatio ? see : waitUntilGone)('图片比例')
 })
 
 it('reports more pictures than the model accepts', async () => {
-  const release = holdAnswer('aiimagemodel/11')
+  const release = holdResponse('aiimagemodel/11')
   await openApp('/addon/ai_image/pages/picture/index?isShow=1&model_id=11&key=zv_zj')
   await type('', '蓝底')
   for (const count of ['0/3', '1/3']) {
@@ -71,7 +81,7 @@ it('reports more pictures than the model accepts', async () => {
   }
   await see('2/3')
   release()
-  await seeNot('2/3')
+  await waitUntilGone('2/3')
   await tap('点击生成')
   await see('此模型最多使用1张图片')
 })
@@ -83,7 +93,7 @@ it('shows why a picture failed and refunds the points, and then generates only o
   const { point } = member
   await openApp('/addon/ai_image/pages/create')
   await tap('文生图')
-  await onPage('/addon/ai_image/pages/create?model_id=10')
+  await waitForPage('/addon/ai_image/pages/create?model_id=10')
   await type('雨后的江南小镇', '失败的霓虹')
   await tap('一键生成(消耗5积分)')
   await see('失败原因：提示词未通过审核，积分已退回')
@@ -96,7 +106,7 @@ it('shows why a picture failed and refunds the points, and then generates only o
   refuseOnce('aiimagecreate', '系统繁忙')
   await tap('一键生成')
   await see('系统繁忙')
-  const release = holdAnswer('aiimagecreate')
+  const release = holdResponse('aiimagecreate')
   const before = ai.pictures.length
   const button = await see('一键生成')
   await tap(button)
@@ -109,7 +119,7 @@ it('shows why a picture failed and refunds the points, and then generates only o
 
   await tap('关闭')
   await goBack()
-  await onPage('/addon/ai_image/pages/model')
+  await waitForPage('/addon/ai_image/pages/model')
 })
 
 it('lists pictures by status, refreshes one on demand and deletes it', async () => {
@@ -117,7 +127,7 @@ it('lists pictures by status, refreshes one on demand and deletes it', async () 
   await openApp('/addon/ai_image/pages/list')
   await see('刷新')
   await tap(tab(1))
-  await seeNot('查看')
+  await waitUntilGone('查看')
   await see('刷新')
   running.due!.time = 0
   await tap('刷新')
@@ -136,6 +146,6 @@ it('lists pictures by status, refreshes one on demand and deletes it', async () 
   const before = ai.pictures.length
   await remove()
   await see('删除成功')
-  await seeNot('查看图片')
+  await waitUntilGone('查看图片')
   expect(ai.pictures).toHaveLength(before - 1)
 })

@@ -6,14 +6,14 @@ import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
   goBack,
-  holdAnswer,
-  loseAnswerOnce,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  waitForPage,
   openApp,
   refuseOnce,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -38,7 +38,7 @@ const cardWith = (text: string) =>
   })
 async function pay() {
   await tap('确认支付')
-  await onPage('/app/pages/pay/result')
+  await waitForPage('/app/pages/pay/result')
   await tap('完成')
 }
 
@@ -49,11 +49,11 @@ it('sells a package once, however often the button is tapped, and lists its poin
   await tap(buy)
   await tap(buy)
   await pay()
-  await onPage('/addon/zv_sora/pages/log')
+  await waitForPage('/addon/zv_sora/pages/log')
   await see('+60')
   expect([orders.list.length, points()]).toEqual([before.orders + 1, before.point + 60])
   await tap('支出')
-  await seeNot('套餐充值')
+  await waitUntilGone('套餐充值')
   await scrollToEnd()
   await see('没有更多了')
 })
@@ -68,7 +68,7 @@ it('shows the payment result after a reload during the payment, but not after a 
   await see('余额不足')
   expect(currentPage()).toBe(page)
   accounts.members[0].balance = '888.00'
-  const answer = holdAnswer('/pay')
+  const answer = holdResponse('/pay')
   await tap('确认支付')
   await openApp(currentPage())
   answer()
@@ -87,7 +87,7 @@ it.each(['未完成支付', '查看订单'])(
     open.mockRestore()
     document.dispatchEvent(new Event('visibilitychange'))
     await tap(way)
-    await onPage('/addon/zv_sora/pages/packageorder')
+    await waitForPage('/addon/zv_sora/pages/packageorder')
     await see('尝鲜包')
   },
 )
@@ -98,15 +98,15 @@ it('asks a friend to pay for a package, and shows no goods list for it', async (
   await tap('找朋友帮忙付')
   await tap('确认支付')
   await see('实付金额')
-  await seeNot('种商品')
+  await waitUntilGone('种商品')
 })
 
 it('does not report an order without a response as failed', async () => {
   await openApp('/addon/zv_sora/pages/package')
-  loseAnswerOnce('zvsoraorder')
+  loseResponseOnce('zvsoraorder')
   await tap(await button('立即充值'))
   await tap('去查看')
-  await onPage('/addon/zv_sora/pages/packageorder')
+  await waitForPage('/addon/zv_sora/pages/packageorder')
   await see('尝鲜包')
 })
 
@@ -120,17 +120,17 @@ it('asks for the activation fee first if the service has to be activated', async
   })
   await openApp('/addon/zv_sora/pages/package')
   await see('开通后可购买套餐')
-  await seeNot('立即充值')
+  await waitUntilGone('立即充值')
   await tap('立 即 开 通 (支 付99.00 元)')
   await pay()
-  await onPage('/addon/zv_sora/pages/index')
+  await waitForPage('/addon/zv_sora/pages/index')
 })
 
 it('sells redemption codes, each of which can be redeemed once', async () => {
   await openApp('/addon/ai_image/pages/package')
   await tap(await button('立即购买'))
   await pay()
-  await onPage('/addon/ai_image/pages/card')
+  await waitForPage('/addon/ai_image/pages/card')
   const [bought] = cards.list
   const line = await cardWith(bought.num!)
   await tap([...line.querySelectorAll('button')].at(-1)!)
@@ -146,11 +146,11 @@ it('sells redemption codes, each of which can be redeemed once', async () => {
   await tap('立即激活')
   await see('卡密不存在')
   await type('请输入有效兑换码', bought.num!)
-  const release = holdAnswer(bought.num!)
+  const release = holdResponse(bought.num!)
   await tap('立即激活')
   await type('请输入有效兑换码', 'the next')
   release()
-  await onPage('/addon/zv_sora/pages/log')
+  await waitForPage('/addon/zv_sora/pages/log')
   expect(document.querySelector<HTMLInputElement>('[placeholder=请输入有效兑换码]')!.value).toBe(
     'the next',
   )
@@ -180,7 +180,7 @@ it('plays a finished video, and removes one only after the server has deleted it
     )
     if (isRefused) await see('请稍后再删')
   }
-  await seeNot(finished.prompt)
+  await waitUntilGone(finished.prompt)
   expect(ai.videos).not.toContain(finished)
 })
 
@@ -220,7 +220,7 @@ it("sends the inviting member's id, and lists orders and members by referral lev
   await see('佣金: 9.80')
   await tap('二级订单')
   await see('佣金: 2.94')
-  await seeNot('佣金: 9.80')
+  await waitUntilGone('佣金: 9.80')
   await goBack()
   await tap('查看成员')
   await see('1单')

@@ -1,16 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import { articles } from '../sandbox/cms'
-import { goBack, onPage, openApp, see, seeNot, tap, type } from './app'
+import { goBack, waitForPage, openApp, see, waitUntilGone, tap, type } from './app'
 
 it('finds articles by category and title, and counts each visit', async () => {
   await openApp('/addon/cms/pages/list?category_id=2')
   await see('阳台不大，也能有一片绿')
-  await seeNot('一杯好茶的三个细节')
+  await waitUntilGone('一杯好茶的三个细节')
   await tap('全部')
   await see('一杯好茶的三个细节')
   await type('请输入搜索关键词', '好茶')
   await tap(document.querySelector('[aria-label=搜索]')!)
-  await seeNot('降噪耳机怎么选')
+  await waitUntilGone('降噪耳机怎么选')
   await tap(document.querySelector('[aria-label=清除]')!)
   await see('降噪耳机怎么选')
 
@@ -30,7 +30,7 @@ it('finds articles by category and title, and counts each visit', async () => {
 it('redirects to the list if a link contains no article id', async () => {
   await openApp('/addon/cms/pages/detail')
   await see('缺少文章id')
-  await onPage('/addon/cms/pages/list')
+  await waitForPage('/addon/cms/pages/list')
 })
 
 it('marks announcements as unread until they are opened', async () => {

@@ -1,6 +1,15 @@
 import { expect, it } from 'vitest'
 import { payments } from '../sandbox/state/payment'
-import { currentPage, loseAnswerOnce, onPage, openApp, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  loseResponseOnce,
+  waitForPage,
+  openApp,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const bindPage = '/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index'
 const listPage = '/addon/merchant/pages/yinhangka/yinhangka_list/yinhangka_list'
@@ -30,7 +39,7 @@ it.each(['银胜', '汇聚', '汇付', '快付'])('binds a card through %s', asy
   await see('60秒')
   await type('请输入验证码', '1234')
   await tap('确认绑定')
-  await onPage(`${listPage}?corporation_name=${firm}`)
+  await waitForPage(`${listPage}?corporation_name=${firm}`)
   await see('6225 **** **** 5678')
   expect(currentPage()).not.toContain(number)
   expect(JSON.stringify(localStorage)).not.toContain(number)
@@ -42,7 +51,7 @@ it('binds a card by its number alone, and does not offer to unbind it', async ()
   await type('请输入卡号', number)
   await tap('确认绑定')
   await see('6225 **** **** 5678')
-  await seeNot('解绑')
+  await waitUntilGone('解绑')
 })
 
 it('binds a card during a payment, pays with it and unbinds it', async () => {
@@ -53,9 +62,9 @@ it('binds a card during a payment, pays with it and unbinds it', async () => {
    * method to be selected.
    */
   const comeBack = async (steps: number, way: string) => {
-    loseAnswerOnce('getPayType')
+    loseResponseOnce('getPayType')
     history.go(-steps)
-    await onPage(checkstand)
+    await waitForPage(checkstand)
     await tap('点击重试')
     await see('余额支付')
     expect(ticked()?.textContent).toContain(way)
@@ -66,26 +75,26 @@ it('binds a card during a payment, pays with it and unbinds it', async () => {
   await openApp(checkstand)
   await tap('支付宝')
   await tap('去绑定')
-  await onPage(bindPage)
+  await waitForPage(bindPage)
   await comeBack(1, '支付宝')
   await tap('去绑定')
   await tap('万事达')
   await type('请输入卡号', number)
   await tap('确认绑定')
-  await onPage(listPage)
+  await waitForPage(listPage)
   await comeBack(2, '支付宝')
 
   await tap('去绑定')
-  await onPage(bindPage)
+  await waitForPage(bindPage)
   await tap('汇付')
   await fillCard()
   await tap('发送验证码')
   await see('60秒')
   await type('请输入验证码', '1234')
   await tap('确认绑定')
-  await onPage(listPage)
+  await waitForPage(listPage)
   await comeBack(2, '银行卡快捷支付')
-  await seeNot('去绑定')
+  await waitUntilGone('去绑定')
   const bound = ticked()!
   await tap('余额支付')
   document.dispatchEvent(new Event('visibilitychange'))
@@ -95,7 +104,7 @@ it('binds a card during a payment, pays with it and unbinds it', async () => {
   await tap('确认支付')
   await type('请输入验证码', '1234')
   await tap('确认')
-  await onPage('/addon/cps/pages/order/index')
+  await waitForPage('/addon/cps/pages/order/index')
 
   await openApp(`${listPage}?corporation_key=huifu`)
   await tap('解绑')
@@ -115,5 +124,5 @@ it('keeps one default card for each payment company', async () => {
   ])
   await tap('汇聚')
   await see('**** 7319')
-  await seeNot('**** 1024')
+  await waitUntilGone('**** 1024')
 })

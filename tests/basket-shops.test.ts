@@ -1,17 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import {
   goBack,
-  holdAnswer,
-  loseAnswerOnce,
-  made,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  createdOrders,
+  waitForPage,
   openApp,
-  orderOnce,
+  expectSingleOrder,
   payFromBalance,
-  press,
+  tapByLabel,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -31,7 +31,7 @@ async function settleForNow() {
     await tap(row)
     await see('取消')
     await tap([...document.querySelectorAll('.van-picker__confirm')].at(-1)!)
-    await seeNot(placeholder)
+    await waitUntilGone(placeholder)
   }
 }
 
@@ -54,11 +54,11 @@ it('orders, pays and tracks flowers, also after an address was edited during the
   await vi.waitUntil(() =>
     [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'),
   )
-  loseAnswerOnce('member/address', 'GET')
+  loseResponseOnce('member/address', 'GET')
   await tap('保存')
-  await onPage('/addon/cps/pages/create_order/create_order?type=1')
+  await waitForPage('/addon/cps/pages/create_order/create_order?type=1')
   await see('重试')
-  await seeNot('立即结算')
+  await waitUntilGone('立即结算')
   refuseOnce('timeBox', '未设置')
   await tap('重试')
   await see('林爷爷 13900001111')
@@ -66,18 +66,20 @@ it('orders, pays and tracks flowers, also after an address was edited during the
   await see('解析失败：')
   await tap('鲁迅中路')
   await tap('文三路')
-  await seeNot('鲁迅中路')
-  await orderOnce('立即结算', 'createOrder')
+  await waitUntilGone('鲁迅中路')
+  await expectSingleOrder('立即结算', 'createOrder')
   await payFromBalance()
-  await onPage('/addon/cps/pages/order/index')
-  expect(made()).toMatchObject([
+  await waitForPage('/addon/cps/pages/order/index')
+  expect(createdOrders()).toMatchObject([
     {
       order_money: '59.70',
       more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } },
     },
   ])
   await tap(
-    [...(await see(made()[0].order_no)).closest('article')!.querySelectorAll('button')].at(-1)!,
+    [...(await see(createdOrders()[0].order_no)).closest('article')!.querySelectorAll('button')].at(
+      -1,
+    )!,
   )
   await see('电话 13700002222')
 })
@@ -86,22 +88,22 @@ it('shows no laundry of another category, creates one order for two addresses, a
   // Time slots are in Chinese time: one that seems to be over in New York may still lie ahead, and
   // the other way round.
   vi.stubEnv('TZ', 'America/New_York')
-  const release = holdAnswer('cate_id=1')
+  const release = holdResponse('cate_id=1')
   await openApp('/addon/dryCleaningShop/pages/goods/category')
   await tap('鞋子')
   await see('运动鞋清洗')
   release()
   await add('小白鞋去黄')
-  await press('减少')
+  await tapByLabel('减少')
   await add('运动鞋清洗')
   await see('合计：')
-  await seeNot('羽绒服')
+  await waitUntilGone('羽绒服')
   await settleForNow()
   await tap(document.querySelector('[role=switch]')!)
   await tap('收件')
   await tap('鲁迅中路')
-  await orderOnce('立即结算', 'createOrder')
-  expect(made()).toMatchObject([
+  await expectSingleOrder('立即结算', 'createOrder')
+  expect(createdOrders()).toMatchObject([
     {
       more: {
         extension: { sendAddressId: 1, recAddressId: 2 },
@@ -110,8 +112,8 @@ it('shows no laundry of another category, creates one order for two addresses, a
     },
   ])
   for (const _ of ['checkstand', 'form']) await goBack('navigateBack')
-  await onPage('/addon/dryCleaningShop/pages/goods/category')
-  await seeNot('合计：')
+  await waitForPage('/addon/dryCleaningShop/pages/goods/category')
+  await waitUntilGone('合计：')
 })
 
 it('shows the tracking without a phone number if the courier refuses the number, also after a return to the app', async () => {

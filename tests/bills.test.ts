@@ -3,17 +3,17 @@ import { bills } from '../sandbox/live'
 import { personsOf, savePerson } from '../sandbox/state/persons'
 import {
   goBack,
-  hand,
-  holdAnswer,
-  loseAnswerOnce,
-  made,
-  onPage,
+  setSessionItem,
+  holdResponse,
+  loseResponseOnce,
+  createdOrders,
+  waitForPage,
   openApp,
   payFromBalance,
   refuseOnce,
   see,
-  seeNot,
-  sendCode,
+  waitUntilGone,
+  requestSmsCode,
   signInByHand,
   tap,
   type,
@@ -34,11 +34,11 @@ it('binds an electricity account in the selected city, and pays the amount that 
   await tap('请输入缴费户号')
   await type('请输入缴费户号', '0012345678')
   await type('请输入手机号', '13800138000')
-  await sendCode()
+  await requestSmsCode()
   await type('请输入验证码', '1234')
-  loseAnswerOnce('bind_member')
+  loseResponseOnce('bind_member')
   await tap('确认缴费编号')
-  await onPage('/addon/live/pages/access_account/index')
+  await waitForPage('/addon/live/pages/access_account/index')
   await see('0012345678')
   await tap('查询并缴费')
   await see('电费账单')
@@ -52,9 +52,9 @@ it('binds an electricity account in the selected city, and pays the amount that 
   await goBack()
   await tap('立即支付')
   await payFromBalance()
-  await onPage('/addon/cps/pages/living_payment/order/index')
+  await waitForPage('/addon/cps/pages/living_payment/order/index')
   await see('0012345678户号电费充值')
-  expect(made().map(({ order_money }) => order_money)).toEqual(['66.60'])
+  expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
 it("offers the companies of the phone's city, and others until its position is known", async () => {
@@ -85,19 +85,19 @@ it("offers the companies of the phone's city, and others until its position is k
 })
 
 it('continues with a number that was bound before, and keeps it if another company is chosen after the bill', async () => {
-  hand('live_type', 'ELECTRIC')
+  setSessionItem('live_type', 'ELECTRIC')
   await openApp('/addon/live/pages/unit/index?type=ELECTRIC')
   await tap('杭州供电公司')
   await tap('请输入缴费户号')
   await type('请输入缴费户号', bills.accounts[0].cons_no)
   await type('请输入手机号', '13800138000')
-  await sendCode()
+  await requestSmsCode()
   await type('请输入验证码', '1234')
   refuseOnce('bind_member', '登录已失效', 401)
   await tap('确认缴费编号')
   await see('下一步')
   await signInByHand()
-  await onPage('/addon/live/pages/cons_no/index')
+  await waitForPage('/addon/live/pages/cons_no/index')
   await tap('确认缴费编号')
   await tap('查询并缴费')
   await see('电费账单')
@@ -111,7 +111,7 @@ it('continues with a number that was bound before, and keeps it if another compa
 it('leads from a payment page without a bill to the accounts', async () => {
   await openApp('/addon/live/pages/placeOrder/index')
   await tap('去查询')
-  await onPage(home)
+  await waitForPage(home)
 })
 
 it('does not mistake an unconfirmed order of one account for that of another', async () => {
@@ -119,8 +119,8 @@ it('does not mistake an unconfirmed order of one account for that of another', a
   await openApp(home)
   await tap('3301234567')
   await tap('50元')
-  loseAnswerOnce('order_create')
-  loseAnswerOnce('order_list', 'GET', () => made().length > 0)
+  loseResponseOnce('order_create')
+  loseResponseOnce('order_list', 'GET', () => createdOrders().length > 0)
   await tap('立即支付')
   await tap('知道了')
   await goBack()
@@ -129,7 +129,7 @@ it('does not mistake an unconfirmed order of one account for that of another', a
   await tap('立即支付')
   await tap('仍要提交')
   await see('余额支付')
-  expect(made().map(({ more }) => more.bind_id)).toEqual([4, 1])
+  expect(createdOrders().map(({ more }) => more.bind_id)).toEqual([4, 1])
 })
 
 it('reopens the unpaid order of a bill that is requested again, but no order of another account', async () => {
@@ -141,7 +141,7 @@ it('reopens the unpaid order of a bill that is requested again, but no order of 
     await tap('立即支付')
     await see('余额支付')
   }
-  const accountsPaid = () => made().map(({ more }) => more.bind_id)
+  const accountsPaid = () => createdOrders().map(({ more }) => more.bind_id)
   for (const _ of '12') await payFifty(account.cons_no)
   expect(accountsPaid()).toEqual([1])
   // First another number at the same company, then the same number at another company.
@@ -150,18 +150,18 @@ it('reopens the unpaid order of a bill that is requested again, but no order of 
   bills.accounts.push({ ...account, id: 5, weg_type: 'WATER', inst_id: 'WATER-330100' })
   await payFifty(account.cons_no)
   await payFromBalance()
-  await onPage('/addon/cps/pages/living_payment/order/index')
+  await waitForPage('/addon/cps/pages/living_payment/order/index')
   await payFifty(account.cons_no)
   expect(accountsPaid()).toEqual([5, 5, 4, 1])
 })
 
 it('titles the bill of a bound account with its own type, and first asks for a missing company', async () => {
-  hand('live_type', 'ELECTRIC')
+  setSessionItem('live_type', 'ELECTRIC')
   await openApp(home)
   await tap('6600778899')
   await tap('杭州燃气集团')
   await see('绑定成功')
-  await onPage(home)
+  await waitForPage(home)
   await tap('0088123456')
   for (const text of ['水费账单', '￥88.50', '用水地址', '当前金额不可修改']) await see(text)
   // Part of the bill is paid on another phone.
@@ -171,11 +171,11 @@ it('titles the bill of a bound account with its own type, and first asks for a m
   await see('￥30.00')
   await tap('立即支付')
   await payFromBalance()
-  await onPage('/addon/cps/pages/living_payment/order/index')
+  await waitForPage('/addon/cps/pages/living_payment/order/index')
   // A paid bill cannot be paid again.
   await goBack()
   await goBack()
-  await seeNot('￥30.00')
+  await waitUntilGone('￥30.00')
   await tap('立即支付')
   await see('请输入正确金额')
 })
@@ -212,7 +212,7 @@ it.each([
   await choose()
   await tap('下一步')
   await tap('确定')
-  await onPage('/addon/cps/pages/living_payment/placeOrder/index')
+  await waitForPage('/addon/cps/pages/living_payment/placeOrder/index')
   await see(unit)
 })
 
@@ -226,7 +226,7 @@ it('binds an account by province after the sign-in, and opens the bill of the ne
   await see('暂未开通，敬请期待')
   await tap('水费')
   await type('缴费户号', '0099887766')
-  await seeNot('杭州供电公司')
+  await waitUntilGone('杭州供电公司')
   await tap('下一步')
   await see('请选择缴费单位')
   await tap('请输入缴费单位')
@@ -269,7 +269,7 @@ it('shows no bound number under the type of another account (by province)', asyn
 
 it('keeps a number that was entered before the bill types have loaded (by province)', async () => {
   bills.accounts.splice(0, 2)
-  const answerNow = holdAnswer('weg_map')
+  const answerNow = holdResponse('weg_map')
   await openApp(byProvince)
   await type('缴费户号', '0099887766')
   answerNow()
@@ -279,11 +279,11 @@ it('keeps a number that was entered before the bill types have loaded (by provin
   await tap('取消')
   // The selected electricity company must not stay selected for water bills.
   await tap('水费')
-  await seeNot('杭州供电公司')
+  await waitUntilGone('杭州供电公司')
 })
 
 it('tops up a phone number once, and never shows the carrier of another number', async () => {
-  const release = holdAnswer('13900001111')
+  const release = holdResponse('13900001111')
   await openApp(topUp)
   await type('请输入充值的手机号码', '13900001111')
   await tap('100元')
@@ -293,12 +293,12 @@ it('tops up a phone number once, and never shows the carrier of another number',
   document.dispatchEvent(new Event('visibilitychange'))
   release()
   await type('请输入充值的手机号码', '186')
-  await seeNot('中国联通')
+  await waitUntilGone('中国联通')
   await type('请输入充值的手机号码', '18600001111')
   await see('中国联通')
-  loseAnswerOnce('order_create')
+  loseResponseOnce('order_create')
   await tap('确认充值')
-  await seeNot('中国移动')
+  await waitUntilGone('中国移动')
   await tap('确认支付')
   // The unconfirmed order is found, and opens again from the form.
   await see('余额支付')
@@ -307,16 +307,16 @@ it('tops up a phone number once, and never shows the carrier of another number',
   await tap('确认支付')
   await payFromBalance()
   await see('18600001111话费快充')
-  expect(made().map(({ order_money }) => order_money)).toEqual(['99.00'])
+  expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['99.00'])
 })
 
 it('tops up the bound number without a confirmation dialog, also after an outage', async () => {
   const member = { member_id: 1001 }
   savePerson(member, { id: '', channel_id: 20, name: '', id_card: '', phone: '18900002222' })
-  for (const path of ['money_map', 'cps/member/list']) loseAnswerOnce(path, 'GET')
+  for (const path of ['money_map', 'cps/member/list']) loseResponseOnce(path, 'GET')
   await openApp(topUp)
   await see('加载失败，点击重试')
-  const release = holdAnswer('cps/member/list')
+  const release = holdResponse('cps/member/list')
   await tap('加载失败，点击重试')
   await see('充值号码')
   // The field is disabled until the bound number has loaded, which would replace the input.
@@ -325,7 +325,7 @@ it('tops up the bound number without a confirmation dialog, also after an outage
   await see('中国电信')
   await tap('确认充值')
   await payFromBalance()
-  await onPage('/addon/phone_credit/pages/order/index')
+  await waitForPage('/addon/phone_credit/pages/order/index')
   await see('18900002222话费快充')
   expect(personsOf(member, 20)).toHaveLength(1)
 })

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
-import { onPage, openApp, refuseOnce, see, seeNot, tap } from './app'
+import { waitForPage, openApp, refuseOnce, see, waitUntilGone, tap } from './app'
 
 /** Opens a designed page with these blocks. */
 async function openDesign(blocks: object[], signedIn = true) {
@@ -23,9 +23,9 @@ it('opens a notice in full, and follows the link of another one', async () => {
   await tap('春季上新')
   await see('满三件包邮')
   await tap('我知道了')
-  await seeNot('满三件包邮')
+  await waitUntilGone('满三件包邮')
   await tap('领取优惠券')
-  await onPage(link.url)
+  await waitForPage(link.url)
 })
 
 it.each([
@@ -60,7 +60,7 @@ it('shows no goods of one tab under another', async () => {
   await see('无线降噪头戴耳机')
   refuseOnce('goods_category=7', '系统繁忙')
   await tap('食品')
-  await seeNot('无线降噪头戴耳机')
+  await waitUntilGone('无线降噪头戴耳机')
   await tap('重试')
   await see('蜂蜜')
 })
@@ -68,7 +68,7 @@ it('shows no goods of one tab under another', async () => {
 it('asks a visitor to sign in before the member block opens a page', async () => {
   await openDesign([{ componentName: 'MemberInfo' }], false)
   await tap('余额')
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   // 888.00 + 120.50: the same total as on the balance page.
   await openDesign([{ componentName: 'MemberInfo' }])
   await see('1008.50')
@@ -81,7 +81,7 @@ it('shows sample content in an empty block only during a design preview', async 
   ]
   await openDesign(blocks)
   await see('标题')
-  await seeNot('示例')
+  await waitUntilGone('示例')
   const { useDiyStore } = await import('@/stores/diy')
   useDiyStore().preview({ global: {}, value: blocks })
   await see('示例8')
@@ -95,7 +95,7 @@ it('renders a page without a block whose code fails to load, and adds the block 
     { componentName: 'Text', text: '标题' },
   ])
   await see('标题')
-  await seeNot('限时活动')
+  await waitUntilGone('限时活动')
   vi.doUnmock(code)
   document.dispatchEvent(new Event('visibilitychange'))
   await see('限时活动')

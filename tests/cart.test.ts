@@ -4,12 +4,12 @@ import { findSku } from '../sandbox/state/goods'
 import {
   currentPage,
   goBack,
-  holdAnswer,
-  onPage,
+  holdResponse,
+  waitForPage,
   openApp,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   signInByHand,
   tap,
 } from './app'
@@ -63,7 +63,7 @@ it('orders selected lines of one sales zone only', async () => {
   expect(ordered()).toBeNull()
   choose(2, 1)
   await tap('结算')
-  await onPage(checkout)
+  await waitForPage(checkout)
   expect(ordered()).toEqual({ cart_ids: [1, 2] })
 })
 
@@ -77,7 +77,7 @@ it('orders the displayed quantities: the checkout opens only after the server ha
   await new Promise(resolve => setTimeout(resolve, 550))
   await tap(all('.van-stepper__plus')[0])
   await tap('结算')
-  await onPage(checkout)
+  await waitForPage(checkout)
   expect([numberIn(1), numberIn(2)]).toEqual([3, 200])
 })
 
@@ -107,7 +107,7 @@ it('sends a quantity again with the next attempt if it got no response', async (
   await tap('结算')
   await see('请求失败')
   await tap('结算')
-  await onPage(checkout)
+  await waitForPage(checkout)
   expect(numberIn(1)).toBe(2)
 })
 
@@ -139,7 +139,7 @@ it('hides a total that got no response, reloads it on demand or with the next se
     await act()
     await vi.waitFor(() => expect(document.querySelector('.fixed .van-loading')).toBeNull())
     await see('合计：重试')
-    await seeNot('优惠明细')
+    await waitUntilGone('优惠明细')
   }
   await lose(() => choose(2))
   await lose(() => tap('重试'))
@@ -150,7 +150,7 @@ it('hides a total that got no response, reloads it on demand or with the next se
   await see('合计：￥68.00')
   await lose(() => choose(1))
   await tap('结算')
-  await onPage(checkout)
+  await waitForPage(checkout)
 })
 
 it('renders a large cart page by page, selects and totals all of it, and keeps rendered lines after a return', async () => {
@@ -163,7 +163,7 @@ it('renders a large cart page by page, selects and totals all of it, and keeps r
   await scrollToEnd()
   await vi.waitFor(() => expect(drawn()).toBe(70))
   await tap(all('.van-swipe-cell button')[0])
-  await onPage('/addon/shop/pages/goods/detail')
+  await waitForPage('/addon/shop/pages/goods/detail')
   await goBack()
   await see('合计：￥0.00')
   expect(drawn()).toBe(70)
@@ -173,13 +173,13 @@ it('keeps a selection made while the cart is reloaded on the way back from goods
   await open()
   choose(0)
   await tap(all('.van-swipe-cell button')[0])
-  await onPage('/addon/shop/pages/goods/detail')
-  const release = holdAnswer('cart/list')
+  await waitForPage('/addon/shop/pages/goods/detail')
+  const release = holdResponse('cart/list')
   await goBack()
   choose(1)
   release()
   await tap('结算')
-  await onPage(checkout)
+  await waitForPage(checkout)
   expect(ordered()).toEqual({ cart_ids: [2] })
 })
 
@@ -191,7 +191,7 @@ it('deletes lines, also after a refused deletion', async () => {
   await tap('清空')
   await see('系统繁忙')
   await tap('清空')
-  await seeNot('件失效商品')
+  await waitUntilGone('件失效商品')
   choose(2)
   await tap(all('.van-swipe-cell__right button')[0])
   await see('共2种商品')
@@ -262,6 +262,6 @@ it('asks a visitor to sign in, and then shows their cart', async () => {
   await see('暂未登录')
   await tap('去登录')
   await signInByHand()
-  await onPage(page)
+  await waitForPage(page)
   await see('结算')
 })

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { keep, openApp, see, seeNot, tap } from './app'
+import { setLocalItem, openApp, see, waitUntilGone, tap } from './app'
 
 // Pages in frames come from other servers: answer their requests with an empty page.
 const { settings } = (window as any).happyDOM
@@ -32,8 +32,8 @@ it.each([
     'gone',
   ],
 ])('%s', async (_, last, list, agent, remembered) => {
-  keep('auth_planet_id', '91001')
-  keep('gofly_last_agent_91001', last)
+  setLocalItem('auth_planet_id', '91001')
+  setLocalItem('gofly_last_agent_91001', last)
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
     url.includes('online_kefu_list') ? Response.json(list) : server(url, init),
@@ -44,7 +44,7 @@ it.each([
 })
 
 it("passes the member's details to the chat, but prefers those in the page's query", async () => {
-  keep('wap_member_mobile', '13800138000')
+  setLocalItem('wap_member_mobile', '13800138000')
   await openApp(
     '/addon/shop/pages/clink/chat?visitorName=%E5%B2%9A%E5%B0%8F%E6%A0%96&order=5005&empty=',
   )
@@ -65,7 +65,7 @@ it('reconnects when the network is back', async () => {
   await see('请检查网络连接后重试')
   dispatchEvent(new Event('online'))
   await frame()
-  await seeNot('请检查网络连接后重试')
+  await waitUntilGone('请检查网络连接后重试')
 })
 
 it('reports that a chat on another host is down, and retries on demand', async () => {
@@ -81,7 +81,7 @@ it('reports that a chat on another host is down, and retries on demand', async (
   isDown = false
   await tap('重试')
   await frame()
-  await seeNot('正在连接客服')
+  await waitUntilGone('正在连接客服')
   await frame()
 })
 
@@ -119,5 +119,5 @@ it('shows the phone number of the customer service', async () => {
   useSystemStore().site!.phone = ''
   await see('抱歉，商家暂无客服，请线下联系')
   await tap('我知道了')
-  await seeNot('抱歉，商家暂无客服，请线下联系')
+  await waitUntilGone('抱歉，商家暂无客服，请线下联系')
 })

@@ -7,14 +7,14 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
-  hand,
-  holdAnswer,
-  loseAnswerOnce,
-  onPage,
+  setSessionItem,
+  holdResponse,
+  loseResponseOnce,
+  waitForPage,
   openApp,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -46,7 +46,7 @@ it('orders cart lines: applies the first coupon by default, and charges the disp
   await type('请输入企业名称', '岚小栖')
   await type('请输入纳税人识别号', '91330106MA2DEM0001')
   await tap('确认')
-  await seeNot('税号')
+  await waitUntilGone('税号')
   await tap('发票信息')
   await tap('个人')
   await tap('确认')
@@ -64,7 +64,7 @@ it('orders cart lines: applies the first coupon by default, and charges the disp
   expect(newest().goods.map(({ sku_id }) => sku_id)).toEqual([1010, 1040])
   expect(cart.lines.map(({ id }) => id)).toEqual([3, 4, 5])
   await tap(document.querySelector('.van-popup__close-icon')!)
-  await onPage(`${orderPage}?order_id=${newest().order_id}`)
+  await waitForPage(`${orderPage}?order_id=${newest().order_id}`)
 })
 
 it('orders for the member whose token is in the link, and skips the payment of a free order', async () => {
@@ -74,7 +74,7 @@ it('orders for the member whose token is in the link, and skips the payment of a
   await see('0.00')
   await tap('提交订单')
   await isNew()
-  await onPage(`${orderPage}?order_id=${newest().order_id}`)
+  await waitForPage(`${orderPage}?order_id=${newest().order_id}`)
   expect(newest()).toMatchObject({ member_id: 1002, order_money: '0.00', status: '2' })
 })
 
@@ -90,7 +90,7 @@ it("leaves the payment of a channel's order to the channel, and submits the orde
 it('never orders at an outdated price: ignores stale responses and reverts a refused coupon', async () => {
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('111.00')
-  const release = holdAnswer('discount[coupon_id]=2')
+  const release = holdResponse('discount[coupon_id]=2')
   answer('discount[coupon_id]=0', async () =>
     Response.json({ code: 0, msg: '网络繁忙', data: null }),
   )
@@ -98,7 +98,7 @@ it('never orders at an outdated price: ignores stale responses and reverts a ref
     await tap('优惠券')
     await tap(coupon)
     await tap('确认')
-    await seeNot('请选择优惠券')
+    await waitUntilGone('请选择优惠券')
   }
   await choose('新人立减5元')
   await tap('提交订单')
@@ -117,7 +117,7 @@ it('loads the item discounts once, and again after no response, a refusal, a fai
   const asked: number[] = []
   let count = 0
   answer('getSupplyGoodsCoupon', request => (count++, request()))
-  loseAnswerOnce('getSupplyGoodsCoupon', 'GET')
+  loseResponseOnce('getSupplyGoodsCoupon', 'GET')
   refuseOnce('getSupplyGoodsCoupon', '暂无优惠')
   await openApp(`${checkout}?cartIds=1,2`)
   await see('满100减10元')
@@ -164,7 +164,7 @@ it('ignores coupons of an outdated calculation', async () => {
     await new Promise(resolve => setTimeout(resolve, 50))
   }
   await see('合计：￥59.00')
-  await seeNot('优惠券')
+  await waitUntilGone('优惠券')
 })
 
 it('creates an order without coupons if the server sends none', async () => {
@@ -200,7 +200,7 @@ it('drops a coupon that was used on another phone after the order is refused', a
 })
 
 it('orders for pickup at a store, and reloads the store list after a failure', async () => {
-  hand('distributionType', '门店自提')
+  setSessionItem('distributionType', '门店自提')
   let isDown = true
   await openApp(`${checkout}?sku_id=1030&num=1`)
   answer('order_create/store', request =>
@@ -227,11 +227,11 @@ it('orders for pickup at a store, and reloads the store list after a failure', a
 })
 
 it('delivers locally to a place on the map, and returns to the same checkout', async () => {
-  hand('distributionType', '同城配送')
+  setSessionItem('distributionType', '同城配送')
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await tap('文三路')
   await tap('林爷爷')
-  await onPage(`${editor}?source=shop_order_payment&id=2&isSelectMap=1`)
+  await waitForPage(`${editor}?source=shop_order_payment&id=2&isSelectMap=1`)
   await vi.waitFor(() =>
     expect(document.querySelector<HTMLInputElement>('[placeholder=请输入收货人姓名]')!.value).toBe(
       '林爷爷',
@@ -243,7 +243,7 @@ it('delivers locally to a place on the map, and returns to the same checkout', a
   await type('搜索小区', '龙井')
   await tap('龙井山庄')
   await tap('保存')
-  await onPage(checkout)
+  await waitForPage(checkout)
   await see('龙井山庄')
   expect(addresses.list.find(({ id }) => id === 2)).toMatchObject({
     lat: '30.224',
@@ -292,7 +292,7 @@ it('adds the first address by area, keeps the coordinates of an edited one, and 
   for (const area of ['浙江省', '杭州市', '西湖区']) await tap(area)
   await type('请填写详细地址', '西溪路 1 号')
   await tap('保存')
-  await onPage('/app/pages/member/address')
+  await waitForPage('/app/pages/member/address')
   expect(addresses.list.at(-1)).toMatchObject({
     id: 3,
     name: '张三',
@@ -302,17 +302,17 @@ it('adds the first address by area, keeps the coordinates of an edited one, and 
 })
 
 it('warns if goods do not support the chosen delivery, or their merchant offers none', async () => {
-  hand('orderCreateData', {
+  setSessionItem('orderCreateData', {
     sku_data: [
       { sku_id: 1030, num: 1 },
       { sku_id: 1140, num: 1 },
     ],
   })
-  hand('distributionType', '门店自提')
+  setSessionItem('distributionType', '门店自提')
   await openApp(checkout)
   await see('该商品不支持当前所选配送方式')
   findGoods(103)!.detail.goods.delivery_type_list = {}
   await openApp(`${checkout}?sku_id=${findSku(1030)!.sku.sku_id}&num=1`)
   await see('商家尚未配置配送方式')
-  await seeNot('添加收货地址')
+  await waitUntilGone('添加收货地址')
 })

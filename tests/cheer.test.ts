@@ -4,15 +4,15 @@ import { payCodes } from '../sandbox/cheer'
 import { accounts, signIn } from '../sandbox/state/members'
 import {
   currentPage,
-  loseAnswerOnce,
-  made,
-  onPage,
+  loseResponseOnce,
+  createdOrders,
+  waitForPage,
   openApp,
-  orderOnce,
+  expectSingleOrder,
   payFromBalance,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -92,23 +92,23 @@ it('activates the payment code, even if a response is lost, and pays for refuell
   await tap('确认信息')
   await see('请输入正确的手机号')
   expect(document.querySelectorAll('.van-field--error')).toHaveLength(4)
-  loseAnswerOnce('create_user')
+  loseResponseOnce('create_user')
   await applyForCode()
   await vi.waitUntil(() => payCodes[1001] === 3)
   await settle()
   await tick()
-  await onPage(`${page('place_order')}?status=6&max=500&min=100`)
+  await waitForPage(`${page('place_order')}?status=6&max=500&min=100`)
   await press('200')
   await pay()
   await payFromBalance()
-  await onPage(`${page('payment_code')}?url=http`)
+  await waitForPage(`${page('payment_code')}?url=http`)
   await leaveCode('保留付款码')
-  await onPage(page('orderList'))
-  const [order] = made()
+  await waitForPage(page('orderList'))
+  const [order] = createdOrders()
   await sandbox.request(`/partner/fuel/${order.order_no}`, { method: 'POST' })
   await openApp(`${page('orderDetails')}?order_id=${order.order_id}`)
   for (const text of ['已完成', '支付码加油', '￥200.00']) await see(text)
-  await seeNot('优惠金额')
+  await waitUntilGone('优惠金额')
 })
 
 it('finds a station by its filters, and pays for the selected pump once', async () => {
@@ -120,7 +120,7 @@ it('finds a station by its filters, and pays for the selected pump once', async 
   await see('3km')
   await tap('确认')
   await see('距离 1km')
-  await seeNot('青禾加油站')
+  await waitUntilGone('青禾加油站')
   expect(lists.at(-1)).toContain('longitude=120.130&latitude=30.275&oilId=&filterDistance=1')
   await tap('畅行加油站')
   await see('直降￥0.38/L')
@@ -129,9 +129,9 @@ it('finds a station by its filters, and pays for the selected pump once', async 
   await see('订单金额不能小于100元')
   await tap('300元')
   await see('约40.00L')
-  await orderOnce('提交订单', 'order_create')
+  await expectSingleOrder('提交订单', 'order_create')
   await payFromBalance()
-  await onPage(page('orderList'))
+  await waitForPage(page('orderList'))
   await tap('284.80')
   await see('共预计 40.00L')
   await see('￥15.20')
@@ -205,7 +205,7 @@ it('returns from a busy payment channel to the home page, skipping the activatio
   await press('300')
   refuseOnce('create_order', '通道繁忙', 2001)
   await pay()
-  await onPage(page('cheer'))
+  await waitForPage(page('cheer'))
   await see('支付异常')
   await see('立即加油')
   expect(localStorage['app:payCodeOpened']).toBeUndefined()
@@ -225,7 +225,7 @@ it('resets the filter labels when the popup about a busy payment channel closes'
   await tap('返回到加油站')
   await tap('其他石油')
   await see('青禾加油站')
-  await seeNot('距离 1km')
+  await waitUntilGone('距离 1km')
 })
 
 it.each([
@@ -235,7 +235,7 @@ it.each([
   await openAs(1460, path)
   await ask()
   await tap('去实名')
-  await onPage('/addon/saas_supply_chain/pages/realname/realname?certificate_type=individual')
+  await waitForPage('/addon/saas_supply_chain/pages/realname/realname?certificate_type=individual')
 })
 
 it("renews a verified traveller's access after a return from another page", async () => {
@@ -260,7 +260,7 @@ it.each([
   await pay()
   await see(message)
   await settle()
-  expect(made()).toEqual([])
+  expect(createdOrders()).toEqual([])
 })
 
 it('shows an unused code again, and refunds it only if the member confirms and the server agrees', async () => {
@@ -269,15 +269,15 @@ it('shows an unused code again, and refunds it only if the member confirms and t
   await tap('去使用')
   await see('CPS6611')
   await tap('去使用')
-  await onPage(page('payment_code'))
+  await waitForPage(page('payment_code'))
   refuseOnce('order_return', '正在加油')
   await leaveCode('退回并退款')
   await see('正在加油')
   expect(currentPage()).toContain('orderNo=CPS6611')
   await leaveCode('保留付款码')
-  await onPage(page('orderList'))
+  await waitForPage(page('orderList'))
   await tap('去使用')
   await leaveCode('退回并退款')
-  await onPage(page('orderList'))
-  await seeNot('去使用')
+  await waitForPage(page('orderList'))
+  await waitUntilGone('去使用')
 })

@@ -4,14 +4,14 @@ import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
 import {
-  holdAnswer,
-  loseAnswerOnce,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  waitForPage,
   openApp,
-  press,
+  tapByLabel,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -75,7 +75,7 @@ it('publishes pictures with a topic, goods and a category, after reporting missi
   await choose('社区分类')
   await tap('# 话题')
   await tap('下午茶')
-  await press('关闭')
+  await tapByLabel('关闭')
   await tap('# 话题')
   await tap('慢生活')
   await tap('确定(1/5)')
@@ -89,7 +89,7 @@ it('publishes pictures with a topic, goods and a category, after reporting missi
   await vi.waitFor(() => expect(document.querySelector('footer .van-button--loading')).toBeNull())
   await publish()
   await publish()
-  await onPage(`${area}/index`)
+  await waitForPage(`${area}/index`)
   expect(community.posts).toHaveLength(length + 1)
   expect(community.posts[0]).toMatchObject({
     content_type: 1,
@@ -111,7 +111,7 @@ it('rejects a video larger than 50 MB or without a cover', async () => {
   const video = findPost(one => one.member_id === 1001 && one.content_type === 2)
   await openApp(`${area}/create?content_id=${video.content_id}`)
   await see('点击预览视频')
-  await seeNot('添加照片')
+  await waitUntilGone('添加照片')
   await tap([...document.querySelectorAll('[aria-label=删除]')].at(-1)!)
   await see('添加封面')
   await tap('发布')
@@ -131,7 +131,7 @@ it('edits a post without losing any of its data, even if the app goes to the bac
   // The app goes to the background and returns.
   document.dispatchEvent(new Event('visibilitychange'))
   await tap('发布')
-  await onPage(`${area}/index`)
+  await waitForPage(`${area}/index`)
   expect(post).toEqual({
     ...before,
     content_title: '新的标题',
@@ -176,7 +176,7 @@ it("sends a comment once, replies to others, and deletes the member's own", asyn
 
   await tap('已经下单了')
   await type('回复：岚小栖', '很好喝')
-  const release = holdAnswer('很好喝')
+  const release = holdResponse('很好喝')
   await tap('发送')
   await type('回复：岚小栖', '下次再来')
   release()
@@ -193,7 +193,7 @@ it("sends a comment once, replies to others, and deletes the member's own", asyn
   )
   await see('确定删除该评论吗')
   await tap('确定')
-  await seeNot('已经下单了')
+  await waitUntilGone('已经下单了')
   await see(`评论(${length})`)
   // The comment being replied to is deleted: the field is a normal comment field again.
   await type('请输入关键字', '')
@@ -202,8 +202,8 @@ it("sends a comment once, replies to others, and deletes the member's own", asyn
 it('counts a comment that was sent while the post reloaded, and removes one that was deleted elsewhere', async () => {
   const post = ordinary()
   const length = await writeBelow(post)
-  const answerPost = holdAnswer(`/content/${post.content_id}?`, { isOld: true })
-  const answerComment = holdAnswer('好看', { isOld: true })
+  const answerPost = holdResponse(`/content/${post.content_id}?`, { isStale: true })
+  const answerComment = holdResponse('好看', { isStale: true })
   document.dispatchEvent(new Event('visibilitychange'))
   await tap('发送')
   answerPost()
@@ -214,7 +214,7 @@ it('counts a comment that was sent while the post reloaded, and removes one that
   await tap('删除')
   await tap('确定')
   await see('评论不存在')
-  await seeNot('岚小栖')
+  await waitUntilGone('岚小栖')
   await see(`评论(${length})`)
 })
 
@@ -226,7 +226,7 @@ it.each([
   async (_, hasCome) => {
     const post = ordinary()
     await writeBelow(post)
-    loseAnswerOnce('/comment')
+    loseResponseOnce('/comment')
     await tap('发送')
     await see('结果尚未确认')
     // Another member has written the same text.
@@ -253,7 +253,7 @@ it('expands replies page by page without duplicates, keeps them during a reload,
   await vi.waitFor(() => expect(answers()).toBe(21))
   await tap('展开更多')
   await vi.waitFor(() => expect(answers()).toBe(24))
-  await seeNot('展开更多')
+  await waitUntilGone('展开更多')
   // Another phone has deleted the last reply: keep the others expanded.
   comments.list.splice(comments.list.indexOf(commentsOf(post.content_id)[24]), 1)
   await tap([...thread.querySelectorAll('article')].at(-1)!.querySelector('[aria-label*=赞]')!)
@@ -362,7 +362,7 @@ it('blocks the comment panel during a request, keeps the text after a refusal wi
   await see('正在发送...')
   refuse()
   await see('评论失败')
-  await seeNot('正在发送...')
+  await waitUntilGone('正在发送...')
   await see('同感')
   vi.stubGlobal('fetch', answer)
   await tap('发送')
@@ -396,7 +396,7 @@ it('lets members with a bound invitation code share, and asks the others to bind
   await openApp(detail(post))
   await tap('转发')
   await tap('立即绑定')
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
   await see('绑定邀请码')
 })
 
@@ -437,7 +437,7 @@ it('shares a post without the invitation code if that does not load', async () =
   await openApp(detail(ordinary()))
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
   await see('转发')
-  holdAnswer('invite_code_info')
+  holdResponse('invite_code_info')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   for (const [way, outcome] of [
@@ -459,7 +459,7 @@ it('asks only visitors who opened a shared link to sign in', async () => {
   await openApp(link)
   await see('评论(')
   await new Promise(resolve => setTimeout(resolve, 1100))
-  await seeNot('授权登录')
+  await waitUntilGone('授权登录')
 })
 
 it("adds goods to the member's promotion list, and removes them again", async () => {

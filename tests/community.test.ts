@@ -4,12 +4,12 @@ import { authorOf, community, isFollowed, likesOf } from '../sandbox/state/commu
 import { accounts } from '../sandbox/state/members'
 import {
   goBack,
-  onPage,
+  waitForPage,
   openApp,
   refuseOnce,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   signInByHand,
   tap,
   type,
@@ -34,7 +34,7 @@ it('shows the posts of a category, and reverts a like that is refused', async ()
   await see(post(12).content_title)
   await tap('萌宠')
   await see('猫咪为什么总推杯子')
-  await seeNot(post(0).content_title)
+  await waitUntilGone(post(0).content_title)
 
   const { content_id, content_title } = community.posts.find(one =>
     one.content_title.startsWith('猫咪为什么'),
@@ -64,11 +64,11 @@ it('starts a tapped video at once, and adds others after it later', async () => 
     return server(url, init)
   })
   await tap(videos[1].content_title)
-  await onPage(
+  await waitForPage(
     `/addon/sow_community/pages/video/infoVideo?option=0&content_id=${videos[1].content_id}`,
   )
   await see(videos[1].content_title)
-  await seeNot(videos[2].content_title)
+  await waitUntilGone(videos[2].content_title)
   answer()
   await see(videos[2].content_title)
 })
@@ -119,7 +119,7 @@ it('shows the posts of newly followed members when the feed is opened again, and
   community.follows = []
   await openApp(`${home}?is_follow=1`)
   await see('为你推荐')
-  await seeNot('我是有底线的')
+  await waitUntilGone('我是有底线的')
   const call = vi.spyOn(globalThis, 'fetch')
   const starts = () => call.mock.calls.filter(([url]) => /is_follow=1/.test(String(url))).length
   const followed = [2002, 2003]
@@ -144,19 +144,19 @@ it('closes the side menu if it was opened as a page', async () => {
   await openApp('/addon/sow_community/components/side-menu/side-menu')
   await see('创作发布')
   await goBack()
-  await onPage(home)
+  await waitForPage(home)
 })
 
 it('leads a visitor to the sign-in and back to the community', async () => {
   await openApp(home, { signedIn: false })
   await tap(await within(post(0).content_title, '[aria-pressed]'))
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   expect(stored('loginBack').url).toBe(home)
   const liked = community.posts.find(({ content_id }) =>
     likesOf(content_id).some(({ member_id }) => member_id === 1001),
   )!
   await signInByHand()
-  await onPage(home)
+  await waitForPage(home)
   await vi.waitFor(async () =>
     expect((await within(liked.content_title, '[aria-pressed]')).getAttribute('aria-pressed')).toBe(
       'true',
@@ -168,7 +168,7 @@ it('leads a visitor to the sign-in and back to the community', async () => {
   await see(post(0).content_title)
   await tap(document.querySelector('[aria-label=菜单]')!)
   await tap('创作发布')
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   expect(stored('loginBack').url).toBe(home)
 })
 
@@ -180,7 +180,7 @@ it("shows the review status of a member's own posts, and deletes them", async ()
     one => one.member_id === 1001 && one.status && one.content_type === 2,
   )!
   await tap(hidden.content_title)
-  await onPage(`/addon/sow_community/pages/video/detail?content_id=${hidden.content_id}`)
+  await waitForPage(`/addon/sow_community/pages/video/detail?content_id=${hidden.content_id}`)
   await goBack()
   const { content_id, content_title } = community.posts.find(
     one => one.member_id === 1001 && one.status === 1,
@@ -188,10 +188,10 @@ it("shows the review status of a member's own posts, and deletes them", async ()
   await tap(await within(content_title, '[aria-label=删除]'))
   await tap('确定')
   await see('删除成功')
-  await seeNot(content_title)
+  await waitUntilGone(content_title)
   expect(community.posts.some(one => one.content_id === content_id)).toBe(false)
   await tap('赞过')
-  await seeNot('审核拒绝')
+  await waitUntilGone('审核拒绝')
   expect(document.querySelector('[aria-label=删除]')).toBeNull()
 })
 
@@ -213,7 +213,7 @@ it("shows another member's profile, and updates the follower count with the foll
 
   await openApp('/addon/sow_community/pages/member?member_id=1')
   await see('该会员不存在')
-  await onPage(home)
+  await waitForPage(home)
 })
 
 it('finds followed members by name, and removes unfollowed ones', async () => {
@@ -226,13 +226,13 @@ it('finds followed members by name, and removes unfollowed ones', async () => {
   await vi.waitFor(() => expect(isFollowed(1001, 2010)).toBe(false))
   await goBack()
   await see('青禾')
-  await seeNot('南风知我意')
+  await waitUntilGone('南风知我意')
   await type('请输入搜索关键词', '林间')
   await tap(document.querySelector('[aria-label=搜索]')!)
-  await seeNot('青禾')
+  await waitUntilGone('青禾')
   await tap('取消关注')
   await tap('确定')
-  await seeNot('林间')
+  await waitUntilGone('林间')
   expect(isFollowed(1001, 2004)).toBe(false)
   await tap('粉丝')
   await vi.waitFor(() => expect(document.querySelector('input')!.value).toBe(''))
@@ -246,7 +246,7 @@ it('finds posts by title and by topic', async () => {
   await see(post(12).content_title)
   await tap(document.querySelector('[aria-label=搜索]')!)
   await see('第一次做戚风就成功了')
-  await seeNot(post(0).content_title)
+  await waitUntilGone(post(0).content_title)
 
   await openApp('/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶')
   await see('欢迎加入下午茶讨论')

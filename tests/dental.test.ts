@@ -5,14 +5,14 @@ import {
   currentPage,
   goAbroad,
   goBack,
-  made,
-  onPage,
+  createdOrders,
+  waitForPage,
   openApp,
-  orderOnce,
+  expectSingleOrder,
   payFromBalance,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -39,7 +39,7 @@ it('books an appointment on a selected day for a new patient', async () => {
   await tap('请输入门店名称')
   await type('请输入门店名称', '贝壳')
   await tap('搜索')
-  await seeNot('皓齿口腔')
+  await waitUntilGone('皓齿口腔')
   await tap('贝壳口腔门诊')
   await tap('舒适喷砂洁牙')
   // The page stays open overnight.
@@ -52,7 +52,7 @@ it('books an appointment on a selected day for a new patient', async () => {
   )
   await tap('后天')
   await tap('立即预约')
-  await onPage(`${pages}/details/index`)
+  await waitForPage(`${pages}/details/index`)
   await tap(
     await vi.waitUntil(() =>
       [...document.querySelectorAll('h2')].find(head => head.textContent!.trim() === '预约人'),
@@ -72,17 +72,17 @@ it('books an appointment on a selected day for a new patient', async () => {
   await see('3301** ******** *01X')
   await tap('手机号：139****1111')
   await tap('立即预约')
-  await onPage(`${pages}/createOrder/index`)
+  await waitForPage(`${pages}/createOrder/index`)
   expect(currentPage()).not.toMatch(/13900001111|19900708/)
   await see('合计：¥159.90')
   // The server may refuse the order list of a member without orders.
   refuseOnce('/cps/order_list', '暂无订单')
   await tap('立即支付')
   await payFromBalance()
-  await onPage(`${pages}/order/index`)
+  await waitForPage(`${pages}/order/index`)
   await tap('贝壳口腔门诊')
   for (const text of ['待到店', '139****1111', '￥159.90', `预约时间：${dayIn(2)}`]) await see(text)
-  expect(made()).toHaveLength(1)
+  expect(createdOrders()).toHaveLength(1)
 })
 
 it.each([
@@ -93,9 +93,9 @@ it.each([
   await openApp(`${pages}/teethClean/index?location=121.475,31.232`)
   await see('人民广场店')
   await see(text)
-  await seeNot('龙井山庄店')
+  await waitUntilGone('龙井山庄店')
   await tap('请输入门店名称')
-  await onPage(`${pages}/search/index`)
+  await waitForPage(`${pages}/search/index`)
   await see('人民广场店')
 })
 
@@ -120,7 +120,7 @@ it('edits and deletes the selected patient, also on the booking page, and keeps 
   await tap('确认')
   await see('姓名与证件不符')
   await tap('确认')
-  await seeNot('岚小栖')
+  await waitUntilGone('岚小栖')
   expect(patients()).toMatchObject([{ name: '岚栖', gender: 'F', phone: '13800138000' }])
   await goBack()
   await tap('岚栖 138****8000')
@@ -144,15 +144,15 @@ it('creates no second order after a lost response, a return from the checkstand 
   await tap('证件号：')
   await tap('更多')
   await tap('确认')
-  await seeNot('明天')
+  await waitUntilGone('明天')
   await tap('立即预约')
-  await onPage(`${pages}/createOrder/index`)
+  await waitForPage(`${pages}/createOrder/index`)
   const form = currentPage()
-  await orderOnce('立即支付', '/cps/teeth_cleaning/order_create')
+  await expectSingleOrder('立即支付', '/cps/teeth_cleaning/order_create')
   await openApp(form)
   await tap('立即支付')
   await see('余额支付')
-  expect(made()).toHaveLength(1)
+  expect(createdOrders()).toHaveLength(1)
   // The form may still be open days later.
   await goBack('navigateBack')
   vi.setSystemTime(Date.now() + 2 * 864e5)

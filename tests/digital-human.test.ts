@@ -1,7 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { digital } from '../sandbox/state/cjszr'
-import { goBack, loseAnswerOnce, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  goBack,
+  loseResponseOnce,
+  waitForPage,
+  openApp,
+  refuseOnce,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
@@ -68,7 +78,7 @@ it('clones an avatar only from a suitable video, and only from the one on displa
   Object.assign(phone, { file: fileOf('first.mp4', 100 * megabyte), seconds: 15 })
   await tap(await button('上传视频'))
   await vi.waitFor(() => expect(document.querySelector('video')?.src).toBe('blob:first.mp4'))
-  await seeNot('上传中')
+  await waitUntilGone('上传中')
   phone.file = fileOf('second.mp4', megabyte)
   refuseOnce('file/video', '存储空间不足')
   await tap('重新上传')
@@ -83,7 +93,7 @@ it('clones an avatar only from a suitable video, and only from the one on displa
   phone.file = fileOf('third.mp4', megabyte)
   await tap('重新上传')
   await vi.waitFor(() => expect(document.querySelector('video')?.src).toBe('blob:third.mp4'))
-  await seeNot('上传中')
+  await waitUntilGone('上传中')
   await tapTwice('开始克隆')
   await see('前往视频合成')
   expect(digital.avatars).toHaveLength(count + 1)
@@ -99,7 +109,7 @@ it('clones an avatar only from a suitable video, and only from the one on displa
   // The notice about an unfinished avatar must disappear if cloning has failed.
   clone.current_status = 'failed'
   await goBack()
-  await seeNot('新形象尚未克隆完成')
+  await waitUntilGone('新形象尚未克隆完成')
   Object.assign(clone, { current_status: 'pending', due: 1 })
   await tap('商业版Pro')
   await vi.waitFor(async () =>
@@ -115,7 +125,7 @@ it('clones a voice from a recording, and keeps the recording until it has been u
   await see('您还没有极速版声音资产')
   await tap('去克隆声音')
   await tap('高仿真克隆')
-  await onPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
+  await waitForPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
 
   // The file of a cancelled recording arrives late.
   let arrive!: (recording: unknown) => void
@@ -145,7 +155,7 @@ it('clones a voice from a recording, and keeps the recording until it has been u
   await tapTwice('同意并克隆')
   await see('提交成功，系统审核中...')
   await tap('确定')
-  await onPage(`${area}/clone/voice`)
+  await waitForPage(`${area}/clone/voice`)
   expect(digital.voices).toHaveLength(count + 1)
   expect(digital.voices[0]).toMatchObject({ title: '录音的声音', model: 'VPro', shenhe: 1 })
 
@@ -164,7 +174,7 @@ it('leads to a cloned voice that got no response', async () => {
   await tap('上传mp3文件')
   await see('mine.mp3')
   await tap('《声音克隆协议》')
-  loseAnswerOnce('voice_add')
+  loseResponseOnce('voice_add')
   await tap('同意并克隆')
   await tap('去查看')
   await see('没有答复的声音')
@@ -186,18 +196,18 @@ it('lists avatars and voices by model with their status, and deletes only the se
   await openApp(`${area}/assets/index`)
   for (const state of ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜'])
     await see(state)
-  await seeNot('商业版Pro')
+  await waitUntilGone('商业版Pro')
   await tap(await button('更多：带货达人'))
   await tap('删除')
   await see('是否删除该视频？')
   await tap('确定')
   await see('删除成功')
-  await seeNot('带货达人')
+  await waitUntilGone('带货达人')
 
   await tap('我的音色')
   for (const state of ['克隆中', '已完成', '待审核', '驳回理由: 背景噪音过大', '已失败'])
     await see(state)
-  await seeNot('品牌主播')
+  await waitUntilGone('品牌主播')
   await tap('精品版')
   await see('英文旁白')
   await tap('删除')
@@ -233,13 +243,13 @@ it('sells points, adds them once WeChat has received the payment, and lists how 
   await tap('微信支付')
   await tapTwice('确认支付')
   await see(String(points + 600))
-  await onPage(`${area}/vipcenter/index`)
+  await waitForPage(`${area}/vipcenter/index`)
 
   await goBack()
   await see(String(points + 600))
   await tap('消耗明细')
   await see('+600')
   await tap('减少')
-  await seeNot('+600')
+  await waitUntilGone('+600')
   await see('-20')
 })

@@ -7,11 +7,11 @@ import { newcomers } from '../sandbox/state/offers'
 import {
   currentPage,
   goBack,
-  onPage,
+  waitForPage,
   openApp,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   signInByHand,
   tap,
   type,
@@ -39,7 +39,7 @@ it('searches for the entered text, stores it once in the history, and clears the
   await openApp(searchPage, { signedIn: false })
   await type('云雾绿茶', ' 草莓 ')
   await tap(document.querySelector('form > button')!)
-  await onPage('/addon/shop/pages/goods/list?goods_name= 草莓 ')
+  await waitForPage('/addon/shop/pages/goods/list?goods_name= 草莓 ')
   await see('丹东草莓')
   expect(stored()).toEqual(['耳机', '草莓'])
   await tap('价格')
@@ -49,7 +49,7 @@ it('searches for the entered text, stores it once in the history, and clears the
   await back()
   await type('云雾绿茶', '')
   await tap(document.querySelector('form > button')!)
-  await onPage('/addon/shop/pages/goods/list?goods_name=云雾绿茶')
+  await waitForPage('/addon/shop/pages/goods/list?goods_name=云雾绿茶')
   expect(stored()).toEqual(['耳机', '草莓', '云雾绿茶'])
   await back()
   await tap(labelled('删除历史记录'))
@@ -57,7 +57,7 @@ it('searches for the entered text, stores it once in the history, and clears the
   expect(stored()).toHaveLength(3)
   await tap(labelled('删除历史记录'))
   await tap('确定')
-  await seeNot('历史搜索')
+  await waitUntilGone('历史搜索')
   expect(stored()).toEqual([])
 })
 
@@ -66,14 +66,14 @@ it('opens the list without a search term if the shop has no default one', async 
   await openApp(searchPage)
   await see('香薰')
   await tap(document.querySelector('form > button')!)
-  await onPage('/addon/shop/pages/goods/list?goods_name=')
+  await waitForPage('/addon/shop/pages/goods/list?goods_name=')
   expect(localStorage.getItem('app:goodsSearchHistory')).toBeNull()
 })
 
 it('limits the list to the goods of a coupon', async () => {
   await openApp('/addon/shop/pages/goods/list?coupon_id=10')
   await see('无线降噪头戴耳机')
-  await seeNot('岚山高山云雾绿茶')
+  await waitUntilGone('岚山高山云雾绿茶')
 })
 
 it.each([
@@ -97,7 +97,7 @@ it.each([
     Object.assign(listSettings.category, settings)
     await openApp(`/addon/shop/pages/goods/category?${query}`)
     for (const text of there) await see(text)
-    for (const text of missing) await seeNot(text)
+    for (const text of missing) await waitUntilGone(text)
     expect(asked.some(call => call.includes('price_type=supply_daihuo'))).toBe(
       query.includes('price_type'),
     )
@@ -130,7 +130,7 @@ it('no longer lists a favourite that was removed on its goods page', async () =>
   await tap('已收藏')
   await see('已取消收藏')
   await goBack()
-  await seeNot('智能运动手表')
+  await waitUntilGone('智能运动手表')
 })
 
 const look = (goods_id: number, browse_time: string) => ({ member_id: 1001, goods_id, browse_time })
@@ -165,7 +165,7 @@ it('groups the browsing history by day, and deletes selected goods', async () =>
   await tap('删除')
   await see('共12条')
   expect(browsed.list.some(one => one.goods_id === 101)).toBe(false)
-  await seeNot('已选')
+  await waitUntilGone('已选')
 
   // Goods that have not been loaded yet are not deleted.
   await openApp('/addon/shop/pages/goods/browse')
@@ -197,7 +197,7 @@ it('opens discounted goods, and shows why goods of a coming sale cannot be bough
   await see('活动未开始')
   await tap('今日疯抢')
   await tap('便携蓝牙音箱')
-  await onPage('/addon/shop/pages/goods/detail?sku_id=1070&type=discount')
+  await waitForPage('/addon/shop/pages/goods/detail?sku_id=1070&type=discount')
 })
 
 it.each([
@@ -232,7 +232,7 @@ it('counts down to the end of a newcomer offer, and stops at zero', async () => 
   await see('距结束还有：00时00分00秒')
   vi.useRealTimers()
   await tap('山泉纯牛奶')
-  await onPage('/addon/shop/pages/goods/detail?sku_id=1040&type=newcomer_discount')
+  await waitForPage('/addon/shop/pages/goods/detail?sku_id=1040&type=newcomer_discount')
 })
 
 it('leads home from a closed newcomer offer', async () => {
@@ -240,7 +240,7 @@ it('leads home from a closed newcomer offer', async () => {
   await openApp('/addon/shop/pages/newcomer/list')
   await see('活动未开启')
   await tap('去逛逛')
-  await onPage('/addon/shop/pages/goods/cart')
+  await waitForPage('/addon/shop/pages/goods/cart')
 })
 
 // ---- blocks ----

@@ -6,13 +6,13 @@ import { accounts, signIn } from '../sandbox/state/members'
 import {
   currentPage,
   goBack,
-  holdAnswer,
-  loseAnswerOnce,
-  made,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  createdOrders,
+  waitForPage,
   openApp,
   see,
-  seeNot,
+  waitUntilGone,
   signInByHand,
   tap,
 } from './app'
@@ -62,7 +62,7 @@ it.each([
 ])('shows %s', async (_, query, options, there, missing) => {
   await open(query, options)
   for (const text of there) await see(text)
-  for (const text of missing) await seeNot(text)
+  for (const text of missing) await waitUntilGone(text)
 })
 
 it('orders the selected variant and quantity with the selected delivery', async () => {
@@ -75,10 +75,10 @@ it('orders the selected variant and quantity with the selected delivery', async 
   await tap(stepper('plus'))
   await tap(popupButton('立即购买'))
   for (const num of [2, 1]) {
-    await onPage(`/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=${num}`)
+    await waitForPage(`/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=${num}`)
     await vi.waitFor(() => expect(localStorage.getItem('app:distributionType')).toBeNull())
     await goBack()
-    await onPage('/addon/saas_supply_chain/pages/goods/detail')
+    await waitForPage('/addon/saas_supply_chain/pages/goods/detail')
     await tap('立即购买')
     await tap(popupButton('立即购买'))
   }
@@ -94,12 +94,12 @@ it("records a post's author in the order of its goods, also after a reload, but 
   await open('goods_id=101&sow_content_member_id=7')
   await tap('立即购买')
   await tap(popupButton('立即购买'))
-  await onPage(checkout)
+  await waitForPage(checkout)
   await openApp(currentPage())
   await order()
   await openApp(`${checkout}?cartIds=1`)
   await order()
-  expect(made().map(({ more }) => more.sow_content_member_id)).toEqual(['', '7'])
+  expect(createdOrders().map(({ more }) => more.sow_content_member_id)).toEqual(['', '7'])
 })
 
 it('adds to an existing cart line, within the purchase limit', async () => {
@@ -124,7 +124,7 @@ it('adds to an existing cart line, within the purchase limit', async () => {
 
 it("adds goods to the cart while the cart list is still loading, always based on the server's quantity", async () => {
   await open('goods_id=101')
-  holdAnswer('cart/list')
+  holdResponse('cart/list')
   // Run timers ten times as fast: the app waits for the cart list for a while before it continues.
   const wait = setTimeout
   vi.stubGlobal('setTimeout', (run: () => void, time = 0) => wait(run, time / 10))
@@ -135,7 +135,7 @@ it("adds goods to the cart while the cart list is still loading, always based on
     // A variant selected during the request must not change that request.
     if (num === 3) await tap('浓香')
     await see('已加入购物车')
-    await seeNot('已加入购物车')
+    await waitUntilGone('已加入购物车')
     expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num }])
   }
 })
@@ -147,7 +147,7 @@ it('lets the member choose another variant if one is sold out', async () => {
   await tap('已选')
   await tap('浓香')
   await tap(popupButton('立即购买'))
-  await onPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=1')
+  await waitForPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=1')
 })
 
 it('selects the best matching available variant if goods have several specifications', async () => {
@@ -183,11 +183,11 @@ it.each([
   ['with', false],
 ])(
   'keeps a coupon marked as claimed if the list reloads during the request, %s the claim in its response',
-  async (_, isOld) => {
+  async (_, isStale) => {
     await open('goods_id=101')
     await tap('领券')
-    const answerList = holdAnswer('/shop/coupon?', { isOld })
-    const answerTap = holdAnswer('"coupon_id"', { isOld: true })
+    const answerList = holdResponse('/shop/coupon?', { isStale })
+    const answerTap = holdResponse('"coupon_id"', { isStale: true })
     document.dispatchEvent(new Event('visibilitychange'))
     await tap(popupButton('领取'))
     answerList()
@@ -202,7 +202,7 @@ it('shows after a return that the selected variant has sold out, and keeps it se
   await tap('已选')
   await tap('浓香')
   await tap(popupButton('立即购买'))
-  await onPage('/addon/saas_supply_chain/pages/payment/payment')
+  await waitForPage('/addon/saas_supply_chain/pages/payment/payment')
   findSku(1011)!.sku.stock = 0
   await goBack()
   await see('已售罄')
@@ -212,7 +212,7 @@ it('shows after a return that the selected variant has sold out, and keeps it se
 it('shows a coupon as claimed even if the claim got no response', async () => {
   await open('goods_id=101')
   await tap('领券')
-  loseAnswerOnce('/shop/coupon')
+  loseResponseOnce('/shop/coupon')
   await tap(popupButton('领取'))
   await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
 })
@@ -250,7 +250,7 @@ it.each([
     await see('领券')
     await act()
     await signInByHand()
-    await onPage(`${page}?goods_id=101`)
+    await waitForPage(`${page}?goods_id=101`)
     expect(pageStack.value).toEqual(left)
     await see(shown)
   },
@@ -259,5 +259,5 @@ it.each([
 it('leads home if the goods do not exist', async () => {
   await openApp(`${page}?goods_id=999`)
   await see('找不到该商品')
-  await onPage('/addon/shop/pages/goods/cart')
+  await waitForPage('/addon/shop/pages/goods/cart')
 })

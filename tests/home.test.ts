@@ -3,7 +3,7 @@ import { pageConfigs } from '../sandbox/app/pages'
 import { newestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
 import { sendEarlyRequests } from '@/platform/early'
-import { holdAnswer, onPage, openApp, press, see, seeNot, tap } from './app'
+import { holdResponse, waitForPage, openApp, tapByLabel, see, waitUntilGone, tap } from './app'
 
 let asked: string[]
 /** Lets a test delay or replace server responses, by a part of their URL. */
@@ -51,9 +51,9 @@ it('starts with the sections of the last visit, and keeps them while the server 
 it('shows the goods of the latest selection, even if older responses arrive later', async () => {
   await openApp('/')
   await see('食品')
-  const release = holdAnswer('goods_category=2&')
+  const release = holdResponse('goods_category=2&')
   await tap('女装')
-  await seeNot('岚山高山云雾绿茶 250g')
+  await waitUntilGone('岚山高山云雾绿茶 250g')
   await tap('数码')
   await see('智能运动手表')
   release()
@@ -67,7 +67,7 @@ it('shows the goods of the latest selection, even if older responses arrive late
       'page=1&limit=10&goods_category=6&order=sale_num&sort=desc',
     ]),
   )
-  await seeNot('法式碎花连衣裙')
+  await waitUntilGone('法式碎花连衣裙')
   const { startPullDownRefresh } = await import('@/platform/pages')
   await startPullDownRefresh()
   expect(goodsAsked().at(-1)).toBe('page=1&limit=10&goods_category=6&order=&sort=')
@@ -86,7 +86,7 @@ it('returns the focus to the layer or page below when automatically opened dialo
   await seeFocus('.announcement')
   showModal({ content: '登录已过期' })
   await seeFocus('[aria-label=登录已过期]')
-  await press('关闭')
+  await tapByLabel('关闭')
   await tap('确定')
   await seeFocus('[data-page]')
   // On an iPhone, a tapped button does not get the focus, but it must get it when the dialog
@@ -131,7 +131,7 @@ it('never blocks the web shop with an app update, as a browser has nothing to in
   }
   await openApp('/')
   await see('查看更多')
-  await seeNot('更快更稳')
+  await waitUntilGone('更快更稳')
 })
 
 it('sorts the feature links, and opens them', async () => {
@@ -169,7 +169,7 @@ it('sorts the feature links, and opens them', async () => {
   await tap('第二')
   expect(opened).not.toHaveBeenCalled()
   await tap('第三')
-  await onPage('/addon/shop/pages/affiche/list')
+  await waitForPage('/addon/shop/pages/affiche/list')
 })
 
 it('opens goods and records the visit; the page opens even if that fails', async () => {
@@ -177,7 +177,7 @@ it('opens goods and records the visit; the page opens even if that fails', async
   answers['goods/browse'] = offline
   await openApp('/')
   await tap('岚山高山云雾绿茶 250g')
-  await onPage('/addon/saas_supply_chain/pages/goods/detail?goods_id=101')
+  await waitForPage('/addon/saas_supply_chain/pages/goods/detail?goods_id=101')
   expect(
     asked.filter(call => call.startsWith('POST') && call.includes('shop/goods/browse')),
   ).toHaveLength(1)

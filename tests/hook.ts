@@ -14,12 +14,14 @@ const makePage = () =>
   }) as unknown as Page
 
 /** Opens another page on top, as if the member had left the current one. */
-export const leavePage = () => (pageStack.value = [...pageStack.value, makePage()])
+export function leavePage() {
+  pageStack.value = [...pageStack.value, makePage()]
+}
 
-/** Runs a hook inside a component on the top page. `draw` may render what the hook returns. */
-export function onScreen<Result extends object>(
+/** Runs a hook inside a component on the top page. `render` may show what the hook returns. */
+export function runOnPage<Result extends object>(
   hook: () => Result,
-  draw?: (result: Result) => VNode,
+  render?: (result: Result) => VNode,
 ): Result & { close(): void } {
   const page = makePage()
   pageStack.value = [page]
@@ -27,7 +29,7 @@ export function onScreen<Result extends object>(
   const app = createApp({
     setup() {
       result = hook()
-      return () => draw?.(result)
+      return () => render?.(result)
     },
   })
   document.body.innerHTML = '<div id="app"></div>'
@@ -38,22 +40,28 @@ export function onScreen<Result extends object>(
 }
 
 /** Waits until pending promises and the updates that follow from them are done. */
-export const settle = () => new Promise(resolve => setTimeout(resolve))
+export const flushPromises = () => new Promise(resolve => setTimeout(resolve))
 
-/** A request function whose calls the test answers or rejects by hand, in any order. */
-export function answeredByHand<Reply = any>() {
-  const asked: {
-    with: any[]
-    answer(reply: Reply): Promise<unknown>
-    refuse(failure?: unknown): Promise<unknown>
+/** A request function whose calls the test resolves or rejects itself, in any order. */
+export function createManualRequest<Reply = any>() {
+  const calls: {
+    parameters: any[]
+    resolve(reply: Reply): Promise<unknown>
+    reject(failure?: unknown): Promise<unknown>
   }[] = []
-  const ask = (...given: any[]) =>
-    new Promise<Reply>((resolve, reject) =>
-      asked.push({
-        with: given,
-        answer: reply => (resolve(reply), settle()),
-        refuse: failure => (reject(failure), settle()),
-      }),
-    )
-  return { asked, ask }
+  const request = (...parameters: any[]) =>
+    new Promise<Reply>((resolve, reject) => {
+      calls.push({
+        parameters,
+        resolve(reply) {
+          resolve(reply)
+          return flushPromises()
+        },
+        reject(failure) {
+          reject(failure)
+          return flushPromises()
+        },
+      })
+    })
+  return { calls, request }
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { dayIn } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
-import { onPage, openApp, see, seeNot, tap } from './app'
+import { waitForPage, openApp, see, waitUntilGone, tap } from './app'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -28,7 +28,7 @@ it.each([
   const { handleDeepLink } = await import('@/launch')
   handleDeepLink(link)
   await new Promise(resolve => setTimeout(resolve, 100))
-  await onPage(page)
+  await waitForPage(page)
 })
 
 it('restores the open pages after the phone has ended the app, once and within half an hour, and opens a link above them', async () => {
@@ -45,19 +45,19 @@ it('restores the open pages after the phone has ended the app, once and within h
   await see('退出登录')
   const { handleDeepLink } = await import('@/launch')
   handleDeepLink('vexa://open?path=/app/pages/index/develop&planet_id=7')
-  await onPage('/app/pages/index/develop')
+  await waitForPage('/app/pages/index/develop')
   for (const page of [
     '/app/pages/setting/index?isReturn=1',
     '/app/pages/about_us/index',
     '/addon/shop/pages/member/index',
   ]) {
     history.back()
-    await onPage(page)
+    await waitForPage(page)
   }
   await openApp('/')
-  await onPage('/addon/shop/pages/goods/cart')
+  await waitForPage('/addon/shop/pages/goods/cart')
   await open(31)
-  await onPage('/addon/shop/pages/goods/cart')
+  await waitForPage('/addon/shop/pages/goods/cart')
 })
 
 it.each([
@@ -109,7 +109,7 @@ it.each([
     stored('pro_type', pro)
     await openApp('/')
     await see('我的')
-    await (isShown ? see('AI助手') : seeNot('AI助手'))
+    await (isShown ? see('AI助手') : waitUntilGone('AI助手'))
   },
 )
 

@@ -1,6 +1,15 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
-import { keep, onPage, openApp, press, see, seeNot, tap, type } from './app'
+import {
+  setLocalItem,
+  waitForPage,
+  openApp,
+  tapByLabel,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const till = '/addon/merchant/pages/fukuan/fukuan?Id=30101'
 const other = '/app/pages/member/balance'
@@ -34,7 +43,7 @@ it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
 ])(
   "uses another member's account from a link only for the pages it opens: %s",
   async (_, move, isLent) => {
-    keep('login_name', 'owner')
+    setLocalItem('login_name', 'owner')
     await openApp('/app/pages/setting/index')
     const token = strangers()
     await (await pages()).navigateTo(`${till}&token=${token}&login_name=sender`)
@@ -52,7 +61,7 @@ it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
 )
 
 it("does not store a link's account at the older service for the next start", async () => {
-  keep('access_token', 'owner')
+  setLocalItem('access_token', 'owner')
   await openApp(`${till}&token=${strangers()}&access_token=sender&login_name=sender`)
   await see(question)
   await tap('确定')
@@ -94,8 +103,8 @@ it("asks a visitor before using another member's account; in a host app, a messa
   expect([await partnerToken(), kept('saas_token')]).toEqual(['', null])
   Object.assign(window, { mobileApp: {} })
   // Data left by another member of the host app.
-  for (const key of ['openPayments', 'login_name']) keep(key, 'theirs')
-  keep('wap_member_id', 1003)
+  for (const key of ['openPayments', 'login_name']) setLocalItem(key, 'theirs')
+  setLocalItem('wap_member_id', 1003)
   await open()
   await see('付款给商家')
   expect(['openPayments', 'login_name', 'wap_member_id'].map(kept)).toEqual([null, null, 1002])
@@ -116,9 +125,9 @@ it("signs a visitor out of the account that a link's token belongs to", async ()
   await tap('确定')
   await see('付款给商家')
   await (await pages()).switchTab('/addon/shop/pages/member/index')
-  await press('设置')
+  await tapByLabel('设置')
   await tap('退出登录')
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   expect([await partnerToken(), kept('saas_token'), accounts.sessions[token]]).toEqual([
     '',
     null,
@@ -134,8 +143,8 @@ it.each([
 ])(
   "asks once before a link replaces the member's account at the older service (token: %s, %s)",
   async (hasToken, answer, name) => {
-    keep('access_token', 'owner')
-    keep('login_name', 'owner')
+    setLocalItem('access_token', 'owner')
+    setLocalItem('login_name', 'owner')
     await openApp(
       `${till}&access_token=sender&login_name=sender&token=${hasToken ? strangers() : ''}`,
     )
@@ -164,7 +173,7 @@ it.each([
     )
     await openApp(`${page}${key}=${token}`)
     await see('点击重试')
-    await seeNot(question)
+    await waitUntilGone(question)
     isDown = false
     await tap('点击重试')
     await see(question)
@@ -172,7 +181,7 @@ it.each([
 )
 
 it("deletes the previous member's data before a link's member is signed in", async () => {
-  keep('nearby_history', 'x')
+  setLocalItem('nearby_history', 'x')
   const token = strangers()
   await openApp(`/addon/address/pages/shipping_address/index?token=${token}`)
   await see(question)
@@ -207,7 +216,7 @@ it('passes no credentials of a link to the sign-in or the chat', async () => {
   const link =
     '/addon/shop/pages/clink/chat?order=5&token=T&access_token=A&login_name=N&language=en'
   await openApp(link, { signedIn: false })
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   expect(kept('loginBack').param).toEqual({ order: '5', language: 'en' })
   await openApp(link)
   const { src } = await vi.waitFor(
@@ -234,7 +243,7 @@ it("accepts payment messages from a partner's frame on any host, but from no oth
     )
   pay(window, 'FORGED')
   pay(frame.contentWindow, 'CPS6002')
-  await onPage('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6002')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6002')
   expect((await pages()).pageStack.value).toHaveLength(2)
 })
 
@@ -248,7 +257,7 @@ it('reloads a page restored by the back key if another member has signed in sinc
   }
   // The apps of earlier tests receive the event, too.
   const others = comeBack()
-  keep('wapToken', strangers())
+  setLocalItem('wapToken', strangers())
   expect(comeBack()).toBe(others + 1)
   reload.mockRestore()
 })

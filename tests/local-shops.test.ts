@@ -7,28 +7,28 @@ import type { MemberAddress } from '../src/api/address'
 import {
   currentPage,
   goBack,
-  hand,
-  holdAnswer,
-  loseAnswerOnce,
-  made,
-  onPage,
-  orderOnce,
+  setSessionItem,
+  holdResponse,
+  loseResponseOnce,
+  createdOrders,
+  waitForPage,
+  expectSingleOrder,
   openApp,
   payFromBalance,
-  press,
+  tapByLabel,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
 
 async function chooseAddress(row: string, name: string) {
   await tap(row)
-  await onPage('/addon/address/pages/shipping_address/index')
+  await waitForPage('/addon/address/pages/shipping_address/index')
   await see('编辑')
   await tap(name)
-  await seeNot('编辑')
+  await waitUntilGone('编辑')
 }
 
 it('delivers a cake only to the displayed address', async () => {
@@ -36,10 +36,10 @@ it('delivers a cake only to the displayed address', async () => {
   await tap('立即下单')
   await tap('海盐芝士蛋糕')
   await tap('确认')
-  await press('减少')
+  await tapByLabel('减少')
   await see('最少购买一个')
   await tap('8寸（5-8人）')
-  await press('增加')
+  await tapByLabel('增加')
   await see('¥ 399.80')
   await tap('确认')
   await type('请填写联系方式', '13800138000')
@@ -47,7 +47,7 @@ it('delivers a cake only to the displayed address', async () => {
   await tap('请选择配送时间')
   await tap('下一步')
   await tap('确认')
-  const release = holdAnswer('geocode/geo')
+  const release = holdResponse('geocode/geo')
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await tap('立即支付')
   // The map does not know the address of 林爷爷.
@@ -55,12 +55,12 @@ it('delivers a cake only to the displayed address', async () => {
   release()
   await see('请选择正确地址')
   await chooseAddress('鲁迅中路', '岚小栖')
-  await orderOnce('立即支付', 'create_order')
+  await expectSingleOrder('立即支付', 'create_order')
   await payFromBalance()
-  await onPage('/addon/cake/pages/order/index')
+  await waitForPage('/addon/cake/pages/order/index')
   await tap('海盐芝士蛋糕 8寸')
   for (const text of ['￥399.80', '生日快乐', '送达时间']) await see(text)
-  expect(made()[0].more.items).toMatchObject([{ num: 2, price: 399.8, isPart: 0 }])
+  expect(createdOrders()[0].more.items).toMatchObject([{ num: 2, price: 399.8, isPart: 0 }])
 })
 
 async function fillParcel(open = openApp) {
@@ -68,7 +68,7 @@ async function fillParcel(open = openApp) {
   await tap('立即下单')
   await see('请选择寄件人信息')
   await chooseAddress('寄件人信息', '林爷爷')
-  await press('交换寄件人和收件人')
+  await tapByLabel('交换寄件人和收件人')
   await chooseAddress('寄件人信息', '岚小栖')
   await tap('物品名称')
   await tap('完成')
@@ -78,7 +78,7 @@ async function fillParcel(open = openApp) {
   await see('请输入标签名称')
   await type('请输入标签名称', '茶具')
   await tap('确定')
-  await press('增加')
+  await tapByLabel('增加')
   await see('1 kg')
   await tap('完成')
   await see('茶具 / 1Kg')
@@ -94,8 +94,8 @@ it("sends a parcel for a member who came through a host's link, and tracks it af
   })
   await tap('立即下单')
   await payFromBalance()
-  await onPage('/addon/express_delivery/pages/my_order/index')
-  const [order] = made()
+  await waitForPage('/addon/express_delivery/pages/my_order/index')
+  const [order] = createdOrders()
   expect(order.more.extension).toMatchObject({
     cargo: '茶具',
     sendManInfo: { name: '岚小栖' },
@@ -118,25 +118,25 @@ it("sends a parcel for a member who came through a host's link, and tracks it af
 
 it('requires a weight for a parcel, and creates only one order if the response is lost', async () => {
   await fillParcel()
-  await press('减少')
+  await tapByLabel('减少')
   await see('茶具 / 0Kg')
   await tap('立即下单')
   await see('请选择预估重量')
-  await press('增加')
+  await tapByLabel('增加')
   await see('￥12.00')
-  await orderOnce('立即下单', 'order_create')
+  await expectSingleOrder('立即下单', 'order_create')
 })
 
 it('never orders a parcel at the price of another route or weight', async () => {
   await fillParcel()
   refuseOnce('express_price', '该线路暂不支持')
-  await press('交换寄件人和收件人')
+  await tapByLabel('交换寄件人和收件人')
   await see('重新获取运费')
-  await seeNot('￥12.00')
+  await waitUntilGone('￥12.00')
   await tap('立即下单')
   await tap('重新获取运费')
   await see('￥12.00')
-  await press('增加')
+  await tapByLabel('增加')
   await see('￥14.00')
   const [home] = addressesOf(accounts.members[0])
   addresses.list.push({
@@ -147,7 +147,7 @@ it('never orders a parcel at the price of another route or weight', async () => 
   })
   await chooseAddress('岚小栖', '王小北')
   await see('￥20.00')
-  expect(made()).toEqual([])
+  expect(createdOrders()).toEqual([])
   // In the address book, the recipient was deleted and the sender renamed.
   addresses.list = addresses.list
     .filter(({ id }) => id !== 99)
@@ -162,7 +162,7 @@ it('never orders a parcel at the price of another route or weight', async () => 
 
 it("finds factories without a search term, and shows a factory's goods by price and its licence", async () => {
   await openApp('/addon/factory/pages/search/index')
-  await press('搜索')
+  await tapByLabel('搜索')
   await tap('岚山食品工坊')
   await see('综合排序')
   expect(currentPage()).toBe('/addon/factory/pages/details/index?id=1&member_id=801')
@@ -192,8 +192,8 @@ it('books a cleaning for a day and time slot, and resets them if the day or the 
     await see('（不可订）')
     await tap(dateText(daysAgo(-ahead)).slice(0, 10))
     await see('选择时间段')
-    await (hours ? tap(hours) : press('关闭'))
-    await seeNot('选择时间段')
+    await (hours ? tap(hours) : tapByLabel('关闭'))
+    await waitUntilGone('选择时间段')
   }
   await choose(1, '08:00-12:00')
   await choose(2)
@@ -204,10 +204,10 @@ it('books a cleaning for a day and time slot, and resets them if the day or the 
   await see('请选择日期')
   await chooseAddress('鲁迅中路', '岚小栖')
   await choose(2, '13:00-17:00')
-  await orderOnce('立即支付', 'order_create')
+  await expectSingleOrder('立即支付', 'order_create')
   await payFromBalance()
-  await onPage('/addon/housewifery/pages/orderList/index')
-  expect(made()).toMatchObject([
+  await waitForPage('/addon/housewifery/pages/orderList/index')
+  expect(createdOrders()).toMatchObject([
     { order_money: '139.00', more: { booked: `${dateText(daysAgo(-2)).slice(0, 10)} 2` } },
   ])
   // The form no longer belongs to the paid order, so it tries to create a new one.
@@ -221,7 +221,7 @@ it.each<[string, (home: MemberAddress) => unknown, string, string]>([
   ['is unchanged', home => (home.is_default = 0), '文三路 100 号', '余额支付'],
   [
     'cannot be looked up',
-    () => loseAnswerOnce('member/address', 'GET'),
+    () => loseResponseOnce('member/address', 'GET'),
     '文三路 100 号',
     '余额支付',
   ],
@@ -235,14 +235,14 @@ it.each<[string, (home: MemberAddress) => unknown, string, string]>([
 ])(
   'uses the current state of the address when the form is submitted again: one that %s',
   async (_, change, shown, next) => {
-    hand('addressInfo1', JSON.stringify(addresses.list[0]))
+    setSessionItem('addressInfo1', JSON.stringify(addresses.list[0]))
     await openApp(
       '/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1',
     )
     await tap('预约时间')
     await tap(dateText(daysAgo(-1)).slice(0, 10))
     await tap('08:00-12:00')
-    await seeNot('选择时间段')
+    await waitUntilGone('选择时间段')
     await tap('立即支付')
     await see('余额支付')
     change(addresses.list[0])
@@ -250,7 +250,7 @@ it.each<[string, (home: MemberAddress) => unknown, string, string]>([
     await tap('立即支付')
     await see(next)
     expect(document.body.textContent).not.toContain('接口请求错误')
-    expect(made()).toHaveLength(1)
+    expect(createdOrders()).toHaveLength(1)
     if (next === '余额支付') await goBack('navigateBack')
     await see(shown)
   },
@@ -265,7 +265,7 @@ it.each([
     await openApp(`/addon/doctor/pages/diagnose/index${query}`)
     await see('已付费咨询1')
     // A failed reload keeps the data already shown.
-    loseAnswerOnce('ordernum')
+    loseResponseOnce('ordernum')
     document.dispatchEvent(new Event('visibilitychange'))
     await new Promise(done => setTimeout(done, 100))
     await see('已付费咨询1')

@@ -10,14 +10,14 @@ import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
 import { endpoints } from '@/config/endpoints'
 import {
-  hand,
-  keep,
-  loseAnswerOnce,
-  onPage,
+  setSessionItem,
+  setLocalItem,
+  loseResponseOnce,
+  waitForPage,
   openApp,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -26,9 +26,9 @@ it('finds a withdrawal that got no response, and opens it', async () => {
   const before = purses.cashOuts.length
   await openApp('/app/pages/member/apply_cash_out')
   await type('请输入提现金额', '100')
-  loseAnswerOnce(endpoints.cashOuts)
+  loseResponseOnce(endpoints.cashOuts)
   await tap('立即提现')
-  await onPage('/app/pages/member/cash_out_detail')
+  await waitForPage('/app/pages/member/cash_out_detail')
   expect(purses.cashOuts).toHaveLength(before + 1)
 })
 
@@ -36,7 +36,7 @@ it('asks the server before the same withdrawal is sent again, and the member bef
   const before = purses.cashOuts.length
   await openApp('/app/pages/member/apply_cash_out')
   await type('请输入提现金额', '10')
-  for (const method of ['POST', 'GET']) loseAnswerOnce(endpoints.cashOuts, method)
+  for (const method of ['POST', 'GET']) loseResponseOnce(endpoints.cashOuts, method)
   await tap('立即提现')
   await tap('知道了')
   await type('请输入提现金额', '20')
@@ -45,7 +45,7 @@ it('asks the server before the same withdrawal is sent again, and the member bef
   await tap('取消')
   await type('请输入提现金额', '10')
   await tap('立即提现')
-  await onPage('/app/pages/member/cash_out_detail')
+  await waitForPage('/app/pages/member/cash_out_detail')
   expect(purses.cashOuts).toHaveLength(before + 1)
 })
 
@@ -57,22 +57,22 @@ it('pays a merchant again only after a confirmation, also after an app restart',
   localStorage['app:access_token'] = JSON.stringify(signIn(member))
   await open('25')
   await see('余额支付')
-  loseAnswerOnce('create-order')
+  loseResponseOnce('create-order')
   await tap('确认支付')
   await see('确定向')
   await tap('确认支付')
   await see('请先向商家确认是否到账')
-  await seeNot('请求失败')
+  await waitUntilGone('请求失败')
 
   await open('25.00')
   await see('余额支付')
   await tap('确认支付')
   await tap('取消')
-  await seeNot('支付中')
+  await waitUntilGone('支付中')
   expect(paid()).toBe(25)
   await tap('确认支付')
   await tap('仍要提交')
-  await onPage('/addon/merchant/pages/result/result')
+  await waitForPage('/addon/merchant/pages/result/result')
   expect(paid()).toBe(50)
 })
 
@@ -83,26 +83,29 @@ it('asks nothing after a refused picture request, and leads to the works after o
   refuseOnce(endpoints.imageJobs, '点数不足')
   await tap('点击生成')
   await see('点数不足')
-  loseAnswerOnce(endpoints.imageJobs)
+  loseResponseOnce(endpoints.imageJobs)
   await tap('点击生成')
   await tap('去查看')
-  await onPage('/addon/zv_sora/pages/works/index')
+  await waitForPage('/addon/zv_sora/pages/works/index')
   expect(ai.pictures).toHaveLength(before + 1)
 })
 
 it('finds a new address that got no response, and passes it to the checkout', async () => {
   const before = addresses.list.length
-  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
-  hand('selectAddressCallback', { back: '/addon/shop/pages/order/payment', delivery: 'express' })
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  setSessionItem('selectAddressCallback', {
+    back: '/addon/shop/pages/order/payment',
+    delivery: 'express',
+  })
   await openApp('/app/pages/member/address_edit?source=shop_order_payment')
   await type('请输入收货人姓名', '王小明')
   await type('请输入手机号码', '13700137000')
   await tap(document.querySelector('[placeholder=请选择地区]')!)
   for (const area of ['浙江省', '杭州市', '上城区']) await tap(area)
   await type('请填写详细地址', '解放路 8 号')
-  loseAnswerOnce('member/address')
+  loseResponseOnce('member/address')
   await tap('保存')
-  await onPage('/addon/shop/pages/order/payment')
+  await waitForPage('/addon/shop/pages/order/payment')
   await see('王小明')
   expect(addresses.list).toHaveLength(before + 1)
 })
@@ -113,7 +116,7 @@ it('finds a new payout account that got no response', async () => {
   await type('姓名', '王小明')
   await type('银行名称', '招商银行')
   await type('卡号', '6225880011112222')
-  loseAnswerOnce(endpoints.payoutAccounts)
+  loseResponseOnce(endpoints.payoutAccounts)
   await tap('保存')
   await see('保存成功')
   expect(purses.payoutAccounts).toHaveLength(before + 1)
@@ -121,7 +124,7 @@ it('finds a new payout account that got no response', async () => {
 
 /** Opens a checkout, and waits until its order can be submitted. */
 const checkout = (page: string, goods: object) => async () => {
-  hand('orderCreateData', { sku_data: [{ ...goods, num: 1 }] })
+  setSessionItem('orderCreateData', { sku_data: [{ ...goods, num: 1 }] })
   await openApp(page)
   await vi.waitUntil(async () => !(await see('提交订单')).closest('button')!.disabled)
 }
@@ -158,7 +161,8 @@ it.each([
     path: 'pre_order',
     button: '付款',
     async fill() {
-      for (const key of ['saas_token', 'access_token', 'login_name', 'source']) keep(key, '1')
+      for (const key of ['saas_token', 'access_token', 'login_name', 'source'])
+        setLocalItem(key, '1')
       await openApp('/addon/merchant/pages/fukuan/fukuan?Id=30101')
       await see('付款给商家')
       await tap('8')
@@ -196,7 +200,7 @@ it.each([
     const { fill, path, button = '提交订单', made = (): unknown[] => orders.list } = row
     const before = made().length
     await fill()
-    loseAnswerOnce(path)
+    loseResponseOnce(path)
     await tap(button)
     await tap('知道了')
     await fill()
@@ -209,7 +213,7 @@ it.each([
 it('asks on the page of an unconfirmed order, even if another page has created its own order since', async () => {
   const openShop = checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })
   await openShop()
-  loseAnswerOnce('order_create/create')
+  loseResponseOnce('order_create/create')
   await tap('提交订单')
   await tap('知道了')
   await checkout('/addon/saas_supply_chain/pages/payment/payment', { sku_id: 1030 })()
@@ -226,7 +230,7 @@ it('reports a missing connection, but keeps an earlier order unconfirmed, also a
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
     dispatchEvent(new Event('offline'))
     await see('当前无网络连接')
-    await seeNot('当前无网络连接')
+    await waitUntilGone('当前无网络连接')
   }
   await checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })()
   await goOffline()
@@ -235,7 +239,7 @@ it('reports a missing connection, but keeps an earlier order unconfirmed, also a
 
   vi.stubGlobal('fetch', server)
   dispatchEvent(new Event('online'))
-  loseAnswerOnce('order_create/create')
+  loseResponseOnce('order_create/create')
   await tap('提交订单')
   await tap('知道了')
   await goOffline()
@@ -256,7 +260,7 @@ it('reports a missing connection, but keeps an earlier order unconfirmed, also a
 it('treats an order without a response as unconfirmed, even if the phone wrongly reports that it is offline', async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   await checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })()
-  loseAnswerOnce('order_create/create')
+  loseResponseOnce('order_create/create')
   await tap('提交订单')
   await see('可能已经提交成功')
 })

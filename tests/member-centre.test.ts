@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { coupons } from '../sandbox/state/coupons'
 import { accounts } from '../sandbox/state/members'
-import { goBack, onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
+import { goBack, waitForPage, openApp, scrollToEnd, see, waitUntilGone, tap, type } from './app'
 
 const count = (pattern: RegExp) => document.body.textContent!.match(pattern)?.length ?? 0
 
@@ -26,7 +26,7 @@ it('saves each profile change at once, and keeps the old value if the change is 
   await type('请输入名字', '小栖')
   await tap('确定')
   await see('保存成功')
-  await seeNot('修改名字')
+  await waitUntilGone('修改名字')
   await see('小栖')
   await tap('女')
   await tap('2000-01-01')
@@ -62,7 +62,7 @@ it('copies the invitation code, and lists the members who have used it', async (
   await see('已复制')
   expect(await navigator.clipboard.readText()).toBe('LX1001')
   await tap('查看更多')
-  await onPage('/addon/shop/pages/recommend/invite-list')
+  await waitForPage('/addon/shop/pages/recommend/invite-list')
   const page = () =>
     document.querySelector('[data-page="addon/shop/pages/recommend/invite-list"]')!.textContent!
   await vi.waitFor(() => expect(page().match(/13\d\*{4}\d{4}/g)).toHaveLength(30))
@@ -84,11 +84,11 @@ it('shows coupons by status and type, and leads from a coupon to its goods', asy
   await tap('可使用(3)')
   await see('无门槛')
   await tap('去使用')
-  await onPage('/addon/shop/pages/goods/list?coupon_id=2')
+  await waitForPage('/addon/shop/pages/goods/list?coupon_id=2')
   coupons.own.find(({ coupon_id }) => coupon_id === 2)!.is_used = true
   await goBack()
   await see('可使用(2)')
-  await seeNot('无门槛')
+  await waitUntilGone('无门槛')
 })
 
 it('counts the daily check-in only once', async () => {
@@ -113,7 +113,7 @@ it('stores the record id of a personal form only while the form is open', async 
   )
   expect(localStorage.getItem('app:personalFormRecordId')).toBe('"700"')
   await tap('保存资料')
-  await onPage('/app/pages/index/diy_form_result?record_id=700')
+  await waitForPage('/app/pages/index/diy_form_result?record_id=700')
   expect(localStorage.getItem('app:personalFormRecordId')).toBeNull()
 })
 
@@ -122,10 +122,10 @@ it.each(['/addon/shop/pages/point/index', '/app/pages/member/sign_in'])(
   async path => {
     await openApp(path)
     await tap('1260')
-    await onPage('/app/pages/member/point')
+    await waitForPage('/app/pages/member/point')
     accounts.members[0].point = 960
     await goBack()
-    await onPage(path)
+    await waitForPage(path)
     await see('960')
   },
 )

@@ -7,13 +7,13 @@ import { site } from '../sandbox/state/site'
 import {
   goAbroad,
   goBack,
-  holdAnswer,
-  onPage,
+  holdResponse,
+  waitForPage,
   openApp,
   refuseOnce,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -62,7 +62,7 @@ it('withdraws commission to a new account within the limits, and cancels the wit
   await tap('全部提现')
   await see('手续费为￥2.14')
   await tap('立即提现')
-  await onPage('/app/pages/member/cash_out_detail')
+  await waitForPage('/app/pages/member/cash_out_detail')
   await see('6222000011112345')
   expect(purses.cashOuts.at(-1)).toMatchObject({
     account_type: 'commission',
@@ -87,14 +87,14 @@ it('withdraws from the balance by default, also if no account is preselected', a
   await see('可提现余额 ￥120.50')
   await tap('管理账户')
   await tap('尾号 6688')
-  await onPage('/app/pages/member/account_edit?id=')
+  await waitForPage('/app/pages/member/account_edit?id=')
   // Some servers refuse to return an empty list.
   site.refused = 'GET /member/cashout_account'
   await tap('删除')
   await tap('确定')
   for (const page of ['account', 'apply_cash_out']) {
-    await onPage(`/app/pages/member/${page}`)
-    await seeNot('尾号 6688')
+    await waitForPage(`/app/pages/member/${page}`)
+    await waitUntilGone('尾号 6688')
     await goBack()
   }
 })
@@ -103,7 +103,7 @@ it('pays out to the account selected last, whatever the account list returns lat
   await openApp('/app/pages/member/apply_cash_out')
   const leave = async () => {
     await tap('提现记录')
-    await onPage('/app/pages/member/cash_out')
+    await waitForPage('/app/pages/member/cash_out')
   }
   const isTicked = () =>
     vi.waitFor(() =>
@@ -115,7 +115,7 @@ it('pays out to the account selected last, whatever the account list returns lat
   site.refused = 'GET /member/cashout_account'
   await leave()
   await goBack()
-  await seeNot('尾号 6688')
+  await waitUntilGone('尾号 6688')
   site.refused = ''
   await leave()
   await goBack()
@@ -127,7 +127,7 @@ it('pays out to the account selected last, whatever the account list returns lat
     account_id: 3,
     account_no: '6222000011112345',
   })
-  const release = holdAnswer('cashout_account')
+  const release = holdResponse('cashout_account')
   await goBack()
   await tap('13800138000')
   release()
@@ -174,7 +174,7 @@ it('lists income, expenses and withdrawals, and filters them by date', async () 
     '支记录22024-05-02 10:00:000.00',
     '提记录32024-05-01 10:00:00-100.00',
   ])
-  await seeNot('没有更多数据了')
+  await waitUntilGone('没有更多数据了')
   await tap('收入')
   await vi.waitFor(() => expect(records()).toHaveLength(1))
   // The page stays open overnight.
@@ -185,8 +185,8 @@ it('lists income, expenses and withdrawals, and filters them by date', async () 
   await tap('下一步')
   await tap('确认')
   await see('记录4')
-  await seeNot('记录1')
-  await seeNot('选择日期')
+  await waitUntilGone('记录1')
+  await waitUntilGone('选择日期')
   await tap('日期')
   await tap('清除日期')
   await see('记录1')
@@ -233,5 +233,5 @@ it('leads from the member centre to the points and their tasks', async () => {
   await tap('我的积分')
   await see('做任务领积分')
   await tap('去完善')
-  await onPage('/app/pages/member/personal')
+  await waitForPage('/app/pages/member/personal')
 })

@@ -2,13 +2,23 @@ import { expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { accounts, findMember, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { goBack, keep, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  goBack,
+  setLocalItem,
+  waitForPage,
+  openApp,
+  refuseOnce,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const tab = '/addon/shop/pages/member/index'
 async function openAs(mobile: string) {
   const member = findMember(mobile)!
-  keep('wapToken', signIn(member))
-  keep('auth_planet_id', member.planet_id)
+  setLocalItem('wapToken', signIn(member))
+  setLocalItem('auth_planet_id', member.planet_id)
   await openApp(tab, { signedIn: false })
 }
 
@@ -28,17 +38,17 @@ it("shows a member's balances and the number of their orders by status", async (
     expect(document.querySelector('[style*="upload/banner/sun.png"]')).toBeTruthy(),
   )
   await tap('待收货')
-  await onPage('/addon/shop/pages/order/list?status=3')
+  await waitForPage('/addon/shop/pages/order/list?status=3')
 })
 
 it('always leads a visitor to the sign-in, whatever brought them here', async () => {
-  keep('is_invitation_code', 1)
+  setLocalItem('is_invitation_code', 1)
   await openApp(tab, { signedIn: false })
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   expect(localStorage.getItem('app:is_invitation_code')).toBeNull()
   await tap(document.querySelector('[data-page="app/pages/auth/verification"] [aria-label=返回]')!)
   await tap('登录/注册')
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
 })
 
 it('requires a member without a payment password to set one', async () => {
@@ -54,7 +64,7 @@ it('requires a member without a payment password to set one', async () => {
   await type('请输入支付密码', '246810')
   await tap('确定')
   await see('操作成功')
-  await seeNot('请输入支付密码')
+  await waitUntilGone('请输入支付密码')
   expect(accounts.members[0].pay_password).toBe('246810')
 })
 
@@ -64,10 +74,10 @@ it('closes the payment password dialog if the session ends before the password i
   refuseOnce('setPwd', '请先登录', 401)
   await type('请输入支付密码', '246810')
   await tap('确定')
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   await goBack()
-  await onPage(tab)
-  await seeNot('请输入支付密码')
+  await waitForPage(tab)
+  await waitUntilGone('请输入支付密码')
 })
 
 it('asks for an invitation code before opening the promotion page', async () => {
@@ -84,7 +94,7 @@ it('asks for an invitation code before opening the promotion page', async () => 
     await tap('确定')
     await see(message)
   }
-  await onPage('/addon/shop/pages/recommend/recommend')
+  await waitForPage('/addon/shop/pages/recommend/recommend')
   expect(findMember('13900139000')!.bind_code).toBe('LX1001')
 })
 
@@ -98,6 +108,6 @@ it.each<[string, (pages: typeof import('@/platform/pages')) => unknown, string]>
   await see('从相册选择')
   await vi.waitUntil(() => document.querySelector('[data-page][aria-hidden]'))
   expect(await leave(await import('@/platform/pages'))).toBe(true)
-  await seeNot('从相册选择')
+  await waitUntilGone('从相册选择')
   await see(text)
 })

@@ -6,14 +6,14 @@ import { cardOf, demoSellers, sellers } from '../sandbox/state/sellers'
 import {
   currentPage,
   goBack,
-  holdAnswer,
-  loseAnswerOnce,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  waitForPage,
   openApp,
   refuseOnce,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -50,22 +50,22 @@ it('withdraws the money of selected orders, which then move from the list to the
   Object.assign(finance.orders[5], { nickname: '乙', merchant_money: '0.20' })
   await openApp(hub)
   await tapAll('财务订单', '微信支付', '申请提款')
-  await onPage(`${application}?typeValue=2`)
+  await waitForPage(`${application}?typeValue=2`)
   await tapAll('甲', '乙')
   await see('合计：¥0.30')
   await confirmWithdrawal()
-  await onPage('/addon/merchant/pages/tikuanjilu/tikuanjilu')
+  await waitForPage('/addon/merchant/pages/tikuanjilu/tikuanjilu')
   expect(finance.withdrawals[0]).toMatchObject({ money: '0.30', order_ids: [7601, 7605] })
   await tap('0.30')
   await see('￥0.30')
   await see('乙')
 
   await back()
-  await onPage('/addon/merchant/pages/tikuanjilu/tikuanjilu')
+  await waitForPage('/addon/merchant/pages/tikuanjilu/tikuanjilu')
   refuseOnce('getDrawInfoList', '系统繁忙')
   await back()
   await see('合计：¥0.00')
-  await seeNot('甲')
+  await waitUntilGone('甲')
 }, 40000)
 
 it('counts only selected orders that are still listed, and removes withdrawn ones even without a response', async () => {
@@ -78,10 +78,10 @@ it('counts only selected orders that are still listed, and removes withdrawn one
   await back()
   await see('合计：¥112.20')
 
-  loseAnswerOnce('addDrawing')
+  loseResponseOnce('addDrawing')
   await confirmWithdrawal()
   await tapAll('知道了')
-  await seeNot('即将提款：')
+  await waitUntilGone('即将提款：')
   await see('暂无数据')
   expect(finance.withdrawals.filter(({ id }) => id > 5)).toMatchObject([
     { order_ids: [7600, 7602] },
@@ -105,7 +105,7 @@ it('asks for the invoice of a bank card withdrawal, and discards it when the pop
   await tapAll('林夏', '确认提款')
   await addInvoice()
   await tap(document.querySelector('.van-popup__close-icon')!)
-  await seeNot('即将提款：')
+  await waitUntilGone('即将提款：')
   await confirmWithdrawal()
   await see('请上传发票')
   await addInvoice()
@@ -154,11 +154,11 @@ it.each([
     await openAs(member, hub)
     await see('岚栖小馆')
     await tap(`门店详情${change}`)
-    await onPage(`/addon/merchant/pages/merchant/${form}/${form}?title=详情&istitle=true`)
+    await waitForPage(`/addon/merchant/pages/merchant/${form}/${form}?title=详情&istitle=true`)
     if (!change) return
     await type('数字店铺显示名称', '岚栖新馆')
     await tapAll('已阅读同意', '提交')
-    await onPage(hub)
+    await waitForPage(hub)
     await see('岚栖新馆')
   },
 )
@@ -179,12 +179,12 @@ it.each([
 ])(
   'waits on %s for the data that decides which page "%s" opens',
   async (home, name, record, page) => {
-    const answer = holdAnswer(record)
+    const answer = holdResponse(record)
     await openApp(home)
     await tap(name)
     await new Promise(done => setTimeout(done, 100))
     answer()
-    await onPage(page)
+    await waitForPage(page)
   },
 )
 
@@ -209,7 +209,7 @@ it('binds a settlement card for the business that requested it, once, and unbind
   )
   // A bank branch belongs to a city, so a new city clears it.
   await tapAll('银行所在省市区', '广东省', '广东省', '东莞市')
-  await seeNot('中国银行杭州市人民路支行')
+  await waitUntilGone('中国银行杭州市人民路支行')
   await tapAll('开户行名称', '中国银行杭州市人民路支行')
   await goBack()
   await tap('继续填写')
@@ -292,11 +292,11 @@ it('sells an agency with a signed agreement, and revokes it while it is under re
   await tap('同意，并签字')
   touchPad()
   await tap('确定并支付')
-  await onPage('/addon/saas_supply_chain/pages/payment/detail')
+  await waitForPage('/addon/saas_supply_chain/pages/payment/detail')
   await tapAll('去支付', '余额支付', '确认支付')
   await type('请输入支付密码', '123456')
   await tap('确认')
-  await onPage('/addon/saas_supply_chain/pages/payment/result')
+  await waitForPage('/addon/saas_supply_chain/pages/payment/result')
   expect(agency.applications[demo.member_id]).toMatchObject({
     region: 330108,
     sign: expect.stringContaining('upload/'),
@@ -307,7 +307,7 @@ it('sells an agency with a signed agreement, and revokes it while it is under re
   await tap(document.querySelector('.van-popup [type=submit]')!)
   await see('已撤销')
   await back()
-  await onPage(businesses)
+  await waitForPage(businesses)
   await see('已撤销')
 })
 
@@ -331,9 +331,9 @@ it('lets a rejected business apply again', async () => {
   await openAs(1253, businesses)
   await tap('未通过')
   await see('驳回原因')
-  await seeNot('代理佣金')
+  await waitUntilGone('代理佣金')
   await tap('重新申请')
-  await onPage(intake)
+  await waitForPage(intake)
   expect(query()).toMatchObject({ title: '修改', business_types: 'agent' })
   expect(decodeURIComponent(query().resultUrl)).toBe(
     '/addon/agency/pages/agencyTier/index?title=修改',
@@ -344,6 +344,6 @@ it('plays the first three tutorials, and marks a QR code that is not configured 
   await openApp('/addon/merchant/pages/yswechatRealname/yswechatRealname')
   await see('暂未开放')
   await tap('小微商户认证教程')
-  await seeNot('认证常见问题')
+  await waitUntilGone('认证常见问题')
   await vi.waitFor(() => expect(document.querySelector('video')?.src).toContain('.mp4'))
 })

@@ -2,18 +2,18 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dayIn } from '../sandbox/basics'
 import { markPaid } from '../sandbox/state/orders'
 import {
-  compileFirst,
+  compileAppFirst,
   currentPage,
   goBack,
-  holdAnswer,
-  made,
-  onPage,
+  holdResponse,
+  createdOrders,
+  waitForPage,
   openApp,
-  orderOnce,
+  expectSingleOrder,
   payFromBalance,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -41,7 +41,7 @@ const phoneTells = (
     value: { getCurrentPosition },
     configurable: true,
   })
-compileFirst()
+compileAppFirst()
 beforeEach(() => phoneTells(found => found(inHangzhou)))
 afterEach(() => void vi.useRealTimers())
 
@@ -73,10 +73,10 @@ it('sells two seats on the selected day, once, and shows their codes', async () 
   const pay = await see('立即支付')
   await Promise.all([tap(pay), tap(pay)])
   await payFromBalance()
-  await onPage('/addon/movie/pages/order/index')
-  expect(made()).toMatchObject([{ order_money: '75.50', more: { cityName: '杭州' } }])
+  await waitForPage('/addon/movie/pages/order/index')
+  expect(createdOrders()).toMatchObject([{ order_money: '75.50', more: { cityName: '杭州' } }])
   await tap('共2件商品 合计￥75.50')
-  await see(`28${made()[0].order_id}02`)
+  await see(`28${createdOrders()[0].order_id}02`)
 })
 
 it('uses 北京 without a position, and does not accept "未定位" as a city', async () => {
@@ -85,7 +85,7 @@ it('uses 北京 without a position, and does not accept "未定位" as a city', 
   await see('星海归途')
   await tap('北京')
   await type('请输入城市名称', '成')
-  await seeNot('未定位')
+  await waitUntilGone('未定位')
   await press('关闭')
   await tap('北京')
   await tap('未定位')
@@ -96,7 +96,7 @@ it('uses 北京 without a position, and does not accept "未定位" as a city', 
   await type('搜索电影院', '光年')
   await press('搜索')
   await see('北京科技园店')
-  await seeNot('北京中心广场店')
+  await waitUntilGone('北京中心广场店')
 })
 
 it('shows no cinemas of another city if the city list fails to load', async () => {
@@ -116,7 +116,7 @@ it('keeps the selected city if the position arrives later', async () => {
   await tap('成都')
   await see('成都中心广场店')
   arrive()
-  await seeNot('定位中')
+  await waitUntilGone('定位中')
   await see('成都中心广场店')
   expect(localStorage['app:movieCity']).toBe('"成都"')
 })
@@ -125,9 +125,9 @@ it('lists only the cinemas of the day selected last', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
   // This cinema has no showings on the third day.
-  const release = holdAnswer(`showDate=${encodeURIComponent('后天')}`)
+  const release = holdResponse(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
-  await seeNot('杭州学府路店')
+  await waitUntilGone('杭州学府路店')
   await tap('明天')
   await see('杭州学府路店')
   release()
@@ -156,7 +156,7 @@ it('removes the showings of the previous movie if those of the next one fail to 
   refuseOnce('movie_cinema_show_list', '排期繁忙')
   await press('熊猫小厨')
   await see('排期繁忙')
-  await seeNot('散场')
+  await waitUntilGone('散场')
 })
 
 it('limits the selection to four seats, and selects double seats only as a whole', async () => {
@@ -184,26 +184,26 @@ it('re-renders only the tapped seat of a large hall', async () => {
 
 it('creates one order for a seat, and leads the member back to it until it is paid', async () => {
   await orderSeat()
-  await orderOnce('立即支付', 'order_create')
+  await expectSingleOrder('立即支付', 'order_create')
   const checkstand = currentPage()
   await openApp(hall('1-4'))
   await tap('确认购票')
-  await seeNot('尚未支付')
+  await waitUntilGone('尚未支付')
   await openApp(hall('1-1'))
   await tap('确认购票')
   expect((await named('1排1座')).disabled).toBe(true)
   await tap('去支付')
-  await onPage(checkstand)
+  await waitForPage(checkstand)
   await payFromBalance()
-  await onPage('/addon/movie/pages/order/index')
+  await waitForPage('/addon/movie/pages/order/index')
   await openApp(hall('1-1'))
   await tap('确认购票')
   await named('1排1座')
-  await seeNot('尚未支付')
+  await waitUntilGone('尚未支付')
   // Another member buys the selected seat.
   await press('1排2座')
   await see('确认选座')
-  made()[0].more.productList.seatNames += ',1排2座'
+  createdOrders()[0].more.productList.seatNames += ',1排2座'
   document.dispatchEvent(new Event('visibilitychange'))
   await see('请先选座')
 })
@@ -213,31 +213,31 @@ it('asks the server for the status of an order that was paid in another app', as
   const form = currentPage()
   await tap('立即支付')
   await see('余额支付')
-  const [order] = made()
+  const [order] = createdOrders()
   // Returning from the other app reloads the page.
   await openApp(form)
-  await seeNot('14:')
+  await waitUntilGone('14:')
   await tap('立即支付')
-  await onPage(`/addon/pay/pages/checkstand/checkstand?orderNo=${order.order_no}`)
+  await waitForPage(`/addon/pay/pages/checkstand/checkstand?orderNo=${order.order_no}`)
 
   await openApp(hall('1-1'))
   await tap('确认购票')
   await see('尚未支付')
   markPaid(order, 'alipay', '支付宝')
   await tap('去支付')
-  await onPage('/addon/movie/pages/order/index')
+  await waitForPage('/addon/movie/pages/order/index')
   await goBack()
-  await seeNot('尚未支付')
+  await waitUntilGone('尚未支付')
   await openApp(form)
   await tap('查看订单')
-  await onPage('/addon/movie/pages/order/index')
+  await waitForPage('/addon/movie/pages/order/index')
 })
 
 it('makes the form usable again after its order was closed', async () => {
   await orderSeat()
   await tap('立即支付')
   await see('余额支付')
-  made()[0].more.statusName = '已关闭'
+  createdOrders()[0].more.statusName = '已关闭'
   await goBack('navigateBack')
   await see('14:')
 })
@@ -251,7 +251,7 @@ it('closes the order form after 15 minutes', async () => {
   await orderSeat()
   vi.setSystemTime(Date.now() + 901_000)
   await see('支付已超时')
-  await onPage('/addon/movie/pages/chooseSeat/index')
+  await waitForPage('/addon/movie/pages/chooseSeat/index')
 })
 
 it('stops the countdown once the order exists, and pays the same order on a second attempt', async () => {
@@ -264,7 +264,7 @@ it('stops the countdown once the order exists, and pays the same order on a seco
   expect(currentPage()).toBe(checkstand)
   await goBack('navigateBack')
   await tap('立即支付')
-  await onPage(checkstand)
+  await waitForPage(checkstand)
   // Days later, the showing is over.
   await goBack('navigateBack')
   vi.setSystemTime(Date.now() + 3 * 864e5)
@@ -272,5 +272,5 @@ it('stops the countdown once the order exists, and pays the same order on a seco
   await see('已超时')
   await openApp('/addon/movie/pages/order/index')
   await see('已超时')
-  await seeNot('去支付')
+  await waitUntilGone('去支付')
 })

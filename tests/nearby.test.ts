@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { orders } from '../sandbox/state/orders'
-import { onPage, openApp, scrollToEnd, see, seeNot, tap, type } from './app'
+import { waitForPage, openApp, scrollToEnd, see, waitUntilGone, tap, type } from './app'
 
 const tab = '/addon/shop/pages/nearby/index'
 const localLife = '/addon/merchant/pages/LocalLife'
@@ -53,7 +53,7 @@ it("keeps a selected place, even if the phone's position arrives later", async (
   let answer = () => {}
   locate = tell => (answer = () => tell(inHangzhou))
   await tap('重新定位')
-  await onPage(tab)
+  await waitForPage(tab)
   await header(0)
   await type('搜索城市', '外滩')
   await tap('外滩观景台')
@@ -68,7 +68,7 @@ it("keeps a selected place, even if the phone's position arrives later", async (
   await header(0)
   await tap('重新定位')
   await see('栖云酒店（文三路店）')
-  await seeNot('外滩观景台')
+  await waitUntilGone('外滩观景台')
 })
 
 it('starts with the services and banners of the last visit, and leaves no empty space if there are none now', async () => {
@@ -84,7 +84,7 @@ it('starts with the services and banners of the last visit, and leaves no empty 
   await openApp(tab)
   await see('电影')
   answers.forEach(answer => answer())
-  await seeNot('电影')
+  await waitUntilGone('电影')
   await openApp(tab)
   await see('栖云酒店（文三路店）')
   expect(document.querySelector('.skeleton')).toBeNull()
@@ -139,7 +139,7 @@ it('filters the merchants, and resets the distance along with the category', asy
   await see('栖云酒店')
   await bar(0)
   await choose('茶饮')
-  await seeNot('栖云酒店')
+  await waitUntilGone('栖云酒店')
   await bar(1)
   await choose('3km')
   await vi.waitFor(() => expect(filters()).toEqual(['2', '3', '1', '0']))
@@ -158,7 +158,7 @@ it("searches near the tab's place, stores each search term once, and opens a mer
   await openApp(tab)
   await see('栖云酒店')
   await header(1)
-  await onPage('/addon/shop/pages/nearby/search?location=120.13,30.275')
+  await waitForPage('/addon/shop/pages/nearby/search?location=120.13,30.275')
   await see('历史')
   const search = () => header(-1)
   await search()
@@ -167,7 +167,7 @@ it("searches near the tab's place, stores each search term once, and opens a mer
   await search()
   await tap('慢慢咖啡（文三路店）')
   expect(stored('nearby_history')).toEqual(['茶', '咖啡'])
-  await onPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
+  await waitForPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
   await see('商家介绍')
   expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(3)
   await tap('联系商家')
@@ -203,14 +203,14 @@ it('lists local merchants near a given place at once, sorted in both directions'
   }
   expect(sorts).toEqual(['3', '3', '4', '2', '1', '0'])
   await tap('美食')
-  await onPage(
+  await waitForPage(
     `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`,
   )
   await scrollToEnd()
   await see('没有更多商铺了...')
   await type('搜索本地商家', '火星')
   await tap('搜索')
-  await seeNot('老陈手工面馆（南京东路店）')
+  await waitUntilGone('老陈手工面馆（南京东路店）')
   await see('没有更多商铺了...')
   await type('搜索本地商家', '面馆')
   await tap('搜索')
@@ -230,7 +230,7 @@ it('lists local merchants near a given place at once, sorted in both directions'
   // Another sender's link, with changed data.
   await openDetails(info.replaceAll('陈', '张'))
   await see('老张手工面馆')
-  await seeNot('街坊邻居都爱来')
+  await waitUntilGone('街坊邻居都爱来')
   await tap('联系商家')
   await see('暂无联系电话')
 })
@@ -281,7 +281,7 @@ it.each([
   await openApp(`${till}?Id=30101`)
   await pay(keys)
   if (!Number(outcome)) return void (await see(outcome))
-  await onPage('/addon/pay/pages/checkstand/checkstand')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
   expect(Object.fromEntries(new URLSearchParams(location.search))).toEqual({
     orderNo: orders.list[0].order_no,
     channel: 'locallife',
@@ -299,7 +299,7 @@ it('shows the ordered amount at the checkstand, even if more digits were typed d
   await pay('5')
   expect(document.querySelector('output')!.textContent).toBe('5')
   await tap(document.querySelector('footer button')!)
-  await onPage('/addon/pay/pages/checkstand/checkstand')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
   expect(new URLSearchParams(location.search).get('payAmount')).toBe('5')
 })
 
@@ -310,11 +310,11 @@ it('clears the keypad after a return from the checkstand', async () => {
   await pay('8')
   await tap('余额支付')
   history.back()
-  await seeNot('支付明细')
+  await waitUntilGone('支付明细')
   await pay('')
   await see('请输入金额')
   await pay('7')
-  await onPage('/addon/pay/pages/checkstand/checkstand')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
   expect(orders.list[0].order_money).toBe('7.00')
 })
 
@@ -334,7 +334,7 @@ it('asks a visitor to sign in before paying, and rejects a merchant who cannot b
     await tap(document.querySelectorAll('.van-popup button[type=submit]')[place])
     await see('秒后重新获取')
   }
-  await onPage('/addon/pay/pages/checkstand/checkstand')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
   expect(orders.list[0]).toMatchObject({ member_id: 1001, order_money: '8.00' })
   expect(stored('merchantName')).toBe('老陈手工面馆（文三路店）')
 

@@ -7,14 +7,14 @@ import { company, demoSellers, moveTo, onboardingOf, sellers } from '../sandbox/
 import {
   currentPage,
   goBack,
-  loseAnswerOnce,
-  onPage,
+  loseResponseOnce,
+  waitForPage,
   openApp,
-  press,
+  tapByLabel,
   refuseOnce,
   see,
-  seeNot,
-  sendCode,
+  waitUntilGone,
+  requestSmsCode,
   tap,
   type,
 } from './app'
@@ -61,9 +61,9 @@ async function isRefused(message: string, button = '下一步') {
 }
 async function proveContact() {
   await fill({ 请输入联系姓名: '陈小满', 请输入手机号: '13800138100' })
-  await sendCode()
+  await requestSmsCode()
   // Wait until the captcha is gone: its field has the same placeholder.
-  await seeNot('请完成验证')
+  await waitUntilGone('请完成验证')
   await type('请输入验证码', '1234')
   await tap('您已阅读并同意')
 }
@@ -77,7 +77,7 @@ async function confirmPicker(line: string) {
     12000,
   )
   await tap(button.querySelector('.van-picker__confirm')!)
-  await seeNot(line)
+  await waitUntilGone(line)
 }
 
 const applications = {
@@ -117,7 +117,7 @@ it.each([
     await enter()
     await applications[kind]()
     await proveContact()
-    loseAnswerOnce('apply')
+    loseResponseOnce('apply')
     await tap('下一步')
 
     await see('上传营业执照')
@@ -205,7 +205,7 @@ it('leaves the review page once the contract has been signed', async () => {
   await see('剩余：')
   moveTo(onboardingOf({ member_id: demoSellers.signing }, 'supply')!, 'signed')
   document.dispatchEvent(new Event('visibilitychange'))
-  await onPage(`${pages}/manage/manage`)
+  await waitForPage(`${pages}/manage/manage`)
 })
 
 it.each([
@@ -218,12 +218,12 @@ it.each([
   async (page, field) => {
     await openAs(newSeller.member_id, page)
     await type(field, '小栖')
-    await press('返回')
+    await tapByLabel('返回')
     await tap('继续填写')
     expect(document.querySelector<HTMLInputElement>(`[placeholder="${field}"]`)!.value).toBe('小栖')
-    await press('返回')
+    await tapByLabel('返回')
     await tap('离开')
-    await onPage('/addon/shop/pages/member/index')
+    await waitForPage('/addon/shop/pages/member/index')
   },
 )
 
@@ -234,14 +234,14 @@ it("edits only data that has loaded, and never sends a company's data under anot
   refuseOnce('getApplyInfo', '系统繁忙')
   await tap('修改资料')
   await see('重试')
-  await seeNot('下一步')
+  await waitUntilGone('下一步')
   await tap('重试')
   await proveContact()
   await tap('下一步')
 
   await see(company.CreditCode)
   await type('自动读取/手写', '无名公司')
-  await seeNot(company.CreditCode)
+  await waitUntilGone(company.CreditCode)
   await isRefused('未查询到该企业信息')
   expect(stored.licence).toEqual(before.licence)
   await type('自动读取/手写', noodleShop.Name)
@@ -279,7 +279,7 @@ it("validates a store's terms, and blames the map service only for its own failu
   await type('请输入联系邮箱', 'a@b.cn')
   refuseOnce('geocode/geo', '')
   await isRefused('获取经纬度失败')
-  loseAnswerOnce('merchant/apply')
+  loseResponseOnce('merchant/apply')
   await isRefused('服务繁忙')
   expect(sellers.stores[1001]).toMatchObject({ discount: '0', images: store.images })
 
@@ -293,7 +293,7 @@ it('fills in the account from the bound card, and looks up a submission without 
   await openAs(1001, 'enter/enter?index=3')
   await tapAll('请选择职业', '其他', '请选择行业类别', '超市')
   await upload('开户许可证')
-  loseAnswerOnce('payMaterialSave')
+  loseResponseOnce('payMaterialSave')
   await tap('下一步')
   await see('审核中')
   expect(papersOf(memberWith(1001), 'supply').payout).toMatchObject({
@@ -331,7 +331,7 @@ it('updates the payout data under its id after a return from the review', async 
   await tap('下一步')
   await see('审核中')
   await goBack('navigateBack')
-  await onPage(`${pages}/enter/enter?index=3`)
+  await waitForPage(`${pages}/enter/enter?index=3`)
   const sent = vi.spyOn(
     await import('@/request/partner').then(roads => roads.partnerClient),
     'post',
@@ -388,7 +388,7 @@ it("follows the server's status on a store's home page, and requires an invitati
   await openAs(1001, 'shop/shop_manage/shop_manage')
   await see('admin1001')
   await see('推广活动码')
-  await seeNot('去绑卡')
+  await waitUntilGone('去绑卡')
   const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${pages}/agreement/agreement`)
   await see('供应商入驻协议')
@@ -397,8 +397,8 @@ it("follows the server's status on a store's home page, and requires an invitati
   memberWith(1001).bind_code = ''
   await goBack()
   await see('驳回原因：营业执照照片不清晰')
-  await seeNot('admin1001')
-  await seeNot('推广活动码')
+  await waitUntilGone('admin1001')
+  await waitUntilGone('推广活动码')
   await tapAll('收款二维码', '立即绑定')
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
 })

@@ -1,7 +1,16 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
-import { holdAnswer, onPage, openApp, refuseOnce, scrollToEnd, see, seeNot, tap } from './app'
+import {
+  holdResponse,
+  waitForPage,
+  openApp,
+  refuseOnce,
+  scrollToEnd,
+  see,
+  waitUntilGone,
+  tap,
+} from './app'
 
 const list = '/addon/shop/pages/order/list'
 const detail = '/addon/saas_supply_chain/pages/payment/detail'
@@ -16,7 +25,7 @@ const order = (id: number) => orders.list.find(({ order_id }) => order_id === id
 it('lists the orders of one status, and removes one when its receipt is confirmed', async () => {
   await openApp(`${list}?status=3`)
   await see('便携蓝牙音箱')
-  await seeNot('岚山高山云雾绿茶')
+  await waitUntilGone('岚山高山云雾绿茶')
   await tap('确认收货')
   await see('您确定物品已收到吗？')
   await tap('确定')
@@ -37,17 +46,17 @@ it.each([false, true])(
   async isHurried => {
     await openApp(`${list}?status=1`)
     await tap('岚山高山云雾绿茶 250g')
-    await onPage(`${detail}?order_id=5001`)
+    await waitForPage(`${detail}?order_id=5001`)
     await tap('关闭订单')
-    const release = isHurried ? holdAnswer('order/close') : undefined
+    const release = isHurried ? holdResponse('order/close') : undefined
     await tap('确定')
-    if (release) await seeNot('您确定要关闭该订单吗')
+    if (release) await waitUntilGone('您确定要关闭该订单吗')
     else {
       await see('已关闭')
-      await seeNot('去支付')
+      await waitUntilGone('去支付')
     }
     history.back()
-    await onPage(`${list}?status=1`)
+    await waitForPage(`${list}?status=1`)
     release?.()
     await see('暂无订单')
     expect(order(5001).status).toBe('-1')
@@ -66,7 +75,7 @@ it('lets the member pay for goods that have been taken off sale since', async ()
   await openApp(`${list}?status=1`)
   await tap('支付')
   await see('余额支付')
-  await seeNot('商品已下架')
+  await waitUntilGone('商品已下架')
 })
 
 it.each([
@@ -85,7 +94,7 @@ it("signs in with a link's token before sending any other request", async () => 
   await openApp(`${detail}?orderNo=LX20265003&is_yongjin=1&token=${token}`, { signedIn: false })
   await tap('确定')
   await see('LX20265003')
-  await seeNot('查看物流')
+  await waitUntilGone('查看物流')
   await tap('确认收货')
   await tap('确定')
   await see('已完成')
@@ -117,7 +126,7 @@ it('tracks every parcel, whether its status is a string or a number', async () =
   await see('快件正在派送')
   await tap('包裹2')
   await see('无需物流～～')
-  await seeNot('快件正在派送')
+  await waitUntilGone('快件正在派送')
 })
 
 it('completes an order after the receipt is confirmed for each supplier', async () => {

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
-import { openApp, see, seeNot, tap } from './app'
+import { openApp, see, waitUntilGone, tap } from './app'
 
 // The designed home page links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -63,7 +63,7 @@ it.each([
   const button = await see(retry)
   isDown = false
   await tap(button)
-  await seeNot(retry)
+  await waitUntilGone(retry)
   expect(asked.filter(url => url.includes(path))).toHaveLength(1)
 })
 
@@ -119,5 +119,5 @@ it.each([
   vi.stubGlobal('fetch', answer)
   await tap(document.querySelector('[data-failure] button')!)
   await see(text)
-  await seeNot('加载失败')
+  await waitUntilGone('加载失败')
 })

@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest'
-import { currentPage, onPage, openApp, see, tap, type } from './app'
+import { currentPage, waitForPage, openApp, see, tap, type } from './app'
 
 it('redirects a visitor from a protected page to the sign-in once, and goes back past that page', async () => {
   await openApp('/addon/shop/pages/order/list?status=3', { signedIn: false })
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   await see('账号登录')
   await tap(document.querySelector('[aria-label=返回]')!)
-  await onPage('/addon/shop/pages/goods/cart')
+  await waitForPage('/addon/shop/pages/goods/cart')
 })
 
 it('asks a known member for the phone number, the agreement and then the password', async () => {
@@ -19,7 +19,7 @@ it('asks a known member for the phone number, the agreement and then the passwor
   await see('请先阅读并同意用户协议和隐私协议')
   await tap('我已阅读并同意')
   await tap('下一步')
-  await onPage('/app/pages/auth/login-account')
+  await waitForPage('/app/pages/auth/login-account')
   expect(currentPage()).toContain(
     'mobile=13800138000&country_code=86&cloud_exists=true&local_member=true&planet_id=91001',
   )
@@ -35,6 +35,6 @@ it('lets the member open other tabs if the code of one fails to load', async () 
   await openApp('/addon/shop/pages/member/index')
   await see('加载失败，点击重试')
   await tap('首页')
-  await onPage('/addon/shop/pages/goods/cart')
+  await waitForPage('/addon/shop/pages/goods/cart')
   vi.doUnmock('@/config/page-files')
 })

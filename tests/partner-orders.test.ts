@@ -5,13 +5,13 @@ import { addPartnerOrder, catchUp, item } from '../sandbox/state/partner-orders'
 import {
   currentPage,
   goBack,
-  onPage,
+  waitForPage,
   openApp,
   payFromBalance,
   refuseOnce,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -56,10 +56,10 @@ it('opens an order from the list, and refreshes the list on the way back', async
   await see('暂无物流信息')
 
   await tap('羽绒服精洗')
-  await onPage(`${detail}?id=6002&channel=dry-cleaned`)
+  await waitForPage(`${detail}?id=6002&channel=dry-cleaned`)
   for (const text of ['请尽快完成支付', '岚小栖 13800138000', '林爷爷 13900001111', '¥59.00'])
     await see(text)
-  await seeNot('贺卡信息')
+  await waitUntilGone('贺卡信息')
   expect(document.body.textContent!.match(/鲁迅中路/g)).toHaveLength(1)
 
   markPaid(order(6002), 'balancepay', '余额支付')
@@ -94,14 +94,14 @@ it.each([
     const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${mold === 'live' ? 'h5_cps' : 'cps'}&mold=${mold}`
     await openApp(page)
     await tap(await buttonOn(order_no, '去支付'))
-    await onPage(checkstand)
+    await waitForPage(checkstand)
     await goBack()
     await tap((await buttonOn(order_no, '查看凭证')) ?? (await see(order_no)).closest('article')!)
-    await seeNot('我的订单')
+    await waitUntilGone('我的订单')
     await tap('去支付')
-    await onPage(checkstand)
+    await waitForPage(checkstand)
     await payFromBalance()
-    await onPage(page)
+    await waitForPage(page)
     expect(await buttonOn(order_no, '去支付')).toBeUndefined()
   },
 )
@@ -109,7 +109,7 @@ it.each([
 it('keeps the dialog open if a cancellation is refused, and reloads the selected tab once it succeeds', async () => {
   await openApp(`${list}?channel=fresh-flower`)
   await tab('待配送')
-  await seeNot('CPS6001')
+  await waitUntilGone('CPS6001')
   await tap(await buttonOn('CPS6003', '取消订单'))
   refuseOnce('flower/order_cancel', '商家已接单')
   await tap('确定')
@@ -189,7 +189,7 @@ it('shows the greeting of a flower order, and the order itself if its address fa
   await tap('加载失败，点击重试')
   for (const text of ['生日快乐', '向日葵花束', '收货地址不存在']) await see(text)
   // A deleted address cannot be loaded again, so no retry is offered.
-  for (const text of ['邮寄地址', '加载失败，点击重试']) await seeNot(text)
+  for (const text of ['邮寄地址', '加载失败，点击重试']) await waitUntilGone(text)
 })
 
 it('supports a service with its own API calls, an empty status for "全部" and a required cancellation reason', async () => {

@@ -5,13 +5,13 @@ import { addOrder, orders } from '../sandbox/state/orders'
 import { payWays } from '../sandbox/state/payment'
 import {
   currentPage,
-  holdAnswer,
-  loseAnswerOnce,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  waitForPage,
   openApp,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -52,7 +52,7 @@ it.each([
 ])('pays with %s', async (way, code, steps) => {
   await startPaying(way)
   for (const [asked, text] of steps) await give(`请输入${asked}`, text)
-  await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
+  await waitForPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
   expect(order()).toMatchObject({ status: '2', pay: { type: code } })
 })
 
@@ -60,7 +60,7 @@ it('waits for the payment methods, reloads them after a failure, and opens the r
   await openApp('/addon/shop/pages/order/list')
   await see('待付款')
   refuseOnce('getPayType', '系统繁忙')
-  const release = holdAnswer('getPayType')
+  const release = holdResponse('getPayType')
   await tap('支付')
   await see('确认付款')
   const button = () =>
@@ -76,7 +76,7 @@ it('waits for the payment methods, reloads them after a failure, and opens the r
   await give('请输入支付密码', '123456')
   await see('支付成功')
   await tap(document.querySelector('.van-popup__close-icon')!)
-  await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
+  await waitForPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
 })
 
 it('shows why a payment failed, and allows another attempt', async () => {
@@ -92,7 +92,7 @@ it('shows why a payment failed, and allows another attempt', async () => {
   await startPaying('银行卡快捷支付二')
   await give('请输入验证码', '1')
   await see('验证码错误')
-  await seeNot('60秒')
+  await waitUntilGone('60秒')
 
   await startPaying('云闪付')
   await see('银联支付失败')
@@ -102,13 +102,13 @@ it('shows why a payment failed, and allows another attempt', async () => {
 it('lets a member without a payment password set one, and pays with it', async () => {
   const [member] = accounts.members
   member.pay_password = ''
-  loseAnswerOnce('validatePwd', 'GET')
+  loseResponseOnce('validatePwd', 'GET')
   await startPaying('余额支付')
   await give('请输入支付密码', '111111')
   await see('首次使用，请设置6位支付密码')
-  loseAnswerOnce('setPwd')
+  loseResponseOnce('setPwd')
   await give('请输入支付密码', '246810')
-  await onPage(result)
+  await waitForPage(result)
   expect([order().status, member.pay_password]).toEqual(['2', '246810'])
 })
 
@@ -118,7 +118,7 @@ it('offers no payment for an order that was closed elsewhere', async () => {
   order().status = '-1'
   refuseOnce('pay/info', '', 1)
   await tap('支付')
-  await seeNot('云雾绿茶')
+  await waitUntilGone('云雾绿茶')
 })
 
 it('preselects another payment method if the balance is too low', async () => {
@@ -138,19 +138,19 @@ it('opens the result even if the payment got no response', async () => {
   })
   await startPaying('余额支付')
   await give('请输入支付密码', '123456')
-  await onPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
+  await waitForPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
   expect(accounts.members[0].balance).toBe('752.00')
 })
 
 it('opens the result when the sheet of an unconfirmed payment is closed', async () => {
   await startPaying('余额支付')
   await see('请输入支付密码')
-  loseAnswerOnce('aggregate_payment/pay')
-  loseAnswerOnce('pay/info', 'GET')
+  loseResponseOnce('aggregate_payment/pay')
+  loseResponseOnce('pay/info', 'GET')
   await give('请输入支付密码', '123456')
-  await seeNot('请输入支付密码')
+  await waitUntilGone('请输入支付密码')
   await tap(document.querySelector('.van-popup__close-icon')!)
-  await onPage(result)
+  await waitForPage(result)
   await see('支付成功')
 })
 
@@ -160,7 +160,7 @@ it('shows the outcome of a payment method without further steps, and offers to o
   await openApp('/addon/shop/pages/order/list')
   await tap('支付')
   await tap('免密支付')
-  const release = holdAnswer('aggregate_payment/pay')
+  const release = holdResponse('aggregate_payment/pay')
   await tap('确认支付')
   await new Promise(resolve => setTimeout(resolve, 50))
   await tap(document.querySelector('.van-popup__close-icon')!)
@@ -168,14 +168,14 @@ it('shows the outcome of a payment method without further steps, and offers to o
   await see('支付成功')
   await see('继续支付')
   await tap('查看订单')
-  await onPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
+  await waitForPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
 })
 
 it('pays the order opened last, whatever responses for the previous one arrive later', async () => {
   const { goods, ...former } = order()
   const next = addOrder({ ...former, goods: goods.slice(0, 1), order_money: '20.00' })
   await openApp('/addon/shop/pages/order/list')
-  const release = holdAnswer(`getOrderPayMoney?order_no=${former.order_no}`)
+  const release = holdResponse(`getOrderPayMoney?order_no=${former.order_no}`)
   await tap('支付')
   await tap('通证支付')
   await tap(document.querySelector('.van-popup__close-icon')!)
@@ -189,7 +189,7 @@ it('pays the order opened last, whatever responses for the previous one arrive l
   await see('￥20.00')
   await tap('确认支付')
   await give('请输入支付密码', '123456')
-  await onPage(`${result}?trade_type=supply&trade_id=${next.order_id}`)
+  await waitForPage(`${result}?trade_type=supply&trade_id=${next.order_id}`)
   expect([order().status, next.pay?.type]).toEqual(['1', 'balancepay'])
 })
 
@@ -210,7 +210,7 @@ it.each([
   await vi.waitFor(() => expect([windows, assign.mock.calls.length]).toEqual([[], Number(isAlone)]))
   await fetch(String((isAlone ? assign : open).mock.lastCall![0]), { method: 'POST' })
   document.dispatchEvent(new Event('visibilitychange'))
-  await onPage(`${result}?trade_type=supply&trade_id=5001`)
+  await waitForPage(`${result}?trade_type=supply&trade_id=5001`)
   await see('获取支付结果中')
   await see('支付成功')
   open.mockRestore()
@@ -220,12 +220,12 @@ it.each([
 it('opens the result of an outside payment after the phone has ended the app, unless the sheet was closed', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(window)
   await startPaying('支付宝')
-  await onPage(`${result}?trade_type=supply&trade_id=5001`)
+  await waitForPage(`${result}?trade_type=supply&trade_id=5001`)
   await see('确认付款')
   await tap(document.querySelector('.van-popup__close-icon')!)
   expect(currentPage()).toBe('/addon/shop/pages/order/list')
   await startPaying('支付宝')
-  await onPage(result)
+  await waitForPage(result)
   await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
   await openApp(currentPage())
   await see('支付成功')
@@ -264,16 +264,16 @@ it.each([
 it('shows the result of a payment even if the server returns no details', async () => {
   await openApp(`${result}?trade_type=supply&trade_id=5900&status=2`)
   await see('支付成功')
-  await seeNot('￥')
+  await waitUntilGone('￥')
   await tap('完成')
-  await onPage('/addon/shop/pages/order/list')
+  await waitForPage('/addon/shop/pages/order/list')
 })
 
 it('lets a friend pay', async () => {
   Object.assign(order().goods[0], { num: 1, extend: { is_newcomer: 1, newcomer_price: '9.90' } })
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await startPaying('找朋友帮忙付')
-  await onPage('/app/pages/friendspay/share?id=5001&type=supply')
+  await waitForPage('/app/pages/friendspay/share?id=5001&type=supply')
   for (const text of ['共1种商品', '￥9.90']) await see(text)
   await tap('找朋友帮忙付')
   await tap('复制链接')
@@ -285,11 +285,11 @@ it('lets a friend pay', async () => {
   await see('帮 岚小栖 付款')
   await tap(document.querySelector('[data-page="app/pages/friendspay/money"] .van-button')!)
   // The sheet stays open during the payment, so that the friend sees the result.
-  const release = holdAnswer('/pay')
+  const release = holdResponse('/pay')
   await tap('确认支付')
   await tap(document.querySelector('.van-popup__close-icon')!)
   release()
-  await onPage('/app/pages/pay/result?trade_type=friendspay')
+  await waitForPage('/app/pages/pay/result?trade_type=friendspay')
   await see('支付成功')
   await tap('完成')
   await see('该订单已完成')
@@ -299,7 +299,7 @@ it('lets a friend pay', async () => {
 it('reloads a result that failed to load', async () => {
   await startPaying('余额支付')
   await give('支付密码', '123456')
-  await onPage(result)
+  await waitForPage(result)
   refuseOnce('pay/info', '系统繁忙')
   await openApp(currentPage().replace('&status=2', ''))
   await tap('重新查询')

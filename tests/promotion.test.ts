@@ -4,13 +4,13 @@ import { findMember, signIn } from '../sandbox/state/members'
 import { promotions } from '../sandbox/state/promotions'
 import {
   goBack,
-  loseAnswerOnce,
-  onPage,
+  loseResponseOnce,
+  waitForPage,
   openApp,
   scrollToEnd,
   see,
-  seeNot,
-  sendCode,
+  waitUntilGone,
+  requestSmsCode,
   tap,
   type,
 } from './app'
@@ -39,15 +39,15 @@ it('applies only if the member confirms, finds an application that got no respon
   await tap('立即开通')
   await see('免收工具申请费')
   ;(await import('@/platform/pages')).pressBackKey()
-  await seeNot('免收工具申请费')
+  await waitUntilGone('免收工具申请费')
   expect(promotions.byMember[applicant.member_id]).toBeUndefined()
   await tap('立即开通')
   await see('免收工具申请费')
-  loseAnswerOnce('magic_push/apply')
+  loseResponseOnce('magic_push/apply')
   await tap('立即开通')
   await see('审核中')
   await goBack()
-  await onPage('/addon/saas_supply_chain/pages/shop/shop_manage')
+  await waitForPage('/addon/saas_supply_chain/pages/shop/shop_manage')
 
   const promotion = promotions.byMember[applicant.member_id]!
   promotion.approvedAt = 0
@@ -77,13 +77,13 @@ it('keeps saved settings instead of the defaults, and masks the password', async
     everyone_times: 2,
     push_platform: '1,2',
   })
-  await seeNot('Push@1001')
+  await waitUntilGone('Push@1001')
   await tap('••••')
   await see('Push@1001')
   // Mask the password again after leaving the page, as someone else may use the phone next.
   await (await import('@/platform/pages')).navigateTo('/app/pages/setting/index')
   await goBack()
-  await seeNot('Push@1001')
+  await waitUntilGone('Push@1001')
 })
 
 it.each([
@@ -94,7 +94,7 @@ it.each([
   launch.text = text
   localStorage['app:planet_id'] = '"A"'
   await openApp(page('entryPage'))
-  await onPage(page(next))
+  await waitForPage(page(next))
   expect([localStorage['app:planet_id'], !!localStorage.getItem('app:wapToken')]).toEqual([
     `"${stored}"`,
     staysSignedIn,
@@ -123,7 +123,7 @@ it('accepts an authorisation only from the host app, and lists the tasks of its 
   await see('授权失败')
   expect(localStorage.getItem('app:planet_id')).toBeNull()
   answer('{"error_code":-1002,"planet_id":"77"}')
-  await onPage(`${page('matrix_list')}?planet_id=77`)
+  await waitForPage(`${page('matrix_list')}?planet_id=77`)
   await tap('知道了')
   await see('金豆处理中')
   await scrollToEnd()
@@ -143,7 +143,7 @@ it('signs a visitor in by SMS code, and opens the promotion of the activity code
   // `type` waits until the field is enabled. Fill it in before the captcha opens, whose field has
   // the same placeholder.
   await type('请输入验证码', '1234')
-  await sendCode()
+  await requestSmsCode()
   await tap('我已阅读并同意')
   await tap('立即登录')
   await vi.waitFor(() => expect(open.mock.calls[0][0]).toContain('/partner/promotion/7'))

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { goBack, onPage, openApp, see, tap, type } from './app'
+import { goBack, waitForPage, openApp, see, tap, type } from './app'
 
 const pages = '/addon/shop/pages/refund'
 const inState = (status: string) => refunds.list.find(one => one.status === status)!
@@ -42,7 +42,7 @@ it('refunds an order in all steps: requested, approved, returned, rejected on ar
   await see('退款金额最多两位小数')
   await type('请输入退款金额', '88.5')
   await tap('提交')
-  await onPage(`${pages}/list`)
+  await waitForPage(`${pages}/list`)
   await see('待商家处理')
   expect(newest()).toMatchObject({
     status: '1',
@@ -59,7 +59,7 @@ it('refunds an order in all steps: requested, approved, returned, rejected on ar
   await see('请输入物流单号')
   await type('请输入物流单号', 'LS1')
   await tap('提交')
-  await onPage(`${pages}/list`)
+  await waitForPage(`${pages}/list`)
   expect(newest()).toMatchObject({
     status: '4',
     delivery: { express_company: '岚山速运', express_number: 'LS1' },
@@ -74,7 +74,7 @@ it('refunds an order in all steps: requested, approved, returned, rejected on ar
   )
   await type('请输入物流单号', 'LS2')
   await tap('提交')
-  await onPage(`${pages}/list`)
+  await waitForPage(`${pages}/list`)
   for (let step = 0; step < 3; step++) await shop()
   expect(newest()).toMatchObject({
     status: '8',
@@ -98,7 +98,7 @@ it('edits a refused refund, and sends it again', async () => {
   await goBack()
   await tap('继续填写')
   await tap('提交')
-  await onPage(`${pages}/list`)
+  await waitForPage(`${pages}/list`)
   const sent = {
     refund_type: 1,
     apply_money: '200.00',
@@ -127,7 +127,7 @@ it('withdraws a refund only once, and allows a new request afterwards', async ()
   await tap('仅退款')
   await chooseReason()
   await tap('提交')
-  await onPage(`${pages}/list`)
+  await waitForPage(`${pages}/list`)
   expect(newest()).toMatchObject({ order_goods_id, status: '1' })
 })
 
@@ -154,6 +154,6 @@ it.each(['detail', 'log'])(
   async page => {
     await openApp(`${pages}/${page}`)
     await see('缺少订单号')
-    await onPage(`${pages}/list`)
+    await waitForPage(`${pages}/list`)
   },
 )

@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { site } from '../sandbox/state/site'
-import { hand, keep, openApp, see, tap } from './app'
+import { setSessionItem, setLocalItem, openApp, see, tap } from './app'
 
 beforeEach(() => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1030, id: 3, num: 1 }] })
-  hand('tempSkuList', [
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, id: 3, num: 1 }] })
+  setSessionItem('tempSkuList', [
     {
       id: 101,
       productId: 101,
@@ -14,7 +14,7 @@ beforeEach(() => {
       count: 1,
     },
   ])
-  keep('live_province', '浙江')
+  setLocalItem('live_province', '浙江')
 })
 
 const merchantForms = '/addon/merchant/pages/merchant'

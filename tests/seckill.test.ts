@@ -7,14 +7,14 @@ import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sal
 import {
   currentPage,
   goBack,
-  hand,
-  loseAnswerOnce,
-  made,
-  onPage,
+  setSessionItem,
+  loseResponseOnce,
+  createdOrders,
+  waitForPage,
   openApp,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -22,7 +22,7 @@ import {
 const pages = '/addon/seckill/pages'
 const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 const purchase = (seckill_id: number) =>
-  hand('seckill0rderCreateData', { seckill_id, num: 1, time_id: 3 })
+  setSessionItem('seckill0rderCreateData', { seckill_id, num: 1, time_id: 3 })
 const shop = (id: number, close_remark = '') =>
   fetch('/api/sandbox/seckill_refund', {
     method: 'PUT',
@@ -65,7 +65,7 @@ it('sells goods of the running session to the displayed address', async () => {
   await openApp(`${pages}/goods/list`)
   await see('本场仅剩 03:')
   await tap('08:00')
-  await seeNot('岚山高山云雾绿茶')
+  await waitUntilGone('岚山高山云雾绿茶')
   await tap('午间场')
   await tap('岚山高山云雾绿茶')
   await tap('立即抢购')
@@ -87,7 +87,7 @@ it('sells goods of the running session to the displayed address', async () => {
   addresses.list.reverse().forEach((one, at) => (one.is_default = Number(!at)))
   await tap('提交订单')
   await see('余额支付')
-  expect(made()).toMatchObject([
+  expect(createdOrders()).toMatchObject([
     {
       order_money: '79.80',
       goods: [{ sku_name: '浓香', num: 2 }],
@@ -103,7 +103,7 @@ it('switches to the running session after a return to the app', async () => {
   document.dispatchEvent(new Event('visibilitychange'))
   await see('傍晚场')
   await see('本场仅剩 02:')
-  await seeNot('立即抢')
+  await waitUntilGone('立即抢')
 })
 
 it('refuses sold-out goods, on their page and when the order is submitted', async () => {
@@ -116,7 +116,7 @@ it('refuses sold-out goods, on their page and when the order is submitted', asyn
   findItem(3)!.skuList[0].order_num++
   await tap('提交订单')
   await see('商品已抢光')
-  expect(made()).toEqual([])
+  expect(createdOrders()).toEqual([])
 })
 
 it('opens and closes the sale by the clock, without a request', async () => {
@@ -150,7 +150,7 @@ it('does not open the sale early on a phone whose clock is fast', async () => {
 it('asks a visitor to sign in before buying', async () => {
   await openApp(`${pages}/goods/detail?seckill_id=1`, { signedIn: false })
   await tap('立即抢购')
-  await onPage('/app/pages/auth/')
+  await waitForPage('/app/pages/auth/')
 })
 
 it('opens a free order directly', async () => {
@@ -158,23 +158,23 @@ it('opens a free order directly', async () => {
   await openApp(`${pages}/order/payment`)
   await tap('提交订单')
   await see('查看链接')
-  expect(currentPage()).toBe(`${pages}/order/detail?order_id=${made()[0].order_id}`)
+  expect(currentPage()).toBe(`${pages}/order/detail?order_id=${createdOrders()[0].order_id}`)
 })
 
 it('creates no second order without a confirmation if the first one got no response', async () => {
   purchase(4)
   await openApp(`${pages}/order/payment`)
-  loseAnswerOnce('seckill/order/create')
+  loseResponseOnce('seckill/order/create')
   await tap('提交订单')
   await tap('知道了')
-  await seeNot('结果尚未确认')
+  await waitUntilGone('结果尚未确认')
   await tap('提交订单')
   refuseOnce('seckill/order/create', '系统繁忙')
   await tap('仍要提交')
   await see('您有一笔该商品的订单尚未支付')
   await tap('提交订单')
   await see('仍要提交')
-  expect(made()).toHaveLength(1)
+  expect(createdOrders()).toHaveLength(1)
 })
 
 it('leads a member whose own unpaid order blocks the purchase to its payment', async () => {
@@ -183,7 +183,7 @@ it('leads a member whose own unpaid order blocks the purchase to its payment', a
     await openApp(`${pages}/order/payment`)
   }
   await checkout(9)
-  loseAnswerOnce('seckill/order/create')
+  loseResponseOnce('seckill/order/create')
   await tap('提交订单')
   await tap('知道了')
   await tap('提交订单')
@@ -195,7 +195,7 @@ it('leads a member whose own unpaid order blocks the purchase to its payment', a
   await checkout(9)
   await see('该商品每人限购1件')
   await tap('去查看')
-  await onPage(`${pages}/order/detail?order_id=${made()[1].order_id}`)
+  await waitForPage(`${pages}/order/detail?order_id=${createdOrders()[1].order_id}`)
   await see('￥329.00')
   await tap('支付')
   await see('余额支付')
@@ -206,12 +206,12 @@ it('finds an unpaid order by its goods, and closes it', async () => {
   await see('云南小粒咖啡豆')
   await type('请输入商品名称', ' 保温杯 ')
   await tap(document.querySelector('[aria-label=搜索]')!)
-  await seeNot('云南小粒咖啡豆')
+  await waitUntilGone('云南小粒咖啡豆')
   await tap('关闭订单')
   await see('您确定要关闭该订单吗？')
   await tap('确定')
   await vi.waitFor(() => expect(order(7201).status).toBe('-1'))
-  await seeNot('关闭订单')
+  await waitUntilGone('关闭订单')
 })
 
 it.each([
@@ -226,7 +226,7 @@ it.each([
   async (id, shown, hidden) => {
     await openApp(`${pages}/order/detail?order_id=${id}`)
     for (const text of shown) await see(text)
-    await seeNot(hidden)
+    await waitUntilGone(hidden)
   },
 )
 
@@ -235,7 +235,7 @@ it('redirects to the list only if the order does not exist', async () => {
   await openApp(`${pages}/order/detail?order_id=1`)
   await tap('重试')
   await see('暂无订单信息')
-  await onPage(`${pages}/order/list`)
+  await waitForPage(`${pages}/order/list`)
 })
 
 it('refunds an order in all steps: requested, refused, changed, paid', async () => {
@@ -257,7 +257,7 @@ it('refunds an order in all steps: requested, refused, changed, paid', async () 
   await see('查看退款')
   // Going back does not open the submitted form again.
   await goBack()
-  await onPage(`${pages}/order/detail`)
+  await waitForPage(`${pages}/order/detail`)
 
   await shop(7204, '不必退货')
   await tap('查看退款')
@@ -265,7 +265,7 @@ it('refunds an order in all steps: requested, refused, changed, paid', async () 
   await tap('编辑退款信息')
   await tap('与商家协商一致')
   await tap('提交')
-  await onPage(`${pages}/order/detail`)
+  await waitForPage(`${pages}/order/detail`)
   expect(order(7204).more).toMatchObject({
     refund_status: 1,
     refund_type_name: '仅退款',
@@ -287,6 +287,6 @@ it('withdraws a refund from the refund list', async () => {
   await tap('取消退款')
   await see('撤销之后本次申请将会关闭')
   await tap('确定')
-  await seeNot('待商家处理')
+  await waitUntilGone('待商家处理')
   expect(order(7211).more.refund_status).toBe(-1)
 })

@@ -3,12 +3,14 @@ import sandbox, { resetSandbox } from '../sandbox'
 
 // A busy machine can be slow: Vitest's default limit of one second would fail correct tests.
 const { waitFor, waitUntil } = vi
-vi.waitFor = (run, options = 12000) => waitFor(run, options)
-vi.waitUntil = (run, options = 12000) => waitUntil(run, options)
+const defaultTimeout = 12000
+vi.waitFor = (callback, options = defaultTimeout) => waitFor(callback, options)
+vi.waitUntil = (callback, options = defaultTimeout) => waitUntil(callback, options)
 
 // Simulate a phone set to Chinese.
 if (globalThis.navigator)
   Object.defineProperty(navigator, 'language', { value: 'zh-CN', configurable: true })
+
 /**
  * Sends uploads through `fetch`, like all other requests. The app uses XMLHttpRequest for them to
  * show their progress.
@@ -20,15 +22,18 @@ class UploadRequest {
   onerror = () => {}
   private url = ''
   private headers: Record<string, string> = {}
-  open = (_: string, url: string) => (this.url = url)
-  setRequestHeader = (name: string, value: string) => (this.headers[name] = value)
+  open(_method: string, url: string) {
+    this.url = url
+  }
+  setRequestHeader(name: string, value: string) {
+    this.headers[name] = value
+  }
   abort() {}
   async send(body: FormData) {
     this.upload.onprogress?.({ loaded: 1, total: 2 })
     try {
-      this.responseText = await (
-        await fetch(this.url, { method: 'POST', headers: this.headers, body })
-      ).text()
+      const response = await fetch(this.url, { method: 'POST', headers: this.headers, body })
+      this.responseText = await response.text()
       this.onload()
     } catch {
       this.onerror()

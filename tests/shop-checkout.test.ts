@@ -3,7 +3,18 @@ import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
 import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { hand, holdAnswer, keep, onPage, openApp, refuseOnce, see, seeNot, tap, type } from './app'
+import {
+  setSessionItem,
+  holdResponse,
+  setLocalItem,
+  waitForPage,
+  openApp,
+  refuseOnce,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const checkout = '/addon/shop/pages/order/payment'
 const exchange = '/addon/shop/pages/point/payment'
@@ -27,8 +38,8 @@ function watchCalls(path: string) {
 }
 
 it('orders a pickup at the nearest store, with a time, an add-on item and a completed form, and pays', async () => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
-  hand('distributionType', '门店自提')
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
+  setSessionItem('distributionType', '门店自提')
   await openApp(checkout)
   await see('岚栖优选·文三路店')
   await see('刻字内容')
@@ -87,10 +98,10 @@ it('orders a pickup at the nearest store, with a time, an add-on item and a comp
 })
 
 it('keeps the store that the member selected if the default one loads later', async () => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
-  hand('distributionType', '门店自提')
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  setSessionItem('distributionType', '门店自提')
   const server = fetch
-  const release = holdAnswer('order_create/store')
+  const release = holdResponse('order_create/store')
   const calls = watchCalls('order_create/store')
   await openApp(checkout)
   await vi.waitFor(() => expect(calls).toHaveLength(1), 3000)
@@ -104,10 +115,10 @@ it('keeps the store that the member selected if the default one loads later', as
 })
 
 it('preselects the first store even if the list loads under another delivery method, but not after the member deselected it', async () => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
-  hand('distributionType', '门店自提')
-  keep('location_address', { latitude: 30, longitude: 120 })
-  const release = holdAnswer('order_create/store')
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  setSessionItem('distributionType', '门店自提')
+  setLocalItem('location_address', { latitude: 30, longitude: 120 })
+  const release = holdResponse('order_create/store')
   await openApp(checkout)
   await see('请选择自提点')
   await tap('物流配送')
@@ -123,7 +134,7 @@ it('preselects the first store even if the list loads under another delivery met
 })
 
 it('submits no order while a required form field has failed to load', async () => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   vi.doMock('@/app/components/diy/form-input/index.vue', () =>
     Promise.reject(new TypeError('Failed to fetch')),
   )
@@ -138,7 +149,7 @@ it('submits no order while a required form field has failed to load', async () =
 
 it('delivers at a booked time if immediate delivery is impossible, and resets the time with the delivery method', async () => {
   localDelivery.advance_day = 1
-  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   // The delivery hours fail to load, which only matters for local delivery.
   refuseOnce('order_create/local', '系统异常', 500)
   await openApp(checkout)
@@ -153,7 +164,7 @@ it('delivers at a booked time if immediate delivery is impossible, and resets th
   }
   await book()
   await tap('物流配送')
-  await seeNot('￥6.00')
+  await waitUntilGone('￥6.00')
   await tap('同城配送')
   await see('￥6.00')
   await book()
@@ -166,7 +177,7 @@ it('delivers at a booked time if immediate delivery is impossible, and resets th
 })
 
 it('removes an add-on item that the server refuses, and all of them when other offers are shown', async () => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   await openApp(checkout)
   await see('54.00')
   refuseOnce('is_need_recalculate', '换购商品已抢光')
@@ -181,14 +192,14 @@ it('removes an add-on item that the server refuses, and all of them when other o
   await tap(document.querySelector('[aria-label=活动说明]')!)
   await see('我知道了')
   history.back()
-  await seeNot('我知道了')
+  await waitUntilGone('我知道了')
   await tap('提交订单')
   await isNew()
   expect(newest().goods).toHaveLength(1)
 })
 
 it('creates only one order after a lost response, even if the member returned to the app meanwhile', async () => {
-  hand('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
+  setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1200, num: 1 }] })
   await openApp(checkout)
   await type('最多八个字', '平安')
   await vi.waitFor(() => expect(button('提交订单').disabled).toBe(false))
@@ -211,7 +222,7 @@ it('creates only one order after a lost response, even if the member returned to
   emit(topPage()!, 'show')
   await tap('提交订单')
   await tap('取消')
-  await seeNot('仍要提交')
+  await waitUntilGone('仍要提交')
   await tap('提交订单')
   await tap('仍要提交')
   await see('确认支付')
@@ -222,23 +233,23 @@ it.each([
   { what: 'points alone', id: 3, cost: '390积分', left: 870 },
   { what: 'points and money', id: 2, cost: '300积分+38.00元', left: 960 },
 ])('exchanges goods for $what', async ({ id, cost, left }) => {
-  hand('orderCreateData', { sku_data: [{ id, num: 1 }] })
+  setSessionItem('orderCreateData', { sku_data: [{ id, num: 1 }] })
   await openApp(exchange)
   await see(`合计：${cost}`)
   await tap('提交订单')
   if (cost.includes('元')) {
     await see('确认支付')
-    await seeNot('找朋友帮忙付')
+    await waitUntilGone('找朋友帮忙付')
     await tap(document.querySelector('.van-popup__close-icon')!)
   }
   await isNew()
-  await onPage(`${orderPage}?order_id=${newest().order_id}`)
+  await waitForPage(`${orderPage}?order_id=${newest().order_id}`)
   expect(newest().more).toMatchObject({ activity_type: 'exchange', relate_id: id })
   expect(accounts.members[0].point).toBe(left)
 })
 
 it('refuses an exchange if the member has too few points', async () => {
-  hand('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
+  setSessionItem('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
   await openApp(exchange)
   await tap('提交订单')
   await see('积分不足')

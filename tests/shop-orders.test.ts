@@ -5,12 +5,12 @@ import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
   goBack,
-  holdAnswer,
-  onPage,
+  holdResponse,
+  waitForPage,
   openApp,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -60,13 +60,13 @@ it('pays for an order, reviews it, and shows the review with the goods', async (
   order(5021).goods.length = 1
   await openApp('/addon/shop/pages/order/list?status=1')
   await tap('纯棉圆领短袖T恤')
-  await onPage(`${detail}?order_id=5021`)
+  await waitForPage(`${detail}?order_id=5021`)
   await tap('去支付')
   await tap('余额支付')
   // Another window has stored the return page of its own payment.
   localStorage.setItem('app:payReturn', '"%2Faddon%2Fshop%2Fpages%2Fpoint%2Findex"')
   await tap('确认支付')
-  await onPage('/app/pages/pay/result')
+  await waitForPage('/app/pages/pay/result')
   await tap('完成')
   await see('待发货')
   // The shop has sent the goods meanwhile.
@@ -76,7 +76,7 @@ it('pays for an order, reviews it, and shows the review with the goods', async (
   await tap('确定')
   await tap('评价')
 
-  await onPage(`${evaluate}?order_id=5021`)
+  await waitForPage(`${evaluate}?order_id=5021`)
   await type('请在此处输入你的评价', '   ')
   await tap('提交')
   await see('请输入你的评价')
@@ -86,7 +86,7 @@ it('pays for an order, reviews it, and shows the review with the goods', async (
   await tap('提交')
   await see('系统繁忙')
   await tap('提交')
-  await onPage(`${evaluate}_view?order_id=5021`)
+  await waitForPage(`${evaluate}_view?order_id=5021`)
   await see('版型很正')
   await tap(labelled('返回'))
   await see('查看评价')
@@ -108,7 +108,7 @@ it.each([
 })
 
 it('sends a review only after its pictures have been uploaded, and never a second one', async () => {
-  const store = holdAnswer('file/image')
+  const store = holdResponse('file/image')
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
     this: HTMLInputElement,
   ) {
@@ -124,7 +124,7 @@ it('sends a review only after its pictures have been uploaded, and never a secon
   await tap('提交')
   await see('图片正在上传，请稍候')
   store()
-  await seeNot('上传中')
+  await waitUntilGone('上传中')
   await goBack()
   await tap('继续填写')
   // The order has been reviewed on another phone.
@@ -141,7 +141,7 @@ it('sends a review only after its pictures have been uploaded, and never a secon
   })
 
   await openApp(`${evaluate}?order_id=5029`)
-  await onPage(`${evaluate}_view?order_id=5029`)
+  await waitForPage(`${evaluate}_view?order_id=5029`)
 })
 
 it.each([
@@ -154,16 +154,16 @@ it.each([
 ])('shows the details that apply to order %i', async (id, shown, hidden) => {
   await openApp(`${detail}?order_id=${id}`)
   for (const text of shown) await see(text)
-  for (const text of hidden) await seeNot(text)
+  for (const text of hidden) await waitUntilGone(text)
 })
 
 it('offers no review of goods with a refund, but a link to that refund', async () => {
   for (const line of order(5026).goods) Object.assign(line, { status: 2, order_refund_no: 'TK1' })
   await openApp(`${detail}?order_id=5026`)
   await see('查看退款')
-  await seeNot('评价')
+  await waitUntilGone('评价')
   await tap('查看退款')
-  await onPage('/addon/shop/pages/refund/detail?order_refund_no=TK1')
+  await waitForPage('/addon/shop/pages/refund/detail?order_refund_no=TK1')
 })
 
 it('numbers parcels by their position in the order, and never shows the tracking of another parcel', async () => {
@@ -174,18 +174,18 @@ it('numbers parcels by their position in the order, and never shows the tracking
   refuseOnce('shop/order/logistics', '物流公司没有回应')
   await tap('包裹3')
   await see('物流公司没有回应')
-  await seeNot('LS502300086')
+  await waitUntilGone('LS502300086')
   await tap('重试')
   await see('LS502320086')
 })
 
 it('redirects to a list if a page is opened without an order', async () => {
   await openApp(detail)
-  await onPage('/addon/shop/pages/order/list')
+  await waitForPage('/addon/shop/pages/order/list')
   await openApp(evaluate)
-  await onPage('/addon/shop/pages/order/list?status=5')
+  await waitForPage('/addon/shop/pages/order/list?status=5')
   await openApp(`${evaluate}_view`)
-  await onPage('/addon/shop/pages/evaluate/list')
+  await waitForPage('/addon/shop/pages/evaluate/list')
 })
 
 it('filters the reviews of goods by rating', async () => {
@@ -193,27 +193,27 @@ it('filters the reviews of goods by rating', async () => {
   await see('青**茶')
   await tap([...document.querySelectorAll('[role=tab]')].at(-1)!)
   await see('等了五天才发货')
-  await seeNot('送长辈很合适')
+  await waitUntilGone('送长辈很合适')
 })
 
 it('leads from the points mall to an exchange, and to earlier exchange orders', async () => {
   await openApp('/addon/shop/pages/point/index')
   await tap('岚山高山云雾绿茶 250g')
-  await onPage('/addon/shop/pages/point/detail?id=2')
+  await waitForPage('/addon/shop/pages/point/detail?id=2')
   await see('300积分+38.00元')
   await tap(document.querySelector('.van-stepper__plus')!)
   await tap('立即兑换')
-  await onPage('/addon/shop/pages/point/payment')
+  await waitForPage('/addon/shop/pages/point/payment')
   expect(localStorage.getItem('app:orderCreateData')).toBe(
     '{"sku_data":[{"id":"2","sku_id":1010,"num":2}]}',
   )
 
   await openApp('/addon/shop/pages/point/order_list?status=3')
   await see('LX20265028')
-  await seeNot('LX20265029')
-  await seeNot('LX20265003')
+  await waitUntilGone('LX20265029')
+  await waitUntilGone('LX20265003')
   await tap('草莓味软糖礼盒')
-  await onPage(`${detail}?order_id=5028`)
+  await waitForPage(`${detail}?order_id=5028`)
 })
 
 it('sorts and searches the goods in the points mall', async () => {
@@ -224,7 +224,7 @@ it('sorts and searches the goods in the points mall', async () => {
   await type('请搜索您想要的商品', '绿茶')
   document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
   await see('岚山高山云雾绿茶')
-  await seeNot('手绘真丝折扇')
+  await waitUntilGone('手绘真丝折扇')
   expect(asked.map(({ names, order, sort }) => [names, order, sort].join())).toEqual([
     ',,',
     ',price,asc',

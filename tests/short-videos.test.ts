@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import { accounts, signIn } from '../sandbox/state/members'
 import { shown } from '../sandbox/sow_community'
-import { goBack, keep, onPage, openApp, see, seeNot, tap } from './app'
+import { goBack, setLocalItem, waitForPage, openApp, see, waitUntilGone, tap } from './app'
 
 const area = '/addon/sow_community/pages'
 const player = `${area}/video/infoVideo`
@@ -49,7 +49,7 @@ it('shows a tapped video with current data, whatever list an earlier visit has s
   const likes = String(likesOf(post.content_id).length)
   for (const laidOut of [other, post]) {
     lay([laidOut])
-    keep(
+    setLocalItem(
       'dataList',
       stored('dataList').map((one: object) => ({ ...one, like_num: 99 })),
     )
@@ -134,7 +134,7 @@ it('shows closed comments as empty', async () => {
   await openApp(player)
   await tap(await button('评论'))
   await see('暂无评论')
-  await seeNot('有爱评论')
+  await waitUntilGone('有爱评论')
 })
 
 it("offers the phone's settings if the app may not access the album", async () => {
@@ -158,7 +158,7 @@ it('continues from a shared video to others, and stays at the current one after 
   await scrollTo(1)
   await vi.waitFor(() => expect(second.views).toBe(views + 1))
   await tap(await button(authorOf(second.member_id)!.nickname))
-  await onPage(`${area}/member?member_id=${second.member_id}`)
+  await waitForPage(`${area}/member?member_id=${second.member_id}`)
   // Meanwhile, one video has been deleted, and the current one has received likes.
   community.posts = community.posts.filter(post => post !== third)
   community.likes.push(
@@ -180,7 +180,7 @@ it('lets authors edit or delete a rejected video', async () => {
   await tap('删除')
   await see('确定删除该内容吗')
   await tap('确定')
-  await onPage(`${area}/member?member_id=1001`)
+  await waitForPage(`${area}/member?member_id=1001`)
   expect(community.posts).not.toContain(own)
 })
 
@@ -203,7 +203,7 @@ it('lets the host app open members and goods, and opens them itself if there is 
   ])
   vi.stubGlobal('mobileApp', undefined)
   await tap('购买')
-  await onPage('/addon/saas_supply_chain/pages/goods/detail')
+  await waitForPage('/addon/saas_supply_chain/pages/goods/detail')
   expect(stored('wapToken')).toContain('demo-1001')
-  await seeNot('授权登录')
+  await waitUntilGone('授权登录')
 })

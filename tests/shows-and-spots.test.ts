@@ -3,21 +3,21 @@ import { dayIn } from '../sandbox/basics'
 import { addPartnerOrder, catchUp } from '../sandbox/state/partner-orders'
 import { persons } from '../sandbox/state/persons'
 import {
-  compileFirst,
+  compileAppFirst,
   currentPage,
   goAbroad,
   goBack,
-  holdAnswer,
-  made,
-  onPage,
+  holdResponse,
+  createdOrders,
+  waitForPage,
   openApp,
-  orderOnce,
+  expectSingleOrder,
   payFromBalance,
-  press,
+  tapByLabel,
   refuseOnce,
   see,
-  seeNot,
-  sendCode,
+  waitUntilGone,
+  requestSmsCode,
   tap,
   type,
 } from './app'
@@ -28,7 +28,7 @@ const showOrder =
 const twoTickets =
   '/addon/performance/pages/create_order/index?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430.00'
 
-compileFirst()
+compileAppFirst()
 // The phone provides no position.
 beforeEach(
   () =>
@@ -41,12 +41,12 @@ it('orders show tickets at the price for the selected quantity', async () => {
   await see('￥120.00 ~ 320.00')
   await tap('立即购买')
   await tap('前排 320元')
-  await press('增加')
-  await press('增加')
+  await tapByLabel('增加')
+  await tapByLabel('增加')
   await see('最多购买2张')
   await tap('内场 220元')
   await see('合计：￥220')
-  await press('增加')
+  await tapByLabel('增加')
   await tap('确定')
   await see('票款：￥430')
   expect(currentPage()).toBe(twoTickets)
@@ -77,18 +77,18 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   // This name contains the dot of another keyboard, and an invisible trailing space.
   await type('请输入取票人姓名', '古丽•𬱖 ')
   await type('请输入取票人联系方式', '13800138000')
-  await sendCode()
+  await requestSmsCode()
   await type('请输入验证码', '1234')
   await tap('林远山')
   await tap('提交订单')
   await see('还需选1位')
   await tap('岚小栖')
   await see('已选满')
-  await orderOnce('提交订单', 'order_create')
+  await expectSingleOrder('提交订单', 'order_create')
   await payFromBalance()
-  await onPage('/addon/performance/pages/order/index')
+  await waitForPage('/addon/performance/pages/order/index')
   await see('实付款￥430.00')
-  catchUp(made()[0], Infinity)
+  catchUp(createdOrders()[0], Infinity)
   await tap('实付款￥430.00')
   await tap('取票信息')
   await see('凭证2')
@@ -128,7 +128,7 @@ it.each([
     await goBack()
     await goBack()
     await tap('戏曲')
-    await onPage('/addon/performance/pages/search/index')
+    await waitForPage('/addon/performance/pages/search/index')
     await see('杭州站')
     await tap('杭州市')
     await tap('重新定位')
@@ -141,7 +141,7 @@ it.each([
     })
     await tap('重新定位')
     await see('《游园惊梦》昆曲折子戏·成都站')
-    await seeNot('《星河漫游》')
+    await waitUntilGone('《星河漫游》')
   },
 )
 
@@ -165,10 +165,10 @@ it.each([
   async (page, field, word, row, told) => {
     await openApp(`/addon/${page}`)
     await type(field, word)
-    await press('搜索')
+    await tapByLabel('搜索')
     await tap(row)
     await see(told)
-    await onPage(`/addon/${page}`)
+    await waitForPage(`/addon/${page}`)
   },
 )
 
@@ -203,14 +203,14 @@ it('books a sight without a position, for a selected day and a new tourist, and 
   await goBack()
   await tap('提交订单')
   await payFromBalance()
-  await onPage('/addon/scenic_area/pages/myOrder/index')
-  expect(made()).toMatchObject([
+  await waitForPage('/addon/scenic_area/pages/myOrder/index')
+  expect(createdOrders()).toMatchObject([
     { order_money: '90.00', more: { productList: { name: '富春山居古村', useDate: dayIn(1) } } },
   ])
   await tap((await see('实付款￥90.00')).closest('article')!.querySelector('footer button')!)
   await tap('确定')
   await see('取消成功')
-  expect(made()[0].more.status).toBe(3)
+  expect(createdOrders()[0].more.status).toBe(3)
 })
 
 it('lists the products even if their categories fail to load', async () => {
@@ -227,8 +227,10 @@ it('keeps the selected day and time slot while prices reload, and creates one or
   refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
   await see('票价已变动')
-  await orderOnce('提交订单', 'ticket/order_create')
-  expect(made()).toMatchObject([{ more: { resource_id: 2, productList: { useDate: dayIn(1) } } }])
+  await expectSingleOrder('提交订单', 'ticket/order_create')
+  expect(createdOrders()).toMatchObject([
+    { more: { resource_id: 2, productList: { useDate: dayIn(1) } } },
+  ])
 })
 
 it('leads a member whose own unpaid ticket blocks the booking to its payment', async () => {
@@ -237,14 +239,14 @@ it('leads a member whose own unpaid ticket blocks the booking to its payment', a
     await tap('岚小栖')
     await tap('明天')
     await tap('提交订单')
-    await vi.waitFor(() => expect(made()).toHaveLength(1))
+    await vi.waitFor(() => expect(createdOrders()).toHaveLength(1))
   }
   await see('该游客当天已有门票，您有尚未支付的门票订单')
   await tap('去查看')
-  await onPage('/addon/scenic_area/pages/myOrder/index')
+  await waitForPage('/addon/scenic_area/pages/myOrder/index')
   await tap('去支付')
   await payFromBalance()
-  await vi.waitFor(() => expect(made()).toMatchObject([{ status: '2' }]))
+  await vi.waitFor(() => expect(createdOrders()).toMatchObject([{ status: '2' }]))
 })
 
 it('does not blame a refusal on an unpaid ticket for another show or day', async () => {
@@ -277,15 +279,15 @@ it('does not blame a refusal on an unpaid ticket for another show or day', async
 it('keeps a viewer selected after an edit, and removes a deleted one', async () => {
   await openApp(showOrder)
   await tap('林远山')
-  await press('编辑林远山')
+  await tapByLabel('编辑林远山')
   await see('浙江省杭州市西湖区')
   await type('请输入真是姓名', '林近水')
   refuseOnce('member/list', '系统繁忙')
   await tap('保存')
-  await seeNot('编辑观演人信息')
-  await press('编辑林近水')
+  await waitUntilGone('编辑观演人信息')
+  await tapByLabel('编辑林近水')
   await tap('删除信息')
-  await seeNot('林近水')
+  await waitUntilGone('林近水')
   await see('还需选 1 位')
   await tap('新增')
   await see('添加观演人信息')
@@ -294,8 +296,8 @@ it('keeps a viewer selected after an edit, and removes a deleted one', async () 
 it('never fills a new form with the late response for an edited person', async () => {
   await openApp(booking)
   await tap('岚小栖')
-  const release = holdAnswer('tourist_info')
-  await press('编辑岚小栖')
+  const release = holdResponse('tourist_info')
+  await tapByLabel('编辑岚小栖')
   await tap('新增')
   release()
   await new Promise(done => setTimeout(done, 100))

@@ -3,13 +3,13 @@ import { accounts, findMember, signIn } from '../sandbox/state/members'
 import {
   currentPage,
   goBack,
-  holdAnswer,
-  keep,
-  onPage,
+  holdResponse,
+  setLocalItem,
+  waitForPage,
   openApp,
   refuseOnce,
   see,
-  sendCode,
+  requestSmsCode,
   tap,
   type,
 } from './app'
@@ -22,7 +22,7 @@ const back = () =>
 it('signs in with a password, creates a missing cloud account and opens the member tab', async () => {
   // A link to an external website required the sign-in. The app cannot return there, and opens the
   // member tab.
-  keep('loginBack', { url: 'https://lanxi.example/' })
+  setLocalItem('loginBack', { url: 'https://lanxi.example/' })
   await visit(
     '/app/pages/auth/login-account?mobile=13900139000&country_code=86&cloud_exists=false&local_member=true&planet_id=',
   )
@@ -32,7 +32,7 @@ it('signs in with a password, creates a missing cloud account and opens the memb
   expect(kept('wapToken')).toBeNull()
   await type('请输入密码', '123456')
   await tap('立即登录')
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
   expect(accounts.cloud['13900139000']).toBe('91002')
   expect(accounts.sessions[kept('wapToken')]).toBe(1002)
   expect([kept('saas_token'), kept('mobile'), kept('auth_info'), kept('auth_planet_id')]).toEqual([
@@ -49,12 +49,12 @@ it('completes the sign-in even if the member has gone back to the phone number d
   await tap('我已阅读并同意')
   await tap('下一步')
   await type('请输入密码', '123456')
-  const arrive = holdAnswer('/login?')
+  const arrive = holdResponse('/login?')
   await tap('立即登录')
   await back()
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   arrive()
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
 })
 
 it('keeps a password sign-in if the cloud account could not be created', async () => {
@@ -63,7 +63,7 @@ it('keeps a password sign-in if the cloud account could not be created', async (
   await type('请输入密码', '123456')
   await tap('立即登录')
   await see('云商账号同步失败，可稍后在个人中心重试')
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
 })
 
 it('registers a new phone number once, and then retries only the cloud account', async () => {
@@ -73,7 +73,7 @@ it('registers a new phone number once, and then retries only the cloud account',
   await tap('我已阅读并同意')
   await tap('下一步')
   await see('激活账号')
-  await sendCode()
+  await requestSmsCode()
   await type('验证码', '1234')
   await type('请设置密码', 'abc12')
   await type('请确认密码', 'abc123')
@@ -89,7 +89,7 @@ it('registers a new phone number once, and then retries only the cloud account',
   })
   await tap('立即激活')
   await see('激活成功')
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
   expect(kept('auth_planet_id')).toBe(findMember('13500135000')!.planet_id)
 })
 
@@ -99,7 +99,7 @@ it('signs in with an SMS code, and offers registration for a number without an a
   await tap('立即登录')
   await see('该账号未注册，是否前往注册页面？')
   await tap('前往注册')
-  await onPage('/app/pages/auth/register?mobile=13511112222&country_code=86')
+  await waitForPage('/app/pages/auth/register?mobile=13511112222&country_code=86')
 
   await visit('/app/pages/auth/login-sms?mobile=13700137000')
   await type('请输入验证码', '1234')
@@ -114,28 +114,28 @@ it('signs in with an SMS code, and offers registration for a number without an a
   await tap('确认')
   await vi.waitFor(() => expect(captcha.value).toBe(''))
   await tap('取消')
-  await sendCode()
+  await requestSmsCode()
   // The phone ended the app while the member was reading the SMS.
   await visit('/app/pages/auth/login-sms?mobile=13700137000')
   await type('请输入验证码', '1234')
   await tap('立即登录')
-  await onPage('/addon/sow_community/pages/index')
+  await waitForPage('/addon/sow_community/pages/index')
   expect(findMember('13700137000')!.planet_id).toBe('97001')
   expect(accounts.sessions[kept('wapToken')]).toBe(findMember('13700137000')!.member_id)
 })
 
 it('returns to the page that required the sign-in, also after signing in by SMS code', async () => {
   // Days ago, another member closed the app on the sign-in page.
-  keep('loginBack', { url: '/app/pages/member/point', ownerId: 1002 })
+  setLocalItem('loginBack', { url: '/app/pages/member/point', ownerId: 1002 })
   await visit('/app/pages/member/level')
   await type('请输入手机号', '13800138000')
   await tap('我已阅读并同意')
   await tap('下一步')
   await tap('短信登录')
   await type('请输入验证码', '1234')
-  await sendCode()
+  await requestSmsCode()
   await tap('立即登录')
-  await onPage('/app/pages/member/level')
+  await waitForPage('/app/pages/member/level')
 })
 
 it('leads from a password reset to the password sign-in, unless the member has left the page', async () => {
@@ -143,7 +143,7 @@ it('leads from a password reset to the password sign-in, unless the member has l
     await tap('忘记密码?')
     await see('重置登录密码')
     await type('请输入验证码', '1234')
-    await sendCode()
+    await requestSmsCode()
     await type('请设置密码', password)
     await type('请确认重置密码', password)
     await tap('立即重置')
@@ -155,11 +155,11 @@ it('leads from a password reset to the password sign-in, unless the member has l
   )
   await reset('first-one')
   await back()
-  await onPage('/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true')
+  await waitForPage('/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true')
   await new Promise(resolve => setTimeout(resolve, 2100))
   expect(currentPage()).toContain('cloud_exists=true')
   await reset('second-one')
-  await onPage('/app/pages/auth/login-account?mobile=13800138000&country_code=86')
+  await waitForPage('/app/pages/auth/login-account?mobile=13800138000&country_code=86')
 })
 
 it('sets a new payment password of six digits', async () => {
@@ -175,24 +175,24 @@ it('sets a new payment password of six digits', async () => {
   await type('请输入6位数字密码', '654321')
   await type('请再次输入6位数字密码', '654320')
   await type('请输入验证码', '1234')
-  await sendCode()
+  await requestSmsCode()
   await tap('立即重置')
   await see('两次输入的密码不一致')
   await type('请再次输入6位数字密码', '654321')
   refuseOnce('resetPwd', '请先登录', 401)
   await tap('立即重置')
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   await goBack()
   await tap('立即重置')
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
   expect(findMember('13800138000')!.pay_password).toBe('654321')
 
   // A member who signs in with another phone number must not return to this page.
   await open()
   setLoginBack()
-  await onPage('/app/pages/auth/verification')
+  await waitForPage('/app/pages/auth/verification')
   const { keepSignIn } = await import('@/stores/signIn')
   await keepSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
   await leaveSignIn()
-  await onPage('/addon/shop/pages/member/index')
+  await waitForPage('/addon/shop/pages/member/index')
 })

@@ -4,13 +4,13 @@ import { idCard, realNameOf, realNames } from '../sandbox/state/realNames'
 import { company } from '../sandbox/state/sellers'
 import { newSupplier, supplierOf } from '../sandbox/state/suppliers'
 import {
-  holdAnswer,
-  loseAnswerOnce,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  waitForPage,
   openApp,
   refuseOnce,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -51,7 +51,7 @@ async function chooseBranch() {
   await see('请输入银行卡')
   await type('例如', '建设')
   await tap('查询')
-  await seeNot('请输入银行卡')
+  await waitUntilGone('请输入银行卡')
   await tapAll('开户行名称', '中国建设银行宁波市人民路支行')
 }
 
@@ -67,9 +67,9 @@ it("verifies the identity of the link's member with both sides of the ID card, o
 
   await tapAll('所在区域', '浙江省', '杭州市', '西湖区')
   await tapLabelled('删除')
-  loseAnswerOnce('realNameSave')
+  loseResponseOnce('realNameSave')
   await tap('立即实名')
-  await onPage(`${area}/message/message`)
+  await waitForPage(`${area}/message/message`)
   expect(realNames.list.filter(one => one.member_id === newSupplier.member_id)).toMatchObject([
     {
       id_card: idCard.num,
@@ -87,7 +87,7 @@ it('edits a stored identity only after it has loaded, and then opens the request
     `realname/realname?certificate_type=individual&ifreturn=1&url=${encodeURIComponent(`${area}/forewarning/forewarning?tipPersent=40`)}`,
   )
   await see('系统繁忙')
-  await seeNot('立即实名')
+  await waitUntilGone('立即实名')
   await tap('重试')
   await see('浙江省杭州市西湖区')
   await type('请输入职业', '厨师')
@@ -95,7 +95,7 @@ it('edits a stored identity only after it has loaded, and then opens the request
   await tapAll('所在区域', '广东省', '东莞市')
   await see('广东省东莞市')
   await tap('立即实名')
-  await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
+  await waitForPage(`${area}/forewarning/forewarning?tipPersent=40`)
   expect(realNameOf(demo, 'individual')).toMatchObject({
     id: 1,
     real_name: idCard.name,
@@ -138,7 +138,7 @@ it('guides a new supplier from the qualification to a wallet with a bank card', 
   await see('统一社会信用代码')
   await tapAll('下一步', '确认')
   await see('证件照片')
-  loseAnswerOnce('applyMerchant')
+  loseResponseOnce('applyMerchant')
   await tap('提交')
   await see('审核中')
   expect(supplierOf(newSupplier).business).toMatchObject({
@@ -165,7 +165,7 @@ it('guides a new supplier from the qualification to a wallet with a bank card', 
   await see('注册失败')
   await see('姓名&证件=不符 100%')
   await tap('重新钱包注册')
-  await onPage(`${area}/pursesign/pursesign`)
+  await waitForPage(`${area}/pursesign/pursesign`)
   await tap('开通企业钱包')
   await see('温馨提醒')
   await tap('确定')
@@ -180,11 +180,11 @@ it('guides a new supplier from the qualification to a wallet with a bank card', 
   await see('账户户名与卡号不匹配')
   await tap('重新操作')
   await type('请输入对公账户卡号', '6222000000001234')
-  loseAnswerOnce('bind_card')
+  loseResponseOnce('bind_card')
   await tapAll('立即绑定', '已确定')
   await see('6222000000001234')
   await tapLabelled('返回')
-  await onPage(`${area}/message/message`)
+  await waitForPage(`${area}/message/message`)
 }, 60000)
 
 it('tops up at least 200 with a password and a code, and never twice after a lost response', async () => {
@@ -201,12 +201,12 @@ it('tops up at least 200 with a password and a code, and never twice after a los
   await see('支付密码错误')
   await tapLabelled('关闭')
   await holds('请输入支付密码', '')
-  await seeNot('充值DCP')
+  await waitUntilGone('充值DCP')
 
   await tap('确定')
   await type('请输入支付密码', '123456')
   await type('请输入授权码', '1234')
-  loseAnswerOnce('payDcpMoney')
+  loseResponseOnce('payDcpMoney')
   await tapAll('确认', '去查看')
   await see('+200.00')
   await tapLabelled('返回')
@@ -226,27 +226,27 @@ it('shows a new warning level after a return and a reload, and the old one if th
   refuseOnce('saas_supply_chain/tipPersent', '暂不可修改', 1)
   await tapAll('预警通知', '60%')
   await see('暂不可修改')
-  await seeNot('60%')
+  await waitUntilGone('60%')
   await tapAll('预警通知', '40%')
   await see('切换比例成功')
   expect(supplierOf(demo).warningLevel).toBe('40%')
-  await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
+  await waitForPage(`${area}/forewarning/forewarning?tipPersent=40`)
   await tapLabelled('返回')
-  await seeNot('预警通知')
+  await waitUntilGone('预警通知')
   // Wait until the stored link to this page contains the new level.
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain('tipPersent=40'))
   await tap('抵扣预警')
-  await onPage(`${area}/forewarning/forewarning?tipPersent=40`)
+  await waitForPage(`${area}/forewarning/forewarning?tipPersent=40`)
 
   // The link is also updated if the member leaves the page before the response.
-  const answerNow = holdAnswer('saas_supply_chain/tipPersent')
+  const answerNow = holdResponse('saas_supply_chain/tipPersent')
   await tapAll('预警通知', '60%')
   await tapLabelled('返回')
-  await seeNot('预警通知')
+  await waitUntilGone('预警通知')
   answerNow()
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain('tipPersent=60'))
   await tap('抵扣预警')
-  await onPage(`${area}/forewarning/forewarning?tipPersent=60`)
+  await waitForPage(`${area}/forewarning/forewarning?tipPersent=60`)
 })
 
 it.each([
@@ -262,7 +262,7 @@ it.each([
     if (logo) await tapLabelled('删除')
     await tapAll(isNew ? '个体工商户' : '入驻类型')
     expect(!!document.querySelector('.van-picker')).toBe(isNew)
-    const answerNow = holdAnswer('updateApply')
+    const answerNow = holdResponse('updateApply')
     await tapAll('信息变更')
     await type('请输入供应链名称', '山野鲜货行')
     answerNow()
@@ -309,7 +309,7 @@ it('searches the categories of the selected level, and stores the search term', 
   await type('类目搜索', '鞋')
   field('类目搜索')!.dispatchEvent(new Event('focusout', { bubbles: true }))
   await see('鞋包 二级')
-  await seeNot('茶饮')
-  await seeNot('一级类目')
+  await waitUntilGone('茶饮')
+  await waitUntilGone('一级类目')
   expect(localStorage['app:history']).toBe('["鞋"]')
 })

@@ -1,6 +1,6 @@
 import { it } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
-import { hand, openApp, see } from './app'
+import { setSessionItem, openApp, see } from './app'
 
 const [home, grandfather] = addresses.list.map(address => JSON.stringify(address))
 
@@ -42,7 +42,7 @@ it.each<[string, Record<string, unknown>, ...string[]]>([
 ])(
   'reads the data that another page has passed on in the same browser tab: %s',
   async (page, handed, ...shown) => {
-    for (const [key, value] of Object.entries(handed)) hand(key, value)
+    for (const [key, value] of Object.entries(handed)) setSessionItem(key, value)
     await openApp(page)
     for (const text of shown) await see(text)
   },

@@ -1,6 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import { digital } from '../sandbox/state/cjszr'
-import { currentPage, goBack, holdAnswer, onPage, openApp, see, seeNot, tap, type } from './app'
+import {
+  currentPage,
+  goBack,
+  holdResponse,
+  waitForPage,
+  openApp,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+} from './app'
 
 const area = '/addon/cjszr/pages'
 const demo = 1001
@@ -44,7 +54,7 @@ it('writes a text and converts it to speech, charges for each once, and closes o
   await see(`扣${points - digital.points[demo]}点`)
 
   await tap('合成音频')
-  await onPage(`${area}/merge/voice`)
+  await waitForPage(`${area}/merge/voice`)
   await tap('生成音频')
   await see('请选择音色')
   await tap('我的声音')
@@ -61,7 +71,7 @@ it('writes a text and converts it to speech, charges for each once, and closes o
   await goBack()
   await tap('我的声音')
   await tap('生成音频')
-  await onPage(`${area}/gpt/index`)
+  await waitForPage(`${area}/gpt/index`)
 })
 
 it("speaks a record's text without its HTML, and stays on the page while the speech is under review", async () => {
@@ -69,7 +79,7 @@ it("speaks a record's text without its HTML, and stays on the page while the spe
   digital.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
   await openApp(`${area}/gpt/list`)
   await tap('合成音频')
-  await onPage(`${area}/merge/voice?text=春茶\n清香 & 回甘\n第二行`)
+  await waitForPage(`${area}/merge/voice?text=春茶\n清香 & 回甘\n第二行`)
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const reply = await server(url, init)
@@ -102,7 +112,7 @@ it('generates a talking video from an audio file once there are enough points, a
   digital.points[demo] = points
   const videos = digital.videos.length
   await tapTwice('生成视频')
-  await onPage(`${area}/works/index?video_id=`)
+  await waitForPage(`${area}/works/index?video_id=`)
   await see('龙井口播')
   expect(digital.videos).toHaveLength(videos + 1)
   expect(digital.points[demo]).toBe(points - 3)
@@ -117,7 +127,7 @@ it('generates a talking video from an audio file once there are enough points, a
   await tap(await label('更多'))
   await tap('删除')
   await tap('确定')
-  await seeNot('龙井口播')
+  await waitUntilGone('龙井口播')
   expect(digital.videos).toHaveLength(videos)
 })
 
@@ -200,13 +210,13 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   await label('播放')
 
   // Select a speech right after requesting it, before it even appears in the list.
-  const release = holdAnswer('voice_merge_list')
+  const release = holdResponse('voice_merge_list')
   await tap('重新合成音频')
   await type('请输入您的配音文案', '夜市开张')
   await tap('我的声音')
   await tap('生成音频')
   await tap('确认选择')
-  await onPage(`${area}/merge/video`)
+  await waitForPage(`${area}/merge/video`)
   await see('夜市开张')
   expect(document.querySelector('[aria-label=播放]')).toBeNull()
   release()
@@ -219,7 +229,7 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   await tap('历史音频')
   await tap(late.content)
   const server = fetch
-  const releaseLate = holdAnswer('voice_merge_list')
+  const releaseLate = holdResponse('voice_merge_list')
   await tap('确认选择')
   await see(late.content)
   vi.stubGlobal('fetch', server)

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { accounts } from '../sandbox/state/members'
 import { wheel } from '../sandbox/turntable'
-import { loseAnswerOnce, onPage, openApp, see, tap, type } from './app'
+import { loseResponseOnce, waitForPage, openApp, see, tap, type } from './app'
 
 vi.mock('@/addon/turntable/utils/game', async original => ({
   ...(await original<object>()),
@@ -47,7 +47,7 @@ it('draws once until the result is closed, and only then adds the won points', a
 it('shows the cost of a draw that got no response, and allows the next draw', async () => {
   await openApp(game)
   await see('我的积分：1260')
-  loseAnswerOnce('turntable/lottery')
+  loseResponseOnce('turntable/lottery')
   await tap('立即抽奖')
   await tap('知道了')
   await see('剩余4次')
@@ -64,5 +64,5 @@ it('leads a member without enough points to the page for earning them', async ()
   await tap('立即抽奖')
   await see('您可以参加活动去赚积分')
   await tap('去赚积分')
-  await onPage('/app/pages/member/point')
+  await waitForPage('/app/pages/member/point')
 })

@@ -8,14 +8,14 @@ import { findGoods } from '../sandbox/state/goods'
 import { accounts } from '../sandbox/state/members'
 import {
   goBack,
-  holdAnswer,
-  loseAnswerOnce,
-  onPage,
+  holdResponse,
+  loseResponseOnce,
+  waitForPage,
   openApp,
-  press,
+  tapByLabel,
   scrollToEnd,
   see,
-  seeNot,
+  waitUntilGone,
   tap,
   type,
 } from './app'
@@ -37,7 +37,7 @@ it.each([
       return '确定'
     },
     async seen() {
-      await seeNot('您确定要取消订单？')
+      await waitUntilGone('您确定要取消订单？')
       await see('暂无数据')
     },
   },
@@ -50,7 +50,7 @@ it.each([
       return '确定'
     },
     async seen() {
-      await onPage('/app/pages/verify/detail')
+      await waitForPage('/app/pages/verify/detail')
       expect(verify.tickets[0].is_used).toBe(1)
     },
   },
@@ -63,7 +63,7 @@ it.each([
       await type('请输入支付密码', '246810')
       return '确定'
     },
-    seen: () => seeNot('请输入支付密码'),
+    seen: () => waitUntilGone('请输入支付密码'),
   },
   {
     what: 'a bound invitation code',
@@ -77,7 +77,7 @@ it.each([
     },
     async seen() {
       await see('绑定成功')
-      await onPage('/addon/shop/pages/recommend/recommend')
+      await waitForPage('/addon/shop/pages/recommend/recommend')
     },
   },
   {
@@ -92,7 +92,7 @@ it.each([
       await type('请输入物流单号', 'LS1')
       return '提交'
     },
-    seen: () => onPage('/addon/shop/pages/refund/list'),
+    seen: () => waitForPage('/addon/shop/pages/refund/list'),
   },
   {
     what: 'a deleted avatar',
@@ -100,11 +100,11 @@ it.each([
     async act() {
       await openApp('/addon/cjszr/pages/assets/index')
       await see('带货达人')
-      await press('更多：带货达人')
+      await tapByLabel('更多：带货达人')
       await tap('删除')
       return '确定'
     },
-    seen: () => seeNot('带货达人'),
+    seen: () => waitUntilGone('带货达人'),
   },
   {
     what: 'a deleted booking person',
@@ -124,10 +124,10 @@ it.each([
     async act() {
       await openApp('/addon/shop/pages/goods/collect')
       await tap('管理')
-      await press('智能运动手表')
+      await tapByLabel('智能运动手表')
       return '取消收藏'
     },
-    seen: () => seeNot('智能运动手表'),
+    seen: () => waitUntilGone('智能运动手表'),
   },
   {
     what: 'a deleted address',
@@ -140,8 +140,8 @@ it.each([
       return '确定'
     },
     async seen() {
-      await seeNot('林爷爷')
-      await seeNot('确定要删除该地址吗')
+      await waitUntilGone('林爷爷')
+      await waitUntilGone('确定要删除该地址吗')
     },
   },
   {
@@ -151,14 +151,14 @@ it.each([
     async act() {
       await openApp('/addon/shop/pages/goods/shopping')
       await tap('管理')
-      await press('补贴款平板电脑')
+      await tapByLabel('补贴款平板电脑')
       return '删除'
     },
-    seen: () => seeNot('补贴款平板电脑'),
+    seen: () => waitUntilGone('补贴款平板电脑'),
   },
 ])('shows $what even if the response was lost', async ({ path, method, act, seen }) => {
   const button = await act()
-  loseAnswerOnce(path, method)
+  loseResponseOnce(path, method)
   await tap(button)
   await seen()
 })
@@ -192,7 +192,7 @@ it('updates the 发现 feed after a post was liked or deleted on its own page', 
     (await see(content_title)).closest('article')!.querySelector('[aria-pressed]')!
   const wasLiked = (await heart()).getAttribute('aria-pressed')
   await tap(content_title)
-  await onPage('/addon/sow_community/pages/image/detail')
+  await waitForPage('/addon/sow_community/pages/image/detail')
   await see('管理')
   await tap([...document.querySelectorAll('footer [aria-pressed]')].at(-1)!)
   await goBack()
@@ -204,10 +204,10 @@ it('updates the 发现 feed after a post was liked or deleted on its own page', 
   await tap('管理')
   await tap('删除')
   await tap('确定')
-  await onPage('/addon/sow_community/pages/member')
+  await waitForPage('/addon/sow_community/pages/member')
   await goBack()
-  await onPage('/addon/sow_community/pages/index')
-  await seeNot(content_title)
+  await waitForPage('/addon/sow_community/pages/index')
+  await waitUntilGone(content_title)
 })
 
 const video = () => community.posts.find(one => one.content_type === 2 && !one.status)!
@@ -240,7 +240,7 @@ it.each([
     const look = () => document.querySelector(button)!.outerHTML
     const before = await vi.waitFor(look)
     rename('换了名字')
-    const release = holdAnswer(path, { isOld: true })
+    const release = holdResponse(path, { isStale: true })
     document.dispatchEvent(new Event('visibilitychange'))
     await tap(document.querySelector(button)!)
     await vi.waitFor(() => {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { VersionInfo } from '@/api/site'
 import { newestVersion } from '../sandbox/app/site'
-import { openApp, refuseOnce, see, seeNot, tap } from './app'
-import { plugins, refusal } from './native'
+import { openApp, refuseOnce, see, waitUntilGone, tap } from './app'
+import { plugins, rejectWith } from './native'
 
 const version: VersionInfo = {
   version_code: 120,
@@ -36,12 +36,12 @@ beforeEach(() => {
     getCurrentBundle: () => ({ bundleId: shell.running }),
     downloadBundle: ({ bundleId }) =>
       shell.bundles.includes(bundleId)
-        ? refusal('bundle already exists.')
+        ? rejectWith('bundle already exists.')
         : void shell.bundles.push(bundleId),
     setNextBundle: ({ bundleId }) =>
       shell.bundles.includes(bundleId)
         ? void (shell.next = bundleId)
-        : refusal('bundle not found.'),
+        : rejectWith('bundle not found.'),
     reload: () => void (shell.running = shell.next),
   }
   vi.stubEnv('VITE_UPDATE_KEY', 'key')
@@ -55,14 +55,14 @@ async function offer(change: Partial<VersionInfo> = {}) {
 async function staysAway() {
   await see('官方立减')
   await new Promise(resolve => setTimeout(resolve, 100))
-  await seeNot('发现新版本')
+  await waitUntilGone('发现新版本')
 }
 
 it('offers a new version until the member postpones it', async () => {
   await offer()
   expect((await see('更稳')).textContent).toBe('更快\n更稳')
   await tap('下次更新')
-  await seeNot('发现新版本')
+  await waitUntilGone('发现新版本')
   expect(JSON.parse(localStorage.getItem(lock)!)).toEqual(putOff)
   await offer()
   await staysAway()
@@ -92,15 +92,15 @@ it('keeps a forced update open until it turns out that the phone cannot install 
   localStorage.setItem(lock, JSON.stringify(putOff))
   await offer({ is_forced_upgrade: 1 })
   await see('发现新版本')
-  await seeNot('下次更新')
+  await waitUntilGone('下次更新')
   const { pressBackKey } = await import('@/platform/pages')
   expect(pressBackKey()).toBe(true)
   await tap(document.querySelector('.van-overlay')!)
-  plugins.LiveUpdate.downloadBundle = () => refusal('Signature verification failed.')
+  plugins.LiveUpdate.downloadBundle = () => rejectWith('Signature verification failed.')
   await tap('下载更新')
   await see('安装包校验失败')
   await tap('下次更新')
-  await seeNot('发现新版本')
+  await waitUntilGone('发现新版本')
 })
 
 it.each([
@@ -136,7 +136,7 @@ it.each([
   async (upgrade_type, package_path, opened) => {
     await offer({ is_forced_upgrade: 1, upgrade_type, package_path })
     await tap('下载更新')
-    await seeNot('发现新版本')
+    await waitUntilGone('发现新版本')
     expect(shell.opened).toEqual([expect.stringMatching(opened)])
   },
 )

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { verify } from '../sandbox/app/verify'
-import { onPage, openApp, see, tap, type } from './app'
+import { waitForPage, openApp, see, tap, type } from './app'
 
 it('finds a voucher code, redeems it once and lists it in the record', async () => {
   await openApp('/app/pages/verify/index')
@@ -9,12 +9,12 @@ it('finds a voucher code, redeems it once and lists it in the record', async () 
   await see('未查询到核销码信息')
   await type('请输入核销码', '10086001')
   await tap('查询')
-  await onPage('/app/pages/verify/verify')
+  await waitForPage('/app/pages/verify/verify')
   await see('待核销')
   await tap('确认核销')
   await see('确认核销该券码吗？')
   await tap('确定')
-  await onPage('/app/pages/verify/detail')
+  await waitForPage('/app/pages/verify/detail')
   expect(verify.tickets[0].is_used).toBe(1)
   await tap('核销其他')
   await tap('核销记录')

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
-import { onPage, openApp, see, seeNot, tap } from './app'
-import { comeBack, plugins, refusal } from './native'
+import { waitForPage, openApp, see, waitUntilGone, tap } from './app'
+import { returnToApp, plugins, rejectWith } from './native'
 
 const order = '/addon/shop/pages/order/detail?order_id=5021'
 /** Simulates what the member does in WeChat. */
@@ -40,10 +40,10 @@ it('passes the order to WeChat as the server signed it', async () => {
 })
 
 it('asks the server for the outcome of a payment if the member returns from WeChat by hand', async () => {
-  inWechat = () => (setTimeout(comeBack), silence)
+  inWechat = () => (setTimeout(returnToApp), silence)
   await pay()
   await see('未查到付款')
-  inWechat = given => (setTimeout(comeBack), take(given), silence)
+  inWechat = given => (setTimeout(returnToApp), take(given), silence)
   await tap('确认支付')
   await see('支付成功')
 })
@@ -58,12 +58,12 @@ it.each([
   const { useSystemStore } = await import('@/stores/system')
   await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
   useSystemStore().appConfig.wechat_app_id = 'wx1'
-  inWechat = vi.fn(() => refusal(words))
+  inWechat = vi.fn(() => rejectWith(words))
   await tap('微信登录')
   await vi.waitFor(() => expect(inWechat).toHaveBeenCalled())
   if (told) await see(told)
-  else await seeNot('失败')
-  await onPage('/app/pages/auth/index')
+  else await waitUntilGone('失败')
+  await waitForPage('/app/pages/auth/index')
 })
 
 it('reports that WeChat is not installed if a payment needs it', async () => {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { answeredByHand, onScreen, settle } from '../../tests/hook'
+import { createManualRequest, runOnPage, flushPromises } from '../../tests/hook'
 import type { OrderCalculation } from '@/api/checkout'
 import { confirm } from '@/platform/messages'
 import { emit, pageStack, topPage } from '@/platform/pages'
@@ -35,7 +35,7 @@ it('retries an order that got no response with the same key, so that the server 
   /** Orders on the server, by `order_key`. */
   const orders = new Map<string, { order_id: number }>()
   const pay = vi.fn()
-  const checkout = onScreen(() =>
+  const checkout = runOnPage(() =>
     useCheckout({
       orderPage: '/addon/shop/pages/order/detail',
       pay,
@@ -60,27 +60,32 @@ it('retries an order that got no response with the same key, so that the server 
   isBusy = false
   // The member looks at another app before trying again.
   emit(topPage()!, 'show')
-  await settle()
+  await flushPromises()
   await checkout.submit()
-  await settle()
+  await flushPromises()
   await Promise.all([checkout.submit(), checkout.submit()])
   expect([...orders.keys()]).toEqual(['key1'])
   expect(pay).toHaveBeenCalledExactlyOnceWith({ order_id: 1 }, checkout.data)
 })
 
 it('creates no order while the price is being recalculated, and never a second one', async () => {
-  const { asked, ask } = answeredByHand<OrderCalculation>()
+  const { calls, request } = createManualRequest<OrderCalculation>()
   const create = vi.fn(async () => ({ order_id: 1 }))
-  const checkout = onScreen(() =>
-    useCheckout({ orderPage: '/addon/shop/pages/order/detail', pay() {}, calculate: ask, create }),
+  const checkout = runOnPage(() =>
+    useCheckout({
+      orderPage: '/addon/shop/pages/order/detail',
+      pay() {},
+      calculate: request,
+      create,
+    }),
   )
   checkout.start()
-  await asked[0].answer(calculation('key1'))
+  await calls[0].resolve(calculation('key1'))
   checkout.chooseCoupon()
   await checkout.submit()
   expect(create).not.toHaveBeenCalled()
 
-  await asked[1].answer(calculation('key2'))
+  await calls[1].resolve(calculation('key2'))
   await checkout.submit()
   await checkout.submit()
   expect(create).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ order_key: 'key2' }))
@@ -97,7 +102,7 @@ it.each(['made', 'opened for payment'])(
       now === moment && (pageStack.value = pageStack.value.slice(0, -1))
     const pay = async () => goBackAt('opened for payment')
     const create = async () => (goBackAt('made'), { order_id: 7 })
-    const checkout = onScreen(() =>
+    const checkout = runOnPage(() =>
       useCheckout({
         orderPage: '/addon/shop/pages/order/detail',
         pay,

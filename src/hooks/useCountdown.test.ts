@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { onScreen } from '../../tests/hook'
+import { runOnPage } from '../../tests/hook'
 import { useCountdown } from './useCountdown'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers())
 
 it('shows the remaining seconds, even after the phone has slept, and calls `onEnd` once', () => {
   const onEnd = vi.fn()
-  const { seconds, start } = onScreen(() => useCountdown(onEnd))
+  const { seconds, start } = runOnPage(() => useCountdown(onEnd))
   start(60)
   expect(seconds.value).toBe(60)
   vi.advanceTimersByTime(1000)
@@ -21,7 +21,7 @@ it('shows the remaining seconds, even after the phone has slept, and calls `onEn
 
 it.each(['stop', 'close'] as const)('leaves no timer running after %s', end => {
   const onEnd = vi.fn()
-  const countdown = onScreen(() => useCountdown(onEnd))
+  const countdown = runOnPage(() => useCountdown(onEnd))
   countdown.start(5)
   countdown[end]()
   vi.advanceTimersByTime(10_000)

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { leavePage, onScreen } from '../../tests/hook'
+import { leavePage, runOnPage } from '../../tests/hook'
 import { useIsActivePage } from './useIsActivePage'
 
 it('returns after the delay whether its page is still on top', async () => {
-  const { isStillHere } = onScreen(() => ({ isStillHere: useIsActivePage() }))
+  const { isStillHere } = runOnPage(() => ({ isStillHere: useIsActivePage() }))
   expect(await isStillHere(5)).toBe(true)
   const later = isStillHere(5)
   leavePage()

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { leavePage, onScreen } from '../../tests/hook'
+import { leavePage, runOnPage } from '../../tests/hook'
 import type { CpsOrder } from '@/api/cps'
 import { serverClockOffset } from '@/platform/http'
 import { confirm } from '@/platform/messages'
@@ -21,7 +21,7 @@ beforeEach(() => {
 const list: Partial<CpsOrder>[] = []
 const read = async () => ({ data: { data: list } }) as any
 const open = (more: { reopens?: boolean; source?: { orders: typeof read } } = {}) =>
-  onScreen(() =>
+  runOnPage(() =>
     useOrderForm({
       label: '蛋糕订单',
       mold: 'cake',

@@ -1,7 +1,7 @@
 import { expect, expectTypeOf, it } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import { scrollToEnd, see, tap } from '../../tests/app'
-import { answeredByHand, onScreen, settle } from '../../tests/hook'
+import { createManualRequest, runOnPage, flushPromises } from '../../tests/hook'
 import PagedList from '@/components/page/paged-list.vue'
 import { layer, showToast } from '@/platform/messages'
 import { emit, topPage } from '@/platform/pages'
@@ -25,7 +25,7 @@ const open = (
   load: (page: { page: number; limit: number }) => Promise<Reply>,
   options: Partial<PagedListOptions<Reply, Row>> = {},
 ) =>
-  onScreen(
+  runOnPage(
     () => usePagedList<Reply, Row>(load, { key: 'id', ...options }),
     list =>
       h(
@@ -41,18 +41,18 @@ const numbers = (from: number, to: number) =>
     .join(' ')
 
 it('loads page after page to the end, retries a failed one, and shows no row twice', async () => {
-  const { asked, ask } = answeredByHand<Reply>()
-  open(ask)
-  await asked[0].answer(page(1, 10, 25))
+  const { calls, request } = createManualRequest<Reply>()
+  open(request)
+  await calls[0].resolve(page(1, 10, 25))
   await scrollToEnd()
   await nextTick()
-  await asked[1].refuse()
+  await calls[1].reject()
   await tap('加载失败，点击重试')
   // A new row has moved all others by one position.
-  await asked[2].answer(page(10, 19, 26))
-  await asked[3].answer(page(20, 25, 26))
+  await calls[2].resolve(page(10, 19, 26))
+  await calls[3].resolve(page(20, 25, 26))
   await see('没有更多了')
-  expect(asked.map(request => request.with[0])).toEqual(
+  expect(calls.map(call => call.parameters[0])).toEqual(
     [1, 2, 2, 3].map(page => ({ page, limit: 10 })),
   )
   expect(shown()).toBe(numbers(1, 25))
@@ -63,17 +63,17 @@ it.each([
   ['an empty page', [page(1, 10), page(11, 10)]],
   ['the total', [page(1, 10, 20), page(11, 20, 20)]],
 ])('recognises the end of the list by %s', async (_, replies) => {
-  let asked = 0
-  open(async () => replies[asked++])
+  let calls = 0
+  open(async () => replies[calls++])
   await scrollToEnd()
   await see('没有更多了')
-  expect(asked).toBe(2)
+  expect(calls).toBe(2)
 })
 
 it('skips rows that are null, but shows those without an id', async () => {
   const replies = [[{ id: 1 }, null, { name: 'a' }], [{ name: 'b' }]]
-  let asked = 0
-  open(async () => ({ data: { data: replies[asked++] as Row[], total: 11 } }))
+  let calls = 0
+  open(async () => ({ data: { data: replies[calls++] as Row[], total: 11 } }))
   await scrollToEnd()
   await see('没有更多了')
   expect(shown()).toBe('1 a b')
@@ -81,18 +81,18 @@ it('skips rows that are null, but shows those without an id', async () => {
 
 it('restarts at once, and ignores the pending responses', async () => {
   const tab = ref('a')
-  const { asked, ask } = answeredByHand<Reply>()
-  const list = open(given => ask(tab.value, given.page), { restartOn: tab })
-  await asked[0].answer(page(1, 10, 30))
+  const { calls, request } = createManualRequest<Reply>()
+  const list = open(given => request(tab.value, given.page), { restartOn: tab })
+  await calls[0].resolve(page(1, 10, 30))
   list.more()
   tab.value = 'b'
   await nextTick()
   expect([shown(), list.phase]).toEqual(['', 'loading'])
-  await asked[1].answer(page(11, 20, 30))
+  await calls[1].resolve(page(11, 20, 30))
   expect(list.phase).toBe('loading')
-  await asked[2].answer(page(41, 50, 30))
+  await calls[2].resolve(page(41, 50, 30))
   list.more()
-  expect([shown(), asked.map(request => request.with)]).toEqual([
+  expect([shown(), calls.map(call => call.parameters)]).toEqual([
     numbers(41, 50),
     [
       ['a', 1],
@@ -108,7 +108,7 @@ it('refreshes the rows in place, and skips none after one has been removed', asy
   const list = open(async ({ page, limit }) => ({
     data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
   }))
-  await settle()
+  await flushPromises()
   await list.more()
   stored = stored.map(row => (row.id === 15 ? { ...row, name: 'new' } : row))
   await list.refresh()
@@ -129,14 +129,14 @@ it.each([
   async (options, times) => {
     let token = ''
     connectSession({ ...session, token: () => token })
-    let asked = 0
-    const list = open(async ({ page: id }) => (asked++, { data: { data: [{ id }], total: 2 } }), {
+    let calls = 0
+    const list = open(async ({ page: id }) => (calls++, { data: { data: [{ id }], total: 2 } }), {
       size: 1,
       ...options,
     })
-    await settle()
+    await flushPromises()
     await list.more()
-    const counts = [asked]
+    const counts = [calls]
     const signIn = () => (token = 'new')
     for (const happen of [
       () => emit(topPage()!, 'show'),
@@ -146,30 +146,30 @@ it.each([
       () => emit(topPage()!, 'show'),
     ]) {
       happen()
-      await settle()
-      counts.push(asked)
+      await flushPromises()
+      counts.push(calls)
     }
     expect(counts).toEqual(times)
   },
 )
 
 it('retries a failed page when the screen shows again, and a failed refresh when the network is back', async () => {
-  const { asked, ask } = answeredByHand<Reply>()
-  const list = open(ask)
-  await asked[0].refuse({ code: 401 })
+  const { calls, request } = createManualRequest<Reply>()
+  const list = open(request)
+  await calls[0].reject({ code: 401 })
   emit(topPage()!, 'show')
-  await asked[1].answer(page(1, 10, 30))
+  await calls[1].resolve(page(1, 10, 30))
   await scrollToEnd()
-  await asked[2].refuse()
+  await calls[2].reject()
   emit(topPage()!, 'show')
-  await asked[3].answer(page(11, 20, 20))
+  await calls[3].resolve(page(11, 20, 20))
   expect(shown()).toBe(numbers(1, 20))
   list.refresh()
-  await asked[4].refuse()
+  await calls[4].reject()
   for (const _ of ['back', 'and again']) emit(topPage()!, 'retry')
-  await asked[5].answer(page(3, 22, 20))
+  await calls[5].resolve(page(3, 22, 20))
   expect(shown()).toBe(numbers(3, 22))
-  expect(asked).toHaveLength(6)
+  expect(calls).toHaveLength(6)
 })
 
 it.each([
@@ -181,7 +181,7 @@ it.each([
   const list = open(async ({ page, limit }) => ({
     data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
   }))
-  await settle()
+  await flushPromises()
   await list.more()
   stored = [...added, ...stored.filter(({ id }) => !gone.includes(id))]
   list.remove(...gone.map(id => ({ id })))
@@ -205,20 +205,20 @@ it.each<[string, number, (limit: number) => number, (total: number) => number | 
   'refreshes with as few requests as possible if the server sends %s',
   async (_, count, sizeOf, totalOf, requests) => {
     let stored = rows(1, count)
-    let asked = 0
+    let calls = 0
     const list = open(async ({ page, limit }) => {
-      asked++
+      calls++
       const size = sizeOf(limit)
       return {
         data: { data: stored.slice((page - 1) * size, page * size), total: totalOf(stored.length) },
       }
     })
-    await settle()
+    await flushPromises()
     for (let page = 2; page <= 24; page++) await list.more()
     stored = [{ id: 0 }, ...stored.filter(({ id }) => id !== 15 && id !== 30)]
-    asked = 0
+    calls = 0
     await list.refresh()
-    expect(asked).toBe(requests)
+    expect(calls).toBe(requests)
     await scrollToEnd()
     await see('没有更多了')
     expect(list.rows).toEqual(stored)
@@ -232,33 +232,33 @@ it.each<[string, (list: List) => unknown, Reply | undefined, string]>([
   ['the next page', list => list.more(), page(11, 20, 30), numbers(1, 20)],
   ['a removal', list => list.remove({ id: 1 }), undefined, numbers(2, 10)],
 ])('does not let a stale refresh undo %s', async (_, act, reply, expected) => {
-  const { asked, ask } = answeredByHand<Reply>()
-  const list = open(ask)
-  await asked[0].answer(page(1, 10, 30))
+  const { calls, request } = createManualRequest<Reply>()
+  const list = open(request)
+  await calls[0].resolve(page(1, 10, 30))
   list.refresh()
   act(list)
-  if (reply) await asked[2].answer(reply)
-  await asked[1].answer(page(1, 10, 30))
+  if (reply) await calls[2].resolve(reply)
+  await calls[1].resolve(page(1, 10, 30))
   expect(shown()).toBe(expected)
 })
 
 it('shows the newer of two refreshes, but keeps a row that the member has changed meanwhile', async () => {
-  const { asked, ask } = answeredByHand<Reply>()
-  const list = open(ask)
-  await asked[0].answer(page(1, 2))
+  const { calls, request } = createManualRequest<Reply>()
+  const list = open(request)
+  await calls[0].resolve(page(1, 2))
   list.refresh()
   list.refresh()
-  await asked[1].answer(page(1, 2))
+  await calls[1].resolve(page(1, 2))
   list.rows[0].name = 'liked'
-  await asked[2].answer({ data: { data: [{ id: 1 }, { id: 2, name: 'closed' }] } })
+  await calls[2].resolve({ data: { data: [{ id: 1 }, { id: 2, name: 'closed' }] } })
   expect(shown()).toBe('liked closed')
 })
 
 it('shows a refusal only once, with its message and a button to go back', async () => {
-  const { asked, ask } = answeredByHand<Reply>()
-  open(ask)
+  const { calls, request } = createManualRequest<Reply>()
+  open(request)
   showToast('活动已结束')
-  await asked[0].refuse({ code: 0, msg: '活动已结束' })
+  await calls[0].reject({ code: 0, msg: '活动已结束' })
   await see('活动已结束')
   await see('返回')
   expect(layer.toast).toBeNull()
@@ -266,15 +266,15 @@ it('shows a refusal only once, with its message and a button to go back', async 
 })
 
 it('passes the paging parameters to `load` under the configured names', async () => {
-  const { asked, ask } = answeredByHand<Reply>()
-  onScreen(() =>
+  const { calls, request } = createManualRequest<Reply>()
+  runOnPage(() =>
     usePagedList(
       page => {
         expectTypeOf({ ...page }).toEqualTypeOf<{ page: number; page_size: number }>()
-        return ask(page)
+        return request(page)
       },
       { key: 'id', names: { size: 'page_size' } },
     ),
   )
-  expect(asked[0].with).toEqual([{ page: 1, page_size: 10 }])
+  expect(calls[0].parameters).toEqual([{ page: 1, page_size: 10 }])
 })

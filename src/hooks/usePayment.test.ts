@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { onScreen, settle } from '../../tests/hook'
+import { runOnPage, flushPromises } from '../../tests/hook'
 import { layer } from '@/platform/messages'
 import { payByUnionPay } from '@/platform/unionpay'
 import { usePayment } from './usePayment'
@@ -38,7 +38,7 @@ async function open(way: string, isPaid = false) {
     onAccepted: vi.fn(),
     awaitOutcome: () => () => {},
   }
-  const payment = onScreen(() =>
+  const payment = runOnPage(() =>
     usePayment({ ...host, isPaid: async () => isPaid, noMethodMessage: '' }),
   )
   const trade = () => ({ trade_type: 'cps', money: payment.money })
@@ -137,7 +137,7 @@ it.each([true, false])(
     await vi.advanceTimersByTimeAsync(2000)
     vi.useRealTimers()
     await begun
-    await settle()
+    await flushPromises()
     expect(onPaid.mock.calls).toEqual(isPaid ? [['unionpay']] : [])
     expect(layer).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })
   },

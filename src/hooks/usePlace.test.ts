@@ -2,14 +2,15 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { emit, pageStack } from '@/platform/pages'
 import { getStorage } from '@/platform/storage'
 import { keptPlace } from '@/utils/whereAmI'
-import { answeredByHand, onScreen } from '../../tests/hook'
+import { createManualRequest, runOnPage } from '../../tests/hook'
 import { usePlace } from './usePlace'
 
 const hangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
-let phone: ReturnType<typeof answeredByHand>
+let phone: ReturnType<typeof createManualRequest>
 beforeEach(() => {
-  phone = answeredByHand()
-  const getCurrentPosition = (tell: () => void, fail: () => void) => phone.ask().then(tell, fail)
+  phone = createManualRequest()
+  const getCurrentPosition = (tell: () => void, fail: () => void) =>
+    phone.request().then(tell, fail)
   Object.defineProperty(navigator, 'geolocation', {
     configurable: true,
     value: { getCurrentPosition },
@@ -40,11 +41,11 @@ it.each([
   ],
   [{ name: '成都' }, 1, { label: '成都', city: '', lnglat: '120.13,30.275' }],
 ])('finds the place for %o', async (given, questions, found) => {
-  const place = onScreen(() => usePlace(given))
-  phone.asked[0]?.answer(hangzhou)
+  const place = runOnPage(() => usePlace(given))
+  phone.calls[0]?.resolve(hangzhou)
   await place.ready()
   expect(place).toMatchObject({ ...found, locating: false })
-  expect(phone.asked).toHaveLength(questions)
+  expect(phone.calls).toHaveLength(questions)
   expect(keptPlace().city).toBe('')
 })
 
@@ -63,8 +64,8 @@ it.each([
   'shows "%s" and saves only the position if the map service finds no city',
   async (label, map) => {
     vi.stubGlobal('fetch', map)
-    const place = onScreen(() => usePlace({ keep: true }))
-    phone.asked[0].answer(hangzhou)
+    const place = runOnPage(() => usePlace({ keep: true }))
+    phone.calls[0].resolve(hangzhou)
     await place.ready()
     expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
     expect([getStorage('latlng'), keptPlace().lnglat]).toEqual(['120.13,30.275', ''])
@@ -72,22 +73,22 @@ it.each([
 )
 
 it('lets a list load without a position, and can locate again', async () => {
-  const place = onScreen(() => usePlace())
-  phone.asked[0].refuse()
+  const place = runOnPage(() => usePlace())
+  phone.calls[0].reject()
   await place.ready()
   expect(place).toMatchObject({ label: '', longitude: '', latitude: '' })
   const located = place.locate()
-  phone.asked[1].answer(hangzhou)
+  phone.calls[1].resolve(hangzhou)
   await located
   expect(place.city).toBe('杭州市')
 })
 
 it('saves the place of the page on top, even if a page below is located later', async () => {
-  const below = onScreen(() => usePlace({ keep: true }))
+  const below = runOnPage(() => usePlace({ keep: true }))
   const [page] = pageStack.value
-  const above = onScreen(() => usePlace({ location: '104.083,30.653', keep: true }))
+  const above = runOnPage(() => usePlace({ location: '104.083,30.653', keep: true }))
   await above.ready()
-  phone.asked[0].answer(hangzhou)
+  phone.calls[0].resolve(hangzhou)
   await below.ready()
   expect(keptPlace()).toEqual({ city: '成都市', areaCode: '510100', lnglat: '104.083,30.653' })
   expect(getStorage('latlng')).toBe('120.13,30.275')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { address, fill, look, openSignedIn, pathOf, see, tap } from './phone'
+import { appUrl, fill, waitForTapGuard, openSignedIn, pathOf, see, tap } from './phone'
 
 /**
  * Touches the same spot several times, whatever appears there in between. `busyFor` blocks the
@@ -12,9 +12,9 @@ async function tapTwice(
   gap: number,
   { busyFor = 0, taps = 2, across = 1 / 2, goesOn = false } = {},
 ) {
-  const before = await phone.evaluate(() => performance.timeOrigin + window.tappedAt!)
+  const before = await phone.evaluate(() => performance.timeOrigin + window.lastTapTime!)
   await target.tap({ trial: true })
-  await look(phone)
+  await waitForTapGuard(phone)
   await phone.evaluate(time => {
     const work = () => {
       const end = performance.now() + time
@@ -127,7 +127,7 @@ it('accepts the next quick tap after a cart line was swiped or a sheet was close
   await Promise.all([touch('touchStart', 345, y + 30), touch('touchEnd')])
   await expect.poll(deleted).toBe(1)
 
-  await phone.goto(`${address}/addon/shop/pages/goods/detail?goods_id=101`)
+  await phone.goto(`${appUrl}/addon/shop/pages/goods/detail?goods_id=101`)
   await tap(phone, '立即购买')
   await phone.waitForTimeout(700)
   await Promise.all([touch('touchStart', 180, 60), touch('touchEnd')])
@@ -279,14 +279,14 @@ it('lets a new page or sheet be scrolled as soon as it appears', async () => {
   await phone.evaluate(() => history.back())
   await swipe('[data-page="addon/shop/pages/goods/list"]')
 
-  await phone.goto(`${address}/app/pages/member/address_edit`)
+  await phone.goto(`${appUrl}/app/pages/member/address_edit`)
   const region = phone.getByPlaceholder('请选择地区')
   await region.tap({ trial: true })
   await stopClocks()
   await region.tap()
   await swipe('.van-popup li')
 
-  await phone.goto(`${address}/addon/saas_supply_chain/pages/goods/detail?goods_id=104`)
+  await phone.goto(`${appUrl}/addon/saas_supply_chain/pages/goods/detail?goods_id=104`)
   const picture = phone.getByRole('button', { name: '查看第1张图片' })
   await picture.tap({ trial: true })
   await stopClocks()

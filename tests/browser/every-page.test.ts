@@ -2,7 +2,7 @@ import type { Page, Request, Response } from 'playwright-core'
 import { beforeAll, it } from 'vitest'
 import { screenGroups } from '../../sandbox/designs/screens'
 import { addresses as addressBook } from '../../sandbox/state/addresses'
-import { address as home, openPhone, openSignedIn } from './phone'
+import { appUrl as home, openPhone, openSignedIn } from './phone'
 
 const tea = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
 // The address book stores addresses as JSON text.

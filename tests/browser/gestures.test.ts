@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { address, newPhone, openPhone, openSignedIn } from './phone'
+import { appUrl, newPhone, openPhone, openSignedIn } from './phone'
 
 it('lets a mouse click goods, select text, and drag pictures and the birthday picker', async () => {
   const phone = (await openSignedIn('/')).context()
@@ -8,7 +8,7 @@ it('lets a mouse click goods, select text, and drag pictures and the birthday pi
     await phone.browser()!.newContext({ storageState: await phone.storageState(), locale: 'zh-CN' })
   ).newPage()
   async function open(path: string) {
-    await laptop.goto(address + path)
+    await laptop.goto(appUrl + path)
     // The app supports the mouse as soon as it prevents the browser's own dragging.
     await laptop.waitForFunction(() => !dispatchEvent(new Event('dragstart', { cancelable: true })))
   }
@@ -57,7 +57,7 @@ it('lets a mouse click goods, select text, and drag pictures and the birthday pi
 async function openLaptop(path: string) {
   const browser = (await newPhone()).context().browser()!
   const laptop = await browser.newPage({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' })
-  await laptop.goto(address + path)
+  await laptop.goto(appUrl + path)
   return laptop
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { address, openPhone, openSignedIn, pathOf, see, tap } from './phone'
+import { appUrl, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it("allows only the app's own scripts, and no forms sent to other sites", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -19,7 +19,7 @@ async function openDescription(html: string) {
     json.data.goods.goods_desc = html
     await route.fulfill({ json })
   })
-  await phone.goto(`${address}/addon/saas_supply_chain/pages/goods/detail?goods_id=102`)
+  await phone.goto(`${appUrl}/addon/saas_supply_chain/pages/goods/detail?goods_id=102`)
   return phone
 }
 
@@ -112,7 +112,7 @@ it('reserves space for a missing picture, without showing an error icon', async 
       body: reply.replace(/"icon":"[^"]+"/, '"icon":""'),
     })
   })
-  await phone.goto(`${address}/addon/housewifery/pages/list/index`)
+  await phone.goto(`${appUrl}/addon/housewifery/pages/list/index`)
   const pictures = phone.locator('nav img')
   await pictures.nth(1).waitFor()
   expect([
@@ -126,7 +126,7 @@ it('shows an outside page, also after a failed attempt, and does not let it repl
   const body =
     '<button onclick="try { top.location = `/elsewhere` } catch { textContent = `held` }">outside</button>'
   await phone.route('http://outside.test/', route => route.abort(), { times: 1 })
-  await phone.goto(`${address}/app/pages/webview/index?src=http://outside.test/`, {
+  await phone.goto(`${appUrl}/app/pages/webview/index?src=http://outside.test/`, {
     waitUntil: 'networkidle',
   })
   await phone.route('http://outside.test/', route =>
@@ -157,7 +157,7 @@ it.each([
     await phone.route('http://partner.test/', route =>
       route.fulfill({ contentType: 'text/html', body }),
     )
-    await phone.goto(`${address}/addon/cps/pages/cps/index?url=http://partner.test/`)
+    await phone.goto(`${appUrl}/addon/cps/pages/cps/index?url=http://partner.test/`)
     const field = phone.frameLocator('iframe').locator('input')
     await field.pressSequentially('a')
     await see(phone, '余额支付')

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
-import { address, fill, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
+import { appUrl, fill, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it("keeps the current page after a reload, and supports the browser's back and forward keys", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -58,7 +58,7 @@ it('removes spaces from a pasted card number, and keeps the hyphen of a landline
   expect(await paste(phone, '6222 0212 0801 2345 678', field)).toBe('6222021208012345678')
   await field.clear()
   expect(await paste(phone, '021-1234567', field)).toBe('021-1234567')
-  await phone.goto(`${address}/app/pages/member/account_edit?type=alipay`)
+  await phone.goto(`${appUrl}/app/pages/member/account_edit?type=alipay`)
   expect(await paste(phone, '138 0013 8000', phone.getByPlaceholder('请输入支付宝账号'))).toBe(
     '13800138000',
   )
@@ -206,7 +206,7 @@ it('offers a reload if the first script fails to load', async () => {
   await phone.route(/assets/, route =>
     route.request().resourceType() === 'script' ? route.abort() : route.continue(),
   )
-  await phone.goto(address)
+  await phone.goto(appUrl)
   await see(phone, '加载失败，点击重试')
   await phone.unroute(/assets/)
   await tap(phone, '加载失败，点击重试')
@@ -238,7 +238,7 @@ it('reloads styles, icons and pictures that were lost on a weak connection', asy
     return route.abort()
   })
   await phone.addLocatorHandler(phone.locator('.van-popup__close-icon'), cross => cross.tap())
-  await phone.goto(address)
+  await phone.goto(appUrl)
   await tap(phone, '我的')
   await phone.waitForFunction(() => [...document.fonts].some(({ status }) => status === 'loaded'))
   const countLost = () => {
@@ -313,7 +313,7 @@ it('uploads a photo upright, smaller and without its location, keeps the size of
   async function store(photo: Buffer) {
     const [reply] = await Promise.all([phone.waitForResponse('**/file/image'), add(photo)])
     const stored = await phone.request.get(
-      `${new URL(address).origin}/${(await reply.json()).data.url}`,
+      `${new URL(appUrl).origin}/${(await reply.json()).data.url}`,
     )
     const { width, height, exif } = await sharp(await stored.body()).metadata()
     return [width, height, exif]

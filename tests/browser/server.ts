@@ -1,5 +1,6 @@
 import { build } from 'vite'
 
 /** Builds the app as it is shipped. */
-export default () =>
-  build({ logLevel: 'error', build: { outDir: 'dist/test', emptyOutDir: true } }).then(() => {})
+export default async function buildApp() {
+  await build({ logLevel: 'error', build: { outDir: 'dist/test', emptyOutDir: true } })
+}

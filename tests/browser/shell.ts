@@ -33,11 +33,13 @@ shell.get('*', c => {
   const file = root + (extname(c.req.path) ? c.req.path : '/index.html')
   return c.body(readFileSync(file), 200, { 'content-type': getMimeType(file)! })
 })
-const answer = (request: Request) =>
-  (new URL(request.url).hostname === 'localhost' ? sandbox : shell).fetch(request)
-const server = createServer(getRequestListener(answer, { overrideGlobalObjects: false }))
+function handleRequest(request: Request) {
+  const isApiRequest = new URL(request.url).hostname === 'localhost'
+  return isApiRequest ? sandbox.fetch(request) : shell.fetch(request)
+}
+const server = createServer(getRequestListener(handleRequest, { overrideGlobalObjects: false }))
 let origin = ''
-const keys = generateKeyPairSync('rsa', { modulusLength: 2048 })
+const updateKeys = generateKeyPairSync('rsa', { modulusLength: 2048 })
 /** The configuration of the native project. */
 let config: Awaited<typeof import('../../capacitor.config')>['default']
 beforeAll(async () => {
@@ -46,7 +48,9 @@ beforeAll(async () => {
   origin = `http://127.0.0.1:${port}`
   Object.assign(process.env, {
     VITE_API_HOST: `http://localhost:${port}`,
-    VITE_UPDATE_KEY: keys.publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
+    VITE_UPDATE_KEY: updateKeys.publicKey
+      .export({ type: 'spki', format: 'der' })
+      .toString('base64'),
     VITE_WECHAT_APP_ID: 'wx0123456789abcdef',
     VITE_WECHAT_UNIVERSAL_LINK: 'https://www.shop.test/',
   })
@@ -62,56 +66,60 @@ afterAll(() => void server.close())
 beforeEach(resetSandbox)
 
 /** Puts an update bundle on the server, and signs it with the update key. */
-export function publish(name: string) {
+export function publishUpdate(name: string) {
   const content = `bundle ${name}`
   const package_path = `upload/file/${name}.zip`
   uploads[package_path] = new File([content], name)
   return {
     package_path,
-    signature: sign('sha256', Buffer.from(content), keys.privateKey).toString('base64'),
+    signature: sign('sha256', Buffer.from(content), updateKeys.privateKey).toString('base64'),
   }
 }
 
 // ---- requests that the shell sends for the page ----
 
-interface Sent {
+interface NativeRequest {
   url: string
   method: string
   headers: Record<string, string>
   data?: any
   dataType?: string
 }
-function bodyOf(platform: Platform, { data, dataType, headers }: Sent) {
+/** Encodes a request body as the native HTTP plug-in does. */
+function encodeBody(platform: Platform, { data, dataType, headers }: NativeRequest) {
   if (dataType !== 'formData') return typeof data === 'object' ? JSON.stringify(data) : data
   // Android encodes the headers of a part in Latin-1.
-  const head = (text: string) => Buffer.from(text, platform === 'android' ? 'latin1' : 'utf8')
+  const encodeHeader = (text: string) =>
+    Buffer.from(text, platform === 'android' ? 'latin1' : 'utf8')
   const boundary = /boundary=(.+)/.exec(new Headers(headers).get('content-type')!)![1]
-  const parts = data.flatMap(
-    ({ type, key, value, fileName, contentType }: Record<string, string>) => [
-      head(`--${boundary}\r\nContent-Disposition: form-data; name="${key}"`),
-      ...(type === 'string'
-        ? [Buffer.from(`\r\n\r\n${value}`)]
-        : [
-            head(`; filename="${fileName}"\r\nContent-Type: ${contentType}\r\n\r\n`),
-            Buffer.from(value, 'base64'),
-          ]),
-      head('\r\n'),
-    ],
-  )
-  return Buffer.concat([...parts, head(`--${boundary}--\r\n`)])
+  const chunks: Buffer[] = []
+  for (const { type, key, value, fileName, contentType } of data) {
+    chunks.push(encodeHeader(`--${boundary}\r\nContent-Disposition: form-data; name="${key}"`))
+    if (type === 'string') {
+      chunks.push(Buffer.from(`\r\n\r\n${value}`))
+    } else {
+      chunks.push(
+        encodeHeader(`; filename="${fileName}"\r\nContent-Type: ${contentType}\r\n\r\n`),
+        Buffer.from(value, 'base64'),
+      )
+    }
+    chunks.push(encodeHeader('\r\n'))
+  }
+  return Buffer.concat([...chunks, encodeHeader(`--${boundary}--\r\n`)])
 }
-async function request(platform: Platform, sent: Sent) {
-  const reply = await sandbox.request(sent.url, {
-    method: sent.method,
-    headers: sent.headers,
-    body: bodyOf(platform, sent),
+/** Sends a request to the sandbox, and returns its response in the plug-in's format. */
+async function sendNativeRequest(platform: Platform, request: NativeRequest) {
+  const response = await sandbox.request(request.url, {
+    method: request.method,
+    headers: request.headers,
+    body: encodeBody(platform, request),
   })
-  const text = await reply.text()
-  const isJson = reply.headers.get('content-type')?.includes('json')
+  const text = await response.text()
+  const isJson = response.headers.get('content-type')?.includes('json')
   return {
-    status: reply.status,
-    headers: Object.fromEntries(reply.headers),
-    url: sent.url,
+    status: response.status,
+    headers: Object.fromEntries(response.headers),
+    url: request.url,
     data: isJson ? JSON.parse(text) : text,
   }
 }
@@ -122,9 +130,9 @@ async function request(platform: Platform, sent: Sent) {
  * Prepares the page as the native shell does before its bridge script runs. `plugins` lists the
  * methods of each plug-in.
  */
-function startBridge(platform: Platform, plugins: Record<string, string[]>, stored: object) {
+function prepareBridge(platform: Platform, plugins: Record<string, string[]>, stored: object) {
   const { toNative } = window as any
-  const native =
+  const nativeInterface =
     platform === 'android'
       ? {
           androidBridge: { postMessage: toNative },
@@ -137,15 +145,15 @@ function startBridge(platform: Platform, plugins: Record<string, string[]>, stor
             },
           },
         }
-  const listening = [{ name: 'addListener' }, { name: 'removeListener' }]
+  const listenerMethods = [{ name: 'addListener' }, { name: 'removeListener' }]
   const PluginHeaders = Object.entries(plugins).map(([name, methods]) => ({
     name,
     methods: [
-      ...listening,
+      ...listenerMethods,
       ...['removeAllListeners', ...methods].map(name => ({ name, rtype: 'promise' })),
     ],
   }))
-  Object.assign(window, native, {
+  Object.assign(window, nativeInterface, {
     Capacitor: { Plugins: { ...plugins }, PluginHeaders },
     WEBVIEW_SERVER_URL: location.origin,
     CapacitorNativeConfig: { httpEnabled: true },
@@ -157,19 +165,25 @@ const bridgeScripts = { android: 'android/capacitor/src/main', ios: 'ios/Capacit
 
 // ---- the phone ----
 
-const refuse = (message: string): never => {
+function refuse(message: string): never {
   throw new Error(message)
 }
 /**
  * Error messages of the WeChat plug-in after a cancellation, and for a request that a newer one has
  * replaced.
  */
-const wechatWords = {
+const wechatErrors = {
   android: { cancelled: 'User cancelled', replaced: 'Request superseded by new request' },
   ios: {
     cancelled: 'User cancelled the WeChat operation.',
     replaced: 'User cancelled the WeChat operation.',
   },
+}
+
+async function compressThumbnail(url: string) {
+  const response = await fetch(url)
+  const file = Buffer.from(await response.arrayBuffer())
+  return sharp(file).jpeg({ quality: 90 }).toBuffer()
 }
 
 /**
@@ -185,19 +199,19 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
      * Whether the member agrees in WeChat, and whether WeChat responds: it never does if the member
      * leaves it without its own button.
      */
-    wechat: { agrees: true, answers: true },
+    wechat: { agrees: true, responds: true },
     shared: [] as object[],
     /** The native web view above the app, and its back arrow. */
-    view: undefined as object | undefined,
-    pressArrow: () => {},
+    webView: undefined as object | undefined,
+    pressWebViewArrow: () => {},
     pressBackKey: () => {},
     /** The system bars: requested icon style, and whether they are visible. */
-    bars: { style: '', areShown: true },
+    systemBars: { style: '', areVisible: true },
     /** The text size in the phone's settings; 1 is normal. */
     textSize: 1,
     /** Simulates that the phone ends the app in the background, and the member starts it again. */
     async restart() {
-      await showApp(false)
+      await setAppVisible(false)
       await page.evaluate(() => sessionStorage.clear())
       await page.goto(origin, { waitUntil: 'commit' })
     },
@@ -211,39 +225,49 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
 
   // -- WeChat
   let isConfigured = false
-  let endFormer = () => {}
-  async function askWechat(agree: () => unknown) {
+  let rejectPendingRequest = () => {}
+  /** Opens WeChat, where the member agrees or cancels. `onAgree` runs before the app is visible again. */
+  async function requestWechat(onAgree: () => unknown) {
     if (!isConfigured)
       refuse('WeChat SDK is not configured. Call initialize() or set plugin config.')
-    endFormer()
-    const { agrees, answers } = phone.wechat
-    const words = wechatWords[platform]
-    await showApp(false)
-    if (agrees) await agree()
-    const back = pause(100).then(() => showApp(true))
+    rejectPendingRequest()
+    const { agrees, responds } = phone.wechat
+    const errors = wechatErrors[platform]
+    await setAppVisible(false)
+    if (agrees) await onAgree()
+    const returned = pause(100).then(() => setAppVisible(true))
     // Android delivers the response before the app is visible again, an iPhone shortly after.
-    if (platform === 'ios') await back.then(() => pause(100))
-    if (!answers)
-      await new Promise((_, reject) => (endFormer = () => reject(new Error(words.replaced))))
-    if (!agrees) refuse(words.cancelled)
+    if (platform === 'ios') {
+      await returned
+      await pause(100)
+    }
+    if (!responds) {
+      await new Promise((_, reject) => {
+        rejectPendingRequest = () => reject(new Error(errors.replaced))
+      })
+    }
+    if (!agrees) refuse(errors.cancelled)
   }
-  const showApp = (isShown: boolean) =>
+  /** Simulates that the app enters the foreground or the background. */
+  const setAppVisible = (isVisible: boolean) =>
     page
-      .evaluate(isShown => {
-        Object.defineProperty(document, 'hidden', { value: !isShown, configurable: true })
+      .evaluate(isVisible => {
+        Object.defineProperty(document, 'hidden', { value: !isVisible, configurable: true })
         document.dispatchEvent(new Event('visibilitychange'))
-      }, isShown)
+      }, isVisible)
       .catch(() => {})
 
   // -- updates
-  const bundles: string[] = []
-  let next = ''
+  const downloadedBundles: string[] = []
+  let nextBundle = ''
 
   const plugins: Record<string, Record<string, (options: any) => unknown>> = {
-    CapacitorHttp: { request: (sent: Sent) => request(platform, sent) },
+    CapacitorHttp: { request: (request: NativeRequest) => sendNativeRequest(platform, request) },
     App: {
       addListener: ({ eventName }) =>
-        new Promise<void>(tell => eventName === 'backButton' && (phone.pressBackKey = tell)),
+        new Promise<void>(resolve => {
+          if (eventName === 'backButton') phone.pressBackKey = resolve
+        }),
       getInfo: () => ({
         name: config.appName,
         id: config.appId,
@@ -257,13 +281,24 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     Network: {},
     InAppBrowser: {
       addListener: ({ eventName }) =>
-        new Promise<void>(tell => eventName === 'closeEvent' && (phone.pressArrow = tell)),
-      openWebView: options => ((phone.view = options), { id: 'view' }),
+        new Promise<void>(resolve => {
+          if (eventName === 'closeEvent') phone.pressWebViewArrow = resolve
+        }),
+      openWebView(options) {
+        phone.webView = options
+        return { id: 'view' }
+      },
     },
     SystemBars: {
-      setStyle: ({ style }) => void (phone.bars.style = style),
-      hide: () => void (phone.bars.areShown = false),
-      show: () => void (phone.bars.areShown = true),
+      setStyle({ style }) {
+        phone.systemBars.style = style
+      },
+      hide() {
+        phone.systemBars.areVisible = false
+      },
+      show() {
+        phone.systemBars.areVisible = true
+      },
     },
     TextZoom: { getPreferred: () => ({ value: phone.textSize }) },
     CapacitorWechat: {
@@ -273,18 +308,18 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
       },
       async share({ thumbUrl, ...message }) {
         // The plug-in compresses the picture again, and WeChat refuses one of more than 32 KB.
-        const file = thumbUrl && Buffer.from(await (await fetch(thumbUrl)).arrayBuffer())
-        const picture = file && (await sharp(file).jpeg({ quality: 90 }).toBuffer())
-        if (picture?.length > 32 * 1024) refuse('Failed to send request to WeChat.')
-        await askWechat(() => phone.shared.push({ ...message, hasPicture: !!picture }))
+        const thumbnail = thumbUrl && (await compressThumbnail(thumbUrl))
+        if (thumbnail?.length > 32 * 1024) refuse('Failed to send request to WeChat.')
+        await requestWechat(() => phone.shared.push({ ...message, hasPicture: !!thumbnail }))
       },
-      async sendPaymentRequest(given) {
-        const { partnerId, prepayId, nonceStr, timeStamp, package: kind, sign } = given
-        const isWhole = [partnerId, prepayId, nonceStr, timeStamp, kind, sign].every(
-          value => value && typeof value === 'string',
+      async sendPaymentRequest(options) {
+        const { prepayId } = options
+        const required = ['partnerId', 'prepayId', 'nonceStr', 'timeStamp', 'package', 'sign']
+        const isComplete = required.every(
+          name => options[name] && typeof options[name] === 'string',
         )
-        if (!isWhole) refuse('Invalid or missing arguments.')
-        await askWechat(() => sandbox.request(`/wechat/${prepayId}`, { method: 'POST' }))
+        if (!isComplete) refuse('Invalid or missing arguments.')
+        await requestWechat(() => sandbox.request(`/wechat/${prepayId}`, { method: 'POST' }))
       },
     },
     LiveUpdate: {
@@ -294,26 +329,26 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         return { currentBundleId: phone.bundle || null, previousBundleId: null, rollback: false }
       },
       async downloadBundle({ bundleId, url, signature }) {
-        if (bundles.includes(bundleId)) refuse('bundle already exists.')
-        const reply = await fetch(url)
-        if (!reply.ok) refuse('Bundle could not be downloaded.')
-        const file = Buffer.from(await reply.arrayBuffer())
+        if (downloadedBundles.includes(bundleId)) refuse('bundle already exists.')
+        const response = await fetch(url)
+        if (!response.ok) refuse('Bundle could not be downloaded.')
+        const file = Buffer.from(await response.arrayBuffer())
         if (!signature) refuse('Bundle does not contain a signature.')
-        const key = createPublicKey({
+        const publicKey = createPublicKey({
           key: Buffer.from(config.plugins.LiveUpdate.publicKey, 'base64'),
           type: 'spki',
           format: 'der',
         })
-        if (!verify('sha256', file, key, Buffer.from(signature, 'base64')))
+        if (!verify('sha256', file, publicKey, Buffer.from(signature, 'base64')))
           refuse('Signature verification failed.')
-        bundles.push(bundleId)
+        downloadedBundles.push(bundleId)
       },
       setNextBundle({ bundleId }) {
-        if (!bundles.includes(bundleId)) refuse('bundle not found.')
-        next = bundleId
+        if (!downloadedBundles.includes(bundleId)) refuse('bundle not found.')
+        nextBundle = bundleId
       },
       reload() {
-        Object.assign(phone, { bundle: next, isReady: false })
+        Object.assign(phone, { bundle: nextBundle, isReady: false })
         void page.goto(origin)
       },
     },
@@ -321,17 +356,14 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
 
   // -- the bridge
   const respond = (result: object) =>
-    page.evaluate(given => (window as any).Capacitor.fromNative(given), result).catch(() => {})
-  /**
-   * Whether the link has been delivered as an event, which the shell holds back until there is a
-   * listener.
-   */
-  let isTold = !link
-  await page.exposeFunction('toNative', async (text: string) => {
-    const { callbackId, pluginId, methodName, options } = JSON.parse(text)
+    page.evaluate(result => (window as any).Capacitor.fromNative(result), result).catch(() => {})
+  /** Whether the deep link waits for a listener: the shell then delivers it as an event. */
+  let isLinkPending = !!link
+  await page.exposeFunction('toNative', async (call: string) => {
+    const { callbackId, pluginId, methodName, options } = JSON.parse(call)
     const result = { callbackId, pluginId, methodName, save: false }
-    if (options?.eventName === 'appUrlOpen' && !isTold) {
-      isTold = true
+    if (options?.eventName === 'appUrlOpen' && isLinkPending) {
+      isLinkPending = false
       return respond({ ...result, save: true, success: true, data: { url: link } })
     }
     const method = plugins[pluginId]?.[methodName]
@@ -342,21 +374,21 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
       await respond({ ...result, success: false, error: { message: (error as Error).message } })
     }
   })
-  const script = readFileSync(
+  const bridgeScript = readFileSync(
     `node_modules/@capacitor/${bridgeScripts[platform]}/assets/native-bridge.js`,
     'utf8',
   )
   const methods = Object.fromEntries(
-    Object.entries(plugins).map(([name, played]) => [name, Object.keys(played)]),
+    Object.entries(plugins).map(([name, plugin]) => [name, Object.keys(plugin)]),
   )
   const [member] = accounts.members
   const stored = isNew
     ? {}
     : { wapToken: signIn(member), auth_planet_id: member.planet_id, privacy_consent: '1' }
-  const given = [platform, methods, stored].map(value => JSON.stringify(value))
-  await page
-    .context()
-    .addInitScript({ content: `if (self === top) { (${startBridge})(${given}); ${script} }` })
+  const bridgeArguments = [platform, methods, stored].map(value => JSON.stringify(value))
+  await page.context().addInitScript({
+    content: `if (self === top) { (${prepareBridge})(${bridgeArguments}); ${bridgeScript} }`,
+  })
   await page.goto(origin + path, { waitUntil: 'commit' })
   return phone
 }

@@ -5,7 +5,7 @@ import { useUploads } from '@/hooks/useUploads'
 import { layer } from '@/platform/messages'
 import { connectSession, session } from '@/request/client'
 import { accounts, signIn } from '../../../sandbox/state/members'
-import { answeredByHand, leavePage, onScreen, settle } from '../../../tests/hook'
+import { createManualRequest, leavePage, runOnPage, flushPromises } from '../../../tests/hook'
 import ChoiceField from './choice-field.vue'
 import DateField from './date-field.vue'
 import PictureField from './picture-field.vue'
@@ -26,14 +26,14 @@ function formOf(field: Component, ...settings: Record<string, unknown>[]) {
       modelValue: values[at],
       'onUpdate:modelValue': (value: {}) => (values[at] = value),
     })
-  return { values, ...onScreen(useUploads, () => h('div', settings.map(draw))) }
+  return { values, ...runOnPage(useUploads, () => h('div', settings.map(draw))) }
 }
 async function press(name: string) {
   const all = [...document.querySelectorAll<HTMLElement>('button, .van-cell')]
   all
     .find(one => one.getAttribute('aria-label') === name || one.textContent!.includes(name))!
     .click()
-  await settle()
+  await flushPromises()
 }
 function pick(names: string[], tile = '添加照片') {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
@@ -47,21 +47,21 @@ function pick(names: string[], tile = '添加照片') {
 const stored = (url: string) => ({ data: { url } })
 
 it('uploads files one by one, and blocks the form until a failed upload is retried or deleted', async () => {
-  const { asked, ask } = answeredByHand()
-  const form = formOf(PictureField, { modelValue: ['old'], upload: ask })
+  const { calls, request } = createManualRequest()
+  const form = formOf(PictureField, { modelValue: ['old'], upload: request })
   await pick(['a', 'b', 'c'])
-  expect(asked).toHaveLength(1)
-  asked[0].with[2].onProgress(40)
-  await settle()
+  expect(calls).toHaveLength(1)
+  calls[0].parameters[2].onProgress(40)
+  await flushPromises()
   expect(document.body.textContent).toContain('上传中 40%')
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
 
-  await asked[0].refuse({ errMsg: 'request:fail timeout' })
-  await asked[1].answer({ data: [] })
-  await asked[2].answer(stored('c'))
+  await calls[0].reject({ errMsg: 'request:fail timeout' })
+  await calls[1].resolve({ data: [] })
+  await calls[2].resolve(stored('c'))
   expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
   await press('点击重试')
-  await asked[3].answer(stored('a'))
+  await calls[3].resolve(stored('a'))
   expect(form.rule()[0]).toBe(false)
   await press('删除b')
   expect(form.rule()[0]).toBe(true)
@@ -69,26 +69,26 @@ it('uploads files one by one, and blocks the form until a failed upload is retri
 })
 
 it('continues with the next file when the running upload is deleted, and ignores its response', async () => {
-  const { asked, ask } = answeredByHand()
-  const form = formOf(PictureField, { modelValue: 'x,y', upload: ask })
+  const { calls, request } = createManualRequest()
+  const form = formOf(PictureField, { modelValue: 'x,y', upload: request })
   await pick(['a', 'b'])
   await press('删除a')
-  await asked[1].answer(stored('b'))
-  await asked[0].answer(stored('a'))
+  await calls[1].resolve(stored('b'))
+  await calls[0].resolve(stored('a'))
   expect(form.values).toEqual(['x,y,b'])
 })
 
 it.each([
-  ['can be submitted after all uploads', true, (last: any) => last.answer(stored('b'))],
+  ['can be submitted after all uploads', true, (last: any) => last.resolve(stored('b'))],
   [
     'cannot be submitted if an upload fails',
     false,
-    (last: any) => last.refuse({ code: 0, msg: '图片过大' }),
+    (last: any) => last.reject({ code: 0, msg: '图片过大' }),
   ],
   [
     'cannot be submitted after the member has left its page',
     false,
-    (last: any) => (leavePage(), last.answer(stored('b'))),
+    (last: any) => (leavePage(), last.resolve(stored('b'))),
   ],
   [
     'cannot be submitted after it was closed',
@@ -96,18 +96,18 @@ it.each([
     (_: any, form: { close(): void }) => form.close(),
   ],
 ])('a form that waits for its uploads %s', async (_, canGo, end) => {
-  const { asked, ask } = answeredByHand()
-  const form = formOf(PictureField, { max: 1, upload: ask }, { max: 1, upload: ask })
+  const { calls, request } = createManualRequest()
+  const form = formOf(PictureField, { max: 1, upload: request }, { max: 1, upload: request })
   await pick(['a'])
   await pick(['b'])
   const finished = form.finish()
-  await asked[0].answer(stored('a'))
-  await end(asked[1], form)
+  await calls[0].resolve(stored('a'))
+  await end(calls[1], form)
   expect(await finished).toBe(canGo)
 })
 
 it('keeps an image if its text recognition fails, and ignores the result for deleted images and edited fields', async () => {
-  const { asked, ask } = answeredByHand()
+  const { calls, request } = createManualRequest()
   const filled = { name: '', number: '' }
   const upload = async ({ name }: File) => {
     if (name === 'c') filled.number = '330106'
@@ -117,32 +117,32 @@ it('keeps an image if its text recognition fails, and ignores the result for del
     max: 1,
     keepsLast: true,
     upload,
-    recognise: ask,
+    recognise: request,
     form: filled,
   })
   await pick(['a'])
   await press('删除')
-  await asked[0].answer({ name: '张三' })
+  await calls[0].resolve({ name: '张三' })
   expect([form.values, filled.name]).toEqual([['a'], ''])
 
   await pick(['b'])
-  await asked[1].refuse({ code: 0, msg: '识别失败' })
+  await calls[1].reject({ code: 0, msg: '识别失败' })
   expect([form.values, await form.finish()]).toEqual([['b'], true])
 
   await press('删除')
   await pick(['c'])
   expect(form.rule()[0]).toBe(false)
-  await asked[2].answer({ name: '李四', number: '110101' })
+  await calls[2].resolve({ name: '李四', number: '110101' })
   expect(filled).toEqual({ name: '李四', number: '330106' })
 })
 
 it('discards an uploaded image if the list has become full in the meantime', async () => {
-  const { asked, ask } = answeredByHand()
-  const settings = reactive({ modelValue: ['storyboard', 'b'], max: 3, upload: ask })
+  const { calls, request } = createManualRequest()
+  const settings = reactive({ modelValue: ['storyboard', 'b'], max: 3, upload: request })
   const form = formOf(PictureField, settings)
   await pick(['c'])
   settings.max = 1
-  await asked[0].answer(stored('c'))
+  await calls[0].resolve(stored('c'))
   expect([form.values, layer.toast?.title]).toEqual([[['storyboard', 'b']], '最多允许上传1张图片'])
 })
 
@@ -152,7 +152,7 @@ it('previews the local file, or the uploaded one if the browser cannot display t
   const picture = document.querySelector('button img') as HTMLImageElement
   expect(picture.src).toMatch(/^blob:/)
   picture.dispatchEvent(new Event('error'))
-  await settle()
+  await flushPromises()
   expect(picture.src).toMatch(/^http.*\/a$/)
 })
 
@@ -216,7 +216,7 @@ it('rejects times of today that have passed', async ({ onTestFinished }) => {
   const settings = reactive({ label: '时间', modelValue: '09:00', onDay: '2026-05-02' })
   const form = formOf(TimeField, settings)
   settings.onDay = '2026-05-01'
-  await settle()
+  await flushPromises()
   expect(form.values).toEqual([''])
   await press('时间')
   expect(document.querySelector('.van-picker-column__item')!.textContent).toBe('15')

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { h } from 'vue'
 import { accounts, signIn } from '../../../sandbox/state/members'
-import { onScreen } from '../../../tests/hook'
+import { runOnPage } from '../../../tests/hook'
 import { usePagedList } from '@/hooks/usePagedList'
 import { layer } from '@/platform/messages'
 import { usePage } from '@/platform/page'
@@ -28,7 +28,7 @@ it.each([true, false])(
     const checks = vi.fn(fetch)
     vi.stubGlobal('fetch', checks)
     const askedWith: string[] = []
-    onScreen(
+    runOnPage(
       () => {
         const { query } = usePage()
         query.token = token

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { h } from 'vue'
-import { onScreen } from '../../../tests/hook'
+import { runOnPage } from '../../../tests/hook'
 import { usePage } from '@/platform/page'
 import TopTabbar from './top-tabbar.vue'
 
@@ -17,7 +17,7 @@ it.each([
   (hostOpenedBackArrow, token, isPhone, steps) => {
     system.isPhone = isPhone
     const [customBack, onBack] = [vi.fn(), vi.fn()]
-    onScreen(
+    runOnPage(
       () => Object.assign(usePage().query, { token }),
       () => h(TopTabbar, { hostOpenedBackArrow, customBack, onBack }),
     )

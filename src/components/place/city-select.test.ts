@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { h, nextTick, shallowReactive } from 'vue'
-import { see, seeNot, tap, type } from '../../../tests/app'
-import { onScreen } from '../../../tests/hook'
+import { see, waitUntilGone, tap, type } from '../../../tests/app'
+import { runOnPage } from '../../../tests/hook'
 import CitySelect from './city-select.vue'
 
 const cities = ['厦门', '成都', '101城', '重庆', '长沙', '北京', '长春', '南京'].map(
@@ -18,7 +18,7 @@ function draw() {
     onCityClick: vi.fn(),
     onReposition: vi.fn(),
   })
-  return onScreen(
+  return runOnPage(
     () => props,
     () => h(CitySelect, { ...props }),
   )
@@ -42,7 +42,7 @@ it('emits the original city object for a tap on a chip, in a group or in the sea
   const { onCityClick, onReposition, activeCity, hotCity } = draw()
   for (const text of ['杭州', '三亚', '重庆', '重新定位']) await tap(text)
   await type('请输入城市名称', '京')
-  for (const text of ['当前定位城市', '热门城市', '重庆']) await seeNot(text)
+  for (const text of ['当前定位城市', '热门城市', '重庆']) await waitUntilGone(text)
   await see('北京')
   await tap('南京')
   ;[activeCity, hotCity[0], cities[3], cities[7]].forEach((city, at) =>

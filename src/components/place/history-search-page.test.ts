@@ -1,13 +1,13 @@
 import { expect, it, vi } from 'vitest'
 import { h } from 'vue'
 import { getStorage, setStorage } from '@/platform/storage'
-import { see, seeNot, tap, type } from '../../../tests/app'
-import { onScreen, settle } from '../../../tests/hook'
+import { see, waitUntilGone, tap, type } from '../../../tests/app'
+import { runOnPage, flushPromises } from '../../../tests/hook'
 import HistorySearchPage from './history-search-page.vue'
 
 function draw(options: object) {
   setStorage('history', ['话剧', '相声'])
-  return onScreen(
+  return runOnPage(
     () => ({ onSearch: vi.fn() }),
     ({ onSearch }) =>
       h(HistorySearchPage, { storage: 'history', placeholder: '名称', onSearch, ...options }, () =>
@@ -24,7 +24,7 @@ it.each([
   const { onSearch } = draw(options)
   for (const words of typed) {
     await type('名称', words)
-    await settle()
+    await flushPromises()
     await tap(document.querySelector('header .text-primary')!)
   }
   expect(getStorage('history')).toEqual(stored)
@@ -42,14 +42,14 @@ it.each([
   const field = document.querySelector('input')!
   field.focus()
   await type('名称', '食品')
-  await settle()
+  await flushPromises()
   leave(field)
   await see('结果')
   expect(document.activeElement).not.toBe(field)
   field.focus()
   await see('食品')
   field.blur()
-  await seeNot('结果')
+  await waitUntilGone('结果')
   expect(field.value).toBe('')
   expect(onSearch.mock.calls).toEqual([['食品']])
 })

@@ -4,8 +4,8 @@ import type { AreaSource } from '@/api/area'
 import { layer } from '@/platform/messages'
 import { pageStack } from '@/platform/pages'
 import { connectSession, session } from '@/request/client'
-import { see, seeNot, tap, type } from '../../../tests/app'
-import { answeredByHand, onScreen, settle } from '../../../tests/hook'
+import { see, waitUntilGone, tap, type } from '../../../tests/app'
+import { createManualRequest, runOnPage, flushPromises } from '../../../tests/hook'
 import AreaSelect from '../address/area-select.vue'
 import BackOfficeAccounts from './back-office-accounts.vue'
 import { loginsText } from './backOffice'
@@ -17,7 +17,7 @@ import RegionField from './region-field.vue'
 connectSession({ ...session, partnerToken: () => 'demo-1001-' })
 
 function draw(content: () => VNode) {
-  onScreen(Object, content)
+  runOnPage(Object, content)
   // There is no running app whose history the popups could modify.
   pageStack.value = []
 }
@@ -28,12 +28,12 @@ const model = (name: string, record: Record<string, any>, key = name) => ({
 async function tapAll(...texts: string[]) {
   for (const text of texts) {
     await tap(text)
-    await settle()
+    await flushPromises()
   }
 }
 const dismiss = async () => {
   await tap(document.querySelector('.van-overlay')!)
-  await settle()
+  await flushPromises()
 }
 
 const stored = {
@@ -60,7 +60,7 @@ it('keeps the stored region until the new selection is complete; a city without 
 
   await tapAll('所在区域')
   await see('西湖区')
-  await seeNot('南京市')
+  await waitUntilGone('南京市')
   await tapAll('广东省', '东莞市')
   await vi.waitFor(() =>
     expect(form).toEqual({
@@ -75,16 +75,16 @@ it('keeps the stored region until the new selection is complete; a city without 
 })
 
 it('ignores area lists that arrive after another selection or after the picker has closed', async () => {
-  const { ask, asked } = answeredByHand()
-  const form = drawRegion(ask)
+  const { request, calls } = createManualRequest()
+  const form = drawRegion(request)
   await tapAll('所在区域')
-  const [, districts, provinces] = asked
-  await provinces.answer([{ id: 320000, name: '江苏省' }])
+  const [, districts, provinces] = calls
+  await provinces.resolve([{ id: 320000, name: '江苏省' }])
   await tapAll('江苏省')
-  await districts.answer([{ id: 330106, name: '西湖区' }])
-  await seeNot('请选择')
+  await districts.resolve([{ id: 330106, name: '西湖区' }])
+  await waitUntilGone('请选择')
   await dismiss()
-  await asked[3].answer([])
+  await calls[3].resolve([])
   expect(form).toEqual(stored)
 })
 
@@ -119,7 +119,7 @@ it('opens the next level only on "确定", rejects unavailable areas, and ends a
   ])
 
   Object.assign(state, { show: true, depth: 1 })
-  await settle()
+  await flushPromises()
   await tapAll('确定')
   expect(onComplete).toHaveBeenLastCalledWith({ province: { id: 1, name: '甲省' } })
 })
@@ -144,7 +144,7 @@ it('finds the branches of the selected bank, and clears the branch when the bank
   expect(layer.toast?.title).toBe('请选择银行卡类型')
 
   form.bank = '308'
-  await settle()
+  await flushPromises()
   await tapAll('开户行名称')
   await search('工商')
   await see('暂无数据')
@@ -154,10 +154,10 @@ it('finds the branches of the selected bank, and clears the branch when the bank
 
   // A stored record sets both.
   Object.assign(form, { bank: '102', code: '1021', name: '工行某支行' })
-  await settle()
+  await flushPromises()
   expect(form.code).toBe('1021')
   form.bank = '105'
-  await settle()
+  await flushPromises()
   expect(form).toEqual({ bank: '105', code: '', name: '' })
 
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')))
@@ -181,10 +181,10 @@ it("requests a city's branches once and filters them while the member types", as
   expect(layer.toast?.title).toBe('当前暂无支持的开户行')
   await type('例如', '建设')
   await tapAll('查询')
-  await seeNot('请输入银行卡')
+  await waitUntilGone('请输入银行卡')
   await tapAll('开户行名称')
   await type('搜索开户行', '建国')
-  await seeNot('人民路')
+  await waitUntilGone('人民路')
   await type('搜索开户行', '路')
   await tapAll('中国建设银行宁波市人民路支行')
   expect(form.code).toBe('105330200002')
