@@ -3,7 +3,7 @@ import { findItem } from '../sandbox/seckill'
 import { addresses } from '../sandbox/state/addresses'
 import { orders } from '../sandbox/state/orders'
 import type { SeckillSession, SeckillSku } from '@/addon/seckill/api'
-import { fillTemplate, firstSession, shareSold } from '@/addon/seckill/utils/sale'
+import { fillShareTemplate, firstSession, percentageSold } from '@/addon/seckill/utils/sale'
 import {
   currentPage,
   goBack,
@@ -55,9 +55,9 @@ it.each([
 })
 
 it('handles a sale without stock, and missing values in a share text', () => {
-  expect(shareSold({ order_num: 3, sum_stock: 0 } as SeckillSku)).toBe('0.00')
+  expect(percentageSold({ order_num: 3, sum_stock: 0 } as SeckillSku)).toBe('0.00')
   expect(
-    fillTemplate('{{名}}抢{{名}}{{价}}{{别}}', { name: '名', price: '价' }, { name: '$&茶' }),
+    fillShareTemplate('{{名}}抢{{名}}{{价}}{{别}}', { name: '名', price: '价' }, { name: '$&茶' }),
   ).toBe('$&茶抢$&茶{{别}}')
 })
 

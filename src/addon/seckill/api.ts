@@ -200,10 +200,9 @@ export async function getSeckillOrderDetail(id: Id) {
   const reply = await requestClient.get<SeckillOrder>(
     `seckill/order/detail/${encodeURIComponent(id)}`,
   )
-  return {
-    ...reply,
-    data: reply.data?.goods && reply.data.delivery_type_config ? reply.data : undefined,
-  }
+  const order = reply.data
+  const exists = !!order?.goods && !!order.delivery_type_config
+  return { ...reply, data: exists ? order : undefined }
 }
 export const closeSeckillOrder = (id: number) => requestClient.post('seckill/order/close', { id })
 

@@ -12,7 +12,17 @@ import {
   type ShownSeckillGoods,
 } from '../stores/seckillGoodsDetailStore'
 import { home } from '../utils/order'
-import { isRunning, saleButtons, secondsOfDay } from '../utils/sale'
+import {
+  ended,
+  isRunning,
+  notStarted,
+  running,
+  saleButtons,
+  secondsSinceMidnight,
+} from '../utils/sale'
+
+/** Maximum delay in milliseconds before a session is requested again. */
+const maxRefreshDelay = 30_000
 
 /**
  * Updates the status of a session when it starts and ends by the local clock, so that not all
@@ -20,31 +30,43 @@ import { isRunning, saleButtons, secondsOfDay } from '../utils/sale'
  * open session stays open, and one that has not started is requested again after a random delay.
  */
 function followSession(
-  current: () => SeckillSession | undefined,
-  ask: () => Promise<SeckillSession | undefined>,
+  currentSession: () => SeckillSession | undefined,
+  requestSession: () => Promise<SeckillSession | undefined>,
 ) {
-  const { start, stop } = useCountdown(() => {
-    const session = current()!
-    session.status = isRunning(session) ? 0 : 2
+  const { start: startCountdown, stop: stopCountdown } = useCountdown(() => {
+    const session = currentSession()!
+    session.status = isRunning(session) ? ended : running
     session.status_name = saleButtons[session.status]!.label
   })
-  const isStillHere = useIsActivePage()
-  async function askLater(session: SeckillSession) {
+  const isActivePage = useIsActivePage()
+
+  async function refreshAfterDelay(session: SeckillSession) {
+    const isActive = await isActivePage(Math.random() * maxRefreshDelay)
     // If the member has left the page, it reloads on return.
-    if (!(await isStillHere(Math.random() * 30_000)) || session !== current()) return
-    const fresh = await ask().catch(() => undefined)
-    follow(Object.assign(session, fresh))
+    if (!isActive || session !== currentSession()) return
+    const freshSession = await requestSession().catch(() => undefined)
+    Object.assign(session, freshSession)
+    scheduleStatusChange(session)
   }
-  function follow(session = current()) {
-    stop()
+
+  /** Starts the countdown to the start or the end of the session, whichever comes next. */
+  function scheduleStatusChange(session = currentSession()) {
+    stopCountdown()
     if (!session) return
-    const now = secondsOfDay()
-    const { status, start_time, end_time } = session
-    if (Number(status) === 1 && now >= start_time) askLater(session)
-    else if ([1, 2].includes(Number(status)) && now < end_time)
-      start((Number(status) === 1 ? start_time : end_time) - now)
+    const now = secondsSinceMidnight()
+    const status = Number(session.status)
+    const isServerBehind = status === notStarted && now >= session.start_time
+    if (isServerBehind) refreshAfterDelay(session)
+    else if (now >= session.end_time) return
+    else if (status === notStarted) startCountdown(session.start_time - now)
+    else if (status === running) startCountdown(session.end_time - now)
   }
-  watch([current, () => current()?.status, serverClockOffset], () => follow(), { immediate: true })
+
+  watch(
+    [currentSession, () => currentSession()?.status, serverClockOffset],
+    () => scheduleStatusChange(),
+    { immediate: true },
+  )
 }
 
 export function useSeckillGoodsDiy() {
@@ -74,7 +96,10 @@ export function useSeckillGoodsDiy() {
   })
   followSession(
     () => goodsPage.detail.value?.seckill_time,
-    async () => (await getSeckillGoodsDetail(goodsParameter, { silent: true })).data?.seckill_time,
+    async () => {
+      const { data } = await getSeckillGoodsDetail(goodsParameter, { silent: true })
+      return data?.seckill_time
+    },
   )
   onHide(() => {
     if (goodsPage.detail.value) goodsPage.detail.value.barragePlay = false

@@ -29,7 +29,7 @@ const actions: Record<string, RefundState | undefined> = {
   3: { list: ['edit'], detail: ['withdraw', 'edit'] },
 }
 
-const goodsOf = ({
+const refundedGoodsOf = ({
   goods,
   goods_name,
   sku_name,
@@ -54,7 +54,7 @@ const asRefund = (order: SeckillOrder, shownNo: string): Refund => ({
   refund_type_name: order.refund_type_name,
   apply_money: order.refund_money,
   money: order.money,
-  order_goods: goodsOf(order),
+  order_goods: refundedGoodsOf(order),
   goodsQuery: goodsQuery(order),
   reason: order.refund_reason,
   remark: order.refund_remark,
@@ -64,26 +64,32 @@ const asRefund = (order: SeckillOrder, shownNo: string): Refund => ({
 })
 
 /**
- * Creates the loader of a refund form. `from` takes the initial values from the order. Without an
- * order ID, the page is replaced by `giveWay`.
+ * Creates the loader of a refund form. `initialValuesOf` takes the initial values from the order.
+ * Without an order ID, the page is replaced by `fallbackPage`.
  */
-const termsLoader =
-  (giveWay: OpenPage & { title: string }, from: (order: SeckillOrder) => Partial<RefundTerms>) =>
-  async ({ order_id }: RefundQuery): Promise<{ data?: RefundTerms }> => {
-    if (!order_id) await redirectWithMessage(giveWay)
-    const order = order_id && (await getSeckillOrderDetail(order_id)).data
+function createTermsLoader(
+  fallbackPage: OpenPage & { title: string },
+  initialValuesOf: (order: SeckillOrder) => Partial<RefundTerms>,
+) {
+  return async ({ order_id }: RefundQuery): Promise<{ data?: RefundTerms }> => {
+    if (!order_id) {
+      await redirectWithMessage(fallbackPage)
+      return {}
+    }
+    const { data: order } = await getSeckillOrderDetail(order_id)
     if (!order) return {}
-    const is_return = Number(order.delivery_type_config.verify_type === 'default')
+    const canReturnGoods = order.delivery_type_config.verify_type === 'default'
     return {
       data: {
-        order_goods: goodsOf(order),
+        order_goods: refundedGoodsOf(order),
         refund_money: order.refund_money,
-        is_return,
-        ...from(order),
+        is_return: Number(canReturnGoods),
+        ...initialValuesOf(order),
       },
     }
   }
-const formOf = ({
+}
+const toRefundForm = ({
   order_id,
   refund_type,
   reason,
@@ -91,7 +97,7 @@ const formOf = ({
   voucher,
 }: RefundQuery & RefundApplication) =>
   ({ id: order_id!, refund_type, apply_money: '', reason, remark, voucher }) as const
-const next = ({ order_id }: RefundQuery): OpenPage => ({
+const orderPageOf = ({ order_id }: RefundQuery): OpenPage => ({
   url: orderPage,
   mode: 'redirectTo',
   param: { order_id },
@@ -116,13 +122,9 @@ export const seckillRefunds: RefundArea = {
   }),
   async getList(query) {
     const reply = await getSeckillRefunds(query)
-    return {
-      ...reply,
-      data: {
-        ...reply.data,
-        data: (reply.data?.data ?? []).map(order => asRefund(order, order.order_no)),
-      },
-    }
+    const orders = reply.data?.data ?? []
+    const refunds = orders.map(order => asRefund(order, order.order_no))
+    return { ...reply, data: { ...reply.data, data: refunds } }
   },
   async getDetail(id) {
     const { data } = await getSeckillOrderDetail(id)
@@ -132,12 +134,12 @@ export const seckillRefunds: RefundArea = {
   getReasons: getSeckillRefundReason,
   withdraw: cancelSeckillRefund,
   apply: {
-    load: termsLoader({ ...orderList, title: '缺少订单id' }, order => ({
+    load: createTermsLoader({ ...orderList, title: '缺少订单id' }, order => ({
       refund_money: formatMoney(order.refund_money),
       refund_charge_money: formatMoney(order.refund_charge_money),
     })),
     send: (form, { refund_money, refund_charge_money }) =>
-      applySeckillRefund({ ...formOf(form), refund_money, refund_charge_money }),
+      applySeckillRefund({ ...toRefundForm(form), refund_money, refund_charge_money }),
     // The server numbers the refund types from 0 in a first application, but from 1 in a changed
     // one.
     kinds: [
@@ -145,17 +147,17 @@ export const seckillRefunds: RefundArea = {
       { ...refundKinds[1], value: 1, note: '已收到货，与商家协商处理' },
     ],
     isFixed: true,
-    next,
+    next: orderPageOf,
   },
   edit: {
-    load: termsLoader({ url: list, mode: 'redirectTo', title: '缺少订单号' }, order => ({
+    load: createTermsLoader({ url: list, mode: 'redirectTo', title: '缺少订单号' }, order => ({
       reason: order.refund_reason,
       remark: order.refund_remark || order.remark,
       voucher: order.refund_voucher || [],
     })),
-    send: form => applySeckillRefund(formOf(form)),
+    send: form => applySeckillRefund(toRefundForm(form)),
     kinds: refundKinds,
     isFixed: true,
-    next,
+    next: orderPageOf,
   },
 }

@@ -31,7 +31,7 @@ export const getCategoryConfig = () =>
 
 // ---- favourites and browsing history ----
 
-interface KeptGoods {
+interface SavedGoods {
   goods_id: number
   goods_cover_thumb_mid: string
   show_price: string
@@ -39,11 +39,11 @@ interface KeptGoods {
   /** 0: no longer for sale. */
   status: number
 }
-export interface CollectedGoods extends KeptGoods {
+export interface CollectedGoods extends SavedGoods {
   goods_name: string
   sku_name: string
 }
-export interface BrowsedGoods extends KeptGoods {
+export interface BrowsedGoods extends SavedGoods {
   browse_time: string
 }
 export const getGoodsCollect = (page: PageQuery) =>

@@ -16,20 +16,20 @@ const sample: SupplyGoods = {
  * Selection of the goods in a block: `num` goods from "all" or from a "category", or the "custom"
  * goods in `goods_ids`.
  */
-interface Choice {
+interface GoodsSelection {
   source?: 'all' | 'category' | 'custom'
   num?: number
   goods_ids?: number[]
   goods_category?: number | string
 }
-type Tell = (event: 'update:componentIsShow', isShown: boolean) => void
+type EmitVisibility = (event: 'update:componentIsShow', isShown: boolean) => void
 
 /** Loads the goods that the block's settings select. Without any goods, the block is hidden. */
-export function useBlockGoods<Own>(props: DiyBlock, tell: Tell, most = 10) {
+export function useBlockGoods<Own>(props: DiyBlock, emit: EmitVisibility, defaultCount = 10) {
   const isPreview = useDiyStore().mode === 'decorate'
-  const settings = useBlockSettings<Own & Choice>(props)
+  const settings = useBlockSettings<Own & GoodsSelection>(props)
   const load = useLoad(async () => {
-    const { source = 'all', num = most, goods_ids, goods_category } = settings.value
+    const { source = 'all', num = defaultCount, goods_ids, goods_category } = settings.value
     if (isPreview)
       return {
         data: Array.from({ length: Math.min(num, 4) }, (_, goods_id) => ({ ...sample, goods_id })),
@@ -42,9 +42,9 @@ export function useBlockGoods<Own>(props: DiyBlock, tell: Tell, most = 10) {
   })
   const goods = computed(() => load.data ?? [])
   /** Number of goods that are still loading. */
-  const awaited = computed(() =>
-    load.phase === 'loading' ? Number(settings.value.num ?? most) : 0,
+  const loadingCount = computed(() =>
+    load.phase === 'loading' ? Number(settings.value.num ?? defaultCount) : 0,
   )
-  watchEffect(() => tell('update:componentIsShow', awaited.value + goods.value.length > 0))
-  return { settings, goods, awaited }
+  watchEffect(() => emit('update:componentIsShow', loadingCount.value + goods.value.length > 0))
+  return { settings, goods, awaited: loadingCount }
 }

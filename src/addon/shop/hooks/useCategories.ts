@@ -14,20 +14,20 @@ function pathTo(id: string | number, categories?: GoodsCategory[] | null): numbe
 /**
  * Category tree and the selected category on each level (0: all). `start` is selected initially.
  */
-export function useCategories(start: string | number) {
-  const chosen = ref<number[]>([])
+export function useCategories(initialId: string | number) {
+  const selectedPath = ref<number[]>([])
   const tree = useLoad(async () => {
     const reply = await getGoodsCategoryTree()
-    chosen.value = pathTo(start, reply.data) ?? [reply.data[0]?.category_id]
+    selectedPath.value = pathTo(initialId, reply.data) ?? [reply.data[0]?.category_id]
     return reply
   })
   const below = (categories: GoodsCategory[] = [], level: number) =>
-    categories.find(one => one.category_id === chosen.value[level])?.child_list ?? []
+    categories.find(one => one.category_id === selectedPath.value[level])?.child_list ?? []
   /** Selected category on one level. Changing it clears the levels below. */
   const level = (at: number) =>
     computed({
-      get: () => chosen.value[at] ?? 0,
-      set: id => (chosen.value = [...chosen.value.slice(0, at), ...(id ? [id] : [])]),
+      get: () => selectedPath.value[at] ?? 0,
+      set: id => (selectedPath.value = [...selectedPath.value.slice(0, at), ...(id ? [id] : [])]),
     })
   const groups = computed(() => below(tree.data, 0))
   return reactive({
@@ -38,6 +38,6 @@ export function useCategories(start: string | number) {
     group: level(1),
     category: level(2),
     /** The selected category on the deepest level. */
-    last: computed(() => chosen.value.at(-1) ?? 0),
+    deepest: computed(() => selectedPath.value.at(-1) ?? 0),
   })
 }

@@ -11,9 +11,9 @@ const texts = { collecting: '立即领取', using: '去使用', collected: '已�
  * Button of a coupon. It claims one copy per tap, up to the member's limit, and then opens the
  * goods.
  */
-export function useCoupon(given: () => ShopCoupon | undefined) {
+export function useCoupon(getCoupon: () => ShopCoupon | undefined) {
   /** `taken`: number of copies claimed since the server last sent the counts. */
-  const coupon = () => reactive((given() ?? {}) as ShopCoupon & { taken?: number })
+  const coupon = () => reactive((getCoupon() ?? {}) as ShopCoupon & { newClaims?: number })
   const state = computed(() => {
     const {
       receive_type,
@@ -21,7 +21,7 @@ export function useCoupon(given: () => ShopCoupon | undefined) {
       receive_count,
       limit_count,
       member_receive_count,
-      taken = 0,
+      newClaims: taken = 0,
     } = coupon()
     if (Number(receive_type) === 2) return 'collected'
     const reached = (count: number, limit: number) => Number(count) + taken === Number(limit)
@@ -36,7 +36,7 @@ export function useCoupon(given: () => ShopCoupon | undefined) {
     if (!isLoggedIn()) return setLoginBack()
     await receiveCoupon({ coupon_id: id, number: 1, type: 'receive' })
     const now = coupon()
-    now.taken = (now.taken ?? 0) + 1
+    now.newClaims = (now.newClaims ?? 0) + 1
   })
   return { state, text: computed(() => texts[state.value]), press, busy }
 }

@@ -5,7 +5,7 @@ import { noRequests } from '@/stores/goodsDetail'
 import { resolveImageUrl } from '@/utils/address'
 import { useGoodsDetailStore, type ShopGoodsDetail } from '../stores/goodsDetailStore'
 
-const readyForBlocks = (data: SupplyGoodsDetail): ShopGoodsDetail => ({
+const toBlockGoods = (data: SupplyGoodsDetail): ShopGoodsDetail => ({
   ...data,
   goods: {
     ...data.goods,
@@ -26,7 +26,7 @@ export function useShopGoodsDiy() {
       const goodsParameter = { goods_id, sku_id, type }
       const { data } = await getGoodsDetail(goodsParameter)
       if (data?.goods)
-        return { detail: readyForBlocks(data), design: data.diy_detail_info!, goodsParameter }
+        return { detail: toBlockGoods(data), design: data.diy_detail_info!, goodsParameter }
     },
   })
 }

@@ -6,11 +6,11 @@ export interface AgentList {
   /** Empty if there is no list. */
   server: string
   /** Fields that may identify an agent, in order of preference. */
-  names: string[]
+  idFields: string[]
   /** Prefix of the storage keys for each visitor's last agent. */
-  memory: 'gofly_last_agent_' | 'meiqia_last_agent_'
+  storagePrefix: 'gofly_last_agent_' | 'meiqia_last_agent_'
   /** Agent to use if no list is available. */
-  otherwise?: string
+  fallbackAgent?: string
 }
 
 /**
@@ -18,7 +18,7 @@ export interface AgentList {
  * who is online.
  */
 export async function chooseAgent(
-  { server, names, memory, otherwise }: AgentList,
+  { server, idFields: names, storagePrefix: memory, fallbackAgent: otherwise }: AgentList,
   visitor = 'guest',
 ): Promise<string | undefined> {
   if (!server) return otherwise

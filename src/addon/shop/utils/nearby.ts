@@ -10,7 +10,7 @@ import { getNearbyMerchantList, type MerchantCategory, type NearbyMerchant } fro
 const pickedKey = 'nearby_location_params'
 type PickedPlace = Pick<MapTip, 'name' | 'location'>
 
-export const keepPickedPlace = ({ name, location }: PickedPlace) =>
+export const storePickedPlace = ({ name, location }: PickedPlace) =>
   setStorage(pickedKey, { name, location, timestamp: Date.now() })
 export function takePickedPlace(): PickedPlace | undefined {
   const picked = getStorage(pickedKey)
@@ -21,7 +21,7 @@ export function takePickedPlace(): PickedPlace | undefined {
 /**
  * Set when "重新定位" was tapped: the nearby tab then drops its place and locates the phone again.
  */
-export const wantsPosition = ref(false)
+export const isRelocationDue = ref(false)
 
 // ---- merchants around a place ----
 
