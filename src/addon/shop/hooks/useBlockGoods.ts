@@ -4,6 +4,7 @@ import { useLoad } from '@/hooks/useLoad'
 import { useDiyStore } from '@/stores/diy'
 import { useBlockSettings, type DiyBlock } from '@/utils/diy'
 
+/** Goods item for the preview of a page layout. */
 const sample: SupplyGoods = {
   goods_id: 0,
   goods_name: '商品名称',
@@ -12,6 +13,9 @@ const sample: SupplyGoods = {
   price: '99.00',
   old_price: '199.00',
 }
+const createSamples = (count: number) =>
+  Array.from({ length: count }, (_, goods_id) => ({ ...sample, goods_id }))
+
 /**
  * Selection of the goods in a block: `num` goods from "all" or from a "category", or the "custom"
  * goods in `goods_ids`.
@@ -30,10 +34,7 @@ export function useBlockGoods<Own>(props: DiyBlock, emit: EmitVisibility, defaul
   const settings = useBlockSettings<Own & GoodsSelection>(props)
   const load = useLoad(async () => {
     const { source = 'all', num = defaultCount, goods_ids, goods_category } = settings.value
-    if (isPreview)
-      return {
-        data: Array.from({ length: Math.min(num, 4) }, (_, goods_id) => ({ ...sample, goods_id })),
-      }
+    if (isPreview) return { data: createSamples(Math.min(num, 4)) }
     return getGoodsComponents({
       num,
       ...(source === 'custom' && { goods_ids }),
@@ -46,5 +47,5 @@ export function useBlockGoods<Own>(props: DiyBlock, emit: EmitVisibility, defaul
     load.phase === 'loading' ? Number(settings.value.num ?? defaultCount) : 0,
   )
   watchEffect(() => emit('update:componentIsShow', loadingCount.value + goods.value.length > 0))
-  return { settings, goods, awaited: loadingCount }
+  return { settings, goods, loadingCount }
 }

@@ -13,23 +13,32 @@ export interface AgentList {
   fallbackAgent?: string
 }
 
+/** Loads the IDs of the agents who are online; none if the request fails. */
+async function loadOnlineAgents({ server, idFields }: AgentList): Promise<string[]> {
+  const reply = await send(`${server}/online_kefu_list`, { method: 'GET' }).catch(() => undefined)
+  const agents: any[] = [reply, reply?.result].find(Array.isArray) ?? []
+  return agents.map(agent => {
+    const id = idFields.map(field => agent?.[field]).find(Boolean)
+    return String(id ?? agent)
+  })
+}
+
 /**
  * Returns the agent whom this visitor last chatted with or, if that agent is offline, a random one
- * who is online.
+ * who is online. Stores the choice for the next visit.
  */
 export async function chooseAgent(
-  { server, idFields: names, storagePrefix: memory, fallbackAgent: otherwise }: AgentList,
+  agentList: AgentList,
   visitor = 'guest',
 ): Promise<string | undefined> {
-  if (!server) return otherwise
-  const reply = await send(`${server}/online_kefu_list`, { method: 'GET' }).catch(() => undefined)
-  const list = [reply, reply?.result].find(Array.isArray) ?? []
-  const ids = list.map((agent: any) =>
-    String(names.map(name => agent?.[name]).find(Boolean) ?? agent),
-  )
-  if (!ids.length) return otherwise
-  const last = getStorage(`${memory}${visitor}`)
-  const id = ids.includes(last) ? last : ids[Math.floor(Math.random() * ids.length)]
-  setStorage(`${memory}${visitor}`, id)
-  return id
+  const { server, storagePrefix, fallbackAgent } = agentList
+  if (!server) return fallbackAgent
+  const onlineAgents = await loadOnlineAgents(agentList)
+  if (!onlineAgents.length) return fallbackAgent
+  const storageKey = `${storagePrefix}${visitor}` as const
+  const lastAgent = getStorage(storageKey)
+  const randomIndex = Math.floor(Math.random() * onlineAgents.length)
+  const agent = onlineAgents.includes(lastAgent) ? lastAgent : onlineAgents[randomIndex]
+  setStorage(storageKey, agent)
+  return agent
 }

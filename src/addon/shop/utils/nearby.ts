@@ -8,14 +8,15 @@ import { getNearbyMerchantList, type MerchantCategory, type NearbyMerchant } fro
 // ---- place picked by the member, stored until the list reads it ----
 
 const pickedKey = 'nearby_location_params'
-type PickedPlace = Pick<MapTip, 'name' | 'location'>
+export type PickedPlace = Pick<MapTip, 'name' | 'location'>
 
 export const storePickedPlace = ({ name, location }: PickedPlace) =>
   setStorage(pickedKey, { name, location, timestamp: Date.now() })
+/** Reads the picked place and removes it from the storage. */
 export function takePickedPlace(): PickedPlace | undefined {
-  const picked = getStorage(pickedKey)
+  const pickedPlace = getStorage(pickedKey)
   removeStorage(pickedKey)
-  return picked && picked.location ? picked : undefined
+  return pickedPlace && pickedPlace.location ? pickedPlace : undefined
 }
 
 /**

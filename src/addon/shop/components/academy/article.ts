@@ -9,5 +9,7 @@ export const dateOf = ({ release_time, create_time, date }: Article) =>
 /** Returns the number of views as text, e.g. "1.3万人看过" for 12,500. */
 export function viewsText({ visit, visit_virtual }: Article) {
   const views = Number(visit ?? 0) + Number(visit_virtual ?? 0)
-  return `${views < 10000 ? views : `${(Math.round(views / 1000) / 10).toFixed(1)}万`}人看过`
+  if (views < 10_000) return `${views}人看过`
+  const tenThousands = (Math.round(views / 1000) / 10).toFixed(1)
+  return `${tenThousands}万人看过`
 }
