@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { createApp, type Component } from 'vue'
+import { createApp, nextTick, type Component } from 'vue'
 import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
@@ -101,6 +101,20 @@ it('publishes pictures with a topic, goods and a category, after reporting missi
     status: 1,
   })
   expect(community.posts[0].content_image.split(',')).toHaveLength(2)
+})
+
+it('ignores a drag that starts in the gap between two pictures', async () => {
+  await openApp(`${area}/create`)
+  picked = ['a.png', 'b.png'].map(name => new File(['picture'], name, { type: 'image/png' }))
+  await tap('添加照片')
+  await see('添加照片 2/9')
+  const pictures = document.querySelector('[aria-label=查看第1张]')!.closest('.flex')!
+  const before = pictures.className
+  pictures.dispatchEvent(new PointerEvent('pointerdown'))
+  // The simulated browser does not derive `pageX` from `clientX`.
+  pictures.dispatchEvent(Object.assign(new PointerEvent('pointermove'), { pageX: 50 }))
+  await nextTick()
+  expect(pictures.className).toBe(before)
 })
 
 it('rejects a video larger than 50 MB or without a cover', async () => {
