@@ -258,6 +258,25 @@ it.each([
   },
 )
 
+it('keeps the text of a comment that got no response if an older one with the same text was still loading', async () => {
+  const post = ordinary()
+  Object.assign(commentsOf(post.content_id)[0], { member_id: 1001, comment_content: '好看' })
+  const releaseList = holdResponse('sow_community/comment?')
+  await writeBelow(post)
+  loseResponseOnce('/comment')
+  await tap('发送')
+  await see('结果尚未确认')
+  // The new comment was not stored.
+  comments.list.shift()
+  releaseList()
+  await tap('去查看')
+  await see('好看')
+  await tap(document.querySelectorAll('footer button')[0])
+  await tap('发送')
+  await see('仍要提交')
+  expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe('好看')
+})
+
 it('expands replies page by page without duplicates, keeps them during a reload, and collapses them again', async () => {
   const post = ordinary()
   await openApp(detail(post))

@@ -142,11 +142,13 @@ export function useComments(
   const loaded = () => list.rows.flatMap(comment => [comment, ...(comment.child_list ?? [])])
   /**
    * After a send without a response, reloads the list. If the comment is there, the send has
-   * succeeded.
+   * succeeded. `before` are the IDs of the comments that existed before it; undefined if they were
+   * unknown, so that an older comment with the same text cannot be ruled out.
    */
-  async function showAnew(about: Post, words: string, before: Set<number>) {
+  async function showAnew(about: Post, words: string, before?: Set<number>) {
     stopWriting()
     await list.refresh()
+    if (!before) return
     const { ownerId } = useMemberStore()
     const found = loaded().find(
       one =>
@@ -179,7 +181,10 @@ export function useComments(
       comment_content: text.value,
       ...answering(to, place),
     }
-    const before = new Set(loaded().map(({ comment_id }) => Number(comment_id)))
+    const isListLoaded = !list.loading && !list.failed
+    const before = isListLoaded
+      ? new Set(loaded().map(({ comment_id }) => Number(comment_id)))
+      : undefined
     const { data } = await sendOnce(() => covered('正在发送...', addComment(comment)), {
       label: '评论',
       seenAt: () => showAnew(about, comment.comment_content, before),
