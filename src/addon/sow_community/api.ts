@@ -12,7 +12,7 @@ export interface ContentFilters {
   category_id?: Id
   /** 1: only posts of followed members. */
   is_follow?: number
-  /** 2: only videos. */
+  /** One of `contentTypes`. */
   content_type?: number
   /** Post that the list starts with. */
   start_id?: Id
@@ -26,6 +26,14 @@ export interface ContentFilters {
   topic_name?: string
   type?: 'hot' | 'new'
 }
+
+/** Values of a post's `content_type`. */
+export const contentTypes = { pictures: 1, video: 2 }
+export const isVideo = ({ content_type }: Pick<CommunityContent, 'content_type'>) =>
+  Number(content_type) === contentTypes.video
+
+/** Values of a post's `status` while only the author can see it. */
+export const postStatus = { inReview: 1, rejected: -1, takenDown: -2 }
 
 /** Form data of a post, as sent to the server. */
 export interface ContentForm {

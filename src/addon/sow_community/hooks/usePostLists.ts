@@ -14,28 +14,31 @@ export function registerPostList(list: PagedList<CommunityContent>) {
   lists.add(list)
   onUnmounted(() => lists.delete(list))
 }
-const rowsOf = (id: number) =>
-  [...lists].flatMap(list =>
-    list.rows
-      .filter(({ content_id }) => Number(content_id) === Number(id))
-      .map(row => ({ list, row })),
-  )
-
-/** Returns the `save` function for `toggleLike`, which has already changed the post itself. */
-export const likePost = (post: Post) => async (status: number) => {
-  await likeContent(post.content_id, status)
-  for (const { row } of rowsOf(post.content_id))
-    Object.assign(row, { is_like: post.is_like, like_num: post.like_num })
+/** Finds the rows of a post in the registered lists. */
+function findRows(postId: number) {
+  const isPost = ({ content_id }: CommunityContent) => Number(content_id) === Number(postId)
+  return [...lists].flatMap(list => list.rows.filter(isPost).map(row => ({ list, row })))
 }
-export function countComments({ content_id }: Pick<Post, 'content_id'>, change: number) {
-  for (const { row } of rowsOf(content_id))
+
+/**
+ * Returns the `save` function for `toggleLike`, which has already changed the post itself. It sends
+ * the like, and then updates the post in the registered lists.
+ */
+export const likeSaver = (post: Post) => async (status: number) => {
+  await likeContent(post.content_id, status)
+  const { is_like, like_num } = post
+  for (const { row } of findRows(post.content_id)) Object.assign(row, { is_like, like_num })
+}
+/** Changes the number of comments of a post in the registered lists. */
+export function changeCommentCount({ content_id }: Pick<Post, 'content_id'>, change: number) {
+  for (const { row } of findRows(content_id))
     row.comment_num = Math.max(0, Number(row.comment_num ?? 0) + change)
 }
-/** Removes a deleted post from all lists. */
-export function dropPost(id: number) {
-  for (const { list, row } of rowsOf(id)) list.remove(row)
+/** Removes a deleted post from the registered lists. */
+export function removeFromLists(postId: number) {
+  for (const { list, row } of findRows(postId)) list.remove(row)
 }
 export async function deletePost({ content_id }: Pick<Post, 'content_id'>) {
   await deleteContent(content_id)
-  dropPost(content_id)
+  removeFromLists(content_id)
 }

@@ -3,16 +3,19 @@ import type { CommunityContent } from '../api'
 type Cover = Pick<CommunityContent, 'content_cover_width' | 'content_cover_height'>
 export type Columns<Post> = [Post[], Post[]]
 
+/** Width of a cover, and height of the texts below it. */
+const coverWidth = 172.5
+const textHeight = 52
+
 const round = (value: number) => Math.round(value * 100) / 100
-const heightOf = (post: Cover) =>
-  round(
-    (parseFloat(String(post.content_cover_height)) * 172.5) /
-      parseFloat(String(post.content_cover_width)),
-  )
-/** Height of the texts below each cover. */
-const texts = 52
-const sum = (posts: Cover[]) =>
-  posts.reduce((total, post) => round(total + heightOf(post) + texts), 0)
+/** Returns the displayed height of a cover; NaN if its size is unknown. */
+function coverHeight(post: Cover) {
+  const width = parseFloat(String(post.content_cover_width))
+  const height = parseFloat(String(post.content_cover_height))
+  return round((height * coverWidth) / width)
+}
+const columnHeight = (posts: Cover[]) =>
+  posts.reduce((total, post) => round(total + coverHeight(post) + textHeight), 0)
 
 /**
  * Adds posts to the two columns in turn. If `balanced`, then moves the last posts of the longer
@@ -25,15 +28,23 @@ export function addToColumns<Post extends Cover>(
   balanced = true,
 ): Columns<Post> {
   const columns: Columns<Post> = [
-    [...left, ...posts.filter((_, at) => at % 2 === 0)],
-    [...right, ...posts.filter((_, at) => at % 2 === 1)],
+    [...left, ...posts.filter((_, index) => index % 2 === 0)],
+    [...right, ...posts.filter((_, index) => index % 2 === 1)],
   ]
-  while (balanced) {
-    const gap = round(sum(columns[0]) - sum(columns[1]))
-    const [long, short] = gap > 0 ? columns : [columns[1], columns[0]]
-    const last = long.at(-1)
-    if (!last || !(Math.abs(gap) > heightOf(last) + texts)) break
-    short.push(long.pop()!)
-  }
+  if (balanced) balanceColumns(columns)
   return columns
+}
+
+function balanceColumns([left, right]: Columns<Cover>) {
+  for (;;) {
+    const difference = round(columnHeight(left) - columnHeight(right))
+    const [longer, shorter] = difference > 0 ? [left, right] : [right, left]
+    const last = longer.at(-1)
+    if (!last) return
+    // False if the size of a cover is unknown, because the heights are then NaN.
+    const isWorthMoving = Math.abs(difference) > coverHeight(last) + textHeight
+    if (!isWorthMoving) return
+    longer.pop()
+    shorter.push(last)
+  }
 }

@@ -8,27 +8,28 @@ export let followChanges = 0
 
 /**
  * Follows a member or, after a confirmation, unfollows them. The record changes immediately and is
- * restored if the request fails. Only one request runs at a time; `done` is called after a success.
+ * restored if the request fails. Only one request runs at a time; `onChanged` is called after a
+ * success.
  */
 export const { submit: toggleFollow } = useSubmit(
   async (
     record: { is_follow?: Flag },
     member_id: number,
-    done?: (isFollowed: boolean) => unknown,
+    onChanged?: (isFollowed: boolean) => unknown,
   ) => {
-    const isFollowed = !!Number(record.is_follow ?? 0)
-    if (isFollowed && !(await confirm('', { title: '确定取消关注' }))) return
-    record.is_follow = isFollowed ? 0 : 1
+    const wasFollowed = !!Number(record.is_follow ?? 0)
+    if (wasFollowed && !(await confirm('', { title: '确定取消关注' }))) return
+    record.is_follow = wasFollowed ? 0 : 1
     try {
       await followMember(member_id, record.is_follow)
     } catch (failure) {
-      record.is_follow = isFollowed ? 1 : 0
+      record.is_follow = wasFollowed ? 1 : 0
       throw failure
     } finally {
       // The request may have succeeded even if there was no response.
       followChanges++
     }
-    if (!isFollowed) showToast('关注成功')
-    await done?.(!isFollowed)
+    if (!wasFollowed) showToast('关注成功')
+    await onChanged?.(!wasFollowed)
   },
 )

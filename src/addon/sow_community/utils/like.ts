@@ -12,14 +12,14 @@ export interface Likeable {
 
 /**
  * Adds or removes a like. The item changes immediately and is restored if the request fails. `save`
- * receives 1 or 0. Visitors are asked to sign in, unless `visitor` leaves that to the server.
+ * receives 1 or 0. Visitors are asked to sign in, unless `allowVisitors` leaves that to the server.
  */
 export async function toggleLike(
   item: Likeable,
   save: (status: number) => Promise<unknown>,
-  { visitor = false } = {},
+  { allowVisitors = false } = {},
 ) {
-  if (!visitor && !isLoggedIn()) return setLoginBack()
+  if (!allowVisitors && !isLoggedIn()) return setLoginBack()
   const { is_like, like_num } = item
   const status = Number(is_like) ? 0 : 1
   const page = topPage()
@@ -28,9 +28,11 @@ export async function toggleLike(
   try {
     await save(status)
   } catch (failure) {
-    if (item.is_like === status) Object.assign(item, { is_like, like_num })
+    const hasChangedSince = item.is_like !== status
+    if (!hasChangedSince) Object.assign(item, { is_like, like_num })
+    const isUnconfirmed = hasNoResponse(failure)
     if (needsSignIn(failure)) setLoginBack()
     // After a refusal, refresh the page: the item may have been deleted.
-    else if (page && !hasNoResponse(failure)) emit(page, 'outdated', false)
+    else if (page && !isUnconfirmed) emit(page, 'outdated', isUnconfirmed)
   }
 }
