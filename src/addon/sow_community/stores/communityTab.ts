@@ -1,11 +1,12 @@
 import { defineStore } from 'pinia'
 
-/**
- * Selected feed of the community tab. 0: all posts, 1: posts of followed members. The video page
- * sets it before it returns to that tab.
- */
+/** Feeds of the community tab: all posts, and the posts of followed members. */
+export const discoverFeed = 0
+export const followFeed = 1
+
+/** Selected feed of the community tab. The video page sets it before it returns to that tab. */
 export const useCommunityTabStore = defineStore('communityTab', {
-  state: () => ({ index: 0 }),
+  state: () => ({ index: discoverFeed }),
   actions: {
     selectCommunityTab({ index }: { index: number }) {
       this.index = index

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { landing } from './landing'
+import { dropIndex } from './dropIndex'
 
 it.each([
   [{ from: 0, by: [30, -30], of: 9 }, 0],
@@ -9,5 +9,5 @@ it.each([
   [{ from: 8, by: [-900, -900], of: 9 }, 0],
   [{ from: 3, by: [100, 100], of: 4 }, 3],
 ])('finds the index where a dragged picture is dropped: %o', ({ from, by: [x, y], of }, to) => {
-  expect(landing(from, x, y, of)).toBe(to)
+  expect(dropIndex(from, x, y, of)).toBe(to)
 })
