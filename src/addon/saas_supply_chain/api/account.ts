@@ -6,7 +6,7 @@ import { partnerClient } from '@/request/partner'
 // A supplier's account: its data, qualification, wallet and balances.
 
 /** For requests whose page shows the error message itself. */
-const untold = { showErrorMessage: false }
+const withoutErrorMessage = { showErrorMessage: false }
 
 export const updateSupplyInfo = (account: {
   logo: string
@@ -45,7 +45,7 @@ export interface QualificationApplication extends SupplyMerchantInfo {
   relate_file: string
 }
 export const applyMerchant = (application: QualificationApplication) =>
-  partnerClient.post('/saas_supply_chain/applyMerchant', application, untold)
+  partnerClient.post('/saas_supply_chain/applyMerchant', application, withoutErrorMessage)
 
 export type LevelledCategory = SupplyCategory & { level: number | string }
 /** `data` is either the list itself or a page that contains it. */
@@ -58,7 +58,11 @@ export const findCategories = (level: number, name: string) =>
 // ---- wallet ----
 
 export const registerWallet = (lawyerPhone: string) =>
-  partnerClient.post('/aggregate_payment/register_qwallet', { lawyerPhone, bank_img: '' }, untold)
+  partnerClient.post(
+    '/aggregate_payment/register_qwallet',
+    { lawyerPhone, bank_img: '' },
+    withoutErrorMessage,
+  )
 
 export interface WalletCard {
   accountNo: string
@@ -69,7 +73,7 @@ export interface WalletCard {
   openAccCityCode: number | string
 }
 export const bindWalletCard = (card: WalletCard) =>
-  partnerClient.post('/aggregate_payment/bind_card', card, untold)
+  partnerClient.post('/aggregate_payment/bind_card', card, withoutErrorMessage)
 
 // ---- balances ----
 

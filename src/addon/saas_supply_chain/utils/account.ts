@@ -9,13 +9,16 @@ export const licenceTypeText = (type: unknown) => (Number(type) === 1 ? '企业�
  * Loads the supplier's business data. They may be empty: the server reports what is missing when
  * the form is sent.
  */
-export const loadBusiness = async () => ({ data: { ...(await getSupplyMerchantInfo()).data } })
+export async function loadBusiness() {
+  const { data } = await getSupplyMerchantInfo()
+  return { data: { ...data } }
+}
 
 /**
  * Creates a `catch` handler for wallet requests. After a refusal, it opens the page that shows the
  * reason.
  */
-export const explainOn = (url: PagePath) => async (failure: unknown) => {
+export const showRefusalOn = (url: PagePath) => async (failure: unknown) => {
   if (isRefusal(failure)) await openPage({ url, param: { audit_remark: failure.msg ?? '' } })
   throw failure
 }

@@ -3,26 +3,30 @@ import type { QualificationApplication } from '../api/account'
 // Converts the text that the server recognised in a document, keyed by the printed labels, to
 // fields of the qualification form.
 
+/** Recognised text of a document, by printed label. */
 type Reading = Record<string, string | undefined>
 type Fields = Partial<QualificationApplication>
 
+/** Values of `businessLimit` and `idLimit`. */
 export const longTerm = 1
 export const untilDate = 2
 
-const copy = (reading: Reading, labels: { [Field in keyof Fields]: string }): Fields =>
+const copyFields = (reading: Reading, labels: { [Field in keyof Fields]: string }): Fields =>
   Object.fromEntries(
     Object.entries(labels).map(([field, label]) => [field, String(reading[label] ?? '')]),
   )
 
-function termOf({ 经营期限: period, 营业期限: term }: Reading): Fields {
+/** Reads the validity of a licence, which is printed like "2019年06月18日至2049年06月17日". */
+function licenceValidity({ 经营期限: period, 营业期限: term }: Reading): Fields {
   const end = /至\s*(\S+)/.exec(term ?? '')?.[1]
-  if (term === '' || [period, term, end].includes('长期')) return { businessLimit: longTerm }
+  const isUnlimited = term === '' || [period, term, end].includes('长期')
+  if (isUnlimited) return { businessLimit: longTerm }
   return end ? { businessLimit: untilDate, businessEnd: end } : {}
 }
 
 export const fieldsOf = {
   licence: (reading: Reading): Fields => ({
-    ...copy(reading, {
+    ...copyFields(reading, {
       businessCode: '统一社会信用代码',
       businessName: '名称',
       businessAddress: reading['住所'] ? '住所' : '经营场所',
@@ -31,12 +35,12 @@ export const fieldsOf = {
       businessBegin: '登记日期',
       businessContent: '经营范围',
     }),
-    ...termOf(reading),
+    ...licenceValidity(reading),
   }),
   idFront: (reading: Reading) =>
-    copy(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
+    copyFields(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
   idBack: (reading: Reading): Fields => ({
-    ...copy(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
+    ...copyFields(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
     // The validity is unknown if the card could not be read.
     ...(reading['签发日期'] && { idLimit: reading['有效期至'] ? untilDate : longTerm }),
   }),

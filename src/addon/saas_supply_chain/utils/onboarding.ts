@@ -24,10 +24,12 @@ export const sellerKinds = {
   },
 } as const
 
+/** Value of each status of an onboarding once it is approved, passed or signed. */
+const completed = 2
 /** Returns whether the onboarding is complete, so that the seller's home page is available. */
 export const isSigned = (onboarding: OnboardingStatus | null) =>
   [onboarding?.status, onboarding?.examine_status, onboarding?.sign_status].every(
-    value => Number(value) === 2,
+    status => Number(status) === completed,
   )
 
 export const defaultLogo = '/static/saas_supply_chain/mrlogo.png'
@@ -37,17 +39,20 @@ export const openMemberTab = () => openPage({ url: '/addon/shop/pages/member/ind
 export const openAgreement = (id?: number) =>
   openPage({ url: '/addon/saas_supply_chain/pages/agreement/agreement', param: { id } })
 
-/** Returns the start values, overwritten with the stored ones. */
-export const filledFrom = <Form extends object>(
+/**
+ * Returns the start values, overwritten with the stored ones. Ignores stored fields that are null or
+ * not in `fields`.
+ */
+export function withStored<Form extends object>(
   start: Form,
   stored: object | null | undefined,
-  keys = Object.keys(stored ?? {}),
-): Form => ({
-  ...start,
-  ...Object.fromEntries(
-    Object.entries(stored ?? {}).filter(([key, value]) => keys.includes(key) && value !== null),
-  ),
-})
+  fields = Object.keys(stored ?? {}),
+): Form {
+  const filled = Object.entries(stored ?? {}).filter(
+    ([field, value]) => fields.includes(field) && value !== null,
+  )
+  return { ...start, ...Object.fromEntries(filled) }
+}
 
 export const contactRules = (
   name: string,
@@ -59,20 +64,21 @@ export const contactRules = (
 ]
 
 /** The three steps, each with the flag that the server sets once it has the record. */
-const steps = {
+const stepFlags = {
   入驻信息: 'business_status',
   资质信息: 'business_licence_status',
   入件信息: 'apply_add_status',
 } as const
-type Step = keyof typeof steps
+type Step = keyof typeof stepFlags
 
 /**
- * Finds the first step whose record is missing. `index` starts at 1, as in the form's query; 0
+ * Finds the first step whose record is missing. `stepNumber` starts at 1, as in the form's query; 0
  * means that none is missing.
  */
-export async function missingStep(type: SellerType) {
-  const { data } = await getMerchantStatus(type)
-  return { data, index: Object.values(steps).findIndex(flag => !Number(data?.[flag])) + 1 }
+export async function findMissingStep(type: SellerType) {
+  const { data: onboarding } = await getMerchantStatus(type)
+  const index = Object.values(stepFlags).findIndex(flag => !Number(onboarding?.[flag]))
+  return { onboarding, stepNumber: index + 1 }
 }
 
 /**
@@ -85,15 +91,24 @@ export function saveRecord(
   record: { id: unknown },
   send: () => Promise<unknown>,
 ) {
+  if (record.id) return send()
   const { name, entry } = sellerKinds[type]
-  const ask = async () => Number((await getMerchantStatus(type)).data?.[steps[step]])
-  // If the record has arrived, the entry page opens the next step. Otherwise the form keeps its
-  // input.
-  const seenAt = async () =>
-    (await ask()) ? openPage({ url: entry }) : showToast('尚未收到您的资料，请重新提交')
-  return record.id
-    ? send()
-    : sendOnce(send, { label: name + step, seenAt, findReply: ask, payload: record })
+  async function hasArrived() {
+    const { data: onboarding } = await getMerchantStatus(type)
+    return !!Number(onboarding?.[stepFlags[step]])
+  }
+  async function showOutcome() {
+    // The entry page opens the next step.
+    if (await hasArrived()) await openPage({ url: entry })
+    // The form keeps its input.
+    else showToast('尚未收到您的资料，请重新提交')
+  }
+  return sendOnce(send, {
+    label: name + step,
+    seenAt: showOutcome,
+    findReply: hasArrived,
+    payload: record,
+  })
 }
 
 /**
@@ -107,7 +122,10 @@ export function recordSaver(
 ) {
   let isSaved = false
   return async (record: { id: number | string }, send: () => Promise<unknown>) => {
-    if (isSaved && !record.id) record.id = (await getStored()).data?.id ?? ''
+    if (isSaved && !record.id) {
+      const { data: stored } = await getStored()
+      record.id = stored?.id ?? ''
+    }
     await saveRecord(type, step, record, send)
     isSaved = true
   }

@@ -3,11 +3,12 @@ import { companyLookup, type CompanyLookupResult } from '@/api/seller'
 /** Returns undefined if the company registry does not know the name. */
 export async function findCompany(name: string) {
   const { data } = await companyLookup(name)
-  return String(data?.Status) === '200' ? data.Result : undefined
+  const isFound = String(data?.Status) === '200'
+  return isFound ? data.Result : undefined
 }
 
 /** Returns the displayed data of a company, by label. */
-export const companyLines = (company?: CompanyLookupResult) => ({
+export const companyDetails = (company?: CompanyLookupResult) => ({
   企业类型: company?.EconKind,
   发行机构: company?.BelongOrg,
   统一编码: company?.CreditCode,
