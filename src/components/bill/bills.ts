@@ -21,52 +21,58 @@ export const billKinds: Record<
 export const kindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
 
 /** Finds the picture by the type's name. Undefined for unknown types. */
-export function kindPicture(name?: string, look: '' | '_A' | '_white' = '') {
-  const kind = Object.values(billKinds).find(one => one!.name === name)
-  return kind && carried(`/static/live/${kind.picture}${look}.png`)
+export function kindPicture(name?: string, variant: '' | '_A' | '_white' = '') {
+  const kind = Object.values(billKinds).find(candidate => candidate!.name === name)
+  return kind && carried(`/static/live/${kind.picture}${variant}.png`)
 }
 
+/** Loads the types of bills that can be paid, in the order that the operator has set. */
 export async function loadBillKinds(
   options?: Parameters<typeof getBillKindMap>[0],
 ): Promise<{ data: BillKind[] }> {
   const reply = await getBillKindMap(options)
   const kinds = Object.entries(reply.data ?? {}).map(([type, kind]) => ({ ...kind, type }))
-  return { ...reply, data: kinds.sort((one, other) => Number(one.sort) - Number(other.sort)) }
+  return { ...reply, data: kinds.sort((a, b) => Number(a.sort) - Number(b.sort)) }
 }
 
 export const bindIdOf = ({ id, bind_id }: BillAccount) => id || bind_id || ''
 export const findAccount = (
   accounts: BillAccount[] | undefined,
   { weg_type, cons_no }: Pick<BillAccount, 'weg_type' | 'cons_no'>,
-) => accounts?.find(one => String(one.cons_no) === cons_no && one.weg_type === weg_type)
+) => accounts?.find(account => String(account.cons_no) === cons_no && account.weg_type === weg_type)
 
 /**
  * Binds an account and returns the binding's id. If the member has already bound this number,
  * returns the existing binding's id.
  */
-export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], waiting?: string) {
-  async function ask() {
+export async function bindAccount(
+  form: Parameters<typeof bindBillAccount>[0],
+  loadingText?: string,
+) {
+  async function findBinding() {
     const reply = await getBillAccounts()
     const account = findAccount(reply.data, form)
     return account && { ...reply, data: { bind_id: bindIdOf(account) } }
   }
-  async function bind() {
+  async function bindOrFindExisting() {
     try {
       return await bindBillAccount(form)
-    } catch (refusal) {
-      const bound = isRefusal(refusal) && (await ask().catch(() => undefined))
-      if (!bound) throw refusal
+    } catch (failure) {
+      if (!isRefusal(failure)) throw failure
+      const binding = await findBinding().catch(() => undefined)
+      if (!binding) throw failure
+      // The account is already bound: hide the refusal that the API client has shown.
       hideToast()
-      return bound
+      return binding
     }
   }
-  const { data } = await sendOnce(bind, {
+  const { data } = await sendOnce(bindOrFindExisting, {
     label: '户号绑定',
     seenAt: '请回到生活缴费首页，查看该户号是否已绑定。',
-    loadingText: waiting,
+    loadingText,
     refusalMessage: '绑定失败',
     payload: form,
-    findReply: ask,
+    findReply: findBinding,
   })
   return data?.bind_id
 }
@@ -74,11 +80,14 @@ export async function bindAccount(form: Parameters<typeof bindBillAccount>[0], w
 /** Bill with the query parameters that load it again. */
 export type AskedBill = BillArrears & { instId: string }
 /** Queries the amount due for the account and opens the payment page. */
-export async function openBill(asked: Parameters<typeof queryBillArrears>[0], url: PagePath) {
+export async function openBill(
+  query: Parameters<typeof queryBillArrears>[0],
+  paymentPage: PagePath,
+) {
   showLoading()
-  const { data } = await queryBillArrears(asked).finally(hideLoading)
-  setStorage('live_info', { ...data, ...asked } satisfies AskedBill)
-  await openPage({ url })
+  const { data: bill } = await queryBillArrears(query).finally(hideLoading)
+  setStorage('live_info', { ...bill, ...query } satisfies AskedBill)
+  await openPage({ url: paymentPage })
 }
 
 /** Returns the balance of the first bill, or its amount if there is no balance. */
