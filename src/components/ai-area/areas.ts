@@ -23,19 +23,19 @@ export interface AiArea extends AreaSales {
   /** Creates the order for the one-time fee that unlocks the packages, if the area charges one. */
   createOpeningOrder?: typeof createOpeningOrder
   /** Message shown while an order is created. */
-  ordering: string
+  orderingMessage: string
   /** Page with the history of received points. */
-  log?: PagePath
+  creditLogPage?: PagePath
   codeOf(card: CardCode): string | undefined
   /** Expiry text of a code that never expires. */
-  forever: string
+  unlimitedText: string
   menus: Record<'package' | 'order' | 'card', Menu>
   /** Whether its lists of orders, codes and help articles support pull-to-refresh. */
   hasPullDown: boolean
   listHelp: typeof listVideoHelp
   getHelp: typeof getVideoHelp
   /** CSS variables with the colours of the help pages. */
-  look: Record<string, string>
+  helpColours: Record<string, string>
   isHelpDark?: boolean
 }
 
@@ -44,10 +44,10 @@ export const videoArea: AiArea = {
   ...videoSales,
   getConfig: getVideoConfig,
   createOpeningOrder,
-  ordering: '正在发起下单...',
-  log: '/addon/zv_sora/pages/log',
+  orderingMessage: '正在发起下单...',
+  creditLogPage: '/addon/zv_sora/pages/log',
   codeOf: card => card.num?.toString(),
-  forever: '永久',
+  unlimitedText: '永久',
   menus: {
     package: [
       ['充值记录', '/addon/zv_sora/pages/log'],
@@ -68,7 +68,7 @@ export const videoArea: AiArea = {
   hasPullDown: false,
   listHelp: listVideoHelp,
   getHelp: getVideoHelp,
-  look: {
+  helpColours: {
     '--color-page': '#0c0c0f',
     '--color-card': '#1a2029',
     '--color-ink': '#eef2f6',
@@ -84,9 +84,9 @@ export const imageArea: AiArea = {
   key: 'ai_image',
   ...imageSales,
   getConfig: getImageConfig,
-  ordering: '',
+  orderingMessage: '',
   codeOf: card => card.card_num,
-  forever: '永久有效',
+  unlimitedText: '永久有效',
   menus: {
     package: [],
     order: [
@@ -99,5 +99,5 @@ export const imageArea: AiArea = {
   hasPullDown: true,
   listHelp: getImageHelpList,
   getHelp: getImageHelp,
-  look: { '--primary-color': '#2563eb' },
+  helpColours: { '--primary-color': '#2563eb' },
 }
