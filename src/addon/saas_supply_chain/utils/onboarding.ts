@@ -98,9 +98,9 @@ export function saveRecord(
     return !!Number(onboarding?.[stepFlags[step]])
   }
   async function showOutcome() {
-    // The entry page opens the next step.
-    if (await hasArrived()) await openPage({ url: entry })
-    // The form keeps its input.
+    const isSaved = await hasArrived()
+    // The entry page opens the next step. If nothing has arrived, the form keeps its input.
+    if (isSaved) await openPage({ url: entry })
     else showToast('尚未收到您的资料，请重新提交')
   }
   return sendOnce(send, {

@@ -222,6 +222,7 @@ export function useComments(
     if (!isWritingNext) stopWriting()
     await list.refresh()
   })
+  /** Adds a sent comment to the sheet's list, if possible without reloading the list. */
   async function showInSheet(post: Post, comment?: CommunityComment) {
     const isSamePost = post.content_id === currentPost().content_id
     if (isReviewedFirst(post) || !isSamePost) return
