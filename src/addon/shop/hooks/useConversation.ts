@@ -125,25 +125,29 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
     // The same question may already have been answered here: the new one is stored only if the
     // newest 20 rows contain one more match.
     const previousTurns = turns.value.slice(-20, -1)
-    const answeredBefore = previousTurns.filter(one => isSameQuestion(one) && one.answer)
+    const answeredBefore = previousTurns.filter(
+      previous => isSameQuestion(previous) && previous.answer,
+    )
     const isStored = rows.length > answeredBefore.length
     return isStored ? withoutNotes(rows[0].answer_markdown) : undefined
   }
 
+  /** Updates the current answer from the history. Returns whether it may still grow. */
+  function applyHistory(history: ChatRecord[]): boolean {
+    const turn = currentTurn!
+    const answer = findStoredAnswer(turn, history)
+    if (answer !== storedAnswer) readUntil = Date.now() + (answer ? growthTime : firstWordTime)
+    storedAnswer = answer
+    const hasNeverArrived = answer === undefined && !turn.answer && !wasInBackground
+    if (hasNeverArrived) return false
+    const hasGrown = !!answer && answer.length > withoutNotes(turn.answer).length
+    if (hasGrown) extendAnswer(turn, answer)
+    return Date.now() < readUntil
+  }
+
   const { follow: followStoredAnswer, forget: stopFollowing } = useJob(readHistory, {
-    isRunning(history) {
-      // The server has not responded before the deadline: give up.
-      if (!history) return false
-      const turn = currentTurn!
-      const answer = findStoredAnswer(turn, newestFirst(history.data))
-      if (answer !== storedAnswer) readUntil = Date.now() + (answer ? growthTime : firstWordTime)
-      storedAnswer = answer
-      const hasNeverArrived = answer === undefined && !turn.answer && !wasInBackground
-      if (hasNeverArrived) return false
-      const hasGrown = !!answer && answer.length > withoutNotes(turn.answer).length
-      if (hasGrown) extendAnswer(turn, answer)
-      return Date.now() < readUntil
-    },
+    // Without a history, the server has not responded before the deadline: give up.
+    isRunning: history => !!history && applyHistory(newestFirst(history.data)),
     onRefused() {},
   })
 

@@ -5,6 +5,7 @@ import { noRequests } from '@/stores/goodsDetail'
 import { resolveImageUrl } from '@/utils/address'
 import { useGoodsDetailStore, type ShopGoodsDetail } from '../stores/goodsDetailStore'
 
+/** Converts the server's record to the format that the blocks of the goods page expect. */
 const toBlockGoods = (data: SupplyGoodsDetail): ShopGoodsDetail => ({
   ...data,
   goods: {

@@ -39,6 +39,7 @@ function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
   if (itemStarts.length < 2 || !listEnd?.type.endsWith('list_close')) return
   const listStart = tokens[lastBlockStart]
   const lastNumber = Number(listStart.attrGet('start') ?? 1) + itemStarts.length - 1
+  // Copy of the first token of the list, with another number.
   const newListStart = Object.assign(Object.create(listStart), { attrs: [['start', lastNumber]] })
   tokens.splice(itemStarts.at(-1)!, 0, listEnd, newListStart)
 }
