@@ -4,15 +4,18 @@ interface CacheEntry {
   expireAt: number | null
 }
 
+const oneMinute = 60000
+const prefix = 'lc.'
+
 /**
  * Storage key of a cache entry. `pruneLocalCache` finds the entries by "lc.", so no other storage
  * key may contain it.
  */
-export const cacheKey = (key: string) => `lc.${key}`
+export const cacheKey = (key: string) => `${prefix}${key}`
 
-function read(stored: string): CacheEntry | undefined {
+function readEntry(storageKey: string): CacheEntry | undefined {
   try {
-    return JSON.parse(localStorage.getItem(stored) || 'null') ?? undefined
+    return JSON.parse(localStorage.getItem(storageKey) || 'null') ?? undefined
   } catch {
     return undefined
   }
@@ -20,19 +23,19 @@ function read(stored: string): CacheEntry | undefined {
 
 const isExpired = (entry: CacheEntry) => entry.expireAt !== null && entry.expireAt < Date.now()
 
-export function cacheSet(key: string, value: unknown, ttl = 60000) {
+/** Caches a value for `ttl` milliseconds, or without an expiry if `ttl` is 0. */
+export function cacheSet(key: string, value: unknown, ttl = oneMinute) {
+  const entry: CacheEntry = { value, expireAt: ttl > 0 ? Date.now() + ttl : null }
   try {
-    localStorage.setItem(
-      cacheKey(key),
-      JSON.stringify({ value, expireAt: ttl > 0 ? Date.now() + ttl : null }),
-    )
+    localStorage.setItem(cacheKey(key), JSON.stringify(entry))
   } catch {
     // The storage is full: continue without caching, at the cost of one more request next time.
   }
 }
 
+/** Returns the cached value. If there is none, or it has expired, removes the entry. */
 export function cacheGet<T = any>(key: string): T | null {
-  const entry = read(cacheKey(key))
+  const entry = readEntry(cacheKey(key))
   if (entry && !isExpired(entry)) return entry.value as T
   localStorage.removeItem(cacheKey(key))
   return null
@@ -42,20 +45,21 @@ export function cacheGet<T = any>(key: string): T | null {
  * Returns the cached reply. If there is none, or it is older than a minute, loads and caches it.
  */
 export async function cached<T>(key: string, load: () => Promise<T>): Promise<T> {
-  const kept = cacheGet<T>(key)
-  if (kept) return kept
-  const fresh = await load()
-  cacheSet(key, fresh)
-  return fresh
+  const cachedReply = cacheGet<T>(key)
+  if (cachedReply) return cachedReply
+  const reply = await load()
+  cacheSet(key, reply)
+  return reply
 }
 
 /**
- * Removes the cached replies whose key starts with `kind`. Call this after a change that makes them
- * stale.
+ * Removes the cached replies whose key starts with `keyPrefix`. Call this after a change that makes
+ * them stale.
  */
-export function dropCached(kind: string) {
-  for (const key of Object.keys(localStorage))
-    if (key.startsWith(cacheKey(kind))) localStorage.removeItem(key)
+export function dropCached(keyPrefix: string) {
+  for (const storageKey of Object.keys(localStorage)) {
+    if (storageKey.startsWith(cacheKey(keyPrefix))) localStorage.removeItem(storageKey)
+  }
 }
 
 /**
@@ -64,13 +68,14 @@ export function dropCached(kind: string) {
  */
 export function pruneLocalCache({ maxEntries = 500 } = {}) {
   if (maxEntries <= 0) return
-  const kept: { key: string; expireAt: number }[] = []
-  for (const key of Object.keys(localStorage).filter(name => name.includes('lc.'))) {
-    const entry = read(key)
-    if (!entry || isExpired(entry)) localStorage.removeItem(key)
-    else kept.push({ key, expireAt: entry.expireAt ?? 0 })
+  const valid: { storageKey: string; expireAt: number }[] = []
+  for (const storageKey of Object.keys(localStorage)) {
+    if (!storageKey.includes(prefix)) continue
+    const entry = readEntry(storageKey)
+    if (!entry || isExpired(entry)) localStorage.removeItem(storageKey)
+    else valid.push({ storageKey, expireAt: entry.expireAt ?? 0 })
   }
-  kept.sort((a, b) => a.expireAt - b.expireAt)
-  for (const { key } of kept.slice(0, Math.max(0, kept.length - maxEntries)))
-    localStorage.removeItem(key)
+  valid.sort((a, b) => a.expireAt - b.expireAt)
+  const excess = valid.slice(0, Math.max(0, valid.length - maxEntries))
+  for (const { storageKey } of excess) localStorage.removeItem(storageKey)
 }

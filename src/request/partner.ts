@@ -1,18 +1,18 @@
-import { buildSettings as settings } from '@/config/settings'
+import { buildSettings } from '@/config/settings'
 import { createApiClient, session, type RequestOptions } from './client'
 
 /** Creates an API client for the main server that sends the partner token. */
-const createPartnerClient = (noAnswer: string) =>
+const createPartnerClient = (noResponseText: string) =>
   createApiClient({
-    base: settings.APP_BASE_URL,
+    baseUrl: buildSettings.APP_BASE_URL,
     token: () => session.partnerToken(),
     header: token => ({
       Authorization: token,
       Token: token,
       'access-token': token,
-      [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID,
+      [buildSettings.REQUEST_HEADER_SITEID_KEY]: buildSettings.SITE_ID,
     }),
-    explain: () => ({ text: noAnswer, icon: 'error' }),
+    describeFailure: () => ({ text: noResponseText, icon: 'error' }),
   })
 /** API client for partner services and payments. */
 export const partnerClient = createPartnerClient('当前网络不佳')
@@ -21,10 +21,10 @@ export const merchantClient = createPartnerClient('请重新登录')
 
 /** API client for the older payment service, which has a token of its own. */
 export const legacyPayClient = createApiClient({
-  base: settings.APP_PELOR_URL,
+  baseUrl: buildSettings.APP_PELOR_URL,
   token: () => session.olderToken(),
   header: token => ({ 'access-token': token }),
-  explain: () => ({ text: '请求失败,请重试', icon: 'error' }),
+  describeFailure: () => ({ text: '请求失败,请重试', icon: 'error' }),
   success: 0,
 })
 
@@ -35,6 +35,6 @@ type Params = Record<string, any>
  * codes. All others use `partnerClient`, which rejects refusals.
  */
 export const cpsGet = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
-  partnerClient.ask<T>(path, { method: 'GET', data }, options)
+  partnerClient.requestAnyCode<T>(path, { method: 'GET', data }, options)
 export const cpsPost = <T = any>(path: string, data: Params = {}, options: RequestOptions = {}) =>
-  partnerClient.ask<T>(path, { method: 'POST', data }, options)
+  partnerClient.requestAnyCode<T>(path, { method: 'POST', data }, options)
