@@ -28,11 +28,13 @@ export function phaseOf(content: unknown, isLoading: boolean, failure: unknown):
   return needsSignIn(failure) ? 'signedOut' : 'failed'
 }
 
+/** Returns the message with which the server refused a request, or an empty text. */
 export const problemOf = (failure: unknown) => (failure as { msg?: string } | undefined)?.msg ?? ''
 
 /**
  * Logs programming errors (`Error` objects). Failed requests reject with other values, and the API
  * client has already shown them to the member.
  */
-export const logBug = (failure: unknown) =>
-  void (failure instanceof Error && console.error(failure))
+export function logBug(failure: unknown): undefined {
+  if (failure instanceof Error) console.error(failure)
+}
