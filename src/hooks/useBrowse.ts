@@ -4,8 +4,8 @@ import { isLoggedIn } from '@/utils/session'
 
 /** Records that the member has viewed a goods item. Never rejects. */
 async function addBrowse(goods_id: number | string) {
-  if (isLoggedIn())
-    await addGoodsBrowse(goods_id).catch(error => console.error('记录浏览失败', error))
+  if (!isLoggedIn()) return
+  await addGoodsBrowse(goods_id).catch(error => console.error('记录浏览失败', error))
 }
 
 /**

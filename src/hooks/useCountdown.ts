@@ -7,20 +7,21 @@ import { ref } from 'vue'
  */
 export function useCountdown(onEnd?: () => void) {
   const seconds = ref(0)
-  let end = 0
-  const { pause, resume } = useIntervalFn(tick, 1000, { immediate: false })
-  function tick() {
-    seconds.value = Math.max(0, Math.ceil((end - Date.now()) / 1000))
-    if (seconds.value) return
+  let endTime = 0
+  const { pause, resume } = useIntervalFn(updateSeconds, 1000, { immediate: false })
+  function updateSeconds() {
+    const remaining = Math.ceil((endTime - Date.now()) / 1000)
+    seconds.value = Math.max(0, remaining)
+    if (seconds.value > 0) return
     pause()
     onEnd?.()
   }
   return {
     seconds,
-    start(length: number) {
-      end = Date.now() + length * 1000
+    start(duration: number) {
+      endTime = Date.now() + duration * 1000
       resume()
-      tick()
+      updateSeconds()
     },
     stop() {
       pause()

@@ -1,22 +1,23 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { getDiyInfo, type DiyGlobal, type DiyItem, type DiyLayout, type DiyPage } from '@/api/diy'
-import * as page from '@/platform/page'
+import * as pageEvents from '@/platform/page'
 import { topPage } from '@/platform/pages'
 import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from '@/utils/address'
 import { background, unit } from '@/utils/diy'
 import { logBug, phaseOf, type Loaded } from './useLoad'
 
-function bandStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngle }: DiyItem) {
-  const ground = background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
-  const padding =
-    margin &&
-    [margin.top, margin.both, margin.bottom, margin.both]
-      .map(size => (size > 0 ? unit(size) : '0'))
-      .join(' ')
-  return [ground && `background:${ground}`, padding && `padding:${padding}`]
-    .filter(Boolean)
-    .join(';')
+/** Returns the background and padding around a block. */
+function blockStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngle }: DiyItem) {
+  const declarations: string[] = []
+  const blockBackground = background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
+  if (blockBackground) declarations.push(`background:${blockBackground}`)
+  if (margin) {
+    const sides = [margin.top, margin.both, margin.bottom, margin.both]
+    const padding = sides.map(size => (size > 0 ? unit(size) : '0')).join(' ')
+    declarations.push(`padding:${padding}`)
+  }
+  return declarations.join(';')
 }
 
 /**
@@ -34,24 +35,23 @@ export function prepareLayout(record: DiyPage): DiyLayout | undefined {
     pageMode: record.mode,
     title: record.title,
     global,
-    value: value.map(item => ({ ...item, componentIsShow: true, pageStyle: bandStyle(item) })),
+    value: value.map(item => ({ ...item, componentIsShow: true, pageStyle: blockStyle(item) })),
   }
 }
 
 /** Returns the background style of a designed page. */
 export function pageGround(global: DiyGlobal) {
-  const scale = global.bgHeightScale ? `${global.bgHeightScale}%` : 'auto'
+  const { bgUrl, bgHeightScale, pageStartBgColor, pageEndBgColor, pageGradientAngle } = global
+  const gradient = pageEndBgColor && background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
+  const images: string[] = []
+  if (bgUrl) images.push(`url("${resolveImageUrl(bgUrl)}")`)
+  if (gradient) images.push(gradient)
+  const pictureHeight = bgHeightScale ? `${bgHeightScale}%` : 'auto'
   return {
-    backgroundColor: global.pageEndBgColor ? undefined : global.pageStartBgColor,
-    backgroundImage: [
-      global.bgUrl && `url("${resolveImageUrl(global.bgUrl)}")`,
-      global.pageEndBgColor &&
-        background(global.pageStartBgColor, global.pageEndBgColor, global.pageGradientAngle),
-    ]
-      .filter(Boolean)
-      .join(', '),
+    backgroundColor: pageEndBgColor ? undefined : pageStartBgColor,
+    backgroundImage: images.join(', '),
     backgroundRepeat: 'no-repeat',
-    backgroundSize: global.bgUrl ? `100% ${scale}, 100% 100%` : '100% 100%',
+    backgroundSize: bgUrl ? `100% ${pictureHeight}, 100% 100%` : '100% 100%',
     minHeight: global.bottomTabBar?.isShow ? 'calc(100vh - 50px)' : '100vh',
   }
 }
@@ -75,50 +75,58 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
   const loading = ref(true)
   const failure = shallowRef<unknown>()
   const pullDownRefreshCount = ref(0)
-  const host = page.usePage()
-  let drawn = ''
+  const page = pageEvents.usePage()
+  /** `value` of the page record whose layout is displayed. */
+  let displayedValue = ''
 
   const data = computed<DiyLayout>(() => (diy.mode === 'decorate' ? diy : layout))
   const pageStyle = computed(() => pageGround(data.value.global))
 
+  /** Loads and displays the layout. Returns the page record, or undefined after a failure. */
   async function load(): Promise<DiyPage | undefined> {
-    const id = host.query.id || ''
+    const { query } = page
     try {
-      const { data: record } = await getDiyInfo({ id, name: name || host.query.name || '' })
+      const { data: record } = await getDiyInfo({
+        id: query.id || '',
+        name: name || query.name || '',
+      })
       // Do not render an unchanged layout again: that would discard what the member has entered.
-      const isNew = () => record?.value !== drawn
-      const prepared = record && isNew() && prepareLayout(record)
-      if (prepared) {
-        await prepare(prepared.value)
-        if (isNew()) Object.assign(layout, prepared)
+      const hasChanged = () => record?.value !== displayedValue
+      const newLayout = record && hasChanged() ? prepareLayout(record) : undefined
+      if (newLayout) {
+        await prepare(newLayout.value)
+        // Another load may have displayed the same layout meanwhile.
+        if (hasChanged()) Object.assign(layout, newLayout)
       }
-      drawn = record?.value
+      displayedValue = record?.value
       failure.value = undefined
       return record
-    } catch (problem) {
-      logBug(problem)
-      failure.value = problem ?? true
+    } catch (error) {
+      logBug(error)
+      failure.value = error ?? true
     }
   }
 
-  const hasDesign = () => data.value.value.length > 0 || Object.keys(data.value.global).length > 0
   async function retry() {
     loading.value = true
     await load()
     loading.value = false
   }
-
-  page.onRetry(() => failure.value && !loading.value && retry())
-  page.onPullDownRefresh(() => {
+  pageEvents.onRetry(() => {
+    if (failure.value && !loading.value) return retry()
+  })
+  pageEvents.onPullDownRefresh(() => {
     pullDownRefreshCount.value++
   })
+
+  const hasLayout = () => data.value.value.length > 0 || Object.keys(data.value.global).length > 0
 
   return {
     data,
     pageStyle,
     /** Loading state, for `load-state`. */
     state: reactive({
-      phase: computed(() => phaseOf(hasDesign() || undefined, loading.value, failure.value)),
+      phase: computed(() => phaseOf(hasLayout() || undefined, loading.value, failure.value)),
       retry,
     }) as Loaded,
     pullDownRefreshCount,
@@ -126,16 +134,17 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     setLoading: (value: boolean) => (loading.value = value),
     /** Loads the layout each time the page shows, then passes the page record to `callback`. */
     onShow(callback?: (record: DiyPage) => void) {
-      page.onShow(async () => {
-        const record = diy.mode === 'decorate' ? undefined : await load()
+      pageEvents.onShow(async () => {
+        const isPreview = diy.mode === 'decorate'
+        const record = isPreview ? undefined : await load()
         loading.value = false
         // Skip the callback if the member has left this page: it may redirect them or set what is
         // shared.
-        if (record && topPage() === host) callback?.(record)
+        if (record && topPage() === page) callback?.(record)
       })
     },
     onPageScroll() {
-      page.onPageScroll(({ scrollTop }) => {
+      pageEvents.onPageScroll(({ scrollTop }) => {
         if (scrollTop > 0) diy.scrollTop = scrollTop
       })
     },

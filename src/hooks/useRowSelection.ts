@@ -3,18 +3,22 @@ import type { PagedList } from './usePagedList'
 
 /** Selected rows of a list, for actions on several rows at once. */
 export function useRowSelection<Row>(list: PagedList<Row>) {
-  const keys = ref(new Set<string | number>())
+  const selectedKeys = ref(new Set<string | number>())
+  const isSelected = (row: Row) => selectedKeys.value.has(list.keyOf(row))
   /** Whether all of these rows are selected; false if there are none. */
-  const has = (rows: Row[]) => rows.length > 0 && rows.every(row => keys.value.has(list.keyOf(row)))
+  const has = (rows: Row[]) => rows.length > 0 && rows.every(isSelected)
   return reactive({
-    rows: computed(() => list.rows.filter(row => has([row]))),
+    rows: computed(() => list.rows.filter(isSelected)),
     all: computed(() => has(list.rows)),
     has,
     /** Selects these rows, or deselects them if all of them are selected. */
     toggle(rows: Row[]) {
-      const isOn = has(rows)
-      for (const row of rows) keys.value[isOn ? 'delete' : 'add'](list.keyOf(row))
+      const areAllSelected = has(rows)
+      for (const key of rows.map(list.keyOf)) {
+        if (areAllSelected) selectedKeys.value.delete(key)
+        else selectedKeys.value.add(key)
+      }
     },
-    clear: () => keys.value.clear(),
+    clear: () => selectedKeys.value.clear(),
   })
 }

@@ -6,18 +6,19 @@ import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
  * Value that is also saved in the storage, so that the next visit can show it before the server has
  * responded.
  */
-export function useStoredRef<Key extends StorageKey, First extends Held[Key] | null | undefined>(
+export function useStoredRef<Key extends StorageKey, Initial extends Held[Key] | null | undefined>(
   key: Key,
-  atFirst: First,
-): Ref<Held[Key] | First> {
-  const value = shallowRef(getStorage(key) || atFirst)
+  initialValue: Initial,
+): Ref<Held[Key] | Initial> {
+  const current = shallowRef(getStorage(key) || initialValue)
   return computed({
-    get: () => value.value,
-    set(now) {
+    get: () => current.value,
+    set(newValue) {
       // The server usually sends the value that is already shown: do not render and store it again.
-      if (JSON.stringify(now) === JSON.stringify(value.value)) return
-      value.value = now
-      setStorage(key, now)
+      const isUnchanged = JSON.stringify(newValue) === JSON.stringify(current.value)
+      if (isUnchanged) return
+      current.value = newValue
+      setStorage(key, newValue)
     },
   })
 }

@@ -9,16 +9,19 @@ export interface TopTabbarSettings {
   isBack?: boolean
 }
 
+/** Distance in pixels from which a page counts as scrolled. */
+const scrollThreshold = 20
+
 /** Settings of a `top-tabbar`, completed with the defaults, and whether the page is scrolled. */
 export function useTopTabbar() {
-  const scrolled = ref(false)
-  onPageScroll(({ scrollTop }) => (scrolled.value = scrollTop > 20))
+  const isScrolled = ref(false)
+  onPageScroll(({ scrollTop }) => (isScrolled.value = scrollTop > scrollThreshold))
   return {
     setTopTabbarParam: (settings: TopTabbarSettings = {}): TopTabbarSettings => ({
       isBack: true,
       ...settings,
       topStatusBar: { bgColor: 'var(--color-page)', textColor: '#333', ...settings.topStatusBar },
     }),
-    getScrollBool: () => scrolled.value,
+    getScrollBool: () => isScrolled.value,
   }
 }
