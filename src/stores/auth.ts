@@ -29,8 +29,11 @@ export const isSignedInWith = (phone: string) =>
  * Returns a stored value of this window's member; empty if another window has signed in somebody
  * else since.
  */
-export const storedOwn = <Key extends StorageKey>(key: Key) =>
-  [0, useMemberStore().ownerId].includes(Number(getStorage('wap_member_id'))) ? getStorage(key) : ''
+export function storedOwn<Key extends StorageKey>(key: Key) {
+  const storedMemberId = Number(getStorage('wap_member_id'))
+  const isOwn = [0, useMemberStore().ownerId].includes(storedMemberId)
+  return isOwn ? getStorage(key) : ''
+}
 export const ownPlanetId = () => useMemberStore().info?.planet_id || useAuthStore().planet_id || ''
 export const ownMobile = (): string =>
   useMemberStore().info?.mobile || storedOwn('wap_member_mobile') || storedOwn('mobile')

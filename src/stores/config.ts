@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import type { LoginConfig, TabbarDesign } from '@/api/site'
 import { getStorage, setStorage } from '@/platform/storage'
 
-const start: LoginConfig = {
+const defaultLogin: LoginConfig = {
   is_username: 0,
   is_mobile: 0,
   is_auth_register: 0,
@@ -15,11 +15,11 @@ const start: LoginConfig = {
   logo: '',
   desc: '',
 }
-const whole = (value: unknown) => Number.parseInt(String(value)) || 0
+const toInteger = (value: unknown) => Number.parseInt(String(value)) || 0
 
 export const useConfigStore = defineStore('config', {
   state: () => ({
-    login: { ...start, ...getStorage('login_config') } as LoginConfig,
+    login: { ...defaultLogin, ...getStorage('login_config') } as LoginConfig,
     tabbarList: [] as TabbarDesign[],
     /** Area of the current page: a folder below `addon`, or "app". */
     addon: '',
@@ -33,10 +33,10 @@ export const useConfigStore = defineStore('config', {
     setLogin(config: LoginConfig) {
       this.login = {
         ...config,
-        is_auth_register: whole(config.is_auth_register),
-        is_force_access_user_info: whole(config.is_force_access_user_info),
-        is_bind_mobile: whole(config.is_bind_mobile),
-        agreement_show: whole(config.agreement_show),
+        is_auth_register: toInteger(config.is_auth_register),
+        is_force_access_user_info: toInteger(config.is_force_access_user_info),
+        is_bind_mobile: toInteger(config.is_bind_mobile),
+        agreement_show: toInteger(config.agreement_show),
       }
       setStorage('login_config', this.login)
     },

@@ -32,6 +32,8 @@ export const defineGoodsStore = <Detail extends GoodsRequests>(id: string) =>
         if (isWhole) goodsDetail.value = fields
         else Object.assign(goodsDetail.value, fields)
       },
-      removeGoodsDetail: () => void (goodsDetail.value = {}),
+      removeGoodsDetail() {
+        goodsDetail.value = {}
+      },
     }
   }) as () => GoodsStore<Detail>

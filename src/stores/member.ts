@@ -24,9 +24,25 @@ const readTokens = () => ({
   login_name: getStorage('login_name'),
 })
 
-const forgetters = new Set<() => void>()
+const sessionEndHandlers = new Set<() => void>()
 /** Registers a function that clears further data of the member when the session ends. */
-export const onSessionEnd = (forget: () => void) => forgetters.add(forget)
+export const onSessionEnd = (clearData: () => void) => sessionEndHandlers.add(clearData)
+
+/** Stores the record of the signed-in member. */
+function storeMember(info: MemberInfo) {
+  // If the sign-in could not look up the member's id, data of the previous member, such as notes on
+  // payments, are still stored. Remove them if this is another member.
+  const storedId = Number(getStorage('wap_member_id'))
+  const belongsToOther = storedId && storedId !== Number(info.member_id)
+  if (belongsToOther) removeStorage(...waitingKeys)
+  setStorage('wap_member_info', info)
+  setStorage('wap_member_id', info.member_id)
+  if (info.mobile) {
+    setStorage('mobile', info.mobile)
+    setStorage('wap_member_mobile', info.mobile)
+    removeStorage('isBindMobile')
+  }
+}
 
 /** Entry in the member centre's list of tools. */
 export interface MemberTool {
@@ -56,9 +72,8 @@ export const useMemberStore = defineStore('member', {
     /** Whether another window has signed in somebody else, or has signed this member out. */
     isOutdated() {
       const stored = readTokens()
-      return Object.keys(stored).some(
-        key => stored[key as keyof typeof stored] !== this[key as keyof typeof stored],
-      )
+      const names = Object.keys(stored) as (keyof typeof stored)[]
+      return names.some(name => stored[name] !== this[name])
     },
     /**
      * Stores the token of a sign-in and loads the member's record. Resolves even if the record
@@ -82,38 +97,29 @@ export const useMemberStore = defineStore('member', {
       // The member has signed out, or another one has signed in, since the request: ignore the
       // record.
       if (!reply || token !== this.token) return
-      const { member_id, mobile, planet_id } = (this.info = reply.data)
-      this.ownerId = Number(member_id)
+      const info = reply.data
+      this.info = info
+      this.ownerId = Number(info.member_id)
       // If another window has signed in somebody else, the stored data are theirs: do not overwrite
       // them.
       if (getStorage(tokenKey) === token) {
-        // If the sign-in could not look up the member's id, data of the previous member, such as
-        // notes on payments, are still stored. Remove them if this is another member.
-        const awaited = Number(getStorage('wap_member_id'))
-        if (awaited && awaited !== this.ownerId) removeStorage(...waitingKeys)
-        setStorage('wap_member_info', reply.data)
-        setStorage('wap_member_id', member_id)
-        if (mobile) {
-          setStorage('mobile', mobile)
-          setStorage('wap_member_mobile', mobile)
-          removeStorage('isBindMobile')
-        }
+        storeMember(info)
         // A sign-in by user name does not return the cloud account, so take it from the record.
-        if (planet_id && !getStorage('auth_planet_id')) {
+        if (info.planet_id && !getStorage('auth_planet_id')) {
           const { useAuthStore } = await import('./auth')
-          if (token === this.token) useAuthStore().setPlanetId(planet_id)
+          if (token === this.token) useAuthStore().setPlanetId(info.planet_id)
         }
       }
       callback?.()
     },
     /**
-     * Clears the session. `next` says who will sign in next, which determines the data that stay
-     * stored for them. `isStored: false` leaves the storage unchanged, e.g. if it belongs to
-     * somebody else by now.
+     * Clears the session. `nextMember` says who will sign in next, which determines the data that
+     * stay stored for them. `clearsStorage: false` leaves the storage unchanged, e.g. if it belongs
+     * to somebody else by now.
      */
-    forget({ next = 'other' as keyof typeof goesFor, isStored = true } = {}) {
-      if (isStored) {
-        removeStorage(tokenKey, ...goesFor[next])
+    forget({ nextMember = 'other' as keyof typeof goesFor, clearsStorage = true } = {}) {
+      if (clearsStorage) {
+        removeStorage(tokenKey, ...goesFor[nextMember])
         setStorage('autoLoginLock', true)
       }
       syncTabOwner()
@@ -126,14 +132,15 @@ export const useMemberStore = defineStore('member', {
         ownerId: 0,
       })
       forgetCredentials()
-      forgetters.forEach(forget => forget())
+      sessionEndHandlers.forEach(clearData => clearData())
     },
     /**
      * Handles a token that the server has rejected, and returns whether this ends the current
      * session. A rejected token of an earlier session does not.
      */
     expire(token: string): boolean {
-      if (!token || ![this.token, this.partnerToken].includes(token)) return false
+      const isCurrent = !!token && [this.token, this.partnerToken].includes(token)
+      if (!isCurrent) return false
       if (this.token && token !== this.token) {
         // Only the token from a partner's link has expired: use the member's own token again.
         this.setPartnerToken(this.token)
@@ -141,7 +148,8 @@ export const useMemberStore = defineStore('member', {
       }
       const { ownerId } = this
       // Keep the stored data if another window has signed in again since.
-      this.forget({ next: 'unknown', isStored: [this.token, ''].includes(getStorage(tokenKey)) })
+      const ownsStorage = [this.token, ''].includes(getStorage(tokenKey))
+      this.forget({ nextMember: 'unknown', clearsStorage: ownsStorage })
       this.ownerId = ownerId
       showToast('登录已过期，请重新登录')
       return true
@@ -156,22 +164,21 @@ export const useMemberStore = defineStore('member', {
       const token = this.token || this.partnerToken
       if (!token) return
       showLoading('退出中...')
-      const { token: stored, partnerToken } = readTokens()
-      const known = new Set([
+      const stored = readTokens()
+      const knownTokens = new Set([
         token,
         this.partnerToken,
-        stored,
-        partnerToken,
+        stored.token,
+        stored.partnerToken,
         getStorage('saas_token'),
         ...storedTokens(),
       ])
       // Keep the stored data if another window has signed in somebody else.
-      this.forget({
-        isStored:
-          [token, ''].includes(stored) || Number(getStorage('wap_member_id')) === this.ownerId,
-      })
+      const isSameToken = [token, ''].includes(stored.token)
+      const isSameMember = Number(getStorage('wap_member_id')) === this.ownerId
+      this.forget({ clearsStorage: isSameToken || isSameMember })
       await import('./signIn')
-        .then(({ endSessions }) => endSessions([...known].filter(Boolean)))
+        .then(({ endSessions }) => endSessions([...knownTokens].filter(Boolean)))
         .catch(() => {})
       hideLoading()
       if (relaunch) await forceRelaunch('/app/pages/auth/verification')

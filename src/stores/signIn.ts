@@ -33,30 +33,41 @@ export async function ownerOf(token: string, timeout = 5000): Promise<MemberInfo
   return reply?.data
 }
 /** Returns the id of a token's member, or NaN if the server does not provide it. */
-const idOf = (token: string) =>
-  ownerOf(token).then(
-    owner => Number(owner?.member_id),
-    () => NaN,
-  )
+async function findMemberId(token: string): Promise<number> {
+  const owner = await ownerOf(token).catch(() => undefined)
+  return Number(owner?.member_id)
+}
 /**
  * Returns the id of the member who is signing in, or NaN. Open forms are only kept if the same
  * member signs in again. So this lookup has a longer timeout, and is retried after a network
  * failure.
  */
-async function idOfNext(token: string) {
-  const ask = () => ownerOf(token, 15000)
-  const owner = await ask()
-    .catch(({ errMsg }: HttpFailure) => (errMsg === 'request:fail timeout' ? undefined : ask()))
+async function findNextMemberId(token: string): Promise<number> {
+  const findOwner = () => ownerOf(token, 15000)
+  const owner = await findOwner()
+    .catch((failure: HttpFailure) => {
+      const isTimeout = failure.errMsg === 'request:fail timeout'
+      return isTimeout ? undefined : findOwner()
+    })
     .catch(() => undefined)
   return Number(owner?.member_id)
 }
 /** Ends the first of these tokens on the server, and all others that belong to the same member. */
 export async function endSessions(tokens: string[]) {
-  const ids = tokens.length > 1 ? await Promise.all(tokens.map(idOf)) : []
-  const own = tokens.filter((_, at) => !at || ids[at] === ids[0])
+  const memberIds = tokens.length > 1 ? await Promise.all(tokens.map(findMemberId)) : []
+  // An unknown id is NaN, which equals no other: then only the first token is ended.
+  const ownTokens = tokens.filter((_, index) => index === 0 || memberIds[index] === memberIds[0])
   await Promise.allSettled(
-    own.map(token => requestClient.put('auth/logout', {}, { token, silent: true, timeout: 10000 })),
+    ownTokens.map(token =>
+      requestClient.put('auth/logout', {}, { token, silent: true, timeout: 10000 }),
+    ),
   )
+}
+
+/** Compares the member who is signing in with the one to whom the stored data belong. */
+function compareWithStoredMember(nextId: number): keyof typeof goesFor {
+  if (nextId === Number(getStorage('wap_member_id'))) return 'same'
+  return nextId ? 'other' : 'unknown'
 }
 
 /**
@@ -73,19 +84,20 @@ export async function keepSignIn(
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
   // Look up the id, because a mobile number can have several accounts. This is not necessary if no
   // data of an earlier member exist.
-  const id = getStorage('wap_member_id') || member.ownerId ? await idOfNext(token) : 0
-  const next = id === Number(getStorage('wap_member_id')) ? 'same' : id ? 'other' : 'unknown'
-  const earlier = next === 'same' && (member.token || member.partnerToken)
-  removeStorage(...goesFor[next])
+  const hasEarlierMember = !!getStorage('wap_member_id') || !!member.ownerId
+  const id = hasEarlierMember ? await findNextMemberId(token) : 0
+  const nextMember = compareWithStoredMember(id)
+  const earlierToken = nextMember === 'same' && (member.token || member.partnerToken)
+  removeStorage(...goesFor[nextMember])
   // The pages that are open in this window may belong to another member than the stored data, so
   // check them separately.
   if (id !== member.ownerId) {
     if (member.ownerId) closeOtherPages()
-    member.forget({ isStored: false })
+    member.forget({ clearsStorage: false })
   }
   // Remember the earlier token, which another window may still use, so that signing out ends it,
   // too.
-  if (earlier) storeCredentials({ key: earlier, query: { token: earlier } })
+  if (earlierToken) storeCredentials({ key: earlierToken, query: { token: earlierToken } })
   if (id) setStorage('wap_member_id', id)
   member.$patch({ ownerId: id || -1, access_token: '', login_name: '' })
   keepNumber(number ?? { mobile })
@@ -106,24 +118,29 @@ export function keepOlderAccount(account: OlderAccount) {
   // If another window has signed in somebody else, the stored credentials are theirs: do not
   // overwrite them.
   if (getStorage('wapToken') !== member.token) return
-  for (const key of ['access_token', 'login_name'] as const)
+  for (const key of ['access_token', 'login_name'] as const) {
     if (key in account) setStorage(key, account[key])
+  }
 }
 
 /** Event of the button with which the platform provides the member's phone number. */
 export interface PhoneNumberEvent {
   detail: { errMsg: string; code?: string; errno?: number }
 }
+const privacyNotAllowed = 104
+/** Binds the provided phone number to the member, or shows why the platform has provided none. */
 export async function bindMobile({ detail }: PhoneNumberEvent) {
-  if (detail.errno === 104) showToast('用户未授权隐私权限')
+  if (detail.errno === privacyNotAllowed) showToast('用户未授权隐私权限')
   if (detail.errMsg === 'getPhoneNumber:fail user deny') showToast('用户拒绝获取手机号码')
   if (detail.errMsg !== 'getPhoneNumber:ok') return
   showLoading('')
   try {
     await updateMemberMobile({ mobile_code: detail.code })
-    hideLoading()
-    await useMemberStore().getMemberInfo()
   } catch {
+    // The API client has shown the message.
+    return
+  } finally {
     hideLoading()
   }
+  await useMemberStore().getMemberInfo()
 }

@@ -36,6 +36,20 @@ export interface StoredShare {
   weappOptions: { title?: string; path?: string; query?: string; imageUrl?: string }
 }
 
+/** Returns the stored mode of the app (1: professional), or that of the build if none is stored. */
+function readProType(): string | number {
+  const stored = getStorage('pro_type')
+  return stored === '' ? buildSettings.PRO_TYPE : stored
+}
+
+/** Whether this phone can install a new version of the app. */
+async function canInstall(version: VersionInfo | null): Promise<boolean> {
+  if (!version?.version_name) return false
+  if (version.upgrade_type !== 'hot') return true
+  const { isUsable } = await import('@/platform/update')
+  return isUsable(version.signature)
+}
+
 const tabs = pageTable.tabBar.list.map((tab, id) => ({ ...tab, id }))
 
 export const useSystemStore = defineStore('system', {
@@ -58,9 +72,7 @@ export const useSystemStore = defineStore('system', {
     updateVersionPopup: false,
     copyright: null as Copyright | null,
     aiAssistantEnabled: false,
-    proType: (getStorage('pro_type') === '' ? buildSettings.PRO_TYPE : getStorage('pro_type')) as
-      | string
-      | number,
+    proType: readProType(),
     /** Whether the server allows the professional mode, according to its last response. */
     allowsPro: true,
   }),
@@ -69,11 +81,11 @@ export const useSystemStore = defineStore('system', {
      * Visible tabs. The first and the last are always visible, the others only in professional mode
      * if the server allows it.
      */
-    tabs: state =>
-      tabs.filter(
-        ({ id }) =>
-          [0, tabs.length - 1].includes(id) || (Number(state.proType) === 1 && state.allowsPro),
-      ),
+    tabs(state) {
+      const isPro = Number(state.proType) === 1 && state.allowsPro
+      const isFirstOrLast = (id: number) => id === 0 || id === tabs.length - 1
+      return tabs.filter(({ id }) => isPro || isFirstOrLast(id))
+    },
   },
   actions: {
     setProType(value: string | number) {
@@ -128,11 +140,14 @@ export const useSystemStore = defineStore('system', {
      * the stored one.
      */
     setAddressInfo(address: PlaceInfo = {}) {
-      const end = new Date()
-      end.setSeconds(60 * this.mapConfig.valid_time)
-      const place = { ...address, valid_time: end.getTime() / 1000 }
+      const validMinutes = this.mapConfig.valid_time
+      const expiry = new Date()
+      // Counts from the start of the current minute.
+      expiry.setSeconds(60 * validMinutes)
+      const place = { ...address, valid_time: expiry.getTime() / 1000 }
       this.diyAddressInfo = { ...this.diyAddressInfo, ...place }
-      if (Object.keys(address).length) setStorage('location_address', place)
+      const hasPlace = Object.keys(address).length > 0
+      if (hasPlace) setStorage('location_address', place)
       else removeStorage('location_address')
     },
     setTopTabbar(info: { height?: number }) {
@@ -153,17 +168,14 @@ export const useSystemStore = defineStore('system', {
      */
     async getVersionInfoFn(options?: RequestOptions) {
       if (!isPhone) return
-      const version = {
+      const installed = {
         platform,
         version_name: await getAppVersion(),
         version_code: await getAppBuild(),
       }
-      const newest = (await getNewVersion(version, options)).data as VersionInfo | null
-      const isOffered =
-        !!newest?.version_name &&
-        (newest.upgrade_type !== 'hot' ||
-          (await (await import('@/platform/update')).isUsable(newest.signature)))
-      this.versionInfo = isOffered ? newest : null
+      const { data } = await getNewVersion(installed, options)
+      const newest = data as VersionInfo | null
+      this.versionInfo = (await canInstall(newest)) ? newest : null
     },
     showUpdateVersion() {
       this.updateVersionPopup = true
