@@ -154,6 +154,18 @@ it('opens the result when the sheet of an unconfirmed payment is closed', async 
   await see('支付成功')
 })
 
+it('opens the result when the sheet of an unconfirmed shop payment is closed', async () => {
+  await openApp('/addon/shop/pages/order/detail?order_id=5021')
+  await tap('去支付')
+  await tap('余额支付')
+  loseResponseOnce('/pay')
+  loseResponseOnce('pay/info', 'GET')
+  await tap('确认支付')
+  await waitUntilGone('去支付')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  await see('支付成功')
+})
+
 it('shows the outcome of a payment method without further steps, and offers to open the order', async () => {
   payWays.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
   onTestFinished(() => void payWays.pop())
@@ -288,6 +300,8 @@ it('lets a friend pay', async () => {
   const release = holdResponse('/pay')
   await tap('确认支付')
   await tap(document.querySelector('.van-popup__close-icon')!)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await see('确认付款')
   release()
   await waitForPage('/app/pages/pay/result?trade_type=friendspay')
   await see('支付成功')
