@@ -34,18 +34,18 @@ async function open(way: string, isPaid = false) {
   })
   const host = {
     onPaid: vi.fn(),
-    onReturn: vi.fn(),
+    onUnconfirmed: vi.fn(),
     onAccepted: vi.fn(),
-    awaitOutcome: () => () => {},
+    markPending: () => () => {},
   }
   const payment = runOnPage(() =>
-    usePayment({ ...host, isPaid: async () => isPaid, noMethodMessage: '' }),
+    usePayment({ ...host, checkPaid: async () => isPaid, noMethodMessage: '' }),
   )
   const trade = () => ({ trade_type: 'cps', money: payment.money })
   const start = (order_no: string) =>
-    payment.start({ order_no, money: '168.00', offer: { trade_type: 1 }, trade })
+    payment.start({ order_no, money: '168.00', methodsQuery: { trade_type: 1 }, trade })
   await start('LX1')
-  await payment.choose(way)
+  await payment.selectMethod(way)
   const give = (text: string) => ((payment.typed = text), payment.submitStep())
   return { payment, start, give, server, sent, ...host }
 }
@@ -96,7 +96,7 @@ it.each([
     const { payment, server, sent } = await open('propmoneypay')
     expect(payment.money).toBe('176.40')
     server.amount = () => fail(first)
-    await payment.choose('plainpay')
+    await payment.selectMethod('plainpay')
     expect(payment.money).toBe('168.00')
     if (second) server.amount = () => accept(second)
     await payment.confirm()
@@ -107,11 +107,11 @@ it.each([
 
 it('keeps the payment method and its amount during a payment', async () => {
   const { payment, give, sent } = await open('balancepay')
-  await Promise.all([payment.confirm(), payment.choose('propmoneypay')])
-  await payment.choose('propmoneypay')
+  await Promise.all([payment.confirm(), payment.selectMethod('propmoneypay')])
+  await payment.selectMethod('propmoneypay')
   await give('123456')
   expect(sent).toMatchObject([{ type: 'balancepay', money: '168.00' }])
-  expect(payment.chosen).toBe('balancepay')
+  expect(payment.selectedType).toBe('balancepay')
 })
 
 it('never pays an order with the method selected for the previous order', async () => {
@@ -121,7 +121,7 @@ it('never pays an order with the method selected for the previous order', async 
   await started
   await payment.confirm()
   expect(sent).toEqual([])
-  await payment.choose('plainpay')
+  await payment.selectMethod('plainpay')
   await payment.confirm()
   expect(sent).toMatchObject([{ order_no: 'LX2', type: 'plainpay' }])
 })

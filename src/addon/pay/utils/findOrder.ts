@@ -13,8 +13,10 @@ export interface CheckstandOrder extends CpsPayOrder {
   /** In unix seconds. */
   deadline?: number
 }
-const partner = { channel: 'cps', payOrderChannel: 'cps' }
+/** Channels of orders that a partner service has created. */
+const partnerChannels = { channel: 'cps', payOrderChannel: 'cps' }
 
+/** Creates an order for business travel, from the trip in the query. */
 async function createTravelOrder(query: Query): Promise<CheckstandOrder> {
   const { data } = await createSlOrder({
     user_id: query.userId,
@@ -27,7 +29,7 @@ async function createTravelOrder(query: Query): Promise<CheckstandOrder> {
     expire_time: query.expiredTime,
   })
   return {
-    ...partner,
+    ...partnerChannels,
     orderNo: data.orderNo,
     payAmount: Number(query.amount) / 100,
     resultPageUrl: data.detailUrl,
@@ -36,13 +38,17 @@ async function createTravelOrder(query: Query): Promise<CheckstandOrder> {
   }
 }
 
-async function lookUp(orderNo: string, tradeNo?: string): Promise<CpsPayOrder> {
+/** Looks up the amount and the result page of an order. Both are empty if the server refuses. */
+async function lookUpOrder(orderNo: string, tradeNo?: string): Promise<CpsPayOrder> {
   try {
-    return (await getCpsPayOrder({ orderNo, tradeNo })).data
+    const { data } = await getCpsPayOrder({ orderNo, tradeNo })
+    return data
   } catch (failure) {
-    // Even if the server rejects the lookup, it may accept a payment. Rethrow only if the member
-    // must sign in, or without a response.
-    if (Number((failure as ApiReply).code ?? 401) === 401) throw failure
+    const { code } = failure as ApiReply
+    const hasResponse = code !== undefined && code !== null
+    const mustSignIn = Number(code) === 401
+    if (!hasResponse || mustSignIn) throw failure
+    // Even if the server refuses the lookup, it may accept a payment.
     return { orderNo, payAmount: '', resultPageUrl: '' }
   }
 }
@@ -62,13 +68,12 @@ export async function findOrder(query: Query): Promise<CheckstandOrder | undefin
     mold,
     tradeNo,
   } = query
-  if (product && action) return createTravelOrder(query)
+  const isBusinessTravel = product && action
+  if (isBusinessTravel) return createTravelOrder(query)
   if (!orderNo) return
-  if (channel && payAmount && payOrderChannel && pmoAuthCode && mold)
-    return { orderNo, payAmount, resultPageUrl: '', channel, payOrderChannel }
-  return {
-    ...partner,
-    ...(channel && { channel }),
-    ...(await lookUp(orderNo, channel && mold ? '' : tradeNo)),
-  }
+  const isComplete = channel && payAmount && payOrderChannel && pmoAuthCode && mold
+  if (isComplete) return { orderNo, payAmount, resultPageUrl: '', channel, payOrderChannel }
+  const isFromOrderForm = channel && mold
+  const order = await lookUpOrder(orderNo, isFromOrderForm ? '' : tradeNo)
+  return { ...partnerChannels, ...(channel && { channel }), ...order }
 }

@@ -29,8 +29,11 @@ const channels: Record<string, string> = {
   freshFlower: 'fresh-flower',
 }
 
-async function openConsultation(isStillHere: (delay: number) => Promise<boolean>) {
-  if (!(await isStillHere(2000))) return
+/** Delay before the consultation opens, in milliseconds. */
+const consultationDelay = 2000
+/** Opens the partner's consultation page, unless the member leaves the checkstand before. */
+async function openConsultation(isActivePage: (delay: number) => Promise<boolean>) {
+  if (!(await isActivePage(consultationDelay))) return
   const { data } = await getConsultationUrl()
   if (Number(data.code) === 1) await openInSameTab(data.data)
 }
@@ -39,10 +42,10 @@ async function openConsultation(isStillHere: (delay: number) => Promise<boolean>
 export async function payResultRoute(
   mold: string,
   { orderNo, resultPageUrl }: CpsPayOrder,
-  isStillHere: (delay: number) => Promise<boolean>,
+  isActivePage: (delay: number) => Promise<boolean>,
 ) {
   if (mold === 'sinopec') return openPaymentCode(orderNo)
-  if (mold === 'cps_chunyu') return openConsultation(isStillHere)
+  if (mold === 'cps_chunyu') return openConsultation(isActivePage)
   if (mold === 'finance') {
     setStorage('financeTypePage', '0')
     return navigateBack()
