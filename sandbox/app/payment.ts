@@ -112,14 +112,14 @@ answer<typeof api.resendProtocolPaySms>(
 answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { type, id } }) => {
   const order = findTrade(member, type, id)
   if (order.status === '-1') return null
-  const isFromInactivePage = payments.late.includes(order.order_id)
+  const isReportedLate = payments.late.includes(order.order_id)
   payments.late = payments.late.filter(one => one !== order.order_id)
   return {
     trade_type: type,
     trade_id: id,
     money: order.order_money,
     body: order.goods.map(line => line.goods_name).join('、') || order.more.body || '订单支付',
-    status: order.status === '1' || isFromInactivePage ? 1 : 2,
+    status: order.status === '1' || isReportedLate ? 1 : 2,
     pay_type_list: waysFor(
       [
         { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
