@@ -25,46 +25,59 @@ export function usePage(): Page {
  * Wraps a load function so that it first waits until the page is ready, for example until the token
  * in its link has been checked. Rejects if that fails.
  */
-export function whenPageReady<Given extends unknown[], Reply>(
-  load: (...given: Given) => Promise<Reply>,
+export function whenPageReady<Arguments extends unknown[], Reply>(
+  load: (...given: Arguments) => Promise<Reply>,
 ): typeof load {
   const page = usePage()
-  async function wait(...given: Given) {
+  async function loadWhenReady(...given: Arguments) {
     // Wait for the rest of the setup: a later line of the page, or one of its components, may set
     // `page.ready` to check the token.
     await Promise.resolve()
     await page.ready?.()
     return load(...given)
   }
-  return (...given) => (page.ready || page.query.token ? wait(...given) : load(...given))
-}
-
-const isOnTop = (page: Page) => topPage() === page
-
-function listen(event: PageEvent, handler: (argument?: any) => unknown) {
-  const page = usePage()
-  if (!page.handlers.has(event)) page.handlers.set(event, new Set())
-  page.handlers.get(event)!.add(handler)
-  onUnmounted(() => page.handlers.get(event)!.delete(handler))
-}
-
-// The `onLoad` handlers of a component run before its `onShow` handlers, whatever their order in
-// the code.
-const starts = new WeakMap<object, { load: (() => void)[]; show: (() => void)[] }>()
-function atStart(kind: 'load' | 'show', run: () => void) {
-  const instance = getCurrentInstance()!
-  if (!starts.has(instance)) {
-    const start = { load: [], show: [] } as { load: (() => void)[]; show: (() => void)[] }
-    starts.set(instance, start)
-    onBeforeMount(() => [...start.load, ...start.show].forEach(step => step()))
+  return (...given) => {
+    const mustWait = page.ready || page.query.token
+    return mustWait ? loadWhenReady(...given) : load(...given)
   }
-  starts.get(instance)![kind].push(run)
+}
+
+/** Runs the handler on an event of the component's page, until the component unmounts. */
+function onPageEvent(event: PageEvent, handler: (argument?: any) => unknown) {
+  const page = usePage()
+  const handlers = page.handlers.get(event) ?? new Set()
+  page.handlers.set(event, handlers)
+  handlers.add(handler)
+  onUnmounted(() => handlers.delete(handler))
+}
+
+interface StartHandlers {
+  load: (() => void)[]
+  show: (() => void)[]
+}
+/** Handlers that run before a component's first render, by component instance. */
+const startHandlers = new WeakMap<object, StartHandlers>()
+/**
+ * Runs the handler before the component's first render. The `onLoad` handlers of a component run
+ * before its `onShow` handlers, whatever their order in the code.
+ */
+function beforeFirstRender(kind: keyof StartHandlers, handler: () => void) {
+  const instance = getCurrentInstance()!
+  const registered = startHandlers.get(instance)
+  if (registered) {
+    registered[kind].push(handler)
+    return
+  }
+  const handlers: StartHandlers = { load: [], show: [] }
+  handlers[kind].push(handler)
+  startHandlers.set(instance, handlers)
+  onBeforeMount(() => [...handlers.load, ...handlers.show].forEach(run => run()))
 }
 
 /** Runs once with the page's query, before the first render. */
 export function onLoad(handler: (query: Query) => unknown) {
   const page = usePage()
-  atStart('load', () => handler(page.query))
+  beforeFirstRender('load', () => handler(page.query))
 }
 
 /**
@@ -73,8 +86,10 @@ export function onLoad(handler: (query: Query) => unknown) {
  */
 export function onShow(handler: () => unknown) {
   const page = usePage()
-  atStart('show', () => isOnTop(page) && handler())
-  listen('show', handler)
+  beforeFirstRender('show', () => {
+    if (topPage() === page) handler()
+  })
+  onPageEvent('show', handler)
 }
 
 /** Resolves after the next paint. Work that can wait until then does not delay it. */
@@ -94,33 +109,32 @@ export const firstScreenShown = new Promise<unknown>(resolve =>
  */
 export async function trackFirstScreen() {
   await nextPaint()
-  const pictures = [...document.querySelectorAll('img')]
+  const picturesLoaded = [...document.querySelectorAll('img')]
     .filter(picture => picture.loading !== 'lazy')
     .map(picture => picture.decode())
-  await Promise.race([
-    Promise.allSettled(pictures).then(nextPaint),
-    new Promise(resolve => setTimeout(resolve, 1000)),
-  ])
+  const picturesShown = Promise.allSettled(picturesLoaded).then(nextPaint)
+  const timeout = new Promise(resolve => setTimeout(resolve, 1000))
+  await Promise.race([picturesShown, timeout])
   isFirstScreenShown.value = true
 }
 
-export const onHide = (handler: () => unknown) => listen('hide', handler)
-export const onUnload = (handler: () => unknown) => listen('unload', handler)
+export const onHide = (handler: () => unknown) => onPageEvent('hide', handler)
+export const onUnload = (handler: () => unknown) => onPageEvent('unload', handler)
 /**
  * Runs on pull to refresh. The spinner disappears when the returned promises have settled. The
  * handler is skipped while `keep-alive` has deactivated its component.
  */
 export function onPullDownRefresh(handler: () => unknown) {
-  let isDrawn = true
-  onActivated(() => (isDrawn = true))
-  onDeactivated(() => (isDrawn = false))
-  listen('pullDownRefresh', () => isDrawn && handler())
+  let isActive = true
+  onActivated(() => (isActive = true))
+  onDeactivated(() => (isActive = false))
+  onPageEvent('pullDownRefresh', () => (isActive ? handler() : undefined))
 }
 /**
  * Runs when anything that failed on this page should be loaded again: the member has tapped a retry
  * button, or the network is back.
  */
-export const onRetry = (handler: () => unknown) => listen('retry', handler)
+export const onRetry = (handler: () => unknown) => onPageEvent('retry', handler)
 /**
  * Runs when a failed download may succeed: on a retry, when the network is back, and when the page
  * is shown.
@@ -134,15 +148,15 @@ export function onRetryOrShow(handler: () => unknown) {
  * after one that succeeded when its page had been left, and when a new day begins in China.
  */
 export const onOutdated = (handler: (hasNoResponse?: boolean) => unknown) =>
-  listen('outdated', handler)
-export const onReachBottom = (handler: () => unknown) => listen('reachBottom', handler)
+  onPageEvent('outdated', handler)
+export const onReachBottom = (handler: () => unknown) => onPageEvent('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) =>
-  listen('pageScroll', handler)
+  onPageEvent('pageScroll', handler)
 /** Runs when the "×" in the page's header is tapped. Without a handler, the "×" goes back. */
-export const onClosePress = (handler: () => unknown) => listen('closePress', handler)
+export const onClosePress = (handler: () => unknown) => onPageEvent('closePress', handler)
 /**
  * Runs before the page closes; return true to keep it open. `leave` is only passed if the page's
  * back arrow does not lead to the page below. It opens the page that the arrow leads to.
  */
 export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) =>
-  listen('backPress', handler)
+  onPageEvent('backPress', handler)

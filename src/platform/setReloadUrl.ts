@@ -1,4 +1,4 @@
-import { address, type Page } from './pages'
+import { addressBarUrl, type Page } from './pages'
 import { pageUrl, readUrl, withoutCredentials } from './urls'
 
 /**
@@ -18,7 +18,7 @@ export function setReloadUrl(
   const entry = state?.pages?.at(-1)
   if (entry && entry.key === page.key) {
     entry.url = url
-    history.replaceState(state, '', address(url))
+    history.replaceState(state, '', addressBarUrl(url))
   }
   return () => setReloadUrl(page, former.query, former.path)
 }
