@@ -2,7 +2,9 @@ import { removeStoredKey, rewriteStorageKey, storedKeys, type StorageKey } from 
 
 /** Deletes all data that the app has stored, including caches, except the given keys. */
 export function clearStorage({ except = [] as StorageKey[] } = {}) {
-  const kept = except.map(rewriteStorageKey)
-  for (const key of storedKeys())
-    if (/^(app:|lc\.)/.test(key) && !kept.includes(key)) removeStoredKey(key)
+  const keptKeys = except.map(rewriteStorageKey)
+  for (const storedKey of storedKeys()) {
+    const isOwnKey = /^(app:|lc\.)/.test(storedKey)
+    if (isOwnKey && !keptKeys.includes(storedKey)) removeStoredKey(storedKey)
+  }
 }

@@ -28,11 +28,9 @@ function isFromHost({ source, origin }: MessageEvent) {
  * frames are ignored.
  */
 export function onHostEvent(event: string, handler: (data: unknown) => unknown) {
-  useEventListener(
-    window,
-    'message',
-    message => isFromHost(message) && message.data?.event === event && handler(message.data.data),
-  )
+  useEventListener(window, 'message', message => {
+    if (isFromHost(message) && message.data?.event === event) handler(message.data.data)
+  })
 }
 
 /**
@@ -42,7 +40,8 @@ export function onHostEvent(event: string, handler: (data: unknown) => unknown) 
 export async function getLaunchArguments(): Promise<string | undefined> {
   if (!isPhone) return
   const { App } = await import('@capacitor/app')
-  const link = (await App.getLaunchUrl())?.url ?? ''
-  const query = parseQuery(/\?(.*)/.exec(link)?.[1] ?? '')
+  const launch = await App.getLaunchUrl()
+  const [, queryText = ''] = /\?(.*)/.exec(launch?.url ?? '') ?? []
+  const query = parseQuery(queryText)
   return query.arguments ?? JSON.stringify(query)
 }

@@ -11,7 +11,7 @@ it.each([
   'rejects after the timeout, even if the phone cannot abort requests: %s',
   async (_, early, times) => {
     vi.useFakeTimers()
-    if (early) window.early = { '/x?': early() }
+    if (early) window.earlyReplies = { '/x?': early() }
     // Web views of older phones lack both methods.
     Object.assign(AbortSignal, { timeout: undefined, any: undefined })
     const request = vi.fn<typeof fetch>(() => new Promise(() => {}))
@@ -37,7 +37,7 @@ it.each([
 ] as const)(
   'repeats only reads that were lost while the app was in the background: %s',
   async (_, call, isAway, isEarly, times) => {
-    if (isEarly) window.early = { '/x?': Promise.reject() }
+    if (isEarly) window.earlyReplies = { '/x?': Promise.reject() }
     const request = vi.fn<typeof fetch>(async () => {
       if (isAway) document.dispatchEvent(new Event('visibilitychange'))
       throw new TypeError('lost')

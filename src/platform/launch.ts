@@ -16,18 +16,19 @@ const launchKey = 'launchLink'
  * app runs.
  */
 export async function onLaunchLink(handler: (link: string) => void) {
-  const heard = new Set<string>()
+  const openedLinks = new Set<string>()
   await App.addListener('appUrlOpen', ({ url }) => {
-    heard.add(url)
+    openedLinks.add(url)
     // After a reload iOS reports the latest link as the launch link, Android still the first.
     if (!isAndroid) sessionStorage.setItem(launchKey, url)
     handler(url)
   })
-  const url = (await App.getLaunchUrl())?.url
-  if (!url || url === sessionStorage.getItem(launchKey)) return
-  sessionStorage.setItem(launchKey, url)
+  const launchUrl = (await App.getLaunchUrl())?.url
+  const isHandled = launchUrl === sessionStorage.getItem(launchKey)
+  if (!launchUrl || isHandled) return
+  sessionStorage.setItem(launchKey, launchUrl)
   // The launch link may also have arrived as an event.
-  if (!heard.has(url)) handler(url)
+  if (!openedLinks.has(launchUrl)) handler(launchUrl)
 }
 
 /**
@@ -37,11 +38,13 @@ export async function onLaunchLink(handler: (link: string) => void) {
 export function keepOpenPages() {
   document.addEventListener('visibilitychange', () => {
     const pages = pageStack.value
-    if (!document.hidden || pages.every(page => page.meta.isTabBar))
-      return removeStorage('openPages')
+    const hasOnlyTabs = pages.every(page => page.meta.isTabBar)
+    if (!document.hidden || hasOnlyTabs) return removeStorage('openPages')
     setStorage('openPages', { urls: pages.map(({ url }) => publicUrl(url)), time: Date.now() })
   })
 }
+/** Time in ms for which stored pages can be reopened. */
+const openPagesLifetime = 30 * 60 * 1000
 /**
  * Returns the stored pages and deletes them, so that a page that crashes the app is not reopened at
  * every start.
@@ -49,7 +52,8 @@ export function keepOpenPages() {
 export function takeOpenPages(): string[] {
   const { urls = [], time = 0 } = getStorage('openPages') || {}
   removeStorage('openPages')
-  return Date.now() - time < 30 * 60 * 1000 ? urls : []
+  const isRecent = Date.now() - time < openPagesLifetime
+  return isRecent ? urls : []
 }
 
 /**
@@ -57,7 +61,12 @@ export function takeOpenPages(): string[] {
  * exits the app from a tab.
  */
 export async function connectBackKey() {
-  await App.addListener('backButton', () =>
-    document.fullscreenElement ? document.exitFullscreen() : pressBackKey() || exitApp(),
-  )
+  await App.addListener('backButton', () => {
+    if (document.fullscreenElement) {
+      document.exitFullscreen()
+      return
+    }
+    const isHandled = pressBackKey()
+    if (!isHandled) exitApp()
+  })
 }

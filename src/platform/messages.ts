@@ -9,11 +9,12 @@ export interface Modal {
   showCancel?: boolean
   confirmColor?: string
 }
+type ToastIcon = 'none' | 'success' | 'error'
 export type ModalAnswer = 'confirm' | 'cancel' | 'dismiss'
 
 /** Messages and dialogs above all pages, rendered by `message-layer`. */
 export const layer = reactive({
-  toast: null as null | { title: string; icon: 'none' | 'success' | 'error'; isRaised?: boolean },
+  toast: null as null | { title: string; icon: ToastIcon; isRaised?: boolean },
   /** Shown at the top of the page; other messages do not replace it. */
   notice: null as null | string,
   loading: null as null | string,
@@ -21,31 +22,30 @@ export const layer = reactive({
   sheet: null as null | { items: string[]; answer: (index: number) => void },
 })
 
-let timer: ReturnType<typeof setTimeout>
+let toastTimer: ReturnType<typeof setTimeout>
 
 /** Shows a short message. It replaces the loading overlay and any earlier toast. */
 export function showToast(
   title: unknown,
-  {
-    icon = 'none',
-    duration = 2000,
-  }: { icon?: 'none' | 'success' | 'error'; duration?: number } = {},
+  { icon = 'none', duration = 2000 }: { icon?: ToastIcon; duration?: number } = {},
 ) {
   if (!title) return
-  clearTimeout(timer)
+  clearTimeout(toastTimer)
   layer.loading = null
   layer.toast = { title: String(title), icon }
-  timer = setTimeout(() => (layer.toast = null), duration)
+  toastTimer = setTimeout(() => (layer.toast = null), duration)
 }
 
 /** Shows a message that the member must not miss: later toasts do not replace it. */
 export function showNotice(text: string) {
   layer.notice = text
-  setTimeout(() => layer.notice === text && (layer.notice = null), 5000)
+  setTimeout(() => {
+    if (layer.notice === text) layer.notice = null
+  }, 5000)
 }
 
 export function hideToast() {
-  clearTimeout(timer)
+  clearTimeout(toastTimer)
   layer.toast = null
 }
 
@@ -66,30 +66,38 @@ export function hideLoading() {
 export function showModal(modal: Modal): Promise<ModalAnswer> {
   layer.modal?.answer('dismiss')
   return new Promise(resolve => {
-    const release = interceptBack(() => (answer('dismiss'), true))
-    const answer = (value: ModalAnswer) => {
-      release()
+    function answer(value: ModalAnswer) {
+      stopIntercepting()
       layer.modal = null
       resolve(value)
     }
+    const stopIntercepting = interceptBack(() => {
+      answer('dismiss')
+      return true
+    })
     layer.modal = { ...modal, answer }
   })
 }
 
 /** Shows a dialog and returns whether the member confirmed it. */
-export const confirm = async (content: string, more: Partial<Modal> = {}) =>
-  (await showModal({ title: '提示', content, ...more })) === 'confirm'
+export async function confirm(content: string, options: Partial<Modal> = {}): Promise<boolean> {
+  const answer = await showModal({ title: '提示', content, ...options })
+  return answer === 'confirm'
+}
 
 /** Shows a list of actions. Resolves to the index of the chosen one, or to -1. */
 export function showActionSheet(items: string[]): Promise<number> {
   layer.sheet?.answer(-1)
   return new Promise(resolve => {
-    const release = interceptBack(() => (answer(-1), true))
-    const answer = (index: number) => {
-      release()
+    function answer(index: number) {
+      stopIntercepting()
       layer.sheet = null
       resolve(index)
     }
+    const stopIntercepting = interceptBack(() => {
+      answer(-1)
+      return true
+    })
     layer.sheet = { items, answer }
   })
 }

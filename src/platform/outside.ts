@@ -17,8 +17,10 @@ export function webAddress(url: string): URL | undefined {
 export const isWebAddress = (url: string) => !!webAddress(url)
 
 /** Whether an address belongs to one of these hosts or their subdomains. */
-export const belongsToHosts = (url: string, hosts: string[]) =>
-  hosts.some(host => `.${webAddress(url)?.hostname}`.endsWith(`.${host}`))
+export function belongsToHosts(url: string, hosts: string[]): boolean {
+  const hostname = webAddress(url)?.hostname
+  return hosts.some(host => `.${hostname}`.endsWith(`.${host}`))
+}
 
 /** Whether the address was opened; undefined if the member declined or has left the page. */
 type Opening = Promise<boolean | undefined>
@@ -27,30 +29,36 @@ type Opening = Promise<boolean | undefined>
 export async function openBrowser(url: string): Opening {
   const host = webAddress(url)?.host
   if (!host) return false
-  if (isPhone)
-    return import('@capacitor/browser')
-      .then(({ Browser }) => Browser.open({ url }))
-      .then(
-        () => true,
-        () => false,
-      )
+  if (isPhone) return openPhoneBrowser(url)
   if (isFromInactivePage()) return
   // Browsers open a new window only shortly after a tap, and Safari never does after a request.
   // Otherwise ask the member, whose answer is a new tap.
-  if (navigator.userActivation?.isActive !== false && openWindow(url)) return true
-  if (!(await confirm(`打开 ${host}？`))) return
+  const mayOpenWindow = navigator.userActivation?.isActive !== false
+  if (mayOpenWindow && openWindow(url)) return true
+  const isConfirmed = await confirm(`打开 ${host}？`)
+  if (!isConfirmed) return
   // The web views of some other apps cannot open windows at all: replace this app's page instead.
   return openWindow(url) || openInSameTab(url)
+}
+
+async function openPhoneBrowser(url: string): Promise<boolean> {
+  try {
+    const { Browser } = await import('@capacitor/browser')
+    await Browser.open({ url })
+    return true
+  } catch {
+    return false
+  }
 }
 
 /**
  * Opens a new tab and returns whether the browser allowed it. The `noopener` option would hide this
  * result, so the opener is removed afterwards.
  */
-function openWindow(url: string) {
-  const opened = open(url, '_blank')
-  if (opened) opened.opener = null
-  return !!opened
+function openWindow(url: string): boolean {
+  const newWindow = open(url, '_blank')
+  if (newWindow) newWindow.opener = null
+  return !!newWindow
 }
 
 /** Opens an outside page in place of the app. A phone opens it in its browser instead. */
@@ -60,6 +68,7 @@ export async function openInSameTab(url: string): Opening {
   return true
 }
 
+const unsafeSchemes = ['javascript', 'data', 'vbscript', 'blob', 'file', 'about']
 /**
  * Opens a link such as `weixin://…` in the app that it belongs to. Returns false if the phone has
  * no such app, and for links such as `javascript:` or `file:`, which would run or load inside this
@@ -67,8 +76,7 @@ export async function openInSameTab(url: string): Opening {
  */
 export async function openAppLink(link: string): Opening {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link.trim())?.[1].toLowerCase()
-  if (!scheme || ['javascript', 'data', 'vbscript', 'blob', 'file', 'about'].includes(scheme))
-    return false
+  if (!scheme || unsafeSchemes.includes(scheme)) return false
   if (isWebAddress(link)) return openBrowser(link)
   if (isPhone) {
     const { AppLauncher } = await import('@capacitor/app-launcher')
@@ -91,11 +99,8 @@ export function makePhoneCall(number: string) {
  */
 export async function openMap(latitude: number, longitude: number, name: string) {
   const label = encodeURIComponent(name)
-  if (
-    isAndroid &&
-    (await openAppLink(`geo:${latitude},${longitude}?q=${latitude},${longitude}(${label})`))
-  )
-    return
+  const geoLink = `geo:${latitude},${longitude}?q=${latitude},${longitude}(${label})`
+  if (isAndroid && (await openAppLink(geoLink))) return
   openBrowser(`https://uri.amap.com/marker?position=${longitude},${latitude}&name=${label}`)
 }
 

@@ -1,5 +1,5 @@
 import { markRaw, nextTick, shallowReactive, shallowRef, type Component } from 'vue'
-import { credentials, storeCredentials, pageUrl, readUrl, publicUrl, type Query } from './urls'
+import { readCredentials, storeCredentials, pageUrl, readUrl, publicUrl, type Query } from './urls'
 
 /** Page settings that this module uses; the route table has more. */
 export interface PageMeta {
@@ -156,7 +156,7 @@ let createdPages = 0
  * credentials from their own storage.
  */
 function createPage(address: string, savedKey?: string): Page | undefined {
-  const url = savedKey ? pageUrl(address, credentials()[savedKey]) : address
+  const url = savedKey ? pageUrl(address, readCredentials()[savedKey]) : address
   const { path, query } = readUrl(url)
   const route = service.find(path)
   if (!route) return

@@ -7,17 +7,19 @@ import { pageUrl, readUrl, withoutCredentials } from './urls'
  */
 export function setReloadUrl(
   page: Page,
-  given: Record<string, unknown>,
+  query: Record<string, unknown>,
   path = `/${page.route}`,
 ): () => void {
   const former = readUrl(page.url)
-  const url = pageUrl(path, withoutCredentials(given))
+  const url = pageUrl(path, withoutCredentials(query))
+  // Bypass `readonly`: only this function changes the address of an open page.
   Object.assign(page, { url })
-  // If the history entry of this page has not been written yet, it will get the new address anyway.
   const { state } = history
-  const entry = state?.pages?.at(-1)
-  if (entry && entry.key === page.key) {
-    entry.url = url
+  const savedPage = state?.pages?.at(-1)
+  // If the history entry of this page has not been written yet, it will get the new address anyway.
+  const hasHistoryEntry = savedPage?.key === page.key
+  if (hasHistoryEntry) {
+    savedPage.url = url
     history.replaceState(state, '', addressBarUrl(url))
   }
   return () => setReloadUrl(page, former.query, former.path)

@@ -11,14 +11,14 @@ export const rewriteStorageKey = (key: string) => (key.startsWith(prefix) ? key 
  * Values that did not fit into the phone's storage, by their stored key. They are lost when the app
  * closes.
  */
-const homeless = new Map<string, string>()
+const valuesInMemory = new Map<string, string>()
 
 /**
  * Whether each browser tab has its own value for a key, in `sessionStorage`. Chrome on Android
  * empties that when it ends a tab in the background, so a copy in `localStorage`, shared by all
  * tabs, restores the value.
  */
-const isTabs = (key: StorageKey) => !isPhone && tabKeys.includes(key)
+const isPerTab = (key: StorageKey) => !isPhone && tabKeys.includes(key)
 
 /**
  * Deletes this tab's own values if another tab has signed the member out, or somebody else in.
@@ -26,14 +26,18 @@ const isTabs = (key: StorageKey) => !isPhone && tabKeys.includes(key)
  * phone has ended, which gets the copies that all tabs share.
  */
 export function syncTabOwner() {
-  const { tabOwner } = sessionStorage
+  const formerOwner = sessionStorage.tabOwner
   const owner = `${localStorage['app:wapToken']}`.slice(-9)
-  if (isPhone || tabOwner === owner) return
+  if (isPhone || formerOwner === owner) return
   sessionStorage.tabOwner = owner
-  if (tabOwner) for (const key of goesFor.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
-  else if (history.state)
+  // A tab that the phone has ended still has its history. A new tab starts without values.
+  const isRestoredTab = !formerOwner && !!history.state
+  if (formerOwner) {
+    for (const key of goesFor.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
+  } else if (isRestoredTab) {
     for (const key of tabKeys.map(rewriteStorageKey))
       if (localStorage[key]) sessionStorage[key] = localStorage[key]
+  }
 }
 syncTabOwner()
 
@@ -42,8 +46,9 @@ syncTabOwner()
  * if the key is missing.
  */
 export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
-  const stored = rewriteStorageKey(key)
-  const text = homeless.get(stored) ?? (isTabs(key) ? sessionStorage : localStorage).getItem(stored)
+  const storedKey = rewriteStorageKey(key)
+  const storage = isPerTab(key) ? sessionStorage : localStorage
+  const text = valuesInMemory.get(storedKey) ?? storage.getItem(storedKey)
   if (text === null) return ''
   try {
     return JSON.parse(text)
@@ -52,10 +57,10 @@ export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
   }
 }
 
-export const removeStoredKey = (stored: string) => {
-  homeless.delete(stored)
-  localStorage.removeItem(stored)
-  sessionStorage.removeItem(stored)
+export function removeStoredKey(storedKey: string) {
+  valuesInMemory.delete(storedKey)
+  localStorage.removeItem(storedKey)
+  sessionStorage.removeItem(storedKey)
 }
 
 /**
@@ -63,32 +68,34 @@ export const removeStoredKey = (stored: string) => {
  * former one is deleted so that it cannot come back.
  */
 export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | null | undefined) {
-  const stored = rewriteStorageKey(key)
+  const storedKey = rewriteStorageKey(key)
   const text = JSON.stringify(value ?? '')
   try {
-    if (isTabs(key)) sessionStorage.setItem(stored, text)
-    localStorage.setItem(stored, text)
-    homeless.delete(stored)
+    if (isPerTab(key)) sessionStorage.setItem(storedKey, text)
+    localStorage.setItem(storedKey, text)
+    valuesInMemory.delete(storedKey)
     if (key === 'wapToken') syncTabOwner()
   } catch (error) {
     console.warn(`storage: ${key}`, error)
-    localStorage.removeItem(stored)
+    localStorage.removeItem(storedKey)
     // Keep the tab's own copy if there was room for it: it survives a reload.
-    if (sessionStorage[stored] !== text) sessionStorage.removeItem(stored)
-    homeless.set(stored, text)
+    const hasTabCopy = sessionStorage[storedKey] === text
+    if (!hasTabCopy) sessionStorage.removeItem(storedKey)
+    valuesInMemory.set(storedKey, text)
   }
 }
 
 export const storedKeys = () => [
   ...Object.keys(localStorage),
   ...Object.keys(sessionStorage),
-  ...homeless.keys(),
+  ...valuesInMemory.keys(),
 ]
 
 /** Deletes keys. A name that ends in "_" deletes all keys that begin with it. */
 export function removeStorage(...keys: StorageKey[]) {
   const names = keys.map(rewriteStorageKey)
-  for (const stored of storedKeys())
-    if (names.some(key => stored === key || (key.endsWith('_') && stored.startsWith(key))))
-      removeStoredKey(stored)
+  const matches = (storedKey: string, name: string) =>
+    name.endsWith('_') ? storedKey.startsWith(name) : storedKey === name
+  for (const storedKey of storedKeys())
+    if (names.some(name => matches(storedKey, name))) removeStoredKey(storedKey)
 }

@@ -36,11 +36,8 @@ export function getSystemInfo(): SystemInfo {
       return innerHeight
     },
     get statusBarHeight() {
-      return (
-        Number.parseFloat(
-          getComputedStyle(document.documentElement).getPropertyValue('--safe-top'),
-        ) || 0
-      )
+      const rootStyle = getComputedStyle(document.documentElement)
+      return Number.parseFloat(rootStyle.getPropertyValue('--safe-top')) || 0
     },
     model: /\(([^)]*)\)/.exec(navigator.userAgent)?.[1] ?? '',
     platform,
@@ -52,20 +49,31 @@ export function getSystemInfo(): SystemInfo {
  * Returns the version of the app's own files, which may be newer than the installed package. Empty
  * in a browser.
  */
-export const getAppVersion = async () =>
-  isPhone ? (await import('@/config/phone')).packageManifest.versionName : ''
+export async function getAppVersion(): Promise<string> {
+  if (!isPhone) return ''
+  const { packageManifest } = await import('@/config/phone')
+  return packageManifest.versionName
+}
 /**
  * Returns the version as a build number, which increases with every version. Empty in a browser.
  */
-export const getAppBuild = async () =>
-  isPhone ? String((await import('@/config/phone')).packageManifest.versionCode) : ''
+export async function getAppBuild(): Promise<string> {
+  if (!isPhone) return ''
+  const { packageManifest } = await import('@/config/phone')
+  return String(packageManifest.versionCode)
+}
 
 /** Returns an ID that identifies the phone, or its model if there is none, as in a browser. */
 export async function getDeviceId(): Promise<string> {
-  const id = isPhone
-    ? await import('@capacitor/device').then(({ Device }) => Device.getId()).catch(() => undefined)
-    : undefined
-  return id?.identifier || getSystemInfo().model
+  const { model } = getSystemInfo()
+  if (!isPhone) return model
+  try {
+    const { Device } = await import('@capacitor/device')
+    const { identifier } = await Device.getId()
+    return identifier || model
+  } catch {
+    return model
+  }
 }
 
 /**
@@ -87,10 +95,10 @@ export async function exitApp() {
 export async function fitStatusBar(isDark: boolean) {
   if (!isPhone) return
   const { SystemBars, SystemBarsStyle } = await import('@capacitor/core')
-  const isBehindBar = !isAndroid || getSystemInfo().statusBarHeight > 0
-  await SystemBars.setStyle({
-    style: isDark && isBehindBar ? SystemBarsStyle.Dark : SystemBarsStyle.Light,
-  })
+  const isPageBehindBar = !isAndroid || getSystemInfo().statusBarHeight > 0
+  // `Dark` is the style for dark backgrounds, with light symbols.
+  const style = isDark && isPageBehindBar ? SystemBarsStyle.Dark : SystemBarsStyle.Light
+  await SystemBars.setStyle({ style })
 }
 
 /**
@@ -111,7 +119,9 @@ export async function openAppSettings(): Promise<boolean> {
 }
 
 /** Vibrates briefly, if the phone can. */
-export const vibrate = () => void navigator.vibrate?.(15)
+export function vibrate() {
+  navigator.vibrate?.(15)
+}
 
 /** Reloads the app on the given page. */
 export const restartApp = (path = '') => location.assign(import.meta.env.BASE_URL + path)

@@ -7,66 +7,87 @@ import { isPhone } from './system'
  * originals under these names. Its replacements transfer each request and response as a whole, and
  * files as text.
  */
-const { CapacitorWebFetch: ownFetch, CapacitorWebXMLHttpRequest: ownRequest } = globalThis as {
-  CapacitorWebFetch?: typeof fetch
-  CapacitorWebXMLHttpRequest?: { fullObject: typeof XMLHttpRequest }
-}
+const { CapacitorWebFetch: webViewFetch, CapacitorWebXMLHttpRequest: webViewRequest } =
+  globalThis as {
+    CapacitorWebFetch?: typeof fetch
+    CapacitorWebXMLHttpRequest?: { fullObject: typeof XMLHttpRequest }
+  }
 /**
  * A harmless read to test whether the server admits the app, because the actual request must not be
  * sent twice.
  */
-const harmless = `${buildSettings.APP_BASE_URL}/qelt_ai/chat_groups?page=1&limit=1`
+const testUrl = `${buildSettings.APP_BASE_URL}/qelt_ai/chat_groups?page=1&limit=1`
 let isAdmitted = false
+
+/** Returns whether the server admits requests from the web view, whose origin is not the site's. */
+async function testAdmission(fetchTest: typeof fetch, header: Record<string, string>) {
+  try {
+    await fetchTest(testUrl, {
+      headers: { 'Content-Type': 'application/json', ...header },
+      cache: 'no-store',
+    })
+    return true
+  } catch {
+    return false
+  }
+}
 
 /**
  * Returns the web view's own request functions if the server admits the app's origin, otherwise
  * undefined. Also undefined in a browser, where nothing has replaced them.
  */
-export async function ownWays(header: Record<string, string>) {
-  if (!ownFetch || !ownRequest) return
-  isAdmitted ||= await ownFetch(harmless, {
-    headers: { 'Content-Type': 'application/json', ...header },
-    cache: 'no-store',
-  }).then(
-    () => true,
-    () => false,
-  )
-  return isAdmitted ? { fetch: ownFetch, XMLHttpRequest: ownRequest.fullObject } : undefined
+export async function findWebViewClient(header: Record<string, string>) {
+  if (!webViewFetch || !webViewRequest) return
+  if (!isAdmitted) isAdmitted = await testAdmission(webViewFetch, header)
+  if (isAdmitted) return { fetch: webViewFetch, XMLHttpRequest: webViewRequest.fullObject }
 }
 
 /**
  * Maximum size in MB of a file sent as text. This needs up to eight times its size in memory, and
  * phones often allow an app no more than 192 MB.
  */
-const mostAsText = 20
+const maximumSizeAsText = 20
 
 /** Uploads a form that contains files. */
 export async function upload(
   url: string,
-  { header = {}, form, onProgress }: HttpRequest,
+  request: HttpRequest,
   { signal }: AbortController,
 ): Promise<string> {
-  const own = await ownWays(header)
+  const webView = await findWebViewClient(request.header ?? {})
   signal.throwIfAborted()
-  if (isPhone && !own) {
-    const size = [...form!.values()].reduce(
-      (sum, value) => sum + (value instanceof File ? value.size : 0),
-      0,
-    )
-    if (size <= mostAsText * 1024 * 1024)
-      return (await fetch(url, { method: 'POST', headers: header, body: form, signal })).text()
-    // Offline, the test request fails even if the server would admit the app, so the file's size
-    // may not be the problem.
-    if (!navigator.onLine) throw new Error('offline')
-    return JSON.stringify({ code: 0, msg: `文件不能超过${mostAsText}M，请压缩后重试` })
+  if (isPhone && !webView) return uploadAsText(url, request, signal)
+  return uploadWithProgress(webView?.XMLHttpRequest ?? XMLHttpRequest, url, request, signal)
+}
+
+/** Uploads a form through the phone's shell. If it is too large, returns a refusal like a server. */
+async function uploadAsText(url: string, { header, form }: HttpRequest, signal: AbortSignal) {
+  const files = [...form!.values()].filter(value => value instanceof File)
+  const size = files.reduce((sum, file) => sum + file.size, 0)
+  if (size <= maximumSizeAsText * 1024 * 1024) {
+    const response = await fetch(url, { method: 'POST', headers: header, body: form, signal })
+    return response.text()
   }
-  // Use `XMLHttpRequest`, because `fetch` does not report the progress of an upload.
+  // Offline, the test request fails even if the server would admit the app, so the file's size may
+  // not be the problem.
+  if (!navigator.onLine) throw new Error('offline')
+  return JSON.stringify({ code: 0, msg: `文件不能超过${maximumSizeAsText}M，请压缩后重试` })
+}
+
+/** Uploads a form with `XMLHttpRequest`, because `fetch` does not report the progress. */
+function uploadWithProgress(
+  RequestClass: typeof XMLHttpRequest,
+  url: string,
+  { header = {}, form, onProgress }: HttpRequest,
+  signal: AbortSignal,
+): Promise<string> {
   return new Promise((resolve, reject) => {
-    const request = new (own?.XMLHttpRequest ?? XMLHttpRequest)()
+    const request = new RequestClass()
     request.open('POST', url)
     for (const [name, value] of Object.entries(header)) request.setRequestHeader(name, value)
-    request.upload.onprogress = ({ loaded, total }) =>
-      total && onProgress?.(Math.floor((loaded / total) * 100))
+    request.upload.onprogress = ({ loaded, total }) => {
+      if (total) onProgress?.(Math.floor((loaded / total) * 100))
+    }
     request.onload = () => resolve(request.responseText)
     request.onerror = reject
     signal.addEventListener('abort', () => request.abort())

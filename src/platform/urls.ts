@@ -3,7 +3,7 @@ import { credentialKeys } from '@/config/settings'
 /** Query parameters. Any of them may be missing from a link. */
 export type Query = Record<string, string | undefined>
 
-const decode = (text: string) => {
+function decode(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
@@ -13,14 +13,13 @@ const decode = (text: string) => {
 
 export function parseQuery(text: string): Query {
   const query: Query = {}
-  for (const part of text.split('&')) {
-    if (!part) continue
-    const at = part.indexOf('=')
-    const value = at < 0 ? '' : decode(part.slice(at + 1))
+  for (const pair of text.split('&')) {
+    if (!pair) continue
+    const [name, ...rest] = pair.split('=')
+    const value = decode(rest.join('='))
     // Some links contain an address that is encoded twice.
-    query[decode(at < 0 ? part : part.slice(0, at))] = /^https?%3A/i.test(value)
-      ? decode(value)
-      : value
+    const isEncodedTwice = /^https?%3A/i.test(value)
+    query[decode(name)] = isEncodedTwice ? decode(value) : value
   }
   return query
 }
@@ -32,13 +31,14 @@ export function readUrl(url: string): { path: string; query: Query } {
 
 /** Builds the address of a page. Only this function encodes queries: pages pass a record. */
 export function pageUrl(path: string, param?: Record<string, unknown>): string {
-  const pairs = Object.entries(param ?? {})
-    .filter(([, value]) => value !== undefined && value !== null)
-    .map(
-      ([key, value]) =>
-        `${encodeURIComponent(key)}=${encodeURIComponent(typeof value === 'object' ? JSON.stringify(value) : String(value))}`,
-    )
-  return pairs.length ? path + (path.includes('?') ? '&' : '?') + pairs.join('&') : path
+  const pairs: string[] = []
+  for (const [key, value] of Object.entries(param ?? {})) {
+    if (value === undefined || value === null) continue
+    const text = typeof value === 'object' ? JSON.stringify(value) : String(value)
+    pairs.push(`${encodeURIComponent(key)}=${encodeURIComponent(text)}`)
+  }
+  if (!pairs.length) return path
+  return path + (path.includes('?') ? '&' : '?') + pairs.join('&')
 }
 
 // ---- credentials in links ----
@@ -47,24 +47,27 @@ export function pageUrl(path: string, param?: Record<string, unknown>): string {
 // stored separately, for a reload and for the browser's back and forward buttons.
 const credentialsKey = 'credentials'
 /** Returns the stored credentials, by the key of the page that the link has opened. */
-export const credentials = (): Record<string, Query> =>
+export const readCredentials = (): Record<string, Query> =>
   JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
 export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
 /**
  * Returns the tokens from links opened in this window, and from earlier sign-ins of the same
  * member.
  */
-export const storedTokens = (): string[] =>
-  Object.values(credentials()).flatMap(given =>
-    Object.entries(given).flatMap(([name, value]) => (value && /token$/i.test(name) ? value : [])),
-  )
+export function storedTokens(): string[] {
+  const tokens: string[] = []
+  for (const query of Object.values(readCredentials())) {
+    for (const [name, value] of Object.entries(query))
+      if (value && /token$/i.test(name)) tokens.push(value)
+  }
+  return tokens
+}
+/** Stores the credentials in a page's query, if there are any. */
 export function storeCredentials({ key, query }: { key: string; query: Query }) {
-  const given = Object.entries(query).filter(([name]) => isCredential(name))
-  if (given.length)
-    sessionStorage.setItem(
-      credentialsKey,
-      JSON.stringify({ ...credentials(), [key]: Object.fromEntries(given) }),
-    )
+  const credentials = Object.entries(query).filter(([name]) => isCredential(name))
+  if (!credentials.length) return
+  const allCredentials = { ...readCredentials(), [key]: Object.fromEntries(credentials) }
+  sessionStorage.setItem(credentialsKey, JSON.stringify(allCredentials))
 }
 
 const isCredential = (name: string) => credentialKeys.includes(name.toLowerCase())
