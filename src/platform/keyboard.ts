@@ -2,139 +2,169 @@ import { nextTick, watch } from 'vue'
 import { pageTransition, topPage, type Page } from './pages'
 
 /** Open overlays (sheets, dialogs), the frontmost last. */
-let layers: HTMLElement[] = []
-const heightOf = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0
-let covered: Element[] = []
+let overlays: HTMLElement[] = []
+/** The elements behind the open overlays, which are hidden from keyboard and screen reader. */
+let coveredElements: Element[] = []
 /**
  * Whether a keyboard is in use. Only then are covered elements also made `inert`: on a long page
  * this takes a slow phone 250 ms, and `aria-hidden` is enough for a screen reader.
  */
-let hasKeys = false
+let isKeyboardUsed = false
 /** Also covers elements that are added while an overlay is open. */
-const rows = new MutationObserver(cover)
+const additionObserver = new MutationObserver(hideCoveredElements)
 
-/**
- * Hides everything behind the open overlays from keyboard and screen reader. An overlay is rendered
- * inside its page, so the elements to hide are its siblings and those of its ancestors.
- */
-function cover() {
-  rows.disconnect()
-  for (const part of covered)
-    for (const mark of ['aria-hidden', 'inert']) part.removeAttribute(mark)
-  const found = new Set<Element>()
+/** Hides everything behind the open overlays from keyboard and screen reader. */
+function hideCoveredElements() {
+  additionObserver.disconnect()
+  for (const element of coveredElements) {
+    element.removeAttribute('aria-hidden')
+    element.removeAttribute('inert')
+  }
   // Sort by z-index: a page that is shown again reopens its sheets in another order than the member
   // did.
-  for (const layer of layers.sort((one, other) => heightOf(one) - heightOf(other))) {
-    const ground = layer.previousElementSibling
-    // A popup without a backdrop covers nothing. A dialog has its backdrop built in and covers
-    // everything.
-    const otherwise = layer.matches('.van-popup') ? Infinity : 0
-    const start = ground?.matches('.van-overlay') ? ground.getBoundingClientRect().top : otherwise
-    const isFree = (part: Element) => start > 0 && part.getBoundingClientRect().bottom < start + 1
-    for (let part = layer; part.parentElement && !part.dataset.page; part = part.parentElement) {
-      found.delete(part)
-      rows.observe(part.parentElement, { childList: true })
-      for (const other of part.parentElement.children) {
-        if (
-          other !== part &&
-          other.matches('[data-page], [data-page] :not(.van-overlay, [aria-hidden])') &&
-          !isFree(other)
-        )
-          found.add(other)
-      }
-    }
-  }
-  covered = [...found]
-  for (const part of covered) {
-    part.setAttribute('aria-hidden', 'true')
-    part.toggleAttribute('inert', hasKeys)
+  const zIndexOf = (overlay: HTMLElement) => Number(getComputedStyle(overlay).zIndex) || 0
+  overlays.sort((one, other) => zIndexOf(one) - zIndexOf(other))
+  const covered = new Set<Element>()
+  for (const overlay of overlays) addElementsBehind(overlay, covered)
+  coveredElements = [...covered]
+  for (const element of coveredElements) {
+    element.setAttribute('aria-hidden', 'true')
+    element.toggleAttribute('inert', isKeyboardUsed)
   }
 }
 
-function holdKeys() {
-  if (hasKeys) return
-  hasKeys = true
-  cover()
+/**
+ * Adds the elements that an overlay covers. It is rendered inside its page, so these are its
+ * siblings and those of its ancestors. The overlay itself and its ancestors stay accessible.
+ */
+function addElementsBehind(overlay: HTMLElement, covered: Set<Element>) {
+  const coveredTop = findCoveredTop(overlay)
+  const isAbove = (element: Element) =>
+    coveredTop > 0 && element.getBoundingClientRect().bottom < coveredTop + 1
+  const canBeCovered = (element: Element) =>
+    element.matches('[data-page], [data-page] :not(.van-overlay, [aria-hidden])')
+  let ancestor = overlay
+  while (ancestor.parentElement && !ancestor.dataset.page) {
+    covered.delete(ancestor)
+    additionObserver.observe(ancestor.parentElement, { childList: true })
+    for (const sibling of ancestor.parentElement.children)
+      if (sibling !== ancestor && canBeCovered(sibling) && !isAbove(sibling)) covered.add(sibling)
+    ancestor = ancestor.parentElement
+  }
+}
+
+/** Returns the position on the screen below which an overlay covers everything. */
+function findCoveredTop(overlay: HTMLElement): number {
+  const backdrop = overlay.previousElementSibling
+  if (backdrop?.matches('.van-overlay')) return backdrop.getBoundingClientRect().top
+  // A popup without a backdrop covers nothing. A dialog has its backdrop built in and covers
+  // everything.
+  return overlay.matches('.van-popup') ? Infinity : 0
+}
+
+function onKeyboardUse() {
+  if (isKeyboardUsed) return
+  isKeyboardUsed = true
+  hideCoveredElements()
 }
 // Hide the focus outline until the Tab key is used. After typing, browsers would also show it on
 // the element that gets the focus back when a sheet closes.
 const { classList } = document.documentElement
 classList.add('by-touch')
-addEventListener(
-  'keydown',
-  ({ key }) => key === 'Tab' && (classList.remove('by-touch'), holdKeys()),
-  true,
-)
+function onTabKey({ key }: KeyboardEvent) {
+  if (key !== 'Tab') return
+  classList.remove('by-touch')
+  onKeyboardUse()
+}
+addEventListener('keydown', onTabKey, true)
 // The arrows above a phone's on-screen keyboard also reach covered fields: make these inert. The
-// delay is for a sheet that is just opening: its field may get the focus before `cover` has run.
-addEventListener('focusin', () =>
-  setTimeout(() => covered.some(part => part.contains(document.activeElement)) && holdKeys()),
-)
+// delay is for a sheet that is just opening: its field may get the focus before the elements behind
+// the sheet are hidden.
+addEventListener('focusin', () => {
+  setTimeout(() => {
+    const { activeElement } = document
+    const isCovered = coveredElements.some(element => element.contains(activeElement))
+    if (isCovered) onKeyboardUse()
+  })
+})
 
 /**
  * Returns the focused element, unless it is the page itself or belongs to a page that was just
  * left.
  */
-function focused() {
-  const now = document.activeElement as HTMLElement | null
-  const view = now?.closest('[data-page]')
-  if (
-    now &&
-    now !== document.body &&
-    now !== view &&
-    (!view || view === topPage()?.scroller?.parentElement)
-  )
-    return now
+function findFocusedElement(): HTMLElement | undefined {
+  const element = document.activeElement as HTMLElement | null
+  if (!element || element === document.body) return
+  const pageElement = element.closest('[data-page]')
+  if (!pageElement) return element
+  const isOnTopPage = pageElement === topPage()?.scroller?.parentElement
+  if (isOnTopPage && element !== pageElement) return element
 }
 
 /**
  * Whether an element can get the focus back. Its own sheet may have closed before the overlay in
  * front, or together with it.
  */
-function isThere(part: HTMLElement) {
-  const sheet = part.closest<HTMLElement>('[role=dialog], [role=menu]')
-  return part.isConnected && (!sheet || layers.includes(sheet))
+function canRefocus(element: HTMLElement): boolean {
+  const sheet = element.closest<HTMLElement>('[role=dialog], [role=menu]')
+  return element.isConnected && (!sheet || overlays.includes(sheet))
 }
 
 /**
- * Keeps keyboard and screen reader inside an open overlay. The overlay takes the focus, unless one
- * of its fields has it, and returns it when it closes. A text field does not get it back, because
- * that would open the on-screen keyboard. If nothing had the focus before, it goes to the next
- * overlay or to the page below.
+ * Keeps keyboard and screen reader inside an overlay while it is open. The overlay takes the focus,
+ * unless one of its fields has it, and returns it when it closes.
  */
-export function useInFront(isOpen: () => unknown, find: () => HTMLElement | undefined) {
+export function useFocusTrap(isOpen: () => unknown, findOverlay: () => HTMLElement | undefined) {
   watch(
     isOpen,
-    (now, _, onCleanup) => {
-      if (!now) return
-      let layer: HTMLElement | undefined
-      let isOver = false
-      const before = focused()
+    (isOpenNow, _, onCleanup) => {
+      if (!isOpenNow) return
+      let overlay: HTMLElement | undefined
+      let isClosed = false
+      const focusedBefore = findFocusedElement()
       nextTick(() => {
-        layer = isOver ? undefined : find()
-        if (!layer) return
-        layers.push(layer)
-        cover()
-        if (!layer.contains(document.activeElement)) layer.focus({ preventScroll: true })
+        if (isClosed) return
+        overlay = findOverlay()
+        if (overlay) addOverlay(overlay)
       })
       onCleanup(() => {
-        isOver = true
-        if (!layer) return
-        layers = layers.filter(other => !layer!.contains(other))
-        cover()
-        // Delayed, because the button that opened a dialog is disabled until the dialog's result is
-        // handled.
-        setTimeout(() => {
-          const now = document.activeElement ?? document.body
-          if (now !== document.body && !layer!.contains(now)) return
-          if (before && isThere(before) && (before.matches(':read-write') || giveFocus(before)))
-            return
-          if (!giveFocus(layers.at(-1))) goOn(standingPage())
-        })
+        isClosed = true
+        if (overlay) removeOverlay(overlay, focusedBefore)
       })
     },
     { immediate: true },
   )
+}
+
+function addOverlay(overlay: HTMLElement) {
+  overlays.push(overlay)
+  hideCoveredElements()
+  if (!overlay.contains(document.activeElement)) overlay.focus({ preventScroll: true })
+}
+
+function removeOverlay(overlay: HTMLElement, focusedBefore?: HTMLElement) {
+  overlays = overlays.filter(other => !overlay.contains(other))
+  hideCoveredElements()
+  // Delayed, because the button that opened a dialog is disabled until the dialog's result is
+  // handled.
+  setTimeout(() => {
+    const focused = document.activeElement ?? document.body
+    const isFocusLost = focused === document.body || overlay.contains(focused)
+    if (isFocusLost) restoreFocus(focusedBefore)
+  })
+}
+
+/**
+ * Returns the focus to the element that had it before an overlay opened. If there is none, the next
+ * overlay or the page below gets it.
+ */
+function restoreFocus(focusedBefore?: HTMLElement) {
+  if (focusedBefore && canRefocus(focusedBefore)) {
+    // Do not focus a text field again, because that would open the on-screen keyboard.
+    const isTextField = focusedBefore.matches(':read-write')
+    if (isTextField || tryFocus(focusedBefore)) return
+  }
+  if (!tryFocus(overlays.at(-1))) focusPage(findReadyPage())
 }
 
 // ---- focus after a page change ----
@@ -143,110 +173,119 @@ export function useInFront(isOpen: () => unknown, find: () => HTMLElement | unde
  * The element last pressed on each page, which gets the focus when the member returns. Recorded on
  * click, because an iPhone does not focus a tapped button.
  */
-const pressedOn = new WeakMap<Page, HTMLElement>()
-let pressedLast: HTMLElement | null = null
-function remember({ target }: Event) {
-  pressedLast = (target as Element).closest('a, button, [tabindex="0"]')
+const lastPressedOn = new WeakMap<Page, HTMLElement>()
+/** The element pressed last, on whichever page, since the last page change. */
+let lastPressed: HTMLElement | null = null
+function recordPress({ target }: Event) {
+  lastPressed = (target as Element).closest('a, button, [tabindex="0"]')
   const page = topPage()
   // Ignore presses inside a sheet. If the sheet is still open on the return, it takes the focus
   // itself; otherwise the element that opened it gets the focus.
-  if (page && pressedLast?.closest('[data-page], [role=dialog]')?.matches('[data-page]'))
-    pressedOn.set(page, pressedLast)
+  const container = lastPressed?.closest('[data-page], [role=dialog]')
+  const isOnPage = container?.matches('[data-page]')
+  if (page && lastPressed && isOnPage) lastPressedOn.set(page, lastPressed)
 }
-document.body.addEventListener('click', remember, true)
+document.body.addEventListener('click', recordPress, true)
 
-function giveFocus(target?: HTMLElement | null) {
-  if (!target) return false
+/** Focuses an element, and returns whether it accepted the focus. */
+function tryFocus(element?: HTMLElement | null): boolean {
+  if (!element) return false
   // Make a heading focusable for the moment only: neither a tap nor the Tab key should focus it.
-  if (target.tabIndex < 0 && !target.hasAttribute('tabindex')) {
-    target.tabIndex = -1
-    target.addEventListener('blur', () => target.removeAttribute('tabindex'), { once: true })
+  if (element.tabIndex < 0 && !element.hasAttribute('tabindex')) {
+    element.tabIndex = -1
+    element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true })
   }
-  target.focus({ preventScroll: true })
-  return target === document.activeElement
+  element.focus({ preventScroll: true })
+  return element === document.activeElement
 }
 
 /** Returns the page on top, once its code has loaded and no page transition is running. */
-const standingPage = () => (!pageTransition.value && topPage()?.component ? topPage() : undefined)
-let last: Page | undefined
+function findReadyPage(): Page | undefined {
+  const page = topPage()
+  return !pageTransition.value && page?.component ? page : undefined
+}
 /**
  * Focuses `start`, or the element last pressed on the page, or its heading, so that a screen reader
  * continues there.
  */
-function goOn(page?: Page, start?: HTMLElement | null) {
-  const view = page?.scroller?.parentElement
-  if (!view) return
-  const heading = () => view.querySelector<HTMLElement>('h1') ?? view.querySelector('h2')
-  ;[start, pressedOn.get(page), heading(), view].some(giveFocus)
-  if (document.activeElement !== view) return
+function focusPage(page?: Page, start?: HTMLElement | null) {
+  const pageElement = page?.scroller?.parentElement
+  if (!pageElement) return
+  const findHeading = () =>
+    pageElement.querySelector<HTMLElement>('h1') ?? pageElement.querySelector('h2')
+  const candidates = [start, lastPressedOn.get(page), findHeading(), pageElement]
+  candidates.some(candidate => tryFocus(candidate))
+  if (document.activeElement !== pageElement) return
   // The page has no heading yet: some, such as a product's name, are only rendered with the data.
-  const late = new MutationObserver(() => giveFocus(heading()))
-  late.observe(view, { childList: true, subtree: true })
-  view.addEventListener('blur', () => late.disconnect(), { once: true })
+  const headingObserver = new MutationObserver(() => tryFocus(findHeading()))
+  headingObserver.observe(pageElement, { childList: true, subtree: true })
+  pageElement.addEventListener('blur', () => headingObserver.disconnect(), { once: true })
 }
+
+/** The page that last got the focus. */
+let lastPage: Page | undefined
 /** Sets the focus after a page change, which always loses it, and on the app's first page. */
-function enter(page?: Page) {
-  const view = page?.scroller?.parentElement
-  if (!page || !view) return
-  const before = last
-  const opener = pressedLast
-  last = page
-  pressedLast = null
-  const find = (part: string) => view.querySelector<HTMLElement>(part)
-  const tab =
-    before !== page &&
-    before?.meta.isTabBar &&
-    page.meta.isTabBar &&
-    find('nav [aria-current=page]')
-  if (tab) pressedOn.set(page, tab)
-  if (!focused())
-    goOn(page, opener?.matches('[data-opens-search]') ? find('[enterkeyhint=search]') : undefined)
+function focusNewPage(page?: Page) {
+  const pageElement = page?.scroller?.parentElement
+  if (!page || !pageElement) return
+  const previousPage = lastPage
+  const opener = lastPressed
+  lastPage = page
+  lastPressed = null
+  const find = (selector: string) => pageElement.querySelector<HTMLElement>(selector)
+
+  const isOtherTab = previousPage !== page && previousPage?.meta.isTabBar && page.meta.isTabBar
+  const currentTab = isOtherTab && find('nav [aria-current=page]')
+  if (currentTab) lastPressedOn.set(page, currentTab)
+
+  if (findFocusedElement()) return
+  const opensSearch = opener?.matches('[data-opens-search]')
+  focusPage(page, opensSearch ? find('[enterkeyhint=search]') : undefined)
 }
 // Wait for the DOM update: a page that is still hidden cannot take the focus.
-watch(standingPage, page => nextTick(() => enter(page)), { immediate: true })
+watch(findReadyPage, page => nextTick(() => focusNewPage(page)), { immediate: true })
 
 /**
- * Returns the element that the mouse wheel scrolls above `part`. The search ends at a fixed
+ * Returns the element that the mouse wheel scrolls above `start`. The search ends at a fixed
  * element, because a sheet or a bar must not scroll the page below it.
  */
-export function scrollerOf(part: Element | null) {
-  for (; part; part = part.parentElement) {
-    const { overflowY, position } = getComputedStyle(part)
-    if (
-      overflowY === 'auto' &&
-      part.scrollHeight > part.clientHeight &&
-      !part.matches(':read-write')
-    )
-      return part as HTMLElement
+export function scrollerOf(start: Element | null): HTMLElement | undefined {
+  for (let element = start; element; element = element.parentElement) {
+    const { overflowY, position } = getComputedStyle(element)
+    const canScroll = overflowY === 'auto' && element.scrollHeight > element.clientHeight
+    if (canScroll && !element.matches(':read-write')) return element as HTMLElement
     if (position === 'fixed') return
   }
 }
 /** Returns the element that scrolls in the middle of the app: the page or a part of it. */
-export const scrollerInFront = () =>
+export const findCentralScroller = () =>
   scrollerOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
-// Arrow, page and space keys scroll the container around the focused element. The page itself and
-// its bars are not inside one, so focus the container first.
-addEventListener('keydown', ({ key }) => {
-  const now = document.activeElement
-  const isPress = key === ' ' && now?.matches('button')
-  if (
-    /^(Page|Arrow|Home|End| )/.test(key) &&
-    !isPress &&
-    now?.matches('body, [data-page], h1, button') &&
-    !scrollerOf(now)
-  )
-    giveFocus(scrollerInFront())
-})
 
 /**
- * Vant's buttons, checkboxes and tabs that are not native controls. They react to taps only, so the
- * handler below clicks them on Enter and Space.
+ * Lets arrow, page and space keys scroll the page. They scroll the container around the focused
+ * element, but the page itself and its bars are not inside one, so focus the container first.
  */
-const pressed =
+function focusScroller({ key }: KeyboardEvent) {
+  const focused = document.activeElement
+  const isScrollKey = /^(Page|Arrow|Home|End| )/.test(key)
+  const isButtonPress = key === ' ' && focused?.matches('button')
+  if (!isScrollKey || isButtonPress) return
+  if (focused?.matches('body, [data-page], h1, button') && !scrollerOf(focused))
+    tryFocus(findCentralScroller())
+}
+addEventListener('keydown', focusScroller)
+
+/**
+ * Vant's buttons, checkboxes and tabs that are not native controls. They react to taps only, so
+ * `clickOnKey` clicks them on Enter and Space.
+ */
+const customControls =
   '[tabindex="0"]:is([role=button], [role=link], [role=checkbox], [role=radio], [role=switch], [role=tab])'
-addEventListener('keydown', event => {
+function clickOnKey(event: KeyboardEvent) {
   const target = event.target as HTMLElement
-  if (!['Enter', ' '].includes(event.key) || event.repeat || !target.matches(pressed)) return
+  const isPressKey = ['Enter', ' '].includes(event.key) && !event.repeat
+  if (!isPressKey || !target.matches(customControls)) return
   event.preventDefault()
   target.click()
-})
+}
+addEventListener('keydown', clickOnKey)

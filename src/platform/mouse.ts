@@ -1,4 +1,4 @@
-import { scrollerInFront } from './keyboard'
+import { findCentralScroller } from './keyboard'
 
 // Swipeable components only listen to touch events, so a mouse press is translated into a touch.
 let press: { target: Element; x: number; y: number; row: Element | null; left: number } | undefined
@@ -63,7 +63,7 @@ function drop(event: MouseEvent) {
 /** Lets the mouse wheel scroll the app even beside its column. */
 function scroll({ target, deltaY, ctrlKey }: WheelEvent) {
   // With Ctrl the wheel zooms the page.
-  const part = ctrlKey || (target as Element).closest('#app') ? undefined : scrollerInFront()
+  const part = ctrlKey || (target as Element).closest('#app') ? undefined : findCentralScroller()
   // The short videos handle the wheel event themselves and prevent scrolling.
   if (part?.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true })))
     part.scrollTop += deltaY

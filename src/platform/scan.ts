@@ -10,21 +10,28 @@ export async function scanCode(): Promise<string | undefined> {
   const { default: scanView } = await import('./scan-view.vue')
   if (page !== topPage()) return
   return new Promise((resolve, reject) => {
-    const host = document.createElement('div')
-    const close = () => {
-      release()
-      unwatch()
+    const container = document.createElement('div')
+    function close() {
+      stopIntercepting()
+      stopWatching()
       view.unmount()
-      host.remove()
+      container.remove()
     }
-    const onDone = (text?: string) => (close(), resolve(text))
-    const view = createApp(scanView, {
-      onDone,
-      onFail: (error: unknown) => (close(), reject(error)),
+    function onDone(text?: string) {
+      close()
+      resolve(text)
+    }
+    function onFail(error: unknown) {
+      close()
+      reject(error)
+    }
+    const view = createApp(scanView, { onDone, onFail })
+    const stopIntercepting = interceptBack(() => {
+      onDone()
+      return true
     })
-    const release = interceptBack(() => (onDone(), true))
-    const unwatch = watch(pageStack, () => onDone())
-    document.querySelector('#app > div')!.append(host)
-    view.mount(host)
+    const stopWatching = watch(pageStack, () => onDone())
+    document.querySelector('#app > div')!.append(container)
+    view.mount(container)
   })
 }
