@@ -7,12 +7,12 @@ export interface AlbumFailure {
   code?: 'accessDenied' | 'filesystemError' | 'argumentError' | 'downloadError'
 }
 
-async function load(url: string): Promise<Blob> {
-  const reply = await fetch(url)
-  if (!reply.ok) throw { code: 'downloadError' } satisfies AlbumFailure
-  return reply.blob()
+async function fetchFile(url: string): Promise<Blob> {
+  const response = await fetch(url)
+  if (!response.ok) throw { code: 'downloadError' } satisfies AlbumFailure
+  return response.blob()
 }
-const asDataUrl = (file: Blob) =>
+const toDataUrl = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(reader.result as string)
@@ -20,21 +20,40 @@ const asDataUrl = (file: Blob) =>
     reader.readAsDataURL(file)
   })
 
-async function download(url: string, fileName: string) {
-  // Hosts without CORS headers do not let the app read their files: open the file in a new tab,
-  // from which the member can save it.
-  const file = await load(url).catch((failure: AlbumFailure): undefined => {
-    if (failure.code || !navigator.onLine) throw failure
-  })
+/** Fetches a file. Undefined if its host does not let the app read it: it sends no CORS headers. */
+async function fetchReadableFile(url: string): Promise<Blob | undefined> {
+  try {
+    return await fetchFile(url)
+  } catch (failure) {
+    const hasResponse = !!(failure as AlbumFailure).code
+    if (hasResponse || !navigator.onLine) throw failure
+  }
+}
+
+async function download(url: string, fileName: string): Promise<'downloads' | undefined> {
+  const file = await fetchReadableFile(url)
+  // Open a file that the app cannot read in a new tab, from which the member can save it.
   const href = file ? URL.createObjectURL(file) : url
-  const ending = /\.\w+$/.exec(new URL(url, location.href).pathname)?.[0] ?? ''
-  Object.assign(document.createElement('a'), {
-    href,
-    download: fileName + ending,
-    target: '_blank',
-  }).click()
-  if (file) setTimeout(() => URL.revokeObjectURL(href), 60000)
-  return file && ('downloads' as const)
+  const [extension = ''] = /\.\w+$/.exec(new URL(url, location.href).pathname) ?? []
+  const link = document.createElement('a')
+  Object.assign(link, { href, download: fileName + extension, target: '_blank' })
+  link.click()
+  if (!file) return
+  setTimeout(() => URL.revokeObjectURL(href), 60000)
+  return 'downloads'
+}
+
+/** Returns the ID of the app's album, which only Android requires. Creates it if it is missing. */
+async function findOrCreateAlbum(): Promise<string | undefined> {
+  const { Media } = await import('@capacitor-community/media')
+  async function findAlbum() {
+    const { albums } = await Media.getAlbums()
+    return albums.find(({ name }) => name === albumName)?.identifier
+  }
+  const identifier = await findAlbum()
+  if (identifier) return identifier
+  await Media.createAlbum({ name: albumName })
+  return findAlbum()
 }
 
 /**
@@ -49,19 +68,15 @@ export async function saveToAlbum(
 ): Promise<'album' | 'downloads' | undefined> {
   if (!isPhone) return download(url, fileName)
   const { Media } = await import('@capacitor-community/media')
-  const find = async () =>
-    (await Media.getAlbums()).albums.find(({ name }) => name === albumName)?.identifier
-  // Only Android requires an album; an iPhone saves to its photo library.
-  if (isAndroid && !(await find())) await Media.createAlbum({ name: albumName })
-  const albumIdentifier = isAndroid ? await find() : undefined
-  if (kind === 'photo') await Media.savePhoto({ path: url, albumIdentifier, fileName })
+  // An iPhone saves to its photo library.
+  const albumIdentifier = isAndroid ? await findOrCreateAlbum() : undefined
+  if (kind === 'photo') {
+    await Media.savePhoto({ path: url, albumIdentifier, fileName })
+    return 'album'
+  }
   // On iOS the plug-in crashes the app if its download of a video fails, so download the video
   // here.
-  else
-    await Media.saveVideo({
-      path: isAndroid ? url : await asDataUrl(await load(url)),
-      albumIdentifier,
-      fileName,
-    })
+  const path = isAndroid ? url : await toDataUrl(await fetchFile(url))
+  await Media.saveVideo({ path, albumIdentifier, fileName })
   return 'album'
 }

@@ -7,29 +7,37 @@ export async function writeClipboard(text: string) {
     return Clipboard.write({ string: text })
   }
   try {
-    return await navigator.clipboard.writeText(text)
+    await navigator.clipboard.writeText(text)
   } catch {
-    // The Clipboard API is not available over plain HTTP, nor in other apps' web views: fall back
-    // to `execCommand`.
+    // The Clipboard API is not available over plain HTTP, nor in other apps' web views.
+    copyFromTextField(text)
   }
-  const before = document.activeElement as HTMLElement | null
+}
+
+/** Copies a text by selecting it in a temporary text field. */
+function copyFromTextField(text: string) {
+  const focusedBefore = document.activeElement as HTMLElement | null
   const field = document.createElement('textarea')
   field.value = text
   document.body.append(field)
   field.select()
-  const done = document.execCommand('copy')
+  const isCopied = document.execCommand('copy')
   field.remove()
-  before?.focus({ preventScroll: true })
-  if (!done) throw new Error('复制失败')
+  focusedBefore?.focus({ preventScroll: true })
+  if (!isCopied) throw new Error('复制失败')
 }
 
 /** Copies a text and shows a toast with the result. */
-export async function copyToClipboard(text: string, callback?: () => void, done = '复制成功') {
+export async function copyToClipboard(
+  text: string,
+  callback?: () => void,
+  successMessage = '复制成功',
+) {
   try {
     await writeClipboard(text)
   } catch {
     return showToast('复制失败')
   }
   callback?.()
-  showToast(done)
+  showToast(successMessage)
 }

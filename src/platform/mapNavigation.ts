@@ -9,38 +9,50 @@ interface Destination {
   address: string
 }
 
-async function isInstalled(android: string, ios: string): Promise<boolean> {
+/** A map app: its package on Android, its URL scheme on iOS, and the link to the directions. */
+interface MapApp {
+  androidPackage: string
+  iosScheme: string
+  link: string
+}
+
+async function isInstalled({ androidPackage, iosScheme }: MapApp): Promise<boolean> {
   if (!isPhone) return false
   const { AppLauncher } = await import('@capacitor/app-launcher')
-  return (await AppLauncher.canOpenUrl({ url: isAndroid ? android : `${ios}://` })).value
+  const url = isAndroid ? androidPackage : `${iosScheme}://`
+  const { value } = await AppLauncher.canOpenUrl({ url })
+  return value
 }
 
 /**
  * Opens driving directions in the first installed map app, otherwise on the map provider's website.
  */
 export async function openMapNavigation({ latitude, longitude, address }: Destination) {
-  const [lat, lng] = [Number(latitude), Number(longitude)]
+  const lat = Number(latitude)
+  const lng = Number(longitude)
   if (!lat || !lng) return showToast('暂无定位信息')
   const name = encodeURIComponent(address)
-  const amap = isAndroid ? 'androidamap://route' : 'iosamap://path'
-  const apps = [
-    [
-      'com.autonavi.minimap',
-      'iosamap',
-      `${amap}?sourceApplication=lanxi&dlat=${lat}&dlon=${lng}&dname=${name}&dev=0&t=0`,
-    ],
-    [
-      'com.tencent.map',
-      'qqmap',
-      `qqmap://map/routeplan?type=drive&tocoord=${lat},${lng}&to=${name}`,
-    ],
-    [
-      'com.baidu.BaiduMap',
-      'baidumap',
-      `baidumap://map/direction?destination=latlng:${lat},${lng}%7Cname:${name}`,
-    ],
+  const amapRoute = isAndroid ? 'androidamap://route' : 'iosamap://path'
+  const mapApps: MapApp[] = [
+    {
+      androidPackage: 'com.autonavi.minimap',
+      iosScheme: 'iosamap',
+      link: `${amapRoute}?sourceApplication=lanxi&dlat=${lat}&dlon=${lng}&dname=${name}&dev=0&t=0`,
+    },
+    {
+      androidPackage: 'com.tencent.map',
+      iosScheme: 'qqmap',
+      link: `qqmap://map/routeplan?type=drive&tocoord=${lat},${lng}&to=${name}`,
+    },
+    {
+      androidPackage: 'com.baidu.BaiduMap',
+      iosScheme: 'baidumap',
+      link: `baidumap://map/direction?destination=latlng:${lat},${lng}%7Cname:${name}`,
+    },
   ]
-  for (const [android, ios, link] of apps)
-    if ((await isInstalled(android, ios)) && (await openAppLink(link))) return
+  for (const app of mapApps) {
+    const hasOpened = (await isInstalled(app)) && (await openAppLink(app.link))
+    if (hasOpened) return
+  }
   return openBrowser(`https://uri.amap.com/navigation?to=${lng},${lat},${name}&mode=car`)
 }

@@ -8,8 +8,11 @@ self.onmessage = async ({
   encoder.configure({ channels: 1, sampleRate, bitrate: 128 })
   // The returned buffer belongs to the encoder, so it must be copied.
   const parts: Uint8Array<ArrayBuffer>[] = []
-  for (let at = 0; at < samples.length; at += sampleRate)
-    parts.push(new Uint8Array(encoder.encode([samples.subarray(at, at + sampleRate)])))
+  // Encode one second at a time.
+  for (let start = 0; start < samples.length; start += sampleRate) {
+    const second = samples.subarray(start, start + sampleRate)
+    parts.push(new Uint8Array(encoder.encode([second])))
+  }
   parts.push(new Uint8Array(encoder.finalize()))
   postMessage(new Blob(parts, { type: 'audio/mpeg' }))
 }

@@ -10,9 +10,10 @@ export async function allowTurning(isAllowed: boolean) {
     import('@capacitor/core'),
     import('@capacitor/screen-orientation'),
   ])
-  await Promise.allSettled([
+  const changes = [
     isAllowed ? ScreenOrientation.unlock() : ScreenOrientation.lock({ orientation: 'portrait' }),
-    // An iPhone's video player covers the system bars; on Android they must be hidden.
-    isAndroid && (isAllowed ? SystemBars.hide() : SystemBars.show()),
-  ])
+  ]
+  // An iPhone's video player covers the system bars; on Android they must be hidden.
+  if (isAndroid) changes.push(isAllowed ? SystemBars.hide() : SystemBars.show())
+  await Promise.allSettled(changes)
 }

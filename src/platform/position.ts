@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { requestingPage, renderedPages, startPullDownRefresh, topPage } from './pages'
+import { requestingPage, renderedPages, startPullDownRefresh, topPage, type Page } from './pages'
 import { isPhone } from './system'
 
 export interface Position {
@@ -11,80 +11,96 @@ export interface Position {
  * Copies the coordinates into a plain object. The browser's own object only inherits them, so that
  * spreading it would copy nothing.
  */
-const place = ({ latitude, longitude }: Position): Position => ({ latitude, longitude })
+const toPosition = ({ latitude, longitude }: Position): Position => ({ latitude, longitude })
 
 /**
  * A page that is refreshed after a late permission must get the position just found (`maximumAge`),
  * since another search might take too long again.
  */
-const options = { timeout: 10000, maximumAge: 10000 }
-const askWebView = () =>
-  new Promise<Position>((resolve, reject) => {
-    if (!navigator.geolocation) reject(new Error('当前设备不支持定位'))
-    else
-      navigator.geolocation.getCurrentPosition(
-        ({ coords }) => resolve(place(coords)),
-        reject,
-        options,
-      )
+const searchOptions = { timeout: 10000, maximumAge: 10000 }
+function requestWebPosition(): Promise<Position> {
+  return new Promise((resolve, reject) => {
+    if (!navigator.geolocation) {
+      reject(new Error('当前设备不支持定位'))
+      return
+    }
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) => resolve(toPosition(coords)),
+      reject,
+      searchOptions,
+    )
   })
+}
 
 /**
- * The pending position request, while the member has not yet answered the browser's permission
- * prompt.
+ * The pending position request, which also lasts while the member has not yet answered the
+ * browser's permission prompt.
  */
-let question: Promise<Position> | undefined
+let pendingRequest: Promise<Position> | undefined
+const defaultPromptTimeout = 5000
 /**
  * Time in ms that a page waits for the member's answer, because the browser's own `timeout` only
  * starts after it. It is 0 once a page has waited in vain, so that no other page waits.
  */
-let patience = 5000
+let promptTimeout = defaultPromptTimeout
+
+/** Requests the position, or joins the request that is already pending. */
+function joinPositionRequest(): Promise<Position> {
+  if (!pendingRequest)
+    pendingRequest = requestWebPosition().finally(() => {
+      pendingRequest = undefined
+      promptTimeout = defaultPromptTimeout
+    })
+  return pendingRequest
+}
 
 /**
  * Requests the position in a browser. An unanswered permission prompt counts as a refusal. If the
  * member allows it later, the page that went on without a position is refreshed.
  */
-function askMember(): Promise<Position> {
+function requestBrowserPosition(): Promise<Position> {
   const page = requestingPage()
-  const answer = (question ??= askWebView().finally(() => {
-    question = undefined
-    patience = 5000
-  }))
-  async function refresh() {
-    // A page that has been closed needs no refresh.
-    if (!page || !renderedPages().includes(page)) return
-    // Refresh when the member returns to the page, but not if they have scrolled down to read.
-    await until(topPage).toBe(page)
-    if (!page.scroller?.scrollTop) startPullDownRefresh(page)
-  }
+  const request = joinPositionRequest()
   return new Promise((resolve, reject) => {
-    const end = setTimeout(async () => {
+    const timer = setTimeout(async () => {
       // Keep waiting if the member has agreed and only the position is missing.
       const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => {})
       if (permission?.state === 'granted') return
-      patience = 0
+      promptTimeout = 0
       reject(new Error())
-      answer.then(refresh, () => {})
-    }, patience)
-    answer.then(resolve, reject).finally(() => clearTimeout(end))
+      request.then(
+        () => refreshOnReturn(page),
+        () => {},
+      )
+    }, promptTimeout)
+    request.then(resolve, reject).finally(() => clearTimeout(timer))
   })
+}
+
+/** Refreshes a page when the member returns to it, but not if they have scrolled down to read. */
+async function refreshOnReturn(page?: Page) {
+  // A page that has been closed needs no refresh.
+  if (!page || !renderedPages().includes(page)) return
+  await until(topPage).toBe(page)
+  if (!page.scroller?.scrollTop) startPullDownRefresh(page)
 }
 
 /** Returns the phone's position. Rejects if the member refuses or no position is available. */
 export async function getLocation(): Promise<Position> {
-  if (!isPhone) return askMember()
+  if (!isPhone) return requestBrowserPosition()
   const { Geolocation } = await import('@capacitor/geolocation')
   try {
     // Without high accuracy, Android only asks for permission to read an approximate position,
     // which may be off by two kilometres.
-    return place(
-      (await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10000 })).coords,
-    )
+    const phoneOptions = { enableHighAccuracy: true, timeout: 10000 }
+    const { coords } = await Geolocation.getCurrentPosition(phoneOptions)
+    return toPosition(coords)
   } catch (failure) {
     // The plug-in needs Google's services, which many phones lack: fall back to the web view's
     // position, unless the member has refused.
-    if (/denied/i.test((failure as Error).message)) throw failure
-    return askWebView()
+    const isRefused = /denied/i.test((failure as Error).message)
+    if (isRefused) throw failure
+    return requestWebPosition()
   }
 }
 
@@ -95,14 +111,26 @@ export async function getLocation(): Promise<Position> {
 export function toMapPosition({ latitude, longitude }: Position): Position {
   const isInChina = longitude > 73.66 && longitude < 135.05 && latitude > 3.86 && latitude < 53.55
   if (!isInChina) return { latitude, longitude }
-  const x = longitude - 105
-  const y = latitude - 35
-  const wave = (value: number, ...parts: [size: number, length: number][]) =>
-    parts.reduce(
-      (sum, [size, length]) => sum + (size * Math.sin((value * Math.PI) / length) * 2) / 3,
-      0,
-    )
-  const ripple = wave(x, [20, 1 / 6], [20, 1 / 2])
+  const { north, east } = mapShift(longitude - 105, latitude - 35)
+  // Convert metres to degrees, on the ellipsoid that GCJ-02 is defined on.
+  const axis = 6378245
+  const eccentricity = 0.006693421622965943
+  const angle = (latitude * Math.PI) / 180
+  const curvature = 1 - eccentricity * Math.sin(angle) ** 2
+  const northRadius = (axis * (1 - eccentricity)) / curvature ** 1.5
+  const eastRadius = (axis / Math.sqrt(curvature)) * Math.cos(angle)
+  return {
+    latitude: latitude + (north * 180) / (northRadius * Math.PI),
+    longitude: longitude + (east * 180) / (eastRadius * Math.PI),
+  }
+}
+
+/**
+ * Returns the shift of Chinese maps in metres, by the formula of GCJ-02. `x` and `y` are the
+ * distances in degrees from 105° east and 35° north.
+ */
+function mapShift(x: number, y: number): { north: number; east: number } {
+  const commonWaves = sumWaves(x, [20, 1 / 6], [20, 1 / 2])
   const north =
     -100 +
     2 * x +
@@ -110,8 +138,8 @@ export function toMapPosition({ latitude, longitude }: Position): Position {
     0.2 * y * y +
     0.1 * x * y +
     0.2 * Math.sqrt(Math.abs(x)) +
-    ripple +
-    wave(y, [20, 1], [40, 3], [160, 12], [320, 30])
+    commonWaves +
+    sumWaves(y, [20, 1], [40, 3], [160, 12], [320, 30])
   const east =
     300 +
     x +
@@ -119,17 +147,17 @@ export function toMapPosition({ latitude, longitude }: Position): Position {
     0.1 * x * x +
     0.1 * x * y +
     0.1 * Math.sqrt(Math.abs(x)) +
-    ripple +
-    wave(x, [20, 1], [40, 3], [150, 12], [300, 30])
-  // Convert metres to degrees, on the ellipsoid that GCJ-02 is defined on.
-  const axis = 6378245
-  const eccentricity = 0.006693421622965943
-  const angle = (latitude * Math.PI) / 180
-  const bend = 1 - eccentricity * Math.sin(angle) ** 2
-  return {
-    latitude: latitude + (north * 180) / (((axis * (1 - eccentricity)) / bend ** 1.5) * Math.PI),
-    longitude: longitude + (east * 180) / ((axis / Math.sqrt(bend)) * Math.cos(angle) * Math.PI),
-  }
+    commonWaves +
+    sumWaves(x, [20, 1], [40, 3], [150, 12], [300, 30])
+  return { north, east }
+}
+
+/** Adds up sine waves at a position. Each has an amplitude in metres and half a length in degrees. */
+function sumWaves(position: number, ...waves: [amplitude: number, halfLength: number][]): number {
+  let sum = 0
+  for (const [amplitude, halfLength] of waves)
+    sum += (amplitude * Math.sin((position * Math.PI) / halfLength) * 2) / 3
+  return sum
 }
 
 /** Returns the phone's position in the coordinates of Chinese maps. */

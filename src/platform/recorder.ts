@@ -14,10 +14,9 @@ export const isMicrophoneRefused = (failure: unknown) =>
   ['NotAllowedError', 'SecurityError'].includes((failure as Error).name)
 
 async function toMp3(recorded: Blob): Promise<PickedFile> {
-  const sound = await new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(
-    await recorded.arrayBuffer(),
-  )
-  const samples = sound.getChannelData(0)
+  const audioContext = new OfflineAudioContext(1, 1, sampleRate)
+  const audio = await audioContext.decodeAudioData(await recorded.arrayBuffer())
+  const samples = audio.getChannelData(0)
   const worker = new Worker(new URL('./mp3.worker.ts', import.meta.url), { type: 'module' })
   try {
     const mp3 = await new Promise<Blob>((resolve, reject) => {
@@ -33,16 +32,18 @@ async function toMp3(recorded: Blob): Promise<PickedFile> {
 }
 
 /**
- * Starts an MP3 recording from the microphone, of at most `maximum` seconds. Rejects if there is no
+ * Starts an MP3 recording from the microphone, of at most `maximumSeconds`. Rejects if there is no
  * microphone or access is refused.
  */
-export async function startRecording(maximum: number): Promise<Recording> {
+export async function startRecording(maximumSeconds: number): Promise<Recording> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   // Web views cannot record MP3, so record in their own format, in good quality, and convert it
   // afterwards.
   const recorder = new MediaRecorder(stream, { audioBitsPerSecond: 256000 })
-  const stop = () => recorder.state === 'inactive' || recorder.stop()
-  const timer = setTimeout(stop, maximum * 1000)
+  function stop() {
+    if (recorder.state !== 'inactive') recorder.stop()
+  }
+  const timer = setTimeout(stop, maximumSeconds * 1000)
   const recorded = new Promise<Blob>((resolve, reject) => {
     const parts: Blob[] = []
     recorder.ondataavailable = ({ data }) => parts.push(data)

@@ -1,10 +1,13 @@
 // Only iPhones import this module: Android applies the system's text size to web views by itself.
 import { TextZoom } from '@capacitor/text-zoom'
 
-async function fit() {
+/** Largest text size that the app's layout supports, as a multiple of the normal size. */
+const maximumZoom = 2
+
+async function applyTextSize() {
   // An installed package that is older than these files may lack the plug-in.
   const { value } = await TextZoom.getPreferred().catch(() => ({ value: 1 }))
-  await TextZoom.set({ value: Math.min(value, 2) })
+  await TextZoom.set({ value: Math.min(value, maximumZoom) })
 }
 
 /**
@@ -12,6 +15,9 @@ async function fit() {
  * app. A slow phone starts without waiting for it.
  */
 export async function followTextSize() {
-  document.addEventListener('visibilitychange', () => document.hidden || fit())
-  await Promise.race([fit(), new Promise(done => setTimeout(done, 500))])
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) applyTextSize()
+  })
+  const timeout = new Promise(resolve => setTimeout(resolve, 500))
+  await Promise.race([applyTextSize(), timeout])
 }

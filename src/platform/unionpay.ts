@@ -16,17 +16,24 @@ interface UnionPayPlugin {
 let plugin: UnionPayPlugin | undefined
 
 /** Calls the plug-in. Resolves to undefined if the phone does not have it, or if the call fails. */
-async function call<Answer>(
-  ask: (unionPay: UnionPayPlugin) => Promise<Answer>,
-): Promise<Answer | undefined> {
+async function callUnionPay<Result>(
+  run: (unionPay: UnionPayPlugin) => Promise<Result>,
+): Promise<Result | undefined> {
   if (!isAndroid) return
   const { Capacitor, registerPlugin } = await import('@capacitor/core')
-  if (Capacitor.isPluginAvailable('UnionPay'))
-    return ask((plugin ??= registerPlugin<UnionPayPlugin>('UnionPay'))).catch(() => undefined)
+  if (!Capacitor.isPluginAvailable('UnionPay')) return
+  plugin ??= registerPlugin<UnionPayPlugin>('UnionPay')
+  return run(plugin).catch(() => undefined)
 }
 
-export const hasUnionPay = async () => !!(await call(unionPay => unionPay.isInstalled()))?.installed
+/** Returns whether the member can pay in the UnionPay app. */
+export async function hasUnionPay(): Promise<boolean> {
+  const result = await callUnionPay(unionPay => unionPay.isInstalled())
+  return !!result?.installed
+}
 
 /** Opens the payment in the UnionPay app and returns whether the member has paid. */
-export const payByUnionPay = async (tn: string) =>
-  (await call(unionPay => unionPay.pay({ tn })))?.pay_result === 'success'
+export async function payByUnionPay(tn: string): Promise<boolean> {
+  const result = await callUnionPay(unionPay => unionPay.pay({ tn }))
+  return result?.pay_result === 'success'
+}

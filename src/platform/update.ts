@@ -14,20 +14,23 @@ export interface FilesPackage {
  * Returns the name under which the shell stores a package. It comes from the signature, so that the
  * same package is not downloaded twice, and another one never replaces it.
  */
-const nameOf = (signature: string) => signature.replace(/\W/g, '').slice(0, 40)
+const bundleIdOf = (signature: string) => signature.replace(/\W/g, '').slice(0, 40)
 
 /**
  * Whether this phone can use a package: it is signed, is not the one that runs already, and has not
  * failed to start here before.
  */
 export async function isUsable(signature = ''): Promise<boolean> {
-  const name = nameOf(signature)
-  if (!name || !buildSettings.UPDATE_KEY || name === getStorage('broken_update')) return false
+  const newBundleId = bundleIdOf(signature)
+  const isBroken = newBundleId === getStorage('broken_update')
+  if (!newBundleId || !buildSettings.UPDATE_KEY || isBroken) return false
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
-  return LiveUpdate.getCurrentBundle().then(
-    ({ bundleId }) => bundleId !== name,
-    () => false,
-  )
+  try {
+    const { bundleId } = await LiveUpdate.getCurrentBundle()
+    return bundleId !== newBundleId
+  } catch {
+    return false
+  }
 }
 
 /**
@@ -36,15 +39,16 @@ export async function isUsable(signature = ''): Promise<boolean> {
  */
 export async function loadFiles({ url, signature }: FilesPackage) {
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
-  const bundleId = nameOf(signature)
+  const bundleId = bundleIdOf(signature)
   try {
     await LiveUpdate.downloadBundle({ url, signature, bundleId }).catch(error => {
-      if (!error.message.includes('already exists')) throw error
+      const isDownloaded = error.message.includes('already exists')
+      if (!isDownloaded) throw error
     })
     await LiveUpdate.setNextBundle({ bundleId })
   } catch (cause) {
-    const isForged = /signature|public key|index\.html/i.test((cause as Error).message)
-    throw new Error(isForged ? '安装包校验失败' : '下载失败，请检查网络后重试', { cause })
+    const isInvalid = /signature|public key|index\.html/i.test((cause as Error).message)
+    throw new Error(isInvalid ? '安装包校验失败' : '下载失败，请检查网络后重试', { cause })
   }
 }
 
@@ -59,7 +63,8 @@ export async function startNewFiles() {
  * considers new files broken and returns to those of the installed package.
  */
 export async function reportStart() {
-  if (!document.querySelector('#app > *')) return
+  const isAppRendered = !!document.querySelector('#app > *')
+  if (!isAppRendered) return
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
   const { rollback, previousBundleId } = await LiveUpdate.ready()
   if (rollback && previousBundleId) setStorage('broken_update', previousBundleId)

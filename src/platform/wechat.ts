@@ -20,48 +20,57 @@ export interface WechatFailure {
   errMsg: string
 }
 
+/** Time in ms after which WeChat is considered not to have opened. */
+const openTimeout = 30000
+/** Time in ms to wait for a response after the member's return, because both arrive together. */
+const returnTimeout = 1500
 /**
  * Waits for WeChat's response, and rejects with an empty error if none comes. WeChat only responds
  * if the member leaves it by its own buttons: not if they switch back by hand, or if the phone did
  * not let the app open WeChat.
  */
-function untilBack<T>(answer: Promise<T>): Promise<T> {
-  const listening = new AbortController()
+function withReturnTimeout<T>(response: Promise<T>): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const silence = new Promise<never>((_, reject) => {
-    const wait = (time: number) => (timer = setTimeout(() => reject(new Error()), time))
-    wait(30000)
-    const watch = () => {
-      clearTimeout(timer)
-      // A response arrives together with the member, so only wait briefly after their return.
-      if (!document.hidden) wait(1500)
+  const listener = new AbortController()
+  const timeout = new Promise<never>((_, reject) => {
+    function startTimer(time: number) {
+      timer = setTimeout(() => reject(new Error()), time)
     }
-    document.addEventListener('visibilitychange', watch, listening)
+    function onVisibilityChange() {
+      clearTimeout(timer)
+      if (!document.hidden) startTimer(returnTimeout)
+    }
+    startTimer(openTimeout)
+    document.addEventListener('visibilitychange', onVisibilityChange, { signal: listener.signal })
   })
-  return Promise.race([answer, silence]).finally(() => {
+  return Promise.race([response, timeout]).finally(() => {
     clearTimeout(timer)
-    listening.abort()
+    listener.abort()
   })
 }
 
-async function call<T>(run: (wechat: CapacitorWechatPlugin) => Promise<T>): Promise<T> {
+/** Calls the plug-in. Rejects with a `WechatFailure`. */
+async function callWechat<T>(run: (wechat: CapacitorWechatPlugin) => Promise<T>): Promise<T> {
   const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
   const { WECHAT_APP_ID: appId, WECHAT_UNIVERSAL_LINK: universalLink } = buildSettings
   try {
     // This call tells WeChat about the app, so it must not happen before the member uses WeChat. It
     // fails in a browser, and if the settings are empty.
-    await CapacitorWechat.initialize({ appId, universalLink }).catch(() =>
-      Promise.reject(new Error('not configured')),
-    )
-    return await untilBack(run(CapacitorWechat))
-  } catch (error) {
-    const { message } = error as Error
-    if (!message || /cancel|not installed/i.test(message))
-      throw { errMsg: message } satisfies WechatFailure
-    throw {
-      errMsg: message.includes('not configured') ? 'service not found' : 'fail',
-    } satisfies WechatFailure
+    await CapacitorWechat.initialize({ appId, universalLink })
+  } catch {
+    throw { errMsg: 'service not found' } satisfies WechatFailure
   }
+  try {
+    return await withReturnTimeout(run(CapacitorWechat))
+  } catch (error) {
+    throw toWechatFailure(error as Error)
+  }
+}
+
+function toWechatFailure({ message }: Error): WechatFailure {
+  const isKnown = !message || /cancel|not installed/i.test(message)
+  if (isKnown) return { errMsg: message }
+  return { errMsg: message.includes('not configured') ? 'service not found' : 'fail' }
 }
 
 /**
@@ -73,45 +82,55 @@ const pictureLimit = 24 * 1024
  * Scales a picture down for a share. Undefined if the picture cannot be loaded: the share then goes
  * without it.
  */
-async function smallPicture(url: string): Promise<string | undefined> {
+async function createThumbnail(url: string): Promise<string | undefined> {
   if (!url) return
   const picture = new Image()
   try {
-    picture.src = URL.createObjectURL(
-      await (await fetch(url, { signal: AbortSignal.timeout(5000) })).blob(),
-    )
+    const response = await fetch(url, { signal: AbortSignal.timeout(5000) })
+    picture.src = URL.createObjectURL(await response.blob())
     await picture.decode()
-    const canvas = document.createElement('canvas')
-    const brush = canvas.getContext('2d')!
-    for (let size = 512; size > 32; size *= 0.75) {
-      const scale = Math.min(1, size / Math.max(picture.naturalWidth, picture.naturalHeight))
-      canvas.width = picture.naturalWidth * scale
-      canvas.height = picture.naturalHeight * scale
-      brush.fillStyle = '#fff'
-      brush.fillRect(0, 0, canvas.width, canvas.height)
-      brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
-      const packed = canvas.toDataURL('image/jpeg', 0.9)
-      if (packed.length * 0.75 < pictureLimit) return packed
-    }
+    return compressPicture(picture)
   } catch {
   } finally {
     URL.revokeObjectURL(picture.src)
   }
 }
 
+/** Reduces a picture step by step until it is small enough. Returns it as a data URL. */
+function compressPicture(picture: HTMLImageElement): string | undefined {
+  const { naturalWidth, naturalHeight } = picture
+  const canvas = document.createElement('canvas')
+  const context = canvas.getContext('2d')!
+  for (let maximumSide = 512; maximumSide > 32; maximumSide *= 0.75) {
+    const scale = Math.min(1, maximumSide / Math.max(naturalWidth, naturalHeight))
+    canvas.width = naturalWidth * scale
+    canvas.height = naturalHeight * scale
+    // JPEG has no transparency: without a white background, transparent areas would turn black.
+    context.fillStyle = '#fff'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    const dataUrl = canvas.toDataURL('image/jpeg', 0.9)
+    // A data URL has four characters for every three bytes.
+    if (dataUrl.length * 0.75 < pictureLimit) return dataUrl
+  }
+}
+
 /** Returns a one-time authorisation code, but no profile. */
 export const wechatAuthorize = () =>
-  call(async wechat => (await wechat.auth({ scope: 'snsapi_userinfo' })).code)
+  callWechat(async wechat => {
+    const { code } = await wechat.auth({ scope: 'snsapi_userinfo' })
+    return code
+  })
 
 export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram }: WechatShare) =>
-  call(async wechat =>
+  callWechat(async wechat =>
     wechat.share({
       scene: scene === 'chat' ? 0 : 1,
       // WeChat refuses titles over 512 bytes and descriptions over 1024. A Chinese character takes
       // 3.
       title: beginningOf(title, 170),
       description: beginningOf(summary, 340),
-      thumbUrl: await smallPicture(imageUrl),
+      thumbUrl: await createThumbnail(imageUrl),
       ...(miniProgram
         ? {
             type: 'miniprogram',
@@ -125,7 +144,7 @@ export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram
 
 /** Starts a payment with the parameters that the API server has signed. */
 export const wechatPay = (signed: Record<string, unknown>) =>
-  call(wechat =>
+  callWechat(wechat =>
     wechat.sendPaymentRequest({
       partnerId: String(signed.partnerid),
       prepayId: String(signed.prepayid),
@@ -142,13 +161,13 @@ export const wechatPay = (signed: Record<string, unknown>) =>
  */
 export function wechatErrorText(
   { errMsg = '' }: Partial<WechatFailure>,
-  what: '分享' | '登录' | '支付',
+  action: '分享' | '登录' | '支付',
 ): string {
   if (!errMsg || errMsg.includes('cancel')) return ''
   if (errMsg.includes('service not found'))
-    return `未检测到微信或${what}服务不可用，请确认已安装微信`
+    return `未检测到微信或${action}服务不可用，请确认已安装微信`
   if (errMsg.includes('not installed') || errMsg.includes('未安装')) return '请先安装微信'
-  return errMsg.includes('fail') ? `${what}失败，请稍后再试` : errMsg
+  return errMsg.includes('fail') ? `${action}失败，请稍后再试` : errMsg
 }
 
 /** Whether the app runs in WeChat's own browser. */
@@ -157,13 +176,13 @@ export const isInWechat = () => /MicroMessenger/i.test(navigator.userAgent)
 interface PageBridge {
   invoke(name: 'getBrandWCPayRequest', parameters: object, done: () => void): void
 }
-const pageBridge = () => (window as { WeixinJSBridge?: PageBridge }).WeixinJSBridge
+const findPageBridge = () => (window as { WeixinJSBridge?: PageBridge }).WeixinJSBridge
 /**
  * Pays in WeChat's own browser, as soon as its bridge is ready. WeChat shows the outcome itself.
  */
 export function payOnWechatPage(parameters: object) {
-  const pay = () => pageBridge()!.invoke('getBrandWCPayRequest', parameters, () => {})
-  if (pageBridge()) pay()
+  const pay = () => findPageBridge()!.invoke('getBrandWCPayRequest', parameters, () => {})
+  if (findPageBridge()) pay()
   else document.addEventListener('WeixinJSBridgeReady', pay, { once: true })
 }
 /** Returns the link that opens a mini program in WeChat. */
