@@ -190,6 +190,31 @@ it.each([
   expect(await top()).toBeLessThanOrEqual(start)
 })
 
+it.each([
+  ['/addon/zv_sora/pages/works/index', '图片', 'ai_image/aiimagecreate'],
+  ['/addon/cjszr/pages/assets/index', '我的音色', 'cjszr/voice_list'],
+])(
+  'loads a list once per tap on its tabs, and not after a tap beside them: %s',
+  async (path, tab, endpoint) => {
+    const phone = await openSignedIn(path)
+    const isListRequest = (message: { url(): string }) => message.url().includes(endpoint)
+    let requests = 0
+    phone.on('request', request => {
+      if (isListRequest(request)) requests++
+    })
+    const tapTab = () =>
+      Promise.all([
+        phone.waitForResponse(isListRequest),
+        phone.getByRole('tab', { name: tab, exact: true }).tap(),
+      ])
+    await tapTab()
+    const filters = phone.getByRole('tablist').nth(1)
+    await filters.tap({ position: { x: (await filters.boundingBox())!.width - 2, y: 10 } })
+    await tapTab()
+    expect(requests).toBe(2)
+  },
+)
+
 it('asks above the loading indicator if the member goes back while a form is being sent', async () => {
   const phone = await openSignedIn('/addon/zv_sora/pages/create')
   await phone.route('**/sora/create', () => {})
