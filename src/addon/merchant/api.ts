@@ -81,22 +81,27 @@ export const sendCommonBindCardSms = (form: QuickCard & { type?: string }) =>
 
 // ---- the older payment service ----
 
+/** Codes of the payment methods that need further steps after the order has been created. */
+export const methodCodes = { website: 2, protocolCard: 6, wechat: 7, card: 8, miniProgram: 9 }
 /** Payment method of the older payment service. */
 export interface LocalLifeWay {
+  /** One of `methodCodes`, or the code of a method that pays at once. */
   type: number
   name: string
   img: string
   /** Remaining balance. */
   num?: number | string
 }
-/** Status 1000: the member must first sign in to the older payment service. */
-export const getLocalLifeWays = (access_type: '1' | '2') =>
+/** Status of replies if the member must first sign in to the older payment service. */
+export const signInRequired = 1000
+export const getLocalLifeMethods = (access_type: '1' | '2') =>
   legacyPayClient.get<{ pay_way: LocalLifeWay[] }>(
     'v1/goods-order/localpayconf',
     { access_type },
     { success: 1, showErrorMessage: false },
   )
-/** 2: the account exists; 1: it does not. */
+/** Reply of `verifyAccount` if the account exists; otherwise 1. */
+export const accountExists = 2
 export const verifyAccount = (form: { country_code: string; login_name: string }) =>
   legacyPayClient.post<number>('v1/account/in-verify', form, { showErrorMessage: false })
 export const sendLoginCode = (phone: string) => legacyPayClient.put('v1/sms/login-code', { phone })
@@ -128,7 +133,7 @@ export const confirmProtocolCard = (paygateBizSn: string, smsCode: string) =>
 export const confirmCard = (orderNo: string, smsCode: string) =>
   merchantClient.post('/voskshop/orderpay/pay', {
     orderNo,
-    type: 8,
+    type: methodCodes.card,
     extends: JSON.stringify({ smsCode }),
   })
 
@@ -140,6 +145,6 @@ export const keepWechatCode = (code: string) =>
 export const startWechatPay = (orderNo: string, openid: string) =>
   merchantClient.post<string>('/voskshop/joinPay', {
     orderNo,
-    type: 7,
+    type: methodCodes.wechat,
     extends: { trade_type: 'locallife', openid },
   })

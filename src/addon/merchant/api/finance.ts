@@ -29,6 +29,14 @@ export interface WithdrawalRequest {
   order_ids: string
   type: Id
 }
+/** Values of a withdrawal's `status`. `partlyPaid`: some of its orders were not paid out. */
+export const withdrawalStatuses = {
+  requested: 1,
+  rejected: 2,
+  approved: 3,
+  partlyPaid: 4,
+  received: 5,
+}
 export interface WithdrawalRecord {
   id: number
   title: string
@@ -39,7 +47,7 @@ export interface WithdrawalRecord {
   deal_time: string
   withdraw_date: string
   type_text: string
-  /** 1 requested, 2 rejected, 3 approved, 4 some orders were not paid out, 5 received. */
+  /** One of `withdrawalStatuses`. */
   status: number | string
   status_text: string
   reason: string

@@ -14,7 +14,7 @@ export interface LocalLifeHome {
 export const getLocalLifeHome = () =>
   merchantClient.get<LocalLifeHome>('/saas_local_life/getMerchantIndex', {}, { silent: true })
 
-/** Merchant who is paid. Code 20001: this merchant does not accept payments. */
+/** Merchant who is paid. */
 export interface Payee {
   name: string
   def_logo: string

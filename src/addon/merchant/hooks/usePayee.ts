@@ -2,6 +2,9 @@ import { ref } from 'vue'
 import { useLoad } from '@/hooks/useLoad'
 import { getLocalLifeMerchantInfo } from '../api/nearby'
 
+/** Code of the reply if the merchant does not accept payments. */
+const paymentsNotAccepted = 20001
+
 /**
  * Loads the merchant who is paid. The name comes from the server, because a link could contain a
  * false one.
@@ -11,9 +14,9 @@ export function usePayee(id: string) {
   const refusal = ref('商家不存在')
   const payee = useLoad(async () => {
     if (!id) return { data: undefined }
-    return getLocalLifeMerchantInfo(id).catch(reply => {
-      if (Number(reply.code) !== 20001) throw reply
-      refusal.value = reply.msg
+    return getLocalLifeMerchantInfo(id).catch(failure => {
+      if (Number(failure.code) !== paymentsNotAccepted) throw failure
+      refusal.value = failure.msg
       return { data: undefined }
     })
   })

@@ -36,10 +36,10 @@ interface FirmCalls {
    * that matter for the given card.
    */
   certificate?: 'full' | 'needed'
-  /** Picture of the supported banks. */
-  banks?: string
+  /** Path of the picture with the supported banks. */
+  banksPicture?: string
   /** Toast after the card has been bound. */
-  bound?: { text: string; duration: number }
+  successToast?: { text: string; duration: number }
 }
 
 const protocolFields = ({
@@ -90,12 +90,13 @@ export const cardFirms: Record<string, FirmCalls | undefined> = {
     bind: ({ smsCode }, { request_no }) =>
       merchantClient.post('/voskshop/orderpay/joinpay/bank_sign', { request_no, smsCode }),
     unbind: id => merchantClient.post('/voskshop/orderpay/joinpay/bank_un_sign', { id }),
-    banks: 'static/merchant/banks_joinpay.png',
+    banksPicture: 'static/merchant/banks_joinpay.png',
   },
   银胜: {
-    sendCode: async form => ({
-      request_no: (await signProtocol(protocolFields(form))).data.request_no,
-    }),
+    async sendCode(form) {
+      const { data } = await signProtocol(protocolFields(form))
+      return { request_no: data.request_no }
+    },
     bind: (form, { request_no }) =>
       merchantClient.post('/voskshop/protocol/confirmSignProtocol', {
         ...protocolFields(form),
@@ -128,8 +129,8 @@ export const cardFirms: Record<string, FirmCalls | undefined> = {
       }),
     unbind: unbindQuick,
     certificate: 'needed',
-    banks: 'static/merchant/banks_kuaipay.png',
-    bound: {
+    banksPicture: 'static/merchant/banks_kuaipay.png',
+    successToast: {
       text: '银联风控规定，快捷支付单卡当天不要交易超过3次，交易失败也算一次。',
       duration: 5000,
     },

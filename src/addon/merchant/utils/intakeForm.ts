@@ -72,26 +72,35 @@ export const blankForm = {
 type Form = typeof blankForm
 type Field = keyof Form
 
-const dates = ['lawyerIdExpired', 'lawyerIdFailure', 'businessExpire', 'businessFailure'] as const
+const dateFields = [
+  'lawyerIdExpired',
+  'lawyerIdFailure',
+  'businessExpire',
+  'businessFailure',
+] as const
 /** Expiry date of documents that do not expire. */
-const never = '2999-12-31'
+const neverExpires = '2999-12-31'
 
-export function formOf(detail: LocalLifeMerchantDetail) {
+/** Converts a stored merchant record to the values of the form's fields. */
+export function formFromDetail(detail: LocalLifeMerchantDetail) {
   const form = { ...blankForm, ...storedFields(blankForm, detail), id: detail.id }
-  for (const field of dates) form[field] = asDate(form[field])
+  for (const field of dateFields) form[field] = asDate(form[field])
+  // The options have two-digit codes, but the server may return numbers.
   for (const field of ['merchantType', 'lawyerSex'] as const)
-    form[field] &&= String(form[field]).padStart(2, '0')
+    if (form[field]) form[field] = String(form[field]).padStart(2, '0')
   // `String` also joins photos that arrive as an array.
   for (const field of ['images', 'is_public'] as const) form[field] = String(form[field])
-  form.lawyerWork &&= Number(form.lawyerWork)
+  if (form.lawyerWork) form.lawyerWork = Number(form.lawyerWork)
   return form
 }
-export const detailOf = (form: Form) => ({
-  ...form,
-  ...Object.fromEntries(
-    dates.map(field => [field, form[field].replace(/^(\d{4})-(\d\d)-(\d\d)$/, '$1$2$3')]),
-  ),
-})
+/** Converts the form to a merchant record, whose dates have no hyphens. */
+export function detailFromForm(form: Form) {
+  const dates = dateFields.map(field => [
+    field,
+    form[field].replace(/^(\d{4})-(\d\d)-(\d\d)$/, '$1$2$3'),
+  ])
+  return { ...form, ...Object.fromEntries(dates) }
+}
 
 // ---- form rows ----
 
@@ -106,35 +115,36 @@ const legalOccupationOptions = [
   '医疗保健业',
   '娱乐化',
   '其他',
-].map((label, at) => ({ label, value: at + 1 }))
+].map((label, index) => ({ label, value: index + 1 }))
 
 /**
  * `changeable`: the row can be edited even after the merchant has been registered with the bank.
  */
-type IntakeRow = Row<Form> & { changeable?: boolean }
+export type IntakeRow = Row<Form> & { changeable?: boolean }
 const isMicro = (form: Form) => form.merchantType === microMerchant
 
-const text = (label: string, field: Field, placeholder: string, more = {}): IntakeRow => ({
+const text = (label: string, field: Field, placeholder: string, options = {}): IntakeRow => ({
   kind: 'text',
   label,
   field,
   placeholder,
-  ...more,
+  ...options,
 })
-const pictures = (label: string, slots: PictureSlot<Form>[], more = {}): IntakeRow => ({
+const pictures = (label: string, slots: PictureSlot<Form>[], options = {}): IntakeRow => ({
   kind: 'pictures',
   label,
   slots,
   upload: uploadOnboardingPicture,
   lockedText: '不允许修改',
-  ...more,
+  ...options,
 })
+/** Returns the rows for a document's validity period. */
 const term = (document: string, start: Field, end: Field): IntakeRow[] => [
   {
     kind: 'radio',
     label: `${document}是否为长期`,
     field: end,
-    options: optionsOf({ 长期: never, 非长期: '' }),
+    options: optionsOf({ 长期: neverExpires, 非长期: '' }),
     others: true,
   },
   { kind: 'date', label: `${document}起始日期`, field: start, placeholder: '请选择有效起始日期' },
@@ -143,7 +153,7 @@ const term = (document: string, start: Field, end: Field): IntakeRow[] => [
     label: `${document}结束日期`,
     field: end,
     placeholder: '请选择有效结束日期',
-    shown: form => form[end] !== never,
+    shown: form => form[end] !== neverExpires,
   },
 ]
 

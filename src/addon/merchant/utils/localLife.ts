@@ -16,8 +16,8 @@ export type LocalLifeSort = 0 | 1 | 2 | 3 | 4
 export interface LocalLife {
   sort: LocalLifeSort
   merchants: PagedList<LocalLifeMerchant>
-  /** Data of the latest response, besides its rows. */
-  about?: Partial<LocalLifeMerchants>
+  /** Data of the latest response: its rows, and texts and settings of the list. */
+  latest?: Partial<LocalLifeMerchants>
   open(merchant: LocalLifeMerchant): unknown
 }
 
@@ -36,8 +36,9 @@ export function useLocalLife(
   keywords: Ref<string> = ref(''),
   category_id: string | number = 0,
 ): LocalLife {
-  const sort = ref<LocalLifeSort>(3)
-  const about = shallowRef<Partial<LocalLifeMerchants>>()
+  const nearestFirst = 3
+  const sort = ref<LocalLifeSort>(nearestFirst)
+  const latest = shallowRef<Partial<LocalLifeMerchants>>()
   async function load({ page }: { page: number }) {
     const reply = await getLocalLifeMerchantList({
       lnglat: await locate(),
@@ -46,7 +47,7 @@ export function useLocalLife(
       sort: sort.value,
       page,
     })
-    about.value = reply.data
+    latest.value = reply.data
     // Store these for the merchant's page, which sends no request.
     setStorage('warning', reply.data?.warning)
     setStorage('show_img', reply.data?.show_img)
@@ -62,11 +63,12 @@ export function useLocalLife(
   })
   function open(merchant: LocalLifeMerchant) {
     const info = JSON.stringify(merchant)
+    // For `isOpenedHere`.
     setStorage('openedMerchant', info)
     return openPage({
       url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details',
       param: { info },
     })
   }
-  return reactive({ sort, merchants, about, open })
+  return reactive({ sort, merchants, latest, open })
 }

@@ -81,6 +81,8 @@ export const getMerchantType = () =>
     { fallback: [] },
   )
 
+/** Value of `status` while the application is under review. */
+export const reviewPending = 1
 export interface MerchantReviewStatus {
   /** 1 under review, 3 rejected; any other value: approved. */
   status: Numeric

@@ -38,44 +38,58 @@ export const blankForm = { ...blankIntake, ...blankNames }
 type Form = typeof blankForm
 type Field = keyof Form
 
-const dates: Field[] = ['business_expire', 'business_failure', 'legal_expired', 'legal_failure']
-const choices: Field[] = ['is_business', 'business_type', 'legal_type', 'bank_card_type']
-const read = ([field, value]: [string, unknown]) => [
-  field,
-  dates.includes(field as Field)
-    ? asDate(value)
-    : choices.includes(field as Field)
-      ? Number(value)
-      : value,
-]
+const dateFields: string[] = [
+  'business_expire',
+  'business_failure',
+  'legal_expired',
+  'legal_failure',
+] satisfies Field[]
+const numberFields: string[] = [
+  'is_business',
+  'business_type',
+  'legal_type',
+  'bank_card_type',
+] satisfies Field[]
+/** Converts a value from the server to the format of its form field. */
+function convertEntry([field, value]: [string, unknown]): [string, unknown] {
+  if (dateFields.includes(field)) return [field, asDate(value)]
+  if (numberFields.includes(field)) return [field, Number(value)]
+  return [field, value]
+}
 
-export const formOf = (saved: SavedIntake): Partial<Form> => ({
-  ...Object.fromEntries(Object.entries(storedFields(blankIntake, saved)).map(read)),
-  ...Object.fromEntries(
-    Object.keys(blankNames).map(name => [name, saved[name.replace(/_name$/, '')] ?? '']),
-  ),
-  merchant_type_name: saved.merchant_type_name ?? '',
-})
-export const intakeOf = (form: Form) =>
+/** Converts a saved application to the values of the form's fields. */
+export function formFromSaved(saved: SavedIntake): Partial<Form> {
+  const values = Object.entries(storedFields(blankIntake, saved)).map(convertEntry)
+  const names = Object.keys(blankNames).map(name => [name, saved[name.replace(/_name$/, '')] ?? ''])
+  return {
+    ...Object.fromEntries(values),
+    ...Object.fromEntries(names),
+    merchant_type_name: saved.merchant_type_name ?? '',
+  }
+}
+/** Returns the application to send: the form without the displayed names. */
+export const intakeFromForm = (form: Form) =>
   Object.fromEntries(
     Object.keys(blankIntake).map(field => [field, form[field as Field]]),
   ) as MerchantIntake
 
 // ---- form rows ----
 
+/** Options for rows that are only shown if the merchant has a business licence. */
 const licensed = { shown: (form: Form) => form.is_business }
 const optional = { optional: true }
 const terms = optionsOf({ 长期: 1, 短期: 0 })
-const start = { kind: 'date', placeholder: '请选择有效开始日期' } as const
-const end = { kind: 'date', placeholder: '请选择有效结束日期', optional: true } as const
+const startDate = { kind: 'date', placeholder: '请选择有效开始日期' } as const
+const endDate = { kind: 'date', placeholder: '请选择有效结束日期', optional: true } as const
 
-const text = (label: string, field: Field, more = {}): Row<Form> => ({
+const text = (label: string, field: Field, options = {}): Row<Form> => ({
   kind: 'text',
   label,
   field,
-  ...more,
+  ...options,
 })
-function region(label: string, areas: [string, string, string], more = {}): Row<Form> {
+/** `areas`: field names of the province, city and district, without `_name` and `_id`. */
+function region(label: string, areas: [string, string, string], options = {}): Row<Form> {
   const [province, city, district] = areas.map(
     area => [`${area}_name`, `${area}_id`] as [Field, Field],
   )
@@ -85,27 +99,27 @@ function region(label: string, areas: [string, string, string], more = {}): Row<
     source: merchantRegions,
     fields: { province, city, district },
     none: 0,
-    ...more,
+    ...options,
   }
 }
-const pictures = (label: string, slots: PictureSlot<Form>[], more = {}): Row<Form> => ({
+const pictures = (label: string, slots: PictureSlot<Form>[], options = {}): Row<Form> => ({
   kind: 'pictures',
   label,
   slots,
   upload: uploadCompressedPicture,
-  ...more,
+  ...options,
 })
-const photo = (label: string, field: Field, more = {}) =>
-  pictures(label, [{ field, albumOnly: true }], more)
+const photo = (label: string, field: Field, options = {}) =>
+  pictures(label, [{ field, albumOnly: true }], options)
 /**
- * Picture slot that fills in the form from a document. `printed` maps each field to its label on
- * the document.
+ * Picture slot that fills in the form from a document. `printedLabels` maps each field to its label
+ * on the document.
  */
 const certificate = (
   field: Field,
   title: string,
   type: keyof typeof certificates,
-  printed: { [Name in Field]?: string },
+  printedLabels: { [Name in Field]?: string },
 ) => ({
   field,
   title,
@@ -115,12 +129,12 @@ const certificate = (
     const { data } = await scanCertificateImage(path, certificates[type], merchantClient)
     if (!data?.result) return {}
     const fields: Partial<Form> = Object.fromEntries(
-      Object.entries(printed).map(([name, label]) => read([name, data.result[label] ?? ''])),
+      Object.entries(printedLabels).map(([name, label]) =>
+        convertEntry([name, data.result[label] ?? '']),
+      ),
     )
-    return {
-      ...fields,
-      ...(fields.legal_failure && { legal_type: Number(fields.legal_failure === '长期') }),
-    }
+    if (fields.legal_failure) fields.legal_type = Number(fields.legal_failure === '长期')
+    return fields
   },
 })
 
@@ -164,9 +178,9 @@ export const intakeTabs = (
         options: terms,
         ...licensed,
       },
-      { ...start, label: '营业执照开始时间', field: 'business_expire', ...licensed },
+      { ...startDate, label: '营业执照开始时间', field: 'business_expire', ...licensed },
       {
-        ...end,
+        ...endDate,
         label: '营业执照结束时间',
         field: 'business_failure',
         shown: form => form.is_business && form.business_type === 0,
@@ -201,9 +215,9 @@ export const intakeTabs = (
       ]),
       text('法人证件号', 'legal_number'),
       { kind: 'radio', label: '法人证件有效期', field: 'legal_type', options: terms },
-      { ...start, label: '法人证件开始日期', field: 'legal_expired' },
+      { ...startDate, label: '法人证件开始日期', field: 'legal_expired' },
       {
-        ...end,
+        ...endDate,
         label: '法人证件结束日期',
         field: 'legal_failure',
         shown: form => form.legal_type === 0,
