@@ -49,11 +49,14 @@ export const listCjszrBanners = (options?: RequestOptions) =>
 
 // ---- avatars and voices ----
 
-/** Review by an administrator. `shenhe`: 1 pending, 2 approved, 3 rejected. */
+export const reviewStates = { pending: 1, approved: 2, rejected: 3 }
+/** Review by an administrator. `shenhe` is one of `reviewStates`. */
 interface Reviewed {
   shenhe?: number
   shenhe_reason?: string
 }
+export const isPending = ({ shenhe }: Reviewed) => Number(shenhe) === reviewStates.pending
+export const isRejected = ({ shenhe }: Reviewed) => Number(shenhe) === reviewStates.rejected
 interface DigitalAsset extends Reviewed {
   /** Id for creating videos or speeches; missing until the clone is finished. */
   _id?: string
@@ -63,7 +66,7 @@ export interface Avatar extends DigitalAsset {
   avatar_id: number
   /** URL of the video from which the avatar was cloned. */
   file_url: string
-  /** Second review: 1 pending, 3 rejected. */
+  /** Second review; one of `reviewStates`. */
   is_status?: number
   /** "completed" or "failed"; any other value: in progress. */
   current_status: string
@@ -134,21 +137,26 @@ export const listVoiceMerges = (options?: RequestOptions) =>
   requestClient.get<PagedData<SpeechTask>>('cjszr/voice_merge_list', {}, options)
 export const deleteVoiceMerge = (id: number) => requestClient.post('cjszr/del_voice_merge', { id })
 
+/** Values of `video_status`; any other value: in progress. */
+export const videoStates = { finished: 2, failed: 3 }
 /** Video of a speaking avatar, stored for 7 days. */
 export interface DigitalVideoTask extends Reviewed {
   id: number
   title: string
-  /** 2 finished, 3 failed; any other value: in progress. */
+  /** One of `videoStates`. */
   video_status: number
   video_url: string
 }
+/** Values of `voice_type`: the member's own audio, or a generated speech. */
+export const voiceTypes = { own: 2, generated: 3 } as const
 export interface VideoTaskForm {
   avatar_id: number
   avatar_open_id: string | number
   title: string
-  /** 2: the member's own audio at `audio_oss_url`; 3: the generated speech `audio_id`. */
   voice_type: 2 | 3
+  /** URL of the member's own audio. */
   audio_oss_url: string
+  /** Id of the generated speech. */
   audio_id: number
 }
 export const addVideoTask = (form: VideoTaskForm) =>

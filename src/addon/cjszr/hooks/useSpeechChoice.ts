@@ -7,16 +7,21 @@ export interface SpeechChoice {
   name: string
   url: string
 }
-interface Chooser {
+/** Page that receives the chosen speech. */
+interface Recipient {
   otherFun(choice: SpeechChoice): void
 }
-const choosers = new WeakMap<Page, Chooser>()
+const recipients = new WeakMap<Page, Recipient>()
 
 /**
  * Lets the current page receive the speech that the member chooses on the speech page opened above
  * it.
  */
-export const useSpeechChoice = (otherFun: Chooser['otherFun']) =>
-  void choosers.set(usePage(), { otherFun })
-export const giveSpeech = (choice: SpeechChoice) =>
-  choosers.get(pageStack.value.at(-2)!)?.otherFun(choice)
+export function useSpeechChoice(otherFun: Recipient['otherFun']) {
+  recipients.set(usePage(), { otherFun })
+}
+/** Hands the chosen speech to the page below the current one. */
+export function passSpeechToPageBelow(choice: SpeechChoice) {
+  const pageBelow = pageStack.value.at(-2)!
+  recipients.get(pageBelow)?.otherFun(choice)
+}

@@ -1,5 +1,5 @@
 import { useJob } from '@/hooks/useJob'
-import { listVoiceMerges, type SpeechTask } from '../api'
+import { isRejected, listVoiceMerges, type SpeechTask } from '../api'
 
 /**
  * Polls a speech until its audio is ready or its text is rejected. `onEnd` receives undefined if
@@ -8,8 +8,8 @@ import { listVoiceMerges, type SpeechTask } from '../api'
 export const useSpeechJob = (onEnd: (speech?: SpeechTask) => unknown) =>
   useJob(
     async (id: number) => {
-      const { data } = await listVoiceMerges({ silent: true })
-      return { data: data.data.find(one => Number(one.id) === Number(id)) }
+      const { data: speeches } = await listVoiceMerges({ silent: true })
+      return { data: speeches.data.find(speech => Number(speech.id) === Number(id)) }
     },
-    { isRunning: speech => !!speech && !speech._audio_url && Number(speech.shenhe) !== 3, onEnd },
+    { isRunning: speech => !!speech && !speech._audio_url && !isRejected(speech), onEnd },
   )

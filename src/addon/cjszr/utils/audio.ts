@@ -11,15 +11,15 @@ export interface OwnAudio {
 /**
  * Uploads an audio file. Without a `name`, as for a recording, the server's file name is displayed.
  */
-export async function storeAudio(file: File, name?: string): Promise<OwnAudio> {
+export async function uploadAudio(file: File, name?: string): Promise<OwnAudio> {
   showLoading('上传中...')
-  const { url } = (await uploadVoice(file).finally(hideLoading)).data
+  const { data } = await uploadVoice(file).finally(hideLoading)
   showToast('文件上传成功')
-  return { url, name: name ?? url.split('/').at(-1)! }
+  return { url: data.url, name: name ?? data.url.split('/').at(-1)! }
 }
 
 /** Lets the member pick a file and uploads it. Returns undefined if the member cancels. */
-export async function pickAudio(): Promise<OwnAudio | undefined> {
+export async function pickAndUploadAudio(): Promise<OwnAudio | undefined> {
   const [picked] = await pickFiles({ accept: 'audio/*,.mp3,.m4a,.wav' })
-  return picked && storeAudio(picked.file, picked.file.name)
+  return picked && uploadAudio(picked.file, picked.file.name)
 }

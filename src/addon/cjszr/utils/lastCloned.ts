@@ -15,12 +15,12 @@ export const lastCloned = () => getStorage('clonedModels') || {}
 export function rememberClone<Reply>(
   kind: keyof LastCloned,
   model: string,
-  sent: Promise<Reply>,
+  request: Promise<Reply>,
 ): Promise<Reply> {
-  const before = lastCloned()
-  setStorage('clonedModels', { ...before, [kind]: { model, time: Date.now() } })
-  return sent.catch(failure => {
-    if (!hasNoResponse(failure)) setStorage('clonedModels', before)
+  const previous = lastCloned()
+  setStorage('clonedModels', { ...previous, [kind]: { model, time: Date.now() } })
+  return request.catch(failure => {
+    if (!hasNoResponse(failure)) setStorage('clonedModels', previous)
     throw failure
   })
 }

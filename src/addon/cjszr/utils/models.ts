@@ -42,11 +42,14 @@ export const voiceModels: CloneModel[] = [
 ]
 
 /** Returns the models that are currently available; none until the server's settings are loaded. */
-export const offered = <Model extends CloneModel>(models: Model[], config?: ModelConfig) =>
+export const availableModels = <Model extends CloneModel>(models: Model[], config?: ModelConfig) =>
   models.filter(model => Number(config?.[model.offered]) === 1)
 
 export const voiceModelName = (code: string) =>
   voiceModels.find(model => model.code === code)?.name ?? ''
+
+/** Tabs of the assets page, by its query parameter `id`. */
+export const assetTabs = { avatars: 1, voices: 3, market: 4 }
 
 export const genders: { value: Gender; label: string }[] = [
   { value: 1, label: '男' },

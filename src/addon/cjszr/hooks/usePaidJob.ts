@@ -1,0 +1,23 @@
+import { sendOnce, useSubmit, type Outcome } from '@/hooks/useSubmit'
+
+interface PaidJob<Reply> extends Outcome {
+  /** Returns whether the form is complete. Otherwise shows what is missing. */
+  checkForm(): unknown
+  send(): Promise<Reply>
+  /**
+   * Runs after the request has succeeded. The button stays busy until this has ended, so it should
+   * include leaving the page.
+   */
+  onCreated(reply: Reply): unknown
+}
+
+/**
+ * Submits a job that costs points. However often the member taps, only one job is created and
+ * charged.
+ */
+export const usePaidJob = <Reply>({ checkForm, send, onCreated, ...outcome }: PaidJob<Reply>) =>
+  useSubmit(async () => {
+    if (!(await checkForm())) return
+    const reply = await sendOnce(send, outcome)
+    await onCreated(reply)
+  })
