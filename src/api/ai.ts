@@ -91,6 +91,8 @@ export interface ImageModel {
 export const listImageModels = (query: { page: number; page_size?: number; limit?: number }) =>
   requestClient.get<PagedData<ImageModel>>(endpoints.imageModels, query)
 
+/** Values of `status` of an AI picture. */
+export const imageStates = { running: 0, finished: 1, failed: 2 }
 /** A picture that the server generates for the member. */
 export interface ImageJob {
   id: number

@@ -5,7 +5,7 @@ import type { PerformanceDetail } from '@/addon/performance/api'
 import type { SeckillPurchase } from '@/addon/seckill/api'
 import type { CommunityContent } from '@/addon/sow_community/api'
 import type { Emoji } from '@/addon/sow_community/components/comments/emojis'
-import type { Kept as KeptStoryboard } from '@/addon/zv_sora/components/storyboard-sheet.vue'
+import type { StoredStoryboard } from '@/addon/zv_sora/components/storyboard-sheet.vue'
 import type { MemberAddress } from '@/api/address'
 import type { BillBinding } from '@/api/bills'
 import type { OrderRequest } from '@/api/checkout'
@@ -103,7 +103,7 @@ const waiting = {
   merchantPayments: held as Record<string, MadePayment>,
   openPayments: held as Record<string, number>,
   payReturn: held as string,
-  storyboard_: held as KeptStoryboard,
+  storyboard_: held as StoredStoryboard,
 }
 
 /** Never removed when the member changes. */

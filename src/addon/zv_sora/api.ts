@@ -47,11 +47,11 @@ export interface VideoPlan {
 export const createVideoJob = (plan: VideoPlan) =>
   videoRequestClient.post('zv_sora/sora/create', plan)
 export const polishVideoPrompt = (
-  asked: { content: string } & (
+  request: { content: string } & (
     | Pick<VideoPlan, 'type' | 'product_name' | 'duration'>
     | { type: 'sequel' }
   ),
-) => videoRequestClient.post<string>('zv_sora/sora/sendtext', asked)
+) => videoRequestClient.post<string>('zv_sora/sora/sendtext', request)
 export const getVideoDurations = () =>
   videoRequestClient.get<{ name: string; value: number }[]>('zv_sora/getdurationlist')
 export const getVideoRatios = () =>
@@ -91,8 +91,8 @@ export interface StoryboardJob {
   create_image: string
   message: string
 }
-export const createStoryboardJob = (asked: { demo_iamge: string[]; prompt: string }) =>
-  videoRequestClient.post<{ id: number }>('zv_sora/zvsoraimage', asked)
+export const createStoryboardJob = (request: { demo_iamge: string[]; prompt: string }) =>
+  videoRequestClient.post<{ id: number }>('zv_sora/zvsoraimage', request)
 export const queryStoryboardJob = (id: number, options?: RequestOptions) =>
   videoRequestClient.get<StoryboardJob>(`zv_sora/zvsoraimage/querytask/${id}`, {}, options)
 
@@ -111,10 +111,11 @@ export const getVideoAgent = (id: string) =>
 export const listVideoAgents = (query: { page: number; page_size: number }) =>
   requestClient.get<PagedData<VideoAgent>>('zv_sora/zvsoraagent', query)
 
+export const enhanceStates = { running: 10, finished: 20, failed: 30 }
 /** Job that converts a finished video to HD. */
 export interface EnhanceJob {
   id: number
-  /** 10 running, 20 finished, 30 failed. */
+  /** One of `enhanceStates`. */
   state: number
   /** Path of the HD video; older jobs have it in `video_url`. */
   url?: string

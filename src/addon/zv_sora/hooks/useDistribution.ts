@@ -8,8 +8,8 @@ import { bindDistributor, getDistributionInfo } from '../api'
  */
 export function useDistribution() {
   const member = useMemberStore()
-  const pid = Number(getStorage('pid'))
-  if (pid > 0) bindDistributor(pid).catch(logBug)
+  const inviterId = Number(getStorage('pid'))
+  if (inviterId > 0) bindDistributor(inviterId).catch(logBug)
   return useLoad(async () => {
     if (!member.info) await member.getMemberInfo()
     return getDistributionInfo()

@@ -6,8 +6,9 @@ import { openPage } from '@/utils/navigation'
  * asks first.
  */
 export function openHome() {
-  const isHeld = pageStack.value
-    .toReversed()
-    .some(page => emit(page, 'backPress', openHome).includes(true))
-  if (!isHeld) openPage({ url: '/addon/zv_sora/pages/index', mode: 'reLaunch' })
+  for (const page of pageStack.value.toReversed()) {
+    const isPrevented = emit(page, 'backPress', openHome).includes(true)
+    if (isPrevented) return
+  }
+  openPage({ url: '/addon/zv_sora/pages/index', mode: 'reLaunch' })
 }

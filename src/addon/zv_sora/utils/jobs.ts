@@ -8,15 +8,18 @@ interface JobState {
   type?: 'primary' | 'success' | 'danger'
 }
 const failed: JobState = { text: '失败', type: 'danger' }
+const running = 0
+const finished = 1
 const states: Record<number, JobState> = {
-  0: { text: '生成中', type: 'primary' },
-  1: { text: '已完成', type: 'success' },
+  [running]: { text: '生成中', type: 'primary' },
+  [finished]: { text: '已完成', type: 'success' },
   2: failed,
   3: failed,
 }
 export const stateOf = ({ state }: VideoJob): JobState => states[state] ?? { text: '未知状态' }
-export const isRunning = ({ state }: VideoJob) => Number(state) === 0
-export const isPlayable = ({ state, file_url }: VideoJob) => Number(state) === 1 && !!file_url
+export const isRunning = ({ state }: VideoJob) => Number(state) === running
+export const isFinished = ({ state }: VideoJob) => Number(state) === finished
+export const isPlayable = (job: VideoJob) => isFinished(job) && !!job.file_url
 
 /** Makes the server update the video's status. The page must load the video again to show it. */
 export async function refreshJob({ id }: VideoJob) {
@@ -36,18 +39,21 @@ export async function refreshRow(
 ) {
   await refreshJob(job)
   await list.refresh()
-  if (isShown()) Object.assign(job, (await getVideoJob(job.id)).data)
+  if (!isShown()) return
+  const { data: updatedJob } = await getVideoJob(job.id)
+  Object.assign(job, updatedJob)
 }
 
 /** Deletes the video if the member confirms it. Returns whether it was deleted. */
 export async function removeJob({ id }: VideoJob): Promise<boolean> {
-  if (!(await confirm('确定删除吗？该操作不可撤销', { title: '确认删除', confirmText: '删除' })))
-    return false
+  const options = { title: '确认删除', confirmText: '删除' }
+  if (!(await confirm('确定删除吗？该操作不可撤销', options))) return false
   await deleteVideoJob(id)
   return true
 }
 
-export function copy(text = '') {
-  const words = String(text ?? '').trim()
-  return words ? copyToClipboard(words, undefined, '已复制') : showToast('无可复制文案')
+export function copyText(text = '') {
+  const trimmed = String(text ?? '').trim()
+  if (!trimmed) return showToast('无可复制文案')
+  return copyToClipboard(trimmed, undefined, '已复制')
 }
