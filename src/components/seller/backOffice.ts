@@ -6,5 +6,9 @@ export const backOfficeNames: Record<SellerType, string> = {
 }
 
 /** Text that "一键复制" copies. It never contains passwords: they can only be copied one by one. */
-export const loginsText = (seller: SellerType, { login_url, data }: BackOfficeLogins) =>
-  `${backOfficeNames[seller]}：${login_url}\n\n${(data ?? []).map(({ user_account }, at) => `账号${at + 1}：${user_account}\n`).join('')}`
+export function loginsText(seller: SellerType, { login_url, data }: BackOfficeLogins) {
+  const accounts = (data ?? []).map(
+    ({ user_account }, index) => `账号${index + 1}：${user_account}\n`,
+  )
+  return `${backOfficeNames[seller]}：${login_url}\n\n${accounts.join('')}`
+}

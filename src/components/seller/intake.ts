@@ -85,7 +85,8 @@ export type Row<Form> = Control<Form> & {
   starless?: boolean
 }
 
-function neededBy<Form>(row: Row<Form>): (keyof Form)[] {
+/** Returns the fields that must be filled in if the row is required. */
+function requiredFields<Form>(row: Row<Form>): (keyof Form)[] {
   switch (row.kind) {
     case 'radio':
       return []
@@ -94,10 +95,10 @@ function neededBy<Form>(row: Row<Form>): (keyof Form)[] {
       return row.options().length ? [row.field] : []
     // If `none` is an empty text, a level that does not exist looks like one that was not selected:
     // then check only the province.
-    case 'region':
-      return (row.none === '' ? [row.fields.province!] : Object.values(row.fields)).map(
-        ([name, id]) => id ?? name,
-      )
+    case 'region': {
+      const levels = row.none === '' ? [row.fields.province!] : Object.values(row.fields)
+      return levels.map(([name, id]) => id ?? name)
+    }
     case 'bank':
       return row.code ? [row.name, row.code] : [row.name]
     case 'pictures':
@@ -113,58 +114,57 @@ export const isShown = <Form>(row: Row<Form>, form: Form) => !row.shown || !!row
 
 /** Returns the required rows that are not filled in. */
 export const lacking = <Form>(rows: Row<Form>[], form: Form) =>
-  rows.filter(
-    row => !row.optional && isShown(row, form) && neededBy(row).some(field => form[field] === ''),
-  )
+  rows.filter(row => {
+    const isRequired = !row.optional && isShown(row, form)
+    return isRequired && requiredFields(row).some(field => form[field] === '')
+  })
 
 /** DOM element of each row. */
 export const rowElements = new WeakMap<object, HTMLElement>()
 
 const controls = 'input, textarea, button, [tabindex="0"]'
 /**
- * Scrolls an incomplete row into view, below the toast, and focuses the empty field. The focus
- * opens no picker.
+ * Scrolls an incomplete row into view, below the toast, and focuses the control of the empty field.
+ * The focus opens no picker.
  */
-function showLine(line?: HTMLElement | null, part = line) {
-  line?.style.setProperty('scroll-margin-top', 'calc(var(--rpx) * 240)')
-  line?.scrollIntoView?.({ block: 'start' })
-  const control = part?.matches(controls) ? part : part?.querySelector<HTMLElement>(controls)
+function showIncomplete(row?: HTMLElement | null, field = row) {
+  row?.style.setProperty('scroll-margin-top', 'calc(var(--rpx) * 240)')
+  row?.scrollIntoView?.({ block: 'start' })
+  const control = field?.matches(controls) ? field : field?.querySelector<HTMLElement>(controls)
   control?.focus({ preventScroll: true })
 }
 
+/** Scrolls to an incomplete row and focuses its first empty field. */
 export async function showRow<Form>(row: Row<Form>, form: Form) {
   // Wait for rendering: the row's tab may have just been opened.
   await nextTick()
   const element = rowElements.get(row)
-  const part = neededBy(row).find(field => form[field] === '')
-  showLine(
-    element,
-    element?.querySelector<HTMLElement>(`[data-field="${String(part)}"]`) ?? element,
-  )
+  const emptyField = requiredFields(row).find(field => form[field] === '')
+  const selector = `[data-field="${String(emptyField)}"]`
+  showIncomplete(element, element?.querySelector<HTMLElement>(selector) ?? element)
 }
 
 /**
  * Returns a check for forms that are not a table of rows. It checks the given fields, by default
  * all, and finds a missing field's element by its `data-field`.
  */
-export function useFilled<Form extends object>(form: Form, refusal = '请输入完整信息') {
+export function useFilled<Form extends object>(form: Form, message = '请输入完整信息') {
   const page = usePage()
+  const isEmpty = (field: string) => !String(form[field as keyof Form] ?? '').trim()
   return (...fields: (keyof Form & string)[]) => {
-    const missing = (fields.length ? fields : Object.keys(form)).find(
-      field => !String(form[field as keyof Form] ?? '').trim(),
-    )
-    if (missing) showLine(page.scroller?.querySelector<HTMLElement>(`[data-field="${missing}"]`))
-    return check([!missing, refusal])
+    const checkedFields = fields.length ? fields : Object.keys(form)
+    const emptyField = checkedFields.find(isEmpty)
+    if (emptyField)
+      showIncomplete(page.scroller?.querySelector<HTMLElement>(`[data-field="${emptyField}"]`))
+    return check([!emptyField, message])
   }
 }
 
 /** Returns the fields of a stored record that the form has and that are not empty. */
-export const storedFields = <Form extends object>(form: Form, record: Record<string, unknown>) =>
-  Object.fromEntries(
-    Object.keys(form).flatMap(field =>
-      (record[field] ?? '') === '' ? [] : [[field, record[field]]],
-    ),
-  ) as Partial<Form>
+export function storedFields<Form extends object>(form: Form, record: Record<string, unknown>) {
+  const filledFields = Object.keys(form).filter(field => (record[field] ?? '') !== '')
+  return Object.fromEntries(filledFields.map(field => [field, record[field]])) as Partial<Form>
+}
 
 /**
  * Converts a date to `YYYY-MM-DD`. Parses the digits instead of a `Date`, so that no time zone
@@ -172,9 +172,12 @@ export const storedFields = <Form extends object>(form: Form, record: Record<str
  */
 export function asDate(value: unknown) {
   const text = String(value ?? '')
-  const parts =
-    /^\s*(\d{4})(\d\d)(\d\d)\s*$/.exec(text) ?? /^\s*(\d{4})\D+(\d\d?)\D+(\d\d?)(?!\d)/.exec(text)
-  return parts ? `${parts[1]}-${parts[2].padStart(2, '0')}-${parts[3].padStart(2, '0')}` : text
+  const withoutSeparators = /^\s*(\d{4})(\d\d)(\d\d)\s*$/
+  const withSeparators = /^\s*(\d{4})\D+(\d\d?)\D+(\d\d?)(?!\d)/
+  const match = withoutSeparators.exec(text) ?? withSeparators.exec(text)
+  if (!match) return text
+  const [, year, month, day] = match
+  return `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
 }
 
 export const optionsOf = (values: Record<string, Option['value']>): Option[] =>

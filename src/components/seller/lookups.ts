@@ -4,18 +4,19 @@ import * as api from '@/api/sellerBanks'
 
 // ---- sources of `region-field` and `area-select` ----
 
-const byCodes =
-  (ask: typeof api.getBankRegionList): AreaSource =>
+/** Turns a request that expects the codes of the parent areas into an `AreaSource`. */
+const sourceByCodes =
+  (request: typeof api.getBankRegionList): AreaSource =>
   async ({ province, city }) => {
-    const { data } = await ask({ provinceCode: province?.id ?? '', cityCode: city?.id ?? '' })
+    const { data } = await request({ provinceCode: province?.id ?? '', cityCode: city?.id ?? '' })
     return (data ?? []).map(({ id, areaname }) => ({ id, name: areaname }))
   }
 export const merchantRegions: AreaSource = async ({ province, city }) =>
   (await api.getAreaListByPid((city ?? province)?.id ?? 0)).data ?? []
-export const walletRegions = byCodes(api.getBankRegionList)
-export const localLifeRegions = byCodes(api.getLocalLifeRegionList)
+export const walletRegions = sourceByCodes(api.getBankRegionList)
+export const localLifeRegions = sourceByCodes(api.getLocalLifeRegionList)
 
-const usualFields = {
+const defaultFields = {
   province: ['province_name', 'province_id'],
   city: ['city_name', 'city_id'],
   district: ['area_name', 'area_id'],
@@ -34,21 +35,22 @@ export function regionIn<Form extends Record<string, any>>(
     none?: 0 | ''
   } = {},
 ) {
-  const levels = Object.entries(fields ?? usualFields) as [keyof AreaChoice, [string, string?]][]
+  const levels = Object.entries(fields ?? defaultFields) as [keyof AreaChoice, [string, string?]][]
   return computed<AreaChoice>({
-    get: () =>
-      Object.fromEntries(
-        levels
-          .filter(([, [name]]) => form[name])
-          .map(([level, [name, id]]) => [level, { name: form[name], id: id && form[id] }]),
-      ),
+    get() {
+      const choice: AreaChoice = {}
+      for (const [level, [nameField, idField]] of levels) {
+        const name = form[nameField]
+        if (name) choice[level] = { name, id: idField && form[idField] }
+      }
+      return choice
+    },
     set(choice) {
-      for (const [level, [name, id]] of levels)
-        Object.assign(
-          form,
-          { [name]: choice[level]?.name ?? '' },
-          id && { [id]: choice[level]?.id ?? none },
-        )
+      for (const [level, [nameField, idField]] of levels) {
+        const area = choice[level]
+        Object.assign(form, { [nameField]: area?.name ?? '' })
+        if (idField) Object.assign(form, { [idField]: area?.id ?? none })
+      }
     },
   })
 }
