@@ -92,7 +92,7 @@ export function usePagedList<
   load: (page: NoInfer<Record<PageName | SizeName, number>>) => Promise<Reply>,
   options: PagedListOptions<Reply, Row, PageName, SizeName>,
 ): PagedList<Row> {
-  const { size = 10, names, key } = options
+  const { size = 10, key } = options
   function keyOf(row: Row) {
     try {
       const value = typeof key === 'function' ? key(row) : (row[key] as string | number)
@@ -153,7 +153,8 @@ export function usePagedList<
   const requestPage = whenPageReady(
     async (page: number, limit: number = size): Promise<ListPage<Row>> => {
       const token = session.token()
-      const paging = { [names?.page ?? 'page']: page, [names?.size ?? 'limit']: limit }
+      const { names = {} } = options
+      const paging = { [names.page ?? 'page']: page, [names.size ?? 'limit']: limit }
       const reply = await load(paging as Record<PageName | SizeName, number>)
       const received = readRows(reply)
       for (const row of received) if (row) receivedJson.set(row, toJson(row))

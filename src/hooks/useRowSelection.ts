@@ -6,16 +6,16 @@ export function useRowSelection<Row>(list: PagedList<Row>) {
   const selectedKeys = ref(new Set<string | number>())
   const isSelected = (row: Row) => selectedKeys.value.has(list.keyOf(row))
   /** Whether all of these rows are selected; false if there are none. */
-  const has = (rows: Row[]) => rows.length > 0 && rows.every(isSelected)
+  const areSelected = (rows: Row[]) => rows.length > 0 && rows.every(isSelected)
   return reactive({
     rows: computed(() => list.rows.filter(isSelected)),
-    all: computed(() => has(list.rows)),
-    has,
+    all: computed(() => areSelected(list.rows)),
+    has: areSelected,
     /** Selects these rows, or deselects them if all of them are selected. */
     toggle(rows: Row[]) {
-      const areAllSelected = has(rows)
+      const wereSelected = areSelected(rows)
       for (const key of rows.map(list.keyOf)) {
-        if (areAllSelected) selectedKeys.value.delete(key)
+        if (wereSelected) selectedKeys.value.delete(key)
         else selectedKeys.value.add(key)
       }
     },
