@@ -11,7 +11,18 @@ const key = 'privacy_consent'
  * version has not been accepted yet.
  */
 export async function askConsent() {
-  await new Promise<void>(resolve => {
+  const accepted = showPrompt()
+  // An update may contain a new prompt. Report its successful start now: the shell would otherwise
+  // roll it back while the member is still reading.
+  const isUpdate = !!getStorage(key)
+  if (isUpdate) import('./platform/update').then(({ reportStart }) => reportStart())
+  await accepted
+  setStorage(key, privacyPrompt.version)
+}
+
+/** Resolves when the member accepts the prompt. */
+const showPrompt = () =>
+  new Promise<void>(resolve => {
     const prompt = createApp(ConsentPrompt, {
       onAccept() {
         prompt.unmount()
@@ -20,9 +31,4 @@ export async function askConsent() {
       onRefuse: exitApp,
     })
     prompt.mount('#app')
-    // An update may contain a new prompt. Report its successful start now: the shell would
-    // otherwise roll it back while the member is still reading.
-    if (getStorage(key)) import('./platform/update').then(({ reportStart }) => reportStart())
   })
-  setStorage(key, privacyPrompt.version)
-}

@@ -3,12 +3,12 @@ import { siteConfig } from './config/routes'
 
 /** Renders a link that opens the app outside the frame: all that an unknown site can embed. */
 export function drawLink() {
-  const link = {
+  const attributes = {
     href: location.href,
     target: '_top',
     class: 'block pt-[40vh] text-center text-primary',
   }
-  const app = createApp(() => h('a', link, `打开${siteConfig.title}`))
+  const app = createApp(() => h('a', attributes, `打开${siteConfig.title}`))
   app.mount('#app')
   return app
 }

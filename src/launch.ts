@@ -27,12 +27,13 @@ import { useSystemStore } from '@/stores/system'
 import { selectAddonByPath } from '@/utils/addon'
 import { forgetLoginBack, isBarred, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
+import type { Visit } from '@/api/visit'
 
 /**
  * Connects the API clients to the session: provides the tokens, and handles an expired session and
  * a closed or missing site.
  */
-function connectRoads() {
+function connectApiClients() {
   const member = useMemberStore()
   connectSession({
     token: () => member.token,
@@ -44,8 +45,9 @@ function connectRoads() {
       if (member.expire(token) && isBarred(`/${getCurrentRoute()}`)) setLoginBack()
     },
     onSiteGone(code) {
-      const page = code === 402 ? 'app/pages/index/close' : 'app/pages/index/nosite'
-      if (getCurrentRoute() !== page) forceRelaunch(`/${page}`)
+      const isClosed = code === 402
+      const route = isClosed ? 'app/pages/index/close' : 'app/pages/index/nosite'
+      if (getCurrentRoute() !== route) forceRelaunch(`/${route}`)
     },
   })
 }
@@ -54,17 +56,20 @@ function connectRoads() {
  * Opens a deep link (vexa://open?path=/…&planet_id=…). Its other parameters are passed to the page.
  */
 export function handleDeepLink(link = '', launchQuery: Query = {}) {
-  const query = link.includes('?') ? parseQuery(link.slice(link.lastIndexOf('?') + 1)) : {}
-  const { path, ...param } = query.path ? query : launchQuery
+  const linkQuery = link.includes('?') ? parseQuery(link.slice(link.lastIndexOf('?') + 1)) : {}
+  const { path, ...param } = linkQuery.path ? linkQuery : launchQuery
   if (!path) return
   // The link is only for members of another cloud account than the one signed in here.
-  if (!param.planet_id || String(getStorage('auth_planet_id')) === param.planet_id) return
-  const url = pageUrl(path, param)
-  navigateTo(url).then(done => done || switchTab(path))
+  const isForOtherAccount =
+    !!param.planet_id && String(getStorage('auth_planet_id')) !== param.planet_id
+  if (!isForOtherAccount) return
+  navigateTo(pageUrl(path, param)).then(hasOpened => {
+    if (!hasOpened) switchTab(path)
+  })
 }
 
 /** Path and query for which `globalPageMixin` last ran its effects. */
-let last = ''
+let handledPage = ''
 
 /**
  * Runs when any page is loaded or shown. Once per path and query, selects the business area, sets
@@ -77,28 +82,36 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   system.currRoute = page.route
   if (event === 'load') return
   forgetLoginBack()
-  if (diy.mode === 'decorate' && diy.previewPage !== page.key) diy.endPreview()
+  const hasLeftPreview = diy.mode === 'decorate' && diy.previewPage !== page.key
+  if (hasLeftPreview) diy.endPreview()
   const params = JSON.stringify(withoutCredentials(page.query))
-  if (last === path + params) return
-  last = path + params
+  if (handledPage === path + params) return
+  handledPage = path + params
   selectAddonByPath(path)
-  const visit = isLoggedIn() && { route: path, params, pre_route: pageStack.value[0].route }
-  firstScreenShown.then(nextPaint).then(async () => {
-    const [{ applyDefaultShare }, { reportVisit }] = await Promise.all([
-      import('@/hooks/useShare'),
-      import('@/api/visit'),
-    ])
-    applyDefaultShare()
-    if (visit) reportVisit(visit)
-  })
+  const visit = isLoggedIn()
+    ? { route: path, params, pre_route: pageStack.value[0].route }
+    : undefined
+  shareAndReport(visit)
+}
+
+/** Sets the default share content and reports a member's visit, once the page has been rendered. */
+async function shareAndReport(visit?: Visit) {
+  await firstScreenShown
+  await nextPaint()
+  const [{ applyDefaultShare }, { reportVisit }] = await Promise.all([
+    import('@/hooks/useShare'),
+    import('@/api/visit'),
+  ])
+  applyDefaultShare()
+  if (visit) reportVisit(visit)
 }
 
 /** Sets up the app once, before the first page is rendered. */
 export function launch() {
-  const started = Date.now()
+  const launchTime = Date.now()
   const system = useSystemStore()
   const member = useMemberStore()
-  connectRoads()
+  connectApiClients()
   setRouteSource(() => [system.currRoute, pageTransition.value?.page.route ?? ''])
   setPageWatcher(globalPageMixin)
   system.readSystemInfo()
@@ -114,28 +127,51 @@ export function launch() {
       onLaunchLink(link => handleDeepLink(link))
     })
 
-  const tryAgain = () => system.initStatus === 'wait' && init()
-  async function init() {
-    await system.getInitFn(() => {
-      if (buildSettings.PERF_LOG === '1')
-        console.log('[Perf] launchToInitFinish', `${Date.now() - started}ms`)
-    })
-    if (system.initStatus === 'wait') setTimeout(tryAgain, 30000)
-  }
-  init()
+  const retryInit = initialize(launchTime)
   onNetworkChange(online => {
     if (!online) return showToast('当前无网络连接', { icon: 'error' })
-    tryAgain()
-    const page = topPage()
-    if (page?.hasFailed) return canReload() && reloadApp()
-    if (page) emit(page, 'retry')
-    member.getMemberInfo()
+    retryInit()
+    refreshAfterReconnect()
   })
   // The browser's back button may restore this page from its cache. Reload it if the signed-in
   // member has changed since.
-  addEventListener('pageshow', ({ persisted }) => persisted && member.isOutdated() && reloadApp())
+  addEventListener('pageshow', ({ persisted }) => {
+    if (persisted && member.isOutdated()) reloadApp()
+  })
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) pruneLocalCache()
-    else tryAgain()
+    else retryInit()
   })
+}
+
+/**
+ * Loads the site's settings, and retries every 30 seconds until they have arrived. Returns a
+ * function that retries immediately if they are still missing.
+ */
+function initialize(launchTime: number) {
+  const system = useSystemStore()
+  const isPending = () => system.initStatus === 'wait'
+  async function load() {
+    await system.getInitFn(() => {
+      if (buildSettings.PERF_LOG === '1')
+        console.log('[Perf] launchToInitFinish', `${Date.now() - launchTime}ms`)
+    })
+    if (isPending()) setTimeout(retry, 30000)
+  }
+  function retry() {
+    if (isPending()) load()
+  }
+  load()
+  return retry
+}
+
+/** Loads again what has failed while the phone was offline. */
+function refreshAfterReconnect() {
+  const page = topPage()
+  if (page?.hasFailed) {
+    if (canReload()) reloadApp()
+    return
+  }
+  if (page) emit(page, 'retry')
+  useMemberStore().getMemberInfo()
 }

@@ -13,10 +13,15 @@ async function main() {
   while (!hasStyles()) await new Promise(resolve => setTimeout(resolve, 100))
   // On Android, the app must not start, send requests or store data before the member accepts the
   // privacy policy.
-  if (isAndroid && getStorage('privacy_consent') !== promptVersion)
-    await (await import('./consent')).askConsent()
+  if (isAndroid && getStorage('privacy_consent') !== promptVersion) {
+    const { askConsent } = await import('./consent')
+    await askConsent()
+  }
   // Set the text size before the first render, so that the text does not jump.
-  if (platform === 'ios') await (await import('./platform/textSize')).followTextSize()
+  if (platform === 'ios') {
+    const { followTextSize } = await import('./platform/textSize')
+    await followTextSize()
+  }
   await earlyReplies()
   await start()
   if (!isPhone) return

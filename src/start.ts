@@ -15,7 +15,7 @@ import { readUrl } from './platform/urls'
 import { givenPath, isBarred, signInFor } from './utils/navigation'
 
 /** Logs an unexpected error. If the member has just tapped something, also shows that it failed. */
-function onUnexpected(error: unknown) {
+function handleUnexpectedError(error: unknown) {
   // Failed requests do not reject with an `Error`, and the API client has already reported them.
   if (!(error instanceof Error)) return
   console.error(error)
@@ -31,22 +31,29 @@ const isFramedByStranger = () =>
 
 /** Creates the app, opens the page of the current URL and renders it. */
 export async function start(): Promise<App> {
-  if (isFramedByStranger()) return (await import('./framed')).drawLink()
+  if (isFramedByStranger()) {
+    const { drawLink } = await import('./framed')
+    return drawLink()
+  }
   const app = createApp(AppRoot).use(createPinia())
-  app.config.errorHandler = onUnexpected
+  app.config.errorHandler = handleUnexpectedError
   addEventListener('unhandledrejection', event => {
     event.preventDefault()
-    onUnexpected(event.reason)
+    handleUnexpectedError(event.reason)
   })
-  const former = getStorage('openPages') ? (await import('./platform/launch')).takeOpenPages() : []
+  let savedPages: string[] = []
+  if (getStorage('openPages')) {
+    const { takeOpenPages } = await import('./platform/launch')
+    savedPages = takeOpenPages()
+  }
   // In a new window, drop the return page of a sign-in that was abandoned by closing its window:
   // someone else may be using the app now.
-  if (!former.length && !history.state && !location.pathname.includes('/auth/'))
-    removeStorage('loginBack')
+  const isNewWindow = !savedPages.length && !history.state
+  if (isNewWindow && !location.pathname.includes('/auth/')) removeStorage('loginBack')
   launch()
   const page = await startPages({
     base: import.meta.env.BASE_URL,
-    former,
+    former: savedPages,
     home: `/${pageTable.tabBar.list[0].pagePath}`,
     find: findRoute,
     load: loadScreen,

@@ -10,20 +10,23 @@ const files = import.meta.glob<{ default: Component }>([
   '/src/addon/*/components/diy/*/index.vue',
   '!/src/app/components/diy/{pop-window,form-record}/index.vue',
 ])
-const loads = new Map(Object.entries(files).map(([path, load]) => [path.split('/').at(-2), load]))
-const blocks = shallowReactive(new Map<string, Component>())
-const failed = shallowReactive(new Set<string>())
-const nameOf = (kind: string) => kind.replace(/\B([A-Z])/g, '-$1').toLowerCase()
+const loaders = new Map(Object.entries(files).map(([path, load]) => [path.split('/').at(-2), load]))
+const loadedBlocks = shallowReactive(new Map<string, Component>())
+const failedBlocks = shallowReactive(new Set<string>())
+/** Converts a block's type to the name of its folder: "GraphicNav" becomes "graphic-nav". */
+const folderOf = (kind: string) => kind.replace(/\B([A-Z])/g, '-$1').toLowerCase()
+const isMissing = (folder: string) => loaders.has(folder) && !loadedBlocks.has(folder)
 
 /** Returns a block's component, or undefined if its type is unknown or its code is not loaded. */
-export const diyBlock = (kind: string) => blocks.get(nameOf(kind))
+export const diyBlock = (kind: string) => loadedBlocks.get(folderOf(kind))
 
 /**
  * Whether a known block's code is missing: "awaited" until it is loaded, "failed" after an error.
  */
 export function missingBlock(kind: string): false | 'awaited' | 'failed' {
-  const name = nameOf(kind)
-  return loads.has(name) && !blocks.has(name) && (failed.has(name) ? 'failed' : 'awaited')
+  const folder = folderOf(kind)
+  if (!isMissing(folder)) return false
+  return failedBlocks.has(folder) ? 'failed' : 'awaited'
 }
 
 /**
@@ -31,15 +34,17 @@ export function missingBlock(kind: string): false | 'awaited' | 'failed' {
  * the latest: a slow block renders when it arrives, and a failed one is retried by the next call.
  */
 export async function loadBlocks(items: DiyItem[]) {
-  const missing = items
-    .map(({ componentName }) => nameOf(componentName))
-    .filter(name => loads.has(name) && !blocks.has(name))
+  const missing = items.map(({ componentName }) => folderOf(componentName)).filter(isMissing)
   if (!missing.length) return
-  const arrivals = missing.map(name =>
-    loads.get(name)!().then(
-      ({ default: block }) => blocks.set(name, block),
-      () => failed.add(name),
-    ),
-  )
-  await Promise.race([Promise.all(arrivals), new Promise(resolve => setTimeout(resolve, 3000))])
+  const timeout = new Promise(resolve => setTimeout(resolve, 3000))
+  await Promise.race([Promise.all(missing.map(loadBlock)), timeout])
+}
+
+async function loadBlock(folder: string) {
+  try {
+    const { default: block } = await loaders.get(folder)!()
+    loadedBlocks.set(folder, block)
+  } catch {
+    failedBlocks.add(folder)
+  }
 }

@@ -30,15 +30,15 @@ export async function loadPage(route: string): Promise<Component> {
 }
 
 /** Resolves when no file has arrived for a second, so that the first screen is complete. */
-const quiet = () =>
+const waitUntilQuiet = () =>
   new Promise<void>(resolve => {
-    const arrivals = new PerformanceObserver(() => wait())
-    const wait = useDebounceFn(() => {
-      arrivals.disconnect()
+    const observer = new PerformanceObserver(() => resolveLater())
+    const resolveLater = useDebounceFn(() => {
+      observer.disconnect()
       resolve()
     }, 1000)
-    arrivals.observe({ type: 'resource' })
-    wait()
+    observer.observe({ type: 'resource' })
+    resolveLater()
   })
 
 /** Preloads the goods pages and the tabs, so that they open without delay. */
@@ -46,22 +46,34 @@ export async function loadNextPages() {
   // Load the mouse support first: without it, every drag with the mouse ends as a click.
   if (import.meta.env.MODE !== 'phone' && matchMedia('(any-pointer: fine)').matches)
     await import('@/platform/mouse')
-  const list = document.getElementById('next-pages')?.textContent
-  if (!list || (navigator as { connection?: { saveData?: boolean } }).connection?.saveData) return
-  await quiet()
-  const pages: [string, string[]][] = JSON.parse(list)
-  const { tabs } = useSystemStore()
-  const isHidden = (route: string) =>
-    pageTable.tabBar.list.some(({ pagePath }) => pagePath === route) &&
-    !tabs.some(({ pagePath }) => pagePath === route)
-  for (const [route, names] of pages.filter(([route]) => !isHidden(route))) {
-    // Fetch with low priority, so that the member's own requests go first. Import the page only
-    // when all its files have arrived.
-    const replies = await Promise.all(
-      names.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })),
-    )
-    if (!replies.every(reply => reply.ok)) return
-    await Promise.all(replies.map(reply => reply.arrayBuffer()))
+  const pageList = document.getElementById('next-pages')?.textContent
+  const { connection } = navigator as { connection?: { saveData?: boolean } }
+  if (!pageList || connection?.saveData) return
+  await waitUntilQuiet()
+  const pages: [route: string, files: string[]][] = JSON.parse(pageList)
+  for (const [route, fileNames] of pages.filter(([route]) => !isHiddenTab(route))) {
+    const hasLoaded = await prefetch(fileNames)
+    if (!hasLoaded) return
     await loadPage(route)
   }
+}
+
+/** Whether a page is a tab that the operator has switched off. */
+function isHiddenTab(route: string) {
+  const isTab = pageTable.tabBar.list.some(({ pagePath }) => pagePath === route)
+  const isShown = useSystemStore().tabs.some(({ pagePath }) => pagePath === route)
+  return isTab && !isShown
+}
+
+/**
+ * Fetches a page's files with low priority, so that the member's own requests go first. Returns
+ * whether all have arrived.
+ */
+async function prefetch(fileNames: string[]): Promise<boolean> {
+  const responses = await Promise.all(
+    fileNames.map(name => fetch(import.meta.env.BASE_URL + name, { priority: 'low' })),
+  )
+  if (!responses.every(response => response.ok)) return false
+  await Promise.all(responses.map(response => response.arrayBuffer()))
+  return true
 }

@@ -507,12 +507,14 @@ export class PageEntry {
   readonly path: string
   /** The path including the package's name. */
   readonly route: string
+  /** The marks and the title. */
   private readonly words: string[]
 
   constructor(line: string, root: string) {
-    this.words = line.split(' ')
-    this.path = this.words.shift()!
-    this.route = root + this.path
+    const [path, ...words] = line.split(' ')
+    this.path = path
+    this.route = root + path
+    this.words = words
   }
   get needLogin() {
     return this.words.includes('login')
@@ -524,9 +526,8 @@ export class PageEntry {
     const { words, route } = this
     const style: PageStyle = words.includes('bar') ? {} : { navigationStyle: 'custom' }
     const title = words.filter(word => !marks[word]).join(' ')
-    if (title)
-      style.navigationBarTitleText =
-        title === '%' ? `%${route.split('/').slice(1).join('.')}%` : title
+    const titleKey = route.split('/').slice(1).join('.')
+    if (title) style.navigationBarTitleText = title === '%' ? `%${titleKey}%` : title
     return Object.assign(style, ...words.map(word => marks[word]), ownStyles[route])
   }
 }

@@ -49,6 +49,7 @@ export function resolveTitle(titleText: string | undefined, language: string): s
   return titles.value[locale]?.[key] ?? titles.value[fallbackLocale]?.[key] ?? ''
 }
 
+/** Converts a page's style to the window settings of its route. */
 function toWindow(pageStyle: PageStyle) {
   const {
     navigationBarTitleText: titleText,
@@ -77,19 +78,20 @@ const allPages = pages.concat(...subPackages.map(({ pages }) => pages))
 const routes = new Map<PageEntry, RouteEntry>()
 /** Returns a page's route, which is created on first use to keep the start fast. */
 function routeOf(page: PageEntry): RouteEntry {
+  const existingRoute = routes.get(page)
+  if (existingRoute) return existingRoute
   const { route } = page
-  if (!routes.has(page)) {
-    const tabBarIndex = tabBar.list.findIndex(tab => tab.pagePath === route)
-    const meta = {
-      route,
-      ...(tabBarIndex >= 0 && { isQuit: true, isTabBar: true, tabBarIndex }),
-      ...(page === pages[0] && { isEntry: true }),
-      ...toWindow(page.style),
-      isNative: !page.layout,
-    }
-    routes.set(page, { path: `/${route}`, meta })
+  const tabBarIndex = tabBar.list.findIndex(tab => tab.pagePath === route)
+  const meta = {
+    route,
+    ...(tabBarIndex >= 0 && { isQuit: true, isTabBar: true, tabBarIndex }),
+    ...(page === pages[0] && { isEntry: true }),
+    ...toWindow(page.style),
+    isNative: !page.layout,
   }
-  return routes.get(page)!
+  const entry = { path: `/${route}`, meta }
+  routes.set(page, entry)
+  return entry
 }
 
 /** Every page of the app, in the order of the page table. */

@@ -6,9 +6,9 @@ import home from '@/addon/shop/pages/goods/cart.vue'
  * they are first opened.
  */
 export async function loadScreen(route: string): Promise<Component> {
-  return route === 'addon/shop/pages/goods/cart'
-    ? home
-    : (await import('./page-files')).loadPage(route)
+  if (route === 'addon/shop/pages/goods/cart') return home
+  const { loadPage } = await import('./page-files')
+  return loadPage(route)
 }
 
 /** Loads the skeletons that are shown while a page's code loads. */

@@ -1,6 +1,6 @@
 const host: string = import.meta.env.VITE_API_HOST || location.origin
-const trim = (address: string) => address.replace(/\/$/, '')
-const hosts = (text = '') => text.split(/[\s,]+/).filter(Boolean)
+const withoutSlash = (address: string) => address.replace(/\/$/, '')
+const parseHosts = (text = '') => text.split(/[\s,]+/).filter(Boolean)
 const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(/[:/].*/, '')
 
 /**
@@ -10,12 +10,12 @@ const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(
 export const buildSettings = {
   // In development, requests go through the dev server's proxy, since the API server may not allow
   // another origin.
-  APP_BASE_URL: `${trim(import.meta.env.DEV ? location.origin : host)}/api`,
-  APP_H5_BASE: `${trim(host)}/wap`,
-  WAP_URL_DOMAIN: `${trim(host)}/wap`,
-  IMG_DOMAIN: trim(host),
-  AGREEMENT_URL: trim(import.meta.env.VITE_AGREEMENT_URL || host),
-  AUTONAVI_URL: trim(import.meta.env.VITE_MAP_URL || host),
+  APP_BASE_URL: `${withoutSlash(import.meta.env.DEV ? location.origin : host)}/api`,
+  APP_H5_BASE: `${withoutSlash(host)}/wap`,
+  WAP_URL_DOMAIN: `${withoutSlash(host)}/wap`,
+  IMG_DOMAIN: withoutSlash(host),
+  AGREEMENT_URL: withoutSlash(import.meta.env.VITE_AGREEMENT_URL || host),
+  AUTONAVI_URL: withoutSlash(import.meta.env.VITE_MAP_URL || host),
   AUTONAVI_KEY: (import.meta.env.VITE_MAP_KEY as string) || '',
   UNIONPAY_HELP_URL: (import.meta.env.VITE_UNIONPAY_HELP_URL as string) || '',
   YINSHENG_REAL_NAME_CODE: (import.meta.env.VITE_YINSHENG_REAL_NAME_CODE as string) || '',
@@ -25,20 +25,21 @@ export const buildSettings = {
   UPDATE_KEY: (import.meta.env.VITE_UPDATE_KEY as string) || '',
   // The older payment service. The sandbox, which replaces the API server if VITE_API_HOST is
   // empty, also simulates this service.
-  APP_PELOR_URL: trim(
+  APP_PELOR_URL: withoutSlash(
     import.meta.env.VITE_LEGACY_PAY_URL || (import.meta.env.VITE_API_HOST ? '' : host),
   ),
   WECHAT_APP_ID: (import.meta.env.VITE_WECHAT_APP_ID as string) || '',
   WECHAT_UNIVERSAL_LINK: (import.meta.env.VITE_WECHAT_UNIVERSAL_LINK as string) || '',
   WECHAT_OFFICIAL_ID: (import.meta.env.VITE_WECHAT_OFFICIAL_ID as string) || '',
-  APP_GOFLY_URL: trim(import.meta.env.VITE_GOFLY_URL || host),
-  APP_GOFLY_API_URL: trim(import.meta.env.VITE_GOFLY_URL || host),
+  APP_GOFLY_URL: withoutSlash(import.meta.env.VITE_GOFLY_URL || host),
+  APP_GOFLY_API_URL: withoutSlash(import.meta.env.VITE_GOFLY_URL || host),
   APP_MEIQIA_ENT_ID: (import.meta.env.VITE_MEIQIA_ENT_ID as string) || '0'.repeat(32),
-  APP_MEIQIA_STANDALONE_URL: `${trim(host)}/wap/static/chatlink.html`,
+  APP_MEIQIA_STANDALONE_URL: `${withoutSlash(host)}/wap/static/chatlink.html`,
   APP_MEIQIA_BRIDGE: (import.meta.env.VITE_MEIQIA_BRIDGE as string) || '',
-  APP_MEIQIA_API_URL: trim(import.meta.env.VITE_MEIQIA_API_URL || ''),
+  APP_MEIQIA_API_URL: withoutSlash(import.meta.env.VITE_MEIQIA_API_URL || ''),
   APP_CLINK_CHAT_URL:
-    (import.meta.env.VITE_CLINK_CHAT_URL as string) || `${trim(host)}/chat.html?language=zh_CN`,
+    (import.meta.env.VITE_CLINK_CHAT_URL as string) ||
+    `${withoutSlash(host)}/chat.html?language=zh_CN`,
   PRO_TYPE:
     (import.meta.env.VITE_PRO_TYPE as string) ||
     (import.meta.env.MODE === 'development' && !import.meta.env.VITE_API_HOST ? '1' : '0'),
@@ -60,7 +61,7 @@ export const filing = {
 }
 
 /** Hosts of payment pages that the app opens without asking for confirmation. */
-export const paymentHosts = hosts(import.meta.env.VITE_PAYMENT_HOSTS)
+export const paymentHosts = parseHosts(import.meta.env.VITE_PAYMENT_HOSTS)
 /**
  * Hosts whose pages may use the camera, microphone, position etc. inside the app: the operator's
  * own hosts and those listed in .env.
@@ -68,11 +69,11 @@ export const paymentHosts = hosts(import.meta.env.VITE_PAYMENT_HOSTS)
 export const deviceHosts = [
   hostOf(buildSettings.IMG_DOMAIN),
   hostOf(buildSettings.AGREEMENT_URL),
-  ...hosts(import.meta.env.VITE_DEVICE_HOSTS),
+  ...parseHosts(import.meta.env.VITE_DEVICE_HOSTS),
 ]
 
 /** Origins that may embed the app in a frame. */
-export const hostOrigins = [location.origin, ...hosts(import.meta.env.VITE_HOST_ORIGINS)]
+export const hostOrigins = [location.origin, ...parseHosts(import.meta.env.VITE_HOST_ORIGINS)]
 
 /** Query parameters that contain credentials: they are never reported, shared or logged. */
 export const credentialKeys = [

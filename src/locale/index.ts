@@ -15,11 +15,13 @@ const tables = shallowReactive<Record<string, Messages>>({})
 for (const [language, messages] of Object.entries(commonMessages))
   tables[language] = shallowReactive({ ...messages })
 
+/** Returns the text of a key, which is either the whole key ("a.b") or an entry of a group. */
 function find(language: string, key: string) {
   const table = tables[language] ?? {}
-  const [name, ...member] = key.split('.')
-  const group = table[name]
-  const text = (typeof group === 'object' && group[member.join('.')]) || table[key]
+  const [groupName, ...entryName] = key.split('.')
+  const group = table[groupName]
+  const groupText = typeof group === 'object' ? group[entryName.join('.')] : undefined
+  const text = groupText || table[key]
   return typeof text === 'string' ? text : undefined
 }
 
@@ -89,50 +91,53 @@ export class LanguageLoader {
 
   private mergePage(modules: LocaleModules, path: string, language: string) {
     const { route, file, fileKey } = this.getFileKey(path)
-    const mark = `${fileKey}.${language}`
-    if (this.loadLocale.includes(mark)) return
-    this.loadLocale.push(mark)
+    const pageKey = `${fileKey}.${language}`
+    if (this.loadLocale.includes(pageKey)) return
+    this.loadLocale.push(pageKey)
     const area = route === 'app' ? 'app' : `addon/${route}`
-    const texts = Object.entries(modules[`/src/${area}/locale/${language}/${file}.json`] ?? {})
-    this.i18n.merge(
-      language,
-      Object.fromEntries(texts.map(([key, text]) => [`${fileKey}.${key}`, text])),
-    )
+    const texts = modules[`/src/${area}/locale/${language}/${file}.json`] ?? {}
+    const entries = Object.entries(texts).map(([key, text]) => [`${fileKey}.${key}`, text])
+    this.i18n.merge(language, Object.fromEntries(entries))
   }
 }
 
 export const languageLoader = new LanguageLoader(messageStore)
 
-let shownRoutes = () => ['']
+let getVisibleRoutes = () => ['']
 
 /**
  * Sets the callback that returns the routes on screen, without a leading "/": two of them during a
  * page transition. A callback, because the page stack belongs to a higher layer.
  */
 export function setRouteSource(source: () => string[]) {
-  shownRoutes = source
+  getVisibleRoutes = source
 }
 
 /** Returns the app-wide text of a key, else the text of the page on screen, else the key itself. */
 export function translate(key: string): string {
-  const fileKeys = shownRoutes().map(route => languageLoader.getFileKey(`/${route}`).fileKey)
+  const pageKeys = getVisibleRoutes().map(route => {
+    const { fileKey } = languageLoader.getFileKey(`/${route}`)
+    return `${fileKey}.${key}`
+  })
   // Try all keys in the member's language first: a page's English text takes precedence over an
   // app-wide text that exists only in Chinese.
   for (const language of [messageStore.language, fallbackLanguage]) {
-    const text = [key, ...fileKeys.map(fileKey => `${fileKey}.${key}`)]
-      .map(one => find(language, one))
-      .find(Boolean)
+    const texts = [key, ...pageKeys].map(textKey => find(language, textKey))
+    const text = texts.find(Boolean)
     if (text) return text
   }
   return key
 }
 
-let ready: Promise<void> | undefined
-/** Loads the texts of all pages in the device's language. Later calls return the same promise. */
-export const messagesReady = () => {
+async function loadAllMessages() {
   const { language } = messageStore
-  ready ??= languageLoader
-    .loadAllLocaleMessages('app', language)
-    .then(() => languageLoader.loadAllLocaleMessages('addon', language))
-  return ready
+  await languageLoader.loadAllLocaleMessages('app', language)
+  await languageLoader.loadAllLocaleMessages('addon', language)
+}
+
+let loading: Promise<void> | undefined
+/** Loads the texts of all pages in the device's language. Later calls return the same promise. */
+export function messagesReady() {
+  if (!loading) loading = loadAllMessages()
+  return loading
 }

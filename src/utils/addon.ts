@@ -6,7 +6,9 @@ export function addonOf(path: string): string {
   return first === 'addon' && second ? second : 'app'
 }
 
+/** Selects the business area of a page path as the current one. */
 export function selectAddonByPath(path: string) {
   const config = useConfigStore()
-  if (config.addon !== addonOf(path)) config.addon = addonOf(path)
+  const addon = addonOf(path)
+  if (config.addon !== addon) config.addon = addon
 }

@@ -5,9 +5,8 @@ export const isUrl = (text?: string) => /https?:\/\//.test(text || '')
 /** Returns the address of a picture on the server. Complete addresses stay as they are. */
 export function resolveImageUrl(path?: string | null): string {
   const name = (path ?? '').replace(/^\//, '')
-  return isUrl(name) || name.startsWith('data:') || name.startsWith('blob:')
-    ? name
-    : `${buildSettings.IMG_DOMAIN}/${name}`
+  const isComplete = isUrl(name) || name.startsWith('data:') || name.startsWith('blob:')
+  return isComplete ? name : `${buildSettings.IMG_DOMAIN}/${name}`
 }
 
 /** Returns an absolute address that the phone's browser can open. */

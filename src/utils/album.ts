@@ -2,17 +2,19 @@ import { saveToAlbum, type AlbumFailure } from '@/platform/album'
 import { hideLoading, showLoading, showModal, showToast } from '@/platform/messages'
 import { resolveImageUrl } from './address'
 
-const kinds = {
-  photo: { noun: '图片', waiting: '下载中...', fileName: 'ai_image_' },
-  video: { noun: '视频', waiting: '正在下载视频中\n请稍候，马上就好...', fileName: 'sora_' },
+const defaults = {
+  photo: { noun: '图片', loadingText: '下载中...', fileName: 'ai_image_' },
+  video: { noun: '视频', loadingText: '正在下载视频中\n请稍候，马上就好...', fileName: 'sora_' },
 }
-const places = { album: '已保存到相册', downloads: '已保存到下载目录' }
+type Kind = keyof typeof defaults
 
 /** Texts and names that a page can replace with its own. */
-interface Words {
+interface SaveOptions {
+  /** Message during the download. */
   waiting?: string
   /** Message after saving to the album. */
   album?: string
+  /** Beginning of the file's name; the time is appended. */
   fileName?: string
   /** Message if the download has failed. */
   notLoaded?: string
@@ -20,33 +22,39 @@ interface Words {
   onDenied?(): unknown
 }
 
-async function save(path: string | undefined, kind: keyof typeof kinds, words?: Words) {
+async function save(path: string | undefined, kind: Kind, options: SaveOptions = {}) {
   if (!path) return showToast('无可下载地址')
-  const { noun, waiting, fileName } = { ...kinds[kind], ...words }
-  showLoading(waiting)
+  const fileName = (options.fileName ?? defaults[kind].fileName) + Date.now()
+  showLoading(options.waiting ?? defaults[kind].loadingText)
   try {
-    const place = await saveToAlbum(resolveImageUrl(path), kind, fileName + Date.now())
+    const place = await saveToAlbum(resolveImageUrl(path), kind, fileName)
     hideLoading()
-    if (place) showToast({ ...places, ...words }[place], { icon: 'success' })
+    if (place === 'album') showToast(options.album ?? '已保存到相册', { icon: 'success' })
+    if (place === 'downloads') showToast('已保存到下载目录', { icon: 'success' })
   } catch (failure) {
     hideLoading()
-    const { code = 'downloadError' } = failure as AlbumFailure
-    if (code === 'accessDenied' && words?.onDenied) await words.onDenied()
-    else if (code === 'accessDenied')
-      await showModal({
-        title: '需要存储权限',
-        content: `保存${noun}需要存储权限，请在系统设置中允许访问`,
-        showCancel: false,
-      })
-    else
-      showToast(
-        code === 'downloadError'
-          ? (words?.notLoaded ?? '下载失败，请检查网络')
-          : '保存失败，请重试',
-      )
+    await showFailure(failure as AlbumFailure, kind, options)
   }
 }
 
+async function showFailure({ code }: AlbumFailure, kind: Kind, options: SaveOptions) {
+  if (code === 'accessDenied') {
+    if (options.onDenied) await options.onDenied()
+    else await showMissingPermission(kind)
+  } else if (!code || code === 'downloadError') {
+    showToast(options.notLoaded ?? '下载失败，请检查网络')
+  } else {
+    showToast('保存失败，请重试')
+  }
+}
+
+const showMissingPermission = (kind: Kind) =>
+  showModal({
+    title: '需要存储权限',
+    content: `保存${defaults[kind].noun}需要存储权限，请在系统设置中允许访问`,
+    showCancel: false,
+  })
+
 /** Saves a picture or video from the server to the album, and shows whether it worked. */
-export const savePicture = (path?: string, words?: Words) => save(path, 'photo', words)
-export const saveVideo = (path?: string, words?: Words) => save(path, 'video', words)
+export const savePicture = (path?: string, options?: SaveOptions) => save(path, 'photo', options)
+export const saveVideo = (path?: string, options?: SaveOptions) => save(path, 'video', options)

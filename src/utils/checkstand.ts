@@ -54,28 +54,29 @@ export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
   openCheckstand({ orderNo, channel: mold === 'live' ? 'h5_cps' : 'cps', mold })
 
 /** Numbers of orders that were found paid, closed or refused, so that nobody needs to pay them. */
-const settled = shallowReactive(new Set<string>())
-export const isPayable = (orderNo: string) => !settled.has(orderNo)
+const settledOrders = shallowReactive(new Set<string>())
+export const isPayable = (orderNo: string) => !settledOrders.has(orderNo)
 /** Records whether an order can still be paid. */
-export const setPayable = (orderNo: string, isOpen: boolean) =>
-  void settled[isOpen ? 'delete' : 'add'](orderNo)
+export function setPayable(orderNo: string, canBePaid: boolean) {
+  if (canBePaid) settledOrders.delete(orderNo)
+  else settledOrders.add(orderNo)
+}
 
 /**
  * Start times of payments whose outcome is unconfirmed, by order number. They expire after an hour,
  * when the server knows the outcome.
  */
-const openPayments = () => getStorage('openPayments') || {}
-const isRecent = (time = 0) => Date.now() - time < 60 * 60 * 1000
-export const mayBePaid = (orderNo: string) => isRecent(openPayments()[orderNo])
+const readUnconfirmedPayments = () => getStorage('openPayments') || {}
+const hour = 60 * 60 * 1000
+const isRecent = (startTime = 0) => Date.now() - startTime < hour
+export const mayBePaid = (orderNo: string) => isRecent(readUnconfirmedPayments()[orderNo])
 /** Records whether an order may have been paid, for the next time that its checkstand opens. */
-export function setMayBePaid(orderNo: string, isOpen: boolean) {
-  const others = Object.entries(openPayments()).filter(
-    ([one, time]) => one !== orderNo && isRecent(time),
+export function setMayBePaid(orderNo: string, isUnconfirmed: boolean) {
+  const payments = Object.entries(readUnconfirmedPayments()).filter(
+    ([otherNo, startTime]) => otherNo !== orderNo && isRecent(startTime),
   )
-  setStorage(
-    'openPayments',
-    Object.fromEntries(isOpen ? [...others, [orderNo, Date.now()]] : others),
-  )
+  if (isUnconfirmed) payments.push([orderNo, Date.now()])
+  setStorage('openPayments', Object.fromEntries(payments))
 }
 
 /**
@@ -83,9 +84,9 @@ export function setMayBePaid(orderNo: string, isOpen: boolean) {
  * offers to show it.
  */
 export async function tellOrderMade(showOrder: () => unknown) {
-  const isWanted = await confirm('您刚才提交的订单已生成', {
+  const wantsToSeeOrder = await confirm('您刚才提交的订单已生成', {
     confirmText: '查看订单',
     cancelText: '知道了',
   })
-  if (isWanted) await showOrder()
+  if (wantsToSeeOrder) await showOrder()
 }

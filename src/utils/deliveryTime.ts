@@ -1,10 +1,13 @@
-import dayjs from 'dayjs'
+import dayjs, { type Dayjs } from 'dayjs'
 import type { LocalDeliverySettings, TimePickerRules } from '@/api/checkout'
 import { serverTime } from './time'
 
 /** The option without a certain time: the goods are delivered as soon as possible. */
 export const atOnce = '立即配送'
 
+const everyWeekday = ['1', '2', '3', '4', '5', '6', '0']
+
+/** Converts the settings of local delivery to the rules of the time picker. */
 export const localRules = ({
   time_type,
   time_week,
@@ -14,15 +17,17 @@ export const localRules = ({
   advance_day,
 }: LocalDeliverySettings): TimePickerRules => ({
   time_interval,
-  time_week: Number(time_type) === 0 ? ['1', '2', '3', '4', '5', '6', '0'] : time_week,
+  time_week: Number(time_type) === 0 ? everyWeekday : time_week,
   trade_time_json: delivery_time,
   most_day,
   advance_day,
   type: 'subscribe',
 })
 
-const two = (number: number) => String(Math.floor(number)).padStart(2, '0')
-const clock = (seconds: number) => `${two(seconds / 3600)}:${two((seconds % 3600) / 60)}`
+const twoDigits = (number: number) => String(Math.floor(number)).padStart(2, '0')
+/** Formats seconds since midnight: "08:30". */
+const formatClock = (seconds: number) =>
+  `${twoDigits(seconds / 3600)}:${twoDigits((seconds % 3600) / 60)}`
 const weekNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
 export interface DeliveryDay {
@@ -34,41 +39,53 @@ export interface DeliveryDay {
 }
 
 /**
- * Returns the delivery days and time slots that can still be chosen, in China's time. Without
- * `most_day` in the rules, looks one week ahead.
+ * Returns the time slots of a day. `passed` is the number of seconds since midnight if the day is
+ * today, and -1 for a later day.
  */
-export function deliveryDays({
-  time_interval,
-  time_week,
-  trade_time_json,
-  most_day,
-  advance_day,
-  type,
-}: TimePickerRules): DeliveryDay[] {
+function timeSlots(
+  { time_interval, time_week, trade_time_json, type }: TimePickerRules,
+  date: Dayjs,
+  passed: number,
+) {
+  const slots: DeliveryDay['children'] = []
   const weekdays = String(time_week)
     .split(',')
     .filter(part => part.trim())
     .map(Number)
-  const length = Number(time_interval) * 60 || Infinity
-  const now = dayjs(serverTime())
-  const passed = now.hour() * 3600 + now.minute() * 60
-  const first = Number(advance_day) || 0
+  if (!weekdays.includes(date.day())) return slots
 
-  return Array.from({ length: Number(most_day) || 7 }, (_, index) => {
-    const isToday = first + index === 0
-    const date = now.add(first + index, 'day')
-    const children: DeliveryDay['children'] = []
-    for (const { start_time, end_time } of (weekdays.includes(date.day()) && trade_time_json) ||
-      []) {
-      const end = Number(end_time)
-      if (isToday && type === 'subscribe' && passed >= Number(start_time) && passed < end)
-        children.push({ value: atOnce, text: atOnce })
-      for (let begin = Number(start_time); begin < end; begin += length) {
-        const text = `${clock(begin)}-${clock(Math.min(begin + length, end))}`
-        if (!isToday || begin > passed)
-          children.push({ value: `${date.format('YYYY-MM-DD')} ${text}`, text })
-      }
+  const slotLength = Number(time_interval) * 60 || Infinity
+  for (const { start_time, end_time } of trade_time_json || []) {
+    const opening = Number(start_time)
+    const closing = Number(end_time)
+    const isOpenNow = passed >= opening && passed < closing
+    if (isOpenNow && type === 'subscribe') slots.push({ value: atOnce, text: atOnce })
+    for (let start = opening; start < closing; start += slotLength) {
+      if (start <= passed) continue
+      const end = Math.min(start + slotLength, closing)
+      const text = `${formatClock(start)}-${formatClock(end)}`
+      slots.push({ value: `${date.format('YYYY-MM-DD')} ${text}`, text })
     }
-    return { md: date.format('MM月DD日'), week: weekNames[date.day()], children }
-  }).filter(({ children }) => children.length)
+  }
+  return slots
+}
+
+/**
+ * Returns the delivery days and time slots that can still be chosen, in China's time. Without
+ * `most_day` in the rules, looks one week ahead.
+ */
+export function deliveryDays(rules: TimePickerRules): DeliveryDay[] {
+  const now = dayjs(serverTime())
+  const secondsToday = now.hour() * 3600 + now.minute() * 60
+  const firstDay = Number(rules.advance_day) || 0
+  const lastDay = firstDay + (Number(rules.most_day) || 7) - 1
+
+  const days: DeliveryDay[] = []
+  for (let day = firstDay; day <= lastDay; day++) {
+    const date = now.add(day, 'day')
+    const children = timeSlots(rules, date, day === 0 ? secondsToday : -1)
+    if (children.length)
+      days.push({ md: date.format('MM月DD日'), week: weekNames[date.day()], children })
+  }
+  return days
 }

@@ -18,36 +18,39 @@ export interface DiyBlock {
  */
 export function useBlockSettings<Own = Record<string, any>>(props: DiyBlock) {
   const diy = useDiyStore()
-  return computed(
-    () =>
-      ((diy.mode === 'decorate' && diy.value[props.index]) || props.component) as DiyBlockBase &
-        Own,
-  )
-}
-
-/** Returns the entries of a block. In the design preview, an empty block shows samples. */
-export function useEntries(props: DiyBlock, samples = 4) {
-  const diy = useDiyStore()
-  const settings = useBlockSettings(props)
-  return computed<DiyEntry[]>(() => {
-    const list: DiyEntry[] = settings.value.list ?? []
-    return list.length || diy.mode !== 'decorate'
-      ? list
-      : Array.from({ length: samples }, (_, at) => ({ id: `sample-${at}`, title: `示例${at + 1}` }))
+  return computed(() => {
+    const editedBlock = diy.mode === 'decorate' ? diy.value[props.index] : undefined
+    return (editedBlock || props.component) as DiyBlockBase & Own
   })
 }
 
+/** Returns the entries of a block. In the design preview, an empty block shows samples. */
+export function useEntries(props: DiyBlock, sampleCount = 4) {
+  const diy = useDiyStore()
+  const settings = useBlockSettings(props)
+  return computed<DiyEntry[]>(() => {
+    const entries: DiyEntry[] = settings.value.list ?? []
+    if (entries.length || diy.mode !== 'decorate') return entries
+    return Array.from({ length: sampleCount }, (_, index) => ({
+      id: `sample-${index}`,
+      title: `示例${index + 1}`,
+    }))
+  })
+}
+
+/** Returns a gradient between two colours, or the first colour if there is no second one. */
 export function background(start?: string, end?: string, angle = 'to bottom') {
-  return start && end ? `linear-gradient(${angle}, ${start}, ${end})` : start || undefined
+  if (start && end) return `linear-gradient(${angle}, ${start}, ${end})`
+  return start || undefined
 }
 
 /** Converts a size from a page layout, where one unit is 2 rpx. */
 export const unit = (size?: number | string) => rpx(2 * (Number(size) || 0))
 
+/** Returns the style of rounded corners, with the radius of the two upper and the two lower ones. */
 export function corners(top?: number, bottom?: number) {
-  return top || bottom
-    ? { borderRadius: `${unit(top)} ${unit(top)} ${unit(bottom)} ${unit(bottom)}` }
-    : {}
+  if (!top && !bottom) return {}
+  return { borderRadius: `${unit(top)} ${unit(top)} ${unit(bottom)} ${unit(bottom)}` }
 }
 
 /**
@@ -55,10 +58,10 @@ export function corners(top?: number, bottom?: number) {
  * transparent layer, and its rounded corners.
  */
 export function boxStyle(settings: DiyBlockBase) {
-  const veil = `rgba(0,0,0,${(settings.componentBgAlpha || 0) / 10})`
+  const picture = settings.componentBgUrl
   return {
-    background: settings.componentBgUrl
-      ? `linear-gradient(${veil}, ${veil}), url("${resolveImageUrl(settings.componentBgUrl)}") center / cover no-repeat`
+    background: picture
+      ? darkenedPicture(picture, settings.componentBgAlpha)
       : background(
           settings.componentStartBgColor || settings.componentBgColor,
           settings.componentEndBgColor,
@@ -66,6 +69,12 @@ export function boxStyle(settings: DiyBlockBase) {
         ),
     ...corners(settings.topRounded, settings.bottomRounded),
   }
+}
+
+/** Returns a background picture below a black layer, whose opacity is given in tenths. */
+function darkenedPicture(path: string, opacity = 0) {
+  const layer = `rgba(0,0,0,${opacity / 10})`
+  return `linear-gradient(${layer}, ${layer}), url("${resolveImageUrl(path)}") center / cover no-repeat`
 }
 
 export const elementStyle = (settings: DiyBlockBase) => ({

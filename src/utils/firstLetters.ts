@@ -12,7 +12,7 @@ const firstSounds = '阿八擦搭婀发旮哈讥咖垃妈拿噢趴七然仨他�
  * Places whose first character has an unusual pronunciation, each with another character that is
  * always pronounced like that.
  */
-const readAs =
+const unusualNames =
   '长子=掌 长=尝 厦=吓 重庆=虫 泊头=勃 番禺=攀 枞阳=宗 铅山=言 茄子河=且 犍为=钱 荥经=迎 埔=普 单县=善 涡阳=锅 尉犁=玉 蔚县=玉'
     .split(' ')
     .map(pair => pair.split('='))
@@ -21,8 +21,12 @@ const readAs =
  * Returns a character that sounds like the beginning of a name. Empty if the name does not begin
  * with a Chinese character.
  */
-const soundOf = (name: string) =>
-  /^[一-鿿]/.test(name) ? (readAs.find(([start]) => name.startsWith(start))?.[1] ?? name[0]) : ''
+function soundOf(name: string): string {
+  const isChinese = /^[一-鿿]/.test(name)
+  if (!isChinese) return ''
+  const unusualName = unusualNames.find(([start]) => name.startsWith(start))
+  return unusualName ? unusualName[1] : name[0]
+}
 
 /**
  * Groups records by the first letter of their names, from A to Z and then "#". Names that begin
@@ -35,13 +39,14 @@ export function byFirstLetter<Item>(
   const groups = new Map(
     [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ#'].map((letter): [string, Item[]] => [letter, []]),
   )
-  const heard = items
+  const sortedItems = items
     .map(item => ({ item, sound: soundOf(nameOf(item)) }))
     .sort((a, b) => compare(a.sound, b.sound))
-  let at = 0
-  for (const { item, sound } of heard) {
-    while (at + 1 < letters.length && compare(firstSounds[at + 1], sound) <= 0) at++
-    const letter = sound ? letters[at] : nameOf(item).charAt(0).toUpperCase()
+  // The items are in the same order as the letters, so the index only ever increases.
+  let index = 0
+  for (const { item, sound } of sortedItems) {
+    while (index + 1 < letters.length && compare(firstSounds[index + 1], sound) <= 0) index++
+    const letter = sound ? letters[index] : nameOf(item).charAt(0).toUpperCase()
     groups.get(groups.has(letter) ? letter : '#')!.push(item)
   }
   for (const [letter, group] of groups) if (!group.length) groups.delete(letter)

@@ -8,6 +8,7 @@ export const isBlank = (value: unknown): boolean =>
   value === '' ||
   (typeof value === 'object' && Object.values(value).every(isBlank))
 
+/** Converts an entered value to the text that is sent to the server. */
 export function toStored(kind: string, value: unknown): string {
   if (isBlank(value)) return ''
   return plainKinds.includes(kind) ? String(value) : JSON.stringify(value)
@@ -26,8 +27,8 @@ export function fromStored(kind: string, stored: string): any {
   }
 }
 
-const texts: Record<string, (value: any) => string> = {
-  FormCheckbox: (chosen: string[]) => chosen.join('、'),
+const formatters: Record<string, (value: any) => string> = {
+  FormCheckbox: (options: string[]) => options.join('、'),
   FormDateScope: (range: string[]) => range.join(' 至 '),
   FormTimeScope: (range: string[]) => range.join(' 至 '),
   FormAddress: ({ area = '', address = '' }) => `${area} ${address}`.trim(),
@@ -36,5 +37,6 @@ const texts: Record<string, (value: any) => string> = {
 /** Returns the text that displays an entry. */
 export function entryText(kind: string, value: unknown): string {
   if (isBlank(value)) return ''
-  return typeof value === 'object' ? (texts[kind]?.(value) ?? JSON.stringify(value)) : String(value)
+  if (typeof value !== 'object') return String(value)
+  return formatters[kind]?.(value) ?? JSON.stringify(value)
 }

@@ -21,30 +21,32 @@ export function priceOf({
 }: OfferedGoods): ShownPrice {
   if (type === 'newcomer_discount' && newcomer_price)
     return { kind: 'newcomer_price', price: newcomer_price }
-  const differs = (other = '') => toFen(other) !== toFen(price)
-  if (goods.is_discount && differs(sale_price))
+  const differsFromPrice = (otherPrice = '') => toFen(otherPrice) !== toFen(price)
+  if (goods.is_discount && differsFromPrice(sale_price))
     return { kind: 'discount_price', price: sale_price || price }
-  if (goods.member_discount && isLoggedIn() && differs(member_price))
+  if (goods.member_discount && isLoggedIn() && differsFromPrice(member_price))
     return { kind: 'member_price', price: member_price || price }
   return { kind: '', price }
 }
 
 /** Returns the labels of a goods item, with its brand as the first one. */
-export const withBrand = (brand?: GoodsBrand, labels?: GoodsLabel[] | null): GoodsLabel[] => [
-  ...(brand?.brand_name ? [{ label_name: brand.brand_name, color_json: brand.color_json }] : []),
-  ...(labels ?? []),
-]
+export function withBrand(brand?: GoodsBrand, labels?: GoodsLabel[] | null): GoodsLabel[] {
+  const ownLabels = labels ?? []
+  if (!brand?.brand_name) return ownLabels
+  return [{ label_name: brand.brand_name, color_json: brand.color_json }, ...ownLabels]
+}
 
 /** Selects another variant: copies its data into the displayed goods. */
-export const chooseSku = (detail: GoodsDetail, sku_id: number) =>
-  Object.assign(
-    detail,
-    detail.skuList.find(sku => sku.sku_id === sku_id),
-  )
+export function chooseSku(detail: GoodsDetail, sku_id: number) {
+  const variant = detail.skuList.find(sku => sku.sku_id === sku_id)
+  return Object.assign(detail, variant)
+}
 
 /**
  * Whether goods can be put into the cart. Goods that are collected with a code must be bought
  * directly. So must a newcomer's offer, because the cart does not know its price.
  */
-export const canJoinCart = ({ goods_type, virtual_receive_type }: GoodsFacts, offer?: string) =>
-  offer !== 'newcomer_discount' && (goods_type === 'real' || virtual_receive_type !== 'verify')
+export function canJoinCart({ goods_type, virtual_receive_type }: GoodsFacts, offer?: string) {
+  const isCollectedWithCode = goods_type !== 'real' && virtual_receive_type === 'verify'
+  return !isCollectedWithCode && offer !== 'newcomer_discount'
+}

@@ -17,5 +17,7 @@ export const balanceOf = (member?: { balance: number | string; money: number | s
 export const formatMoney = (yuan: number | string | null | undefined) => fromFen(toFen(yuan))
 
 /** 200积分, 200积分+9.90元 */
-export const formatPoints = (point: number | string, yuan?: number | string) =>
-  `${point}积分${toFen(yuan) ? `+${formatMoney(yuan)}元` : ''}`
+export function formatPoints(point: number | string, yuan?: number | string) {
+  const hasAmount = toFen(yuan) !== 0
+  return hasAmount ? `${point}积分+${formatMoney(yuan)}元` : `${point}积分`
+}

@@ -33,11 +33,11 @@ export interface OpenPage {
  * not checked: an address without a page opens nothing. If it contains an unencoded `url` parameter
  * that has a query of its own, that parameter includes everything up to the end.
  */
-export const givenPath = (address: string) =>
-  String(address).replace(
-    /([?&]url=)(https?:[^?&]*\?.*)/,
-    (_, key, url) => key + encodeURIComponent(url),
-  ) as PagePath
+export function givenPath(address: string): PagePath {
+  const unencodedUrl = /([?&]url=)(https?:[^?&]*\?.*)/
+  const path = String(address).replace(unencodedUrl, (_, key, url) => key + encodeURIComponent(url))
+  return path as PagePath
+}
 
 const tabUrls = pageTable.tabBar.list.map(({ pagePath }) => `/${pagePath}`)
 const signInPage = '/app/pages/auth/verification'
@@ -49,13 +49,14 @@ const signInPage = '/app/pages/auth/verification'
 export async function openPage({ url, mode = 'navigateTo', param }: OpenPage): Promise<boolean> {
   if (useDiyStore().mode === 'decorate') return false
   if (tabUrls.includes(url) || mode === 'switchTab') return switchTab(url)
-  return { navigateTo, redirectTo, reLaunch }[mode](pageUrl(url, param))
+  const open = { navigateTo, redirectTo, reLaunch }[mode]
+  return open(pageUrl(url, param))
 }
 
 /** Shows why this page cannot be used, and opens another one. */
-export function redirectWithMessage({ title, ...request }: OpenPage & { title?: string }) {
+export function redirectWithMessage({ title, ...page }: OpenPage & { title?: string }) {
   showToast(title)
-  return openPage(request)
+  return openPage(page)
 }
 
 /** The page that a sign-in returns to. */
@@ -72,27 +73,31 @@ export interface LoginBack {
  * The page that a sign-in in this window returns to. The stored copy is only for a reload of the
  * sign-in page, because any other window may replace or delete it.
  */
-let ownBack: LoginBack | undefined
+let currentBack: LoginBack | undefined
 
 /**
  * Whether a page is part of the sign-in. Setting a payment password is not, because signed-in
  * members do that. Binding a phone number only is after a sign-in through WeChat, which sets
  * `register_type`.
  */
-export const isSignIn = ({ route, query }: Page) =>
-  route.startsWith('app/pages/auth/') &&
-  route !== 'app/pages/auth/pay-resetpwd' &&
-  (route !== 'app/pages/auth/bind' || !!query.register_type)
+export function isSignIn({ route, query }: Page): boolean {
+  if (route === 'app/pages/auth/pay-resetpwd') return false
+  if (route === 'app/pages/auth/bind') return !!query.register_type
+  return route.startsWith('app/pages/auth/')
+}
 
 /**
  * Whether the member may open a page for members. A visitor who uses an account through a link may
  * open the settings (设置), to leave that account.
  */
-const isMemberFor = (path: string) =>
-  isLoggedIn() || (path === '/app/pages/setting/index' && useMemberStore().partnerToken)
+function canOpenAsMember(path: string): boolean {
+  const isSettings = path === '/app/pages/setting/index'
+  return !!isLoggedIn() || (isSettings && !!useMemberStore().partnerToken)
+}
 
 /** Whether a page requires a sign-in, and nobody is signed in. */
-export const isBarred = (path: string) => loginRequiredPages.includes(path) && !isMemberFor(path)
+export const isBarred = (path: string) =>
+  loginRequiredPages.includes(path) && !canOpenAsMember(path)
 
 /**
  * Stores the page that a sign-in returns to, and returns the address of the sign-in page. Empty if
@@ -100,20 +105,22 @@ export const isBarred = (path: string) => loginRequiredPages.includes(path) && !
  */
 export function signInFor(back: LoginBack): string {
   const { is_username, is_mobile } = useConfigStore().login
-  const isOn = (value: unknown) => Number(value) > 0
-  if (useSystemStore().initStatus === 'finish' && !isOn(is_username) && !isOn(is_mobile)) {
+  const allowsUsername = Number(is_username) > 0
+  const allowsMobile = Number(is_mobile) > 0
+  const isConfigLoaded = useSystemStore().initStatus === 'finish'
+  if (isConfigLoaded && !allowsUsername && !allowsMobile) {
     showToast('商家未开启登录注册')
     return ''
   }
+  storeLoginBack(back)
+  const usesUsernameOnly = allowsUsername && !allowsMobile
+  return pageUrl(signInPage, usesUsernameOnly ? { type: 'username' } : undefined)
+}
+
+function storeLoginBack({ url, param }: LoginBack) {
   const { ownerId } = useMemberStore()
-  setStorage(
-    'loginBack',
-    (ownBack = { url: back.url, param: back.param && withoutCredentials(back.param), ownerId }),
-  )
-  return pageUrl(
-    signInPage,
-    isOn(is_username) && !isOn(is_mobile) ? { type: 'username' } : undefined,
-  )
+  currentBack = { url, param: param && withoutCredentials(param), ownerId }
+  setStorage('loginBack', currentBack)
 }
 
 /** Opens the sign-in page, which then returns to the current page, or to `back` if it is set. */
@@ -125,36 +132,40 @@ export function setLoginBack(
   if (url) navigateTo(url)
 }
 
-function emptyLoginBack() {
-  ownBack = undefined
+function deleteLoginBack() {
+  currentBack = undefined
   removeStorage('loginBack')
 }
 /** Deletes the page to return to, once the member has left the sign-in. */
 export function forgetLoginBack() {
-  if (!pageStack.value.some(isSignIn)) emptyLoginBack()
+  if (!pageStack.value.some(isSignIn)) deleteLoginBack()
 }
 /**
  * Returns and deletes the page to return to after a sign-in. Undefined if it is another member's
  * page.
  */
 export function takeLoginBack(): LoginBack | undefined {
-  const back = ownBack ?? getStorage('loginBack')
-  emptyLoginBack()
-  const { ownerId } = useMemberStore()
-  return back && (!back.ownerId || (back.ownerId > 0 && back.ownerId === ownerId))
-    ? back
-    : undefined
+  const back = currentBack ?? getStorage('loginBack')
+  deleteLoginBack()
+  if (!back) return undefined
+  const isVisitorsPage = !back.ownerId
+  // A negative id stands for an unknown member, who may be a different one each time.
+  const isOwnPage = Number(back.ownerId) > 0 && back.ownerId === useMemberStore().ownerId
+  return isVisitorsPage || isOwnPage ? back : undefined
 }
 
-export const navigateWithLogin = (request: OpenPage) =>
-  isMemberFor(request.url) ? openPage(request) : setLoginBack(request)
+/** Opens a page for members. A visitor must sign in first. */
+export const navigateWithLogin = (page: OpenPage) =>
+  canOpenAsMember(page.url) ? openPage(page) : setLoginBack(page)
 
 export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages/clink/chat' })
 
-/** Opens a link that the server has put on a page. */
+/** Opens a link that the server has put on a page. Links to websites and mini programs are ignored. */
 export function openDiyLink(link?: DiyLink) {
-  if (useDiyStore().mode === 'decorate' || !link || Object.keys(link).length < 2) return
-  if (link.url?.includes('http') || link.appid) return
+  if (useDiyStore().mode === 'decorate' || !link) return
+  const hasTarget = Object.keys(link).length >= 2
+  const isExternal = link.url?.includes('http') || link.appid
+  if (!hasTarget || isExternal) return
   if (link.name === 'DIY_MAKE_PHONE_CALL' && link.mobile)
     import('@/platform/outside').then(({ makePhoneCall }) => makePhoneCall(link.mobile!))
   else if (link.url) openPage({ url: givenPath(link.url) })
@@ -163,16 +174,17 @@ export function openDiyLink(link?: DiyLink) {
 /** Handles a tap on a block of a designed page. On the member page a visitor must sign in first. */
 export function toRedirect(link?: DiyLink) {
   if (!link?.name) return
-  if (getCurrentRoute() === 'app/pages/member/index' && !isLoggedIn())
-    setLoginBack({ url: givenPath(link.url ?? '') })
+  const isMemberPage = getCurrentRoute() === 'app/pages/member/index'
+  if (isMemberPage && !isLoggedIn()) setLoginBack({ url: givenPath(link.url ?? '') })
   else openDiyLink(link)
 }
 
+const linkTypes = { page: 1, none: 2, website: 3 }
 /** Opens a link from the operator's page settings, which cannot lead to a tab page. */
 export function openPageLink({ link_type, link_path }: PageLink) {
   const type = Number(link_type)
-  if (type === 1) navigateTo(givenPath(link_path))
-  else if (type === 3)
+  if (type === linkTypes.page) navigateTo(givenPath(link_path))
+  else if (type === linkTypes.website)
     import('@/platform/outside').then(({ openBrowser }) => openBrowser(link_path))
-  else if (type !== 2) showToast('链接类型错误')
+  else if (type !== linkTypes.none) showToast('链接类型错误')
 }

@@ -1,17 +1,19 @@
 import type { OrderDetail, OrderGoods, OrderStatus, ShopOrder } from '@/api/order'
 import { pageUrl } from '@/platform/urls'
 
-const states = { 1: 'unpaid', 2: 'paid', 3: 'shipped', 5: 'completed', '-1': 'closed' } as const
+const stateNames = { 1: 'unpaid', 2: 'paid', 3: 'shipped', 5: 'completed', '-1': 'closed' } as const
 
 /** Returns the name of an order's status, which the server sends as a text or a number. */
-export const orderState = ({ status }: { status: OrderStatus }) => states[status]
+export const orderState = ({ status }: { status: OrderStatus }) => stateNames[status]
 
 /**
  * Returns the price per piece to display: for a single piece the newcomer price, if there is one.
  * For several pieces, a separate note shows both prices.
  */
-export const piecePrice = ({ price, num, extend }: Pick<OrderGoods, 'price' | 'num' | 'extend'>) =>
-  extend?.is_newcomer && Number(num) === 1 ? (extend.newcomer_price ?? price) : price
+export function piecePrice({ price, num, extend }: Pick<OrderGoods, 'price' | 'num' | 'extend'>) {
+  const hasNewcomerPrice = extend?.is_newcomer && Number(num) === 1
+  return hasNewcomerPrice ? (extend.newcomer_price ?? price) : price
+}
 
 /** Returns the data of an order that the payment popup needs. */
 export const tradeOf = ({ order_type, order_id, order_no }: ShopOrder, zone: string) => ({
@@ -33,7 +35,8 @@ export const shopTrade = ({ order_type, order_id }: ShopOrder) =>
   [order_type, order_id, pageUrl('/addon/shop/pages/order/detail', { order_id })] as const
 
 /** Returns the courier of a local delivery, once it is on its way. */
-export const courierOf = (order: OrderDetail) =>
-  order.delivery_type === 'local_delivery' && !['unpaid', 'paid'].includes(orderState(order))
-    ? order.order_delivery?.[0]
-    : undefined
+export function courierOf(order: OrderDetail) {
+  const isShipped = !['unpaid', 'paid'].includes(orderState(order))
+  const isLocalDelivery = order.delivery_type === 'local_delivery'
+  return isLocalDelivery && isShipped ? order.order_delivery?.[0] : undefined
+}

@@ -10,7 +10,8 @@ import { openPage } from './navigation'
  * phone's position is unavailable.
  */
 export async function payCodeAsker(): Promise<PayCodeAsker> {
-  const { longitude, latitude } = await getLocation().catch(() => ({ longitude: '', latitude: '' }))
+  const unknownPosition = { longitude: '', latitude: '' }
+  const { longitude, latitude } = await getLocation().catch(() => unknownPosition)
   return { longitude, latitude, device_id: await getDeviceId() }
 }
 
@@ -20,11 +21,12 @@ export async function openPaymentCode(orderNo: string) {
   showLoading('加载中...')
   try {
     const { data } = await unionPayAuth({ ...(await payCodeAsker()), order_no: orderNo })
-    if (topPage() === page)
-      await openPage({
-        url: '/addon/cheer/pages/payment_code/index',
-        param: { url: data.gatewayUrl, orderNo },
-      })
+    const hasLeftPage = topPage() !== page
+    if (hasLeftPage) return
+    await openPage({
+      url: '/addon/cheer/pages/payment_code/index',
+      param: { url: data.gatewayUrl, orderNo },
+    })
   } finally {
     hideLoading()
   }

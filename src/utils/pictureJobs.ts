@@ -4,13 +4,17 @@ import { failureText } from '@/request/client'
 
 export const thumbnailOf = ({ images, image_urls }: ImageJob) => images || image_urls?.[0]
 
+const pictureStatus = { finished: 1, failed: 2 }
+
 /** Loads the current status of an AI picture, and shows it in a toast. */
 export async function refreshPicture(job: ImageJob) {
   try {
     const { data } = await queryImageJob(job.id, { silent: true })
     Object.assign(job, data)
-    if (Number(data.status) === 2) showToast('生成失败')
-    else showToast(Number(data.status) === 1 ? '生成完成' : '状态已更新', { icon: 'success' })
+    const status = Number(data.status)
+    if (status === pictureStatus.failed) showToast('生成失败')
+    else if (status === pictureStatus.finished) showToast('生成完成', { icon: 'success' })
+    else showToast('状态已更新', { icon: 'success' })
   } catch (failure) {
     showToast(failureText(failure, '刷新失败，请重试'))
     throw failure
@@ -19,7 +23,8 @@ export async function refreshPicture(job: ImageJob) {
 
 /** Deletes a picture if the member confirms this. Returns whether it was deleted. */
 export async function removePicture({ id }: ImageJob): Promise<boolean> {
-  if (!(await confirm('确定要删除这张图片吗？'))) return false
+  const isConfirmed = await confirm('确定要删除这张图片吗？')
+  if (!isConfirmed) return false
   await deleteImageJob(id)
   showToast('删除成功', { icon: 'success' })
   return true

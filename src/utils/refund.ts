@@ -42,7 +42,7 @@ const states: Record<string, RefundState> = {
   '-1': { picture: 'close', list: [], detail: [] },
   '-3': { list: [], detail: [] },
 }
-const otherState: RefundState = { list: ['withdraw'], detail: ['withdraw'] }
+const defaultState: RefundState = { list: ['withdraw'], detail: ['withdraw'] }
 
 /** A refund as all refund pages use it: the shop's record. Other areas convert theirs to it. */
 export interface Refund extends ShopRefund {
@@ -99,10 +99,13 @@ export const shopRefunds: RefundArea = {
     goods: '/addon/shop/pages/goods/detail',
   },
   home: { url: '/addon/shop/pages/goods/cart' },
-  stateOf: ({ status }) => states[status] ?? otherState,
+  stateOf: ({ status }) => states[status] ?? defaultState,
   getList: getShopRefundList,
   getDetail: getShopRefundDetail,
-  getLog: async no => ({ data: (await getShopRefundDetail(no)).data.refund_log }),
+  async getLog(no) {
+    const { data: refund } = await getShopRefundDetail(no)
+    return { data: refund.refund_log }
+  },
   getReasons: getShopRefundReasons,
   withdraw: closeShopRefund,
   ship: addShopRefundDelivery,
@@ -123,8 +126,10 @@ export const supplyRefunds: RefundArea = {
 }
 
 /** Returns the refunded amount, or the requested amount until the refund is paid. */
-export const refundMoney = ({ status, money, apply_money }: ShopRefund) =>
-  Number(status) === 8 ? money : apply_money
+export function refundMoney({ status, money, apply_money }: ShopRefund) {
+  const isPaid = Number(status) === 8
+  return isPaid ? money : apply_money
+}
 
 /**
  * Loads the refund that is named in the page's query. Without its number, the list of refunds
@@ -135,8 +140,8 @@ export function useRefund<Data>(
   load: (no: string) => Promise<{ data: Data }>,
 ) {
   const no = usePage().query[key] ?? ''
-  onLoad(
-    () => no || redirectWithMessage({ title: '缺少订单号', url: pages.list, mode: 'redirectTo' }),
-  )
+  onLoad(() => {
+    if (!no) redirectWithMessage({ title: '缺少订单号', url: pages.list, mode: 'redirectTo' })
+  })
   return { no, loaded: useLoad(() => load(no), { onShow: true, immediate: !!no }) }
 }

@@ -5,7 +5,9 @@ export type Rule = [passes: unknown, message: string]
 
 /** Shows the message of the first failed check. Returns whether all have passed. */
 export function check(...rules: Rule[]): boolean {
-  const failed = rules.find(([passes]) => !passes)
-  if (failed) showToast(failed[1])
-  return !failed
+  const failedRule = rules.find(([passes]) => !passes)
+  if (!failedRule) return true
+  const [, message] = failedRule
+  showToast(message)
+  return false
 }

@@ -10,10 +10,10 @@ import { openPage } from './navigation'
 export async function scanAndOpen(): Promise<boolean> {
   try {
     const text = await scanCode()
-    if (text && isWebAddress(text)) await openBrowser(text)
-    else if (text)
-      await openPage({ url: '/addon/sow_community/pages/scan_result', param: { content: text } })
-    return !!text
+    if (!text) return false
+    if (isWebAddress(text)) await openBrowser(text)
+    else await openPage({ url: '/addon/sow_community/pages/scan_result', param: { content: text } })
+    return true
   } catch {
     showToast('扫码失败')
     return false

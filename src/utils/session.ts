@@ -27,14 +27,13 @@ const adoptions = new WeakMap<Page, Promise<boolean>>()
  */
 export function adoptPageToken(query: Query, options: Adoption = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)
-  const page = pageStack.value.find(one => one.query === query) ?? topPage()!
-  page.ready ??= () => adoptPageToken(query, options)
-  let adoption = adoptions.get(page)
-  if (!adoption) {
-    adoption = import('./linkToken').then(({ adopt }) => adopt(page, query, options))
-    adoption.catch(() => adoptions.delete(page))
-    adoptions.set(page, adoption)
-  }
+  const page = pageStack.value.find(openPage => openPage.query === query) ?? topPage()!
+  if (!page.ready) page.ready = () => adoptPageToken(query, options)
+  const pendingAdoption = adoptions.get(page)
+  if (pendingAdoption) return pendingAdoption
+  const adoption = import('./linkToken').then(({ adopt }) => adopt(page, query, options))
+  adoption.catch(() => adoptions.delete(page))
+  adoptions.set(page, adoption)
   return adoption
 }
 

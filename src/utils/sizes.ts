@@ -4,6 +4,7 @@ import { useSystemStore } from '@/stores/system'
 /** Converts a length in rpx (the app's width is 750 rpx) for an inline style. */
 export const rpx = (size: number | string) => `calc(var(--rpx) * ${Number(size) || 0})`
 
+/** Converts a length in px to rpx, for the current width of the app. */
 export const pxToRpx = (px: number) => (px * 750) / appColumn()
 
 /**

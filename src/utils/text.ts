@@ -9,11 +9,10 @@ export const isChineseName = (text: string) => /^\p{Script=Han}+(·\p{Script=Han
 /** Whether a text is a valid identity number: 18 characters, the last of them a check digit. */
 export function isIdentityNumber(text: string): boolean {
   if (!/^\d{17}[\dX]$/i.test(text)) return false
-  const sum = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2].reduce(
-    (total, weight, at) => total + weight * Number(text[at]),
-    0,
-  )
-  return '10X98765432'[sum % 11] === text[17].toUpperCase()
+  const weights = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2]
+  const sum = weights.reduce((total, weight, index) => total + weight * Number(text[index]), 0)
+  const checkDigit = '10X98765432'[sum % 11]
+  return text[17].toUpperCase() === checkDigit
 }
 
 /** 138****8000 */

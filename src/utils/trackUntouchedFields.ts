@@ -1,8 +1,8 @@
 import { deepClone } from './text'
 
 /** Returns a value as JSON, to compare it. A missing value counts as an empty text. */
-const written = (value: unknown) => JSON.stringify(value ?? '')
-const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(written(value))
+const serialize = (value: unknown) => JSON.stringify(value ?? '')
+const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(serialize(value))
 
 /**
  * Fills a form from a response without overwriting changes that the member has made since the
@@ -16,13 +16,14 @@ const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(written(value))
  * that is valid for ever has no end date.
  */
 export function trackUntouchedFields<Form extends object>(form: Form, joined: (keyof Form)[] = []) {
-  const before = deepClone({ ...form })
-  const isSame = (field: keyof Form) => written(form[field]) === written(before[field])
-  return (found: Partial<Form>) => {
-    const kept = joined.every(isSame) ? [] : joined
-    for (const field of Object.keys(found) as (keyof Form)[]) {
-      if (!isEmpty(found[field]) && isSame(field) && !kept.includes(field))
-        form[field] = found[field]!
+  const initialValues = deepClone({ ...form })
+  const isUntouched = (field: keyof Form) =>
+    serialize(form[field]) === serialize(initialValues[field])
+  return (values: Partial<Form>) => {
+    const lockedFields = joined.every(isUntouched) ? [] : joined
+    for (const field of Object.keys(values) as (keyof Form)[]) {
+      const canFill = isUntouched(field) && !lockedFields.includes(field)
+      if (canFill && !isEmpty(values[field])) form[field] = values[field]!
     }
   }
 }

@@ -23,8 +23,13 @@ export interface Whereabouts extends Position, PlaceWords {
  * Returns the phone's position for a request that needs it. Rejects with a message that the page
  * shows in place of the data.
  */
-export const findPosition = () =>
-  getLocation().catch(() => Promise.reject({ kind: 'position', msg: '无法获取当前位置' }))
+export async function findPosition(): Promise<Position> {
+  try {
+    return await getLocation()
+  } catch {
+    throw { kind: 'position', msg: '无法获取当前位置' }
+  }
+}
 
 export const lnglatOf = ({ longitude, latitude }: Position) => `${longitude},${latitude}`
 
@@ -44,12 +49,12 @@ export async function describePlace(lnglat: string): Promise<PlaceWords> {
   const { regeocode } = await amapReverseGeocode(lng, lat)
   const area = regeocode?.addressComponent
   const province = textOf(area?.province)
-  const adcode = textOf(area?.adcode)
+  const districtCode = textOf(area?.adcode)
   return {
     // Beijing, Shanghai, Tianjin and Chongqing are provinces of their own, and have no `city`.
     city: textOf(area?.city) || province,
     province,
-    areaCode: adcode && `${adcode.slice(0, 4)}00`,
+    areaCode: districtCode && `${districtCode.slice(0, 4)}00`,
     address: textOf(regeocode?.formatted_address),
   }
 }
@@ -62,9 +67,13 @@ export async function describePlace(lnglat: string): Promise<PlaceWords> {
 export async function whereAmI(location?: string): Promise<Whereabouts> {
   const lnglat = location || lnglatOf(await getLocation())
   const [longitude, latitude] = lnglat.split(',').map(Number)
-  const words = await describePlace(lnglat).catch(() => undefined)
-  const label = words ? words.city || '无法获取城市信息' : '失败'
-  return { longitude, latitude, lnglat, label, ...(words ?? noWords) }
+  const position = { longitude, latitude, lnglat }
+  try {
+    const description = await describePlace(lnglat)
+    return { ...position, label: description.city || '无法获取城市信息', ...description }
+  } catch {
+    return { ...position, label: '失败', ...noWords }
+  }
 }
 
 /** Removes the suffix of a city's name, as in the lists of cities: "杭州市" becomes "杭州". */
