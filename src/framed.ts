@@ -2,7 +2,7 @@ import { createApp, h } from 'vue'
 import { siteConfig } from './config/routes'
 
 /** Renders a link that opens the app outside the frame: all that an unknown site can embed. */
-export function drawLink() {
+export function renderLink() {
   const attributes = {
     href: location.href,
     target: '_top',

@@ -3,7 +3,7 @@ import { createApp, type App } from 'vue'
 import AppRoot from './App.vue'
 import { pageTable } from './config/pages'
 import { findRoute, resolveTitle } from './config/routes'
-import { loadScreen, loadShapes } from './config/screens'
+import { loadScreen, loadSkeletons } from './config/screens'
 import { hostOrigins } from './config/settings'
 import { launch } from './launch'
 import { messageStore } from './locale'
@@ -32,7 +32,7 @@ const isFramedByStranger = () =>
 /** Creates the app, opens the page of the current URL and renders it. */
 export async function start(): Promise<App> {
   if (isFramedByStranger()) {
-    const { drawLink } = await import('./framed')
+    const { renderLink: drawLink } = await import('./framed')
     return drawLink()
   }
   const app = createApp(AppRoot).use(createPinia())
@@ -65,12 +65,12 @@ export async function start(): Promise<App> {
     },
   })
   // The page's code is still loading: keep the app's name on screen until the skeletons are there.
-  if (!page.component) await loadShapes().catch(() => {})
+  if (!page.component) await loadSkeletons().catch(() => {})
   app.mount('#app')
   trackFirstScreen()
   // Load the page list and the code shared by most pages before the first tap.
   firstScreenShown.then(async () => {
-    const [{ loadNextPages }] = await Promise.all([import('./config/page-files'), loadShapes()])
+    const [{ loadNextPages }] = await Promise.all([import('./config/page-files'), loadSkeletons()])
     // Ignore errors: opening a page loads its missing files again.
     loadNextPages().catch(() => {})
   })

@@ -1,18 +1,23 @@
-// What the chat pages share.
+// Shared functions of the chat pages.
 
-/** Who is asked when a page's address names no enterprise: a deployment puts its own here. */
-const enterprise = '00000000000000000000000000000000'
+/** The company to chat with if the URL does not name one. Each deployment sets its own here. */
+const defaultCompany = '00000000000000000000000000000000'
 
 const query = new URLSearchParams(location.search)
-/** What the page's address has under the first of these keys that is not empty. */
-export const given = (...keys) => keys.map(key => query.get(key)).find(Boolean) ?? ''
+/** Returns the first query parameter that is not empty, or an empty text. */
+export const queryValue = (...names) => names.map(name => query.get(name)).find(Boolean) ?? ''
 
-export const loadScript = (src, onload, onerror) =>
-  document.head.append(
-    Object.assign(document.createElement('script'), { src, onload, onerror, async: true }),
-  )
+export function loadScript(src, onload, onerror) {
+  const script = Object.assign(document.createElement('script'), {
+    src,
+    onload,
+    onerror,
+    async: true,
+  })
+  document.head.append(script)
+}
 
-/** Tells whoever shows this page that the chat has ended; on its own it goes back. */
+/** Reports the end of the chat to the app or page that embeds it. Without one, goes back. */
 export function closeChat() {
   const message = { type: 'meiqia_close' }
   if (window.mobileApp) window.mobileApp.postMessage({ detail: message })
@@ -21,31 +26,37 @@ export function closeChat() {
   else location.href = 'meiqia-chat-close.html'
 }
 
-/** Opens the chat of the enterprise, the visitor and the agent that the page's address names. */
+function showLoadFailure() {
+  document.body.textContent = '客服链接暂时无法打开'
+}
+
+/** Opens the chat with the company, visitor and agent that the URL names. */
 export function startChat(onReady) {
-  loadScript(
-    document.querySelector('[rel=preload]').href,
-    null,
-    () => (document.body.textContent = '客服链接暂时无法打开'),
-  )
-  // Commands that are given before the script has arrived wait in a list.
-  const tell = (window._MEIQIA = function () {
-    ;(tell.a ??= []).push(arguments)
-  })
-  const fallback = parseInt(given('fallback'), 10)
-  const visitor = given('clientid', 'clientId').trim()
-  const agentToken = given('agent', 'agentid').trim()
-  tell('entId', given('eid', 'entId') || enterprise)
-  tell('withoutBtn')
-  tell('manualInit')
-  tell('fallback', Number.isNaN(fallback) ? 3 : fallback)
-  if (visitor.length >= 6 && visitor.length <= 32) tell('clientId', visitor)
-  if (agentToken) tell('assign', { agentToken })
-  if (given('metadata')) tell('metadata', JSON.parse(given('metadata')))
-  tell('beforeCloseWindow', closeChat)
-  tell('allSet', isServed => {
+  const scriptUrl = document.querySelector('[rel=preload]').href
+  loadScript(scriptUrl, null, showLoadFailure)
+  // Queues the commands until the script has loaded. The script expects the queue in `a`.
+  function sendCommand() {
+    sendCommand.a ??= []
+    sendCommand.a.push(arguments)
+  }
+  window._MEIQIA = sendCommand
+
+  const fallback = parseInt(queryValue('fallback'), 10)
+  const visitorId = queryValue('clientid', 'clientId').trim()
+  const isValidVisitor = visitorId.length >= 6 && visitorId.length <= 32
+  const agentToken = queryValue('agent', 'agentid').trim()
+  const metadata = queryValue('metadata')
+  sendCommand('entId', queryValue('eid', 'entId') || defaultCompany)
+  sendCommand('withoutBtn')
+  sendCommand('manualInit')
+  sendCommand('fallback', Number.isNaN(fallback) ? 3 : fallback)
+  if (isValidVisitor) sendCommand('clientId', visitorId)
+  if (agentToken) sendCommand('assign', { agentToken })
+  if (metadata) sendCommand('metadata', JSON.parse(metadata))
+  sendCommand('beforeCloseWindow', closeChat)
+  sendCommand('allSet', isServed => {
     onReady(isServed)
     window._MEIQIA('showPanel')
   })
-  tell('init')
+  sendCommand('init')
 }

@@ -63,28 +63,27 @@ export const getMemberCouponCounts = () =>
 export const getCouponTypes = () =>
   requestClient.get<{ label: string; value: string | number }[]>('shop/coupon_type')
 
-export function couponTexts(
-  {
-    price,
-    coupon_price = price,
-    min_condition_money,
-    coupon_min_price = min_condition_money,
-    valid_type,
-    length,
-    valid_end_time,
-    expire_time,
-  }: CouponFacts,
-  until = '有效期至',
-) {
-  const end = (expire_time ?? valid_end_time ?? '').slice(0, 10)
+/** Returns the texts that describe a coupon. `until` precedes its expiry date. */
+export function couponTexts(coupon: CouponFacts, until = '有效期至') {
+  const { price, coupon_price = price } = coupon
+  const { min_condition_money, coupon_min_price = min_condition_money } = coupon
+  const hasMinimum = Number(min_condition_money)
   return {
     price: Number(coupon_price),
-    threshold: Number(min_condition_money) ? `满${Number(coupon_min_price)}元可用` : '无门槛',
-    validity:
-      expire_time === undefined && Number(valid_type) === 1
-        ? `领取之日起${length}天内有效`
-        : end && `${until} ${end}`,
+    threshold: hasMinimum ? `满${Number(coupon_min_price)}元可用` : '无门槛',
+    validity: validityText(coupon, until),
   }
+}
+
+function validityText(
+  { valid_type, length, valid_end_time, expire_time }: CouponFacts,
+  until: string,
+) {
+  const isClaimed = expire_time !== undefined
+  const isValidFromClaim = Number(valid_type) === 1
+  if (!isClaimed && isValidFromClaim) return `领取之日起${length}天内有效`
+  const endDate = (expire_time ?? valid_end_time ?? '').slice(0, 10)
+  return endDate && `${until} ${endDate}`
 }
 
 /**
@@ -96,8 +95,8 @@ export function couponState(
   isSignedIn: boolean,
 ): 'collecting' | 'using' | 'collected' {
   const { sum_count, receive_count, limit_count, member_receive_count, is_receive } = coupon
-  if (Number(sum_count) !== -1 && Number(receive_count) === Number(sum_count)) return 'collected'
-  return isSignedIn && Number(is_receive) && Number(limit_count) === Number(member_receive_count)
-    ? 'using'
-    : 'collecting'
+  const isLimited = Number(sum_count) !== -1
+  if (isLimited && Number(receive_count) === Number(sum_count)) return 'collected'
+  const hasReachedLimit = Number(is_receive) && Number(limit_count) === Number(member_receive_count)
+  return isSignedIn && hasReachedLimit ? 'using' : 'collecting'
 }

@@ -16,14 +16,14 @@ export interface UploadedFile {
 export type FileKind = 'image' | 'video' | 'document'
 type UploadOptions = Pick<RequestOptions, 'onProgress' | 'silent'>
 
-const longest = 1800000
+const maxTimeout = 30 * 60 * 1000
 /** Upload timeout in ms: one minute, plus the transfer time on a slow connection of 20 KB/s. */
-const timeFor = ({ size }: File) => Math.min(60000 + Math.round(size / 20), longest)
+const timeoutFor = ({ size }: File) => Math.min(60000 + Math.round(size / 20), maxTimeout)
 
 /** Re-encodes JPEG photos to remove the GPS position: uploaded files are public. */
-async function withoutPlace(file: File, { silent }: UploadOptions) {
-  const sent = file.type === 'image/jpeg' ? await redraw(file) : file
-  if (sent) return sent
+async function removePosition(file: File, { silent }: UploadOptions) {
+  const cleanFile = file.type === 'image/jpeg' ? await redraw(file) : file
+  if (cleanFile) return cleanFile
   const msg = '图片无法读取，请换一张'
   if (!silent) showToast(msg)
   throw { code: 0, msg }
@@ -31,12 +31,12 @@ async function withoutPlace(file: File, { silent }: UploadOptions) {
 
 /** Uploads a selected picture, video or document to the image host. */
 export async function uploadFile(
-  picked: File,
+  selectedFile: File,
   kind: FileKind = 'image',
   options: UploadOptions = {},
 ) {
-  const file = await withoutPlace(picked, options)
-  const timeout = kind === 'video' ? longest : timeFor(file)
+  const file = await removePosition(selectedFile, options)
+  const timeout = kind === 'video' ? maxTimeout : timeoutFor(file)
   return requestClient.upload<UploadedFile>(`file/${kind}`, { file }, { ...options, timeout })
 }
 
@@ -45,11 +45,13 @@ const sellerClient = createApiClient({
   token: () => session.partnerToken(),
   header: token => ({ [settings.REQUEST_HEADER_SITEID_KEY]: settings.SITE_ID, Token: token }),
 })
+/** Returns a function like `uploadFile` that uploads to another path, with the partner token. */
 const sellerUpload =
   (path: string) =>
-  async (picked: File, _kind?: FileKind, options: UploadOptions = {}) => {
-    const file = await withoutPlace(picked, options)
-    return sellerClient.upload<UploadedFile>(path, { file }, { ...options, timeout: timeFor(file) })
+  async (selectedFile: File, _kind?: FileKind, options: UploadOptions = {}) => {
+    const file = await removePosition(selectedFile, options)
+    const timeout = timeoutFor(file)
+    return sellerClient.upload<UploadedFile>(path, { file }, { ...options, timeout })
   }
 
 /** Uploads a picture for a seller's form, with the partner token. */

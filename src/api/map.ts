@@ -69,7 +69,8 @@ export async function amapGeocode(
     { address, city },
   )
   if (status !== '1') throw info || '未知错误'
-  const location = geocodes?.[match === 'last' ? geocodes.length - 1 : 0]?.location
+  const geocode = match === 'last' ? geocodes?.at(-1) : geocodes?.[0]
+  const location = geocode?.location
   if (!location?.length) throw '未知错误'
   const [lng, lat] = location.split(',')
   return { lng, lat }

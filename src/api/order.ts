@@ -213,10 +213,10 @@ export const receiveSubOrder = (sub_order_no: string) =>
  * Returns the sales zone of an order's first goods item, which determines the payment methods;
  * empty if the item no longer exists.
  */
-export async function getOrderZone({ order_goods: [first] }: ShopOrder): Promise<string> {
-  if (!first) return ''
-  const reply = await getGoodsDetail({ goods_id: first.goods_id }, { silent: true }).catch(
-    () => undefined,
-  )
+export async function getOrderZone({ order_goods }: ShopOrder): Promise<string> {
+  const [firstGoods] = order_goods
+  if (!firstGoods) return ''
+  const { goods_id } = firstGoods
+  const reply = await getGoodsDetail({ goods_id }, { silent: true }).catch(() => undefined)
   return reply?.data?.goods?.label_ids?.[0] ?? ''
 }

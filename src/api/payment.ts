@@ -45,11 +45,14 @@ export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOp
  * Whether the server has recorded a trade as paid. Used when a payment got no response, or when the
  * server refuses to accept it again.
  */
-export const isTradePaid = (trade_type: string, trade_id: Id) =>
-  getPayInfo(trade_type, trade_id, { silent: true }).then(
-    ({ data }) => Number(data?.status) === 2,
-    () => false,
-  )
+export async function isTradePaid(trade_type: string, trade_id: Id): Promise<boolean> {
+  try {
+    const { data } = await getPayInfo(trade_type, trade_id, { silent: true })
+    return Number(data?.status) === 2
+  } catch {
+    return false
+  }
+}
 export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: string) =>
   partnerClient.get<PayInfo | null>(
     `/pay/info/${trade_type}/${trade_id}`,
@@ -66,8 +69,12 @@ export const createPay = <T = { url?: string; param?: Record<string, unknown> } 
   openid: string
 }) => requestClient.post<T>('pay', form, { showErrorMessage: true })
 
-const payChannel = () =>
-  getStorage('pay_trade_type') || (isAndroid ? 'android' : isPhone ? 'ios' : 'h5')
+function payChannel() {
+  const storedChannel = getStorage('pay_trade_type')
+  if (storedChannel) return storedChannel
+  if (!isPhone) return 'h5'
+  return isAndroid ? 'android' : 'ios'
+}
 export const getPayType = (form: { order_no: string; trade_type: Id }, options?: RequestOptions) =>
   partnerClient.read<PayTypeItem[]>(
     '/v2/aggregate_payment/pay/getPayType',
@@ -100,11 +107,14 @@ export const sendVoucherCode = (order: { order_no?: string } = {}) =>
 export const checkPayPassword = () =>
   partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
 /** Whether the member has no payment password yet; undefined if the request failed. */
-export const lacksPayPassword = () =>
-  checkPayPassword().then(
-    ({ data }) => Number(data) !== 1,
-    () => undefined,
-  )
+export async function lacksPayPassword(): Promise<boolean | undefined> {
+  try {
+    const { data } = await checkPayPassword()
+    return Number(data) !== 1
+  } catch {
+    return undefined
+  }
+}
 /** Sets the member's first payment password. */
 export const setPayPassword = (password: string) =>
   partnerClient.post('/aggregate_payment/setPwd', { password })

@@ -81,18 +81,26 @@ export interface RefundQuery {
   order_refund_no?: string
 }
 
-const told = { showSuccessMessage: true }
+const withSuccessMessage = { showSuccessMessage: true }
 
 export const getShopRefundList = (query: PageQuery) =>
   requestClient.get<PagedData<ShopRefund>>('shop/order/refund', query)
 export const getShopRefundDetail = (no: string) =>
   requestClient.get<ShopRefund>(`shop/order/refund/${no}`)
 export const closeShopRefund = (no: string) =>
-  requestClient.put(`shop/refund/close/${no}`, {}, told)
+  requestClient.put(`shop/refund/close/${no}`, {}, withSuccessMessage)
 export const addShopRefundDelivery = (no: string, delivery: RefundDelivery) =>
-  requestClient.post(`shop/refund/delivery/${no}`, { order_refund_no: no, delivery }, told)
+  requestClient.post(
+    `shop/refund/delivery/${no}`,
+    { order_refund_no: no, delivery },
+    withSuccessMessage,
+  )
 export const editShopRefundDelivery = (no: string, delivery: RefundDelivery) =>
-  requestClient.put(`shop/refund/delivery/${no}`, { order_refund_no: no, delivery }, told)
+  requestClient.put(
+    `shop/refund/delivery/${no}`,
+    { order_refund_no: no, delivery },
+    withSuccessMessage,
+  )
 
 export const getShopRefundReasons = () =>
   requestClient.get<string[]>('shop/refund/reason', {}, { fallback: [] })
@@ -101,6 +109,6 @@ export const getShopRefundData = (query: RefundQuery) =>
 export const getShopRefundDataByNo = (query: RefundQuery) =>
   requestClient.get<RefundTerms>('shop/refund/refund_data_by_no', query)
 export const applyShopRefund = (application: RefundQuery & RefundApplication) =>
-  requestClient.post('shop/refund/apply', application, told)
+  requestClient.post('shop/refund/apply', application, withSuccessMessage)
 export const editShopRefund = (application: RefundQuery & RefundApplication) =>
-  requestClient.put(`shop/refund/${application.order_refund_no}`, application, told)
+  requestClient.put(`shop/refund/${application.order_refund_no}`, application, withSuccessMessage)

@@ -2,7 +2,7 @@ import type { ReadOptions, RequestOptions } from '@/request/client'
 import { merchantClient, partnerClient } from '@/request/partner'
 
 // Endpoints for suppliers, stores, merchants and agents. Where a function takes an API client
-// (`road`), the screens of merchants and agents pass `merchantClient`. Region and bank lists are in
+// (`client`), the screens of merchants and agents pass `merchantClient`. Region and bank lists are in
 // sellerBanks.ts.
 
 /** The server sends these as numbers or as text: convert with `Number` before comparing. */
@@ -107,12 +107,12 @@ export interface StoreApplication extends Application {
   contact: string
   email: string
 }
-export const getChannelInfo = (road = partnerClient) =>
-  road.get<(StoreApplication & ApplicationReview) | null>(
+export const getChannelInfo = (client = partnerClient) =>
+  client.get<(StoreApplication & ApplicationReview) | null>(
     '/saas_local_life/merchant/getChannelInfo',
   )
-export const applyStore = (store: Partial<StoreApplication>, road = partnerClient) =>
-  road.post('/saas_local_life/merchant/apply', store)
+export const applyStore = (store: Partial<StoreApplication>, client = partnerClient) =>
+  client.post('/saas_local_life/merchant/apply', store)
 
 // ---- step 2: the business licence ----
 
@@ -235,10 +235,10 @@ export interface SettlementCardInfo extends PayoutBankAccount {
 /**
  * Returns 0 if no settlement card is bound. Without `business_type`, any card of the member counts.
  */
-export const verifyBankCard = (business_type?: string, road = partnerClient) =>
-  road.get<Numeric>('/saas_merchant/verifyBankCard', { business_type }, { fallback: 0 })
-export const getBankCardInfo = (business_type = '', road = partnerClient) =>
-  road.get<SettlementCardInfo | null>('/saas_merchant/getBankCardInfo', { business_type })
+export const verifyBankCard = (business_type?: string, client = partnerClient) =>
+  client.get<Numeric>('/saas_merchant/verifyBankCard', { business_type }, { fallback: 0 })
+export const getBankCardInfo = (business_type = '', client = partnerClient) =>
+  client.get<SettlementCardInfo | null>('/saas_merchant/getBankCardInfo', { business_type })
 
 // ---- the back office ----
 
@@ -248,8 +248,8 @@ export interface BackOfficeLogins {
 }
 export const getManageUserList = (
   query: { business_type: string; merchant_manage_no: string; page?: number; limit?: number },
-  road = partnerClient,
-) => road.get<BackOfficeLogins>('/saas_merchant/manageUserList', query)
+  client = partnerClient,
+) => client.get<BackOfficeLogins>('/saas_merchant/manageUserList', query)
 /**
  * Checks what is still missing for payouts. `pay_material_status` 1: payout material (`top_tic` is
  * the message); `bank_status` 0: settlement card.
@@ -277,9 +277,9 @@ export const certificates = { licence: 2008, idFront: 2, idBack: 3 } as const
 export const scanCertificateImage = (
   picUrl: string,
   type: (typeof certificates)[keyof typeof certificates],
-  road = partnerClient,
+  client = partnerClient,
 ) =>
-  road.post<{ result: Record<string, string | undefined> }>(
+  client.post<{ result: Record<string, string | undefined> }>(
     '/saas_supply_chain/idScan',
     { picUrl, type },
     { successCode: 0 },

@@ -12,4 +12,4 @@ export async function loadScreen(route: string): Promise<Component> {
 }
 
 /** Loads the skeletons that are shown while a page's code loads. */
-export const loadShapes = () => import('@/components/page/load-skeleton.vue')
+export const loadSkeletons = () => import('@/components/page/load-skeleton.vue')

@@ -33,7 +33,7 @@ import type { LoginBack } from '@/utils/navigation'
 // All storage keys, by when they are removed. A name that ends in "_" is a prefix of many keys.
 
 /** Placeholder value: only the type of each key is used. */
-const held: any = 0
+const placeholder: any = 0
 
 /** A form draft: its member, the time and the input. */
 export interface KeptForm {
@@ -42,143 +42,143 @@ export interface KeptForm {
   entries: FormEntry[]
 }
 
-const olderAccount = { access_token: held as string, login_name: held as string }
+const olderAccount = { access_token: placeholder as string, login_name: placeholder as string }
 
 const session = {
-  wapToken: held as string,
-  saas_token: held as string,
-  wap_member_info: held as MemberInfo,
-  wap_member_mobile: held as string,
-  mobile: held as string,
-  auth_info: held as MobileNumber,
-  auth_planet_id: held as string,
-  unionid: held as string,
-  nickname: held as string,
-  avatar: held as string,
-  isBindMobile: held as boolean,
-  is_invitation_code: held as number,
-  sentSms: held as { mobile: string; type: string; key: string; time: number },
+  wapToken: placeholder as string,
+  saas_token: placeholder as string,
+  wap_member_info: placeholder as MemberInfo,
+  wap_member_mobile: placeholder as string,
+  mobile: placeholder as string,
+  auth_info: placeholder as MobileNumber,
+  auth_planet_id: placeholder as string,
+  unionid: placeholder as string,
+  nickname: placeholder as string,
+  avatar: placeholder as string,
+  isBindMobile: placeholder as boolean,
+  is_invitation_code: placeholder as number,
+  sentSms: placeholder as { mobile: string; type: string; key: string; time: number },
   // search histories
-  goodsSearchHistory: held as string[],
-  nearby_history: held as string[],
-  history: held as string[],
-  historys: held as string[],
-  historys_cheer: held as string[],
-  historys_housewifery: held as string[],
-  performanceHistory: held as string[],
-  factoryHistory: held as string[],
+  goodsSearchHistory: placeholder as string[],
+  nearby_history: placeholder as string[],
+  history: placeholder as string[],
+  historys: placeholder as string[],
+  historys_cheer: placeholder as string[],
+  historys_housewifery: placeholder as string[],
+  performanceHistory: placeholder as string[],
+  factoryHistory: placeholder as string[],
   // places
-  nearby_location_params: held as Pick<MapTip, 'name' | 'location'> & { timestamp: number },
-  area_id: held as Id,
+  nearby_location_params: placeholder as Pick<MapTip, 'name' | 'location'> & { timestamp: number },
+  area_id: placeholder as Id,
   // handed from one page to the next
-  openPages: held as { urls: string[]; time: number },
-  openedMerchant: held as string,
-  addressInfo: held as Partial<MemberAddress>,
-  addressInfo1: held as string,
-  addressInfo2: held as string,
-  teethCleanInfo: held as string,
-  live_data: held as BillBinding & { bind_id?: Id },
-  live_info: held as AskedBill,
-  personalFormRecordId: held as string,
-  isIndividual: held as string,
-  clonedModels: held as LastCloned,
-  awaitedAnswers: held as Record<string, number>,
-  diyFormStorageByOrderPayment: held as KeptForm,
-  diyFormStorageByGoodsDetail_: held as KeptForm,
+  openPages: placeholder as { urls: string[]; time: number },
+  openedMerchant: placeholder as string,
+  addressInfo: placeholder as Partial<MemberAddress>,
+  addressInfo1: placeholder as string,
+  addressInfo2: placeholder as string,
+  teethCleanInfo: placeholder as string,
+  live_data: placeholder as BillBinding & { bind_id?: Id },
+  live_info: placeholder as AskedBill,
+  personalFormRecordId: placeholder as string,
+  isIndividual: placeholder as string,
+  clonedModels: placeholder as LastCloned,
+  awaitedAnswers: placeholder as Record<string, number>,
+  diyFormStorageByOrderPayment: placeholder as KeptForm,
+  diyFormStorageByGoodsDetail_: placeholder as KeptForm,
   // payments
-  payCodeOpened: held as boolean,
-  money: held as string,
-  merchantMemberId: held as string,
-  merchantName: held as string,
+  payCodeOpened: placeholder as boolean,
+  money: placeholder as string,
+  merchantMemberId: placeholder as string,
+  merchantName: placeholder as string,
 }
 
 /**
  * Kept when the session expires, and removed when another member signs in: records that prevent a
  * second payment, and content that has already been paid for.
  */
-const waiting = {
+const memberRecords = {
   // the member who owns all stored data
-  wap_member_id: held as Id,
-  unansweredSends: held as Record<string, number>,
-  merchantPayments: held as Record<string, MadePayment>,
-  openPayments: held as Record<string, number>,
-  payReturn: held as string,
-  storyboard_: held as StoredStoryboard,
+  wap_member_id: placeholder as Id,
+  unansweredSends: placeholder as Record<string, number>,
+  merchantPayments: placeholder as Record<string, MadePayment>,
+  openPayments: placeholder as Record<string, number>,
+  payReturn: placeholder as string,
+  storyboard_: placeholder as StoredStoryboard,
 }
 
 /** Never removed when the member changes. */
-const phones = {
+const phoneData = {
   // the session
-  openid: held as string,
-  planet_id: held as string,
-  autoLoginLock: held as boolean,
-  loginBack: held as LoginBack,
+  openid: placeholder as string,
+  planet_id: placeholder as string,
+  autoLoginLock: placeholder as boolean,
+  loginBack: placeholder as LoginBack,
   // who referred this visitor
-  pid: held as string,
-  source: held as string,
-  inviteCode: held as string,
+  pid: placeholder as string,
+  source: placeholder as string,
+  inviteCode: placeholder as string,
   // places
-  location_address: held as PlaceInfo,
-  latlng: held as string,
-  live_city: held as string,
-  live_province: held as string,
-  movieCity: held as string,
-  performanceCity: held as string,
-  performanceAdcode: held as string,
-  performanceLocation: held as string,
+  location_address: placeholder as PlaceInfo,
+  latlng: placeholder as string,
+  live_city: placeholder as string,
+  live_province: placeholder as string,
+  movieCity: placeholder as string,
+  performanceCity: placeholder as string,
+  performanceAdcode: placeholder as string,
+  performanceLocation: placeholder as string,
   // handed from one page to the next, and kept if the member signs in between them
-  live_type: held as string,
-  selectAddressCallback: held as AddressHandOff,
-  orderCreateData: held as Partial<OrderRequest>,
-  tempSkuList: held as CpsBasketItem[],
-  seckill0rderCreateData: held as SeckillPurchase,
-  performanceDetail: held as PerformanceDetail,
-  performanceCreateInfo: held as CreateInfo,
-  distributionType: held as string,
-  goods_id: held as string,
-  movieInfo: held as string,
-  cashOutAccountType: held as string,
-  dataList: held as CommunityContent[],
-  featuredVideosItem: held as Partial<CommunityContent>,
-  show_img: held as number,
-  warning: held as string,
+  live_type: placeholder as string,
+  selectAddressCallback: placeholder as AddressHandOff,
+  orderCreateData: placeholder as Partial<OrderRequest>,
+  tempSkuList: placeholder as CpsBasketItem[],
+  seckill0rderCreateData: placeholder as SeckillPurchase,
+  performanceDetail: placeholder as PerformanceDetail,
+  performanceCreateInfo: placeholder as CreateInfo,
+  distributionType: placeholder as string,
+  goods_id: placeholder as string,
+  movieInfo: placeholder as string,
+  cashOutAccountType: placeholder as string,
+  dataList: placeholder as CommunityContent[],
+  featuredVideosItem: placeholder as Partial<CommunityContent>,
+  show_img: placeholder as number,
+  warning: placeholder as string,
   // payments
-  paymenting: held as { trade_type?: string; trade_id?: string },
-  pay_trade_type: held as string,
-  financeTypePage: held as string,
+  paymenting: placeholder as { trade_type?: string; trade_id?: string },
+  pay_trade_type: placeholder as string,
+  financeTypePage: placeholder as string,
   // these contain the member's id
-  gofly_last_agent_: held as string,
-  meiqia_last_agent_: held as string,
+  gofly_last_agent_: placeholder as string,
+  meiqia_last_agent_: placeholder as string,
   // the site
-  login_config: held as LoginConfig,
-  theme_color_list: held as Record<string, string>,
-  pro_type: held as Id,
-  mapConfig: held as InitInfo['map_config'],
-  member_exist: held as InitInfo['member_exist'],
-  wap_site_id: held as string,
-  develop_before_path: held as string,
-  diyPageBlank: held as string[],
-  nearbyBanners: held as PagedData<AdPicture>,
-  nearbyServices: held as { location_popular_features_app?: FeatureLink[] },
-  shopAds: held as AdPicture[],
-  shopAnnouncements: held as Announcement[],
-  shopCategories: held as SupplyCategory[],
-  shopHotLayout: held as Record<string, Record<string, AdPicture>>,
-  shopPopularFeaturesLayout: held as FeatureLink[],
-  shopRecommend: held as ShopRecommend,
-  videoNotice: held as string,
+  login_config: placeholder as LoginConfig,
+  theme_color_list: placeholder as Record<string, string>,
+  pro_type: placeholder as Id,
+  mapConfig: placeholder as InitInfo['map_config'],
+  member_exist: placeholder as InitInfo['member_exist'],
+  wap_site_id: placeholder as string,
+  develop_before_path: placeholder as string,
+  diyPageBlank: placeholder as string[],
+  nearbyBanners: placeholder as PagedData<AdPicture>,
+  nearbyServices: placeholder as { location_popular_features_app?: FeatureLink[] },
+  shopAds: placeholder as AdPicture[],
+  shopAnnouncements: placeholder as Announcement[],
+  shopCategories: placeholder as SupplyCategory[],
+  shopHotLayout: placeholder as Record<string, Record<string, AdPicture>>,
+  shopPopularFeaturesLayout: placeholder as FeatureLink[],
+  shopRecommend: placeholder as ShopRecommend,
+  videoNotice: placeholder as string,
   // what has been seen and selected on this phone
-  privacy_consent: held as string,
-  announcementId: held as Id,
-  seen_pop_windows: held as Record<number, string>,
-  push_reward_popup: held as boolean,
-  update_version_close_lock: held as Record<string, boolean>,
-  broken_update: held as string,
-  ai_assistant_enabled: held as boolean,
-  nowTimeEmojiList: held as Emoji[],
+  privacy_consent: placeholder as string,
+  announcementId: placeholder as Id,
+  seen_pop_windows: placeholder as Record<number, string>,
+  push_reward_popup: placeholder as boolean,
+  update_version_close_lock: placeholder as Record<string, boolean>,
+  broken_update: placeholder as string,
+  ai_assistant_enabled: placeholder as boolean,
+  nowTimeEmojiList: placeholder as Emoji[],
 }
 
-type Tables = typeof olderAccount & typeof session & typeof waiting & typeof phones
+type Tables = typeof olderAccount & typeof session & typeof memberRecords & typeof phoneData
 export type Held = {
   [Name in keyof Tables as Name extends `${string}_` ? `${Name}${string}` : Name]: Tables[Name]
 }
@@ -208,14 +208,14 @@ export const tabKeys: StorageKey[] = [
   'cashOutAccountType',
 ]
 
-const names = Object.keys as (table: object) => StorageKey[]
-export const waitingKeys = names(waiting)
+const keysOf = Object.keys as (table: object) => StorageKey[]
+export const waitingKeys = keysOf(memberRecords)
 /**
  * The keys to remove, by the member who signs in next: the same one, an unknown one (after the
  * session has expired) or another one (also after a sign-out).
  */
 export const goesFor = {
-  same: names(olderAccount),
-  unknown: names({ ...olderAccount, ...session }),
-  other: names({ ...olderAccount, ...session, ...waiting }),
+  same: keysOf(olderAccount),
+  unknown: keysOf({ ...olderAccount, ...session }),
+  other: keysOf({ ...olderAccount, ...session, ...memberRecords }),
 }

@@ -25,7 +25,7 @@ export function useBlockSettings<Own = Record<string, any>>(props: DiyBlock) {
 }
 
 /** Returns the entries of a block. In the design preview, an empty block shows samples. */
-export function useEntries(props: DiyBlock, sampleCount = 4) {
+export function useBlockEntries(props: DiyBlock, sampleCount = 4) {
   const diy = useDiyStore()
   const settings = useBlockSettings(props)
   return computed<DiyEntry[]>(() => {

@@ -7,7 +7,7 @@ import { getStorage, setStorage } from '@/platform/storage'
 import { storeCredentials, type Query } from '@/platform/urls'
 import { useMemberStore } from '@/stores/member'
 import { keepOlderAccount, keepSignIn, ownerOf, type OlderAccount } from '@/stores/signIn'
-import type { Adoption } from './session'
+import type { AdoptionOptions } from './session'
 import { memberWith } from './text'
 
 /** The signed-in member's own credentials, while those of a link temporarily replace them. */
@@ -157,10 +157,10 @@ async function applyOlderAccount(page: Page, query: Query, outcome: Outcome) {
 /**
  * Does the work of `adoptPageToken`. It has a file of its own, because most visits never need it.
  */
-export async function adopt(
+export async function applyLinkCredentials(
   page: Page,
   query: Query,
-  { signIn, olderService }: Adoption,
+  { signIn, olderService }: AdoptionOptions,
 ): Promise<boolean> {
   const outcome = query.token ? await applyToken(page, query.token, signIn) : 'invalid'
   if (olderService) await applyOlderAccount(page, query, outcome)

@@ -30,7 +30,7 @@ export interface RefundState {
   detail: Action[]
 }
 
-const states: Record<string, RefundState> = {
+const refundStates: Record<string, RefundState> = {
   1: { picture: 'payment', list: ['withdraw'], detail: ['withdraw'] },
   2: { picture: 'payment', list: [], detail: ['withdraw', 'ship'] },
   3: { picture: 'close', list: [], detail: ['withdraw', 'edit'] },
@@ -99,7 +99,7 @@ export const shopRefunds: RefundArea = {
     goods: '/addon/shop/pages/goods/detail',
   },
   home: { url: '/addon/shop/pages/goods/cart' },
-  stateOf: ({ status }) => states[status] ?? defaultState,
+  stateOf: ({ status }) => refundStates[status] ?? defaultState,
   getList: getShopRefundList,
   getDetail: getShopRefundDetail,
   async getLog(no) {

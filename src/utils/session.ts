@@ -6,7 +6,7 @@ import { useMemberStore } from '@/stores/member'
 /** Returns the member's token, which is empty if nobody is signed in. */
 export const isLoggedIn = () => useMemberStore().token
 
-export interface Adoption {
+export interface AdoptionOptions {
   /** Whether the token signs the member in. Otherwise only the partner API client uses it. */
   signIn?: boolean
   /**
@@ -25,13 +25,15 @@ const adoptions = new WeakMap<Page, Promise<boolean>>()
  * Returns whether the token is in use. Rejects if the check gets no response; only then does
  * another call for the same page repeat the check.
  */
-export function adoptPageToken(query: Query, options: Adoption = {}): Promise<boolean> {
+export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)
   const page = pageStack.value.find(openPage => openPage.query === query) ?? topPage()!
   if (!page.ready) page.ready = () => adoptPageToken(query, options)
   const pendingAdoption = adoptions.get(page)
   if (pendingAdoption) return pendingAdoption
-  const adoption = import('./linkToken').then(({ adopt }) => adopt(page, query, options))
+  const adoption = import('./linkToken').then(({ applyLinkCredentials: adopt }) =>
+    adopt(page, query, options),
+  )
   adoption.catch(() => adoptions.delete(page))
   adoptions.set(page, adoption)
   return adoption

@@ -12,7 +12,7 @@ export interface PlaceWords {
   address: string
 }
 /** The member's location: coordinates and description. */
-export interface Whereabouts extends Position, PlaceWords {
+export interface MemberLocation extends Position, PlaceWords {
   /** "longitude,latitude", the format that the servers expect. */
   lnglat: string
   /** The city, or a message if it is unknown. */
@@ -64,7 +64,7 @@ export async function describePlace(lnglat: string): Promise<PlaceWords> {
  * phone's position. Rejects if the phone's position is unavailable. If the map service does not
  * respond, only the description is empty.
  */
-export async function whereAmI(location?: string): Promise<Whereabouts> {
+export async function whereAmI(location?: string): Promise<MemberLocation> {
   const lnglat = location || lnglatOf(await getLocation())
   const [longitude, latitude] = lnglat.split(',').map(Number)
   const position = { longitude, latitude, lnglat }
@@ -88,7 +88,7 @@ export async function keepPosition(): Promise<Position | undefined> {
   return position
 }
 
-type KeptPlace = Pick<Whereabouts, 'city' | 'areaCode' | 'lnglat'>
+type KeptPlace = Pick<MemberLocation, 'city' | 'areaCode' | 'lnglat'>
 export function keepPlace({ city, areaCode, lnglat }: KeptPlace) {
   setStorage('performanceCity', city)
   setStorage('performanceAdcode', areaCode)
