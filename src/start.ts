@@ -32,8 +32,8 @@ const isFramedByStranger = () =>
 /** Creates the app, opens the page of the current URL and renders it. */
 export async function start(): Promise<App> {
   if (isFramedByStranger()) {
-    const { renderLink: drawLink } = await import('./framed')
-    return drawLink()
+    const { renderLink } = await import('./framed')
+    return renderLink()
   }
   const app = createApp(AppRoot).use(createPinia())
   app.config.errorHandler = handleUnexpectedError

@@ -31,8 +31,8 @@ export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Pro
   if (!page.ready) page.ready = () => adoptPageToken(query, options)
   const pendingAdoption = adoptions.get(page)
   if (pendingAdoption) return pendingAdoption
-  const adoption = import('./linkToken').then(({ applyLinkCredentials: adopt }) =>
-    adopt(page, query, options),
+  const adoption = import('./linkToken').then(({ applyLinkCredentials }) =>
+    applyLinkCredentials(page, query, options),
   )
   adoption.catch(() => adoptions.delete(page))
   adoptions.set(page, adoption)
