@@ -36,10 +36,9 @@ export const createStationOrder = (form: StationOrderForm) =>
 
 // ---- the payment code ----
 
-const refusedWith = (code: number) => (failure: unknown) =>
-  Number((failure as ApiReply | undefined)?.code) === code
-export const isChannelBusy = refusedWith(2001)
-export const lacksRealName = refusedWith(1002)
+const codeOf = (failure: unknown) => Number((failure as ApiReply | undefined)?.code)
+export const isChannelBusy = (failure: unknown) => codeOf(failure) === 2001
+export const lacksRealName = (failure: unknown) => codeOf(failure) === 1002
 
 export interface PayCodeStatus {
   /**

@@ -3,6 +3,7 @@ import { usePagedList } from '@/hooks/usePagedList'
 import { openPage } from '@/utils/navigation'
 import { getCakes, type CakeProduct } from '../api'
 
+/** Loads the cakes, optionally only those with a certain name, and the cakes for the banner. */
 export function useCakes(size: number, productName = () => '') {
   const banners = shallowRef<CakeProduct[]>([])
   const cakes = usePagedList(
@@ -19,7 +20,7 @@ export function useCakes(size: number, productName = () => '') {
       size,
     },
   )
-  const open = ({ productId }: CakeProduct) =>
+  const openCake = ({ productId }: CakeProduct) =>
     openPage({ url: '/addon/cake/pages/details/index', param: { productId } })
-  return { cakes, banners, open }
+  return { cakes, banners, openCake }
 }

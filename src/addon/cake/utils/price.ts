@@ -2,8 +2,11 @@
  * Multiplies in yuan, not in fen: the partner's prices may have more than two decimals. The total
  * has as many decimals as the price.
  */
-export const lineTotal = (price: number | string, num: number) =>
-  Number(((Number(price) || 0) * num).toFixed(String(price).split('.')[1]?.length ?? 0))
+export function lineTotal(price: number | string, num: number) {
+  const decimals = String(price).split('.')[1]?.length ?? 0
+  const total = (Number(price) || 0) * num
+  return Number(total.toFixed(decimals))
+}
 
 /** Truncates an amount to two decimals instead of rounding it. */
 export function cutToFen(yuan: number) {

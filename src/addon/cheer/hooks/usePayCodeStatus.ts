@@ -8,44 +8,55 @@ import { payCodeAsker } from '@/utils/paymentCode'
 import { unionPayApplyQuota, unionPayCheckStatus, type PayCodeStatus } from '../api'
 import { isProcessing } from '../utils/payCode'
 
-const mostTicks = 31
+const pollInterval = 3000
+const maxPolls = 31
+/** `PayCodeStatus.status` of an account whose quota has not been applied for. */
+const quotaMissing = 3
 
 /**
  * Polls the member's payment-code account while the server processes it, and applies for its quota
  * when this step is due.
  */
-export function usePayCodeStatus(tell: {
+export function usePayCodeStatus({
+  onStatus,
+  onFailure,
+}: {
   onStatus(status: PayCodeStatus): unknown
   onFailure(failure: unknown): unknown
 }) {
   const account = shallowRef<PayCodeStatus>()
-  let ticks = 0
+  let polls = 0
   let hasApplied = false
   let isLeft = false
   onUnload(() => (isLeft = true))
-  // Checks overlap: a slow response must not replace the result of a later check.
-  const turns = { asked: 0, answered: 0 }
 
+  let latestCheck = 0
+  /** Number of the latest check whose result has been applied. */
+  let latestResult = 0
   /**
    * Checks the status, and applies for the quota if that is due. Returns whether both succeeded.
    */
-  async function ask(): Promise<boolean> {
-    const turn = ++turns.asked
-    const isStale = () => isLeft || turn < turns.answered
+  async function checkStatus(): Promise<boolean> {
+    latestCheck++
+    const check = latestCheck
+    // Checks overlap: a slow response must not replace the result of a later check.
+    const isStale = () => isLeft || check < latestResult
     try {
       const { data } = await unionPayCheckStatus(await payCodeAsker())
       if (isStale()) return false
-      turns.answered = turn
+      latestResult = check
       account.value = { ...data, status: Number(data.status) }
     } catch (failure) {
       logBug(failure)
-      if (!isStale()) tell.onFailure(failure)
+      if (!isStale()) onFailure(failure)
       return false
     }
-    tell.onStatus(account.value)
-    return account.value.status === 3 && !hasApplied ? applyForQuota() : true
+    onStatus(account.value)
+    const isQuotaDue = account.value.status === quotaMissing && !hasApplied
+    return isQuotaDue ? applyForQuota() : true
   }
 
+  /** Applies for the quota and checks the status again. Returns whether both succeeded. */
   async function applyForQuota() {
     hasApplied = true
     try {
@@ -54,27 +65,27 @@ export function usePayCodeStatus(tell: {
       if (!isLeft && !hasNoResponse(failure)) showToast(failureText(failure, '申请额度失败'))
       return false
     }
-    return !isLeft && ask()
+    return !isLeft && checkStatus()
   }
 
-  const polling = useIntervalFn(
-    () => {
-      ask()
-      if (++ticks >= mostTicks || (account.value && !isProcessing(account.value))) polling.pause()
-    },
-    3000,
-    { immediate: false },
-  )
+  const polling = useIntervalFn(poll, pollInterval, { immediate: false })
   function poll() {
+    checkStatus()
+    polls++
+    const isProcessed = account.value && !isProcessing(account.value)
+    if (isProcessed || polls >= maxPolls) polling.pause()
+  }
+  function startPolling() {
     if (polling.isActive.value || isLeft) return
-    ticks = 0
+    polls = 0
     polling.resume()
   }
 
   /** Checks the status now, and keeps polling while the account is being processed. */
   async function checkPayCodeStatus() {
     if (!polling.isActive.value) hasApplied = false
-    if ((await ask()) && isProcessing(account.value!)) poll()
+    const hasSucceeded = await checkStatus()
+    if (hasSucceeded && isProcessing(account.value!)) startPolling()
   }
   /**
    * Starts polling for an account that was just applied for: its former status no longer counts.
@@ -82,7 +93,7 @@ export function usePayCodeStatus(tell: {
   function startStatusPolling() {
     account.value = undefined
     hasApplied = false
-    poll()
+    startPolling()
   }
 
   return {

@@ -13,8 +13,9 @@ export const openPayCodeForm = ({ status, max, min }: PayCodeStatus) =>
 /** Goes back to the fuel home page, however many pages are above it, or opens it. */
 export function backToHome() {
   const url = '/addon/cheer/pages/cheer/index'
-  const steps = [...pageStack.value].reverse().findIndex(({ route }) => `/${route}` === url)
-  return steps > 0 ? navigateBack(steps) : openPage({ url, mode: 'redirectTo' })
+  const fromTop = [...pageStack.value].reverse()
+  const pagesAbove = fromTop.findIndex(({ route }) => `/${route}` === url)
+  return pagesAbove > 0 ? navigateBack(pagesAbove) : openPage({ url, mode: 'redirectTo' })
 }
 
 /** Goes back to the fuel home page, which then shows that the payment channel is busy. */
