@@ -2,14 +2,15 @@ import type { Id } from '@/api/types'
 import type { CpsBasketItem } from '@/components/basket/basket'
 import { cpsGet, partnerClient } from '@/request/partner'
 
+type Coordinates = { longitude?: number | string; latitude?: number | string }
+
 // The next three calls return the URL of a partner's website.
-type Place = { longitude?: number | string; latitude?: number | string }
 /** Business travel. Code 1002: the member's identity has not been verified. */
 export const getTravelUrl = () =>
   partnerClient.read<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
-export const getChannelUrl = (query: { id?: string; mobile: string } & Place) =>
+export const getChannelUrl = (query: { id?: string; mobile: string } & Coordinates) =>
   partnerClient.get<string>('/cps/ht/channelUrl', query)
-export const getCpsLoginUrl = (query: { type?: string } & Place) =>
+export const getCpsLoginUrl = (query: { type?: string } & Coordinates) =>
   partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { success: 0 })
 /** Returns the operator's publisher id in the partners' affiliate programme. */
 export const getCpsPublisher = () =>

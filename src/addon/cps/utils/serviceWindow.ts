@@ -7,10 +7,12 @@ import type { ServiceWindow } from '../api'
  * there is no window.
  */
 export function firstDay(window: ServiceWindow | null, isFlower: boolean) {
-  // After closing time, the shop accepts no more orders for today.
+  // After closing time, the shop accepts no more orders for today: add the hours from then to
+  // midnight.
   const today = dayjs(serverTime()).add(24 - Number(window?.time?.end) || 0, 'hour')
-  const first = dayjs(window?.date?.start ?? null).add(window?.date?.end || isFlower ? 0 : 1, 'day')
-  return (first.isAfter(today) ? first : today).toDate()
+  const startsNextDay = !window?.date?.end && !isFlower
+  const start = dayjs(window?.date?.start ?? null).add(startsNextDay ? 1 : 0, 'day')
+  return (start.isAfter(today) ? start : today).toDate()
 }
 
 /**
@@ -23,14 +25,13 @@ export function windowObstacle(
   time: string,
   isFlower: boolean,
 ) {
-  const within = `早${hours.start}:00至晚${hours.end}:00时间范围内下单`
-  if (!end && (isFlower ? date < start : date <= start))
-    return `当前下单预定时间请选择${start}日以后，${within}`
+  const duringHours = `早${hours.start}:00至晚${hours.end}:00时间范围内下单`
+  const isTooEarly = isFlower ? date < start : date <= start
+  if (!end && isTooEarly) return `当前下单预定时间请选择${start}日以后，${duringHours}`
   if (end && (date < start || date > end))
-    return `当前下单预定时间请选择${start}日以后${end}日以前，${within}`
+    return `当前下单预定时间请选择${start}日以后${end}日以前，${duringHours}`
   const [hour, minute] = time.split(':').map(Number)
   const minutes = hour * 60 + minute
-  return minutes < Number(hours.start) * 60 || minutes > Number(hours.end) * 60
-    ? `当前下单预定时间不在服务时间范围内，请在${within}`
-    : ''
+  const isClosed = minutes < Number(hours.start) * 60 || minutes > Number(hours.end) * 60
+  return isClosed ? `当前下单预定时间不在服务时间范围内，请在${duringHours}` : ''
 }
