@@ -8,9 +8,12 @@ export function saleOf({ ticketStatus }: Pick<CinemaShowing, 'ticketStatus'>) {
 
 /** Formats the time as "周六 3月7日 19:30–21:35"; empty if the start is invalid. */
 export function timeLine({ showTime = '', endTime = '' }: Partial<MovieSession>) {
-  const [start, end] = [dayjs(showTime), dayjs(endTime)]
+  const start = dayjs(showTime)
+  const end = dayjs(endTime)
   if (!start.isValid()) return ''
-  return `周${'日一二三四五六'[start.day()]} ${start.format('M月D日 HH:mm')}${end.isValid() ? end.format('–HH:mm') : ''}`
+  const weekday = '日一二三四五六'[start.day()]
+  const endText = end.isValid() ? end.format('–HH:mm') : ''
+  return `周${weekday} ${start.format('M月D日 HH:mm')}${endText}`
 }
 
 export const isFree = ({ status }: MovieSeat) => Number(status) === 1

@@ -4,11 +4,13 @@ import { parseDateToUnix, serverTime } from '@/utils/time'
 export const earnPage = '/app/pages/member/point'
 export const recordPage = '/addon/turntable/pages/game/record'
 
+/** Formats a time with its full hour. At the end of a period, midnight is written as 24 o'clock. */
 function hourText(text: string, isEnd = false) {
   const unix = parseDateToUnix(text)
   if (unix === null) return ''
   const [day, time] = serverTime(unix).split(' ')
-  return `${day} ${isEnd && time === '00:00:00' ? 24 : Number.parseInt(time)}点`
+  const hour = isEnd && time === '00:00:00' ? 24 : Number.parseInt(time)
+  return `${day} ${hour}点`
 }
 export const formatActivityTime = (start: string, end: string) =>
   `${hourText(start)} 至 ${hourText(end, true)}`
@@ -17,29 +19,36 @@ export const formatActivityTime = (start: string, end: string) =>
  * Returns the index of the cell to stop on, or -1. Without a prize (`awardId` -1), this is a random
  * empty cell.
  */
-export function getPrizeCellIndex(awardId: Id, ids?: Id[]): number {
-  const places = (ids ?? []).flatMap((id, index) => (Number(id) === Number(awardId) ? index : []))
-  return places[Number(awardId) === -1 ? Math.floor(Math.random() * places.length) : 0] ?? -1
+export function getPrizeCellIndex(awardId: Id, ids: Id[] = []): number {
+  const matchingCells = [...ids.keys()].filter(index => Number(ids[index]) === Number(awardId))
+  const isPrize = Number(awardId) !== -1
+  const choice = isPrize ? 0 : Math.floor(Math.random() * matchingCells.length)
+  return matchingCells[choice] ?? -1
 }
 
+/** Returns the first and the last character of a name, with asterisks between them. */
 export function maskName(name?: string | null) {
-  const signs = typeof name === 'string' ? [...name] : []
-  return signs.length ? `${signs[0]}******${signs.at(-1)}` : ''
+  // Spread the text: unlike its indexes, this does not cut an emoji in two.
+  const characters = typeof name === 'string' ? [...name] : []
+  return characters.length ? `${characters[0]}******${characters.at(-1)}` : ''
 }
 
-const cells = 8
+const cellCount = 8
+/** Number of rounds until the highlight stops. */
 const maxRing = 6
 /**
  * Returns the steps of the highlight to a cell (to the last one if the index is invalid): the index
  * of each lit cell, and its duration in ms.
  */
 export function highlightSteps(resultIndex: number) {
-  const moves =
-    (maxRing - 1) * cells + (resultIndex >= 0 && resultIndex < cells ? resultIndex : cells - 1)
+  const isValid = resultIndex >= 0 && resultIndex < cellCount
+  const lastIndex = isValid ? resultIndex : cellCount - 1
+  const stepCount = (maxRing - 1) * cellCount + lastIndex + 1
+  /** Duration of a step in milliseconds. It decreases at first, and rises in the last two rounds. */
   let speed = 300
-  return Array.from({ length: moves + 1 }, (_, move) => {
-    const step = { index: move % cells, delay: speed }
-    const ring = Math.floor(move / cells) + 1
+  return Array.from({ length: stepCount }, (_, position) => {
+    const step = { index: position % cellCount, delay: speed }
+    const ring = Math.floor(position / cellCount) + 1
     if (speed > 50) speed -= 50
     if (ring >= maxRing - 1 && speed < 700) speed += 100
     return step
