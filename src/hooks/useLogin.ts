@@ -30,16 +30,25 @@ interface WechatSignIn {
  * the given tab.
  */
 export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
-  const back = takeLoginBack()
+  const requiringPage = takeLoginBack()
   removeStorage('autoLoginLock')
   // The member may have gone back to an earlier page of the sign-in. Continue from there:
   // navigation on behalf of a page that was left would be ignored.
   if (isSignIn(topPage()!)) setRequestingPage(topPage())
-  // The sign-in may have been required by a link to a website or a phone number, which `endDetour`
-  // cannot open: show the tab then.
-  return (back && (await endDetour(tab, pageUrl(back.url, back.param), isSignIn))) || switchTab(tab)
+  if (requiringPage) {
+    const url = pageUrl(requiringPage.url, requiringPage.param)
+    const hasReturned = await endDetour(tab, url, isSignIn)
+    if (hasReturned) return true
+  }
+  // The sign-in may also have been required by a link to a website or a phone number, which
+  // `endDetour` cannot open.
+  return switchTab(tab)
 }
 
+/**
+ * Signs in with the code of a WeChat authorisation. If the server does not know the WeChat account
+ * yet, stores its data for the page that binds a mobile number.
+ */
 async function authLogin({ successCallback, ...form }: WechatSignIn & { code: string }) {
   const pid = getStorage('pid')
   // After the return from WeChat, nothing else on the page shows that the sign-in continues.
@@ -53,15 +62,20 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
     if (data.token) await keepSignIn(data as SignedIn)
     hideLoading()
     if (data.token) await leaveSignIn()
-    else
-      for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const)
-        if (data[key]) setStorage(key, data[key])
+    else storeWechatAccount(data)
     successCallback?.(data)
   } catch (failure) {
     showToast(failureText(failure))
   }
 }
+function storeWechatAccount(account: WechatReply) {
+  for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) {
+    const value = account[key]
+    if (value) setStorage(key, value)
+  }
+}
 
+/** Opens WeChat's authorisation, then signs in with its code. */
 async function getAuthCode(options: WechatSignIn = {}) {
   try {
     await authLogin({
@@ -83,13 +97,14 @@ async function getAuthCode(options: WechatSignIn = {}) {
  */
 export const signInByWechat = () =>
   getAuthCode({
-    successCallback: () =>
-      isLoggedIn() ||
+    successCallback() {
+      if (isLoggedIn()) return
       openPage({
         url: '/app/pages/auth/bind',
         mode: 'redirectTo',
         param: { register_type: 'wechat' },
-      }),
+      })
+    },
   })
 
 async function updateWechatOpenidForH5(openid: string) {
@@ -99,8 +114,8 @@ async function updateWechatOpenidForH5(openid: string) {
     { wx_openid: openid },
     { showErrorMessage: false },
   )
-  const known = useMemberStore().info?.wx_openid
-  if (known) setStorage('openid', known)
+  const memberOpenid = useMemberStore().info?.wx_openid
+  if (memberOpenid) setStorage('openid', memberOpenid)
 }
 
 export const useLogin = () => ({

@@ -10,7 +10,8 @@ import { isLoggedIn } from '@/utils/session'
 import { isMobile } from '@/utils/text'
 import { useLoad } from './useLoad'
 
-function numberForm<Fields extends object>(fields: Fields) {
+/** Creates a form with the mobile number from the page's query, and further fields. */
+function createMobileForm<Fields extends object>(fields: Fields) {
   const { mobile = '', country_code } = usePage().query
   return reactive({ mobile, country_code: country_code || '86', ...fields })
 }
@@ -23,7 +24,7 @@ export function useSignInForm<Fields extends object>(fields: Fields) {
   const { mobile: phone, planet_id } = usePage().query
   if (phone && planet_id) useAuthStore().lookedUp = { phone, planet_id }
   onLoad(() => useConfigStore().getLoginConfig())
-  return numberForm(fields)
+  return createMobileForm(fields)
 }
 
 export const mobileRules = (mobile: string): Rule[] => [
@@ -31,8 +32,9 @@ export const mobileRules = (mobile: string): Rule[] => [
   [isMobile(mobile), '请输入正确的手机号'],
 ]
 
+const signInMethods = ['username', 'mobile'] as const
 /** Sign-in method: "username" with a password, "mobile" with an SMS code. */
-export type SignInWay = 'username' | 'mobile'
+export type SignInWay = (typeof signInMethods)[number]
 
 /**
  * Sign-in form with several methods. `ways` loads the methods that the shop allows; `way` is the
@@ -40,15 +42,15 @@ export type SignInWay = 'username' | 'mobile'
  */
 export function useSignInWays<Fields extends object>(fields: Fields) {
   const { type, mobile } = usePage().query
-  const way = ref((type || (mobile ? 'mobile' : 'username')) as SignInWay)
-  const ways = useLoad(async () => {
+  const defaultMethod = mobile ? 'mobile' : 'username'
+  const selectedMethod = ref((type || defaultMethod) as SignInWay)
+  const allowedMethods = useLoad(async () => {
     const { data: switches } = await getLoginSwitches()
     useConfigStore().setLogin(switches)
-    const allowed = (['username', 'mobile'] as const).filter(
-      one => Number(switches[`is_${one}`]) > 0,
-    )
-    if (!allowed.includes(way.value)) way.value = allowed[0]
-    if (!allowed.length && !isLoggedIn())
+    const allowed = signInMethods.filter(method => Number(switches[`is_${method}`]) > 0)
+    if (!allowed.includes(selectedMethod.value)) selectedMethod.value = allowed[0]
+    const canSignIn = allowed.length > 0
+    if (!canSignIn && !isLoggedIn())
       await redirectWithMessage({
         title: '商家未开启普通账号登录',
         url: '/app/pages/index/index',
@@ -56,7 +58,7 @@ export function useSignInWays<Fields extends object>(fields: Fields) {
       })
     return { data: allowed }
   })
-  return { form: numberForm(fields), way, ways }
+  return { form: createMobileForm(fields), way: selectedMethod, ways: allowedMethods }
 }
 
 /**

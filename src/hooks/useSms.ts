@@ -3,6 +3,9 @@ import { getCaptcha, sendSmsCode, type SmsForm } from '@/api/sms'
 import { translate } from '@/locale'
 import { useCountdown } from './useCountdown'
 
+/** Time until another code can be requested, in seconds. */
+const resendInterval = 60
+
 /** Sends SMS codes, and counts down until another one can be requested. */
 export function useSmsSender() {
   const { seconds, start } = useCountdown()
@@ -21,7 +24,7 @@ export function useSmsSender() {
     async send(form: SmsForm): Promise<string | false> {
       try {
         const { data } = await sendSmsCode(form)
-        start(60)
+        start(resendInterval)
         return data.key
       } catch {
         return false
