@@ -56,8 +56,8 @@ function play(path: string): Promise<boolean> {
 }
 
 /**
- * The app's only audio player. `now.path` is the file that it plays. Playback stops when the member
- * leaves the page.
+ * The app's only audio player. `now.path` is the file that it plays.
+ * Playback stops when the member leaves the page.
  */
 export function useAudio() {
   onHide(() => stop())

@@ -41,8 +41,8 @@ interface PlaceOptions {
 }
 
 /**
- * Number of times that pages with `keep` have been shown. Only the page shown last may save its
- * place: one below it may still be locating.
+ * Number of times that pages that save their place have been shown. Only the page shown last may
+ * save it: one below may still be locating.
  */
 let latestShow = 0
 
