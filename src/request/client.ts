@@ -225,6 +225,10 @@ export function createApiClient(settings: ApiClientSettings) {
     return reply
   }
 
+  /**
+   * Sends a request. Resolves if the server reports success, or with `fallback` if it refuses.
+   * Otherwise shows the server's message and rejects with the reply.
+   */
   async function request<T>(
     path: string,
     call: HttpRequest,
