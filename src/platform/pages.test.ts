@@ -111,10 +111,11 @@ it('runs simultaneous navigations in order, and opens a page only once on a doub
 })
 
 it('shows pages for members only after a sign-in, and skips them on the way back after a sign-out', async () => {
+  const { endDetour } = await import('./detour')
   await pages.navigateTo('/page/members?x=1')
   expect(pages.topPage()!.url).toBe('/page/a?signIn=1')
   isSignedIn = true
-  await pages.endDetour('/tab/two', '/page/members?x=1', page => !!page.query.signIn)
+  await endDetour('/tab/two', '/page/members?x=1', page => !!page.query.signIn)
   expect(stack()).toBe('one members')
   await pages.navigateTo('/page/b')
   isSignedIn = false
@@ -122,7 +123,7 @@ it('shows pages for members only after a sign-in, and skips them on the way back
   expect(stack()).toBe('one')
   await pages.reLaunch('/page/members')
   isSignedIn = true
-  await pages.endDetour('/tab/two', '/page/members', page => !!page.query.signIn)
+  await endDetour('/tab/two', '/page/members', page => !!page.query.signIn)
   expect(stack()).toBe('two members')
 })
 
