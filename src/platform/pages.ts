@@ -38,7 +38,7 @@ export interface Page {
    * Identifies the rendered view. A page that is reopened while it slides away keeps its `key`, but
    * needs a new view.
    */
-  readonly view: number
+  readonly viewId: number
   /** Without a leading slash, as the page table has it. */
   readonly route: string
   /** Address of the page: "/" + route, then "?" and the encoded query. */
@@ -57,7 +57,7 @@ export interface Page {
    */
   isRendered: boolean
   title?: string
-  refreshing: boolean
+  isRefreshing: boolean
   scroller?: HTMLElement
   /** Checks the token in the page's link. The loads of the page wait for this. */
   ready?: () => Promise<unknown>
@@ -150,7 +150,7 @@ export const isFromInactivePage = () => !!pageOfResponse && pageOfResponse !== t
 
 // ---- the stack ----
 
-let createdPages = 0
+let pageCount = 0
 /**
  * Creates a page. With the key of a page in the browser's history, restores that page, with its
  * credentials from their own storage.
@@ -160,10 +160,10 @@ function createPage(address: string, savedKey?: string): Page | undefined {
   const { path, query } = readUrl(url)
   const route = service.find(path)
   if (!route) return
-  createdPages++
+  pageCount++
   const page: Page = shallowReactive({
-    key: savedKey ?? `${Date.now().toString(36)}-${createdPages}`,
-    view: createdPages,
+    key: savedKey ?? `${Date.now().toString(36)}-${pageCount}`,
+    viewId: pageCount,
     route: route.path.replace(/^\//, ''),
     url,
     query,
@@ -171,7 +171,7 @@ function createPage(address: string, savedKey?: string): Page | undefined {
     handlers: new Map(),
     hasFailed: false,
     isRendered: false,
-    refreshing: false,
+    isRefreshing: false,
   })
   if (!savedKey) storeCredentials(page)
   return page
@@ -226,7 +226,8 @@ export async function loadPageCode(page: Page, attempt = 1): Promise<void> {
  */
 function reloadAppOnceFor(page: Page) {
   const isUseful = topPage() === page && navigator.onLine
-  if (!isUseful || !canReload() || sessionStorage.getItem(reloadedForKey) === page.route) return
+  const hasReloaded = sessionStorage.getItem(reloadedForKey) === page.route
+  if (!isUseful || !canReload() || hasReloaded) return
   sessionStorage.setItem(reloadedForKey, page.route)
   queueHistoryStep(() => location.reload())
 }
@@ -376,8 +377,9 @@ export function rebuildHistory(pages: Page[]) {
 
 /** Time at which a page was last opened. */
 let openedAt = 0
+const doubleTapTime = 600
 /** Whether the address was just opened: the second tap of a double tap must not open it again. */
-const isDoubleTap = (url: string) => topPage()?.url === url && Date.now() - openedAt < 600
+const isDoubleTap = (url: string) => topPage()?.url === url && Date.now() - openedAt < doubleTapTime
 
 /**
  * Creates the page for an address. Returns undefined if the address is unknown or a tab, or if the
@@ -563,13 +565,13 @@ export function pressBackKey(): boolean {
  */
 function onKeyDown({ key, isComposing, target }: KeyboardEvent) {
   if (key !== 'Escape' || isComposing) return
-  const textField = target instanceof HTMLElement && target.matches(':read-write') && target
-  if (!textField) {
+  const isInTextField = target instanceof HTMLElement && target.matches(':read-write')
+  if (!isInTextField) {
     pressBackKey()
     return
   }
   pageOfResponse = undefined
-  if (!runBackInterceptors()) textField.blur()
+  if (!runBackInterceptors()) target.blur()
 }
 
 /** Handles the browser's back and forward buttons. */
@@ -602,9 +604,9 @@ function showHistoryEntry(state: HistoryState, isBack: boolean) {
   }
   showPages(pages)
   // On an iPhone the member's swipe has already animated the page.
-  const isAnimated = navigator.vendor.startsWith('Apple')
-  if (isBack && pages.length < oldPages.length && !isAnimated)
-    startTransition(oldPages.at(-1), 'back')
+  const isAnimatedByBrowser = navigator.vendor.startsWith('Apple')
+  const hasClosedPages = isBack && pages.length < oldPages.length
+  if (hasClosedPages && !isAnimatedByBrowser) startTransition(oldPages.at(-1), 'back')
   const hasRemovedPages = pages.length < state.pages.length
   if (hasRemovedPages) queueHistoryStep(() => writeHistoryEntry('replaceState', pages))
 }
@@ -685,8 +687,8 @@ export function setNavigationBarTitle(title: string, page = topPage()) {
  * if there are none.
  */
 export async function startPullDownRefresh(page = topPage()) {
-  if (!page || page.refreshing) return
-  page.refreshing = true
+  if (!page || page.isRefreshing) return
+  page.isRefreshing = true
   await Promise.allSettled(emit(page, 'pullDownRefresh'))
-  page.refreshing = false
+  page.isRefreshing = false
 }
