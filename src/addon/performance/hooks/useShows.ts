@@ -2,14 +2,20 @@ import { usePagedList } from '@/hooks/usePagedList'
 import { getPerformanceList, type PerformanceQuery } from '../api'
 
 type Filter = Partial<PerformanceQuery>
-const all = { city_name: '', city_code: '', show_name: '', status: '', project_type: '' } as const
+const noFilter = {
+  city_name: '',
+  city_code: '',
+  show_name: '',
+  status: '',
+  project_type: '',
+} as const
 
 /**
  * Paged list of shows. The search by name loads larger pages, sends their size as `limit`, and
  * starts only when a name has been entered.
  */
 export const useShows = (filter: () => Filter | Promise<Filter>, { byName = false } = {}) =>
-  usePagedList(async page => getPerformanceList({ ...all, ...(await filter()), ...page }), {
+  usePagedList(async page => getPerformanceList({ ...noFilter, ...(await filter()), ...page }), {
     rows: ({ data }) => data?.records,
     total: ({ data }) => data?.total,
     key: show => show.detail?.id,

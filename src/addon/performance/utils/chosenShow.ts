@@ -11,7 +11,10 @@ export interface CreateInfo {
 /**
  * Returns the show that a list has stored, or loads the one with the given id if it is another one.
  */
-export async function chosenShow(id?: string): Promise<{ data: PerformanceDetail | undefined }> {
-  const kept = getStorage('performanceDetail') || undefined
-  return !id || String(kept?.id) === id ? { data: kept } : getPerformanceInfo(id)
+export async function loadChosenShow(
+  id?: string,
+): Promise<{ data: PerformanceDetail | undefined }> {
+  const storedShow = getStorage('performanceDetail') || undefined
+  const isStored = !id || String(storedShow?.id) === id
+  return isStored ? { data: storedShow } : getPerformanceInfo(id)
 }

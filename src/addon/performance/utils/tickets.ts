@@ -1,13 +1,17 @@
 import type { ShowOrderFacts } from '../api'
 
-const wordsFor = (words: Record<string, string>) => (type?: number | string) =>
-  words[String(type)] ?? ''
-export const sourceText = wordsFor({ 0: '票档', 1: '选座' })
-export const issuanceText = wordsFor({ 1: '纸质票', 2: '电子票', 3: '现场付票' })
+const sourceTexts: Record<string, string> = { 0: '票档', 1: '选座' }
+/** Returns how the seats are sold: by price category or by seat. */
+export const sourceText = (type?: number | string) => sourceTexts[String(type)] ?? ''
 
-export const noPoster = '/static/performance/poster.png'
+const issuanceTexts: Record<string, string> = { 1: '纸质票', 2: '电子票', 3: '现场付票' }
+/** Returns how the tickets are issued. */
+export const issuanceText = (type?: number | string) => issuanceTexts[String(type)] ?? ''
 
-export function vouchersOf(facts?: ShowOrderFacts) {
-  const pictures = facts?.orderPromiseInfo?.promiseJson?.promiseMsg
+export const defaultPoster = '/static/performance/poster.png'
+
+/** Returns the paths of the pictures that serve as tickets. */
+export function vouchersOf(partnerOrder?: ShowOrderFacts) {
+  const pictures = partnerOrder?.orderPromiseInfo?.promiseJson?.promiseMsg
   return Array.isArray(pictures) ? pictures : []
 }

@@ -4,23 +4,18 @@ import { getScenicList, getTicketProductList, type SpotQuery } from '../api'
 type Filter = Omit<SpotQuery, 'page' | 'size'>
 
 /** Paged list of spots (type "1") or ticket products (any other type). */
-export const useSpots = (
+export function useSpots(
   type: string,
   filter: (page: number) => Filter | Promise<Filter>,
   { immediate = true } = {},
-) =>
-  usePagedList(
-    async page =>
-      (type === '1' ? getScenicList : getTicketProductList)({
-        ...page,
-        ...(await filter(page.page)),
-      }),
-    {
-      rows: ({ data }) => data?.rows,
-      total: ({ data }) => data?.total,
-      key: 'id',
-      names: { size: 'size' },
-      size: 20,
-      immediate,
-    },
-  )
+) {
+  const getRows = type === '1' ? getScenicList : getTicketProductList
+  return usePagedList(async page => getRows({ ...page, ...(await filter(page.page)) }), {
+    rows: ({ data }) => data?.rows,
+    total: ({ data }) => data?.total,
+    key: 'id',
+    names: { size: 'size' },
+    size: 20,
+    immediate,
+  })
+}

@@ -13,8 +13,8 @@ export function useStations(name = () => '') {
   adoptPageToken(query)
 
   const place = usePlace({ location, keep: true })
-  // Distances are measured from the phone, even if another place has been picked.
-  const phone = location ? keepPosition() : undefined
+  /** The phone's position, if another place has been picked. Distances are measured from it. */
+  const phonePosition = location ? keepPosition() : undefined
   /**
    * Whether to report an unknown city as a failure. After a pull-down or a search, the request is
    * sent even without a city.
@@ -25,7 +25,7 @@ export function useStations(name = () => '') {
     if (!place.city) await place.locate()
     const { province, city } = place
     if (!city && needsCity) throw { kind: 'position', msg: '无法获取当前位置' }
-    const { latitude = '', longitude = '' } = (await (phone ?? place)) ?? {}
+    const { latitude = '', longitude = '' } = (await (phonePosition ?? place)) ?? {}
     return getTeethCleaningStationList({
       name: name(),
       province,
@@ -40,9 +40,14 @@ export function useStations(name = () => '') {
     return stations.reload()
   }
   onPullDownRefresh(restart)
-  onReachBottom(() => stations.phase === 'content' && stations.reload())
+  onReachBottom(() => {
+    if (stations.phase === 'content') stations.reload()
+  })
 
-  /** A page that was opened from outside must not continue to the app's home page. */
-  const back = () => (token || location ? navigateBack() : goBack())
+  function back() {
+    // A page that was opened from outside must not continue to the app's home page.
+    const isOpenedFromOutside = token || location
+    return isOpenedFromOutside ? navigateBack() : goBack()
+  }
   return { stations, place, restart, back }
 }

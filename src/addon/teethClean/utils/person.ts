@@ -7,7 +7,7 @@ export const maskIdCard = (idCard?: string | null) =>
   String(idCard ?? '').replace(/^(\d{4})\d+(\d\d[\dX])$/i, '$1** ******** *$2')
 
 /** Hands the selected person (null for none) to the store's page below the list of persons. */
-export const givePerson = (person: CpsMember | null) =>
+export const handOverPerson = (person: CpsMember | null) =>
   setStorage('teethCleanInfo', JSON.stringify(person))
 /**
  * Returns the person that was handed over, with masked numbers, and removes it from the storage;
@@ -18,7 +18,6 @@ export function takePerson(): CpsMember | null | undefined {
   if (!text) return
   removeStorage('teethCleanInfo')
   const person: CpsMember | null = JSON.parse(text)
-  return (
-    person && { ...person, phone: maskPhone(person.phone), id_card: maskIdCard(person.id_card) }
-  )
+  if (!person) return person
+  return { ...person, phone: maskPhone(person.phone), id_card: maskIdCard(person.id_card) }
 }
