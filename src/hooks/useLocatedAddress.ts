@@ -25,13 +25,13 @@ export function useLocatedAddress() {
    * Returns the coordinates of the displayed address, or undefined if the map service does not find
    * it.
    */
-  async function point(): Promise<Coordinates | undefined> {
+  async function findCoordinates(): Promise<Coordinates | undefined> {
     await awaitAddressUpdate()
     const requestedAddress = address.value
     // If nothing was found, try once more: the map service may have been unreachable.
     const found = (await coordinates) ?? (await requestCoordinates())
     const isStale = address.value !== requestedAddress
-    return isStale ? point() : found
+    return isStale ? findCoordinates() : found
   }
-  return { address, point }
+  return { address, findCoordinates }
 }

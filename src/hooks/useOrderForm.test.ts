@@ -39,7 +39,7 @@ it('creates one order per choice, until the payment page has found it paid, clos
   const form = open()
   const numbers: unknown[] = []
   const place = async (cake: string) => {
-    await form.order({ cake }, create, () => true)
+    await form.placeOrder({ cake }, create, () => true)
     numbers.push(opened())
   }
   for (const cake of ['a', 'a', 'b', 'a']) await place(cake)
@@ -77,7 +77,7 @@ it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
     const lost = () => Promise.reject({ errMsg: 'request:fail' })
     serverClockOffset.value = 0
     const orders = () => ((serverClockOffset.value = -minutesFast * 60_000), read())
-    const ordered = open({ source: { orders } }).order(
+    const ordered = open({ source: { orders } }).placeOrder(
       {},
       lost,
       ({ payAmount }) => payAmount === '1.00',
@@ -102,7 +102,7 @@ it.each<[string, Partial<CpsOrder>, boolean]>([
       statusName: '待付款',
       ...row,
     })
-    await open({ reopens: true }).order({}, create, ({ payAmount }) => payAmount === '1.00')
+    await open({ reopens: true }).placeOrder({}, create, ({ payAmount }) => payAmount === '1.00')
     expect(opened()).toBe(isOpened ? 'L0' : `N${count}`)
   },
 )
@@ -117,14 +117,14 @@ it.each([
   list.length = 0
   const before = count
   await expect(
-    open({ reopens: true, source: { orders } }).order({}, create, () => true),
+    open({ reopens: true, source: { orders } }).placeOrder({}, create, () => true),
   ).rejects.toBeTruthy()
   expect(count).toBe(before)
 })
 
 it('offers to open the order if the member left the form while it was created', async () => {
   vi.mocked(confirm).mockImplementation(async () => !vi.mocked(openPage).mock.calls.length)
-  await open().order(
+  await open().placeOrder(
     {},
     () => (leavePage(), create()),
     () => true,

@@ -111,7 +111,7 @@ export function useOrderForm<Order extends CpsOrder>({
     throw failure
   }
 
-  /** Creates an order and returns its number. For the parameters, see `order` below. */
+  /** Creates an order and returns its number. For the parameters, see `placeOrder` below. */
   async function createOrder(
     choice: object,
     create: () => Promise<ApiReply<{ orderNo: string }>>,
@@ -136,7 +136,7 @@ export function useOrderForm<Order extends CpsOrder>({
 
   return {
     /** Number of the latest order that was created here and can still be paid. */
-    unpaid: computed(() => [...orderNumbers.values()].findLast(isPayable)),
+    unpaidOrderNo: computed(() => [...orderNumbers.values()].findLast(isPayable)),
     /**
      * Creates the order for the member's choice, unless it exists, and opens its payment page. Call
      * this inside a `useSubmit`.
@@ -146,7 +146,7 @@ export function useOrderForm<Order extends CpsOrder>({
      * - `mayBlock` returns whether an unpaid order may be the reason for a refusal. If so, the member
      *   is offered the list of orders.
      */
-    async order(
+    async placeOrder(
       choice: object,
       create: () => Promise<ApiReply<{ orderNo: string }>>,
       matches: (order: Order) => boolean,

@@ -37,8 +37,7 @@ export function usePayCodeStatus({
    * Checks the status, and applies for the quota if that is due. Returns whether both succeeded.
    */
   async function checkStatus(): Promise<boolean> {
-    latestCheck++
-    const check = latestCheck
+    const check = ++latestCheck
     // Checks overlap: a slow response must not replace the result of a later check.
     const isStale = () => isLeft || check < latestResult
     try {

@@ -7,9 +7,9 @@ import type { ServiceWindow } from '../api'
  * there is no window.
  */
 export function firstDay(window: ServiceWindow | null, isFlower: boolean) {
-  // After closing time, the shop accepts no more orders for today: add the hours from then to
-  // midnight.
-  const today = dayjs(serverTime()).add(24 - Number(window?.time?.end) || 0, 'hour')
+  // After closing time, the shop accepts no more orders for today: let the day end at that time.
+  const hoursFromClosingToMidnight = 24 - Number(window?.time?.end) || 0
+  const today = dayjs(serverTime()).add(hoursFromClosingToMidnight, 'hour')
   const startsNextDay = !window?.date?.end && !isFlower
   const start = dayjs(window?.date?.start ?? null).add(startsNextDay ? 1 : 0, 'day')
   return (start.isAfter(today) ? start : today).toDate()

@@ -20,4 +20,4 @@ export const isFree = ({ status }: MovieSeat) => Number(status) === 1
 
 const dateIn = (day = '') => day.replace(/^\D+(?=\d)/, '')
 /** Compares only the dates: after midnight, the server's "后天1月2日" becomes "明天1月2日". */
-export const isSameDay = (one: string, other?: string) => dateIn(one) === dateIn(other)
+export const isSameDay = (day: string, otherDay?: string) => dateIn(day) === dateIn(otherDay)
