@@ -8,9 +8,7 @@ export interface CreateInfo {
   enterRule?: string
 }
 
-/**
- * Returns the show that a list has stored, or loads the one with the given id if it is another one.
- */
+/** Returns the show that a list has stored. If `id` is that of another show, loads that one. */
 export async function loadChosenShow(
   id?: string,
 ): Promise<{ data: PerformanceDetail | undefined }> {
