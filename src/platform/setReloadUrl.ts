@@ -17,7 +17,7 @@ export function setReloadUrl(
   const { state } = history
   const savedPage = state?.pages?.at(-1)
   // If the history entry of this page has not been written yet, it will get the new address anyway.
-  const hasHistoryEntry = savedPage?.key === page.key
+  const hasHistoryEntry = !!savedPage && savedPage.key === page.key
   if (hasHistoryEntry) {
     savedPage.url = url
     history.replaceState(state, '', addressBarUrl(url))
