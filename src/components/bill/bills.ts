@@ -41,38 +41,36 @@ export const findAccount = (
   { weg_type, cons_no }: Pick<BillAccount, 'weg_type' | 'cons_no'>,
 ) => accounts?.find(account => String(account.cons_no) === cons_no && account.weg_type === weg_type)
 
+type AccountForm = Parameters<typeof bindBillAccount>[0]
+async function findBinding(form: AccountForm) {
+  const reply = await getBillAccounts()
+  const account = findAccount(reply.data, form)
+  return account && { ...reply, data: { bind_id: bindIdOf(account) } }
+}
+async function bindOrFindExisting(form: AccountForm) {
+  try {
+    return await bindBillAccount(form)
+  } catch (failure) {
+    if (!isRefusal(failure)) throw failure
+    const binding = await findBinding(form).catch(() => undefined)
+    if (!binding) throw failure
+    // The account is already bound: hide the refusal that the API client has shown.
+    hideToast()
+    return binding
+  }
+}
 /**
  * Binds an account and returns the binding's id. If the member has already bound this number,
  * returns the existing binding's id.
  */
-export async function bindAccount(
-  form: Parameters<typeof bindBillAccount>[0],
-  loadingText?: string,
-) {
-  async function findBinding() {
-    const reply = await getBillAccounts()
-    const account = findAccount(reply.data, form)
-    return account && { ...reply, data: { bind_id: bindIdOf(account) } }
-  }
-  async function bindOrFindExisting() {
-    try {
-      return await bindBillAccount(form)
-    } catch (failure) {
-      if (!isRefusal(failure)) throw failure
-      const binding = await findBinding().catch(() => undefined)
-      if (!binding) throw failure
-      // The account is already bound: hide the refusal that the API client has shown.
-      hideToast()
-      return binding
-    }
-  }
-  const { data } = await sendOnce(bindOrFindExisting, {
+export async function bindAccount(form: AccountForm, loadingText?: string) {
+  const { data } = await sendOnce(() => bindOrFindExisting(form), {
     label: '户号绑定',
     seenAt: '请回到生活缴费首页，查看该户号是否已绑定。',
     loadingText,
     refusalMessage: '绑定失败',
     payload: form,
-    findReply: findBinding,
+    findReply: () => findBinding(form),
   })
   return data?.bind_id
 }

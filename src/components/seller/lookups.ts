@@ -21,19 +21,16 @@ const defaultFields = {
   city: ['city_name', 'city_id'],
   district: ['area_name', 'area_id'],
 }
-/**
- * Binds flat region fields of a form to the model of a `region-field`. `fields` lists the name and
- * id field of each level; `none` is the id of a missing level.
- */
+interface RegionOptions<Form> {
+  /** The form's name and id field for each level. */
+  fields?: { [Level in keyof AreaChoice]: [name: keyof Form, id?: keyof Form] }
+  /** Id of a missing level. */
+  none?: 0 | ''
+}
+/** Binds flat region fields of a form to the model of a `region-field`. */
 export function regionIn<Form extends Record<string, any>>(
   form: Form,
-  {
-    fields,
-    none = 0,
-  }: {
-    fields?: { [Level in keyof AreaChoice]: [name: keyof Form, id?: keyof Form] }
-    none?: 0 | ''
-  } = {},
+  { fields, none = 0 }: RegionOptions<Form> = {},
 ) {
   const levels = Object.entries(fields ?? defaultFields) as [keyof AreaChoice, [string, string?]][]
   return computed<AreaChoice>({
@@ -68,13 +65,14 @@ export const findBanks = async (pid: number | string, keyword: string) =>
 export const findCardBanks = async (keyword: string) =>
   (await api.getBankCodeList(keyword)).data?.data ?? []
 /** These banks are identified by their name, because they have no code. */
-export const findLocalLifeBanks = async (
+export async function findLocalLifeBanks(
   cityid: number | string,
   bankname: string,
-): Promise<api.Bank[]> =>
-  ((await api.queryLocalLifeBanks({ bankname, cityid })).data ?? []).map(bank => ({
-    code: bank.bankname,
-    name: bank.bankname,
-  }))
-export const findLocalLifeBranches = async (cityId: number | string, bank_name: string) =>
-  ((await api.queryLocalLifeBranches({ cityId, bank_name })).data ?? []).map(asBranch)
+): Promise<api.Bank[]> {
+  const { data } = await api.queryLocalLifeBanks({ bankname, cityid })
+  return (data ?? []).map(bank => ({ code: bank.bankname, name: bank.bankname }))
+}
+export async function findLocalLifeBranches(cityId: number | string, bank_name: string) {
+  const { data } = await api.queryLocalLifeBranches({ cityId, bank_name })
+  return (data ?? []).map(asBranch)
+}
