@@ -339,17 +339,16 @@ let onOwnPopState: (() => void) | undefined
  * Moves in the browser's history. Resolves when the browser has arrived, or after a second, because
  * it may silently ignore the call.
  */
-function moveInHistory(delta: number): Promise<void> {
-  return new Promise(resolve => {
-    function finish() {
+async function moveInHistory(delta: number): Promise<void> {
+  await new Promise<void>(resolve => {
+    const timer = setTimeout(resolve, 1000)
+    onOwnPopState = () => {
       clearTimeout(timer)
-      onOwnPopState = undefined
       resolve()
     }
-    const timer = setTimeout(finish, 1000)
-    onOwnPopState = finish
     history.go(delta)
   })
+  onOwnPopState = undefined
 }
 
 /** Goes back in the browser's history, and writes the given pages into the entry reached. */
