@@ -45,9 +45,9 @@ export const agency = seeded(() => ({
 const isRunning = (business?: Onboarding) => [1, 2].includes(Number(business?.status))
 const isTaken = (region: number) =>
   Object.entries(agency.applications).some(
-    ([id, one]) =>
-      one?.paid &&
-      one.region === region &&
+    ([id, application]) =>
+      application?.paid &&
+      application.region === region &&
       isRunning(onboardingOf({ member_id: Number(id) }, 'agent')),
   )
 
@@ -67,7 +67,7 @@ function putUnderReview(member_id: number, application: Application, type: strin
 }
 demandSold.supply = ({ member_id, goods }) =>
   demand(
-    !goods.some(one => tiers.some(({ goods_id }) => goods_id === one.goods_id)) ||
+    !goods.some(line => tiers.some(({ goods_id }) => goods_id === line.goods_id)) ||
       !isRunning(onboardingOf({ member_id }, 'agent')),
     '您已申请代理，请勿重复购买',
   )
@@ -204,7 +204,7 @@ answer<typeof api.verifyExistMerchant>('GET /saas_merchant/verifyExistMerchant',
   const businesses = onboardingsOf(member)
   const intake = intakes.saved[member.member_id]?.record
   const isLicensed =
-    intake?.is_business || businesses.some(one => Number(one.business_licence_status))
+    intake?.is_business || businesses.some(business => Number(business.business_licence_status))
   return { info: intake || businesses.length ? 1 : 0, is_business: isLicensed ? 1 : 0 }
 })
 answer<typeof api.verifyExistBusiness>(

@@ -28,30 +28,30 @@ interface Talk extends api.ChatRecord {
   date: string
 }
 export const assistant = seeded(() => {
-  const today = rows(talks).map(([days, question, words], at): Talk => ({
-    id: 900 - at,
+  const today = rows(talks).map(([days, question, words], index): Talk => ({
+    id: 900 - index,
     member_id: 1001,
-    group_id: `demoTalk${at}`,
+    group_id: `demoTalk${index}`,
     question,
     answer_markdown: words.replaceAll('\\n', '\n'),
     date: dayIn(-Number(days)),
   }))
   // One conversation with several pages of messages, and enough older days for a second page of
   // history.
-  const lessons = Array.from({ length: 24 }, (_, at): Talk => ({
+  const lessons = Array.from({ length: 24 }, (_, index): Talk => ({
     ...today[0],
-    id: 100 + at,
+    id: 100 + index,
     group_id: 'demoWords',
-    question: `每天一个成语，第${at + 1}天`,
-    answer_markdown: `第${at + 1}天：日积月累。意思是一天一天慢慢积攒，最后变得很多。`,
+    question: `每天一个成语，第${index + 1}天`,
+    answer_markdown: `第${index + 1}天：日积月累。意思是一天一天慢慢积攒，最后变得很多。`,
     date: dayIn(-14),
   }))
-  const older = Array.from({ length: 22 }, (_, at): Talk => ({
+  const older = Array.from({ length: 22 }, (_, index): Talk => ({
     ...today[3],
-    id: 99 - at,
-    group_id: `demoOld${at}`,
-    question: `${['早餐', '晚餐', '出门', '收纳'][at % 4]}小贴士（${at + 1}）`,
-    date: dayIn(-15 - at),
+    id: 99 - index,
+    group_id: `demoOld${index}`,
+    question: `${['早餐', '晚餐', '出门', '收纳'][index % 4]}小贴士（${index + 1}）`,
+    date: dayIn(-15 - index),
   }))
   return {
     talks: [...today, ...lessons, ...older],

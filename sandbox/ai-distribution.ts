@@ -41,32 +41,35 @@ const names = [
   '星星',
 ]
 const faces = ['👩', '👨', '🧑', '👵', '🧔', '👧']
-const people = names.map((nickname, at) => ({
+const people = names.map((nickname, index) => ({
   // One invited member has deleted their account.
   memberInfo:
-    at === 3
+    index === 3
       ? undefined
-      : { nickname, headimg: at % 5 === 4 ? '' : picture('avatar', faces[at % faces.length]) },
-  level: (at % 3 === 2 ? 'two' : 'first') as api.Level,
-  order_num: (at * 7) % 5,
+      : {
+          nickname,
+          headimg: index % 5 === 4 ? '' : picture('avatar', faces[index % faces.length]),
+        },
+  level: (index % 3 === 2 ? 'two' : 'first') as api.Level,
+  order_num: (index * 7) % 5,
 }))
-const orders = people.flatMap(({ memberInfo, level, order_num }, at) =>
+const orders = people.flatMap(({ memberInfo, level, order_num }, index) =>
   Array.from({ length: order_num }, (_, count): api.DistributionOrder & { level: api.Level } => {
     const [name, money] = [
       ['创作包', 48],
       ['达人包', 98],
       ['入门包', 18],
-    ][(at + count) % 3] as [string, number]
+    ][(index + count) % 3] as [string, number]
     const earned = (of: api.Level, rate: number) =>
       level === of && count < 3 ? (money * rate).toFixed(2) : '0.00'
     return {
       level,
-      order_id: `AI2026${8000 + at * 10 + count}`,
+      order_id: `AI2026${8000 + index * 10 + count}`,
       name,
       first_commission: earned('first', 0.1),
       two_commission: earned('two', 0.03),
       memberInfo,
-      create_time: dateText(daysAgo(at + count * 2)),
+      create_time: dateText(daysAgo(index + count * 2)),
     }
   }),
 )
@@ -75,7 +78,7 @@ const of = <Row extends { level: api.Level }>(
   { member_id }: Member,
   rows: Row[],
   level: api.Level,
-) => rows.filter(one => member_id === 1001 && one.level === level)
+) => rows.filter(row => member_id === 1001 && row.level === level)
 
 answer<typeof api.bindDistributor>('POST /zv_sora/checkfenxiao', () => null)
 answer<typeof api.getDistributionInfo>('GET /zv_sora/fenxiao/getfenxiaofnfo', ({ member }) => ({

@@ -62,10 +62,10 @@ const rows = `
 const packages = rows
   .trim()
   .split('\n')
-  .map((row, at): api.CreditPackage => {
+  .map((row, index): api.CreditPackage => {
     const [type, name, emoji, price, point, num, day] = row.trim().split('|')
     return {
-      id: at + 1,
+      id: index + 1,
       type,
       name,
       image: picture('goods', emoji),
@@ -130,16 +130,16 @@ export const cards = seeded(() => {
     }
   }
   return {
-    list: Array.from({ length: 24 }, (_, at) =>
+    list: Array.from({ length: 24 }, (_, index) =>
       card(
-        at % 2 ? 'ai_image' : 'zv_sora',
+        index % 2 ? 'ai_image' : 'zv_sora',
         1001,
-        24 - at,
-        [100, 200, 600][at % 3],
-        at % 5 ? 30 + at : 0,
+        24 - index,
+        [100, 200, 600][index % 3],
+        index % 5 ? 30 + index : 0,
         {
-          is_use: Number(at % 7 === 4),
-          is_export: Number(at % 7 > 2),
+          is_use: Number(index % 7 === 4),
+          is_export: Number(index % 7 > 2),
         },
       ),
     ),
@@ -166,7 +166,7 @@ const areas: [Area, string, string, string][] = [
 for (const [area, path, redeem, codeField] of areas) {
   deliver[area] = bring
   const ownCard = ({ member_id }: Member, id: unknown) =>
-    cards.list.find(one => one.member_id === member_id && one.id === Number(id)) ??
+    cards.list.find(card => card.member_id === member_id && card.id === Number(id)) ??
     refuse('卡密不存在')
 
   answer<api.AreaSales['listCreditPackages']>(`GET ${path}package`, ({ page }) => page(packages))
@@ -184,8 +184,10 @@ for (const [area, path, redeem, codeField] of areas) {
       page(
         orders.list
           .filter(
-            one =>
-              one.member_id === member.member_id && one.trade_type === area && one.more.package,
+            order =>
+              order.member_id === member.member_id &&
+              order.trade_type === area &&
+              order.more.package,
           )
           .map(
             ({
@@ -197,7 +199,7 @@ for (const [area, path, redeem, codeField] of areas) {
               },
             }) => ({ name, type, create_time, order_money, status: state === '1' ? 1 : 10 }),
           )
-          .filter(one => !status || one.status === Number(status))
+          .filter(order => !status || order.status === Number(status))
           .sort((a, b) => b.create_time.localeCompare(a.create_time)),
       ),
   )
@@ -205,13 +207,13 @@ for (const [area, path, redeem, codeField] of areas) {
   answer<api.AreaSales['listCardCodes']>(`GET ${path}card`, ({ member, page }) =>
     page(
       cards.list
-        .filter(one => one.member_id === member.member_id && one.area === area)
-        .map(one => ({ ...one, num: undefined, [codeField]: one.num })),
+        .filter(card => card.member_id === member.member_id && card.area === area)
+        .map(card => ({ ...card, num: undefined, [codeField]: card.num })),
     ),
   )
   answer<api.AreaSales['toggleCardCodeExport']>(`PUT ${path}card/:id`, ({ member, params }) => {
-    const one = ownCard(member, params.id)
-    one.is_export = 1 - one.is_export
+    const card = ownCard(member, params.id)
+    card.is_export = 1 - card.is_export
   })
   answer<api.AreaSales['deleteCardCode']>(
     `DELETE ${path}card/:id`,
@@ -219,11 +221,11 @@ for (const [area, path, redeem, codeField] of areas) {
       void cards.list.splice(cards.list.indexOf(ownCard(member, params.id)), 1),
   )
   answer<api.AreaSales['redeemCardCode']>(`POST ${redeem}/:code`, ({ member, params }) => {
-    const one = cards.list.find(({ num }) => num === params.code) ?? refuse('卡密不存在')
-    demand(!one.is_use, '卡密已被使用')
-    demand(!one.expire_time || String(one.expire_time) > dateText(daysAgo(0)), '卡密已过期')
-    one.is_use = 1
-    movePoints(member, 'card', one.point)
+    const card = cards.list.find(({ num }) => num === params.code) ?? refuse('卡密不存在')
+    demand(!card.is_use, '卡密已被使用')
+    demand(!card.expire_time || String(card.expire_time) > dateText(daysAgo(0)), '卡密已过期')
+    card.is_use = 1
+    movePoints(member, 'card', card.point)
   })
 }
 answer<typeof api.createOpeningOrder>('POST /zv_sora/zvsorasoft', ({ member }) => {
@@ -259,16 +261,16 @@ const questions = `
 const articles = questions
   .trim()
   .split('\n')
-  .map((row, at): api.HelpArticle => {
+  .map((row, index): api.HelpArticle => {
     const [emoji, title, desc] = row.trim().split('|')
     const content = `<h2>${title}</h2><p>${desc}。下面是我们的建议：</p><ol><li>先想清楚谁会看到它；</li><li>一次只改一处，再看效果；</li><li>喜欢的结果请及时保存。</li></ol><p><img src="${picture('banner', emoji)}"></p><p>想马上试试？<a href="/addon/shop/pages/ai/home/index">去创作</a></p>`
     return {
-      id: at + 1,
+      id: index + 1,
       title,
       desc,
       image: picture('icon', emoji),
-      create_time: dateText(daysAgo(at * 4 + 1)),
-      view_num: at === 11 ? 0 : 1280 - at * 97,
+      create_time: dateText(daysAgo(index * 4 + 1)),
+      view_num: index === 11 ? 0 : 1280 - index * 97,
       content,
     }
   })

@@ -84,15 +84,15 @@ answer<typeof api.listImageJobs>(
   ({ member, params: { status }, page, origin }) =>
     page(
       ai.pictures
-        .filter(one => one.member_id === member.member_id && !one.isStoryboard)
-        .map(one => pictureNow(one, origin))
-        .filter(one => !status || one.status === Number(status)),
+        .filter(work => work.member_id === member.member_id && !work.isStoryboard)
+        .map(work => pictureNow(work, origin))
+        .filter(job => !status || job.status === Number(status)),
     ),
 )
 answer<typeof api.deleteImageJob>(`DELETE /${endpoints.imageJobs}/:id`, ({ member, params }) => {
-  const at = ai.pictures.findIndex(
+  const index = ai.pictures.findIndex(
     ({ id, member_id }) => id === Number(params.id) && member_id === member.member_id,
   )
-  demand(at >= 0, '作品不存在')
-  ai.pictures.splice(at, 1)
+  demand(index >= 0, '作品不存在')
+  ai.pictures.splice(index, 1)
 })

@@ -38,8 +38,8 @@ const banks = [
 answer<typeof api.getSigningCompany>('GET /voskshop/orderpay/get_signing_company', () => firms)
 answer<typeof api.getBankList>('GET /voskshop/orderpay/bank_list', ({ params }) =>
   banks.filter(
-    one =>
-      one[params.bank_card_type === 'credit' ? 'supportCreditCard' : 'supportDebitCard'] === 'Y',
+    bank =>
+      bank[params.bank_card_type === 'credit' ? 'supportCreditCard' : 'supportDebitCard'] === 'Y',
   ),
 )
 
@@ -62,10 +62,10 @@ for (const path of [
 ]) {
   answer(`POST ${path}`, ({ member, params: { id } }) => {
     const card = payments.cards.find(
-      one => one.id === Number(id) && one.member_id === member.member_id,
+      boundCard => boundCard.id === Number(id) && boundCard.member_id === member.member_id,
     )
     demand(card, '银行卡不存在')
-    payments.cards = payments.cards.filter(one => one !== card)
+    payments.cards = payments.cards.filter(boundCard => boundCard !== card)
     const [next] = cardsOf(member, card.firm)
     if (card.is_default && next) next.is_default = 1
   })

@@ -26,8 +26,8 @@ const cakes = (
     ['焦糖布丁蛋糕', '🍮', 128],
     ['蜜桃乌龙蛋糕', '🍑', 198],
   ] as const
-).map(([productName, emoji, price], at) => ({
-  productId: at + 1,
+).map(([productName, emoji, price], index) => ({
+  productId: index + 1,
   productName,
   productImage: { url: picture('goods', emoji) },
   goodsAttributeVOList: Object.entries(sizes).map(([specDesc, more]) => ({
@@ -73,8 +73,8 @@ addChannel(24, {
   afterPaying: order => moveLater(order, 120, { status: 2 }),
 })
 
-function seed(at: number) {
-  const { productName, productImage, goodsAttributeVOList } = cakes[at]
+function seed(index: number) {
+  const { productName, productImage, goodsAttributeVOList } = cakes[index]
   const [{ specDesc, payAmount }] = goodsAttributeVOList
   return {
     money: payAmount,

@@ -35,19 +35,19 @@ const grades = [
 ]
 const brands = ['畅行', '青禾', '远驰', '通途', '顺达', '星程', '安捷', '长风']
 const stations = towns.flatMap((town, townAt) =>
-  brands.map((brand, at) => {
+  brands.map((brand, index) => {
     const [longitude, latitude] = town.location.split(',').map(Number)
-    const lowest = 712 + ((at * 7) % 10) * 5
+    const lowest = 712 + ((index * 7) % 10) * 5
     return {
-      id: townAt * 100 + at + 1,
-      stationId: `YZ${townAt + 1}0${at + 1}`,
+      id: townAt * 100 + index + 1,
+      stationId: `YZ${townAt + 1}0${index + 1}`,
       stationName: `${brand}加油站（${town.street}站）`,
-      address: `${town.district}${town.street} ${120 + at * 86} 号`,
-      logo: at % 4 === 3 ? '' : picture('icon', ['🚗', '🛢️', '🚙'][at % 4]),
+      address: `${town.district}${town.street} ${120 + index * 86} 号`,
+      logo: index % 4 === 3 ? '' : picture('icon', ['🚗', '🛢️', '🚙'][index % 4]),
       min_price: fromFen(lowest),
-      longitude: (longitude + (at + 1) * 0.008 * (at % 2 ? 1 : -1)).toFixed(3),
-      latitude: (latitude + at * 0.006).toFixed(3),
-      oilList: grades.slice(0, at % 2 ? 2 : 3).map((grade, step) => ({
+      longitude: (longitude + (index + 1) * 0.008 * (index % 2 ? 1 : -1)).toFixed(3),
+      latitude: (latitude + index * 0.006).toFixed(3),
+      oilList: grades.slice(0, index % 2 ? 2 : 3).map((grade, step) => ({
         ...grade,
         price: fromFen(lowest + step * 50),
         stationPrice: fromFen(Math.max(lowest, 750) + step * 50),
@@ -66,16 +66,17 @@ answer<typeof getGasStationList>(
     const from = longitude && latitude ? `${longitude},${latitude}` : towns[0].location
     return page(
       stations
-        .map(one => ({
-          ...one,
+        .map(station => ({
+          ...station,
           distance:
-            Math.round(distanceBetween(from, `${one.longitude},${one.latitude}`) / 100) / 10,
+            Math.round(distanceBetween(from, `${station.longitude},${station.latitude}`) / 100) /
+            10,
         }))
-        .filter(one =>
-          stationId ? one.stationId === stationId : one.stationName.includes(stationName),
+        .filter(station =>
+          stationId ? station.stationId === stationId : station.stationName.includes(stationName),
         )
-        .filter(one => !oilId || one.oilList.some(oil => String(oil.oilId) === oilId))
-        .filter(one => !filterDistance || one.distance <= Number(filterDistance))
+        .filter(station => !oilId || station.oilList.some(oil => String(oil.oilId) === oilId))
+        .filter(station => !filterDistance || station.distance <= Number(filterDistance))
         .sort((a, b) => a.distance - b.distance),
     )
   },
@@ -111,8 +112,8 @@ addChannel('refuelling', {
 })
 
 function quote(stationId: string, oilId: unknown, amount: unknown) {
-  const station = stations.find(one => one.stationId === stationId) ?? refuse('油站不存在')
-  const oil = station.oilList.find(one => one.oilId === Number(oilId)) ?? refuse('油号不存在')
+  const station = stations.find(station => station.stationId === stationId) ?? refuse('油站不存在')
+  const oil = station.oilList.find(oil => oil.oilId === Number(oilId)) ?? refuse('油号不存在')
   const fen = toFen(String(amount))
   demand(fen > 0 && fen <= 200000, '加油金额须在2000元以内')
   const litres = fen / toFen(oil.stationPrice)
@@ -268,7 +269,7 @@ answer<typeof api.returnPayCodeOrder>('POST /cps/union_pay/order_return', ({ mem
 
 server.on(['GET', 'POST'], '/partner/fuel/:order_no', c => {
   const { more, order_no, order_money } =
-    orders.list.find(one => one.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
+    orders.list.find(order => order.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
   if (c.req.method === 'POST' && more.is_pay_auth)
     Object.assign(more, { is_pay_auth: 0, status: done })
   const bars =

@@ -116,7 +116,7 @@ const sign = (
 ) => `<svg x="${x - size / 2}" y="${y}" width="${size}" height="${size}" viewBox="0 0 24 24">${drawing(name, '#8d95ff')}</svg>
   <text x="${x}" y="${y + size + 40}" font-size="26" fill="#d5d5e0" text-anchor="middle" font-family="Noto Sans CJK SC, PingFang SC, sans-serif">${words}</text>`
 const forms: Record<string, string> = {
-  yq: `<rect width="654" height="190" rx="16" fill="#24242f"/>${rules.map(([name, words], at) => sign(86 + at * 161, 38, 64, name, words)).join('')}`,
+  yq: `<rect width="654" height="190" rx="16" fill="#24242f"/>${rules.map(([name, words], index) => sign(86 + index * 161, 38, 64, name, words)).join('')}`,
   scspyq: `<rect x="2" y="2" width="650" height="296" rx="16" fill="#14141a" stroke="#5a5a6e" stroke-width="2" stroke-dasharray="12 10"/>${sign(327, 76, 88, 'cloud-upload', '点击上传视频（100M以内）')}`,
 }
 for (const [name, shapes] of Object.entries(forms)) {

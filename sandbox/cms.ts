@@ -36,12 +36,12 @@ const table = `<table><tbody>
   <tr><td>乌龙茶</td><td>95℃</td><td>1 分钟，可续水</td></tr>
   <tr><td>红茶</td><td>90℃</td><td>3 分钟</td></tr>
 </tbody></table>`
-const bodyOf = (emoji: string, title: string, at: number) => `
+const bodyOf = (emoji: string, title: string, index: number) => `
   <p>很多人问过我们这个问题。编辑部用了两周时间，把手边的东西都试了一遍，得到的答案比想象中简单。</p>
   <p><img src="${picture('banner', emoji, title.slice(0, 7), '岚栖编辑部')}"></p>
   <h2>先看最常用的场景</h2>
   <p>每天都会用到的东西，值得多花一点时间挑选。<strong>用得顺手</strong>比参数好看更重要。</p>
-  ${at ? '' : `<h2>水温与时间</h2>${table}<h2>看一遍就会</h2><p><video src="${video}" controls></video></p><p><img src="${picture('goods', '🍵', 2)}"></p>`}
+  ${index ? '' : `<h2>水温与时间</h2>${table}<h2>看一遍就会</h2><p><video src="${video}" controls></video></p><p><img src="${picture('goods', '🍵', 2)}"></p>`}
   <h2>写在最后</h2>
   <p>好物不必贵，合适就好。想看看实物？<a href="/addon/shop/pages/goods/detail?goods_id=101">到商城逛逛</a>。</p>`
 
@@ -62,8 +62,8 @@ const subjects = `
 const levels = ['入门', '进阶', '实战', '答疑']
 const lessons = () =>
   levels.flatMap((level, round) =>
-    subjects.map(([emoji, subject, author], at) => {
-      const place = round * subjects.length + at
+    subjects.map(([emoji, subject, author], index) => {
+      const place = round * subjects.length + index
       return {
         id: 101 + place,
         type: 1,
@@ -86,8 +86,8 @@ const lessons = () =>
 
 export const articles = seeded(() => ({
   list: [
-    ...rows.map(([category, emoji, title, summary], at) => ({
-      id: at + 11,
+    ...rows.map(([category, emoji, title, summary], index) => ({
+      id: index + 11,
       type: 0,
       recommend_type: 0,
       category_id: Number(category),
@@ -95,10 +95,10 @@ export const articles = seeded(() => ({
       intro: summary || '岚栖编辑部',
       summary,
       image: picture('goods', [...new Intl.Segmenter().segment(emoji)][0].segment),
-      content: bodyOf(emoji, title, at),
-      create_time: dateText(daysAgo(at * 3 + 1)),
-      visit: 12 + at,
-      visit_virtual: 600 - at * 37,
+      content: bodyOf(emoji, title, index),
+      create_time: dateText(daysAgo(index * 3 + 1)),
+      visit: 12 + index,
+      visit_virtual: 600 - index * 37,
     })),
     ...lessons(),
   ],
@@ -118,10 +118,17 @@ const forMerchants = [
     title,
     content: video,
   })),
-].map((article, at) => ({ ...articles.list[0], ...article, id: at + 1, intro: '', summary: '' }))
+].map((article, index) => ({
+  ...articles.list[0],
+  ...article,
+  id: index + 1,
+  intro: '',
+  summary: '',
+}))
 
 const find = (id: unknown) =>
-  [...articles.list, ...forMerchants].find(one => one.id === Number(id)) ?? refuse('文章不存在')
+  [...articles.list, ...forMerchants].find(article => article.id === Number(id)) ??
+  refuse('文章不存在')
 
 answer<typeof api.getArticleCategoryList>('GET /cms/category', () => ({ data: categories }), {
   visitor: true,
@@ -131,12 +138,12 @@ answer<typeof api.getArticleList>(
   ({ params: { category_id, title = '', type = 0, recommend_type, article_id }, page }) =>
     page(
       (Number(category_id) === 1 ? forMerchants : articles.list).filter(
-        one =>
-          one.type === Number(type) &&
-          (!Number(category_id) || one.category_id === Number(category_id)) &&
-          (!Number(recommend_type) || one.recommend_type === Number(recommend_type)) &&
-          one.id !== Number(article_id) &&
-          one.title.includes(title.trim()),
+        article =>
+          article.type === Number(type) &&
+          (!Number(category_id) || article.category_id === Number(category_id)) &&
+          (!Number(recommend_type) || article.recommend_type === Number(recommend_type)) &&
+          article.id !== Number(article_id) &&
+          article.title.includes(title.trim()),
       ),
     ),
   { visitor: true },

@@ -9,9 +9,9 @@ import type { Member } from './state/members'
 Object.assign(named, { 'sow_community/default_comment': '💬', 'detail/audit': '⏳' })
 
 const find = (comment_id: unknown) =>
-  comments.list.find(one => one.comment_id === Number(comment_id)) ?? refuse('评论不存在')
+  comments.list.find(comment => comment.comment_id === Number(comment_id)) ?? refuse('评论不存在')
 const repliesTo = ({ comment_id }: Comment) =>
-  comments.list.filter(one => one.parent_comment_id === comment_id && !one.is_waiting)
+  comments.list.filter(comment => comment.parent_comment_id === comment_id && !comment.is_waiting)
 function shown(comment: Comment, viewer?: Member): api.CommunityComment {
   const { likes, time, is_waiting: _, ...more } = comment
   const author = authorOf(comment.member_id)
@@ -26,7 +26,7 @@ function shown(comment: Comment, viewer?: Member): api.CommunityComment {
     like_num: likes.length,
     is_like: Number(likes.includes(viewer?.member_id ?? 0)),
     reply_num: replies.length,
-    child_list: replies.slice(0, 1).map(one => shown(one, viewer)),
+    child_list: replies.slice(0, 1).map(reply => shown(reply, viewer)),
   }
 }
 
@@ -37,8 +37,8 @@ answer<typeof api.getCommentList>(
     // The list of comments already includes the first reply to each comment, so skip it here.
     const found = thread
       ? repliesTo(find(thread)).slice(1)
-      : commentsOf(Number(params.content_id)).filter(one => !one.parent_comment_id)
-    return page(found.map(one => shown(one, member)))
+      : commentsOf(Number(params.content_id)).filter(comment => !comment.parent_comment_id)
+    return page(found.map(comment => shown(comment, member)))
   },
   { visitor: true },
 )
@@ -53,7 +53,7 @@ answer<typeof api.addComment>(
     demand(comment_content, '请输入评论内容')
     const parent = Number(parent_comment_id) ? find(parent_comment_id) : undefined
     const comment: Comment = {
-      comment_id: Math.max(0, ...comments.list.map(one => one.comment_id)) + 1,
+      comment_id: Math.max(0, ...comments.list.map(comment => comment.comment_id)) + 1,
       content_id: post.content_id,
       member_id: member.member_id,
       first_comment_id: parent?.comment_id ?? 0,
@@ -77,7 +77,7 @@ answer<typeof api.deleteComment>(
     const comment = find(params.id)
     demand(comment.member_id === member.member_id, '只能删除自己的评论')
     comments.list = comments.list.filter(
-      one => one !== comment && one.parent_comment_id !== comment.comment_id,
+      other => other !== comment && other.parent_comment_id !== comment.comment_id,
     )
   },
   { msg: '删除成功' },
@@ -86,7 +86,7 @@ answer<typeof api.likeComment>(
   'PUT /sow_community/comment/like/:id',
   ({ member: { member_id }, params: { id, status } }) => {
     const comment = find(id)
-    comment.likes = comment.likes.filter(one => one !== member_id)
+    comment.likes = comment.likes.filter(id => id !== member_id)
     if (Number(status)) comment.likes.push(member_id)
   },
 )
@@ -103,7 +103,7 @@ answer<typeof api.collectPromotedGoods>(
   ({ member: { member_id }, params }) => {
     const goods_id = Number(params.goods_id)
     community.collected = community.collected.filter(
-      one => one.member_id !== member_id || one.goods_id !== goods_id,
+      entry => entry.member_id !== member_id || entry.goods_id !== goods_id,
     )
     if (params.status === 'add') community.collected.push({ member_id, goods_id })
   },

@@ -73,7 +73,7 @@ answer<typeof api.deleteCpsMember>(
   'POST /cps/member/del',
   ({ member, params }) => {
     const person = ownPerson(member, params.channel_id, params.id)
-    persons.list = persons.list.filter(one => one !== person)
+    persons.list = persons.list.filter(other => other !== person)
   },
   { msg: '删除成功' },
 )
@@ -163,7 +163,7 @@ function allianceOrder(
   money: string,
   { title, name, emoji } = offerOf('mall'),
 ) {
-  const known = orders.list.find(one => one.more.bizNo === bizNo)
+  const known = orders.list.find(order => order.more.bizNo === bizNo)
   const { order_no } =
     known ??
     addPartnerOrder(member, money, {
@@ -208,7 +208,7 @@ server.get('/partner/shop/:kind/:member_id', c => {
 
 server.get('/partner/order/:order_no', c => {
   const { order_no, order_money, status, more } =
-    orders.list.find(one => one.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
+    orders.list.find(order => order.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
   return c.html(
     page(
       '订单详情',

@@ -71,7 +71,7 @@ answer<typeof cancelDryCleaningOrder>(
   { msg: '取消成功' },
 )
 
-const groups = ['衣服', '鞋子'].map((groupName, at) => ({ groupId: at + 1, groupName }))
+const groups = ['衣服', '鞋子'].map((groupName, index) => ({ groupId: index + 1, groupName }))
 const goods = (
   [
     ['衣服', '羽绒服精洗', 59],
@@ -81,8 +81,8 @@ const goods = (
     ['鞋子', '运动鞋清洗', 39],
     ['鞋子', '小白鞋去黄', 45],
   ] as const
-).map(([categoryName, productName, price], at) => ({
-  productId: 101 + at,
+).map(([categoryName, productName, price], index) => ({
+  productId: 101 + index,
   productName,
   categoryName,
   categoryId: categoryName === '衣服' ? 1 : 2,
@@ -94,7 +94,7 @@ answer<typeof api.getLaundryGroups>('GET /cps/dry_cleaning/cate_list', () => gro
 })
 answer<typeof api.getLaundry>(
   'GET /cps/dry_cleaning/list',
-  ({ params }) => goods.filter(one => one.categoryId === Number(params.cate_id)),
+  ({ params }) => goods.filter(item => item.categoryId === Number(params.cate_id)),
   { visitor: true },
 )
 // The flower shop uses this endpoint, too.

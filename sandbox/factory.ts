@@ -10,7 +10,7 @@ answer<typeof api.getFactoryList>(
   ({ params: { name = '' }, page }) =>
     page(
       factories
-        .filter(one => one.name.includes(name))
+        .filter(factory => factory.name.includes(name))
         .map(({ emoji, ...factory }) => ({
           ...factory,
           image: picture('icon', emoji),

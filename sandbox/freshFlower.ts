@@ -96,8 +96,8 @@ const shelves = {
 const groups = Object.entries(shelves).map(([groupName, rows], group) => ({
   groupId: group + 1,
   groupName,
-  goods_list: rows.map(([productName, emoji, price], at) => ({
-    productId: 200 + group * 10 + at,
+  goods_list: rows.map(([productName, emoji, price], index) => ({
+    productId: 200 + group * 10 + index,
     productName,
     productClassifyName: groupName,
     productImage: { url: picture('goods', emoji) },

@@ -31,9 +31,9 @@ const table = `
 const services = table
   .trim()
   .split('\n')
-  .map((row, at) => {
+  .map((row, index) => {
     const [emoji, category_id, goodsName, goodsDesc, sizes] = row.trim().split('|')
-    const id = 2301 + at
+    const id = 2301 + index
     const goodsAttributeVOList = [...sizes.matchAll(/ ?(.+?):(\d+)/g)].map(
       ([, specDesc, price], size) => ({
         goodsAttributeId: id * 10 + size,
@@ -68,8 +68,9 @@ answer<typeof api.getHousekeepingGoodsPage>(
   ({ params: { category_id, goods_name = '' }, page }) => {
     const { data, total } = page(
       services.filter(
-        one =>
-          (!category_id || one.category_id === category_id) && one.goodsName.includes(goods_name),
+        service =>
+          (!category_id || service.category_id === category_id) &&
+          service.goodsName.includes(goods_name),
       ),
     )
     return { records: data, total }
@@ -77,9 +78,9 @@ answer<typeof api.getHousekeepingGoodsPage>(
   { visitor: true },
 )
 
-const categories = ['🧹 保洁', '🍳 做饭', '❄️ 家电清洗', '👕 收纳', '🔧 维修'].map((row, at) => {
+const categories = ['🧹 保洁', '🍳 做饭', '❄️ 家电清洗', '👕 收纳', '🔧 维修'].map((row, index) => {
   const [emoji, name] = row.split(' ')
-  return { id: at + 1, name, icon: picture('icon', emoji) }
+  return { id: index + 1, name, icon: picture('icon', emoji) }
 })
 const findService = (key: unknown) =>
   services.find(({ goodsBid, details }) => [goodsBid, String(details.id)].includes(String(key))) ??
@@ -156,13 +157,13 @@ function bookingDays(goodsBid: string) {
     .map(({ more }) => more.booked)
   return [1, 2, 3, 4, 5, 6, 7].map(ahead => {
     const day = dayIn(ahead)
-    const planList = ['08:00-12:00', '13:00-17:00', '18:00-21:00'].map((hours, at) => {
+    const planList = ['08:00-12:00', '13:00-17:00', '18:00-21:00'].map((hours, index) => {
       const [startTime, endTime] = hours.split('-')
       return {
         startTime,
         endTime,
-        type: at + 1,
-        planStatus: ahead === 3 || booked.includes(`${day} ${at + 1}`),
+        type: index + 1,
+        planStatus: ahead === 3 || booked.includes(`${day} ${index + 1}`),
       }
     })
     return { dateText: day, planStatus: planList.every(({ planStatus }) => planStatus), planList }
@@ -177,11 +178,11 @@ answer<typeof api.createHomeServiceOrder>(
     const service = findService(params.goodsId)
     const spec =
       service.details.goodsAttributeVOList.find(
-        one => one.goodsAttributeId === Number(params.attributeBid),
+        attribute => attribute.goodsAttributeId === Number(params.attributeBid),
       ) ?? refuse('规格不存在')
     const [{ day, dayPeriodCode }] = params.timeSources
     const slot = bookingDays(service.goodsBid)
-      .find(one => one.dateText === day)
+      .find(bookingDay => bookingDay.dateText === day)
       ?.planList.find(({ type }) => type === dayPeriodCode)
     demand(slot && !slot.planStatus, '该时间段已约满')
     const order = addPartnerOrder(member, spec.salePrice, {

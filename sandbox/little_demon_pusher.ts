@@ -57,26 +57,27 @@ const stores = [
   '💇 青丝造型',
 ]
 const branches = ['西湖店', '滨江店', '武林店']
-function task(at: number, more: Partial<api.MagicPushTask> = {}): api.MagicPushTask {
-  const [emoji, name] = stores[at % stores.length].split(' ')
+function task(index: number, more: Partial<api.MagicPushTask> = {}): api.MagicPushTask {
+  const [emoji, name] = stores[index % stores.length].split(' ')
   return {
-    apply_id: at + 1,
+    apply_id: index + 1,
     merchant_info: {
       pic: picture('goods', emoji),
-      name: `${name}（${branches[Math.floor(at / stores.length)]}）`,
+      name: `${name}（${branches[Math.floor(index / stores.length)]}）`,
     },
-    push_platform_name: platforms.slice(0, 3 - (at % 3)),
-    push_type: (at % 2) + 1,
-    award_type: at % 4 === 3 ? '消费券' : '金豆',
-    award_num: `${2 + (at % 5)}.00`,
+    push_platform_name: platforms.slice(0, 3 - (index % 3)),
+    push_type: (index % 2) + 1,
+    award_type: index % 4 === 3 ? '消费券' : '金豆',
+    award_num: `${2 + (index % 5)}.00`,
     threshold: 3,
-    finished_count: at % 4,
-    status: at === 2 ? 2 : 1,
+    finished_count: index % 4,
+    status: index === 2 ? 2 : 1,
     ...more,
   }
 }
-const open = Array.from({ length: 15 }, (_, at) => task(at))
-const done = () => [15, 16, 17].map(at => task(at, { status: 3, push_date: dayIn(14 - at) }))
+const open = Array.from({ length: 15 }, (_, index) => task(index))
+const done = () =>
+  [15, 16, 17].map(index => task(index, { status: 3, push_date: dayIn(14 - index) }))
 
 // Host apps use this endpoint without signing in: the planet ID identifies the member.
 answer<typeof api.getTasks>(

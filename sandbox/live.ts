@@ -59,9 +59,9 @@ export const bills = seeded(() => ({
   ],
 }))
 const accountsOf = ({ member_id }: Member) =>
-  bills.accounts.filter(one => one.member_id === member_id)
+  bills.accounts.filter(account => account.member_id === member_id)
 const ownAccount = (member: Member, id: unknown) =>
-  accountsOf(member).find(one => one.id === Number(id)) ?? refuse('未找到绑定的户号')
+  accountsOf(member).find(account => account.id === Number(id)) ?? refuse('未找到绑定的户号')
 
 addChannel(19, {
   states: [
@@ -95,10 +95,10 @@ answer<typeof api.getBillPayeeUnits>(
   'GET /cps/gas/query_dept_list',
   ({ params: { weg_type, city, province } }) =>
     // Default location: the city 杭州, or its province 浙江.
-    units.filter(one =>
+    units.filter(unit =>
       weg_type
-        ? one.type === weg_type && one.city === (city || '杭州')
-        : one.province === (province || '浙江'),
+        ? unit.type === weg_type && unit.city === (city || '杭州')
+        : unit.province === (province || '浙江'),
     ),
 )
 answer<typeof api.getBillAccounts>('GET /cps/gas/bind_list', ({ member }) => accountsOf(member))
@@ -107,8 +107,8 @@ answer<typeof api.bindBillAccount>('POST /cps/gas/bind_member', ({ member, param
   const { weg_type, cons_no, phone } = params
   if ('mobile_code' in params) checkSmsCode({ ...params, mobile: phone })
   demand(weg_type in kinds && /^\d{6,20}$/.test(cons_no), '户号不存在，请核对后重试')
-  const same = accountsOf(member).filter(one => one.weg_type === weg_type)
-  demand(!same.some(one => one.cons_no === cons_no), '该户号已绑定')
+  const same = accountsOf(member).filter(account => account.weg_type === weg_type)
+  demand(!same.some(account => account.cons_no === cons_no), '该户号已绑定')
   demand(same.length < 2, '同类型账户最多绑定2个')
   const id = bills.accounts.length + 1
   const owed = weg_type === 'ELECTRIC' ? undefined : 5630

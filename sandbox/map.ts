@@ -69,8 +69,8 @@ const provinceOf = ({ province, location }: Town): MapTip => ({
 })
 
 /** Returns the distance in metres. */
-export function distanceBetween(one: string, other: string): number {
-  const [lng1, lat1, lng2, lat2] = [...one.split(','), ...other.split(',')].map(
+export function distanceBetween(from: string, to: string): number {
+  const [lng1, lat1, lng2, lat2] = [...from.split(','), ...to.split(',')].map(
     degrees => (Number(degrees) * Math.PI) / 180,
   )
   const half =

@@ -50,16 +50,16 @@ function withdrawal(id: number, orders: FlowOrder[], status: number, days: numbe
 
 export const finance = seeded(() => {
   // Half of the orders have the first payment type, enough for a second page.
-  const orders = Array.from({ length: 60 }, (_, at): FlowOrder => {
-    const [face, nickname] = payers[at % payers.length]
+  const orders = Array.from({ length: 60 }, (_, index): FlowOrder => {
+    const [face, nickname] = payers[index % payers.length]
     return {
-      id: 7600 + at,
+      id: 7600 + index,
       member_id: 1001,
-      type: ['balancepay', '2', 'balancepay', '3'][at % 4],
+      type: ['balancepay', '2', 'balancepay', '3'][index % 4],
       headimg: picture('avatar', face),
       nickname,
-      pay_date: dateText(daysAgo(0) - (at + 1) * 31111),
-      merchant_money: fromFen(1880 + ((at * 3730) % 16000)),
+      pay_date: dateText(daysAgo(0) - (index + 1) * 31111),
+      merchant_money: fromFen(1880 + ((index * 3730) % 16000)),
       status: 2,
     }
   })
@@ -73,12 +73,12 @@ export const finance = seeded(() => {
   ]
   return {
     orders,
-    withdrawals: drawn.map((places, at) =>
+    withdrawals: drawn.map((places, index) =>
       withdrawal(
-        5 - at,
+        5 - index,
         places.map(place => orders[place]),
-        at + 1,
-        3 + at * 3,
+        index + 1,
+        3 + index * 3,
       ),
     ),
   }
@@ -159,7 +159,8 @@ answer<typeof api.getPaymentCode>(
   ({ params: { code } }) => {
     demand(
       sellers.onboardings.some(
-        one => one.business_type === 'locallife' && one.business_no.slice(-6) === code,
+        onboarding =>
+          onboarding.business_type === 'locallife' && onboarding.business_no.slice(-6) === code,
       ),
       '商家不存在',
     )
@@ -183,7 +184,7 @@ answer<typeof cards.unBindCard>(
     const card =
       own(sellers.cards, member).find(({ id }) => id === Number(params.id)) ??
       refuse('结算卡不存在')
-    sellers.cards = sellers.cards.filter(one => one !== card)
+    sellers.cards = sellers.cards.filter(other => other !== card)
   },
   { msg: '解绑成功' },
 )

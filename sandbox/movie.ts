@@ -37,7 +37,7 @@ const cities = Object.entries({
   昆明: '102.833,24.880',
   青岛: '120.383,36.067',
   郑州: '113.625,34.747',
-}).map(([cityName, location], at) => ({ cityId: String(at + 1), cityName, location }))
+}).map(([cityName, location], index) => ({ cityId: String(index + 1), cityName, location }))
 
 const movies = (
   [
@@ -67,9 +67,9 @@ const movies = (
     ],
     ['山河龙吟', 'Song of the Dragon', '🐉', '3D', '奇幻,动作', 9.0, 127, '秦岳', '楚云,白露,韩松'],
   ] as const
-).map(([name, enm, emoji, version, category, score, duration, director, star], at) => ({
-  movieId: at + 1,
-  movieCode: `M${at + 1}`,
+).map(([name, enm, emoji, version, category, score, duration, director, star], index) => ({
+  movieId: index + 1,
+  movieCode: `M${index + 1}`,
   posterUrl: picture('cover', emoji, name),
   name,
   enm,
@@ -87,24 +87,24 @@ const districts = ['中心城区', '高新区', '大学城']
 const brands = ['星河影城', '光年影院', '云幕影城']
 /** Every city has these five cinemas. The last one is being renovated and shows no films. */
 const cinemas = cities.flatMap(({ cityId, cityName, location }) =>
-  ['中心广场', '科技园', '学府路', '滨河天地', '老街'].map((branch, at) => {
-    const cinemaId = Number(cityId) * 100 + at + 1
+  ['中心广场', '科技园', '学府路', '滨河天地', '老街'].map((branch, index) => {
+    const cinemaId = Number(cityId) * 100 + index + 1
     const [lng, lat] = location
       .split(',')
-      .map(degrees => (Number(degrees) + 0.006 * (at + 1)).toFixed(4))
+      .map(degrees => (Number(degrees) + 0.006 * (index + 1)).toFixed(4))
     return {
       cinemaId,
       cityId,
       lng,
       lat,
       cinemaCode: `C${cinemaId}`,
-      name: `${brands[at % 3]}（${cityName}${branch}店）`,
-      address: `${cityName}市${districts[at % 3]}${branch} ${18 + at * 35} 号 4 层`,
-      districtId: (at % 3) + 1,
-      brandId: (at % 3) + 1,
-      price: [39.9, 35.5, 29.9, 45, 32][at],
+      name: `${brands[index % 3]}（${cityName}${branch}店）`,
+      address: `${cityName}市${districts[index % 3]}${branch} ${18 + index * 35} 号 4 层`,
+      districtId: (index % 3) + 1,
+      brandId: (index % 3) + 1,
+      price: [39.9, 35.5, 29.9, 45, 32][index],
       /** Number of days, from today, that have showings. */
-      days: [4, 4, 2, 3, 0][at],
+      days: [4, 4, 2, 3, 0][index],
     }
   }),
 )
@@ -135,7 +135,7 @@ const dayText = (days: number) =>
  */
 const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
   slots
-    .map((slot, at) => {
+    .map((slot, index) => {
       const start = Date.parse(`${dayIn(day)}T${slot.time}+08:00`) / 1000
       const ticketStatus = day === 3 ? 0 : slot.isSoldOut ? 2 : 1
       const fen = toFen(cinema.price + slot.more)
@@ -143,7 +143,7 @@ const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
         ...slot,
         cinema,
         movie,
-        sessionId: `${day}-${at + 1}`,
+        sessionId: `${day}-${index + 1}`,
         start,
         end: start + movie.duration * 60,
         fen,
@@ -162,7 +162,7 @@ function showingOf({ cinemaId, movieId, sessionId }: Record<string, unknown>) {
     parseInt(String(sessionId)) || 0,
   )
   return (
-    showings.find(one => one.sessionId === sessionId && one.ticketStatus === 1) ??
+    showings.find(showing => showing.sessionId === sessionId && showing.ticketStatus === 1) ??
     refuse('该场次已停止售票')
   )
 }
@@ -173,8 +173,8 @@ function seatsOf(showing: Showing): api.MovieSeat[] {
   const ordered = orders.list
     .filter(({ status, more }) => status !== '-1' && more?.showing === keyOf(showing))
     .flatMap(({ more }) => more.productList.seatNames.split(','))
-  return Array.from({ length: rows * columns }, (_, at) => {
-    const [row, seat] = [Math.floor(at / columns) + 1, (at % columns) + 1]
+  return Array.from({ length: rows * columns }, (_, index) => {
+    const [row, seat] = [Math.floor(index / columns) + 1, (index % columns) + 1]
     const seatName = `${row}排${seat}座`
     const isForTwo = row === rows
     const isTaken =
@@ -224,7 +224,7 @@ answer<typeof api.getMovieCinemaList>(
   ({ params }) =>
     cinemas
       .filter(({ cityId, name }) => cityId === params.cityId && name.includes(params.name ?? ''))
-      .map(one => listed(one, params)),
+      .map(cinema => listed(cinema, params)),
   visitor,
 )
 answer<typeof api.getMovieInfo>(
@@ -260,9 +260,9 @@ answer<typeof api.getMovieInfo>(
       scoreLabel: score >= 9 ? '口碑佳作' : undefined,
       egg: movieId < 3,
       desc: `一封迟到了十年的信，打乱了${lead}平静的生活。为了兑现当年的约定，${lead}与${friend}踏上一段未知的旅程，在一次次相遇与告别中，渐渐看清了自己真正想要守护的东西。影片由${director}执导，历时三年摄制完成。`,
-      workerList: [director, ...star.split(',')].map((characterName, at) => ({
+      workerList: [director, ...star.split(',')].map((characterName, index) => ({
         characterName,
-        avatarUrl: picture('avatar', ['🧔', '👨', '👩', '🧑'][at]),
+        avatarUrl: picture('avatar', ['🧔', '👨', '👩', '🧑'][index]),
       })),
       videourl: movieId < 4 ? clip('hiking') : undefined,
       photos: ['🌄', '🌃', '🎬'].map(scene => picture('frame', emoji + scene)),
@@ -282,18 +282,18 @@ answer<typeof api.getScheduleCinemas>(
   'GET /cps/movie/movie_cinema_list',
   ({ params }) => {
     const days = daysOf(cinemas[0])
-    const day = days.find(one => dayText(one) === params.showDate) ?? days[0]
+    const day = days.find(day => dayText(day) === params.showDate) ?? days[0]
     const fits = (cinema: Cinema) =>
       (['districtId', 'brandId'] as const).every(field =>
         [0, cinema[field]].includes(Number(params[field] ?? 0)),
       )
     const found = cinemas
-      .filter(one => one.cityId === params.cityId && day < one.days && fits(one))
-      .map(one => listed(one, params, day))
+      .filter(cinema => cinema.cityId === params.cityId && day < cinema.days && fits(cinema))
+      .map(cinema => listed(cinema, params, day))
     const by = params.sort === 'price' ? 'originPrice' : 'distance'
     return {
       showDates: days.map(dayText),
-      cinemas: found.sort((one, other) => Number(one[by] ?? 0) - Number(other[by] ?? 0)),
+      cinemas: found.sort((cinema, other) => Number(cinema[by] ?? 0) - Number(other[by] ?? 0)),
     }
   },
   visitor,
@@ -419,7 +419,7 @@ answer<typeof api.createMovieOrder>('POST /cps/movie/order_create', ({ member, p
 
 const codesOf = ({ pay, order_id, more }: Order): api.TicketCode[] =>
   (pay ? (more.items as unknown[]) : [])
-    .map((_, at) => `28${order_id}0${at + 1}`)
+    .map((_, index) => `28${order_id}0${index + 1}`)
     .map(code => ({ code, qr_code: `upload/code/${code}` }))
 answer<typeof api.getMovieOrder>('GET /cps/movie/order_info', ({ member, params }) => {
   const order = ownPartnerOrder(member, params.order_id, 28)

@@ -74,13 +74,16 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
       ] = row.trim().split('|')
       const [work_time_start, work_time_end] = hours.split('-')
       const [lng, lat] = location.split(',').map(Number)
-      const at = [(lng + Number(east) / 96).toFixed(5), (lat + Number(north) / 111).toFixed(5)]
+      const position = [
+        (lng + Number(east) / 96).toFixed(5),
+        (lat + Number(north) / 111).toFixed(5),
+      ]
       const id = (town + 1) * 100 + place + 1
       return {
         id,
         member_id: 30000 + id,
         town,
-        category_id: categories.find(one => one.name === category_name)!.id,
+        category_id: categories.find(category => category.name === category_name)!.id,
         category_name,
         corner_mark_show_msg,
         merchant_magic_push_msg,
@@ -94,9 +97,9 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
         address: `${street} ${18 + place * 12} 号`,
         work_time_start,
         work_time_end,
-        lng: at[0],
-        lat: at[1],
-        location: at.join(),
+        lng: position[0],
+        lat: position[1],
+        location: position.join(),
         phone: place === 2 ? '' : `0571-8800${1000 + id}`,
         images: [1, 2, 3].map(view => picture('goods', emoji, view)).join('，'),
         desc: `${name}开在${street}上，街坊邻居都爱来。食材和用品当天准备，欢迎到店体验。\n会员到店付款可得积分，节假日请提前电话预约。`,
@@ -127,12 +130,12 @@ function around(lnglat = '') {
     })
 }
 type Near = ReturnType<typeof around>[number]
-const orders: Record<string, (one: Near, other: Near) => number> = {
-  0: (one, other) => other.id - one.id,
-  1: (one, other) => Number(other.points_ratio) - Number(one.points_ratio),
-  2: (one, other) => Number(one.points_ratio) - Number(other.points_ratio),
-  3: (one, other) => one.metres - other.metres,
-  4: (one, other) => other.metres - one.metres,
+const orders: Record<string, (a: Near, b: Near) => number> = {
+  0: (a, b) => b.id - a.id,
+  1: (a, b) => Number(b.points_ratio) - Number(a.points_ratio),
+  2: (a, b) => Number(a.points_ratio) - Number(b.points_ratio),
+  3: (a, b) => a.metres - b.metres,
+  4: (a, b) => b.metres - a.metres,
 }
 
 // The nearby tab and the list of local merchants share this endpoint, but read different fields.
@@ -198,10 +201,11 @@ answer<typeof locals.getLocalLifeHome>(
 answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>(
   'GET /saas_local_life/merchant/info',
   ({ params: { member_id, lnglat } }) => {
-    const shop = merchants.find(one => one.member_id === Number(member_id)) ?? refuse('商家不存在')
+    const shop =
+      merchants.find(merchant => merchant.member_id === Number(member_id)) ?? refuse('商家不存在')
     demand(lnglat || shop.member_id !== closedTill, '该商家暂未开通收款，请到店付款', 20001)
     return {
-      ...(around(lnglat || shop.location).find(one => one.id === shop.id) ?? shop),
+      ...(around(lnglat || shop.location).find(merchant => merchant.id === shop.id) ?? shop),
       def_logo: shop.pic,
     }
   },
@@ -214,7 +218,8 @@ answer<typeof locals.createLocalLifePreOrder>(
   'POST /saas_local_life/pre_order',
   ({ member, params: { goods_money, merchant_memberId } }) => {
     const shop =
-      merchants.find(one => one.member_id === Number(merchant_memberId)) ?? refuse('商家不存在')
+      merchants.find(merchant => merchant.member_id === Number(merchant_memberId)) ??
+      refuse('商家不存在')
     demand(shop.member_id !== closedTill, '该商家暂未开通收款', 20001)
     demand(Number(goods_money) > 0, '请输入付款金额')
     const money = Number(goods_money).toFixed(2)

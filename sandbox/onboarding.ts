@@ -79,8 +79,8 @@ answer<typeof api.getOccupationList>('GET /saas_merchant/getOccupationList', () 
     '商业、服务业人员',
     '农林牧渔业生产人员',
     '其他',
-  ].map((name, at) => ({
-    value: at + 1,
+  ].map((name, index) => ({
+    value: index + 1,
     name,
   })),
 )

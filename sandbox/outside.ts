@@ -30,7 +30,7 @@ for (const [path, title] of [
 // ---- demo payment page, where a tap pays the order ----
 
 const findOrder = (order_no: string) =>
-  orders.list.find(one => one.order_no === order_no) ?? refuse('订单不存在')
+  orders.list.find(order => order.order_no === order_no) ?? refuse('订单不存在')
 server.get('/cashier/:order_no', c => {
   const { status, order_money } = findOrder(c.req.param('order_no'))
   return c.html(

@@ -37,7 +37,11 @@ const categories = Object.entries({
 answer<typeof api.getPerformanceCategories>(
   'GET /cps/perform/cate_list',
   () =>
-    categories.map(([name, emoji], at) => ({ name, icon: picture('icon', emoji), type: at + 1 })),
+    categories.map(([name, emoji], index) => ({
+      name,
+      icon: picture('icon', emoji),
+      type: index + 1,
+    })),
   { visitor: true },
 )
 
@@ -88,15 +92,15 @@ const programme: [
   ['明日序曲', '跨年演唱会', 1, 480, 'WAIT_SALE'],
 ]
 const shows = venues.flatMap(({ city, code, ...venue }, town) =>
-  programme.map(([title, kind, type, price, status = 'ON_SALE'], at) => ({
+  programme.map(([title, kind, type, price, status = 'ON_SALE'], index) => ({
     code,
     type,
     price,
     status,
-    days: 7 + at * 2,
+    days: 7 + index * 2,
     detail: {
       ...venue,
-      id: (town + 1) * 100 + at + 1,
+      id: (town + 1) * 100 + index + 1,
       name: `《${title}》${kind}·${city}站`,
       posterUrl: picture('cover', categories[type - 1][1], title, kind),
       venueTemplate: venue.venue,
@@ -122,11 +126,11 @@ const detailOf = ({ detail, days }: Show) => ({
  * ten yuan cheaper.
  */
 const sessionsOf = ({ status, days, price }: Show) =>
-  (status === 'WAIT_SALE' ? [] : ['首场', '第二场', '末场']).map((name, at) => ({
-    id: at + 1,
+  (status === 'WAIT_SALE' ? [] : ['首场', '第二场', '末场']).map((name, index) => ({
+    id: index + 1,
     name,
-    sessionTime: `${dayIn(days + at)} 19:30`,
-    enableQuotationDtoList: [at === 2 ? 1 : 0],
+    sessionTime: `${dayIn(days + index)} 19:30`,
+    enableQuotationDtoList: [index === 2 ? 1 : 0],
     ticketFaceList: ['看台', '内场', '前排'].map((seats, tier) => {
       const facePrice = price + tier * 100
       const quantities = [1, 2, 3, 4].slice(0, 4 - tier)
@@ -150,11 +154,11 @@ answer<typeof api.getPerformanceList>(
     const fits = (wanted: unknown, value: unknown) => !wanted || String(wanted) === String(value)
     const { data, total } = page(
       shows.filter(
-        one =>
-          fits(city_code, one.code) &&
-          fits(status, one.status) &&
-          fits(project_type, one.type) &&
-          one.detail.name.includes(show_name),
+        show =>
+          fits(city_code, show.code) &&
+          fits(status, show.status) &&
+          fits(project_type, show.type) &&
+          show.detail.name.includes(show_name),
       ),
     )
     const records = data.map(show => {
@@ -261,7 +265,9 @@ answer<typeof api.getPerformanceOrderInfo>('GET /cps/perform/order_info', ({ mem
   const { showId, status, items, productList } = order.more
   const { takerName, takerPhone, ...ticket } = productList
   const { venue, venueAddress } = showOf(showId).detail
-  const promiseMsg = items.map((_: unknown, at: number) => `upload/code/${order.order_no}${at + 1}`)
+  const promiseMsg = items.map(
+    (_: unknown, index: number) => `upload/code/${order.order_no}${index + 1}`,
+  )
   const orderPromiseInfo =
     status === 2
       ? {

@@ -33,8 +33,8 @@ const steps: Record<string, [name: string, event: string, party: keyof typeof pa
 
 /** Returns the order and the order line of a refund or of a request for one. */
 function placeOf({ order_id, order_goods_id }: { order_id: number; order_goods_id: number }) {
-  const order = orders.list.find(one => one.order_id === order_id)!
-  return { order, line: order.goods.find(one => one.order_goods_id === order_goods_id)! }
+  const order = orders.list.find(order => order.order_id === order_id)!
+  return { order, line: order.goods.find(line => line.order_goods_id === order_goods_id)! }
 }
 type Place = ReturnType<typeof placeOf>
 
@@ -165,11 +165,11 @@ export const refunds = seeded(() => ({
       more: { ...like.more, is_evaluate: 1 },
     }
     orders.list.push(order)
-    orders.list.sort((one, other) => other.create_time.localeCompare(one.create_time))
+    orders.list.sort((a, b) => b.create_time.localeCompare(a.create_time))
 
-    return rows.map(([, way, reason, remark = '', more], at) => {
-      const when = (turn: number) => dateText(daysAgo(days - 4 - (turn * 2 + at) / 7))
-      const place = { order, line: goods[at] }
+    return rows.map(([, way, reason, remark = '', more], index) => {
+      const when = (turn: number) => dateText(daysAgo(days - 4 - (turn * 2 + index) / 7))
+      const place = { order, line: goods[index] }
       const refund = open(
         place,
         {
@@ -190,7 +190,7 @@ export const refunds = seeded(() => ({
 const ownRefunds = ({ member_id }: Member) =>
   refunds.list.filter(refund => placeOf(refund).order.member_id === member_id)
 const ownRefund = (member: Member, no: string) =>
-  ownRefunds(member).find(one => one.order_refund_no === no) ?? refuse('退款单不存在')
+  ownRefunds(member).find(refund => refund.order_refund_no === no) ?? refuse('退款单不存在')
 
 /**
  * Returns the order line for which a refund is requested. The line's ID is optional if the order
@@ -199,8 +199,8 @@ const ownRefund = (member: Member, no: string) =>
 function ownPlace(member: Member, { order_id, order_goods_id }: api.RefundQuery): Place {
   const order = ownOrder(member, order_id)
   const line =
-    order.goods.find(one =>
-      order_goods_id ? one.order_goods_id === Number(order_goods_id) : order.goods.length === 1,
+    order.goods.find(line =>
+      order_goods_id ? line.order_goods_id === Number(order_goods_id) : order.goods.length === 1,
     ) ?? refuse('订单商品不存在')
   demand(['2', '3', '5'].includes(order.status), '订单尚未支付，无需退款')
   demand(line.status === 1, '该商品已申请退款')
@@ -302,7 +302,8 @@ answer(
   'PUT /sandbox/refund',
   ({ params: { order_refund_no, shop_reason = '' } }) => {
     const refund =
-      refunds.list.find(one => one.order_refund_no === order_refund_no) ?? refuse('退款单不存在')
+      refunds.list.find(refund => refund.order_refund_no === order_refund_no) ??
+      refuse('退款单不存在')
     const agreed: Record<string, string> = {
       1: refund.refund_type === 2 ? '2' : '6',
       4: '6',

@@ -44,13 +44,13 @@ answer<typeof goodsApi.getSupplyGoodsPage>(
 )
 const levelledCategories = [
   ...categories.map(category => ({ ...category, level: 1 })),
-  ...groups.map(([, category_name], at) => ({ id: 100 + at, category_name, level: 2 })),
+  ...groups.map(([, category_name], index) => ({ id: 100 + index, category_name, level: 2 })),
 ]
 answer<typeof goodsApi.searchSupplyCategories>(
   'GET /saas_supply_chain/categorySearch',
   ({ params: { name = '', level = 1 } }) =>
     levelledCategories.filter(
-      one => one.level === Number(level) && one.category_name.includes(name),
+      category => category.level === Number(level) && category.category_name.includes(name),
     ),
   { visitor: true },
 )
@@ -72,7 +72,7 @@ answer<typeof checkouts.getSupplyGoodsCoupon>(
 
 answer<typeof carts.getSupplyCartList>('GET /saas_supply_chain/cart/list', ({ member }) =>
   cart.lines
-    .filter(one => one.member_id === member.member_id)
+    .filter(line => line.member_id === member.member_id)
     .map(({ id, goods_id, sku_id, num }) => {
       const { sku, goods, skuList, label_info } = findSku(sku_id)!
       return {

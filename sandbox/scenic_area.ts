@@ -21,9 +21,9 @@ const hotCities = ['北京', '上海', '杭州', '成都', '西安', '南京', '
 )
 answer<typeof api.getHotCities>('GET /cps/ticket/city_list', () => hotCities, { visitor: true })
 
-const categories = ['自然风光', '主题乐园', '人文古迹'].map((groupName, at) => ({
+const categories = ['自然风光', '主题乐园', '人文古迹'].map((groupName, index) => ({
   groupName,
-  groupExtra: { id: at + 1 },
+  groupExtra: { id: index + 1 },
 }))
 answer<typeof api.getProductCategories>('GET /cps/ticket/product_cate', () => categories, {
   visitor: true,
@@ -46,8 +46,8 @@ const spots = (
     ['海上花园', '厦门', '🌺', 1, 35, 4.5, '思明区环岛南路 9 号', '118.11,24.43'],
     ['椰风湾', '三亚', '🏝️', 1, 136, 4.8, '海棠区海棠南路 6 号', '109.73,18.31'],
   ] as const
-).map(([poiName, cityName, emoji, category, displayPrice, rating, address, location], at) => ({
-  id: at + 1,
+).map(([poiName, cityName, emoji, category, displayPrice, rating, address, location], index) => ({
+  id: index + 1,
   poiName,
   cityName,
   category,
@@ -58,7 +58,7 @@ const spots = (
   pictures: [picture('frame', emoji), picture('goods', emoji, 2), picture('goods', emoji, 3)],
 }))
 type Spot = (typeof spots)[number]
-const spotOf = (id: unknown) => spots.find(one => one.id === Number(id)) ?? refuse('景点不存在')
+const spotOf = (id: unknown) => spots.find(spot => spot.id === Number(id)) ?? refuse('景点不存在')
 
 const notes = {
   instruction:
@@ -69,10 +69,10 @@ const notes = {
 }
 /** Returns the tickets of a spot. A ticket's ID is the spot's ID followed by a digit. */
 const ticketsOf = ({ id, displayPrice, pictures }: Spot) =>
-  ['成人票', '成人票（含观光车和讲解）'].map((name, at) => ({
-    productID: id * 10 + at + 1,
+  ['成人票', '成人票（含观光车和讲解）'].map((name, index) => ({
+    productID: id * 10 + index + 1,
     name,
-    deductPrice: formatMoney(displayPrice + at * 30),
+    deductPrice: formatMoney(displayPrice + index * 30),
     imageList: [{ imageUrl: pictures[0] }],
     ...notes,
   }))
@@ -98,7 +98,7 @@ function found(params: Record<string, string>) {
         (!category_id || spot.category === Number(category_id)),
     )
     .filter(({ poiName }) => poiName.includes(poi_name))
-    .sort((one, other) => rank(one) - rank(other))
+    .sort((a, b) => rank(a) - rank(b))
 }
 const rowOf = ({ id, poiName, pictures, rating, displayPrice }: Spot) => ({
   id,
@@ -168,12 +168,12 @@ answer<typeof api.getTicketInfo>(
 function slotsOf(productId: unknown, date: string) {
   const { deductPrice } = ticketOf(productId)
   const ahead = dayjs(date).diff(dayIn(0), 'day')
-  return (ahead % 7 === 2 ? [] : ['08:30-12:00', '12:00-16:30']).map((name, at) => ({
+  return (ahead % 7 === 2 ? [] : ['08:30-12:00', '12:00-16:30']).map((name, index) => ({
     name,
-    stock: ahead % 7 === 3 || (!ahead && !at) ? 0 : 50,
+    stock: ahead % 7 === 3 || (!ahead && !index) ? 0 : 50,
     deductPrice,
     packageID: Number(date.replaceAll('-', '')),
-    resourceID: at + 1,
+    resourceID: index + 1,
     maxQuantity: 5,
   }))
 }
@@ -185,8 +185,8 @@ const bookedOn = (date: string) =>
 answer<typeof api.getTicketPrices>(
   'GET /cps/ticket/ticket_price',
   ({ params }) =>
-    Array.from({ length: Number(params.day) }, (_, at) =>
-      dayjs(params.date).add(at, 'day').format('YYYY-MM-DD'),
+    Array.from({ length: Number(params.day) }, (_, index) =>
+      dayjs(params.date).add(index, 'day').format('YYYY-MM-DD'),
     ).map(date => ({
       date,
       time_list: slotsOf(params.product_id, date),
@@ -217,7 +217,7 @@ answer<typeof api.touristCalls.remove>(
   'POST /cps/ticket/tourist_del',
   ({ member, params }) => {
     const tourist = ownPerson(member, channel_id, params.id)
-    persons.list = persons.list.filter(one => one !== tourist)
+    persons.list = persons.list.filter(person => person !== tourist)
   },
   { msg: '删除成功' },
 )

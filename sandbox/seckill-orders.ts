@@ -220,7 +220,7 @@ function price(
 ) {
   const item = findItem(seckill_id) ?? refuse('商品不存在')
   const sku =
-    item.skuList.find(one => !sku_id || one.sku_id === Number(sku_id)) ?? refuse('商品不存在')
+    item.skuList.find(sku => !sku_id || sku.sku_id === Number(sku_id)) ?? refuse('商品不存在')
   const session = findSession(time_id)
   demand(session.status === 2, session.status ? '本场秒杀还未开始' : '本场秒杀已结束')
   demand(sku.order_num + num <= sku.sum_stock, '商品已抢光')

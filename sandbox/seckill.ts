@@ -206,7 +206,7 @@ function design(name: string, id: number, title: string, hasBars: boolean, block
     mode: 'diy',
     value: JSON.stringify({
       global,
-      value: blocks.map((one, at) => ({ id: `${id}-${at}`, ...one })),
+      value: blocks.map((block, index) => ({ id: `${id}-${index}`, ...block })),
     }),
   }
 }

@@ -28,14 +28,14 @@ answer<typeof couponApi.getCouponList>(
   'GET /shop/coupon',
   ({ member, params: { goods_id, type, order, sort }, page }) => {
     const found = coupons.kinds.filter(
-      one =>
-        !one.is_given &&
-        (!goods_id || holdsFor(one, goods_id)) &&
-        (!type || one.type === Number(type)),
+      kind =>
+        !kind.is_given &&
+        (!goods_id || holdsFor(kind, goods_id)) &&
+        (!type || kind.type === Number(type)),
     )
     const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
     if (sort) found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-    return page(found.map(one => offer(one, member?.member_id)))
+    return page(found.map(kind => offer(kind, member?.member_id)))
   },
   { visitor: true },
 )

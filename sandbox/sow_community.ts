@@ -65,7 +65,7 @@ function ownPost(member: Member, content_id: unknown) {
 }
 const likedBy = (member_id: unknown) =>
   community.posts.filter(({ content_id }) =>
-    likesOf(content_id).some(one => one.member_id === Number(member_id)),
+    likesOf(content_id).some(like => like.member_id === Number(member_id)),
   )
 
 answer<typeof api.getContentList>(
@@ -83,7 +83,7 @@ answer<typeof api.getContentList>(
     } = params
     const isOn = (name: string) => Number(params[name]) === 1
     const topic =
-      Number(topic_id) || topics.find(one => one.topic_name === topic_name?.trim())?.topic_id
+      Number(topic_id) || topics.find(topic => topic.topic_name === topic_name?.trim())?.topic_id
     const found = (isOn('is_like') ? likedBy(member_id) : community.posts).filter(
       post =>
         isPublished(post) &&
@@ -140,7 +140,7 @@ function readForm({
   demand(isVideo ? content_video : content_image, isVideo ? '请上传视频' : '请上传图片')
   demand(content, '请输入分享内容')
   demand(
-    postCategories.some(one => one.category_id === Number(category_id)),
+    postCategories.some(category => category.category_id === Number(category_id)),
     '请选择社区分类',
   )
   return {
@@ -187,7 +187,7 @@ answer<typeof api.editContent>(
 )
 answer<typeof api.deleteContent>('DELETE /sow_community/content/:id', ({ member, params }) => {
   const post = ownPost(member, params.id)
-  community.posts = community.posts.filter(one => one !== post)
+  community.posts = community.posts.filter(other => other !== post)
 })
 
 answer(`PUT /${endpoints.postViews}/:id`, ({ params }) => void findPost(params.id).views++, {
@@ -201,7 +201,7 @@ answer<typeof api.likeContent>(
   ({ member: { member_id }, params: { id, status } }) => {
     const { content_id } = findPost(id)
     community.likes = community.likes.filter(
-      one => one.content_id !== content_id || one.member_id !== member_id,
+      like => like.content_id !== content_id || like.member_id !== member_id,
     )
     if (Number(status)) community.likes.push({ content_id, member_id })
   },
@@ -243,8 +243,8 @@ answer<typeof api.getCommunityMember>(
       birthday,
       city,
       planet_id,
-      fans_num: community.follows.filter(one => one.follow_member_id === member_id).length,
-      follow_num: community.follows.filter(one => one.member_id === member_id).length,
+      fans_num: community.follows.filter(follow => follow.follow_member_id === member_id).length,
+      follow_num: community.follows.filter(follow => follow.member_id === member_id).length,
       like_num: community.likes.filter(({ content_id }) => own.has(content_id)).length,
       is_self: Number(member?.member_id === member_id),
       is_follow: Number(isFollowed(member?.member_id, member_id)),
@@ -291,10 +291,10 @@ answer<typeof api.getFollowList>(
   ({ member, params, page }) => {
     const whose = Number(params.member_id) || member?.member_id
     const found = community.follows
-      .filter(one => one.member_id === whose)
-      .map(one => ({
-        ...entry(one.follow_member_id, member),
-        follow_member_id: one.follow_member_id,
+      .filter(follow => follow.member_id === whose)
+      .map(follow => ({
+        ...entry(follow.follow_member_id, member),
+        follow_member_id: follow.follow_member_id,
       }))
     return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
   },
@@ -305,8 +305,8 @@ answer<typeof api.getFansList>(
   ({ member, params, page }) => {
     const whose = Number(params.member_id) || member?.member_id
     const found = community.follows
-      .filter(one => one.follow_member_id === whose)
-      .map(one => entry(one.member_id, member))
+      .filter(follow => follow.follow_member_id === whose)
+      .map(follow => entry(follow.member_id, member))
     return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
   },
   { visitor: true },
@@ -318,7 +318,7 @@ answer<typeof api.followMember>(
     demand(authorOf(follow_member_id), '该会员不存在')
     demand(follow_member_id !== member_id, '不能关注自己')
     community.follows = community.follows.filter(
-      one => one.member_id !== member_id || one.follow_member_id !== follow_member_id,
+      follow => follow.member_id !== member_id || follow.follow_member_id !== follow_member_id,
     )
     if (Number(params.is_follow)) community.follows.unshift({ member_id, follow_member_id })
   },
@@ -337,7 +337,8 @@ answer<typeof api.getRecommendMembers>(
             member_id,
             nickname,
             headimg,
-            fans_num: community.follows.filter(one => one.follow_member_id === member_id).length,
+            fans_num: community.follows.filter(follow => follow.follow_member_id === member_id)
+              .length,
             content_num: posts.length,
             content_list: posts.slice(0, 6).map(({ content_id, content_type, content_cover }) => ({
               content_id,

@@ -13,16 +13,16 @@ import { ownPerson } from './state/persons'
 
 const brands = ['皓齿口腔', '悦牙齿科', '贝壳口腔门诊', '微笑口腔']
 const stations = towns.flatMap(({ province, city, adcode, places }) =>
-  places.map(({ name, address, location }, at): api.TeethCleanStation => {
+  places.map(({ name, address, location }, index): api.TeethCleanStation => {
     const [lng, lat] = location.split(',')
     const town = typeof city === 'string' ? city : province
     return {
-      stationCode: `${adcode}-${at + 1}`,
-      stationsName: `${brands[at]}（${name}店）`,
-      address: `${town}${address} ${at + 2} 层`,
+      stationCode: `${adcode}-${index + 1}`,
+      stationsName: `${brands[index]}（${name}店）`,
+      address: `${town}${address} ${index + 2} 层`,
       province,
       city: town,
-      businessHours: at % 2 ? '08:30-20:00' : '09:00-18:00',
+      businessHours: index % 2 ? '08:30-20:00' : '09:00-18:00',
       lat,
       lng,
     }
@@ -45,7 +45,7 @@ answer(
     return stations
       .filter(station => (!city || station.city === city) && station.stationsName.includes(name))
       .map(station => ({ ...station, distance: latitude ? kilometresTo(station) : null }))
-      .sort((one, other) => Number(one.distance) - Number(other.distance))
+      .sort((a, b) => Number(a.distance) - Number(b.distance))
   },
   { visitor: true },
 )

@@ -66,7 +66,7 @@ const record = (
 })
 export const wheel = seeded(() => ({
   /** All draws, newest first. */
-  draws: [7, 4, 3, 1].map((index, at) => record(4 - at, 1, 1001, cells[index], at + 1)),
+  draws: [7, 4, 3, 1].map((cell, index) => record(4 - index, 1, 1001, cells[cell], index + 1)),
   stock: { 1: 2, 2: 500, 3: 50, 4: 100, 5: 20, 6: 5 } as Record<number, number>,
   /**
    * Index of the next result. Results follow the order of the cells, so that every prize can be
@@ -81,10 +81,11 @@ function gameOf({ game_id }: Record<string, any>) {
   return id
 }
 const drawsOf = (game: number, member?: Member) =>
-  wheel.draws.filter(one => one.game_id === game && one.member_id === member?.member_id)
+  wheel.draws.filter(draw => draw.game_id === game && draw.member_id === member?.member_id)
 const drawsLeft = (game: number, member?: Member) =>
   member
-    ? terms.draws - drawsOf(game, member).filter(one => one.create_time.startsWith(dayIn(0))).length
+    ? terms.draws -
+      drawsOf(game, member).filter(draw => draw.create_time.startsWith(dayIn(0))).length
     : 0
 
 answer<typeof api.getTurntableInfo>(
@@ -121,10 +122,10 @@ answer<typeof api.getTurntableInfo>(
       },
       award: cells,
       drawRecord: {
-        data: winners.map((member_nick_name, at) => ({
+        data: winners.map((member_nick_name, index) => ({
           member_nick_name,
-          award_name: cells[[1, 3, 4, 5, 7][at % 5]].award_name,
-          create_time: dateText(daysAgo(at * 0.3 + 0.4)),
+          award_name: cells[[1, 3, 4, 5, 7][index % 5]].award_name,
+          create_time: dateText(daysAgo(index * 0.3 + 0.4)),
         })),
       },
       gameBanner: [],
@@ -164,7 +165,7 @@ answer<typeof api.getTurntableDrawRecord>(
 
 answer<typeof api.saveTurntableAddress>('POST /turntable/saveAddress', ({ member, params }) => {
   const won = wheel.draws.find(
-    one => one.record_id === Number(params.record_id) && one.member_id === member.member_id,
+    draw => draw.record_id === Number(params.record_id) && draw.member_id === member.member_id,
   )
   demand(won?.award_type === 4, '中奖记录不存在')
   demand(!won.is_receive, '该奖品已兑换')

@@ -93,7 +93,9 @@ answer<typeof api.createStoryboardJob>(
 answer<typeof api.queryStoryboardJob>(
   'GET /zv_sora/zvsoraimage/querytask/:id',
   ({ member: { member_id }, params, origin }) => {
-    const own = ai.pictures.find(one => one.id === Number(params.id) && one.member_id === member_id)
+    const own = ai.pictures.find(
+      work => work.id === Number(params.id) && work.member_id === member_id,
+    )
     const { status, images, message } = pictureNow(own ?? refuse('任务不存在'), origin)
     return { status, create_image: images, message }
   },
@@ -117,16 +119,16 @@ const agents = `
 const agentList = agents
   .trim()
   .split('\n')
-  .map((row, at): api.VideoAgent => {
+  .map((row, index): api.VideoAgent => {
     const [name, emoji, desc, prompt] = row.trim().split('|')
     return {
-      id: at + 1,
+      id: index + 1,
       name,
       desc,
       prompt,
       image: picture('icon', emoji),
       demo_image: picture('goods', emoji),
-      create_time: dateText(daysAgo(at * 3)),
+      create_time: dateText(daysAgo(index * 3)),
     }
   })
 answer<typeof api.listVideoAgents>('GET /zv_sora/zvsoraagent', ({ page }) => page(agentList), {
@@ -141,32 +143,32 @@ answer<typeof api.getVideoAgent>(
 // ---- the member's videos ----
 
 const ownVideos = ({ member_id }: Member) =>
-  ai.videos.filter(one => one.member_id === member_id).map(videoNow)
+  ai.videos.filter(video => video.member_id === member_id).map(videoNow)
 const ownVideo = (member: Member, id: unknown) =>
-  ownVideos(member).find(one => one.id === Number(id)) ?? refuse('作品不存在')
+  ownVideos(member).find(video => video.id === Number(id)) ?? refuse('作品不存在')
 const story = (member: Member, first_id: unknown) =>
   ownVideos(member)
-    .filter(one => one.first_id === Number(first_id))
+    .filter(video => video.first_id === Number(first_id))
     .reverse()
 
 answer<typeof api.listVideoJobs>(
   'GET /zv_sora/sora/create/list',
   ({ member, params: { state }, page }) =>
-    page(ownVideos(member).filter(one => !state || one.state === Number(state))),
+    page(ownVideos(member).filter(video => !state || video.state === Number(state))),
 )
 answer<typeof api.getVideoJob>('GET /zv_sora/sora/create/:id', ({ member, params }) => {
-  const one = ownVideo(member, params.id)
-  const episodes = story(member, one.first_id)
+  const video = ownVideo(member, params.id)
+  const episodes = story(member, video.first_id)
   const { prompt, thumbnail_url } = episodes.at(-1)!
-  return { ...one, sequel_list: episodes, last_sequel: { prompt, last_image: thumbnail_url } }
+  return { ...video, sequel_list: episodes, last_sequel: { prompt, last_image: thumbnail_url } }
 })
 answer<typeof api.queryVideoJob>(
   'GET /zv_sora/sora/create/query/:id',
   ({ member, params }) => void ownVideo(member, params.id),
 )
 answer<typeof api.fetchVideoResult>('GET /zv_sora/sora/create/fetch/:id', ({ member, params }) => {
-  const one = ownVideo(member, params.id)
-  one.thumbnail_url = stillOf(one.id)
+  const video = ownVideo(member, params.id)
+  video.thumbnail_url = stillOf(video.id)
 })
 answer<typeof api.deleteVideoJob>('DELETE /zv_sora/zvsoracreate/:id', ({ member, params }) => {
   ai.videos.splice(ai.videos.indexOf(ownVideo(member, params.id)), 1)
@@ -176,7 +178,7 @@ answer<typeof api.createEnhanceJob>('POST /zv_sora/zvsoraenhance', ({ member, pa
   demand(state === 1, '视频还未生成')
   pay(member, duration * prices.gq_point)
   ai.enhanced.unshift({
-    id: Math.max(0, ...ai.enhanced.map(one => one.id)) + 1,
+    id: Math.max(0, ...ai.enhanced.map(entry => entry.id)) + 1,
     member_id: member.member_id,
     video: id,
     time: Date.now() + 60000,
@@ -203,15 +205,16 @@ answer<typeof api.composeVideoSequels>(
       episodes.every(({ state }) => state === 1),
       '还有续集未生成',
     )
-    for (const one of episodes) one.over_url = video
+    for (const episode of episodes) episode.over_url = video
   },
 )
 
 // ---- HD versions of videos ----
 
-const enhanced = ({ member_id }: Member) => ai.enhanced.filter(one => one.member_id === member_id)
+const enhanced = ({ member_id }: Member) =>
+  ai.enhanced.filter(entry => entry.member_id === member_id)
 const ownEnhanced = (member: Member, id: unknown) =>
-  enhanced(member).find(one => one.id === Number(id)) ?? refuse('记录不存在')
+  enhanced(member).find(entry => entry.id === Number(id)) ?? refuse('记录不存在')
 const enhancedNow = ({ id, video: source, time }: (typeof ai.enhanced)[0]): api.EnhanceJob => {
   const state = time > Date.now() ? 10 : id % 5 ? 20 : 30
   return {

@@ -13,7 +13,7 @@ import { supplierOf } from '../state/suppliers'
 answer<typeof pages.getDiyInfo>(
   'GET /diy/diy',
   ({ params: { name, id }, origin, member }) => {
-    const design = designs[name] ?? Object.values(designs).find(one => String(one.id) === id)
+    const design = designs[name] ?? Object.values(designs).find(design => String(design.id) === id)
     const { value = '', ...page } = design ?? {}
     // Values for the placeholders in the page layout, such as {supply}. Most depend on the member.
     const tipPersent = parseInt((member && supplierOf(member).warningLevel) ?? '50', 10)
@@ -120,7 +120,7 @@ const ownRecord = (member: Member, id: unknown) =>
 
 /** Stores a submitted form and returns the ID of its record. */
 export function storeForm({ member_id }: Member, form: api.FilledForm): number {
-  const record_id = Math.max(...formRecords.list.map(one => one.record_id)) + 1
+  const record_id = Math.max(...formRecords.list.map(record => record.record_id)) + 1
   formRecords.list.push({
     record_id,
     member_id,

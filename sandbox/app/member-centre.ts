@@ -33,15 +33,15 @@ answer<typeof profile.updateCommunityIntro>('POST /sow_community/upIntro', ({ me
 // ---- invited members ----
 
 export const invitees = seeded((): { list: invite.Invitee[] } => ({
-  list: Array.from({ length: 34 }, (_, at) => ({
-    phone: String(13512340007 + at * 7654321),
-    bind_code_time: dateText(daysAgo(2 + at * 1.7)),
+  list: Array.from({ length: 34 }, (_, index) => ({
+    phone: String(13512340007 + index * 7654321),
+    bind_code_time: dateText(daysAgo(2 + index * 1.7)),
   })),
 }))
 answer<typeof invite.getInviteInfo>('GET /cloud/invite_code_info', ({ member, page }) => {
   const invite_code = inviteCode(member)
   const bound = accounts.members
-    .filter(one => one.bind_code === invite_code)
+    .filter(account => account.bind_code === invite_code)
     .map(({ mobile }) => ({ phone: mobile, bind_code_time: dateText(daysAgo(0)) }))
   const { total, data } = page([...bound, ...(member.member_id === 1001 ? invitees.list : [])])
   return { invite_code, total, list: data }
@@ -95,7 +95,7 @@ answer<typeof api.getDailySign>(`GET /${endpoints.dailySign}`, ({ member }) => {
   return {
     is_signed_today,
     streak,
-    days: rewards.map((point, at) => ({ point, is_signed: at < signed })),
+    days: rewards.map((point, index) => ({ point, is_signed: index < signed })),
     rules: [
       '每天可签到一次，签到后积分立即到账。',
       '连续签到7天为一轮，第7天奖励最多。',

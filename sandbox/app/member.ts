@@ -48,7 +48,8 @@ answer(
 answer<typeof signIn.accountLogin>(
   'GET /login',
   ({ params: { username, password } }) => {
-    const member = findMember(username) ?? accounts.members.find(one => one.username === username)
+    const member =
+      findMember(username) ?? accounts.members.find(account => account.username === username)
     demand(member && member.password === password, '账号或密码错误')
     return signedIn(member)
   },
@@ -172,10 +173,10 @@ answer<typeof shop.bindInviteCode>(
   ({ member, params: { bind_code } }) => {
     demand(!member.bind_code, '您已绑定过邀请码')
     demand(
-      bind_code === 'LX1000' || accounts.members.some(one => inviteCode(one) === bind_code),
+      bind_code === 'LX1000' || accounts.members.some(account => inviteCode(account) === bind_code),
       '邀请码不存在',
     )
-    demand(!accounts.members.some(one => one.bind_code === bind_code), '邀请码已被使用')
+    demand(!accounts.members.some(account => account.bind_code === bind_code), '邀请码已被使用')
     member.bind_code = bind_code
   },
 )

@@ -158,11 +158,11 @@ function wallet(purse: Purse) {
 const [vouchers, goldBeans] = [wallet('voucher'), wallet('gold_bean')]
 /** Returns the charges for a store's promotions as transactions. */
 const promotionCharges = (member: Member) =>
-  Array.from({ length: promotionOf(member)?.push_times ?? 0 }, (_, at) => ({
-    id: at + 1,
+  Array.from({ length: promotionOf(member)?.push_times ?? 0 }, (_, index) => ({
+    id: index + 1,
     name: '推广扣费',
     amount: -promotionTerms.price,
-    time: dateText(daysAgo(at * 0.7) - 3600),
+    time: dateText(daysAgo(index * 0.7) - 3600),
   }))
 answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', asked => {
   const charges =
@@ -213,18 +213,19 @@ answer<typeof api.getPointTasks>('GET /task/point', () => [
 // ---- withdrawals ----
 
 const ownAccounts = ({ member_id }: Member) =>
-  purses.payoutAccounts.filter(one => one.member_id === member_id)
+  purses.payoutAccounts.filter(account => account.member_id === member_id)
 const ownAccount = (member: Member, id: unknown) =>
   ownAccounts(member).find(({ account_id }) => account_id === Number(id)) ?? refuse('账户不存在')
 const ownCashOut = ({ member_id }: Member, id: unknown) =>
-  purses.cashOuts.find(one => one.member_id === member_id && one.id === Number(id)) ??
+  purses.cashOuts.find(cashOut => cashOut.member_id === member_id && cashOut.id === Number(id)) ??
   refuse('提现记录不存在')
 
 answer<typeof api.getCashOutConfig>('GET /member/cash_out/config', () => config)
 answer<typeof api.getFirstCashOutAccount>(
   'GET /member/cashout_account/firstinfo',
   ({ member, params: { account_type } }) =>
-    ownAccounts(member).find(one => !account_type || one.account_type === account_type) ?? null,
+    ownAccounts(member).find(account => !account_type || account.account_type === account_type) ??
+    null,
 )
 
 answer<typeof api.getPayoutAccounts>(`GET /${endpoints.payoutAccounts}`, ({ member }) =>
@@ -248,7 +249,7 @@ answer<typeof api.savePayoutAccount>(
   ({ member: { member_id }, params }) => {
     const account = {
       ...payoutAccount(
-        Math.max(0, ...purses.payoutAccounts.map(one => one.account_id)) + 1,
+        Math.max(0, ...purses.payoutAccounts.map(account => account.account_id)) + 1,
         params.account_type,
         '',
       ),
@@ -281,10 +282,10 @@ answer<typeof api.getCashOuts>(
       within(
         purses.cashOuts,
         member,
-        one => one.create_time,
+        cashOut => cashOut.create_time,
         create_time[0],
         create_time[1],
-      ).filter(one => one.account_type === account_type),
+      ).filter(cashOut => cashOut.account_type === account_type),
     ),
 )
 answer<typeof api.getCashOut>(`GET /${endpoints.cashOuts}/:id`, ({ member, params }) =>
@@ -295,7 +296,7 @@ answer<typeof api.applyCashOut>(`POST /${endpoints.cashOuts}`, ({ member, params
   const fen = toFen(params.apply_money)
   demand(fen >= toFen(config.min), '提现金额小于最低提现金额')
   demand(fen <= toFen(member[source]), '提现金额超出可提现金额')
-  const id = Math.max(...purses.cashOuts.map(one => one.id)) + 1
+  const id = Math.max(...purses.cashOuts.map(cashOut => cashOut.id)) + 1
   purses.cashOuts.push(
     cashOut(member.member_id, id, 0, source, fen, ownAccount(member, params.account_id)),
   )

@@ -113,7 +113,7 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
   const order = findTrade(member, type, id)
   if (order.status === '-1') return null
   const isReportedLate = payments.late.includes(order.order_id)
-  payments.late = payments.late.filter(one => one !== order.order_id)
+  payments.late = payments.late.filter(order_id => order_id !== order.order_id)
   return {
     trade_type: type,
     trade_id: id,

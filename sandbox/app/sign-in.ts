@@ -29,7 +29,7 @@ answer<typeof signIn.usernameRegister>(
   `POST /${endpoints.usernameRegister}`,
   ({ params: { username, password } }) => {
     demand(username && !/^\d+$/.test(username) && /^.{6,16}$/.test(password), '账号或密码格式错误')
-    demand(!accounts.members.some(one => one.username === username), '该账号已存在')
+    demand(!accounts.members.some(account => account.username === username), '该账号已存在')
     return signedIn(addMember('', { username, password, nickname: username }))
   },
   { visitor: true },
@@ -38,7 +38,7 @@ answer<typeof signIn.usernameRegister>(
 // ---- accounts with the same phone number ----
 
 const siblings = (member: Member) =>
-  accounts.members.filter(one => one.mobile === member.mobile && one.planet_id)
+  accounts.members.filter(account => account.mobile === member.mobile && account.planet_id)
 answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
   const list = siblings(member).map(({ planet_id, nickname, headimg }, place) => ({
@@ -51,7 +51,9 @@ answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
 })
 answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
-  return signedIn(siblings(member).find(one => one.planet_id === planet_id) ?? refuse('账号不存在'))
+  return signedIn(
+    siblings(member).find(account => account.planet_id === planet_id) ?? refuse('账号不存在'),
+  )
 })
 
 /** Authorisation codes that a host app has requested, by planet ID. Each code can be used once. */
@@ -59,7 +61,7 @@ export const planetCodes = seeded((): Record<string, string> => ({ 91003: '20260
 answer<typeof authorization.authorize>(
   'POST /cloud/authorized',
   ({ params: { planet_id, auth_code } }) => {
-    const member = accounts.members.find(one => one.planet_id === planet_id)
+    const member = accounts.members.find(account => account.planet_id === planet_id)
     demand(member && auth_code && planetCodes[planet_id] === auth_code, '授权码无效或已使用')
     delete planetCodes[planet_id]
     return signedIn(member)
@@ -68,7 +70,7 @@ answer<typeof authorization.authorize>(
 )
 
 answer<typeof signIn.lockAccount>('POST /cloud/lock_account', ({ member }) => {
-  accounts.members = accounts.members.filter(one => one !== member)
+  accounts.members = accounts.members.filter(other => other !== member)
   if (accounts.cloud[member.mobile] === member.planet_id) delete accounts.cloud[member.mobile]
 })
 

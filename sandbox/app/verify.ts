@@ -36,7 +36,7 @@ export function showCode(
   type_name: string,
   pieces?: number,
 ) {
-  if (!verify.tickets.some(one => one.code === code)) {
+  if (!verify.tickets.some(ticket => ticket.code === code)) {
     verify.tickets.push({
       code,
       type_name,
@@ -56,7 +56,7 @@ export function showCode(
   return { code, qrcode: `upload/code/${code}` }
 }
 export const openTickets = ({ order_no }: Order) =>
-  verify.tickets.filter(one => one.order_no === order_no && !one.is_used)
+  verify.tickets.filter(ticket => ticket.order_no === order_no && !ticket.is_used)
 
 /** Whether the member works in the shop: only the demo member does. */
 const isStaff = ({ member_id }: Member) => member_id === 1001
@@ -64,11 +64,11 @@ const isStaff = ({ member_id }: Member) => member_id === 1001
 answer<typeof api.checkVerifier>('GET /check_verifier', ({ member }) => isStaff(member))
 answer<typeof api.getVerifyByCode>('GET /get_verify_by_code', ({ member, params }) => {
   demand(isStaff(member), '不是核销员')
-  return verify.tickets.find(one => one.code === params.code) ?? null
+  return verify.tickets.find(ticket => ticket.code === params.code) ?? null
 })
 answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, params }) => {
   demand(isStaff(member), '不是核销员')
-  const found = verify.tickets.find(one => one.code === params.code)
+  const found = verify.tickets.find(ticket => ticket.code === params.code)
   demand(found, '未查询到核销码信息')
   demand(!found.is_used, '该券码已核销')
   const order = orders.list.find(({ order_no }) => order_no === found.order_no)
@@ -82,6 +82,6 @@ answer<typeof api.getVerifyRecords>(
   `GET /${endpoints.verifyRecords}`,
   ({ member, params: { code = '' }, page }) => {
     demand(isStaff(member), '不是核销员')
-    return page(verify.tickets.filter(one => one.is_used && one.code.includes(code)))
+    return page(verify.tickets.filter(ticket => ticket.is_used && ticket.code.includes(code)))
   },
 )

@@ -231,8 +231,8 @@ const value = [
   }),
   block('ActiveCube', {
     style: 'style-2',
-    list: ['新品', '榜单', '清仓', '拼团'].map((title, at) => ({
-      ...tiles[at],
+    list: ['新品', '榜单', '清仓', '拼团'].map((title, index) => ({
+      ...tiles[index],
       title,
       subTitle: '去看看',
     })),

@@ -97,7 +97,7 @@ const value: DiyItem[] = [
       mode: 'text',
       rowCount: 3,
       margin: { top: -6, bottom: 10, both: 12 },
-      list: links.map(one => ({ id: one.url, title: one.title, link: one })),
+      list: links.map(link => ({ id: link.url, title: link.title, link: link })),
     }),
   ]),
 ]

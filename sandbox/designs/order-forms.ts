@@ -6,8 +6,8 @@ const form = (id: number, title: string, ...fields: object[]) => ({
   title,
   value: JSON.stringify({
     global: { title },
-    value: fields.map((field, at) => ({
-      id: `field${at}`,
+    value: fields.map((field, index) => ({
+      id: `field${index}`,
       componentName: 'FormInput',
       style: 'style-2',
       margin: { top: 0, bottom: 0, both: 0 },

@@ -89,7 +89,7 @@ function exchange(member: Member, order: Record<string, any>) {
     return {
       ...found,
       goods,
-      sku: skuList.find(one => one.sku_id === Number(sku_id)) ?? skuList[0],
+      sku: skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0],
       num: Number(num),
     }
   })
@@ -98,7 +98,7 @@ function exchange(member: Member, order: Record<string, any>) {
   const delivery = deliver(
     member,
     order,
-    Object.assign({}, ...lines.map(one => one.goods.delivery_type_list)),
+    Object.assign({}, ...lines.map(line => line.goods.delivery_type_list)),
   )
   const goods_money = lines.reduce((sum, { price, num }) => sum + toFen(price) * num, 0)
   const delivery_money = toFen(delivery.delivery_type === 'local_delivery' ? 6 : 0)
@@ -125,7 +125,7 @@ function exchange(member: Member, order: Record<string, any>) {
       delivery_money: fromFen(delivery_money),
       discount_money: '0.00',
       order_money: fromFen(goods_money + delivery_money),
-      has_goods_types: [...new Set(lines.map(one => one.goods.goods_type))],
+      has_goods_types: [...new Set(lines.map(line => line.goods.goods_type))],
     },
     delivery,
   }
@@ -145,11 +145,11 @@ answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ me
   const order = addOrder({
     member_id: member.member_id,
     trade_type: 'shop',
-    goods: lines.map(one => ({
-      ...orderGoods(one.sku.sku_id, one.num),
-      price: one.price,
-      goods_money: fromFen(toFen(one.price) * one.num),
-      extend: { point: one.point },
+    goods: lines.map(line => ({
+      ...orderGoods(line.sku.sku_id, line.num),
+      price: line.price,
+      goods_money: fromFen(toFen(line.price) * line.num),
+      extend: { point: line.point },
     })),
     goods_money: basic.goods_money,
     delivery_money: basic.delivery_money,

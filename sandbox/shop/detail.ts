@@ -12,7 +12,9 @@ import { video } from '../video'
 // ---- goods details and favourites ----
 
 const isKept = (member_id: number | undefined, goods_id: number) =>
-  favourites.list.some(one => one.member_id === member_id && one.goods_id === goods_id)
+  favourites.list.some(
+    favourite => favourite.member_id === member_id && favourite.goods_id === goods_id,
+  )
 
 answer<typeof goodsApi.getGoodsDetail>(
   'GET /shop/goods/detail',

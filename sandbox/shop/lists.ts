@@ -90,8 +90,8 @@ const kept = (goods_id: number) => {
 answer<typeof api.getGoodsCollect>('GET /shop/goods/collect', ({ member, page }) =>
   page(
     favourites.list
-      .filter(one => one.member_id === member.member_id)
-      .map(one => kept(one.goods_id)),
+      .filter(favourite => favourite.member_id === member.member_id)
+      .map(favourite => kept(favourite.goods_id)),
   ),
 )
 answer<typeof api.cancelGoodsCollect>(
@@ -99,7 +99,7 @@ answer<typeof api.cancelGoodsCollect>(
   ({ member, params }) => {
     const gone = asIds(params.goods_ids)
     favourites.list = favourites.list.filter(
-      one => one.member_id !== member.member_id || !gone.includes(one.goods_id),
+      favourite => favourite.member_id !== member.member_id || !gone.includes(favourite.goods_id),
     )
   },
   { msg: '已取消收藏' },
@@ -110,7 +110,7 @@ answer<typeof api.getGoodsBrowse>('GET /shop/goods/browse', ({ member, params, p
   const isMeant = (time: string) => time >= from && time <= `${to} 24`
   return page(
     browsed.list
-      .filter(one => one.member_id === member.member_id && isMeant(one.browse_time))
+      .filter(visit => visit.member_id === member.member_id && isMeant(visit.browse_time))
       .map(({ goods_id, browse_time }) => ({ ...kept(goods_id), browse_time })),
   )
 })
@@ -120,7 +120,7 @@ answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, par
 answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, params }) => {
   const gone = asIds(params.goods_ids)
   browsed.list = browsed.list.filter(
-    one => one.member_id !== member.member_id || !gone.includes(one.goods_id),
+    visit => visit.member_id !== member.member_id || !gone.includes(visit.goods_id),
   )
 })
 
@@ -203,7 +203,8 @@ answer<typeof api.getRankedGoods>(
   'GET /shop/rank/goods',
   ({ member, params, page }) => {
     const ranking =
-      rankings.list.find(one => one.rank_id === Number(params.rank_id)) ?? refuse('榜单不存在')
+      rankings.list.find(ranking => ranking.rank_id === Number(params.rank_id)) ??
+      refuse('榜单不存在')
     return page(
       ranked(ranking).map((goods, place) => {
         const {
@@ -263,7 +264,7 @@ answer<typeof api.getDiscountGoods>(
   'GET /shop/discount/goods',
   ({ params, page }) => {
     const { status, status_name, goods } =
-      discounts.list.find(one => one.discount_id === Number(params.discount_id)) ??
+      discounts.list.find(discount => discount.discount_id === Number(params.discount_id)) ??
       refuse('活动不存在')
     return page(
       goods.map((id, place) => {

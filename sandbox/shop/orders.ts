@@ -80,7 +80,7 @@ answer<typeof api.closeShopOrder>('PUT /shop/order/close/:id', ({ member, params
   demand(order.status === '1', '只有待付款的订单可以关闭')
   order.status = '-1'
   if (order.more.point) movePoints(member, 'exchange', order.more.point)
-  const coupon = coupons.own.find(one => one.order_id === order.order_id)
+  const coupon = coupons.own.find(coupon => coupon.order_id === order.order_id)
   if (coupon) coupon.is_used = false
 })
 answer<typeof api.finishShopOrder>('PUT /shop/order/finish/:id', ({ member, params }) => {
@@ -91,7 +91,7 @@ answer<typeof api.finishShopOrder>('PUT /shop/order/finish/:id', ({ member, para
 answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, params }) => {
   const id = Number(params.id)
   const order = ownOrder(member, Math.floor(id / 10))
-  const parcel = parcelsOf(order).find(one => one.id === id)
+  const parcel = parcelsOf(order).find(parcel => parcel.id === id)
   demand(parcel, '包裹不存在')
   const isExpress = parcel.sub_delivery_type === 'express'
   const steps = isExpress
@@ -171,7 +171,9 @@ answer<typeof api.getEvaluateConfig>(
 answer<typeof goodsApi.getGoodsEvaluateSummary>(
   'GET /shop/goods/evaluate/list',
   ({ params }) => {
-    const found = evaluations.list.filter(one => one.goods_id === Number(params.goods_id))
+    const found = evaluations.list.filter(
+      evaluation => evaluation.goods_id === Number(params.goods_id),
+    )
     return { count: found.length, list: found.slice(0, 3) }
   },
   { visitor: true },
@@ -182,9 +184,9 @@ answer<typeof evaluating.getGoodsEvaluateList>(
     const wanted = Object.values(scores || {}).map(Number)
     return page(
       evaluations.list.filter(
-        one =>
-          (!goods_id || one.goods_id === Number(goods_id)) &&
-          (!wanted.length || wanted.includes(one.scores)),
+        evaluation =>
+          (!goods_id || evaluation.goods_id === Number(goods_id)) &&
+          (!wanted.length || wanted.includes(evaluation.scores)),
       ),
     )
   },
@@ -195,8 +197,11 @@ answer<typeof evaluating.getOrderEvaluate>(
   ({ member, params }) =>
     ownOrder(member, params.id).goods.flatMap(line =>
       evaluations.list
-        .filter(one => one.order_goods_id === line.order_goods_id)
-        .map(one => ({ ...one, order_goods: { ...line, goods_image_thumb_mid: line.sku_image } })),
+        .filter(evaluation => evaluation.order_goods_id === line.order_goods_id)
+        .map(evaluation => ({
+          ...evaluation,
+          order_goods: { ...line, goods_image_thumb_mid: line.sku_image },
+        })),
     ),
 )
 answer<typeof evaluating.addOrderEvaluate>(
@@ -207,7 +212,7 @@ answer<typeof evaluating.addOrderEvaluate>(
     const told = entries.map(
       ({ order_id, order_goods_id, content, images, scores, is_anonymous }) => {
         const order = ownOrder(member, order_id)
-        const line = order.goods.find(one => one.order_goods_id === order_goods_id)
+        const line = order.goods.find(line => line.order_goods_id === order_goods_id)
         demand(line && order.status === '5', '订单完成后才能评价')
         demand(!order.more.is_evaluate, '该订单已评价')
         demand(content?.trim(), '请输入你的评价')
@@ -240,9 +245,11 @@ answer<typeof evaluating.addOrderEvaluate>(
 answer<typeof exchanges.getExchangeGoodsList>(
   'GET /shop/exchange',
   ({ params: { names = '', order, sort }, page }) => {
-    const found = exchange.goods.map(listedExchange).filter(one => one.names.includes(names.trim()))
-    const value = (one: exchanges.ExchangeGoodsItem) =>
-      order === 'price' ? one.point : one.total_exchange_num
+    const found = exchange.goods
+      .map(listedExchange)
+      .filter(item => item.names.includes(names.trim()))
+    const value = (item: exchanges.ExchangeGoodsItem) =>
+      order === 'price' ? item.point : item.total_exchange_num
     return page(
       sort ? found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : found,
     )

@@ -10,19 +10,19 @@ interface AddOn {
   limit_buy: number
 }
 /** Returns an offer at a third off. Every other offer applies to the first two pieces only. */
-const offer = (sku_id: number, at: number): AddOn => ({
-  impulse_buy_goods_id: at + 1,
+const offer = (sku_id: number, index: number): AddOn => ({
+  impulse_buy_goods_id: index + 1,
   sku_id,
-  stock: at === 1 ? 3 : 50,
+  stock: index === 1 ? 3 : 50,
   impulse_buy_price: fromFen(Math.round((toFen(priceOf(findSku(sku_id)!.sku)) * 2) / 3)),
-  limit_buy: at % 2 ? 0 : 2,
+  limit_buy: index % 2 ? 0 : 2,
 })
 /** Goods that can be added to an order at a reduced price. */
 export const addOns = seeded(() => ({
   list: [1150, 1220, 1450, 1440, 1480, 1360, 1560].map(offer),
 }))
 export const findAddOn = (id: unknown) =>
-  addOns.list.find(one => one.impulse_buy_goods_id === Number(id)) ?? refuse('换购商品不存在')
+  addOns.list.find(addOn => addOn.impulse_buy_goods_id === Number(id)) ?? refuse('换购商品不存在')
 
 /** Returns the price in fen. Pieces beyond the limit cost the normal price. */
 export function addOnCost({ sku_id, impulse_buy_price, limit_buy }: AddOn, num: number) {

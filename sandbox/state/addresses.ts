@@ -52,12 +52,12 @@ export const ownAddress = (member: Member, id: unknown): Address =>
 export function saveAddress(
   member: Member,
   { name, mobile, address, ...form }: Record<string, any>,
-  id = Math.max(0, ...addresses.list.map(one => one.id)) + 1,
+  id = Math.max(0, ...addresses.list.map(saved => saved.id)) + 1,
 ) {
   demand(name && address && /^1[3-9]\d{9}$/.test(mobile), '请填写完整的收货地址')
   if (Number(form.is_default)) for (const other of addressesOf(member)) other.is_default = 0
   addresses.list = [
-    ...addresses.list.filter(one => one.id !== id),
+    ...addresses.list.filter(saved => saved.id !== id),
     { ...form, name, mobile, address, id, member_id: member.member_id } as Address,
   ]
   return { id }

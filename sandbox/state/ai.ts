@@ -80,7 +80,7 @@ export function addPicture(
   points: number,
   asked: { prompt: string; image_urls: string[]; model_id_name?: string; isStoryboard?: boolean },
 ) {
-  const id = Math.max(0, ...ai.pictures.map(one => one.id)) + 1
+  const id = Math.max(0, ...ai.pictures.map(work => work.id)) + 1
   ai.pictures.unshift({
     ...begin(member, points, 5),
     id,
@@ -146,10 +146,10 @@ const seedVideos = () =>
   made
     .trim()
     .split('\n')
-    .map((row, at): Video => {
+    .map((row, index): Video => {
       const [first_id, state, seconds, product_name, prompt] = row.trim().split('|')
       const isDone = state === '1'
-      const id = 521 - at
+      const id = 521 - index
       return {
         id,
         member_id: 1001,
@@ -163,7 +163,7 @@ const seedVideos = () =>
         // Video 507 has no thumbnail, as if its result had only been fetched in part.
         thumbnail_url: isDone && id !== 507 ? stillOf(id) : '',
         task_id: `task_01k${id}f8zq`,
-        create_time: dateText(daysAgo(at) - 600),
+        create_time: dateText(daysAgo(index) - 600),
         ...(state === '0' && {
           state_text: '生成中',
           due: { time: Date.now() + 600000, payment: { points: 60, vouchers: 0, free: 0 } },
@@ -191,10 +191,10 @@ const seedPictures = () =>
   drawn
     .trim()
     .split('\n')
-    .map((row, at): Picture => {
+    .map((row, index): Picture => {
       const [status, emoji, model_id_name, prompt, source] = row.trim().split('|')
       return {
-        id: 813 - at,
+        id: 813 - index,
         member_id: 1001,
         status: Number(status),
         result: picture('goods', emoji),
@@ -202,7 +202,7 @@ const seedPictures = () =>
         prompt,
         model_id_name,
         point: 5,
-        create_time: dateText(daysAgo(at) - 900),
+        create_time: dateText(daysAgo(index) - 900),
         message: status === '2' ? reason : '',
         ...(status === '0' && {
           due: { time: Date.now() + 20000, payment: { points: 5, vouchers: 0, free: 0 } },
@@ -216,10 +216,10 @@ export const ai = seeded(() => ({
   videos: seedVideos(),
   pictures: seedPictures(),
   /** Videos that are converted to HD: ID of the original, and time of completion. */
-  enhanced: Array.from({ length: 12 }, (_, at) => ({
-    id: 12 - at,
+  enhanced: Array.from({ length: 12 }, (_, index) => ({
+    id: 12 - index,
     member_id: 1001,
-    video: [520, 518, 513, 512, 511, 510][at % 6],
-    time: Date.now() + (at ? -at * 86400000 : 60000),
+    video: [520, 518, 513, 512, 511, 510][index % 6],
+    time: Date.now() + (index ? -index * 86400000 : 60000),
   })),
 }))

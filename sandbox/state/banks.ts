@@ -19,10 +19,12 @@ export const banks: Bank[] = Object.entries({
 export const branchesIn = (cityId: unknown): Bank[] =>
   areaName(cityId)
     ? banks.flatMap(({ code, name }) =>
-        ['分行营业部', '人民路支行', '建国路支行', '高新技术产业开发区支行'].map((branch, at) => ({
-          code: `${code}${cityId}00${at + 1}`,
-          name: `${name}${areaName(cityId)}${branch}`,
-        })),
+        ['分行营业部', '人民路支行', '建国路支行', '高新技术产业开发区支行'].map(
+          (branch, index) => ({
+            code: `${code}${cityId}00${index + 1}`,
+            name: `${name}${areaName(cityId)}${branch}`,
+          }),
+        ),
       )
     : []
 /**

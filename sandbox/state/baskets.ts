@@ -30,7 +30,7 @@ export function traceOf(member: Member, { logistic_no, mobile }: Record<string, 
   ]
   return {
     traces: {
-      list: remarks.map((remark, at) => ({ remark, time: dateText(daysAgo(0) - at * 5400) })),
+      list: remarks.map((remark, index) => ({ remark, time: dateText(daysAgo(0) - index * 5400) })),
     },
   }
 }

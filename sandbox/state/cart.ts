@@ -32,10 +32,12 @@ const asList = (ids: unknown) => [ids].flat().map(Number)
 
 /** Returns the member's own cart lines, in the order of the requested IDs. */
 export const cartLines = (member_id: number, ids: unknown): CartLine[] =>
-  asList(ids).flatMap(id => cart.lines.filter(one => one.id === id && one.member_id === member_id))
+  asList(ids).flatMap(id =>
+    cart.lines.filter(cartLine => cartLine.id === id && cartLine.member_id === member_id),
+  )
 export function removeCartLines(member_id: number, ids: unknown) {
   const gone = cartLines(member_id, ids)
-  cart.lines = cart.lines.filter(one => !gone.includes(one))
+  cart.lines = cart.lines.filter(cartLine => !gone.includes(cartLine))
 }
 
 export const promotion = {
@@ -100,7 +102,9 @@ export function checkNumber(sku_id: number, num: number) {
 }
 
 export function addToCart(member_id: number, sku_id: number, num: number) {
-  const known = cart.lines.find(one => one.member_id === member_id && one.sku_id === sku_id)
+  const known = cart.lines.find(
+    cartLine => cartLine.member_id === member_id && cartLine.sku_id === sku_id,
+  )
   const total = num + (known?.num ?? 0)
   checkNumber(sku_id, total)
   if (known) known.num = total

@@ -123,7 +123,7 @@ export function calculate(member: Member, order: Record<string, any>) {
       extend: newcomer_price ? { is_newcomer: 1, newcomer_price } : undefined,
     }
   })
-  demand(new Set(bought.map(one => one.goods.label_ids[0])).size === 1, '不同专区不能同时下单')
+  demand(new Set(bought.map(line => line.goods.label_ids[0])).size === 1, '不同专区不能同时下单')
   const added = (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(
     ({ impulse_buy_goods_id, num }) => {
       const offer = findAddOn(impulse_buy_goods_id)
@@ -141,13 +141,13 @@ export function calculate(member: Member, order: Record<string, any>) {
   const delivery = deliver(
     member,
     order,
-    Object.assign({}, ...bought.map(one => one.goods.delivery_type_list)),
+    Object.assign({}, ...bought.map(line => line.goods.delivery_type_list)),
   )
   const { delivery_type } = delivery
   const ways: Record<string, number> = {
     local_delivery: 6,
     store: 0,
-    express: bought.reduce((sum, one) => sum + (freight[one.goods.goods_id] ?? 0), 0),
+    express: bought.reduce((sum, line) => sum + (freight[line.goods.goods_id] ?? 0), 0),
   }
   const delivery_money = toFen(ways[delivery_type])
 
@@ -192,8 +192,8 @@ export function calculate(member: Member, order: Record<string, any>) {
   const calculation: ShopOrderCalculation = {
     order_key,
     goods_data: Object.fromEntries([
-      ...bought.map(one => [one.sku.sku_id, entry(one)]),
-      ...added.map(one => [`add-on ${one.sku.sku_id}`, entry(one)]),
+      ...bought.map(line => [line.sku.sku_id, entry(line)]),
+      ...added.map(line => [`add-on ${line.sku.sku_id}`, entry(line)]),
     ]),
     gift_goods: Object.fromEntries(
       (rule?.goods ?? []).map(({ goods_name, ...gift }) => [
@@ -209,11 +209,11 @@ export function calculate(member: Member, order: Record<string, any>) {
       order_money: fromFen(
         goods_money - toFen(total.promotion_money) - coupon_money + delivery_money,
       ),
-      has_goods_types: [...new Set(bought.map(one => one.goods.goods_type))],
+      has_goods_types: [...new Set(bought.map(line => line.goods.goods_type))],
     },
     delivery,
     discount: { coupon: coupon && { title: coupon.title } },
-    form_id: bought.map(one => orderForms[one.goods.goods_id]).find(Boolean),
+    form_id: bought.map(line => orderForms[line.goods.goods_id]).find(Boolean),
   }
   return { calculation, lines: [...bought, ...added], coupon }
 }
@@ -260,7 +260,7 @@ export function receiverOf(
  */
 export const madeOrder = ({ member_id }: Member, { order_key }: OrderRequest) =>
   orders.list.find(
-    one => one.member_id === member_id && order_key && one.more.order_key === order_key,
+    order => order.member_id === member_id && order_key && order.more.order_key === order_key,
   )
 
 /** Creates an order. `off` returns the automatic discount of a goods item, in fen. */
@@ -275,7 +275,7 @@ export function makeOrder(
   const { calculation, lines, coupon } = calculate(member, order)
   const { basic, goods_data, gift_goods = {} } = calculation
   demand(
-    !Object.values(goods_data).some(one => one.not_support_delivery),
+    !Object.values(goods_data).some(item => item.not_support_delivery),
     '部分商品不支持当前所选配送方式',
   )
   const price =

@@ -182,11 +182,11 @@ export const digital = seeded(() => ({
       shenhe_reason: '视频中有多人出镜',
       current_status: 'pending',
     }),
-    ...Array.from({ length: 9 }, (_, at) =>
+    ...Array.from({ length: 9 }, (_, index) =>
       avatar(
-        29 - at,
+        29 - index,
         'V7',
-        ['门店讲解员', '美食主厨', '晨间播报', '新品体验官'][at % 4] + (at + 1),
+        ['门店讲解员', '美食主厨', '晨间播报', '新品体验官'][index % 4] + (index + 1),
       ),
     ),
     avatar(12, 'Pro', '商务形象'),
@@ -203,7 +203,7 @@ export const digital = seeded(() => ({
       status: 'pending',
     }),
     voice(30, 'V7', '地铁录音', { ...unfinished, status: 'failed' }),
-    ...Array.from({ length: 8 }, (_, at) => voice(29 - at, 'V7', `直播备用${at + 1}`)),
+    ...Array.from({ length: 8 }, (_, index) => voice(29 - index, 'V7', `直播备用${index + 1}`)),
     voice(12, 'Pro', '快速配音'),
     voice(11, '3D', '英文旁白'),
   ] as (Voice & Job)[],
@@ -212,7 +212,7 @@ export const digital = seeded(() => ({
     speechTask(28),
     speechTask(27, { ...reviewing, _audio_url: undefined }),
     speechTask(26, { shenhe: 3, shenhe_reason: '文案中含有绝对化用语', _audio_url: undefined }),
-    ...Array.from({ length: 4 }, (_, at) => speechTask(25 - at)),
+    ...Array.from({ length: 4 }, (_, index) => speechTask(25 - index)),
   ] as (SpeechTask & Job)[],
   videos: [
     videoTask(29, '新品上架播报', { ...making, video_status: 1, video_url: '' }),
@@ -225,35 +225,35 @@ export const digital = seeded(() => ({
       video_url: '',
     }),
     videoTask(25, '无声片段', { video_status: 3, video_url: '' }),
-    ...Array.from({ length: 8 }, (_, at) =>
+    ...Array.from({ length: 8 }, (_, index) =>
       videoTask(
-        24 - at,
-        ['龙井开采', '门店导览', '客服答疑', '节日问候'][at % 4] + (at > 3 ? '（二）' : ''),
+        24 - index,
+        ['龙井开采', '门店导览', '客服答疑', '节日问候'][index % 4] + (index > 3 ? '（二）' : ''),
       ),
     ),
   ] as (DigitalVideoTask & Job)[],
   copies: [
     copy('明前龙井', '春天的第一口鲜，藏在这一杯明前龙井里。', 1),
     copy('男士衬衫', '通勤一整天，依然笔挺。不是你会熨衣服，是它会。', 3),
-    ...Array.from({ length: 11 }, (_, at) =>
+    ...Array.from({ length: 11 }, (_, index) =>
       copy(
-        ['便携榨汁机', '香薰蜡烛', '儿童雨靴'][at % 3],
+        ['便携榨汁机', '香薰蜡烛', '儿童雨靴'][index % 3],
         '好看、好用、好收纳，买一次就懂。',
-        5 + at * 2,
+        5 + index * 2,
       ),
     ),
   ],
   /** Points balance by member ID. */
   points: { 1001: 320 } as Record<number, number>,
-  changes: Array.from({ length: 33 }, (_, at): PointLogEntry & Job => {
-    const [up, amount, remark] = habits[at % habits.length]
+  changes: Array.from({ length: 33 }, (_, index): PointLogEntry & Job => {
+    const [up, amount, remark] = habits[index % habits.length]
     return {
       ...mine,
-      id: 33 - at,
+      id: 33 - index,
       up,
       amount,
       remark,
-      create_time: dateText(daysAgo(at * 1.7) - 5400),
+      create_time: dateText(daysAgo(index * 1.7) - 5400),
     }
   }),
 }))

@@ -55,8 +55,8 @@ function seed(): Comment[] {
   }
   community.posts.forEach(({ content_id, time }, place) => {
     const count = place < 4 ? 26 : place % 6
-    for (let at = 0; at < count; at++) {
-      const writer = authors[(place + at * 5) % authors.length].member_id
+    for (let index = 0; index < count; index++) {
+      const writer = authors[(place + index * 5) % authors.length].member_id
       const first = add({
         content_id,
         member_id: writer,
@@ -64,19 +64,19 @@ function seed(): Comment[] {
         parent_comment_id: 0,
         reply_member_id: 0,
         level: 0,
-        comment_content: words[(place + at) % words.length],
-        time: time + 600 - at * 20,
+        comment_content: words[(place + index) % words.length],
+        time: time + 600 - index * 20,
       })
-      const replies = at === 0 ? 24 : at % 3
+      const replies = index === 0 ? 24 : index % 3
       for (let turn = 0; turn < replies; turn++) {
         add({
           content_id,
-          member_id: authors[(place + at + turn + 1) % authors.length].member_id,
+          member_id: authors[(place + index + turn + 1) % authors.length].member_id,
           first_comment_id: first,
           parent_comment_id: first,
           reply_member_id: writer,
           level: 1,
-          comment_content: answers[(at + turn) % answers.length],
+          comment_content: answers[(index + turn) % answers.length],
           time: time + 620 + turn,
         })
       }
@@ -87,4 +87,4 @@ function seed(): Comment[] {
 
 export const comments = seeded(() => ({ list: seed() }))
 export const commentsOf = (content_id: number) =>
-  comments.list.filter(one => one.content_id === content_id && !one.is_waiting)
+  comments.list.filter(comment => comment.content_id === content_id && !comment.is_waiting)

@@ -36,26 +36,26 @@ export const authors: Author[] = `
 `
   .trim()
   .split('\n')
-  .map((row, at) => {
+  .map((row, index) => {
     const [nickname, face, sex, birthday, city, intro] = row.trim().split('|')
     return {
-      member_id: 2001 + at,
+      member_id: 2001 + index,
       nickname,
       headimg: picture('avatar', face),
       sex: Number(sex),
       birthday,
       city,
       intro,
-      planet_id: at === 11 ? '' : String(92001 + at),
+      planet_id: index === 11 ? '' : String(92001 + index),
     }
   })
 /** Returns the author of a post or comment, or undefined if the account was deleted. */
 export const authorOf = (member_id: unknown): Author | undefined =>
-  [...accounts.members, ...authors].find(one => one.member_id === Number(member_id))
+  [...accounts.members, ...authors].find(author => author.member_id === Number(member_id))
 
 export const postCategories = ['美食', '穿搭', '运动', '居家', '数码', '户外', '亲子', '萌宠'].map(
-  (category_name, at) => ({
-    category_id: at + 1,
+  (category_name, index) => ({
+    category_id: index + 1,
     category_name,
   }),
 )
@@ -108,8 +108,8 @@ const themes = `
 
 export const topics: CommunityTopic[] = [
   ...new Set(themes.flatMap(([, , names]) => names.split(' '))),
-].map((topic_name, at) => ({
-  topic_id: at + 1,
+].map((topic_name, index) => ({
+  topic_id: index + 1,
   topic_name,
 }))
 
@@ -128,36 +128,39 @@ function seedPosts(): Post[] {
     const { things, wide } = sceneOf(name as Clip)
     const scenes = [things, ...more.split(' ')]
     const item = catalogue.goods.find(({ emoji }) => emoji === goods)?.detail.goods.goods_id
-    return titles.split('；').map((content_title, at) => ({
+    return titles.split('；').map((content_title, index) => ({
       name: name as Clip,
       category,
       names,
       item,
       content_title,
-      at,
+      at: index,
       wide,
-      scene: scenes[at % scenes.length],
+      scene: scenes[index % scenes.length],
       scenes,
     }))
   })
   // Alternate the themes, as if different members had written the posts.
   const turns = posts.sort((a, b) => a.at - b.at)
   return turns.map(
-    ({ name, category, names, item, content_title, at, wide, scene, scenes }, place): Post => {
-      const isVideo = (place + at) % 2 === 0
+    (
+      { name, category, names, item, content_title, at: index, wide, scene, scenes },
+      place,
+    ): Post => {
+      const isVideo = (place + index) % 2 === 0
       const kind = (['cover', 'goods', 'tile', 'cover'] as const)[place % 4]
       const [width, height] = isVideo ? (wide ? [960, 540] : [600, 960]) : covers[kind]
       const cover = picture(isVideo ? (wide ? 'frame' : 'poster') : kind, scene)
       const others = scenes
-        .filter(one => one !== scene)
+        .filter(emoji => emoji !== scene)
         .slice(0, place % 4)
-        .map(one => picture('cover', one))
+        .map(emoji => picture('cover', emoji))
       return {
         content_id: turns.length - place,
-        member_id: 2001 + ((place * 5 + at) % authors.length),
+        member_id: 2001 + ((place * 5 + index) % authors.length),
         content_type: isVideo ? 2 : 1,
         content_title,
-        content: texts[(place + at) % texts.length],
+        content: texts[(place + index) % texts.length],
         content_image: isVideo ? '' : [cover, ...others].join(','),
         content_video: isVideo ? clip(name) : '',
         content_cover: cover,
@@ -219,10 +222,10 @@ export const community = seeded(() => {
 
 export const isPublished = ({ status }: Post) => status === 0 || status === 2
 export const likesOf = (content_id: number) =>
-  community.likes.filter(one => one.content_id === content_id)
+  community.likes.filter(like => like.content_id === content_id)
 export const isFollowed = (member_id: number | undefined, follow_member_id: number) =>
   community.follows.some(
-    one => one.member_id === member_id && one.follow_member_id === follow_member_id,
+    follow => follow.member_id === member_id && follow.follow_member_id === follow_member_id,
   )
 /**
  * Returns an entry for the list of goods that members can promote. Every sixth one pays no
@@ -233,7 +236,7 @@ export const promoted = (goods: SupplyGoods, member?: Member): SupplyGoods => ({
   commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',
   is_collect: Number(
     community.collected.some(
-      one => one.member_id === member?.member_id && one.goods_id === goods.goods_id,
+      entry => entry.member_id === member?.member_id && entry.goods_id === goods.goods_id,
     ),
   ),
 })

@@ -137,7 +137,8 @@ export const coupons = seeded(() => ({
 }))
 
 export const copiesOf = (member_id: number | undefined, coupon_id: number) =>
-  coupons.own.filter(one => one.member_id === member_id && one.coupon_id === coupon_id).length
+  coupons.own.filter(coupon => coupon.member_id === member_id && coupon.coupon_id === coupon_id)
+    .length
 
 export function takeCoupon(member_id: number, coupon_id: number) {
   const found = coupons.kinds.find(({ id, is_given }) => id === coupon_id && !is_given)
@@ -161,7 +162,7 @@ const statusOf = ({ is_used, is_void, expire_time }: OwnCoupon): CouponStatus =>
 /** Returns the member's coupons with the given status, each with its description. */
 export const couponsOf = (member_id: number, status: CouponStatus) =>
   coupons.own
-    .filter(one => one.member_id === member_id && statusOf(one) === status)
+    .filter(coupon => coupon.member_id === member_id && statusOf(coupon) === status)
     .map(own => ({ own, kind: coupons.kinds.find(({ id }) => id === own.coupon_id)! }))
 
 /** Returns the coupons that the member can still use, with their value. */

@@ -32,8 +32,8 @@ const texts: [scores: number, content: string, pictures?: number, explain_first?
 function tell(goods_id: number, number: number, days: number): Evaluation {
   const [scores, content, pictures = 0, explain_first = ''] = texts[number % texts.length]
   const [member_name, face] = buyers[number % buyers.length]
-  const images = Array.from({ length: pictures }, (_, at) =>
-    picture('goods', findGoods(goods_id)!.emoji, (at % 3) + 1),
+  const images = Array.from({ length: pictures }, (_, index) =>
+    picture('goods', findGoods(goods_id)!.emoji, (index % 3) + 1),
   )
   return {
     goods_id,
@@ -51,15 +51,15 @@ function tell(goods_id: number, number: number, days: number): Evaluation {
 /** Newest first. */
 export const evaluations = seeded(() => ({
   list: [
-    ...Array.from({ length: 26 }, (_, at) => tell(101, at, 1 + at * 3)),
-    ...[102, 108, 109, 114, 122, 133].flatMap((goods_id, at) =>
-      [0, 1, 2, 3].map(number => tell(goods_id, at + number * 5, 2 + number * 9)),
+    ...Array.from({ length: 26 }, (_, index) => tell(101, index, 1 + index * 3)),
+    ...[102, 108, 109, 114, 122, 133].flatMap((goods_id, index) =>
+      [0, 1, 2, 3].map(number => tell(goods_id, index + number * 5, 2 + number * 9)),
     ),
     ...orders.list
       .filter(({ more }) => more.is_evaluate)
       .flatMap(({ goods }, place) =>
-        goods.map((line, at) => ({
-          ...tell(line.goods_id, place * 2 + at, 20 + place * 4),
+        goods.map((line, index) => ({
+          ...tell(line.goods_id, place * 2 + index, 20 + place * 4),
           member_name: '岚**栖',
           order_goods_id: line.order_goods_id,
         })),

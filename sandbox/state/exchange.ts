@@ -32,8 +32,8 @@ const offers: [goods_id: number, point: number, price?: string][] = [
 
 /** Goods that can be bought with points. */
 export const exchange = seeded(() => ({
-  goods: offers.map(([goods_id, point, price = '0.00'], at) => ({
-    id: at + 1,
+  goods: offers.map(([goods_id, point, price = '0.00'], index) => ({
+    id: index + 1,
     goods_id,
     point,
     price,
@@ -41,7 +41,7 @@ export const exchange = seeded(() => ({
   })),
 }))
 export function findExchange(id: unknown) {
-  const found = exchange.goods.find(one => one.id === Number(id)) ?? refuse('积分商品不存在')
+  const found = exchange.goods.find(offer => offer.id === Number(id)) ?? refuse('积分商品不存在')
   return { ...found, goods: findGoods(found.goods_id)! }
 }
 

@@ -6,9 +6,9 @@ export const factories = (
     ['栖木家居制造', '🪑', '宁波市', '8年', '12', '家居、日用'],
     ['云锦纺织', '🧵', '绍兴市', '21年', '6.5', '服饰、家纺'],
   ] as const
-).map(([name, emoji, city_name, business_duration, area, goods_category], at) => ({
-  id: at + 1,
-  member_id: 801 + at,
+).map(([name, emoji, city_name, business_duration, area, goods_category], index) => ({
+  id: index + 1,
+  member_id: 801 + index,
   name,
   emoji,
   city_name,

@@ -14,15 +14,15 @@ export const favourites = seeded(() => ({
 const looks = [4, 7, 2, 0, 9, 5, 6]
 export const browsed = seeded(() => ({
   list: looks
-    .flatMap((count, days) => Array.from({ length: count }, (_, at) => ({ days, at })))
-    .map(({ days, at }, place) => ({
+    .flatMap((count, days) => Array.from({ length: count }, (_, index) => ({ days, at: index })))
+    .map(({ days, at: index }, place) => ({
       ...own(101 + ((place * 23) % 64)),
-      browse_time: dateText(daysAgo(days) - at * 60),
+      browse_time: dateText(daysAgo(days) - index * 60),
     })),
 }))
 export function lookAt(member_id: number, goods_id: number) {
   browsed.list = [
     { member_id, goods_id, browse_time: dateText(daysAgo(0)) },
-    ...browsed.list.filter(one => one.member_id !== member_id || one.goods_id !== goods_id),
+    ...browsed.list.filter(visit => visit.member_id !== member_id || visit.goods_id !== goods_id),
   ]
 }

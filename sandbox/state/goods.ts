@@ -137,7 +137,11 @@ const money = (yuan: string | number) => Number(yuan).toFixed(2)
 const groupsOf = (department: number) =>
   groups
     .filter(([id]) => Number(id) === department)
-    .map(([, name, words], at) => ({ id: department * 10 + at + 1, name, words: words.split(' ') }))
+    .map(([, name, words], index) => ({
+      id: department * 10 + index + 1,
+      name,
+      words: words.split(' '),
+    }))
 function placeOf(department: number, goods_name: string) {
   for (const { id, words } of groupsOf(department)) {
     const at = words.findIndex(word => goods_name.includes(word))
@@ -155,17 +159,17 @@ function makeGoods(row: string, place: number): Goods {
   /** Whether the shop has entered little more than name and price. */
   const isBare = !market
   const specs = option('specs')?.split(' ') ?? []
-  const sku = (spec: string, at: number): GoodsSku => ({
-    sku_id: goods_id * 10 + at,
+  const sku = (spec: string, index: number): GoodsSku => ({
+    sku_id: goods_id * 10 + index,
     goods_id,
     sku_name: spec,
     sku_image: cover,
     sku_spec_format: spec,
-    price: money(Number(price) + at * 10),
-    sale_price: money(option('discount') ?? Number(price) + at * 10),
-    member_price: money(option('member') ?? Number(price) + at * 10),
+    price: money(Number(price) + index * 10),
+    sale_price: money(option('discount') ?? Number(price) + index * 10),
+    member_price: money(option('member') ?? Number(price) + index * 10),
     market_price: market && money(market),
-    stock: Number(option('stock') ?? 200 - at * 10),
+    stock: Number(option('stock') ?? 200 - index * 10),
   })
   const sold = (goods_id * 37) % 900
   return {
@@ -247,7 +251,7 @@ export const findGoods = (goods_id: unknown) =>
   sellable().find(({ detail }) => detail.goods.goods_id === Number(goods_id))
 export function findSku(sku_id: unknown) {
   for (const goods of sellable()) {
-    const sku = goods.detail.skuList.find(one => one.sku_id === Number(sku_id))
+    const sku = goods.detail.skuList.find(sku => sku.sku_id === Number(sku_id))
     if (sku) return { ...goods.detail, sku }
   }
 }
@@ -267,7 +271,7 @@ export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
 
 export const onSale = () => catalogue.goods.filter(({ detail }) => detail.goods.status === 1)
 export function sorted(goods: Goods[], order?: string, sort?: string): Goods[] {
-  const value = (one: Goods) => (order === 'price' ? Number(listed(one).price) : one.sold)
+  const value = (item: Goods) => (order === 'price' ? Number(listed(item).price) : item.sold)
   return order
     ? goods.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
     : goods
@@ -295,7 +299,7 @@ export const categoryTree = () =>
         entry(
           group.id,
           group.name,
-          group.words.map((word, at) => entry(group.id * 10 + at + 1, word)),
+          group.words.map((word, index) => entry(group.id * 10 + index + 1, word)),
         ),
       ),
     ),

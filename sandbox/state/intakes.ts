@@ -171,8 +171,8 @@ function seedRecords(member_id: number, stage: IntakeStage) {
 
 seedMember(1200, '准备入驻的商家')
 const stages = Object.keys(intakeStages) as IntakeStage[]
-stages.forEach((_, at) => seedMember(1201 + at, `入驻商家${at + 1}`))
+stages.forEach((_, index) => seedMember(1201 + index, `入驻商家${index + 1}`))
 alsoSeed(() => {
   seedRecords(1001, 'passed')
-  stages.forEach((stage, at) => seedRecords(1201 + at, stage))
+  stages.forEach((stage, index) => seedRecords(1201 + index, stage))
 })

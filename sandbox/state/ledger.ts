@@ -51,19 +51,19 @@ const habits: [
 export const ledger = seeded(() => ({
   changes: habits
     .flatMap(([purse, times, ...changes]) =>
-      Array.from({ length: times }, (_, at): Omit<Change, 'id'> => {
-        const [name, amount, note] = changes[at % changes.length]
+      Array.from({ length: times }, (_, index): Omit<Change, 'id'> => {
+        const [name, amount, note] = changes[index % changes.length]
         return {
           member_id: 1001,
           purse,
           name,
           amount,
           note,
-          time: dateText(daysAgo((at * 92) / times) - 3600),
+          time: dateText(daysAgo((index * 92) / times) - 3600),
         }
       }),
     )
-    .map((change, at) => ({ id: at + 1, ...change })),
+    .map((change, index) => ({ id: index + 1, ...change })),
 }))
 
 /** Changes a member's balance and records the transaction. */

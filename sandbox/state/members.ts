@@ -103,7 +103,7 @@ export function seedMember(
 ): Pick<Member, 'member_id' | 'mobile'> {
   const mobile = more.mobile ?? String(13800137000 + member_id)
   alsoSeed(() => {
-    if (accounts.members.some(one => one.member_id === member_id))
+    if (accounts.members.some(account => account.member_id === member_id))
       throw new Error(`The sandbox seeds member ${member_id} twice`)
     const member = demoMember(member_id, mobile, nickname, more)
     accounts.members.push(member)
@@ -156,7 +156,7 @@ export function addMember(mobile: string, more: Partial<Member> = {}): Member {
     bind_code: '',
   }
   const member = demoMember(
-    Math.max(9000, ...accounts.members.map(one => one.member_id)) + 1,
+    Math.max(9000, ...accounts.members.map(account => account.member_id)) + 1,
     mobile,
     `会员${mobile.slice(-4)}`,
     {

@@ -299,7 +299,7 @@ export const orders = seeded(() => ({
 export function seedOrders(seed: () => Order[]) {
   alsoSeed(() => {
     for (const order of seed()) {
-      if (orders.list.some(one => one.order_id === order.order_id))
+      if (orders.list.some(other => other.order_id === order.order_id))
         throw new Error(`The sandbox seeds order ${order.order_id} twice`)
       orders.list.push(order)
     }
@@ -333,7 +333,7 @@ export function ownOrder(member: Member, key: unknown): Order {
 export function addOrder(
   order: Omit<Order, 'order_id' | 'order_no' | 'create_time' | 'status'>,
 ): Order {
-  const order_id = Math.max(20000, ...orders.list.map(one => one.order_id)) + 1
+  const order_id = Math.max(20000, ...orders.list.map(order => order.order_id)) + 1
   const added: Order = {
     ...order,
     order_id,

@@ -156,7 +156,7 @@ deliver.cps = order => {
 /** Changes fields of the order after some seconds. Cancelling the order drops pending changes. */
 export function moveLater(order: Order, seconds: number, facts: Facts) {
   order.more.steps = [...(order.more.steps ?? []), { at: Date.now() + seconds * 1000, facts }].sort(
-    (one, other) => one.at - other.at,
+    (a, b) => a.at - b.at,
   )
 }
 /**
@@ -233,5 +233,5 @@ export const channelOrders = <Shown extends CpsOrder = CpsOrder>(
 ) =>
   partnerOrdersOf(member, channel)
     .filter(({ more }) => status === '' || String(status).split(',').includes(String(more.status)))
-    .sort((one, other) => other.create_time.localeCompare(one.create_time))
+    .sort((a, b) => b.create_time.localeCompare(a.create_time))
     .map(order => shownOrder<Shown>(order))

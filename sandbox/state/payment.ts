@@ -58,7 +58,7 @@ export const payments = seeded(() => ({
 
 /** Finds a payment to confirm. Each payment method confirms only its own payments. */
 export const pendingPayment = (key: string, ...types: string[]) =>
-  [payments.pending[key]].find(one => types.includes(one?.type)) ?? refuse('支付单不存在')
+  [payments.pending[key]].find(payment => types.includes(payment?.type)) ?? refuse('支付单不存在')
 
 // A payment method. `payWays` below has one for each possible course of a payment.
 interface PayWay extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {

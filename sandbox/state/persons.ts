@@ -12,10 +12,10 @@ export const persons = seeded(() => ({ list: [] as Person[], lastId: 0 }))
 
 export const personsOf = ({ member_id }: Owner, channel: CpsMemberChannel) =>
   persons.list.filter(
-    one => one.member_id === member_id && Number(one.channel_id) === Number(channel),
+    person => person.member_id === member_id && Number(person.channel_id) === Number(channel),
   )
 export const ownPerson = (member: Owner, channel: CpsMemberChannel, id: unknown): Person =>
-  personsOf(member, channel).find(one => one.id === Number(id)) ?? refuse('人员信息不存在')
+  personsOf(member, channel).find(person => person.id === Number(id)) ?? refuse('人员信息不存在')
 
 export function savePerson(member: Owner, form: CpsMemberForm): Person {
   const { id, channel_id, name, id_card, phone } = form
@@ -24,7 +24,7 @@ export function savePerson(member: Owner, form: CpsMemberForm): Person {
   if (Number(channel_id) !== 20) {
     demand(name && /^(\d{15}|\d{17}[\dXx])$/.test(id_card), '请填写正确的姓名和证件号码')
     demand(
-      !personsOf(member, channel_id).some(one => one !== known && one.id_card === id_card),
+      !personsOf(member, channel_id).some(person => person !== known && person.id_card === id_card),
       '该证件号码已添加',
     )
   }

@@ -34,14 +34,14 @@ const habits: [Source, number][] = [
 ]
 /** Newest first. */
 export const points = seeded(() => ({
-  changes: Array.from({ length: 46 }, (_, at): PointChange => {
-    const [source, amount] = habits[at % habits.length]
+  changes: Array.from({ length: 46 }, (_, index): PointChange => {
+    const [source, amount] = habits[index % habits.length]
     return {
-      id: 46 - at,
+      id: 46 - index,
       member_id: 1001,
       source,
       amount,
-      time: dateText(daysAgo(at * 2.7) - 3600),
+      time: dateText(daysAgo(index * 2.7) - 3600),
     }
   }),
 }))

@@ -38,7 +38,7 @@ export const realNames = seeded(() => ({
 }))
 
 export const realNameOf = ({ member_id }: Pick<Member, 'member_id'>, type: string) =>
-  realNames.list.find(one => one.member_id === member_id && one.certificate_type === type)
+  realNames.list.find(record => record.member_id === member_id && record.certificate_type === type)
 
 /**
  * Whether the member has verified their identity. Partner services reject others with code 1002.

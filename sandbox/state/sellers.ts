@@ -81,9 +81,9 @@ export const sellers = seeded(() => ({
 }))
 
 export const onboardingsOf = ({ member_id }: Owner) =>
-  sellers.onboardings.filter(one => one.member_id === member_id)
+  sellers.onboardings.filter(onboarding => onboarding.member_id === member_id)
 export const onboardingOf = (owner: Owner, type: string) =>
-  onboardingsOf(owner).find(one => one.business_type === type)
+  onboardingsOf(owner).find(onboarding => onboarding.business_type === type)
 
 const nextId = (rows: { id: number }[]) => Math.max(0, ...rows.map(({ id }) => id)) + 1
 
@@ -159,7 +159,7 @@ export function bindCard(
   }
   sellers.cards = [
     ...sellers.cards.filter(
-      one => one.member_id !== member_id || one.business_type !== card.business_type,
+      other => other.member_id !== member_id || other.business_type !== card.business_type,
     ),
     bound,
   ]
