@@ -1,13 +1,19 @@
 import type * as api from '../src/addon/agency/api'
 import { answer } from './answer'
 import { areaName, areasIn } from './app/areas'
-import { alsoSeed, dateText, daysAgo, demand, refuse, seeded } from './basics'
+import { addSeed, dateText, daysAgo, demand, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { seedVirtualGoods } from './state/goods'
 import { intakes } from './state/intakes'
 import { seedMember } from './state/members'
-import { deliver, demandSold } from './state/orders'
-import { moveTo, type Onboarding, onboardingOf, onboardingsOf, saveStep } from './state/sellers'
+import { onPaid, paymentChecks } from './state/orders'
+import {
+  moveToStage,
+  type Onboarding,
+  onboardingOf,
+  onboardingsOf,
+  saveStep,
+} from './state/sellers'
 
 // ---- agent tiers and their regions ----
 
@@ -65,13 +71,13 @@ function putUnderReview(member_id: number, application: Application, type: strin
   )
   return Object.assign(business, { create_time: daysAgo(0) })
 }
-demandSold.supply = ({ member_id, goods }) =>
+paymentChecks.supply = ({ member_id, goods }) =>
   demand(
     !goods.some(line => tiers.some(({ goods_id }) => goods_id === line.goods_id)) ||
       !isRunning(onboardingOf({ member_id }, 'agent')),
     '您已申请代理，请勿重复购买',
   )
-deliver.supply = ({ member_id, goods, pay, order_money }) => {
+onPaid.supply = ({ member_id, goods, pay, order_money }) => {
   const application = agency.applications[member_id]
   if (
     application &&
@@ -88,8 +94,8 @@ for (const [member_id, nickname, goods_id, region, stage] of [
   [1253, '被驳回的代理', 903, 330106, 'rejected'],
 ] as const) {
   seedMember(member_id, nickname)
-  alsoSeed(() =>
-    moveTo(
+  addSeed(() =>
+    moveToStage(
       putUnderReview(member_id, { goods_id, region, sign: picture('icon', '✍️') }, '余额支付'),
       stage,
     ),

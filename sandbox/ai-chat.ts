@@ -1,8 +1,8 @@
 import { streamSSE } from 'hono/streaming'
 import type * as api from '../src/api/ai'
 import { answer, readParams, server } from './answer'
-import { dayIn, demand, seeded } from './basics'
-import { memberOf } from './state/members'
+import { dateInDays, demand, seeded } from './basics'
+import { memberByToken } from './state/members'
 
 // Columns: days ago, question, answer.
 const talks = `
@@ -34,7 +34,7 @@ export const assistant = seeded(() => {
     group_id: `demoTalk${index}`,
     question,
     answer_markdown: words.replaceAll('\\n', '\n'),
-    date: dayIn(-Number(days)),
+    date: dateInDays(-Number(days)),
   }))
   // One conversation with several pages of messages, and enough older days for a second page of
   // history.
@@ -44,14 +44,14 @@ export const assistant = seeded(() => {
     group_id: 'demoWords',
     question: `每天一个成语，第${index + 1}天`,
     answer_markdown: `第${index + 1}天：日积月累。意思是一天一天慢慢积攒，最后变得很多。`,
-    date: dayIn(-14),
+    date: dateInDays(-14),
   }))
   const older = Array.from({ length: 22 }, (_, index): Talk => ({
     ...today[3],
     id: 99 - index,
     group_id: `demoOld${index}`,
     question: `${['早餐', '晚餐', '出门', '收纳'][index % 4]}小贴士（${index + 1}）`,
-    date: dayIn(-15 - index),
+    date: dateInDays(-15 - index),
   }))
   return {
     talks: [...today, ...lessons, ...older],
@@ -81,7 +81,7 @@ const pause = (time: number) =>
 
 /** Streams the answer in pieces. If the member stops it, the part written so far is kept. */
 server.post('/api/qelt_ai/chat_query', async c => {
-  const member = memberOf(c.req.header('token') ?? '')
+  const member = memberByToken(c.req.header('token') ?? '')
   const { message, group_id } = await readParams(c)
   demand(member, '请先登录', 401)
   demand(message && group_id, '请输入问题')
@@ -92,7 +92,7 @@ server.post('/api/qelt_ai/chat_query', async c => {
     group_id,
     question: message,
     answer_markdown: '',
-    date: dayIn(0),
+    date: dateInDays(0),
   }
   assistant.talks.unshift(talk)
   assistant.running[group_id] = talk

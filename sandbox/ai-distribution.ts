@@ -1,10 +1,10 @@
 import type * as api from '../src/addon/zv_sora/api'
 import { answer } from './answer'
 import { dateText, daysAgo } from './basics'
-import { picture, named } from './pictures'
+import { picture, namedPictures } from './pictures'
 import type { Member } from './state/members'
 
-Object.assign(named, {
+Object.assign(namedPictures, {
   'zv_sora/fenxiao/tgm': '🔖',
   'zv_sora/fenxiao/bjtt': '#d92b0d #ff8a5c',
   'images/default_poster': picture('poster', '🎬✨', '一句话，一部短片', '和我一起用AI创作'),

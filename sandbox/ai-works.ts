@@ -4,8 +4,8 @@ import { answer } from './answer'
 import { dateText, daysAgo, demand, randomKey, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { type Member, memberById } from './state/members'
-import { addOrder, deliver, type Order, orders } from './state/orders'
-import { movePoints, pointSources, points } from './state/points'
+import { addOrder, onPaid, type Order, orders } from './state/orders'
+import { changePoints, pointSources, points } from './state/points'
 
 // ---- points ----
 
@@ -87,7 +87,7 @@ const card = (
   id: number,
   point: number,
   days: number,
-  more = {},
+  overrides = {},
 ): Card => ({
   area,
   member_id,
@@ -97,7 +97,7 @@ const card = (
   expire_time: days && dateText(daysAgo(-days)),
   is_use: 0,
   is_export: 0,
-  ...more,
+  ...overrides,
 })
 
 const buy = (member: Pick<Member, 'member_id'>, trade_type: Area, chosen: api.CreditPackage) =>
@@ -149,7 +149,7 @@ export const cards = seeded(() => {
 function bring(order: Order) {
   const { type, point, num = 0, day = 0 }: api.CreditPackage = order.more.package
   const member = memberById(order.member_id)!
-  if (type !== 'card') return movePoints(member, 'recharge', point)
+  if (type !== 'card') return changePoints(member, 'recharge', point)
   const next = Math.max(...cards.list.map(({ id }) => id)) + 1
   for (let count = 0; count < num; count++)
     cards.list.unshift(
@@ -164,7 +164,7 @@ const areas: [Area, string, string, string][] = [
   ['ai_image', '/ai_image/aiimage', '/ai_image/aiimagecard/verify', 'card_num'],
 ]
 for (const [area, path, redeem, codeField] of areas) {
-  deliver[area] = bring
+  onPaid[area] = bring
   const ownCard = ({ member_id }: Member, id: unknown) =>
     cards.list.find(card => card.member_id === member_id && card.id === Number(id)) ??
     refuse('卡密不存在')
@@ -225,7 +225,7 @@ for (const [area, path, redeem, codeField] of areas) {
     demand(!card.is_use, '卡密已被使用')
     demand(!card.expire_time || String(card.expire_time) > dateText(daysAgo(0)), '卡密已过期')
     card.is_use = 1
-    movePoints(member, 'card', card.point)
+    changePoints(member, 'card', card.point)
   })
 }
 answer<typeof api.createOpeningOrder>('POST /zv_sora/zvsorasoft', ({ member }) => {

@@ -4,7 +4,7 @@ import { endpoints } from '../src/config/endpoints'
 import { answer } from './answer'
 import { demand, refuse } from './basics'
 import { picture } from './pictures'
-import { addPicture, ai, pay, pictureNow } from './state/ai'
+import { startPicture, ai, payForJob, refreshPicture } from './state/ai'
 
 // Columns: ID, key, emoji, name, description, placeholder of the prompt field, price in points,
 // maximum number of reference pictures (empty: none allowed).
@@ -60,7 +60,7 @@ answer<typeof area.polishImagePrompt>(
   `POST /${endpoints.imagePolish}`,
   ({ member, params: { prompt } }) => {
     demand(prompt?.trim(), '请输入描述')
-    pay(member, 1)
+    payForJob(member, 1)
     return `${prompt.trim().replace(/。$/, '')}，柔和的自然光，构图干净，细节丰富，高清画质。`
   },
 )
@@ -70,11 +70,11 @@ answer<typeof api.createImageJob>(
   ({ member, params: { prompt, image_urls, model_id } }) => {
     const model = modelOf(model_id)
     demand(prompt || image_urls.length, '请输入描述或上传图片')
-    return addPicture(member, model.point, { prompt, image_urls, model_id_name: model.name })
+    return startPicture(member, model.point, { prompt, image_urls, model_id_name: model.name })
   },
 )
 answer<typeof api.queryImageJob>(`GET /${endpoints.imageJobs}/query/:id`, ({ params, origin }) =>
-  pictureNow(
+  refreshPicture(
     ai.pictures.find(({ id }) => id === Number(params.id)) ?? refuse('任务不存在'),
     origin,
   ),
@@ -85,7 +85,7 @@ answer<typeof api.listImageJobs>(
     page(
       ai.pictures
         .filter(work => work.member_id === member.member_id && !work.isStoryboard)
-        .map(work => pictureNow(work, origin))
+        .map(work => refreshPicture(work, origin))
         .filter(job => !status || job.status === Number(status)),
     ),
 )

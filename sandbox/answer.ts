@@ -22,7 +22,7 @@
 import { type Context, Hono } from 'hono'
 import type { ApiReply, PagedData } from '../src/request/client'
 import { demand, Refusal, refuse } from './basics'
-import { memberOf, type Member } from './state/members'
+import { memberByToken, type Member } from './state/members'
 import { site } from './state/site'
 
 /** The sandbox's HTTP server. Pages of external services register their routes here directly. */
@@ -165,7 +165,7 @@ export function answer(
   const [method, path] = route.split(' ')
   server.on(method, `/api${path}`, async c => {
     const token = c.req.header('token') || c.req.header('access-token') || ''
-    const member = memberOf(token)
+    const member = memberByToken(token)
     if (!member && !visitor) refuse('请先登录', 401)
     const params = await readParams(c)
     try {

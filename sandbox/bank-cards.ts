@@ -1,7 +1,7 @@
 import type * as api from '../src/addon/merchant/api'
 import { answer } from './answer'
-import { dateText, dayIn, daysAgo, demand, randomKey, seeded } from './basics'
-import { isCode, type Member } from './state/members'
+import { dateText, dateInDays, daysAgo, demand, randomKey, seeded } from './basics'
+import { isValidCode, type Member } from './state/members'
 import { payments } from './state/payment'
 
 const firms: api.CardFirm[] = [
@@ -111,13 +111,13 @@ for (const [firm, send, confirm] of calls) {
     return {
       ...(params.bankName ? { mch_order_no: key } : { request_no: key }),
       req_seq_id: key,
-      req_date: dayIn(0).replaceAll('-', ''),
+      req_date: dateInDays(0).replaceAll('-', ''),
     }
   })
   answer(`POST ${confirm}`, ({ member, params }) => {
     const card = signing.cards[params.request_no ?? params.org_req_seq_id]
     demand(card, '请先获取验证码')
-    demand(isCode(params.smsCode ?? params.verify_code), '验证码错误')
+    demand(isValidCode(params.smsCode ?? params.verify_code), '验证码错误')
     bind(member, firm, card.number, params.bank_name ?? card.bank_name)
   })
 }

@@ -9,7 +9,7 @@ export function seeded<T extends object>(seed: () => T): T {
   return state
 }
 /** Adds initial data to the state of another module, now and after every reset. */
-export function alsoSeed(seed: () => void) {
+export function addSeed(seed: () => void) {
   seed()
   seeds.push(seed)
 }
@@ -38,7 +38,7 @@ export const daysAgo = (days: number) => Math.floor(Date.now() / 1000) - days * 
 export const dateText = (unix: number) =>
   new Date((unix + 8 * 3600) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 /** Returns the date `days` from today as `YYYY-MM-DD`. */
-export const dayIn = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
+export const dateInDays = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
 let count = 0
 export const randomKey = () =>

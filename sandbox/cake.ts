@@ -8,10 +8,10 @@ import {
   addChannel,
   addPartnerOrder,
   cancelPartnerOrder,
-  moveLater,
+  changeLater,
   ownPartnerOrder,
   seedPartnerOrders,
-  shownOrder,
+  partnerOrderReply,
 } from './state/partner-orders'
 
 const sizes = { '6寸（2-4人）': 0, '8寸（5-8人）': 60, '10寸（9-12人）': 140 }
@@ -30,10 +30,10 @@ const cakes = (
   productId: index + 1,
   productName,
   productImage: { url: picture('goods', emoji) },
-  goodsAttributeVOList: Object.entries(sizes).map(([specDesc, more]) => ({
+  goodsAttributeVOList: Object.entries(sizes).map(([specDesc, surcharge]) => ({
     specDesc,
-    payAmount: formatMoney(price + more),
-    originalPrice: formatMoney(price + more + 40),
+    payAmount: formatMoney(price + surcharge),
+    originalPrice: formatMoney(price + surcharge + 40),
   })),
   detailImage: [
     { url: picture('banner', emoji, '当日现做', '冷链送达') },
@@ -70,7 +70,7 @@ addChannel(24, {
   paid: 1,
   cancelled: 4,
   cancellable: [1, 7],
-  afterPaying: order => moveLater(order, 120, { status: 2 }),
+  afterPaying: order => changeLater(order, 120, { status: 2 }),
 })
 
 function seed(index: number) {
@@ -123,7 +123,7 @@ answer<typeof api.createCakeOrder>('POST /cps/cake/create_order', ({ member, par
   return { orderNo: order.order_no }
 })
 answer<typeof api.getCakeOrder>('GET /cps/cake/order_info', ({ member, params }) =>
-  shownOrder(ownPartnerOrder(member, params.orderId, 24)),
+  partnerOrderReply(ownPartnerOrder(member, params.orderId, 24)),
 )
 answer<typeof api.cancelCakeOrder>(
   'POST /cps/cake/order_cancel',

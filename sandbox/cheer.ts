@@ -18,11 +18,11 @@ import {
   addPartnerOrder,
   cancelPartnerOrder,
   channelOrders,
-  moveLater,
+  changeLater,
   ownPartnerOrder,
   seedPartnerOrders,
-  shownOrder,
-  tabsOf,
+  partnerOrderReply,
+  channelTabs,
 } from './state/partner-orders'
 import { isVerified } from './state/realNames'
 
@@ -106,7 +106,7 @@ addChannel('refuelling', {
   cancelled: refunded,
   cancellable: [usable],
   afterPaying(order) {
-    if (order.more.productList?.station_name) moveLater(order, 15, { status: done })
+    if (order.more.productList?.station_name) changeLater(order, 15, { status: done })
     else order.more.is_pay_auth = 1
   },
 })
@@ -194,7 +194,9 @@ seedPartnerOrders('refuelling', () => [
   },
 ])
 
-answer<typeof getCpsOrderStatusList>('GET /cps/union_pay/order_status', () => tabsOf('refuelling'))
+answer<typeof getCpsOrderStatusList>('GET /cps/union_pay/order_status', () =>
+  channelTabs('refuelling'),
+)
 answer<typeof getCpsOrderList>('GET /cps/union_pay/order_list', ({ member, params, page }) =>
   page(
     channelOrders(member, 'refuelling', params.status).map(order => ({
@@ -204,7 +206,7 @@ answer<typeof getCpsOrderList>('GET /cps/union_pay/order_list', ({ member, param
   ),
 )
 answer<typeof api.getRefuelOrder>('GET /cps/union_pay/order_info', ({ member, params }) => ({
-  order: shownOrder(ownPartnerOrder(member, params.order_id, 'refuelling')),
+  order: partnerOrderReply(ownPartnerOrder(member, params.order_id, 'refuelling')),
 }))
 
 // ---- payment code for refuelling ----

@@ -3,20 +3,20 @@ import type * as api from '../src/addon/cjszr/api'
 import { avatarModels, voiceModels } from '../src/addon/cjszr/utils/models'
 import { answer, server } from './answer'
 import { uploads } from './app/site'
-import { dateText, dayIn, daysAgo, demand, randomKey, refuse } from './basics'
+import { dateText, dateInDays, daysAgo, demand, randomKey, refuse } from './basics'
 import { tabbars } from './designs'
-import { drawPicture, named, picture } from './pictures'
+import { drawPicture, namedPictures, picture } from './pictures'
 import {
-  begin,
-  digital,
+  jobFields,
+  digitalHumans,
   nextId,
   ownRows,
-  packages,
+  pointPackages,
   payPoints,
-  people,
-  pointsOf,
-  soon,
-  speech,
+  speakerVideos,
+  pointBalance,
+  timeIn,
+  speechAudio,
 } from './state/cjszr'
 import { addOrder } from './state/orders'
 import type { Member } from './state/members'
@@ -25,7 +25,7 @@ import { sendMedia } from './video'
 // ---- files on the image host ----
 
 const faces = ['👩‍💼', '👨‍🏫', '👩‍🍳']
-for (const path of [...people, speech]) {
+for (const path of [...speakerVideos, speechAudio]) {
   server.get(`/${path}`, async (c, next) => {
     if (c.req.query('x-oss-process')) return next()
     return sendMedia(
@@ -38,7 +38,7 @@ for (const path of [...people, speech]) {
 /** Snapshots of videos. Uploaded videos show a different face than the demo videos. */
 server.get('/upload/:kind{people|file}/*', async (c, next) => {
   if (!c.req.query('x-oss-process')) return next()
-  const face = faces[people.indexOf(c.req.path.slice(1))] ?? '🧑'
+  const face = faces[speakerVideos.indexOf(c.req.path.slice(1))] ?? '🧑'
   return c.body(await drawPicture(`/${picture('cover', face)}`), 200, {
     'content-type': 'image/webp',
   })
@@ -70,7 +70,7 @@ tabbars.push({
     })),
   },
 })
-Object.assign(named, {
+Object.assign(namedPictures, {
   'cjszr/img/index/clone': picture('tile', '👩‍💼', '形象克隆', '一段视频，一个分身'),
   'cjszr/img/index/voice': picture('tile', '🎙️', '声音克隆', '录一段话，声音在线'),
   'cjszr/img/index/video': picture('tile', '🎬', '视频合成', '让分身替您说话'),
@@ -144,7 +144,7 @@ const agreement = (
 answer<typeof api.getCjszrModelConfig>(
   'GET /cjszr/voice_model_list',
   () => ({
-    ...digital.settings,
+    ...digitalHumans.settings,
     avatar_protocol_name: '形象克隆协议',
     avatar_protocol_content: agreement('形象克隆协议', '形象'),
   }),
@@ -192,10 +192,10 @@ answer<typeof api.addAvatar>(
   ({ member, params: { title, model, file_url } }) => {
     const { price } = avatarModels.find(({ code }) => code === model) ?? refuse('请选择训练模式')
     demand(title && file_url, '请上传视频')
-    payPoints(member, digital.settings[price], '克隆形象')
+    payPoints(member, digitalHumans.settings[price], '克隆形象')
     const id = nextId('avatars')
-    digital.avatars.unshift({
-      ...begin(member, isReviewed(model), 6),
+    digitalHumans.avatars.unshift({
+      ...jobFields(member, isReviewed(model), 6),
       avatar_id: id,
       model,
       title,
@@ -207,7 +207,7 @@ answer<typeof api.addAvatar>(
 )
 answer<typeof api.deleteAvatar>('POST /cjszr/avatar_del', ({ member, params }) =>
   remove(
-    digital.avatars,
+    digitalHumans.avatars,
     ownRows('avatars', member).find(({ avatar_id }) => avatar_id === Number(params.avatar_id)),
   ),
 )
@@ -221,9 +221,9 @@ answer<typeof api.addVoice>(
   ({ member, params: { title, model, file_url } }) => {
     const { price } = voiceModels.find(({ code }) => code === model) ?? refuse('请选择声音模型')
     demand(title && file_url, '请先上传音频')
-    payPoints(member, digital.settings[price], '克隆声音')
-    digital.voices.unshift({
-      ...begin(member, isReviewed(model), 6),
+    payPoints(member, digitalHumans.settings[price], '克隆声音')
+    digitalHumans.voices.unshift({
+      ...jobFields(member, isReviewed(model), 6),
       id: nextId('voices'),
       model,
       title,
@@ -236,7 +236,7 @@ answer<typeof api.addVoice>(
 )
 answer<typeof api.deleteVoice>('POST /cjszr/voice_del', ({ member, params }) =>
   remove(
-    digital.voices,
+    digitalHumans.voices,
     ownRows('voices', member).find(({ id }) => id === Number(params.id)),
   ),
 )
@@ -275,8 +275,8 @@ answer<typeof api.addVoiceTask>(
       '请选择音色',
     )
     const id = nextId('speeches')
-    digital.speeches.unshift({
-      ...begin(member, false, 4),
+    digitalHumans.speeches.unshift({
+      ...jobFields(member, false, 4),
       id,
       content,
       create_time: dateText(daysAgo(0)),
@@ -289,7 +289,7 @@ answer<typeof api.listVoiceMerges>('GET /cjszr/voice_merge_list', ({ member, pag
 )
 answer<typeof api.deleteVoiceMerge>('POST /cjszr/del_voice_merge', ({ member, params }) =>
   remove(
-    digital.speeches,
+    digitalHumans.speeches,
     ownRows('speeches', member).find(({ id }) => id === Number(params.id)),
   ),
 )
@@ -312,10 +312,10 @@ answer<typeof api.addVideoTask>('POST /cjszr/add_video_task', ({ member, params 
       ({ avatar_id, _id }) => avatar_id === Number(params.avatar_id) && _id,
     ) ?? refuse('请选择形象')
   const { secondPrice } = avatarModels.find(({ code }) => code === avatar.model)!
-  payPoints(member, digital.settings[secondPrice] * audioSeconds(member, params), '合成视频')
+  payPoints(member, digitalHumans.settings[secondPrice] * audioSeconds(member, params), '合成视频')
   const video_id = nextId('videos')
-  digital.videos.unshift({
-    ...begin(member, false, 8),
+  digitalHumans.videos.unshift({
+    ...jobFields(member, false, 8),
     id: video_id,
     title: params.title,
     video_status: 1,
@@ -330,7 +330,7 @@ answer<typeof api.deleteVideoMerge>(
   'POST /cjszr/del_video_merge',
   ({ member, params }) =>
     remove(
-      digital.videos,
+      digitalHumans.videos,
       ownRows('videos', member).find(({ id }) => id === Number(params.id)),
     ),
   { msg: '删除成功' },
@@ -342,15 +342,16 @@ answer<typeof api.addGptRecord>(
   'POST /cjszr/add_gpt',
   async ({ member, params: { subject, detail } }) => {
     demand(subject, '请输入文案主题')
-    await new Promise(done => setTimeout(done, soon(1.5) - Date.now()))
+    await new Promise(done => setTimeout(done, timeIn(1.5) - Date.now()))
     const content = `${subject}，遇见就是刚刚好。\n\n清晨的第一缕光，通勤路上的小确幸，都藏在这一份用心里。${detail ? `${detail}，每一处都恰到好处。` : ''}\n\n现在下单，把喜欢带回家！`
     const [input_tokens, output_tokens] = [
       subject.length + (detail ?? '').length + 60,
       content.length,
     ]
-    const deduct = Math.ceil((input_tokens + output_tokens) / 100) * digital.settings.kd_ai_text
+    const deduct =
+      Math.ceil((input_tokens + output_tokens) / 100) * digitalHumans.settings.kd_ai_text
     payPoints(member, deduct, 'AI文案')
-    digital.copies.unshift({
+    digitalHumans.copies.unshift({
       member_id: member.member_id,
       subject,
       content: `<p>${content.replaceAll('\n\n', '</p><p>')}</p>`,
@@ -360,18 +361,19 @@ answer<typeof api.addGptRecord>(
   },
 )
 answer<typeof api.listGptRecords>('GET /cjszr/gpt_list', ({ member, page }) =>
-  page(digital.copies.filter(({ member_id }) => member_id === member.member_id)),
+  page(digitalHumans.copies.filter(({ member_id }) => member_id === member.member_id)),
 )
 
 // ---- points ----
 
 answer<typeof api.getCjszrPoints>('GET /cjszr/get_member_points', ({ member }) => {
-  const total_amount = pointsOf(member)
-  return { total_amount, yxqz: total_amount ? dayIn(90) : '' }
+  const total_amount = pointBalance(member)
+  return { total_amount, yxqz: total_amount ? dateInDays(90) : '' }
 })
-answer<typeof api.listVipGoods>('GET /cjszr/goods_list', () => packages, { visitor: true })
+answer<typeof api.listVipGoods>('GET /cjszr/goods_list', () => pointPackages, { visitor: true })
 answer<typeof api.createVipOrder>('POST /cjszr/create_order', ({ member, params }) => {
-  const chosen = packages.find(({ id }) => id === Number(params.goods_id)) ?? refuse('套餐不存在')
+  const chosen =
+    pointPackages.find(({ id }) => id === Number(params.goods_id)) ?? refuse('套餐不存在')
   const { price } = chosen
   const { trade_type, order_id } = addOrder({
     member_id: member.member_id,
@@ -389,7 +391,7 @@ answer<typeof api.listPointLog>(
   'GET /cjszr/get_member_ye_log',
   ({ member, params: { trade_type }, page }) =>
     page(
-      digital.changes.filter(
+      digitalHumans.changes.filter(
         ({ member_id, up }) =>
           member_id === member.member_id && (!trade_type || up === Number(trade_type)),
       ),

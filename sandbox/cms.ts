@@ -2,7 +2,7 @@ import type * as api from '../src/api/article'
 import { answer } from './answer'
 import { dateText, daysAgo, refuse, seeded } from './basics'
 import { picture } from './pictures'
-import { video } from './video'
+import { demoVideo } from './video'
 
 const categories = [
   { category_id: 4, name: '好物指南' },
@@ -41,7 +41,7 @@ const bodyOf = (emoji: string, title: string, index: number) => `
   <p><img src="${picture('banner', emoji, title.slice(0, 7), '岚栖编辑部')}"></p>
   <h2>先看最常用的场景</h2>
   <p>每天都会用到的东西，值得多花一点时间挑选。<strong>用得顺手</strong>比参数好看更重要。</p>
-  ${index ? '' : `<h2>水温与时间</h2>${table}<h2>看一遍就会</h2><p><video src="${video}" controls></video></p><p><img src="${picture('goods', '🍵', 2)}"></p>`}
+  ${index ? '' : `<h2>水温与时间</h2>${table}<h2>看一遍就会</h2><p><video src="${demoVideo}" controls></video></p><p><img src="${picture('goods', '🍵', 2)}"></p>`}
   <h2>写在最后</h2>
   <p>好物不必贵，合适就好。想看看实物？<a href="/addon/shop/pages/goods/detail?goods_id=101">到商城逛逛</a>。</p>`
 
@@ -76,7 +76,7 @@ const lessons = () =>
         summary: '',
         image: picture('frame', emoji),
         content: '',
-        video_url: video,
+        video_url: demoVideo,
         create_time: dateText(daysAgo(place * 2 + 1)),
         visit: 86 + place,
         visit_virtual: 26000 - place * 800,
@@ -116,7 +116,7 @@ const forMerchants = [
   ...['个体工商户认证教程', '企业认证教程', '小微商户认证教程', '认证常见问题'].map(title => ({
     category_id: 1,
     title,
-    content: video,
+    content: demoVideo,
   })),
 ].map((article, index) => ({
   ...articles.list[0],

@@ -1,24 +1,24 @@
 import type * as api from '../src/addon/sow_community/api'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse } from './basics'
-import { named } from './pictures'
+import { namedPictures } from './pictures'
 import { type Comment, comments, commentsOf } from './state/comments'
 import { authorOf, community } from './state/community'
 import type { Member } from './state/members'
 
-Object.assign(named, { 'sow_community/default_comment': '💬', 'detail/audit': '⏳' })
+Object.assign(namedPictures, { 'sow_community/default_comment': '💬', 'detail/audit': '⏳' })
 
 const find = (comment_id: unknown) =>
   comments.list.find(comment => comment.comment_id === Number(comment_id)) ?? refuse('评论不存在')
 const repliesTo = ({ comment_id }: Comment) =>
   comments.list.filter(comment => comment.parent_comment_id === comment_id && !comment.is_waiting)
 function shown(comment: Comment, viewer?: Member): api.CommunityComment {
-  const { likes, time, is_waiting: _, ...more } = comment
+  const { likes, time, is_waiting: _, ...fields } = comment
   const author = authorOf(comment.member_id)
   const answered = authorOf(comment.reply_member_id)
   const replies = comment.parent_comment_id ? [] : repliesTo(comment)
   return {
-    ...more,
+    ...fields,
     first_comment_id: comment.first_comment_id || comment.comment_id,
     member: author && { nickname: author.nickname, headimg: author.headimg },
     replyMember: answered && { nickname: answered.nickname },

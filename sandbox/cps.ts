@@ -6,16 +6,16 @@ import { demand, randomKey, refuse } from './basics'
 import { openConsultation } from './doctor'
 import { page } from './outside'
 import { picture } from './pictures'
-import { type Member, memberOf } from './state/members'
+import { type Member, memberByToken } from './state/members'
 import { orders, ownOrder } from './state/orders'
 import {
   addPartnerOrder,
   channelOrders,
-  item,
+  partnerOrderItem,
   ownPartnerOrder,
   type PartnerOrder,
-  shownOrder,
-  tabsOf,
+  partnerOrderReply,
+  channelTabs,
 } from './state/partner-orders'
 import { ownPerson, persons, personsOf, savePerson } from './state/persons'
 import { isVerified } from './state/realNames'
@@ -23,13 +23,13 @@ import { isVerified } from './state/realNames'
 // ---- endpoints of all partner services; state/partner-orders.ts shows how to add a service ----
 
 answer<typeof api.getCpsOrderStatusList>('GET /cps/order_status', ({ params }) =>
-  tabsOf(params.channelId),
+  channelTabs(params.channelId),
 )
 answer<typeof api.getCpsOrderList>('GET /cps/order_list', ({ member, params, page }) =>
   page(channelOrders(member, params.channelId, params.status)),
 )
 answer<typeof api.getCpsOrderInfo>('GET /cps/order_info', ({ member, params }) =>
-  shownOrder(ownPartnerOrder(member, params.orderId)),
+  partnerOrderReply(ownPartnerOrder(member, params.orderId)),
 )
 
 const configs: Record<string, { mobile: string; banner: string[] } | undefined> = {
@@ -93,7 +93,7 @@ answer<typeof api.createSlOrder>('POST /cps/sl/createOrder', ({ member, params, 
   const { title, name, emoji } = offerOf('travel')
   const { order_no } = addPartnerOrder(member, params.pay_amount, {
     channelId: 0,
-    items: [item(9, name, params.pay_amount, emoji, title)],
+    items: [partnerOrderItem(9, name, params.pay_amount, emoji, title)],
   })
   return {
     orderNo: order_no,
@@ -108,7 +108,7 @@ answer<typeof api.getConsultationUrl>('POST /cps/cy/xAccess', ({ origin }) => ({
 answer<typeof api.notifyChargingPilePay>('POST /cps/charging_station/order_pay_notify', () => null)
 // An older service with its own reply format: `status` and `message` instead of `code` and `msg`.
 server.post('/api/cps/hdz/create_order', async c => {
-  const member = memberOf(c.req.header('token') ?? '')
+  const member = memberByToken(c.req.header('token') ?? '')
   if (!member) return c.json({ code: 401, msg: '请先登录', data: null })
   const { bizNo, totalGoodsAmount } = await readParams(c)
   if (!bizNo || !Number(totalGoodsAmount))
@@ -120,7 +120,7 @@ server.post('/api/cps/hdz/create_order', async c => {
   })
 })
 server.get('/api/cps/hdz/get_login_url', c => {
-  const member = memberOf(c.req.header('token') ?? '')
+  const member = memberByToken(c.req.header('token') ?? '')
   if (!member) return c.json({ code: 401, msg: '请先登录', data: null })
   return c.json({
     status: 0,
@@ -170,7 +170,7 @@ function allianceOrder(
       channelId: 0,
       tradeNo: bizNo,
       bizNo,
-      items: [item(10, name, money, emoji, title)],
+      items: [partnerOrderItem(10, name, money, emoji, title)],
     })
   return { orderNo: order_no, tradeNo: bizNo }
 }

@@ -3,15 +3,15 @@ import type * as api from '../src/addon/dryCleaningShop/api'
 import type { cancelDryCleaningOrder } from '../src/api/cps'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dayIn } from './basics'
+import { dateInDays } from './basics'
 import { ownAddress } from './state/addresses'
-import { basketMoney, traceOf } from './state/baskets'
+import { basketTotal, parcelTrace } from './state/baskets'
 import {
   addChannel,
   addPartnerOrder,
   cancelPartnerOrder,
-  item,
-  moveLater,
+  partnerOrderItem,
+  changeLater,
   seedPartnerOrders,
 } from './state/partner-orders'
 
@@ -31,19 +31,22 @@ addChannel(14, {
   cancellable: [1, 2],
   afterPaying(order) {
     Object.assign(order.more, parcel(order.order_id))
-    moveLater(order, 120, { status: 3 })
+    changeLater(order, 120, { status: 3 })
   },
 })
 
 const extension = { recAddressId: 1, sendAddressId: 2 }
-const suit = [item(4, '西装套装', '48.00', '🤵', '正装'), item(5, '衬衫', '30.00', '👔', '衣服')]
+const suit = [
+  partnerOrderItem(4, '西装套装', '48.00', '🤵', '正装'),
+  partnerOrderItem(5, '衬衫', '30.00', '👔', '衣服'),
+]
 seedPartnerOrders(14, () => [
   {
     id: 6002,
     status: 1,
     money: '59.00',
     extension,
-    items: [item(2, '羽绒服精洗', '59.00', '🧥', '冬装')],
+    items: [partnerOrderItem(2, '羽绒服精洗', '59.00', '🧥', '冬装')],
   },
   { id: 6004, status: 3, days: 2, money: '78.00', extension, items: suit, ...parcel(6004) },
   {
@@ -52,7 +55,7 @@ seedPartnerOrders(14, () => [
     days: 12,
     money: '39.00',
     extension,
-    items: [item(7, '运动鞋清洗', '39.00', '👟', '鞋子')],
+    items: [partnerOrderItem(7, '运动鞋清洗', '39.00', '👟', '鞋子')],
     ...parcel(6006),
   },
   {
@@ -61,7 +64,7 @@ seedPartnerOrders(14, () => [
     days: 20,
     money: '29.00',
     extension,
-    items: [item(8, '羊毛围巾', '29.00', '🧣', '配饰')],
+    items: [partnerOrderItem(8, '羊毛围巾', '29.00', '🧣', '配饰')],
   },
 ])
 
@@ -100,7 +103,7 @@ answer<typeof api.getLaundry>(
 // The flower shop uses this endpoint, too.
 answer<typeof orders.getServiceWindow>(
   'GET /cps/timeBox',
-  () => ({ date: { start: dayIn(0), end: '' }, time: { start: 8, end: 20 } }),
+  () => ({ date: { start: dateInDays(0), end: '' }, time: { start: 8, end: 20 } }),
   {
     visitor: true,
   },
@@ -110,7 +113,7 @@ answer<typeof orders.createDryCleaningOrder>(
   ({ member, params: { orderItems: items, ...extension } }) => {
     for (const id of [extension.sendAddressId, extension.recAddressId]) ownAddress(member, id)
     return {
-      orderNo: addPartnerOrder(member, basketMoney(items, goods), {
+      orderNo: addPartnerOrder(member, basketTotal(items, goods), {
         channelId: 14,
         items,
         extension,
@@ -120,5 +123,5 @@ answer<typeof orders.createDryCleaningOrder>(
 )
 answer<typeof orders.getParcelTrace>(
   'POST /cps/dry_cleaning/order_logistics',
-  ({ member, params }) => traceOf(member, params),
+  ({ member, params }) => parcelTrace(member, params),
 )

@@ -10,10 +10,10 @@ import {
   addChannel,
   addPartnerOrder,
   cancelPartnerOrder,
-  moveLater,
+  changeLater,
   ownPartnerOrder,
   seedPartnerOrders,
-  shownOrder,
+  partnerOrderReply,
 } from './state/partner-orders'
 
 /** Name, and the prices of the first and of each further kilogram, in fen. */
@@ -41,7 +41,7 @@ addChannel(17, {
   cancellable: [1],
   afterPaying(order) {
     Object.assign(order.more, pickUp())
-    moveLater(order, 30, { status: 2 })
+    changeLater(order, 30, { status: 2 })
   },
 })
 
@@ -119,7 +119,7 @@ answer<typeof api.cancelExpressOrder>(
 const isCollected = (status: unknown) => [2, 3].includes(Number(status))
 answer<typeof api.getExpressOrderInfo>('GET /cps/express/order_info', ({ member, params }) => {
   const own = ownPartnerOrder(member, params.order_id, 17)
-  const order = shownOrder(own)
+  const order = partnerOrderReply(own)
   const { orderNo: orderCode, courierMobile, pickupEndTime, createtime, paytime } = order
   const { extension, expressName } = own.more
   const expNo = isCollected(order.status) ? `LS${77000000 + order.id}` : ''

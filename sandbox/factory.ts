@@ -3,7 +3,7 @@ import { answer } from './answer'
 import { refuse } from './basics'
 import { picture } from './pictures'
 import { factories, isMadeBy } from './state/factories'
-import { listed, onSale } from './state/goods'
+import { goodsEntry, onSale } from './state/goods'
 
 answer<typeof api.getFactoryList>(
   'GET /saas_supply_chain/factory/list',
@@ -17,7 +17,7 @@ answer<typeof api.getFactoryList>(
           hot_goods_list: onSale()
             .filter(isMadeBy(factory.member_id))
             .slice(0, 4)
-            .map(listed)
+            .map(goodsEntry)
             .map(({ goods_id, goods_cover }) => ({
               goods_id,
               goods_cover,

@@ -5,13 +5,13 @@ import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
 import { picture } from './pictures'
 import { ownAddress } from './state/addresses'
-import { basketMoney, traceOf } from './state/baskets'
+import { basketTotal, parcelTrace } from './state/baskets'
 import {
   addChannel,
   addPartnerOrder,
   cancelPartnerOrder,
-  item,
-  moveLater,
+  partnerOrderItem,
+  changeLater,
   seedPartnerOrders,
 } from './state/partner-orders'
 
@@ -31,7 +31,7 @@ addChannel(15, {
   cancellable: [1, 2],
   afterPaying(order) {
     Object.assign(order.more, parcel(order.order_id))
-    moveLater(order, 120, { status: 3 })
+    changeLater(order, 120, { status: 3 })
   },
 })
 
@@ -46,7 +46,7 @@ seedPartnerOrders(15, () => [
     status: 1,
     money: '168.00',
     extension,
-    items: [item(1, '粉玫瑰花束 19 枝', '168.00', '💐', '花束')],
+    items: [partnerOrderItem(1, '粉玫瑰花束 19 枝', '168.00', '💐', '花束')],
   },
   {
     id: 6003,
@@ -54,7 +54,7 @@ seedPartnerOrders(15, () => [
     days: 1,
     money: '99.00',
     extension,
-    items: [item(3, '向日葵花束', '99.00', '🌻', '花束')],
+    items: [partnerOrderItem(3, '向日葵花束', '99.00', '🌻', '花束')],
     ...parcel(6003),
   },
   {
@@ -63,7 +63,7 @@ seedPartnerOrders(15, () => [
     days: 9,
     money: '258.00',
     extension,
-    items: [item(6, '蝴蝶兰盆栽', '258.00', '🌸', '绿植')],
+    items: [partnerOrderItem(6, '蝴蝶兰盆栽', '258.00', '🌸', '绿植')],
     ...parcel(6005),
   },
 ])
@@ -117,7 +117,7 @@ answer<typeof orders.createFlowerOrder>(
   'POST /cps/flower/createOrder',
   ({ member, params: { orderItems: items, ...extension } }) => {
     ownAddress(member, extension.recAddressId)
-    const money = basketMoney(
+    const money = basketTotal(
       items,
       groups.flatMap(({ goods_list }) => goods_list),
     )
@@ -125,5 +125,5 @@ answer<typeof orders.createFlowerOrder>(
   },
 )
 answer<typeof orders.getParcelTrace>('POST /cps/flower/order_logistics', ({ member, params }) =>
-  traceOf(member, params),
+  parcelTrace(member, params),
 )

@@ -2,7 +2,7 @@ import type * as api from '../src/addon/housewifery/api'
 import type { MemberAddress } from '../src/api/address'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dayIn, demand, refuse } from './basics'
+import { dateInDays, demand, refuse } from './basics'
 import { picture } from './pictures'
 import { addresses, ownAddress } from './state/addresses'
 import { orders } from './state/orders'
@@ -10,10 +10,10 @@ import {
   addChannel,
   addPartnerOrder,
   cancelPartnerOrder,
-  moveLater,
+  changeLater,
   ownPartnerOrder,
   seedPartnerOrders,
-  shownOrder,
+  partnerOrderReply,
 } from './state/partner-orders'
 
 // Columns: emoji, category ID, name, description, variants with their prices in yuan.
@@ -114,7 +114,7 @@ addChannel(23, {
   paid: 1,
   cancelled: 7,
   cancellable: [1, 2, 5],
-  afterPaying: order => moveLater(order, 20, { status: 2 }),
+  afterPaying: order => changeLater(order, 20, { status: 2 }),
 })
 function facts(
   { goodsName, goodsDesc, details }: (typeof services)[number],
@@ -156,7 +156,7 @@ function bookingDays(goodsBid: string) {
     .filter(({ status, more }) => status !== '-1' && more.goodsBid === goodsBid)
     .map(({ more }) => more.booked)
   return [1, 2, 3, 4, 5, 6, 7].map(ahead => {
-    const day = dayIn(ahead)
+    const day = dateInDays(ahead)
     const planList = ['08:00-12:00', '13:00-17:00', '18:00-21:00'].map((hours, index) => {
       const [startTime, endTime] = hours.split('-')
       return {
@@ -196,7 +196,7 @@ answer<typeof api.createHomeServiceOrder>(
   },
 )
 answer<typeof api.getHomeServiceOrder>('GET /cps/housekeeping/order_info', ({ member, params }) =>
-  shownOrder(ownPartnerOrder(member, params.orderId, 23)),
+  partnerOrderReply(ownPartnerOrder(member, params.orderId, 23)),
 )
 answer<typeof api.cancelHomeServiceOrder>(
   'POST /cps/housekeeping/cancelOrder',

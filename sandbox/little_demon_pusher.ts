@@ -1,6 +1,6 @@
 import type * as api from '../src/addon/little_demon_pusher/api'
 import { answer } from './answer'
-import { dayIn, demand } from './basics'
+import { dateInDays, demand } from './basics'
 import { picture } from './pictures'
 import { seedSignedSeller } from './state/onboarding'
 import { applyForPromotion, promotionOf, promotionTerms } from './state/promotions'
@@ -57,7 +57,7 @@ const stores = [
   '💇 青丝造型',
 ]
 const branches = ['西湖店', '滨江店', '武林店']
-function task(index: number, more: Partial<api.MagicPushTask> = {}): api.MagicPushTask {
+function task(index: number, overrides: Partial<api.MagicPushTask> = {}): api.MagicPushTask {
   const [emoji, name] = stores[index % stores.length].split(' ')
   return {
     apply_id: index + 1,
@@ -72,12 +72,12 @@ function task(index: number, more: Partial<api.MagicPushTask> = {}): api.MagicPu
     threshold: 3,
     finished_count: index % 4,
     status: index === 2 ? 2 : 1,
-    ...more,
+    ...overrides,
   }
 }
 const open = Array.from({ length: 15 }, (_, index) => task(index))
 const done = () =>
-  [15, 16, 17].map(index => task(index, { status: 3, push_date: dayIn(14 - index) }))
+  [15, 16, 17].map(index => task(index, { status: 3, push_date: dateInDays(14 - index) }))
 
 // Host apps use this endpoint without signing in: the planet ID identifies the member.
 answer<typeof api.getTasks>(

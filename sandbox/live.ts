@@ -6,8 +6,8 @@ import { checkSmsCode, type Member } from './state/members'
 import {
   addChannel,
   addPartnerOrder,
-  item,
-  moveLater,
+  partnerOrderItem,
+  changeLater,
   seedPartnerOrders,
 } from './state/partner-orders'
 
@@ -38,9 +38,9 @@ function account(
   id: number,
   weg_type: string,
   cons_no: string,
-  more: Partial<Account> = {},
+  overrides: Partial<Account> = {},
 ): Account {
-  const unit = units.find(({ instId }) => instId === more.inst_id)
+  const unit = units.find(({ instId }) => instId === overrides.inst_id)
   return {
     id,
     member_id: 1001,
@@ -48,7 +48,7 @@ function account(
     cons_no,
     pubms_code: unit?.instName,
     create_time: dateText(daysAgo(60)),
-    ...more,
+    ...overrides,
   }
 }
 export const bills = seeded(() => ({
@@ -72,7 +72,7 @@ addChannel(19, {
   unpaid: 1,
   paid: 2,
   afterPaying(order) {
-    moveLater(order, 15, { status: 3 })
+    changeLater(order, 15, { status: 3 })
     const paid = bills.accounts.find(({ id }) => id === order.more.bind_id)
     if (paid?.owed) paid.owed = Math.max(0, paid.owed - toFen(order.order_money))
   },
@@ -80,7 +80,7 @@ addChannel(19, {
 const facts = ({ id, cons_no, weg_type, inst_id }: Account, money: string) => ({
   bind_id: id,
   productList: { consNo: cons_no, subBizType: weg_type, instId: inst_id },
-  items: [item(Number(id), '生活缴费', money, '💡', '生活缴费')],
+  items: [partnerOrderItem(Number(id), '生活缴费', money, '💡', '生活缴费')],
 })
 seedPartnerOrders(19, () => [
   { id: 6401, status: 3, days: 8, money: '100.00', ...facts(bills.accounts[0], '100.00') },

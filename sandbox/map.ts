@@ -79,7 +79,7 @@ export function distanceBetween(from: string, to: string): number {
   return Math.round(12742000 * Math.asin(Math.sqrt(half)))
 }
 /** Returns the nearest of the three cities, so that the app can be tried out anywhere. */
-export const townAt = (location = '') =>
+export const nearestTown = (location = '') =>
   towns.toSorted(
     (a, b) => distanceBetween(location, a.location) - distanceBetween(location, b.location),
   )[0]
@@ -108,7 +108,7 @@ server.get('/v3/assistant/inputtips', async c => {
   })
 })
 server.get('/v3/geocode/regeo', async c => {
-  const town = townAt((await readParams(c)).location)
+  const town = nearestTown((await readParams(c)).location)
   const { province, city, district, adcode, places, street } = town
   const regeocode: RegeoCode = {
     formatted_address: `${nameOf(town)}${street} 100 号`,

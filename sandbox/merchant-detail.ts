@@ -2,7 +2,7 @@ import type { contractSign, saveLocalLifeMerchant } from '../src/addon/merchant/
 import type * as api from '../src/api/merchant'
 import { answer } from './answer'
 import { dateText, demand } from './basics'
-import { intakes, keepDetail } from './state/intakes'
+import { intakes, saveMerchantDetail } from './state/intakes'
 import { onboardingOf, sellers } from './state/sellers'
 
 // If the merchant has not saved this record yet, return the data of their store instead, provided
@@ -39,7 +39,7 @@ answer<typeof saveLocalLifeMerchant>(
     const { merchant_name, discount, desc, images } = params
     if (former?.status === 2 && params.id)
       Object.assign(former, { merchant_name, discount, desc, images })
-    else keepDetail(member_id, { ...params, name: params.name || merchant_name }, 'review')
+    else saveMerchantDetail(member_id, { ...params, name: params.name || merchant_name }, 'review')
   },
   { msg: '提交成功' },
 )

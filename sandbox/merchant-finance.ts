@@ -4,10 +4,10 @@ import type { getStoreTurnover } from '../src/addon/saas_supply_chain/api/onboar
 import type { getMerchantDrawInfoList } from '../src/api/merchant'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, dayIn, daysAgo, demand, refuse, seeded } from './basics'
+import { dateText, dateInDays, daysAgo, demand, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import type { Member } from './state/members'
-import { bindCard, cardOf, sellers } from './state/sellers'
+import { bindCard, settlementCardOf, sellers } from './state/sellers'
 
 // ---- customers' payments and their withdrawal ----
 
@@ -30,7 +30,7 @@ const sumOf = (orders: FlowOrder[]) =>
 
 function withdrawal(id: number, orders: FlowOrder[], status: number, days: number): Withdrawal {
   const [{ member_id, type }] = orders
-  const card = cardOf({ member_id }, 'locallife')
+  const card = settlementCardOf({ member_id }, 'locallife')
   return {
     id,
     member_id,
@@ -104,7 +104,7 @@ answer<typeof getStoreTurnover>(
   'GET /saas_local_life/merchant/getFlowingWaterMoney',
   ({ member }) => {
     const orders = own(finance.orders, member)
-    const today = dayIn(0)
+    const today = dateInDays(0)
     return {
       drawing_money: (Number(sumOf(orders.filter(isDrawable))) / 10000).toFixed(2),
       day_water: sumOf(orders.filter(({ pay_date }) => pay_date.startsWith(today))),

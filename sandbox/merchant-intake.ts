@@ -2,7 +2,7 @@ import type * as api from '../src/addon/merchantEnter/api/intake'
 import { answer } from './answer'
 import { areaName } from './app/areas'
 import { demand, refuse } from './basics'
-import { intakes, intakeStages, keepDetail, keepIntake } from './state/intakes'
+import { intakes, intakeStages, saveMerchantDetail, saveIntake } from './state/intakes'
 
 const companyTypes = [
   { name: '个体工商户', value: '01' },
@@ -26,7 +26,7 @@ answer<typeof api.saveMerchant>(
   ({ member, params }) => {
     demand(params.business_types, '请选择业务类型')
     demand(/^1\d{10}$/.test(params.phone), '手机号格式不正确')
-    keepIntake(member.member_id, params, 'review')
+    saveIntake(member.member_id, params, 'review')
   },
   { msg: '提交成功' },
 )
@@ -52,6 +52,6 @@ answer<typeof api.businessOpen>(
 answer('PUT /sandbox/intake', ({ member: { member_id }, params: { stage } }) => {
   demand(Object.hasOwn(intakeStages, stage), `stage: ${Object.keys(intakeStages).join(', ')}`)
   const [saved, detail] = [intakes.saved[member_id], intakes.details[member_id]]
-  if (saved) keepIntake(member_id, saved.record, stage)
-  if (detail) keepDetail(member_id, detail, stage)
+  if (saved) saveIntake(member_id, saved.record, stage)
+  if (detail) saveMerchantDetail(member_id, detail, stage)
 })

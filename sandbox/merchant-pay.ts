@@ -3,9 +3,16 @@ import type * as api from '../src/addon/merchant/api'
 import { answer, readParams, server } from './answer'
 import { demand, randomKey, Refusal } from './basics'
 import { picture } from './pictures'
-import { addMember, findMember, isCode, type Member, memberOf, signIn } from './state/members'
+import {
+  addMember,
+  memberByMobile,
+  isValidCode,
+  type Member,
+  memberByToken,
+  signIn,
+} from './state/members'
 import { addOrder, type Order } from './state/orders'
-import { payments, pendingPayment, settle } from './state/payment'
+import { payments, pendingPayment, payOrder } from './state/payment'
 
 // ---- older payment service ----
 
@@ -22,7 +29,7 @@ function answerOlder(
   const [method, path] = route.split(' ')
   server.on(method, `/v1/${path}`, async c => {
     try {
-      const member = memberOf(c.req.header('access-token') ?? '')
+      const member = memberByToken(c.req.header('access-token') ?? '')
       return c.json({
         status: success,
         message,
@@ -95,7 +102,7 @@ answerOlder(
         goods_money: money,
       }
     const cardType = cardTypes[type]
-    if (!cardType) return settle(order, 'balancepay', member)
+    if (!cardType) return payOrder(order, 'balancepay', member)
     const key = randomKey()
     payments.pending[key] = { order, type: cardType }
     return key
@@ -103,12 +110,12 @@ answerOlder(
   { message: '支付成功' },
 )
 
-answerOlder('POST account/in-verify', ({ params }) => (findMember(params.login_name) ? 2 : 1))
+answerOlder('POST account/in-verify', ({ params }) => (memberByMobile(params.login_name) ? 2 : 1))
 for (const path of ['sms/login-code', 'sms/register-code'])
   answerOlder(`PUT ${path}`, () => null, { message: '验证码已发送' })
 answerOlder('POST account/in-quick', ({ params: { login_name, code } }) => {
-  demand(isCode(code), '验证码错误')
-  const token = signIn(findMember(login_name) ?? addMember(login_name))
+  demand(isValidCode(code), '验证码错误')
+  const token = signIn(memberByMobile(login_name) ?? addMember(login_name))
   return { sass_token: token, access_token: token, login_name }
 })
 
@@ -126,8 +133,8 @@ answer<typeof api.confirmCard>(
   'POST /voskshop/orderpay/pay',
   ({ params }) => {
     const { order, type } = pendingPayment(params.orderNo, cardTypes[8]!)
-    demand(isCode(JSON.parse(params.extends).smsCode), '验证码错误')
-    settle(order, type)
+    demand(isValidCode(JSON.parse(params.extends).smsCode), '验证码错误')
+    payOrder(order, type)
   },
   { msg: '支付成功' },
 )

@@ -2,7 +2,7 @@ import type * as api from '../src/addon/movie/api'
 import { formatMoney, fromFen, toFen } from '../src/utils/money'
 import { isMobile } from '../src/utils/text'
 import { answer } from './answer'
-import { dateText, dayIn, daysAgo, demand, refuse } from './basics'
+import { dateText, dateInDays, daysAgo, demand, refuse } from './basics'
 import { distanceBetween } from './map'
 import { picture } from './pictures'
 import { type Order, orders } from './state/orders'
@@ -11,9 +11,9 @@ import {
   addPartnerOrder,
   ownPartnerOrder,
   seedPartnerOrders,
-  shownOrder,
+  partnerOrderReply,
 } from './state/partner-orders'
-import { clip } from './video'
+import { clipPath } from './video'
 
 const visitor = { visitor: true } as const
 
@@ -120,14 +120,14 @@ const cinemaOf = (key: unknown) =>
 // ---- sessions and seats ----
 
 const slots = [
-  { time: '10:20', hall: '1号激光厅', rows: 6, columns: 10, more: 0 },
-  { time: '13:40', hall: '巨幕厅', rows: 20, columns: 30, more: 20 },
-  { time: '16:30', hall: '3号厅', rows: 9, columns: 12, more: 0, isSoldOut: true },
-  { time: '19:30', hall: '2号全景声厅', rows: 9, columns: 12, more: 8 },
-  { time: '22:10', hall: '1号激光厅', rows: 6, columns: 10, more: 0 },
+  { time: '10:20', hall: '1号激光厅', rows: 6, columns: 10, surcharge: 0 },
+  { time: '13:40', hall: '巨幕厅', rows: 20, columns: 30, surcharge: 20 },
+  { time: '16:30', hall: '3号厅', rows: 9, columns: 12, surcharge: 0, isSoldOut: true },
+  { time: '19:30', hall: '2号全景声厅', rows: 9, columns: 12, surcharge: 8 },
+  { time: '22:10', hall: '1号激光厅', rows: 6, columns: 10, surcharge: 0 },
 ]
 const dayText = (days: number) =>
-  `${['今天', '明天', '后天'][days] ?? ''}${dayIn(days).slice(5).replace('-', '月')}日`
+  `${['今天', '明天', '后天'][days] ?? ''}${dateInDays(days).slice(5).replace('-', '月')}日`
 
 /**
  * Returns the sessions of a film. A session ID consists of the days from today and the slot, such
@@ -136,9 +136,9 @@ const dayText = (days: number) =>
 const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
   slots
     .map((slot, index) => {
-      const start = Date.parse(`${dayIn(day)}T${slot.time}+08:00`) / 1000
+      const start = Date.parse(`${dateInDays(day)}T${slot.time}+08:00`) / 1000
       const ticketStatus = day === 3 ? 0 : slot.isSoldOut ? 2 : 1
-      const fen = toFen(cinema.price + slot.more)
+      const fen = toFen(cinema.price + slot.surcharge)
       return {
         ...slot,
         cinema,
@@ -255,7 +255,7 @@ answer<typeof api.getMovieInfo>(
       star,
       dur: duration,
       sc: score,
-      pubDesc: `${dayIn(-3 * movieId)}上映`,
+      pubDesc: `${dateInDays(-3 * movieId)}上映`,
       scm: 86420 - movieId * 9137,
       scoreLabel: score >= 9 ? '口碑佳作' : undefined,
       egg: movieId < 3,
@@ -264,7 +264,7 @@ answer<typeof api.getMovieInfo>(
         characterName,
         avatarUrl: picture('avatar', ['🧔', '👨', '👩', '🧑'][index]),
       })),
-      videourl: movieId < 4 ? clip('hiking') : undefined,
+      videourl: movieId < 4 ? clipPath('hiking') : undefined,
       photos: ['🌄', '🌃', '🎬'].map(scene => picture('frame', emoji + scene)),
     }
   },
@@ -423,5 +423,5 @@ const codesOf = ({ pay, order_id, more }: Order): api.TicketCode[] =>
     .map(code => ({ code, qr_code: `upload/code/${code}` }))
 answer<typeof api.getMovieOrder>('GET /cps/movie/order_info', ({ member, params }) => {
   const order = ownPartnerOrder(member, params.order_id, 28)
-  return { order: shownOrder(order), third: { ticketCodeArr: codesOf(order) } }
+  return { order: partnerOrderReply(order), third: { ticketCodeArr: codesOf(order) } }
 })

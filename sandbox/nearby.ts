@@ -5,9 +5,9 @@ import type { LocalLifeMerchants } from '../src/api/merchant'
 import type { ApiReply } from '../src/request/client'
 import { answer } from './answer'
 import { demand, refuse } from './basics'
-import { distanceBetween, townAt, towns } from './map'
+import { distanceBetween, nearestTown, towns } from './map'
 import { picture } from './pictures'
-import { accounts, addMember, checkSmsCode, findMember, signedIn } from './state/members'
+import { accounts, addMember, checkSmsCode, memberByMobile, signInReply } from './state/members'
 import { addOrder } from './state/orders'
 
 // ---- merchants around three cities ----
@@ -114,7 +114,7 @@ const closedTill = merchants[3].member_id
  * counts as the city's centre.
  */
 function around(lnglat = '') {
-  const town = townAt(lnglat)
+  const town = nearestTown(lnglat)
   const here = distanceBetween(lnglat, town.location) < 100_000 ? lnglat : town.location
   return merchants
     .filter(shop => towns[shop.town] === town)
@@ -159,7 +159,7 @@ answer<Lists>(
         (!Number(merchant_magic_push_msg) || shop.merchant_magic_push_msg),
     )
     const { data, total } = page(found.toSorted(orders[sort]))
-    const { province, city } = townAt(lnglat)
+    const { province, city } = nearestTown(lnglat)
     return {
       list: data.map(shop => ({
         ...shop,
@@ -239,10 +239,10 @@ answer<typeof quickLogin>(
   'POST /cloud/quick_login',
   ({ params }) => {
     checkSmsCode(params)
-    const member = findMember(params.mobile) ?? addMember(params.mobile)
+    const member = memberByMobile(params.mobile) ?? addMember(params.mobile)
     // Signing in through the cloud service also creates a missing cloud account.
     member.planet_id ||= accounts.cloud[member.mobile] ??= `9${member.member_id}`
-    return { ...signedIn(member), login_name: member.username }
+    return { ...signInReply(member), login_name: member.username }
   },
   { visitor: true },
 )

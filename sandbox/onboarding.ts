@@ -3,13 +3,13 @@ import type * as api from '../src/api/seller'
 import { answer } from './answer'
 import { areaNames } from './app/areas'
 import { demand, refuse } from './basics'
-import { checkSmsCode, findMember } from './state/members'
-import { papersOf, registry } from './state/onboarding'
+import { checkSmsCode, memberByMobile } from './state/members'
+import { papersOf, companyRegister } from './state/onboarding'
 import {
-  cardOf,
-  moveTo,
+  settlementCardOf,
+  moveToStage,
   onboardingOf,
-  reviewOf,
+  reviewFields,
   saveStep,
   stages,
   type Stage,
@@ -25,7 +25,7 @@ answer<typeof api.getApplyInfo>('GET /saas_supply_chain/v2/getApplyInfo', ({ mem
     ...(application as api.SupplierApplication),
     ...areaNames(application),
     name: onboarding.name,
-    ...reviewOf(onboarding),
+    ...reviewFields(onboarding),
     type_text: licence?.merchant_type === '01' ? '个体工商户' : '企业',
     auditRemark: onboarding.self_examine_err_msg,
   }
@@ -39,14 +39,14 @@ answer<typeof api.applySupplyChain>(
     papers.application = { ...papers.application, ...sent }
     const onboarding = saveStep(member, 'supply', 'application', sent.name)
     // The short form sends no business type and has no further steps, so the review starts now.
-    if (!sent.business_type && onboarding.status !== 2) moveTo(onboarding, 'review')
+    if (!sent.business_type && onboarding.status !== 2) moveToStage(onboarding, 'review')
   },
 )
 
 // ---- business licence ----
 
 answer<typeof api.companyLookup>('POST /saas_common/corporate_information', ({ params }) => {
-  const Result = registry.find(({ Name }) => Name === params.keyword)
+  const Result = companyRegister.find(({ Name }) => Name === params.keyword)
   return { Status: Result ? '200' : '201', Result }
 })
 answer<typeof own.verifyExistBusinessLicense>(
@@ -100,7 +100,7 @@ answer<typeof api.verifyAddMaterial>(
   'GET /saas_merchant/verifyAddMaterial',
   ({ member, params }) => ({
     pay_material_status: papersOf(member, params.business_type).payout?.legal_phone ? 0 : 1,
-    bank_status: cardOf(member, params.business_type) ? 1 : 0,
+    bank_status: settlementCardOf(member, params.business_type) ? 1 : 0,
     top_tic: '您的提现资料尚未补齐，补齐前暂不能提现。',
   }),
 )
@@ -113,9 +113,13 @@ answer(
   'PUT /sandbox/onboarding',
   ({ params: { mobile, business_type, stage } }) => {
     const onboarding =
-      onboardingOf(findMember(mobile) ?? refuse('会员不存在'), business_type) ?? refuse('尚未申请')
+      onboardingOf(memberByMobile(mobile) ?? refuse('会员不存在'), business_type) ??
+      refuse('尚未申请')
     demand(!stage || Object.hasOwn(stages, stage), `stage: ${Object.keys(stages).join(', ')}`)
-    return moveTo(onboarding, (stage as Stage) || (onboarding.status === 2 ? 'signed' : 'signing'))
+    return moveToStage(
+      onboarding,
+      (stage as Stage) || (onboarding.status === 2 ? 'signed' : 'signing'),
+    )
   },
   { visitor: true },
 )

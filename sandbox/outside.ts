@@ -1,7 +1,7 @@
 import { server } from './answer'
 import { refuse } from './basics'
 import { markPaid, orders } from './state/orders'
-import { payments, settle } from './state/payment'
+import { payments, payOrder } from './state/payment'
 
 // External pages and services, which the real API server does not provide.
 
@@ -47,7 +47,7 @@ server.get('/cashier/:order_no', c => {
 server.post('/cashier/:order_no', c => {
   const order = findOrder(c.req.param('order_no'))
   if (order.status === '1') {
-    settle(order, 'alipay')
+    payOrder(order, 'alipay')
     payments.late.push(order.order_id)
   }
   return c.redirect(c.req.url)

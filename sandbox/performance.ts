@@ -1,18 +1,18 @@
 import type * as api from '../src/addon/performance/api'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dayIn, demand, refuse } from './basics'
+import { dateInDays, demand, refuse } from './basics'
 import { picture } from './pictures'
 import { checkSmsCode } from './state/members'
 import { orders } from './state/orders'
 import {
   addChannel,
   addPartnerOrder,
-  item,
-  moveLater,
+  partnerOrderItem,
+  changeLater,
   ownPartnerOrder,
   seedPartnerOrders,
-  shownOrder,
+  partnerOrderReply,
 } from './state/partner-orders'
 import { ownPerson } from './state/persons'
 
@@ -117,8 +117,8 @@ const showOf = (id: unknown) =>
   shows.find(({ detail }) => detail.id === Number(id)) ?? refuse('演出不存在')
 const detailOf = ({ detail, days }: Show) => ({
   ...detail,
-  startTime: dayIn(days),
-  endTime: dayIn(days + 2),
+  startTime: dateInDays(days),
+  endTime: dateInDays(days + 2),
 })
 
 /**
@@ -129,7 +129,7 @@ const sessionsOf = ({ status, days, price }: Show) =>
   (status === 'WAIT_SALE' ? [] : ['首场', '第二场', '末场']).map((name, index) => ({
     id: index + 1,
     name,
-    sessionTime: `${dayIn(days + index)} 19:30`,
+    sessionTime: `${dateInDays(days + index)} 19:30`,
     enableQuotationDtoList: [index === 2 ? 1 : 0],
     ticketFaceList: ['看台', '内场', '前排'].map((seats, tier) => {
       const facePrice = price + tier * 100
@@ -202,7 +202,7 @@ addChannel(21, {
   unpaid: 0,
   paid: 1,
   cancelled: 4,
-  afterPaying: order => moveLater(order, 10, { status: 2 }),
+  afterPaying: order => changeLater(order, 10, { status: 2 }),
 })
 
 function facts(
@@ -214,7 +214,9 @@ function facts(
   const { id, name, posterUrl } = detail
   return {
     showId: id,
-    items: Array.from({ length: count }, () => item(id, name, formatMoney(price), '🎫', '演出')),
+    items: Array.from({ length: count }, () =>
+      partnerOrderItem(id, name, formatMoney(price), '🎫', '演出'),
+    ),
     productList: { posterUrl, performanceName: name, quotationSourceType, takerName, takerPhone },
   }
 }
@@ -276,7 +278,7 @@ answer<typeof api.getPerformanceOrderInfo>('GET /cps/perform/order_info', ({ mem
         }
       : undefined
   return {
-    order: shownOrder(order),
+    order: partnerOrderReply(order),
     third: {
       ...ticket,
       issuanceType: 2,

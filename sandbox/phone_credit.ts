@@ -6,8 +6,8 @@ import { seedMember } from './state/members'
 import {
   addChannel,
   addPartnerOrder,
-  item,
-  moveLater,
+  partnerOrderItem,
+  changeLater,
   seedPartnerOrders,
 } from './state/partner-orders'
 import { personsOf, savePerson, seedPerson } from './state/persons'
@@ -22,7 +22,7 @@ addChannel(20, {
   unpaid: 1,
   paid: 2,
   afterPaying(order) {
-    moveLater(order, 15, { status: 3 })
+    changeLater(order, 15, { status: 3 })
     // Save the first number that the member tops up.
     const person = {
       id: '',
@@ -45,7 +45,7 @@ const carrierOf = (phone: string) =>
   Object.entries(carriers).find(([, start]) => start.test(phone))?.[0] ?? refuse('暂不支持该号段')
 const facts = (phoneNumber: string, yuan: number) => ({
   productList: { phoneNumber, gameArea: carrierOf(phoneNumber) },
-  items: [item(yuan, `${yuan}元话费`, fromFen(yuan * 99), '📱', '话费')],
+  items: [partnerOrderItem(yuan, `${yuan}元话费`, fromFen(yuan * 99), '📱', '话费')],
 })
 seedPartnerOrders(20, () => [
   { id: 6501, status: 3, days: 12, money: '99.00', ...facts('13800138000', 100) },

@@ -37,9 +37,9 @@ export function picture(kind: Kind, emoji: string, ...words: (string | number)[]
 /**
  * Pictures whose names are fixed by the app, by the end of their path. The value is an emoji, the
  * text of a label (and its background colour), the two colours of a background, or a path from
- * `picture`. An area adds its own: `Object.assign(named, { 'cake/head': '🎂' })`.
+ * `picture`. An area adds its own: `Object.assign(namedPictures, { 'cake/head': '🎂' })`.
  */
-export const named: Record<string, string> = {
+export const namedPictures: Record<string, string> = {
   'detail/payment': '💳',
   'detail/deliver_goods': '📦',
   'detail/receive': '🚚',
@@ -243,7 +243,7 @@ async function compose(path: string): Promise<string> {
   }
   const name = path.replace(/\.\w+$/, '')
   const shown =
-    named[Object.keys(named).find(end => name.endsWith(`/${end}`)) ?? ''] ??
+    namedPictures[Object.keys(namedPictures).find(end => name.endsWith(`/${end}`)) ?? ''] ??
     (name.endsWith('bg') ? '#ffe9e2 #ffffff' : '🖼️')
   if (shown.startsWith('upload/')) return compose(`/${shown}`)
   if (shown.startsWith('#')) {

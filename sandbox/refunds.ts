@@ -2,9 +2,9 @@ import type * as api from '../src/api/refund'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse, seeded } from './basics'
-import { moveMoney } from './state/ledger'
+import { changeBalance } from './state/ledger'
 import { type Member, memberById } from './state/members'
-import { type Order, orderGoods, orders, ownOrder } from './state/orders'
+import { type Order, orderLine, orders, ownOrder } from './state/orders'
 
 interface Refund extends api.ShopRefund, api.RefundApplication {
   order_id: number
@@ -149,7 +149,7 @@ const past: [days: number, lines: Past[]][] = [
 export const refunds = seeded(() => ({
   /** Newest first. */
   list: past.flatMap(([days, rows], index): Refund[] => {
-    const goods = rows.map(([sku]) => orderGoods(sku, 1))
+    const goods = rows.map(([sku]) => orderLine(sku, 1))
     const total = fromFen(goods.reduce((sum, line) => sum + toFen(line.goods_money), 0))
     const time = dateText(daysAgo(days))
     const like = orders.list.find(({ status }) => status === '5')!
@@ -167,7 +167,7 @@ export const refunds = seeded(() => ({
     orders.list.push(order)
     orders.list.sort((a, b) => b.create_time.localeCompare(a.create_time))
 
-    return rows.map(([, way, reason, remark = '', more], index) => {
+    return rows.map(([, way, reason, remark = '', overrides], index) => {
       const when = (turn: number) => dateText(daysAgo(days - 4 - (turn * 2 + index) / 7))
       const place = { order, line: goods[index] }
       const refund = open(
@@ -182,7 +182,7 @@ export const refunds = seeded(() => ({
         when(0),
       )
       way.split(' ').forEach((status, turn) => turn && step(refund, status, when(turn)))
-      return Object.assign(refund, more)
+      return Object.assign(refund, overrides)
     })
   }),
 }))
@@ -316,7 +316,7 @@ answer(
     step(refund, next)
     if (next === '8') {
       const payer = memberById(placeOf(refund).order.member_id)!
-      moveMoney(payer, 'balance', '订单退款', toFen(refund.money))
+      changeBalance(payer, 'balance', '订单退款', toFen(refund.money))
     }
     return { status: refund.status, status_name: refund.status_name }
   },

@@ -5,22 +5,22 @@ import type * as api from '../src/api/order'
 import { toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { demand } from './basics'
-import { cart, promotion } from './state/cart'
-import { freight, makeOrder } from './state/checkout'
-import { promoted } from './state/community'
+import { cart, cartPromotion } from './state/cart'
+import { freightSurcharges, createOrder } from './state/checkout'
+import { promotedGoods } from './state/community'
 import { isMadeBy } from './state/factories'
 import {
   categories,
   findSku,
-  groups,
-  isIn,
-  listed,
+  categoryGroups,
+  isInCategory,
+  goodsEntry,
   onSale,
   priceOf,
-  sorted,
+  sortGoods,
   zones,
 } from './state/goods'
-import { listedOrder, type Order, ownOrder, wholeOrder } from './state/orders'
+import { orderEntry, type Order, ownOrder, orderDetail } from './state/orders'
 
 // ---- goods ----
 
@@ -32,19 +32,25 @@ answer<typeof goodsApi.getSupplyGoodsPage>(
     page,
   }) => {
     const found = onSale()
-      .filter(isIn(goods_category))
+      .filter(isInCategory(goods_category))
       .filter(isMadeBy(member_id))
       .filter(({ detail }) => detail.goods.goods_name.includes(keyword))
-    const rows = sorted(found, order, sort).map(listed)
+    const rows = sortGoods(found, order, sort).map(goodsEntry)
     if (price_type === 'supply_company')
       return page(rows.map(goods => ({ ...goods, goodsSupply: { is_hot: goods.goods_id % 2 } })))
-    return page(price_type === 'supply_daihuo' ? rows.map(goods => promoted(goods, member)) : rows)
+    return page(
+      price_type === 'supply_daihuo' ? rows.map(goods => promotedGoods(goods, member)) : rows,
+    )
   },
   { visitor: true },
 )
 const levelledCategories = [
   ...categories.map(category => ({ ...category, level: 1 })),
-  ...groups.map(([, category_name], index) => ({ id: 100 + index, category_name, level: 2 })),
+  ...categoryGroups.map(([, category_name], index) => ({
+    id: 100 + index,
+    category_name,
+    level: 2,
+  })),
 ]
 answer<typeof goodsApi.searchSupplyCategories>(
   'GET /saas_supply_chain/categorySearch',
@@ -89,14 +95,16 @@ answer<typeof carts.getSupplyCartList>('GET /saas_supply_chain/cart/list', ({ me
           goods_label_name: label_info,
         },
         goodsSku: { ...sku, sku_image_thumb_mid: sku.sku_image, show_price: priceOf(sku) },
-        manjian_info: promotion.goods.includes(goods_id) ? { ...promotion, is_join: 1 } : [],
+        manjian_info: cartPromotion.goods.includes(goods_id)
+          ? { ...cartPromotion, is_join: 1 }
+          : [],
       }
     }),
 )
 answer<typeof checkouts.getDeliveryNote>(
   'GET /saas_supply_chain/cart/getGoodsdDelivery',
   ({ params }) => {
-    const fee = freight[params.goods_id]
+    const fee = freightSurcharges[params.goods_id]
     return fee
       ? [
           {
@@ -112,7 +120,7 @@ answer<typeof checkouts.getDeliveryNote>(
 answer<typeof checkouts.createSupplyOrder>(
   'POST /saas_supply_chain/order/detail',
   ({ member, params }) => {
-    const order = makeOrder(member, 'supply', params as checkouts.OrderRequest, goods_id =>
+    const order = createOrder(member, 'supply', params as checkouts.OrderRequest, goods_id =>
       toFen(goodsCoupons[goods_id]),
     )
     order.more.sow_content_member_id = params.sow_content_member_id
@@ -127,7 +135,7 @@ answer<typeof api.getSupplyOrderId>(
 
 /** Splits an order into one sub-order per item, as if each item had a different supplier. */
 function subOrders(order: Order): api.SubOrder[] {
-  return listedOrder(order).order_goods.map((line, index) => {
+  return orderEntry(order).order_goods.map((line, index) => {
     const sub_order_no = `${order.order_no}-${index + 1}`
     return {
       sub_order_no,
@@ -146,7 +154,7 @@ answer<typeof api.getSupplyOrderDetail>(
   ({ member, params }) => {
     const order = ownOrder(member, params.order_id)
     return {
-      ...wholeOrder(order),
+      ...orderDetail(order),
       lmk_detail: order.more.lmk_detail ?? [],
       sub_orders: subOrders(order),
       discount_money: order.discount_money,

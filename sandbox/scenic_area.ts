@@ -3,7 +3,7 @@ import type * as api from '../src/addon/scenic_area/api'
 import type { CpsMemberChannel, CpsMemberForm } from '../src/api/cps'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dayIn, demand, refuse } from './basics'
+import { dateInDays, demand, refuse } from './basics'
 import { distanceBetween } from './map'
 import { picture } from './pictures'
 import { orders } from './state/orders'
@@ -11,7 +11,7 @@ import {
   addChannel,
   addPartnerOrder,
   cancelPartnerOrder,
-  moveLater,
+  changeLater,
   seedPartnerOrders,
 } from './state/partner-orders'
 import { ownPerson, persons, personsOf, savePerson, seedPerson } from './state/persons'
@@ -167,7 +167,7 @@ answer<typeof api.getTicketInfo>(
  */
 function slotsOf(productId: unknown, date: string) {
   const { deductPrice } = ticketOf(productId)
-  const ahead = dayjs(date).diff(dayIn(0), 'day')
+  const ahead = dayjs(date).diff(dateInDays(0), 'day')
   return (ahead % 7 === 2 ? [] : ['08:30-12:00', '12:00-16:30']).map((name, index) => ({
     name,
     stock: ahead % 7 === 3 || (!ahead && !index) ? 0 : 50,
@@ -239,15 +239,15 @@ addChannel(16, {
   cancelled: 3,
   cancellable: [1, 2],
   afterPaying: order =>
-    moveLater(order, 10, {
+    changeLater(order, 10, {
       status: 2,
       productList: { ...order.more.productList, qrcode: `upload/code/${order.order_no}` },
     }),
-  afterCancelling: order => moveLater(order, 10, { status: 4 }),
+  afterCancelling: order => changeLater(order, 10, { status: 4 }),
 })
 
 function seed(id: number, status: number, { poiName, pictures, displayPrice }: Spot, days: number) {
-  const useDate = dayIn(4 - days)
+  const useDate = dateInDays(4 - days)
   const productList = {
     name: poiName,
     pic: pictures[0],

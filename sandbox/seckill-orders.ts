@@ -2,16 +2,16 @@ import type * as api from '../src/addon/seckill/api'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { storeForm } from './app/diy'
-import { openTickets, showCode } from './app/verify'
+import { unusedTickets, registerCode } from './app/verify'
 import { dateText, daysAgo, demand, refuse } from './basics'
 import { findItem, findSession, type Item } from './seckill'
 import { addressesOf, ownAddress } from './state/addresses'
-import { moveMoney } from './state/ledger'
+import { changeBalance } from './state/ledger'
 import { accounts, type Member, memberById } from './state/members'
 import {
   addOrder,
-  demandUnpaid,
-  orderGoods,
+  demandPayable,
+  orderLine,
   orders,
   ordersOf,
   ownOrder,
@@ -49,7 +49,7 @@ function content(
   }
   return {
     trade_type: 'seckill',
-    goods: [{ ...orderGoods(sku.sku_id, num), price: sku.seckill_price, goods_money: money }],
+    goods: [{ ...orderLine(sku.sku_id, num), price: sku.seckill_price, goods_money: money }],
     goods_money: money,
     order_money: money,
     delivery_money: '0.00',
@@ -80,7 +80,7 @@ function past(
   seckill_id: number,
   num: number,
   status: Order['status'],
-  more: Order['more'] = {},
+  extra: Order['more'] = {},
 ): Order {
   const item = findItem(seckill_id)!
   const address = item.way === 'default' ? addressesOf(accounts.members[0])[0] : undefined
@@ -97,7 +97,7 @@ function past(
     status,
     create_time: time,
     pay,
-    more: { ...made.more, ...more },
+    more: { ...made.more, ...extra },
   }
 }
 function refunded(order_id: number, ...steps: number[]) {
@@ -143,7 +143,7 @@ function codesOf(order: Order) {
     { length: order.goods[0].num },
     (_, place) => `${order.order_id}86${place + 10}`,
   )
-  const open = openTickets(order).map(({ code }) => code)
+  const open = unusedTickets(order).map(({ code }) => code)
   return [...codes.filter(code => !open.includes(code)), ...open]
 }
 function deliveryOf(order: Order): api.DeliveryConfig {
@@ -289,7 +289,7 @@ answer<typeof api.getSeckillOrderDetail>('GET /seckill/order/detail/:id', ({ mem
 })
 answer<typeof api.closeSeckillOrder>('POST /seckill/order/close', ({ member, params }) => {
   const order = ownOrder(member, params.id)
-  demandUnpaid(order)
+  demandPayable(order)
   order.status = '-1'
   const [{ sku_id, num }] = order.goods
   findItem(order.more.seckill_id)!.skuList.find(sku => sku.sku_id === sku_id)!.order_num -= num
@@ -299,7 +299,7 @@ answer<typeof api.getSeckillVerifyCodes>('GET /verify', ({ member, params }) => 
   const order = ownOrder(member, params.data?.order_id)
   return (order.pay ? codesOf(order) : [])
     .slice(order.more.verified)
-    .map(code => showCode(member, order, code, '秒杀核销', 1))
+    .map(code => registerCode(member, order, code, '秒杀核销', 1))
 })
 answer<typeof api.getBarCode>(
   'GET /seckill/order/getBarCode',
@@ -394,7 +394,7 @@ answer(
     step(order, next)
     if (next === 8) {
       const payer = memberById(order.member_id)!
-      moveMoney(payer, 'balance', '订单退款', toFen(whole(order).money))
+      changeBalance(payer, 'balance', '订单退款', toFen(whole(order).money))
       order.status = '-1'
     }
     return { refund_status: next, refund_status_name: refundNames[next] }

@@ -3,7 +3,7 @@ import type { DiyPage } from '../src/api/diy'
 import { answer } from './answer'
 import { dateText, daysAgo, refuse, seeded } from './basics'
 import { designs, tabbars } from './designs'
-import { named, picture } from './pictures'
+import { namedPictures, picture } from './pictures'
 import { findGoods } from './state/goods'
 
 // ---- sessions and goods ----
@@ -155,7 +155,7 @@ answer<typeof api.getSeckillGoodsDetail>(
 
 // ---- page layouts ----
 
-Object.assign(named, {
+Object.assign(namedPictures, {
   'seckill/goods/icon': '🔥',
   'seckill/goods/icon1': '🔥',
   'seckill/goods/nav-left': '#fff #fff',

@@ -11,12 +11,12 @@ import { promotionOf, promotionTerms } from './state/promotions'
 import { idCard } from './state/realNames'
 import {
   backOfficeOf,
-  cardOf,
+  settlementCardOf,
   company,
-  moveTo,
-  notBegun,
+  moveToStage,
+  initialOnboarding,
   onboardingOf,
-  reviewOf,
+  reviewFields,
   saveStep,
   sellers,
 } from './state/sellers'
@@ -25,7 +25,7 @@ import {
 
 answer<typeof api.getMerchantStatus>(
   'GET /saas_merchant/getMerchantStatus',
-  ({ member, params }) => onboardingOf(member, params.business_type) ?? notBegun,
+  ({ member, params }) => onboardingOf(member, params.business_type) ?? initialOnboarding,
 )
 answer<typeof api.getSignTime>('GET /saas_merchant/getSignTime', ({ member, params }) => ({
   sign_end_time: dateText(
@@ -44,7 +44,7 @@ answer<typeof api.getChannelInfo>('GET /saas_local_life/merchant/getChannelInfo'
   const store = sellers.stores[member.member_id] as api.StoreApplication | undefined
   const onboarding = onboardingOf(member, 'locallife')
   if (!store || !onboarding) return null
-  return { ...store, ...areaNames(store), ...reviewOf(onboarding) }
+  return { ...store, ...areaNames(store), ...reviewFields(onboarding) }
 })
 answer<typeof api.applyStore>(
   'POST /saas_local_life/merchant/apply',
@@ -54,7 +54,7 @@ answer<typeof api.applyStore>(
     sellers.stores[member.member_id] = { ...sellers.stores[member.member_id], ...sent }
     const onboarding = saveStep(member, 'locallife', 'application', sent.name)
     // The short form sends no business type and has no further steps, so the review starts now.
-    if (!sent.business_type && onboarding.status !== 2) moveTo(onboarding, 'review')
+    if (!sent.business_type && onboarding.status !== 2) moveToStage(onboarding, 'review')
   },
   { msg: '提交成功' },
 )
@@ -62,11 +62,11 @@ answer<typeof api.applyStore>(
 // ---- settlement card ----
 
 answer<typeof api.verifyBankCard>('GET /saas_merchant/verifyBankCard', ({ member, params }) =>
-  cardOf(member, params.business_type) ? 1 : 0,
+  settlementCardOf(member, params.business_type) ? 1 : 0,
 )
 answer<typeof api.getBankCardInfo>(
   'GET /saas_merchant/getBankCardInfo',
-  ({ member, params }) => cardOf(member, params.business_type) ?? null,
+  ({ member, params }) => settlementCardOf(member, params.business_type) ?? null,
 )
 
 // ---- industries ----

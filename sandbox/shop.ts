@@ -5,24 +5,29 @@ import type * as couponApi from '../src/api/coupon'
 import { endpoints } from '../src/config/endpoints'
 import { answer } from './answer'
 import { demand, refuse } from './basics'
-import { addToCart, cartLines, checkNumber, removeCartLines, totalOf } from './state/cart'
-import { calculate, calculations, couponRefusal, stores } from './state/checkout'
+import { addToCart, cartLines, demandStock, removeCartLines, cartTotal } from './state/cart'
+import { calculateOrder, calculations, couponRefusal, stores } from './state/checkout'
 import {
-  copiesOf,
+  countClaimed,
   type CouponKind,
   coupons,
-  factsOf,
-  holdsFor,
-  rangeOf,
-  takeCoupon,
+  couponFacts,
+  isValidFor,
+  validGoodsText,
+  claimCoupon,
   usableCoupons,
 } from './state/coupons'
 
 // ---- coupons ----
 
 const offer = (kind: CouponKind, member_id?: number) => {
-  const member_receive_count = copiesOf(member_id, kind.id)
-  return { ...kind, ...factsOf(kind), member_receive_count, is_receive: member_receive_count > 0 }
+  const member_receive_count = countClaimed(member_id, kind.id)
+  return {
+    ...kind,
+    ...couponFacts(kind),
+    member_receive_count,
+    is_receive: member_receive_count > 0,
+  }
 }
 answer<typeof couponApi.getCouponList>(
   'GET /shop/coupon',
@@ -30,7 +35,7 @@ answer<typeof couponApi.getCouponList>(
     const found = coupons.kinds.filter(
       kind =>
         !kind.is_given &&
-        (!goods_id || holdsFor(kind, goods_id)) &&
+        (!goods_id || isValidFor(kind, goods_id)) &&
         (!type || kind.type === Number(type)),
     )
     const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
@@ -44,13 +49,13 @@ answer<typeof shopCoupons.getCouponDetail>(
   ({ member, params }) => {
     const found =
       coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
-    return { ...offer(found, member?.member_id), range_text: rangeOf(found) }
+    return { ...offer(found, member?.member_id), range_text: validGoodsText(found) }
   },
   { visitor: true },
 )
 answer<typeof couponApi.receiveCoupon>(
   'POST /shop/coupon',
-  ({ member, params }) => takeCoupon(member.member_id, Number(params.coupon_id)),
+  ({ member, params }) => claimCoupon(member.member_id, Number(params.coupon_id)),
   { msg: '领取成功' },
 )
 
@@ -62,7 +67,7 @@ answer<typeof carts.addCart>('POST /shop/cart', ({ member, params: { sku_id, num
 answer<typeof carts.editCart>('PUT /shop/cart', ({ member, params: { id, num } }) => {
   const [found] = cartLines(member.member_id, id)
   demand(found, '购物车中没有该商品')
-  checkNumber(found.sku_id, Number(num))
+  demandStock(found.sku_id, Number(num))
   found.num = Number(num)
 })
 answer<typeof carts.deleteCart>('PUT /shop/cart/delete', ({ member, params }) =>
@@ -70,14 +75,14 @@ answer<typeof carts.deleteCart>('PUT /shop/cart/delete', ({ member, params }) =>
 )
 answer<typeof carts.calculateCart>('GET /shop/cart/calculate', ({ params }) => {
   const lines = Object.values(params.sku_ids ?? {}) as { sku_id: string; num: string }[]
-  return totalOf(lines.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) })))
+  return cartTotal(lines.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) })))
 })
 
 // ---- checkout ----
 
 answer<typeof checkouts.calculateOrder>(
   'GET /shop/order_create/calculate',
-  ({ member, params }) => calculate(member, params).calculation,
+  ({ member, params }) => calculateOrder(member, params).calculation,
 )
 answer<typeof checkouts.getOrderCoupons>('GET /shop/order_create/coupon', ({ member, params }) => {
   const goods = calculations[params.order_key] ?? refuse('订单信息已失效')

@@ -14,7 +14,7 @@ import {
   topics,
 } from './state/community'
 import { commentsOf } from './state/comments'
-import { findGoods, onSale, type Goods } from './state/goods'
+import { findGoods, onSale, type CatalogueGoods } from './state/goods'
 import { accounts, type Member } from './state/members'
 
 // ---- posts ----
@@ -23,7 +23,7 @@ const named = (member_id: number) => {
   const author = authorOf(member_id)
   return author && { nickname: author.nickname, headimg: author.headimg }
 }
-const treasureOf = ({ detail: { goods, skuList } }: Goods): api.TreasureItem => ({
+const treasureOf = ({ detail: { goods, skuList } }: CatalogueGoods): api.TreasureItem => ({
   treasure_id: goods.goods_id,
   treasure_name: goods.goods_name,
   treasure_sub_name: goods.sub_title ?? '',
@@ -34,10 +34,10 @@ const treasureOf = ({ detail: { goods, skuList } }: Goods): api.TreasureItem => 
 
 /** Returns a post as `viewer` sees it. */
 export function shown(post: Post, viewer?: Member): api.CommunityContent {
-  const { topic_ids, treasure_ids, time, is_closed, is_moderated, ...more } = post
+  const { topic_ids, treasure_ids, time, is_closed, is_moderated, ...fields } = post
   const likes = likesOf(post.content_id)
   return {
-    ...more,
+    ...fields,
     content_image_thumb_mid: post.content_image.split(',').filter(Boolean),
     image_num: post.content_image.split(',').filter(Boolean).length,
     category_name:

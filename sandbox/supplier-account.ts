@@ -4,11 +4,11 @@ import { inGroups } from '../src/utils/groups'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand } from './basics'
-import { isCode } from './state/members'
-import { supplierOf, type Movement } from './state/suppliers'
+import { isValidCode } from './state/members'
+import { supplierOf, type BalanceChange } from './state/suppliers'
 
 const byZero = { successCode: 0 } as const
-const total = (movements: Movement[]) =>
+const total = (movements: BalanceChange[]) =>
   fromFen(Math.abs(movements.reduce((sum, { fen }) => sum + fen, 0)))
 
 // ---- account and qualification ----
@@ -75,14 +75,14 @@ answer<typeof api.payDcpMoney>(
     const supplier = supplierOf(member)
     demand(Number(dcp_money) >= 200, '充值金额不正确')
     demand(pay_password === member.pay_password, '支付密码错误')
-    demand(supplier.hasCode && isCode(auth_code), '授权码错误')
+    demand(supplier.hasCode && isValidCode(auth_code), '授权码错误')
     supplier.hasCode = false
     supplier.dcp.unshift({ fen: toFen(dcp_money), time: daysAgo(0) })
   },
   { msg: '充值成功' },
 )
 
-const byMonth = <Row extends Movement>(rows: Row[]) =>
+const byMonth = <Row extends BalanceChange>(rows: Row[]) =>
   inGroups(rows, ({ time }) => dateText(time).replace(/-(\d+).*/, '年$1月'))
 answer<typeof api.getDcpLog>('GET /saas_supply_chain/dcp_money_log', ({ member }) =>
   byMonth(supplierOf(member).dcp).map(([title, rows]) => ({

@@ -1,13 +1,13 @@
 import type * as api from '../src/addon/teethClean/api'
 import { answer } from './answer'
-import { dayIn, demand, refuse } from './basics'
+import { dateInDays, demand, refuse } from './basics'
 import { distanceBetween, towns } from './map'
 import {
   addChannel,
   addPartnerOrder,
   ownPartnerOrder,
   seedPartnerOrders,
-  shownOrder,
+  partnerOrderReply,
 } from './state/partner-orders'
 import { ownPerson } from './state/persons'
 
@@ -92,14 +92,14 @@ seedPartnerOrders(27, () => [
     id: 6801,
     status: 2,
     money: products[0].discountPrice,
-    ...visit(stations[1], products[0], dayIn(2), herself),
+    ...visit(stations[1], products[0], dateInDays(2), herself),
   },
   {
     id: 6802,
     status: 3,
     days: 180,
     money: products[1].discountPrice,
-    ...visit(stations[0], products[1], dayIn(-178), herself),
+    ...visit(stations[0], products[1], dateInDays(-178), herself),
   },
 ])
 
@@ -108,7 +108,7 @@ answer<typeof api.createTeethCleaningOrder>(
   ({ member, params }) => {
     const product =
       products.find(({ id }) => id === Number(params.productId)) ?? refuse('服务已下架')
-    demand(params.servicesTime >= dayIn(0), '预约日期已过，请重新选择')
+    demand(params.servicesTime >= dateInDays(0), '预约日期已过，请重新选择')
     const facts = visit(
       stationOf(params.stationCode),
       product,
@@ -123,7 +123,7 @@ answer<typeof api.createTeethCleaningOrder>(
 answer<typeof api.getTeethCleaningOrder>(
   'GET /cps/teeth_cleaning/order_info',
   ({ member, params }) => {
-    const order = shownOrder(ownPartnerOrder(member, params.order_id, 27))
+    const order = partnerOrderReply(ownPartnerOrder(member, params.order_id, 27))
     return { order, third: { deductionPrice: order.payAmount } }
   },
 )

@@ -1,14 +1,14 @@
 import type * as api from '../src/addon/turntable/api'
 import { toFen } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, dayIn, daysAgo, demand, seeded } from './basics'
-import { named, picture } from './pictures'
+import { dateText, dateInDays, daysAgo, demand, seeded } from './basics'
+import { namedPictures, picture } from './pictures'
 import { coupons } from './state/coupons'
-import { moveMoney } from './state/ledger'
+import { changeBalance } from './state/ledger'
 import type { Member } from './state/members'
-import { movePoints } from './state/points'
+import { changePoints } from './state/points'
 
-Object.assign(named, {
+Object.assign(namedPictures, {
   turntable_head: picture('head', '🎁🪙'),
   turntable_bg: '#ffd9a8 #ff9d5c',
   rule_head: '📜',
@@ -25,7 +25,7 @@ const cell = (
   award_type: number,
   emoji: string,
   award_name: string,
-  more = {},
+  overrides = {},
 ) => ({
   award_id,
   award_type,
@@ -33,7 +33,7 @@ const cell = (
   award_img: picture('icon', emoji),
   point: 0,
   balance: '0.00',
-  ...more,
+  ...overrides,
 })
 const miss = cell(-1, 0, '🍀', '谢谢参与')
 const cells = [
@@ -85,7 +85,7 @@ const drawsOf = (game: number, member?: Member) =>
 const drawsLeft = (game: number, member?: Member) =>
   member
     ? terms.draws -
-      drawsOf(game, member).filter(draw => draw.create_time.startsWith(dayIn(0))).length
+      drawsOf(game, member).filter(draw => draw.create_time.startsWith(dateInDays(0))).length
     : 0
 
 answer<typeof api.getTurntableInfo>(
@@ -138,13 +138,13 @@ answer<typeof api.drawTurntableLottery>('POST /turntable/lottery', ({ member, pa
   const game = gameOf(params)
   demand(drawsLeft(game, member) > 0, '您的抽奖次数已用完')
   demand(member.point >= terms.points, '积分不足')
-  movePoints(member, 'wheel', -terms.points)
+  changePoints(member, 'wheel', -terms.points)
   const drawn = cells[wheel.nextCell++ % cells.length]
   const prize = wheel.stock[drawn.award_id] > 0 ? drawn : miss
   wheel.draws.unshift(record(wheel.draws.length + 1, game, member.member_id, prize))
   if (prize !== miss) wheel.stock[prize.award_id]--
-  if (prize.point) movePoints(member, 'wheel', prize.point)
-  moveMoney(member, 'balance', '活动奖励', toFen(prize.balance))
+  if (prize.point) changePoints(member, 'wheel', prize.point)
+  changeBalance(member, 'balance', '活动奖励', toFen(prize.balance))
   if (prize.award_type === 3) {
     const times = { create_time: dateText(daysAgo(0)), expire_time: dateText(daysAgo(-30)) }
     coupons.own.push({

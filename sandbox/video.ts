@@ -8,11 +8,11 @@ import clips from './clips/clips.json'
  * Short videos on the image host, named after their subject. `scripts/clips.mjs` generates them.
  */
 export type Clip = keyof typeof clips
-export const clip = (name: Clip) => `upload/video/${name}.mp4`
+export const clipPath = (name: Clip) => `upload/video/${name}.mp4`
 /** Returns the emoji that a clip shows, and whether it is in landscape format. */
-export const sceneOf = (name: Clip): { things: string; wide?: boolean } => clips[name]
+export const clipScene = (name: Clip): { things: string; wide?: boolean } => clips[name]
 /** The default video. */
-export const video = clip('tea')
+export const demoVideo = clipPath('tea')
 
 /**
  * Sends a file, or the part of it that the `range` header requests. Without partial responses, a
@@ -36,7 +36,7 @@ server.get('/upload/video/:file', async c => {
   // beside a clip has one frame for each of its six seconds, side by side.
   const [, time] = /t_(\d+)/.exec(c.req.query('x-oss-process') ?? '') ?? []
   if (time) {
-    const [width, height] = sceneOf(name).wide ? [854, 480] : [480, 854]
+    const [width, height] = clipScene(name).wide ? [854, 480] : [480, 854]
     const left = width * Math.min(5, Math.floor(Number(time) / 1000))
     return c.body(
       new Uint8Array(

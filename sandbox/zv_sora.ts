@@ -3,9 +3,18 @@ import type { getVideoConfig } from '../src/api/ai'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse } from './basics'
 import { picture } from './pictures'
-import { addPicture, ai, begin, pay, pictureNow, stillOf, videoNow, type Video } from './state/ai'
+import {
+  startPicture,
+  ai,
+  startJob,
+  payForJob,
+  refreshPicture,
+  demoThumbnail,
+  refreshVideo,
+  type VideoWork,
+} from './state/ai'
 import type { Member } from './state/members'
-import { video } from './video'
+import { demoVideo } from './video'
 
 const prices = { scene_point: 60, product_point: 120, fj_point: 5, chat_point: 1, gq_point: 5 }
 
@@ -39,7 +48,7 @@ answer<typeof api.polishVideoPrompt>(
   'POST /zv_sora/sora/sendtext',
   ({ member, params: { content } }) => {
     demand(content?.trim(), '请输入创意描述')
-    pay(member, prices.chat_point)
+    payForJob(member, prices.chat_point)
     return `${content.split('下集提示词：').at(-1).trim().replace(/。$/, '')}。镜头缓缓推进，暖色自然光，电影质感，细节清晰。`
   },
 )
@@ -52,12 +61,12 @@ function add(
     product_name = '',
     image_url: [still],
   }: { prompt: string; duration: number; product_name?: string; image_url: string[] },
-  first?: Video,
+  first?: VideoWork,
 ) {
   demand(prompt, '请输入创意描述')
   const id = ai.videos[0].id + 1
   ai.videos.unshift({
-    ...begin(member, Number(duration) === 25 ? prices.product_point : prices.scene_point, 20),
+    ...startJob(member, Number(duration) === 25 ? prices.product_point : prices.scene_point, 20),
     id,
     first_id: first?.first_id ?? id,
     state: 0,
@@ -83,7 +92,7 @@ answer<typeof api.createStoryboardJob>(
   'POST /zv_sora/zvsoraimage',
   ({ member, params: { demo_iamge, prompt } }) => {
     demand(demo_iamge.length || prompt.trim(), '请上传参考图或输入描述')
-    return addPicture(member, prices.fj_point, {
+    return startPicture(member, prices.fj_point, {
       prompt,
       image_urls: demo_iamge,
       isStoryboard: true,
@@ -96,7 +105,7 @@ answer<typeof api.queryStoryboardJob>(
     const own = ai.pictures.find(
       work => work.id === Number(params.id) && work.member_id === member_id,
     )
-    const { status, images, message } = pictureNow(own ?? refuse('任务不存在'), origin)
+    const { status, images, message } = refreshPicture(own ?? refuse('任务不存在'), origin)
     return { status, create_image: images, message }
   },
 )
@@ -143,7 +152,7 @@ answer<typeof api.getVideoAgent>(
 // ---- the member's videos ----
 
 const ownVideos = ({ member_id }: Member) =>
-  ai.videos.filter(video => video.member_id === member_id).map(videoNow)
+  ai.videos.filter(video => video.member_id === member_id).map(refreshVideo)
 const ownVideo = (member: Member, id: unknown) =>
   ownVideos(member).find(video => video.id === Number(id)) ?? refuse('作品不存在')
 const story = (member: Member, first_id: unknown) =>
@@ -168,7 +177,7 @@ answer<typeof api.queryVideoJob>(
 )
 answer<typeof api.fetchVideoResult>('GET /zv_sora/sora/create/fetch/:id', ({ member, params }) => {
   const video = ownVideo(member, params.id)
-  video.thumbnail_url = stillOf(video.id)
+  video.thumbnail_url = demoThumbnail(video.id)
 })
 answer<typeof api.deleteVideoJob>('DELETE /zv_sora/zvsoracreate/:id', ({ member, params }) => {
   ai.videos.splice(ai.videos.indexOf(ownVideo(member, params.id)), 1)
@@ -176,7 +185,7 @@ answer<typeof api.deleteVideoJob>('DELETE /zv_sora/zvsoracreate/:id', ({ member,
 answer<typeof api.createEnhanceJob>('POST /zv_sora/zvsoraenhance', ({ member, params }) => {
   const { id, state, duration } = ownVideo(member, params.id)
   demand(state === 1, '视频还未生成')
-  pay(member, duration * prices.gq_point)
+  payForJob(member, duration * prices.gq_point)
   ai.enhanced.unshift({
     id: Math.max(0, ...ai.enhanced.map(entry => entry.id)) + 1,
     member_id: member.member_id,
@@ -205,7 +214,7 @@ answer<typeof api.composeVideoSequels>(
       episodes.every(({ state }) => state === 1),
       '还有续集未生成',
     )
-    for (const episode of episodes) episode.over_url = video
+    for (const episode of episodes) episode.over_url = demoVideo
   },
 )
 
@@ -220,8 +229,8 @@ const enhancedNow = ({ id, video: source, time }: (typeof ai.enhanced)[0]): api.
   return {
     id,
     state,
-    url: state === 20 ? video : '',
-    thumbnail_url: stillOf(source),
+    url: state === 20 ? demoVideo : '',
+    thumbnail_url: demoThumbnail(source),
     create_time: dateText(Math.floor(time / 1000) - 60),
   }
 }

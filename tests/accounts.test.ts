@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { accounts, findMember, signIn } from '../sandbox/state/members'
+import { accounts, memberByMobile, signIn } from '../sandbox/state/members'
 import { endpoints } from '@/config/endpoints'
 import {
   goBack,
@@ -78,7 +78,7 @@ it('offers registration for an unknown phone number, and signs the new member in
   await requestSmsCode()
   await submit('注册')
   await waitForPage(memberTab)
-  const member = findMember('13511112222')!
+  const member = memberByMobile('13511112222')!
   expect([whoIsIn(), kept('auth_planet_id')]).toEqual([member.member_id, member.planet_id])
 })
 
@@ -171,7 +171,7 @@ it('signs out, also when an account deletion was refused or its outcome is uncon
   await tap('确认删除')
   await waitForPage('/app/pages/auth/verification')
   await see('还有未完成的订单')
-  expect(findMember('13800138000')?.member_id).toBe(1001)
+  expect(memberByMobile('13800138000')?.member_id).toBe(1001)
 
   await openApp('/app/pages/setting/index')
   loseResponseOnce('lock_account')
@@ -201,7 +201,7 @@ it('asks a member without a phone number to bind one before resetting a password
     await goBack()
     await waitForPage('/app/pages/auth/bind')
   }
-  expect(findMember('13511112222')).toBeUndefined()
+  expect(memberByMobile('13511112222')).toBeUndefined()
 })
 
 it("requires consent to the agreements if the shop's login settings fail to load", async () => {

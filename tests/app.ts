@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
 import type { App } from 'vue'
-import { dayIn } from '../sandbox/basics'
+import { dateInDays } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 
@@ -60,7 +60,7 @@ export function goAbroad() {
   vi.stubEnv('TZ', 'America/New_York')
   vi.useFakeTimers({
     toFake: ['Date'],
-    now: Date.parse(`${dayIn(0)}T08:00+08:00`),
+    now: Date.parse(`${dateInDays(0)}T08:00+08:00`),
     shouldAdvanceTime: true,
   })
   onTestFinished(() => {

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { dayIn } from '../sandbox/basics'
+import { dateInDays } from '../sandbox/basics'
 import { personsOf } from '../sandbox/state/persons'
 import {
   currentPage,
@@ -47,7 +47,7 @@ it('books an appointment on a selected day for a new patient', async () => {
   document.dispatchEvent(new Event('visibilitychange'))
   await vi.waitFor(() =>
     expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(
-      `今天${dayIn(0).slice(5).replace('-', '/')}`,
+      `今天${dateInDays(0).slice(5).replace('-', '/')}`,
     ),
   )
   await tap('后天')
@@ -81,7 +81,8 @@ it('books an appointment on a selected day for a new patient', async () => {
   await payFromBalance()
   await waitForPage(`${pages}/order/index`)
   await tap('贝壳口腔门诊')
-  for (const text of ['待到店', '139****1111', '￥159.90', `预约时间：${dayIn(2)}`]) await see(text)
+  for (const text of ['待到店', '139****1111', '￥159.90', `预约时间：${dateInDays(2)}`])
+    await see(text)
   expect(createdOrders()).toHaveLength(1)
 })
 

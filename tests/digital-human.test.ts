@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
-import { digital } from '../sandbox/state/cjszr'
+import { digitalHumans } from '../sandbox/state/cjszr'
 import {
   goBack,
   loseResponseOnce,
@@ -53,8 +53,8 @@ async function tapTwice(text: string) {
 }
 
 it('clones an avatar only from a suitable video, and only from the one on display', async () => {
-  const points = digital.points[demo]
-  const count = digital.avatars.length
+  const points = digitalHumans.points[demo]
+  const count = digitalHumans.avatars.length
   await openApp(`${area}/clone/video`)
   await tap('开始克隆')
   await see('请同意用户协议')
@@ -96,11 +96,11 @@ it('clones an avatar only from a suitable video, and only from the one on displa
   await waitUntilGone('上传中')
   await tapTwice('开始克隆')
   await see('前往视频合成')
-  expect(digital.avatars).toHaveLength(count + 1)
-  expect(digital.avatars[0].file_url).toContain('third.mp4')
-  expect(digital.points[demo]).toBe(points - 50)
+  expect(digitalHumans.avatars).toHaveLength(count + 1)
+  expect(digitalHumans.avatars[0].file_url).toContain('third.mp4')
+  expect(digitalHumans.points[demo]).toBe(points - 50)
 
-  const [clone] = digital.avatars
+  const [clone] = digitalHumans.avatars
   clone.due = Date.now() * 2
   await tap('前往视频合成')
   await see('新形象尚未克隆完成')
@@ -118,8 +118,8 @@ it('clones an avatar only from a suitable video, and only from the one on displa
 })
 
 it('clones a voice from a recording, and keeps the recording until it has been uploaded', async () => {
-  digital.voices = digital.voices.filter(({ model }) => model !== 'Pro')
-  const count = digital.voices.length
+  digitalHumans.voices = digitalHumans.voices.filter(({ model }) => model !== 'Pro')
+  const count = digitalHumans.voices.length
   await openApp(`${area}/assets/index?id=3`)
   await tap('极速版')
   await see('您还没有极速版声音资产')
@@ -156,12 +156,12 @@ it('clones a voice from a recording, and keeps the recording until it has been u
   await see('提交成功，系统审核中...')
   await tap('确定')
   await waitForPage(`${area}/clone/voice`)
-  expect(digital.voices).toHaveLength(count + 1)
-  expect(digital.voices[0]).toMatchObject({ title: '录音的声音', model: 'VPro', shenhe: 1 })
+  expect(digitalHumans.voices).toHaveLength(count + 1)
+  expect(digitalHumans.voices[0]).toMatchObject({ title: '录音的声音', model: 'VPro', shenhe: 1 })
 
   await goBack()
   await see('录音的声音')
-  digital.voices[0].status = 'failed'
+  digitalHumans.voices[0].status = 'failed'
   await tap(document.querySelector('header [role=tablist]:last-child [aria-selected=true]')!)
   await see('已失败')
 })
@@ -179,20 +179,20 @@ it('leads to a cloned voice that got no response', async () => {
   await tap('去查看')
   await see('没有答复的声音')
 
-  const [lost, ...others] = digital.voices
-  digital.voices = [{ ...lost, _id: undefined, status: 'pending' }]
+  const [lost, ...others] = digitalHumans.voices
+  digitalHumans.voices = [{ ...lost, _id: undefined, status: 'pending' }]
   await openApp(`${area}/merge/voice`)
   await tap('查看克隆进度')
   await see('克隆中')
   // After a failure, the page offers to clone a voice instead of showing the progress.
-  digital.voices[0].status = 'failed'
+  digitalHumans.voices[0].status = 'failed'
   await goBack()
   await see('立即复刻声音')
-  digital.voices = others
+  digitalHumans.voices = others
 })
 
 it('lists avatars and voices by model with their status, and deletes only the selected one', async () => {
-  digital.settings.avatar_model_pro = 0
+  digitalHumans.settings.avatar_model_pro = 0
   await openApp(`${area}/assets/index`)
   for (const state of ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜'])
     await see(state)
@@ -215,8 +215,8 @@ it('lists avatars and voices by model with their status, and deletes only the se
   await see('您还没有精品版声音资产')
   await tap('资产市场')
   await see('正在加班加点研发中')
-  expect(digital.avatars.some(({ title }) => title === '带货达人')).toBe(false)
-  expect(digital.voices.some(({ title }) => title === '英文旁白')).toBe(false)
+  expect(digitalHumans.avatars.some(({ title }) => title === '带货达人')).toBe(false)
+  expect(digitalHumans.voices.some(({ title }) => title === '英文旁白')).toBe(false)
 })
 
 it('reloads models and points that failed to load', async () => {
@@ -234,7 +234,7 @@ it('reloads models and points that failed to load', async () => {
 })
 
 it('sells points, adds them once WeChat has received the payment, and lists how they were used', async () => {
-  const points = digital.points[demo]
+  const points = digitalHumans.points[demo]
   await openApp(`${area}/member/index`)
   await tap('剩余点数')
   await tap('月度套餐')

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { formRecords } from '../sandbox/app/diy'
-import { purses } from '../sandbox/app/money'
+import { withdrawals } from '../sandbox/app/money'
 import { accounts, signIn } from '../sandbox/state/members'
 import { goBack, waitForPage, openApp, see, waitUntilGone, tap, type } from './app'
 
@@ -85,7 +85,7 @@ it.each([
   ['/addon/cjszr/pages/merge/voice', '配音文案'],
   ['/app/pages/member/account_edit?id=1', '请输入持卡人姓名'],
 ])('asks before leaving %s only if something was entered', async (path, placeholder) => {
-  Object.assign(purses.payoutAccounts[0], { bank_name: null })
+  Object.assign(withdrawals.payoutAccounts[0], { bank_name: null })
   const entrance = '/app/pages/about_us/index'
   await openApp(entrance)
   const { navigateTo } = await import('@/platform/pages')

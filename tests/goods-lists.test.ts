@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
 import { listSettings } from '../sandbox/shop/lists'
 import { cart } from '../sandbox/state/cart'
-import { browsed, favourites } from '../sandbox/state/favourites'
+import { browsingHistory, favourites } from '../sandbox/state/favourites'
 import { newcomers } from '../sandbox/state/offers'
 import {
   currentPage,
@@ -136,7 +136,7 @@ it('no longer lists a favourite that was removed on its goods page', async () =>
 const look = (goods_id: number, browse_time: string) => ({ member_id: 1001, goods_id, browse_time })
 it('groups the browsing history by day, and deletes selected goods', async () => {
   // The second page of the list continues the last day of the first page.
-  browsed.list = [
+  browsingHistory.list = [
     look(101, '2024-05-02 10:00:00'),
     ...Array.from({ length: 11 }, (_, at) => look(102 + at, `2024-05-01 09:${59 - at}:00`)),
     look(120, '2024-04-30 08:00:00'),
@@ -164,7 +164,7 @@ it('groups the browsing history by day, and deletes selected goods', async () =>
   await see('已选1件宝贝')
   await tap('删除')
   await see('共12条')
-  expect(browsed.list.some(one => one.goods_id === 101)).toBe(false)
+  expect(browsingHistory.list.some(one => one.goods_id === 101)).toBe(false)
   await waitUntilGone('已选')
 
   // Goods that have not been loaded yet are not deleted.

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
-import { takeCoupon } from '../sandbox/state/coupons'
+import { claimCoupon } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import {
@@ -242,7 +242,7 @@ it.each([
 ])(
   'asks a visitor to sign in who wants to %s, and returns to the unchanged goods page',
   async (_, act, shown) => {
-    takeCoupon(1001, 4)
+    claimCoupon(1001, 4)
     await openApp('/addon/shop/pages/goods/list', { signedIn: false })
     const { navigateTo, pageStack } = await import('@/platform/pages')
     await navigateTo(`${page}?goods_id=101`)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
-import { newestVersion, notices } from '../sandbox/app/site'
+import { latestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
 import { sendEarlyRequests } from '@/platform/early'
 import { holdResponse, waitForPage, openApp, tapByLabel, see, waitUntilGone, tap } from './app'
@@ -122,7 +122,7 @@ it.each([
 )
 
 it('never blocks the web shop with an app update, as a browser has nothing to install', async () => {
-  newestVersion.version = {
+  latestVersion.version = {
     version_name: '9.9.9',
     version_desc: '更快更稳',
     is_forced_upgrade: 1,

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { dayIn } from '../sandbox/basics'
+import { dateInDays } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
 import { waitForPage, openApp, see, waitUntilGone, tap } from './app'
 
@@ -116,7 +116,7 @@ it.each([
 it('refreshes the top page once after midnight in China', async () => {
   vi.useFakeTimers({
     toFake: ['Date', 'setInterval', 'clearInterval'],
-    now: Date.parse(`${dayIn(0)}T23:59+08:00`),
+    now: Date.parse(`${dateInDays(0)}T23:59+08:00`),
   })
   await openApp('/app/pages/member/sign_in')
   await tap('立即签到')
@@ -136,7 +136,7 @@ it('refreshes the top page once after midnight in China', async () => {
 it.each([
   [
     '/addon/teethClean/pages/details/index?stationCode=330106-1',
-    () => `今天${dayIn(1).slice(5).replace('-', '/')}`,
+    () => `今天${dateInDays(1).slice(5).replace('-', '/')}`,
   ],
   ['/addon/shop/pages/newcomer/list', () => '距结束还有：2天'],
 ])("uses the server's clock if the phone's is a day slow: %s", async (page, text) => {

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { dateText, daysAgo } from '../sandbox/basics'
 import { addresses, addressesOf } from '../sandbox/state/addresses'
 import { accounts, signIn } from '../sandbox/state/members'
-import { catchUp } from '../sandbox/state/partner-orders'
+import { applyDueChanges } from '../sandbox/state/partner-orders'
 import type { MemberAddress } from '../src/api/address'
 import {
   currentPage,
@@ -109,7 +109,7 @@ it("sends a parcel for a member who came through a host's link, and tracks it af
   const track = await trackOf(order.order_no)
   await tap(track)
   await see('正在揽收中')
-  catchUp(order, Infinity)
+  applyDueChanges(order, Infinity)
   await vi.waitFor(async () => {
     await tap(track)
     expect(document.querySelector('iframe')?.src).toContain('/partner/parcel')

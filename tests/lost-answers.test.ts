@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { formRecords } from '../sandbox/app/diy'
-import { purses } from '../sandbox/app/money'
+import { withdrawals } from '../sandbox/app/money'
 import { addresses } from '../sandbox/state/addresses'
 import { ai } from '../sandbox/state/ai'
 import { comments } from '../sandbox/state/comments'
@@ -23,17 +23,17 @@ import {
 } from './app'
 
 it('finds a withdrawal that got no response, and opens it', async () => {
-  const before = purses.cashOuts.length
+  const before = withdrawals.cashOuts.length
   await openApp('/app/pages/member/apply_cash_out')
   await type('请输入提现金额', '100')
   loseResponseOnce(endpoints.cashOuts)
   await tap('立即提现')
   await waitForPage('/app/pages/member/cash_out_detail')
-  expect(purses.cashOuts).toHaveLength(before + 1)
+  expect(withdrawals.cashOuts).toHaveLength(before + 1)
 })
 
 it('asks the server before the same withdrawal is sent again, and the member before a different one', async () => {
-  const before = purses.cashOuts.length
+  const before = withdrawals.cashOuts.length
   await openApp('/app/pages/member/apply_cash_out')
   await type('请输入提现金额', '10')
   for (const method of ['POST', 'GET']) loseResponseOnce(endpoints.cashOuts, method)
@@ -46,7 +46,7 @@ it('asks the server before the same withdrawal is sent again, and the member bef
   await type('请输入提现金额', '10')
   await tap('立即提现')
   await waitForPage('/app/pages/member/cash_out_detail')
-  expect(purses.cashOuts).toHaveLength(before + 1)
+  expect(withdrawals.cashOuts).toHaveLength(before + 1)
 })
 
 it('pays a merchant again only after a confirmation, also after an app restart', async () => {
@@ -111,7 +111,7 @@ it('finds a new address that got no response, and passes it to the checkout', as
 })
 
 it('finds a new payout account that got no response', async () => {
-  const before = purses.payoutAccounts.length
+  const before = withdrawals.payoutAccounts.length
   await openApp('/app/pages/member/account_edit?type=bank')
   await type('姓名', '王小明')
   await type('银行名称', '招商银行')
@@ -119,7 +119,7 @@ it('finds a new payout account that got no response', async () => {
   loseResponseOnce(endpoints.payoutAccounts)
   await tap('保存')
   await see('保存成功')
-  expect(purses.payoutAccounts).toHaveLength(before + 1)
+  expect(withdrawals.payoutAccounts).toHaveLength(before + 1)
 })
 
 /** Opens a checkout, and waits until its order can be submitted. */

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { purses } from '../sandbox/app/money'
-import { dayIn } from '../sandbox/basics'
+import { withdrawals } from '../sandbox/app/money'
+import { dateInDays } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
 import { site } from '../sandbox/state/site'
@@ -64,7 +64,7 @@ it('withdraws commission to a new account within the limits, and cancels the wit
   await tap('立即提现')
   await waitForPage('/app/pages/member/cash_out_detail')
   await see('6222000011112345')
-  expect(purses.cashOuts.at(-1)).toMatchObject({
+  expect(withdrawals.cashOuts.at(-1)).toMatchObject({
     account_type: 'commission',
     apply_money: '356.80',
     status: 1,
@@ -122,8 +122,8 @@ it('pays out to the account selected last, whatever the account list returns lat
   await see('尾号 6688')
   await isTicked()
   await leave()
-  purses.payoutAccounts.push({
-    ...purses.payoutAccounts[0],
+  withdrawals.payoutAccounts.push({
+    ...withdrawals.payoutAccounts[0],
     account_id: 3,
     account_no: '6222000011112345',
   })
@@ -148,7 +148,7 @@ it('shows no balance that failed to load', async () => {
 })
 
 it('shows a withdrawal as cancelled in the list after the return', async () => {
-  Object.assign(purses.cashOuts[0], { status: 1, account_type: 'money' })
+  Object.assign(withdrawals.cashOuts[0], { status: 1, account_type: 'money' })
   await openApp('/app/pages/member/cash_out')
   await tap('审核中')
   await tap('取消提现')
@@ -180,7 +180,7 @@ it('lists income, expenses and withdrawals, and filters them by date', async () 
   // The page stays open overnight.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86400_000 })
   onTestFinished(() => void vi.useRealTimers())
-  ledger.changes.unshift(change(4, 3, `${dayIn(0)} 07:00:00`))
+  ledger.changes.unshift(change(4, 3, `${dateInDays(0)} 07:00:00`))
   await tap('日期')
   await tap('下一步')
   await tap('确认')

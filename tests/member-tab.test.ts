@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
-import { accounts, findMember, signIn } from '../sandbox/state/members'
+import { accounts, memberByMobile, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
   goBack,
@@ -16,7 +16,7 @@ import {
 
 const tab = '/addon/shop/pages/member/index'
 async function openAs(mobile: string) {
-  const member = findMember(mobile)!
+  const member = memberByMobile(mobile)!
   setLocalItem('wapToken', signIn(member))
   setLocalItem('auth_planet_id', member.planet_id)
   await openApp(tab, { signedIn: false })
@@ -95,7 +95,7 @@ it('asks for an invitation code before opening the promotion page', async () => 
     await see(message)
   }
   await waitForPage('/addon/shop/pages/recommend/recommend')
-  expect(findMember('13900139000')!.bind_code).toBe('LX1001')
+  expect(memberByMobile('13900139000')!.bind_code).toBe('LX1001')
 })
 
 it.each<[string, (pages: typeof import('@/platform/pages')) => unknown, string]>([

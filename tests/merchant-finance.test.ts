@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
 import { accounts, signIn } from '../sandbox/state/members'
-import { cardOf, demoSellers, sellers } from '../sandbox/state/sellers'
+import { settlementCardOf, demoSellers, sellers } from '../sandbox/state/sellers'
 import {
   currentPage,
   goBack,
@@ -219,7 +219,7 @@ it('binds a settlement card for the business that requested it, once, and unbind
   await vi.waitFor(async () => expect((await see('提交')).closest('button')!.disabled).toBe(false))
   await tap('提交')
   await see('绑定成功')
-  const bound = cardOf(demo, 'supply')
+  const bound = settlementCardOf(demo, 'supply')
   expect(bound).toMatchObject({
     is_public: 2,
     bank_account: '6225880012345678',
@@ -228,7 +228,7 @@ it('binds a settlement card for the business that requested it, once, and unbind
   })
   await tap('提交')
   await see('**** 5678')
-  expect(cardOf(demo, 'supply')).toBe(bound)
+  expect(settlementCardOf(demo, 'supply')).toBe(bound)
 
   refuseOnce('unBindCard', '有提款尚未到账')
   await tapAll('解绑', '确定')

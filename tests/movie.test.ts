@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { dayIn } from '../sandbox/basics'
+import { dateInDays } from '../sandbox/basics'
 import { markPaid } from '../sandbox/state/orders'
 import {
   compileAppFirst,
@@ -136,7 +136,7 @@ it('lists only the cinemas of the day selected last', async () => {
 })
 
 it('keeps the selected day, whose label changes at midnight', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dayIn(0)}T08:00+08:00`) })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dateInDays(0)}T08:00+08:00`) })
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   const isChosen = (day: string) =>
     vi.waitFor(() =>

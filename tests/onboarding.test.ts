@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { accounts, signIn } from '../sandbox/state/members'
-import { newSeller, papersOf, registry } from '../sandbox/state/onboarding'
+import { newSeller, papersOf, companyRegister } from '../sandbox/state/onboarding'
 import { promotions } from '../sandbox/state/promotions'
-import { company, demoSellers, moveTo, onboardingOf, sellers } from '../sandbox/state/sellers'
+import { company, demoSellers, moveToStage, onboardingOf, sellers } from '../sandbox/state/sellers'
 import {
   currentPage,
   goBack,
@@ -20,7 +20,7 @@ import {
 } from './app'
 
 const pages = '/addon/saas_supply_chain/pages'
-const [, noodleShop] = registry
+const [, noodleShop] = companyRegister
 const memberWith = (id: number) => accounts.members.find(({ member_id }) => member_id === id)!
 function openAs(id: number, path: string) {
   for (const key of ['wapToken', 'saas_token'])
@@ -203,7 +203,7 @@ it('shows that the signing period has expired while the page is open', async () 
 it('leaves the review page once the contract has been signed', async () => {
   await openAs(demoSellers.signing, 'audit/audit')
   await see('剩余：')
-  moveTo(onboardingOf({ member_id: demoSellers.signing }, 'supply')!, 'signed')
+  moveToStage(onboardingOf({ member_id: demoSellers.signing }, 'supply')!, 'signed')
   document.dispatchEvent(new Event('visibilitychange'))
   await waitForPage(`${pages}/manage/manage`)
 })
@@ -393,7 +393,7 @@ it("follows the server's status on a store's home page, and requires an invitati
   await navigateTo(`${pages}/agreement/agreement`)
   await see('供应商入驻协议')
   promotions.byMember[1001]!.is_open = 0
-  moveTo(onboardingOf(memberWith(1001), 'locallife')!, 'rejected')
+  moveToStage(onboardingOf(memberWith(1001), 'locallife')!, 'rejected')
   memberWith(1001).bind_code = ''
   await goBack()
   await see('驳回原因：营业执照照片不清晰')

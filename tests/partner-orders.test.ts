@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { markPaid, orders } from '../sandbox/state/orders'
-import { addPartnerOrder, catchUp, item } from '../sandbox/state/partner-orders'
+import { addPartnerOrder, applyDueChanges, partnerOrderItem } from '../sandbox/state/partner-orders'
 import {
   currentPage,
   goBack,
@@ -63,7 +63,7 @@ it('opens an order from the list, and refreshes the list on the way back', async
   expect(document.body.textContent!.match(/鲁迅中路/g)).toHaveLength(1)
 
   markPaid(order(6002), 'balancepay', '余额支付')
-  catchUp(order(6002), Infinity)
+  applyDueChanges(order(6002), Infinity)
   await tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
   await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
 })
@@ -125,7 +125,7 @@ it('loads 20 orders per page, and shows an order whose items cannot be parsed', 
   for (let at = 0; at < 22; at++)
     addPartnerOrder(accounts.members[0], '9.00', {
       channelId: 15,
-      items: [item(1, '雏菊', '9', '🌼', '花束')],
+      items: [partnerOrderItem(1, '雏菊', '9', '🌼', '花束')],
     })
   order(6005).more.jsonExtension = '{"orderItems'
   order(6003).more.jsonExtension = {

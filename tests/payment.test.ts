@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { openAppLink } from '@/platform/outside'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
-import { payWays } from '../sandbox/state/payment'
+import { paymentMethods } from '../sandbox/state/payment'
 import {
   currentPage,
   holdResponse,
@@ -167,8 +167,8 @@ it('opens the result when the sheet of an unconfirmed shop payment is closed', a
 })
 
 it('shows the outcome of a payment method without further steps, and offers to open the order', async () => {
-  payWays.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
-  onTestFinished(() => void payWays.pop())
+  paymentMethods.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
+  onTestFinished(() => void paymentMethods.pop())
   await openApp('/addon/shop/pages/order/list')
   await tap('支付')
   await tap('免密支付')

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { applicant } from '../sandbox/little_demon_pusher'
-import { findMember, signIn } from '../sandbox/state/members'
+import { memberByMobile, signIn } from '../sandbox/state/members'
 import { promotions } from '../sandbox/state/promotions'
 import {
   goBack,
@@ -24,7 +24,7 @@ const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
 it('applies only if the member confirms, finds an application that got no response, and sets up the tool', async () => {
-  const member = findMember(applicant.mobile)!
+  const member = memberByMobile(applicant.mobile)!
   member.voucher = '0.00'
   localStorage['app:wapToken'] = JSON.stringify(signIn(member))
   await openApp('/addon/saas_supply_chain/pages/shop/entryPage/index', { signedIn: false })

@@ -4,7 +4,7 @@ import sandbox, { resetSandbox } from '../sandbox'
 import { answer } from '../sandbox/answer'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { settle } from '../sandbox/state/payment'
+import { payOrder } from '../sandbox/state/payment'
 import { demoSellers } from '../sandbox/state/sellers'
 
 const ask = async (token: string, route: string, body?: object) => {
@@ -122,7 +122,7 @@ it('redeems the codes of a flash sale in any order, and completes the order with
 it('records payments from the balance', async () => {
   const token = signIn(accounts.members[0])
   const order = orders.list.find(({ status }) => status === '1')!
-  settle(order, 'balancepay', accounts.members[0])
+  payOrder(order, 'balancepay', accounts.members[0])
   const { data } = await ask(token, 'GET /member/account/balance_list')
   expect(data.data[0]).toMatchObject({
     from_type_name: '余额支付',

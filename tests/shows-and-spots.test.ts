@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { dayIn } from '../sandbox/basics'
-import { addPartnerOrder, catchUp } from '../sandbox/state/partner-orders'
+import { dateInDays } from '../sandbox/basics'
+import { addPartnerOrder, applyDueChanges } from '../sandbox/state/partner-orders'
 import { persons } from '../sandbox/state/persons'
 import {
   compileAppFirst,
@@ -66,7 +66,7 @@ it('shows the session in the order of a show that was opened from a link', async
   await openApp('/addon/performance/pages/list_detail/index?id=101')
   await tap('立即购买')
   await tap('确定')
-  await see(`首场${dayIn(7)} 19:30`)
+  await see(`首场${dateInDays(7)} 19:30`)
 })
 
 it('sells a show to two viewers, and shows their vouchers', async () => {
@@ -88,7 +88,7 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   await payFromBalance()
   await waitForPage('/addon/performance/pages/order/index')
   await see('实付款￥430.00')
-  catchUp(createdOrders()[0], Infinity)
+  applyDueChanges(createdOrders()[0], Infinity)
   await tap('实付款￥430.00')
   await tap('取票信息')
   await see('凭证2')
@@ -186,7 +186,7 @@ it('books a sight without a position, for a selected day and a new tourist, and 
   await tap('后天')
   await see('该日期不可订')
   await tap('明天')
-  const full = await see(dayIn(3))
+  const full = await see(dateInDays(3))
   expect(full.parentElement!.textContent).toContain('约满')
   await tap(full)
   await see('该日期时间段均约满')
@@ -205,7 +205,10 @@ it('books a sight without a position, for a selected day and a new tourist, and 
   await payFromBalance()
   await waitForPage('/addon/scenic_area/pages/myOrder/index')
   expect(createdOrders()).toMatchObject([
-    { order_money: '90.00', more: { productList: { name: '富春山居古村', useDate: dayIn(1) } } },
+    {
+      order_money: '90.00',
+      more: { productList: { name: '富春山居古村', useDate: dateInDays(1) } },
+    },
   ])
   await tap((await see('实付款￥90.00')).closest('article')!.querySelector('footer button')!)
   await tap('确定')
@@ -229,7 +232,7 @@ it('keeps the selected day and time slot while prices reload, and creates one or
   await see('票价已变动')
   await expectSingleOrder('提交订单', 'ticket/order_create')
   expect(createdOrders()).toMatchObject([
-    { more: { resource_id: 2, productList: { useDate: dayIn(1) } } },
+    { more: { resource_id: 2, productList: { useDate: dateInDays(1) } } },
   ])
 })
 
@@ -266,7 +269,7 @@ it('does not blame a refusal on an unpaid ticket for another show or day', async
   await see('手机验证码错误')
   await isOver()
 
-  addPartnerOrder(member, '80.00', { channelId: 16, productList: { useDate: dayIn(4) } })
+  addPartnerOrder(member, '80.00', { channelId: 16, productList: { useDate: dateInDays(4) } })
   await openApp(booking)
   await tap('岚小栖')
   await tap('明天')

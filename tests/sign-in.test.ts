@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { accounts, findMember, signIn } from '../sandbox/state/members'
+import { accounts, memberByMobile, signIn } from '../sandbox/state/members'
 import {
   currentPage,
   goBack,
@@ -82,7 +82,7 @@ it('registers a new phone number once, and then retries only the cloud account',
   await type('请设置密码', 'abc123')
   await tap('立即激活')
   await see('云商服务繁忙')
-  expect(findMember('13500135000')).toMatchObject({
+  expect(memberByMobile('13500135000')).toMatchObject({
     username: 'sub_13500135000',
     password: 'abc123',
     planet_id: '',
@@ -90,7 +90,7 @@ it('registers a new phone number once, and then retries only the cloud account',
   await tap('立即激活')
   await see('激活成功')
   await waitForPage('/addon/shop/pages/member/index')
-  expect(kept('auth_planet_id')).toBe(findMember('13500135000')!.planet_id)
+  expect(kept('auth_planet_id')).toBe(memberByMobile('13500135000')!.planet_id)
 })
 
 it('signs in with an SMS code, and offers registration for a number without an account', async () => {
@@ -120,8 +120,8 @@ it('signs in with an SMS code, and offers registration for a number without an a
   await type('请输入验证码', '1234')
   await tap('立即登录')
   await waitForPage('/addon/sow_community/pages/index')
-  expect(findMember('13700137000')!.planet_id).toBe('97001')
-  expect(accounts.sessions[kept('wapToken')]).toBe(findMember('13700137000')!.member_id)
+  expect(memberByMobile('13700137000')!.planet_id).toBe('97001')
+  expect(accounts.sessions[kept('wapToken')]).toBe(memberByMobile('13700137000')!.member_id)
 })
 
 it('returns to the page that required the sign-in, also after signing in by SMS code', async () => {
@@ -148,7 +148,7 @@ it('leads from a password reset to the password sign-in, unless the member has l
     await type('请确认重置密码', password)
     await tap('立即重置')
     await see('重置成功')
-    expect(findMember('13800138000')!.password).toBe(password)
+    expect(memberByMobile('13800138000')!.password).toBe(password)
   }
   await visit(
     '/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true&local_member=true&planet_id=91001',
@@ -185,7 +185,7 @@ it('sets a new payment password of six digits', async () => {
   await goBack()
   await tap('立即重置')
   await waitForPage('/addon/shop/pages/member/index')
-  expect(findMember('13800138000')!.pay_password).toBe('654321')
+  expect(memberByMobile('13800138000')!.pay_password).toBe('654321')
 
   // A member who signs in with another phone number must not return to this page.
   await open()

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { digital } from '../sandbox/state/cjszr'
+import { digitalHumans } from '../sandbox/state/cjszr'
 import {
   currentPage,
   goBack,
@@ -16,7 +16,7 @@ const area = '/addon/cjszr/pages'
 const demo = 1001
 /** Finishes all pending jobs, as if some time had passed. */
 const finishAll = () =>
-  [...digital.speeches, ...digital.videos].forEach(row => row.due && (row.due = 1))
+  [...digitalHumans.speeches, ...digitalHumans.videos].forEach(row => row.due && (row.due = 1))
 const label = (name: string) =>
   vi.waitFor(
     () =>
@@ -41,29 +41,29 @@ const pickAudio = () =>
   })
 
 it('writes a text and converts it to speech, charges for each once, and closes only the page that requested it', async () => {
-  const copies = digital.copies.length
-  const points = digital.points[demo]
+  const copies = digitalHumans.copies.length
+  const points = digitalHumans.points[demo]
   await openApp(`${area}/gpt/index`)
   await tap('点击立即生成')
   await see('请输入文案主题')
   await type('请输入文案主题', '龙井茶')
   await tapTwice('点击立即生成')
   await see('点击再次生成')
-  expect(digital.copies).toHaveLength(copies + 1)
+  expect(digitalHumans.copies).toHaveLength(copies + 1)
   const written = document.querySelectorAll('textarea')[1].value
-  await see(`扣${points - digital.points[demo]}点`)
+  await see(`扣${points - digitalHumans.points[demo]}点`)
 
   await tap('合成音频')
   await waitForPage(`${area}/merge/voice`)
   await tap('生成音频')
   await see('请选择音色')
   await tap('我的声音')
-  const speeches = digital.speeches.length
+  const speeches = digitalHumans.speeches.length
   await tapTwice('生成音频')
   await see('生成成功')
   await tapTwice('生成中')
-  expect(digital.speeches).toHaveLength(speeches + 1)
-  expect(digital.speeches[0].content).toBe(written)
+  expect(digitalHumans.speeches).toHaveLength(speeches + 1)
+  expect(digitalHumans.speeches[0].content).toBe(written)
   // The member opens another page before this one would close itself.
   await tap('克隆音色')
   await new Promise(done => setTimeout(done, 2100))
@@ -75,8 +75,8 @@ it('writes a text and converts it to speech, charges for each once, and closes o
 })
 
 it("speaks a record's text without its HTML, and stays on the page while the speech is under review", async () => {
-  digital.copies.splice(1)
-  digital.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
+  digitalHumans.copies.splice(1)
+  digitalHumans.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
   await openApp(`${area}/gpt/list`)
   await tap('合成音频')
   await waitForPage(`${area}/merge/voice?text=春茶\n清香 & 回甘\n第二行`)
@@ -91,12 +91,12 @@ it("speaks a record's text without its HTML, and stays on the page while the spe
   await tap('生成音频')
   await see('合成成功，正在审核中')
   await see('生成音频')
-  expect(digital.speeches[0].content).toBe('春茶\n清香 & 回甘\n第二行')
+  expect(digitalHumans.speeches[0].content).toBe('春茶\n清香 & 回甘\n第二行')
 })
 
 it('generates a talking video from an audio file once there are enough points, and plays and deletes it', async () => {
-  const points = digital.points[demo]
-  digital.points[demo] = 2
+  const points = digitalHumans.points[demo]
+  digitalHumans.points[demo] = 2
   await openApp(`${area}/merge/video`)
   await tap('带货达人')
   await tap('生成视频')
@@ -109,31 +109,31 @@ it('generates a talking video from an audio file once there are enough points, a
   await see('自己说.mp3')
   await tap('生成视频')
   await see('点数不足')
-  digital.points[demo] = points
-  const videos = digital.videos.length
+  digitalHumans.points[demo] = points
+  const videos = digitalHumans.videos.length
   await tapTwice('生成视频')
   await waitForPage(`${area}/works/index?video_id=`)
   await see('龙井口播')
-  expect(digital.videos).toHaveLength(videos + 1)
-  expect(digital.points[demo]).toBe(points - 3)
+  expect(digitalHumans.videos).toHaveLength(videos + 1)
+  expect(digitalHumans.points[demo]).toBe(points - 3)
 
   finishAll()
   await tap('我的作品')
   await tap(await label('播放龙井口播'))
   await vi.waitFor(() =>
-    expect(document.querySelector('video')?.src).toContain(digital.videos[0].video_url),
+    expect(document.querySelector('video')?.src).toContain(digitalHumans.videos[0].video_url),
   )
   await tap('关闭')
   await tap(await label('更多'))
   await tap('删除')
   await tap('确定')
   await waitUntilGone('龙井口播')
-  expect(digital.videos).toHaveLength(videos)
+  expect(digitalHumans.videos).toHaveLength(videos)
 })
 
 it("uses a speech from the history, and shows the price of the selected avatar's model", async () => {
-  Object.assign(digital.settings, { kd_video_bz: 1, kd_video_pro: 7 })
-  const chosen = digital.speeches.find(({ _audio_url }) => _audio_url)!
+  Object.assign(digitalHumans.settings, { kd_video_bz: 1, kd_video_pro: 7 })
+  const chosen = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
   chosen.content = '周末来逛市集'
   await openApp(`${area}/merge/video`)
   await tap('带货达人')
@@ -172,7 +172,7 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   await tap('合成音频')
   // An older speech is selected meanwhile.
   await tap('历史音频')
-  await tap(digital.speeches[0].content)
+  await tap(digitalHumans.speeches[0].content)
   await tap('合成音频')
   await type('请输入您的配音文案', '新茶上市')
   await tap('我的声音')
@@ -192,7 +192,7 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   await see('新茶上市')
 
   // Select a speech before it has been generated.
-  const late = Object.assign(digital.speeches[1], {
+  const late = Object.assign(digitalHumans.speeches[1], {
     content: '茶园开放',
     _audio_url: undefined,
     due: Date.now() * 2,
@@ -223,7 +223,7 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   await label('播放')
 
   // A finished speech stays selected when the one selected before is finished later.
-  const ready = digital.speeches[0]
+  const ready = digitalHumans.speeches[0]
   Object.assign(late, { _audio_url: undefined, due: Date.now() * 2 })
   await tap('重新合成音频')
   await tap('历史音频')

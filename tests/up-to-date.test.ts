@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { verify } from '../sandbox/app/verify'
+import { verification } from '../sandbox/app/verify'
 import { refunds } from '../sandbox/refunds'
 import { commentsOf } from '../sandbox/state/comments'
 import { community, isFollowed } from '../sandbox/state/community'
@@ -51,7 +51,7 @@ it.each([
     },
     async seen() {
       await waitForPage('/app/pages/verify/detail')
-      expect(verify.tickets[0].is_used).toBe(1)
+      expect(verification.tickets[0].is_used).toBe(1)
     },
   },
   {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { VersionInfo } from '@/api/site'
-import { newestVersion } from '../sandbox/app/site'
+import { latestVersion } from '../sandbox/app/site'
 import { openApp, refuseOnce, see, waitUntilGone, tap } from './app'
 import { plugins, rejectWith } from './native'
 
@@ -49,7 +49,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllEnvs())
 
 async function offer(change: Partial<VersionInfo> = {}) {
-  newestVersion.version = { ...version, ...change }
+  latestVersion.version = { ...version, ...change }
   await openApp('/')
 }
 async function staysAway() {
@@ -145,7 +145,7 @@ it('checks for a newer version on demand, and reports a failed check', async () 
   await openApp('/app/pages/setting/index')
   await tap('检查版本更新')
   await see('当前版本已是最新版本！')
-  newestVersion.version = version
+  latestVersion.version = version
   refuseOnce('new_version', '系统繁忙')
   await tap('检查版本更新')
   await see('系统繁忙')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { verify } from '../sandbox/app/verify'
+import { verification } from '../sandbox/app/verify'
 import { waitForPage, openApp, see, tap, type } from './app'
 
 it('finds a voucher code, redeems it once and lists it in the record', async () => {
@@ -15,7 +15,7 @@ it('finds a voucher code, redeems it once and lists it in the record', async () 
   await see('确认核销该券码吗？')
   await tap('确定')
   await waitForPage('/app/pages/verify/detail')
-  expect(verify.tickets[0].is_used).toBe(1)
+  expect(verification.tickets[0].is_used).toBe(1)
   await tap('核销其他')
   await tap('核销记录')
   await see('10086001')

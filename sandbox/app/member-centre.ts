@@ -4,11 +4,11 @@ import type * as api from '../../src/api/membership'
 import type * as profile from '../../src/api/profile'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
-import { dateText, dayIn, daysAgo, demand, seeded } from '../basics'
-import { couponsOf, couponTypes, factsOf } from '../state/coupons'
+import { dateText, dateInDays, daysAgo, demand, seeded } from '../basics'
+import { couponsOf, couponTypes, couponFacts } from '../state/coupons'
 import { levels } from '../state/levels'
-import { accounts, inviteCode, type Member } from '../state/members'
-import { movePoints } from '../state/points'
+import { accounts, inviteCodeOf, type Member } from '../state/members'
+import { changePoints } from '../state/points'
 
 // ---- profile ----
 
@@ -39,7 +39,7 @@ export const invitees = seeded((): { list: invite.Invitee[] } => ({
   })),
 }))
 answer<typeof invite.getInviteInfo>('GET /cloud/invite_code_info', ({ member, page }) => {
-  const invite_code = inviteCode(member)
+  const invite_code = inviteCodeOf(member)
   const bound = accounts.members
     .filter(account => account.bind_code === invite_code)
     .map(({ mobile }) => ({ phone: mobile, bind_code_time: dateText(daysAgo(0)) }))
@@ -66,7 +66,7 @@ answer<typeof coupon.getMemberCoupons>(
       couponsOf(member_id, Number(status) as coupon.CouponStatus)
         .filter(({ kind }) => type === 'all' || kind.type === Number(type))
         .map(({ own: { coupon_id, expire_time }, kind }) => ({
-          ...factsOf(kind),
+          ...couponFacts(kind),
           coupon_id,
           expire_time,
         })),
@@ -82,12 +82,12 @@ answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => (
 
 const rewards = [5, 5, 10, 10, 15, 15, 50]
 /** Last check-in day of each member, and the number of consecutive days up to it. */
-export const signs = seeded((): { of: Record<number, { day: string; streak: number }> } => ({
-  of: { 1001: { day: dayIn(-1), streak: 3 } },
+export const checkIns = seeded((): { of: Record<number, { day: string; streak: number }> } => ({
+  of: { 1001: { day: dateInDays(-1), streak: 3 } },
 }))
 const signOf = ({ member_id }: Member) => {
-  const { day = '', streak = 0 } = signs.of[member_id] ?? {}
-  return { is_signed_today: day === dayIn(0), streak: day >= dayIn(-1) ? streak : 0 }
+  const { day = '', streak = 0 } = checkIns.of[member_id] ?? {}
+  return { is_signed_today: day === dateInDays(0), streak: day >= dateInDays(-1) ? streak : 0 }
 }
 answer<typeof api.getDailySign>(`GET /${endpoints.dailySign}`, ({ member }) => {
   const { is_signed_today, streak } = signOf(member)
@@ -107,7 +107,7 @@ answer<typeof api.signToday>(`POST /${endpoints.dailySign}`, ({ member }) => {
   const { is_signed_today, streak } = signOf(member)
   demand(!is_signed_today, '今天已签到，明天再来吧')
   const point = rewards[streak % 7]
-  signs.of[member.member_id] = { day: dayIn(0), streak: streak + 1 }
-  movePoints(member, 'sign', point)
+  checkIns.of[member.member_id] = { day: dateInDays(0), streak: streak + 1 }
+  changePoints(member, 'sign', point)
   return { point }
 })

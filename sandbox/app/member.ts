@@ -10,9 +10,9 @@ import {
   accounts,
   addMember,
   checkSmsCode,
-  findMember,
-  inviteCode,
-  signedIn,
+  memberByMobile,
+  inviteCodeOf,
+  signInReply,
   type Member,
 } from '../state/members'
 
@@ -41,7 +41,7 @@ answer(
   'GET /cloud/query_by_phone',
   ({ params: { phone } }) => {
     const planet_id = accounts.cloud[phone] ?? ''
-    return { cloud_exists: !!planet_id, local_member: !!findMember(phone), planet_id }
+    return { cloud_exists: !!planet_id, local_member: !!memberByMobile(phone), planet_id }
   },
   { visitor: true },
 )
@@ -49,9 +49,9 @@ answer<typeof signIn.accountLogin>(
   'GET /login',
   ({ params: { username, password } }) => {
     const member =
-      findMember(username) ?? accounts.members.find(account => account.username === username)
+      memberByMobile(username) ?? accounts.members.find(account => account.username === username)
     demand(member && member.password === password, '账号或密码错误')
-    return signedIn(member)
+    return signInReply(member)
   },
   { visitor: true },
 )
@@ -60,8 +60,8 @@ answer<typeof signIn.mobileLogin>(
   'POST /login/mobile',
   ({ params }) => {
     checkSmsCode(params)
-    demand(findMember(params.mobile) || accounts.cloud[params.mobile], '账号不存在')
-    return signedIn(findMember(params.mobile) ?? addMember(params.mobile))
+    demand(memberByMobile(params.mobile) || accounts.cloud[params.mobile], '账号不存在')
+    return signInReply(memberByMobile(params.mobile) ?? addMember(params.mobile))
   },
   { visitor: true },
 )
@@ -69,9 +69,9 @@ answer<typeof signIn.registerLocalAccount>(
   `POST /${endpoints.registerLocalAccount}`,
   ({ params }) => {
     checkSmsCode(params)
-    demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
+    demand(!memberByMobile(params.mobile), '该手机号已注册，请直接登录')
     const { username, password, country_code } = params
-    return signedIn(addMember(params.mobile, { username, password, country_code }))
+    return signInReply(addMember(params.mobile, { username, password, country_code }))
   },
   { visitor: true },
 )
@@ -79,7 +79,7 @@ answer<typeof signIn.registerLocalAccount>(
 answer(
   'POST /cloud/register',
   ({ params: { phone } }) => {
-    const member = findMember(phone)
+    const member = memberByMobile(phone)
     demand(member, '请先注册账号')
     member.planet_id = accounts.cloud[phone] ??= `9${member.member_id}`
     return { planet_id: member.planet_id }
@@ -98,7 +98,7 @@ answer(
 
 function memberOfCode(form: Record<string, any>): Member {
   checkSmsCode(form)
-  const member = findMember(form.mobile)
+  const member = memberByMobile(form.mobile)
   demand(member, '账号不存在')
   return member
 }
@@ -159,9 +159,9 @@ answer<typeof api.getPersonalInfo>('GET /cloud/personal_info', ({ member }) => {
   return {
     mobile,
     planet_id,
-    type: member === findMember(mobile) ? 0 : 1,
+    type: member === memberByMobile(mobile) ? 0 : 1,
     bind_code,
-    invite_code: inviteCode(member),
+    invite_code: inviteCodeOf(member),
   }
 })
 /**
@@ -173,7 +173,8 @@ answer<typeof shop.bindInviteCode>(
   ({ member, params: { bind_code } }) => {
     demand(!member.bind_code, '您已绑定过邀请码')
     demand(
-      bind_code === 'LX1000' || accounts.members.some(account => inviteCode(account) === bind_code),
+      bind_code === 'LX1000' ||
+        accounts.members.some(account => inviteCodeOf(account) === bind_code),
       '邀请码不存在',
     )
     demand(!accounts.members.some(account => account.bind_code === bind_code), '邀请码已被使用')

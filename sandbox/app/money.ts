@@ -4,7 +4,7 @@ import { fromFen, toFen } from '../../src/utils/money'
 import { answer } from '../answer'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
-import { ledger, moveMoney, type Purse } from '../state/ledger'
+import { ledger, changeBalance, type Account } from '../state/ledger'
 import { type Member } from '../state/members'
 import { promotionOf, promotionTerms } from '../state/promotions'
 
@@ -33,7 +33,7 @@ function cashOut(
   account_type: api.CashOutSource,
   money: number,
   account: api.PayoutAccount,
-  more: Partial<api.CashOut> = {},
+  overrides: Partial<api.CashOut> = {},
 ): api.CashOut & { member_id: number } {
   const time = dateText(daysAgo(days))
   return {
@@ -58,7 +58,7 @@ function cashOut(
     transfer_no: '',
     transfer_remark: '',
     transfer_voucher: '',
-    ...more,
+    ...overrides,
   }
 }
 
@@ -68,7 +68,7 @@ const config = {
   rate: 0.6,
   transfer_type: ['bank', 'alipay', 'wechat_code'],
 }
-export const purses = seeded(() => {
+export const withdrawals = seeded(() => {
   const card = payoutAccount(1, 'bank', '6222021202026688', '招商银行')
   const alipay = payoutAccount(2, 'alipay', '13800138000')
   const paid = {
@@ -111,7 +111,7 @@ function within<Row extends { member_id: number }>(
 }
 const isKind = (amount: number, kind = '') => !kind || amount > 0 === ['1', 'income'].includes(kind)
 
-const lists: [path: string, ...purses: Purse[]][] = [
+const lists: [path: string, ...purses: Account[]][] = [
   ['balance_list', 'balance', 'money'],
   ['balance', 'balance'],
   ['money', 'money'],
@@ -135,7 +135,7 @@ for (const [path, ...asked] of lists) {
   )
 }
 
-function wallet(purse: Purse) {
+function wallet(purse: Account) {
   return ({
     member,
     params,
@@ -213,12 +213,13 @@ answer<typeof api.getPointTasks>('GET /task/point', () => [
 // ---- withdrawals ----
 
 const ownAccounts = ({ member_id }: Member) =>
-  purses.payoutAccounts.filter(account => account.member_id === member_id)
+  withdrawals.payoutAccounts.filter(account => account.member_id === member_id)
 const ownAccount = (member: Member, id: unknown) =>
   ownAccounts(member).find(({ account_id }) => account_id === Number(id)) ?? refuse('账户不存在')
 const ownCashOut = ({ member_id }: Member, id: unknown) =>
-  purses.cashOuts.find(cashOut => cashOut.member_id === member_id && cashOut.id === Number(id)) ??
-  refuse('提现记录不存在')
+  withdrawals.cashOuts.find(
+    cashOut => cashOut.member_id === member_id && cashOut.id === Number(id),
+  ) ?? refuse('提现记录不存在')
 
 answer<typeof api.getCashOutConfig>('GET /member/cash_out/config', () => config)
 answer<typeof api.getFirstCashOutAccount>(
@@ -249,14 +250,14 @@ answer<typeof api.savePayoutAccount>(
   ({ member: { member_id }, params }) => {
     const account = {
       ...payoutAccount(
-        Math.max(0, ...purses.payoutAccounts.map(account => account.account_id)) + 1,
+        Math.max(0, ...withdrawals.payoutAccounts.map(account => account.account_id)) + 1,
         params.account_type,
         '',
       ),
       member_id,
     }
     keep(account, params)
-    purses.payoutAccounts.push(account)
+    withdrawals.payoutAccounts.push(account)
   },
 )
 answer<typeof api.savePayoutAccount>(`PUT /${endpoints.payoutAccounts}/:id`, ({ member, params }) =>
@@ -265,13 +266,16 @@ answer<typeof api.savePayoutAccount>(`PUT /${endpoints.payoutAccounts}/:id`, ({ 
 answer<typeof api.deletePayoutAccount>(
   `DELETE /${endpoints.payoutAccounts}/:id`,
   ({ member, params }) => {
-    purses.payoutAccounts.splice(purses.payoutAccounts.indexOf(ownAccount(member, params.id)), 1)
+    withdrawals.payoutAccounts.splice(
+      withdrawals.payoutAccounts.indexOf(ownAccount(member, params.id)),
+      1,
+    )
   },
 )
 
 /** Moves money out of the member's account (negative `fen`) or back into it. */
 function move(member: Member, source: api.CashOutSource, name: string, fen: number) {
-  moveMoney(member, source, name, fen)
+  changeBalance(member, source, name, fen)
   if (source === 'commission')
     member.commission_cash_outing = fromFen(toFen(member.commission_cash_outing) - fen)
 }
@@ -280,7 +284,7 @@ answer<typeof api.getCashOuts>(
   ({ member, params: { account_type, create_time = {} }, page }) =>
     page(
       within(
-        purses.cashOuts,
+        withdrawals.cashOuts,
         member,
         cashOut => cashOut.create_time,
         create_time[0],
@@ -296,8 +300,8 @@ answer<typeof api.applyCashOut>(`POST /${endpoints.cashOuts}`, ({ member, params
   const fen = toFen(params.apply_money)
   demand(fen >= toFen(config.min), '提现金额小于最低提现金额')
   demand(fen <= toFen(member[source]), '提现金额超出可提现金额')
-  const id = Math.max(...purses.cashOuts.map(cashOut => cashOut.id)) + 1
-  purses.cashOuts.push(
+  const id = Math.max(...withdrawals.cashOuts.map(cashOut => cashOut.id)) + 1
+  withdrawals.cashOuts.push(
     cashOut(member.member_id, id, 0, source, fen, ownAccount(member, params.account_id)),
   )
   move(member, source, source === 'money' ? '余额提现' : '佣金提现', -fen)

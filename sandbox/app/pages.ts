@@ -2,7 +2,7 @@ import type * as api from '../../src/api/site'
 import { answer } from '../answer'
 import { seeded } from '../basics'
 import { picture } from '../pictures'
-import { findGoods, listed } from '../state/goods'
+import { findGoods, goodsEntry } from '../state/goods'
 
 // Columns: emoji, name (the page's title), page path, optional badge.
 const features = `
@@ -131,7 +131,7 @@ answer<typeof api.getAdPictureList>(
  * Goods IDs by tag. Sections of the home page show them, and the goods list filters by the same
  * tags.
  */
-export const tags: Record<string, number[]> = {
+export const goodsByTag: Record<string, number[]> = {
   brand: [102, 109, 117, 119, 141, 135, 161, 106, 142, 147, 134, 112],
   hot: [101, 108, 133, 103, 121, 145, 155, 160, 136, 164, 151],
   select: [106, 111, 148, 154, 139, 118, 146, 163],
@@ -139,8 +139,8 @@ export const tags: Record<string, number[]> = {
   rank: [112, 107, 137, 153, 159, 110, 115, 149, 105, 116, 157, 143],
 }
 const tagged = (tag: string, count = 2) =>
-  tags[tag].slice(0, count).map(id => {
-    const goods = listed(findGoods(id)!)
+  goodsByTag[tag].slice(0, count).map(id => {
+    const goods = goodsEntry(findGoods(id)!)
     return { goods_cover: goods.goods_cover, sale_price: goods.price, tag }
   })
 answer<typeof api.getShopRecommend>(

@@ -4,28 +4,28 @@ import { fromFen, toFen } from '../../src/utils/money'
 import { answer } from '../answer'
 import { demand, randomKey, refuse } from '../basics'
 import { picture } from '../pictures'
-import { isCode, memberById } from '../state/members'
-import { demandUnpaid, type Order, ownOrder } from '../state/orders'
+import { isValidCode, memberById } from '../state/members'
+import { demandPayable, type Order, ownOrder } from '../state/orders'
 import {
-  cashier,
-  findTrade,
-  findWay,
-  hasCard,
+  cashierUrl,
+  findOrderToPay,
+  findMethod,
+  hasRequiredCard,
   payments,
-  payWays,
+  paymentMethods,
   pendingPayment,
-  settle,
-  waysFor,
+  payOrder,
+  sortMethods,
 } from '../state/payment'
 
 // ---- aggregated payment, requested through the partner API client ----
 
 answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ member, params }) => {
   const order = ownOrder(member, params.order_no)
-  demandUnpaid(order)
+  demandPayable(order)
   const isForGoods = order.trade_type === 'supply'
-  const offered = payWays.filter(way => isForGoods || !way.isForGoods)
-  const ways = waysFor(offered, member, order).map((way): api.PayTypeItem => {
+  const offered = paymentMethods.filter(way => isForGoods || !way.isForGoods)
+  const ways = sortMethods(offered, member, order).map((way): api.PayTypeItem => {
     const { type, name, pwdpay, emoji } = way
     return {
       type,
@@ -33,7 +33,7 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
       pwdpay,
       img: picture('icon', emoji),
       pay_type: 'pay',
-      is_bind: Number(hasCard(member, way)),
+      is_bind: Number(hasRequiredCard(member, way)),
       balance: type === 'balancepay' ? member.balance : undefined,
     }
   })
@@ -55,23 +55,23 @@ answer<typeof api.getOrderPayMoney>(
   ({ member, params: { order_no, pay_type } }) => amountDue(ownOrder(member, order_no), pay_type),
 )
 
-const asksVoucher = (type: string) => type === 'propmoneypay' || findWay(type).pwdpay === 3
+const asksVoucher = (type: string) => type === 'propmoneypay' || findMethod(type).pwdpay === 3
 
 answer<typeof api.aggregatePay>(
   'POST /aggregate_payment/pay',
   ({ member, params: { type, order_no, pay_password, authCode, money, mix_type }, origin }) => {
     const order = ownOrder(member, order_no)
-    const way = findWay(type)
-    demandUnpaid(order)
-    demand(hasCard(member, way), '请先绑定银行卡')
+    const way = findMethod(type)
+    demandPayable(order)
+    demand(hasRequiredCard(member, way), '请先绑定银行卡')
     demand(
       money === undefined || toFen(money) === toFen(amountDue(order, type)),
       '支付金额已变化，请重新支付',
     )
     demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
-    demand(!asksVoucher(type) || isCode(authCode), '授权码错误')
+    demand(!asksVoucher(type) || isValidCode(authCode), '授权码错误')
 
-    if (!way.next) return settle(order, type, member, mix_type)
+    if (!way.next) return payOrder(order, type, member, mix_type)
     const key = randomKey()
     payments.pending[key] = { order, type }
     return way.next(order, key, origin)
@@ -95,8 +95,8 @@ for (const [path, ...types] of [
     ({ member, params: { paygateBizSn, req_seq_id, smsCode, sms_code } }) => {
       const { order, type } = pendingPayment(paygateBizSn ?? req_seq_id, ...types)
       ownOrder(member, order.order_no)
-      demand(isCode(smsCode ?? sms_code), '验证码错误')
-      settle(order, type)
+      demand(isValidCode(smsCode ?? sms_code), '验证码错误')
+      payOrder(order, type)
     },
     { msg: '支付成功' },
   )
@@ -110,7 +110,7 @@ answer<typeof api.resendProtocolPaySms>(
 // ---- payment status and direct payment, for the main and the partner API client ----
 
 answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { type, id } }) => {
-  const order = findTrade(member, type, id)
+  const order = findOrderToPay(member, type, id)
   if (order.status === '-1') return null
   const isReportedLate = payments.late.includes(order.order_id)
   payments.late = payments.late.filter(order_id => order_id !== order.order_id)
@@ -120,7 +120,7 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
     money: order.order_money,
     body: order.goods.map(line => line.goods_name).join('、') || order.more.body || '订单支付',
     status: order.status === '1' || isReportedLate ? 1 : 2,
-    pay_type_list: waysFor(
+    pay_type_list: sortMethods(
       [
         { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
         { key: 'alipay', name: '支付宝', icon: picture('icon', '💠') },
@@ -135,8 +135,8 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
 answer<typeof api.createPay>(
   'POST /pay',
   ({ member, params: { trade_type, trade_id, type }, origin }) => {
-    const order = findTrade(member, trade_type, String(trade_id))
-    demandUnpaid(order)
+    const order = findOrderToPay(member, trade_type, String(trade_id))
+    demandPayable(order)
     if (type === 'wechatpay') {
       const prepayid = randomKey()
       payments.pending[prepayid] = { order, type }
@@ -153,10 +153,10 @@ answer<typeof api.createPay>(
     if (type === 'alipay')
       return {
         url: '/app/pages/pay/browser',
-        param: { alipay: cashier(origin, order), trade_type, trade_id },
+        param: { alipay: cashierUrl(origin, order), trade_type, trade_id },
       }
     demand(type === 'balancepay', '支付方式不可用')
-    settle(order, type, member)
+    payOrder(order, type, member)
     return null
   },
 )

@@ -8,9 +8,9 @@ import {
   accounts,
   addMember,
   checkSmsCode,
-  findMember,
+  memberByMobile,
   memberById,
-  signedIn,
+  signInReply,
   type Member,
 } from '../state/members'
 
@@ -20,8 +20,8 @@ answer<typeof signIn.mobileRegister>(
   'POST /register/mobile',
   ({ params }) => {
     checkSmsCode(params)
-    demand(!findMember(params.mobile), '该手机号已注册，请直接登录')
-    return signedIn(addMember(params.mobile, { country_code: params.country_code }))
+    demand(!memberByMobile(params.mobile), '该手机号已注册，请直接登录')
+    return signInReply(addMember(params.mobile, { country_code: params.country_code }))
   },
   { visitor: true },
 )
@@ -30,7 +30,7 @@ answer<typeof signIn.usernameRegister>(
   ({ params: { username, password } }) => {
     demand(username && !/^\d+$/.test(username) && /^.{6,16}$/.test(password), '账号或密码格式错误')
     demand(!accounts.members.some(account => account.username === username), '该账号已存在')
-    return signedIn(addMember('', { username, password, nickname: username }))
+    return signInReply(addMember('', { username, password, nickname: username }))
   },
   { visitor: true },
 )
@@ -51,7 +51,7 @@ answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
 })
 answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
-  return signedIn(
+  return signInReply(
     siblings(member).find(account => account.planet_id === planet_id) ?? refuse('账号不存在'),
   )
 })
@@ -64,7 +64,7 @@ answer<typeof authorization.authorize>(
     const member = accounts.members.find(account => account.planet_id === planet_id)
     demand(member && auth_code && planetCodes[planet_id] === auth_code, '授权码无效或已使用')
     delete planetCodes[planet_id]
-    return signedIn(member)
+    return signInReply(member)
   },
   { visitor: true },
 )
@@ -84,7 +84,7 @@ answer(
   ({ params: { code } }) => {
     demand(code, '微信授权失败')
     const member = memberById(wechatMembers[visitor.openid])
-    return member ? { ...visitor, ...signedIn(member) } : visitor
+    return member ? { ...visitor, ...signInReply(member) } : visitor
   },
   { visitor: true },
 )
@@ -94,15 +94,15 @@ answer<typeof signIn.bindAccount>(
     checkSmsCode(params)
     demand(params.openid, '请先微信授权')
     const member =
-      findMember(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
+      memberByMobile(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
     wechatMembers[params.openid] = member.member_id
-    return signedIn(member)
+    return signInReply(member)
   },
   { visitor: true },
 )
 answer<typeof signIn.updateMemberMobile>('PUT /member/mobile', ({ member, params }) => {
   checkSmsCode(params)
-  demand([undefined, member].includes(findMember(params.mobile)), '该手机号已被其他账号绑定')
+  demand([undefined, member].includes(memberByMobile(params.mobile)), '该手机号已被其他账号绑定')
   member.mobile = params.mobile
 })
 

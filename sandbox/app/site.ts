@@ -8,7 +8,7 @@ import { answer } from '../answer'
 import { dateText, daysAgo, demand, randomKey, refuse, seeded } from '../basics'
 import { tabbars } from '../designs'
 import { picture } from '../pictures'
-import { findGoods, findSku, listed } from '../state/goods'
+import { findGoods, findSku, goodsEntry } from '../state/goods'
 import { levels } from '../state/levels'
 import { sellerAgreements } from '../state/onboarding'
 import { site } from '../state/site'
@@ -144,15 +144,15 @@ answer<typeof api.getAnnouncement>(
  * The latest app version, set with PUT /api/sandbox/version. A phone that already has it gets an
  * empty reply.
  */
-export const newestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
-answer('PUT /sandbox/version', ({ params }) => (newestVersion.version = params), { visitor: true })
+export const latestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
+answer('PUT /sandbox/version', ({ params }) => (latestVersion.version = params), { visitor: true })
 answer<typeof api.getNewVersion>(
   'GET /saas_common/version/new_version',
   ({ params }) => {
     demand(params.platform, '缺少平台')
-    return String(newestVersion.version.version_code) === params.version_code
+    return String(latestVersion.version.version_code) === params.version_code
       ? {}
-      : newestVersion.version
+      : latestVersion.version
   },
   { visitor: true },
 )
@@ -163,7 +163,12 @@ answer<typeof posters.getPoster>(
     const { goods_id, sku_id } = params.param ?? {}
     const goods = findGoods(goods_id ?? findSku(sku_id)?.goods.goods_id)
     const url = goods
-      ? picture('poster', goods.emoji, goods.detail.goods.goods_name, `￥${listed(goods).price}`)
+      ? picture(
+          'poster',
+          goods.emoji,
+          goods.detail.goods.goods_name,
+          `￥${goodsEntry(goods).price}`,
+        )
       : picture('poster', '🎁', '岚栖优选', '好物不必贵')
     return { url }
   },

@@ -24,20 +24,20 @@ const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicke
 }
 
 /** Codes that customers show in the store: 10086001 is valid, 10086002 has been redeemed. */
-export const verify = seeded(() => ({
+export const verification = seeded(() => ({
   tickets: [ticket('10086001', 1010), ticket('10086002', 1080, dateText(daysAgo(1)))],
 }))
 
 /** Returns a code to its buyer and registers it, so that the store can redeem it from now on. */
-export function showCode(
+export function registerCode(
   buyer: Member,
   order: Order,
   code: string,
   type_name: string,
   pieces?: number,
 ) {
-  if (!verify.tickets.some(ticket => ticket.code === code)) {
-    verify.tickets.push({
+  if (!verification.tickets.some(ticket => ticket.code === code)) {
+    verification.tickets.push({
       code,
       type_name,
       is_used: 0,
@@ -55,8 +55,8 @@ export function showCode(
   }
   return { code, qrcode: `upload/code/${code}` }
 }
-export const openTickets = ({ order_no }: Order) =>
-  verify.tickets.filter(ticket => ticket.order_no === order_no && !ticket.is_used)
+export const unusedTickets = ({ order_no }: Order) =>
+  verification.tickets.filter(ticket => ticket.order_no === order_no && !ticket.is_used)
 
 /** Whether the member works in the shop: only the demo member does. */
 const isStaff = ({ member_id }: Member) => member_id === 1001
@@ -64,11 +64,11 @@ const isStaff = ({ member_id }: Member) => member_id === 1001
 answer<typeof api.checkVerifier>('GET /check_verifier', ({ member }) => isStaff(member))
 answer<typeof api.getVerifyByCode>('GET /get_verify_by_code', ({ member, params }) => {
   demand(isStaff(member), '不是核销员')
-  return verify.tickets.find(ticket => ticket.code === params.code) ?? null
+  return verification.tickets.find(ticket => ticket.code === params.code) ?? null
 })
 answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, params }) => {
   demand(isStaff(member), '不是核销员')
-  const found = verify.tickets.find(ticket => ticket.code === params.code)
+  const found = verification.tickets.find(ticket => ticket.code === params.code)
   demand(found, '未查询到核销码信息')
   demand(!found.is_used, '该券码已核销')
   const order = orders.list.find(({ order_no }) => order_no === found.order_no)
@@ -76,12 +76,12 @@ answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, 
   Object.assign(found, { is_used: 1, verify_time: dateText(daysAgo(0)) })
   if (!order) return
   order.more.verified = (order.more.verified ?? 0) + 1
-  if (!openTickets(order).length) order.status = '5'
+  if (!unusedTickets(order).length) order.status = '5'
 })
 answer<typeof api.getVerifyRecords>(
   `GET /${endpoints.verifyRecords}`,
   ({ member, params: { code = '' }, page }) => {
     demand(isStaff(member), '不是核销员')
-    return page(verify.tickets.filter(ticket => ticket.is_used && ticket.code.includes(code)))
+    return page(verification.tickets.filter(ticket => ticket.is_used && ticket.code.includes(code)))
   },
 )

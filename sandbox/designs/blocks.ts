@@ -32,21 +32,21 @@ const banner = (emoji: string, title: string, line: string, to = coupons): DiyEn
   imgHeight: 300,
   link: to,
 })
-const goods = (emoji: string, more: DiyEntry = {}): DiyEntry => ({
+const goods = (emoji: string, overrides: DiyEntry = {}): DiyEntry => ({
   imageUrl: picture('goods', emoji),
   imgWidth: 340,
   imgHeight: 340,
   link: cart,
-  ...more,
+  ...overrides,
 })
-const entry = (title: string, emoji: string, more: DiyEntry = {}): DiyEntry => ({
+const entry = (title: string, emoji: string, overrides: DiyEntry = {}): DiyEntry => ({
   id: title,
   title,
   imageUrl: picture('icon', emoji),
   imgWidth: 96,
   imgHeight: 96,
   link: cart,
-  ...more,
+  ...overrides,
 })
 
 const services = [

@@ -2,22 +2,22 @@ import type { DiyForm } from '../../src/api/diyForm'
 import { picture } from '../pictures'
 import { designs } from './index'
 
-const item = (componentName: string, more: object) => ({
+const item = (componentName: string, settings: object) => ({
   id: componentName,
   componentName,
   margin: { top: 6, bottom: 0, both: 12 },
   topRounded: 8,
   bottomRounded: 8,
-  ...more,
+  ...settings,
 })
 const field = (
   kind: string,
   name: string,
-  { style = 'style-1', ...more }: Record<string, unknown> = {},
+  { style = 'style-1', ...settings }: Record<string, unknown> = {},
 ) =>
   item(`Form${kind}`, {
     style,
-    field: { name, required: false, remark: '', placeholder: '', value: '', ...more },
+    field: { name, required: false, remark: '', placeholder: '', value: '', ...settings },
   })
 const row = { style: 'style-2' }
 

@@ -13,7 +13,7 @@ const block = (
 const card = { componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
 const link = (url: string) => ({ name: 'DIY_LINK', url })
 
-const newcomer = (value: string, ground: [string, string], more: Partial<DiyItem> = {}) =>
+const newcomer = (value: string, ground: [string, string], overrides: Partial<DiyItem> = {}) =>
   block('ShopNewcomer', {
     style: { value },
     source: 'all',
@@ -31,7 +31,7 @@ const newcomer = (value: string, ground: [string, string], more: Partial<DiyItem
     bottomRounded: 9,
     topElementRounded: 6,
     bottomElementRounded: 6,
-    ...more,
+    ...overrides,
   })
 
 /** Page blocks that show goods, one for each type and style. */

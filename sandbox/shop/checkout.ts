@@ -6,20 +6,26 @@ import { answer } from '../answer'
 import { storeForm } from '../app/diy'
 import { demand, randomKey } from '../basics'
 import { addOns, findAddOn } from '../state/add-ons'
-import { deliver, localDelivery, madeOrder, makeOrder, receiverOf } from '../state/checkout'
-import { findExchange } from '../state/exchange'
+import {
+  chooseDelivery,
+  localDelivery,
+  findRepeatedOrder,
+  createOrder,
+  deliveryFields,
+} from '../state/checkout'
+import { findExchangeGoods } from '../state/exchange'
 import { findSku } from '../state/goods'
 import type { Member } from '../state/members'
-import { addOrder, markPaid, type Order, orderGoods } from '../state/orders'
-import { movePoints } from '../state/points'
+import { addOrder, markPaid, type Order, orderLine } from '../state/orders'
+import { changePoints } from '../state/points'
 
 const reply = ({ order_id, trade_type }: Order) => ({ order_id, trade_type })
 
 answer<typeof getOrderCreateLocal>('GET /shop/order_create/local', () => localDelivery)
 answer<typeof api.createShopOrder>('POST /shop/order_create/create', ({ member, params }) => {
-  const made = madeOrder(member, params as OrderRequest)
+  const made = findRepeatedOrder(member, params as OrderRequest)
   if (made) return reply(made)
-  const order = makeOrder(member, 'shop', params as OrderRequest)
+  const order = createOrder(member, 'shop', params as OrderRequest)
   const { form_id, order: ownForm, goods = {} } = params.form_data as api.OrderForms
   if (form_id) order.more.form_record_id = storeForm(member, ownForm as FilledForm)
   for (const line of order.goods)
@@ -84,7 +90,7 @@ function exchange(member: Member, order: Record<string, any>) {
   const lines = (
     Object.values(order.sku_data ?? {}) as { id: string; sku_id?: string; num?: string }[]
   ).map(({ id, sku_id, num = 1 }) => {
-    const found = findExchange(id)
+    const found = findExchangeGoods(id)
     const { goods, skuList } = found.goods.detail
     return {
       ...found,
@@ -95,7 +101,7 @@ function exchange(member: Member, order: Record<string, any>) {
   })
   demand(lines.length, '请选择要兑换的商品')
   lines.forEach(({ sku, num }) => demand(num > 0 && num <= sku.stock, '商品库存不足'))
-  const delivery = deliver(
+  const delivery = chooseDelivery(
     member,
     order,
     Object.assign({}, ...lines.map(line => line.goods.delivery_type_list)),
@@ -136,7 +142,7 @@ answer<typeof api.calculateExchangeOrder>(
   ({ member, params }) => exchange(member, params).calculation,
 )
 answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ member, params }) => {
-  const made = madeOrder(member, params as OrderRequest)
+  const made = findRepeatedOrder(member, params as OrderRequest)
   if (made) return reply(made)
   const { calculation, lines } = exchange(member, params)
   const { basic } = calculation
@@ -146,7 +152,7 @@ answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ me
     member_id: member.member_id,
     trade_type: 'shop',
     goods: lines.map(line => ({
-      ...orderGoods(line.sku.sku_id, line.num),
+      ...orderLine(line.sku.sku_id, line.num),
       price: line.price,
       goods_money: fromFen(toFen(line.price) * line.num),
       extend: { point: line.point },
@@ -156,14 +162,14 @@ answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ me
     discount_money: basic.discount_money,
     order_money: basic.order_money,
     more: {
-      ...receiverOf(member, calculation, params),
+      ...deliveryFields(member, calculation, params),
       activity_type: 'exchange',
       activity_type_name: '积分兑换',
       relate_id: lines[0].id,
       point,
     },
   })
-  movePoints(member, 'exchange', -point)
+  changePoints(member, 'exchange', -point)
   for (const { sku, num } of lines) sku.stock -= num
   if (!toFen(order.order_money)) markPaid(order, 'free', '无需支付')
   return reply(order)

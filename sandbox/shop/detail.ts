@@ -7,7 +7,7 @@ import { designs } from '../designs'
 import { favourites } from '../state/favourites'
 import { findGoods, findSku } from '../state/goods'
 import { newcomerPrices } from '../state/offers'
-import { video } from '../video'
+import { demoVideo } from '../video'
 
 // ---- goods details and favourites ----
 
@@ -29,7 +29,7 @@ answer<typeof goodsApi.getGoodsDetail>(
         goods.goods_id === 101
           ? {
               ...goods,
-              goods_video: video,
+              goods_video: demoVideo,
               goods_brand: {
                 brand_name: '岚山',
                 color_json: { text_color: '#fff', bg_color: '#0b7a6b' },

@@ -2,19 +2,27 @@ import type * as api from '../../src/addon/shop/api/lists'
 import type * as goodsApi from '../../src/api/goods'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
-import { tags } from '../app/pages'
+import { goodsByTag } from '../app/pages'
 import { refuse, seeded } from '../basics'
 import { picture } from '../pictures'
-import { coupons, holdsFor } from '../state/coupons'
-import { browsed, favourites, lookAt } from '../state/favourites'
-import { categoryTree, findGoods, isIn, onSale, priceOf, shelved, sorted } from '../state/goods'
+import { coupons, isValidFor } from '../state/coupons'
+import { browsingHistory, favourites, recordVisit } from '../state/favourites'
+import {
+  categoryTree,
+  findGoods,
+  isInCategory,
+  onSale,
+  priceOf,
+  shopGoodsEntry,
+  sortGoods,
+} from '../state/goods'
 import {
   discountOf,
   discounts,
-  newcomerEnd,
+  newcomerOfferEnd,
   newcomerPrices,
   newcomers,
-  ranked,
+  rankedGoods,
   rankings,
 } from '../state/offers'
 
@@ -26,13 +34,13 @@ answer<typeof api.getShopGoodsPage>(
   `GET /${endpoints.shopGoods}`,
   ({ member, params: { tag, coupon_id, goods_name = '', order, sort }, page }) => {
     const coupon = coupons.kinds.find(({ id }) => id === Number(coupon_id))
-    const chosen = tag ? (tags[tag] ?? []).map(id => findGoods(id)!) : onSale()
+    const chosen = tag ? (goodsByTag[tag] ?? []).map(id => findGoods(id)!) : onSale()
     const found = chosen.filter(
       ({ detail: { goods } }) =>
         goods.goods_name.includes(goods_name.trim()) &&
-        (!coupon || holdsFor(coupon, goods.goods_id)),
+        (!coupon || isValidFor(coupon, goods.goods_id)),
     )
-    return page(sorted(found, order, sort).map(goods => shelved(goods, !!member)))
+    return page(sortGoods(found, order, sort).map(goods => shopGoodsEntry(goods, !!member)))
   },
   { visitor: true },
 )
@@ -43,9 +51,9 @@ answer<typeof goodsApi.getGoodsComponents>(
     const found = chosen.length
       ? chosen.flatMap(id => findGoods(id) ?? [])
       : onSale()
-          .filter(isIn(goods_category))
+          .filter(isInCategory(goods_category))
           .slice(0, Number(num || 10))
-    return found.map(goods => shelved(goods, !!member))
+    return found.map(goods => shopGoodsEntry(goods, !!member))
   },
   { visitor: true },
 )
@@ -83,7 +91,7 @@ const kept = (goods_id: number) => {
     goods_cover_thumb_mid: goods.goods_cover_thumb_mid,
     sku_name: sku.sku_name,
     show_price: priceOf(sku),
-    show_type: shelved(findGoods(goods_id)!, true).show_type ?? '',
+    show_type: shopGoodsEntry(findGoods(goods_id)!, true).show_type ?? '',
     status: goods.status,
   }
 }
@@ -109,17 +117,17 @@ answer<typeof api.getGoodsBrowse>('GET /shop/goods/browse', ({ member, params, p
   const [from = '', to = '9'] = Object.values(params.date ?? {}) as string[]
   const isMeant = (time: string) => time >= from && time <= `${to} 24`
   return page(
-    browsed.list
+    browsingHistory.list
       .filter(visit => visit.member_id === member.member_id && isMeant(visit.browse_time))
       .map(({ goods_id, browse_time }) => ({ ...kept(goods_id), browse_time })),
   )
 })
 answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, params }) =>
-  lookAt(member.member_id, Number(params.goods_id)),
+  recordVisit(member.member_id, Number(params.goods_id)),
 )
 answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, params }) => {
   const gone = asIds(params.goods_ids)
-  browsed.list = browsed.list.filter(
+  browsingHistory.list = browsingHistory.list.filter(
     visit => visit.member_id !== member.member_id || !gone.includes(visit.goods_id),
   )
 })
@@ -146,7 +154,7 @@ answer<typeof api.getNewcomerComponents>(
     const goods_list = newcomerGoods()
       .filter(({ sku_id }) => !chosen.length || chosen.includes(sku_id))
       .slice(0, Number(limit) || undefined)
-    return { validity_time: newcomerEnd(member?.member_id), goods_list }
+    return { validity_time: newcomerOfferEnd(member?.member_id), goods_list }
   },
   { visitor: true },
 )
@@ -175,7 +183,7 @@ answer<typeof api.getNewcomerGoods>(
         goodsSku: { sku_id, newcomer_price },
       })),
     ),
-    validity_time: newcomerEnd(member?.member_id),
+    validity_time: newcomerOfferEnd(member?.member_id),
   }),
   { visitor: true },
 )
@@ -206,7 +214,7 @@ answer<typeof api.getRankedGoods>(
       rankings.list.find(ranking => ranking.rank_id === Number(params.rank_id)) ??
       refuse('榜单不存在')
     return page(
-      ranked(ranking).map((goods, place) => {
+      rankedGoods(ranking).map((goods, place) => {
         const {
           goods_id,
           goods_name,
@@ -214,7 +222,7 @@ answer<typeof api.getRankedGoods>(
           price,
           show_type = '',
           goods_label_name,
-        } = shelved(goods, !!member)
+        } = shopGoodsEntry(goods, !!member)
         const brand_name = place % 3 ? '' : '岚栖'
         return {
           goods_id,

@@ -9,20 +9,20 @@ import type * as api from '../../src/api/order'
 import type * as codes from '../../src/api/verify'
 import { endpoints } from '../../src/config/endpoints'
 import { answer, server } from '../answer'
-import { showCode } from '../app/verify'
+import { registerCode } from '../app/verify'
 import { dateText, daysAgo, demand } from '../basics'
 import { coupons } from '../state/coupons'
 import { evaluations } from '../state/evaluations'
-import { exchange, findExchange, listedExchange } from '../state/exchange'
+import { exchange, findExchangeGoods, exchangeGoodsEntry } from '../state/exchange'
 import {
-  listedOrder,
+  orderEntry,
   ordersOf,
   ownOrder,
   parcelsOf,
   statusNames,
-  wholeOrder,
+  orderDetail,
 } from '../state/orders'
-import { movePoints } from '../state/points'
+import { changePoints } from '../state/points'
 
 // ---- orders ----
 
@@ -44,7 +44,7 @@ answer<typeof api.getShopOrderList>(
             (!status || order.status === status) &&
             (!activity_type || order.more.activity_type === activity_type),
         )
-        .map(listedOrder),
+        .map(orderEntry),
     ),
 )
 answer<typeof members.getShopOrderNum>('GET /shop/order/num', ({ member }) => {
@@ -67,8 +67,8 @@ answer<typeof api.getShopOrderDetail>('GET /shop/order/:id{[0-9]+}', ({ member, 
     manjian_discount_money = '0.00',
   } = order.more
   return {
-    ...wholeOrder(order),
-    order_goods: listedOrder(order).order_goods,
+    ...orderDetail(order),
+    order_goods: orderEntry(order).order_goods,
     relate_id,
     form_record_id,
     coupon_money,
@@ -79,7 +79,7 @@ answer<typeof api.closeShopOrder>('PUT /shop/order/close/:id', ({ member, params
   const order = ownOrder(member, params.id)
   demand(order.status === '1', '只有待付款的订单可以关闭')
   order.status = '-1'
-  if (order.more.point) movePoints(member, 'exchange', order.more.point)
+  if (order.more.point) changePoints(member, 'exchange', order.more.point)
   const coupon = coupons.own.find(coupon => coupon.order_id === order.order_id)
   if (coupon) coupon.is_used = false
 })
@@ -125,7 +125,7 @@ answer<typeof codes.getVerifyCodes>(
         )
     demand(order?.pay, '订单尚未支付')
     return [
-      showCode(
+      registerCode(
         member,
         order,
         String(20000000 + order.order_id),
@@ -246,7 +246,7 @@ answer<typeof exchanges.getExchangeGoodsList>(
   'GET /shop/exchange',
   ({ params: { names = '', order, sort }, page }) => {
     const found = exchange.goods
-      .map(listedExchange)
+      .map(exchangeGoodsEntry)
       .filter(item => item.names.includes(names.trim()))
     const value = (item: exchanges.ExchangeGoodsItem) =>
       order === 'price' ? item.point : item.total_exchange_num
@@ -259,13 +259,13 @@ answer<typeof exchanges.getExchangeGoodsList>(
 answer<typeof exchanges.getExchangeGoods>(
   `GET /${endpoints.exchangeGoods}`,
   ({ params }) => {
-    const found = findExchange(params.id)
+    const found = findExchangeGoods(params.id)
     const {
       goods,
       skuList: [{ sku_id, sku_name, stock }],
     } = found.goods.detail
     return {
-      ...listedExchange(found),
+      ...exchangeGoodsEntry(found),
       sku_id,
       sku_name,
       stock,

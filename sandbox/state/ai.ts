@@ -3,21 +3,21 @@ import type { ImageJob } from '../../src/api/ai'
 import { fromFen, toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import { picture } from '../pictures'
-import { video } from '../video'
+import { demoVideo } from '../video'
 import { type Member, memberById } from './members'
-import { movePoints } from './points'
+import { changePoints } from './points'
 
 // ---- payment of AI jobs ----
 
-export interface Payment {
+export interface JobPayment {
   points: number
   /** In fen. */
   vouchers: number
   free: number
 }
-function move(member_id: number, { points, vouchers, free }: Payment, sign: 1 | -1) {
+function move(member_id: number, { points, vouchers, free }: JobPayment, sign: 1 | -1) {
   const member = memberById(member_id)!
-  if (points) movePoints(member, sign > 0 ? 'refund' : 'create', sign * points)
+  if (points) changePoints(member, sign > 0 ? 'refund' : 'create', sign * points)
   member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
   ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free
 }
@@ -25,7 +25,7 @@ function move(member_id: number, { points, vouchers, free }: Payment, sign: 1 | 
  * Pays a job in a single way: with a free use, otherwise with vouchers if they suffice, otherwise
  * with points.
  */
-export function pay({ member_id, point, voucher }: Member, points: number): Payment {
+export function payForJob({ member_id, point, voucher }: Member, points: number): JobPayment {
   const payment = { points: 0, free: 0, vouchers: 0 }
   if (points && ai.freeUses[member_id]) payment.free = 1
   else if (toFen(voucher) >= toFen(points)) payment.vouchers = toFen(points)
@@ -45,12 +45,12 @@ interface Work {
   member_id: number
   prompt: string
   /** End time and payment of the job; undefined once it has ended. */
-  due?: { time: number; payment: Payment }
+  due?: { time: number; payment: JobPayment }
 }
-export const begin = (member: Member, points: number, seconds: number) => ({
+export const startJob = (member: Member, points: number, seconds: number) => ({
   member_id: member.member_id,
   due: {
-    payment: pay(member, points),
+    payment: payForJob(member, points),
     time: Date.now() + (process.env.VITEST ? 0 : seconds * 1000),
   },
 })
@@ -67,7 +67,7 @@ function end(work: Work): boolean | undefined {
   return isGood
 }
 
-export interface Picture extends Work, Omit<ImageJob, 'images'> {
+export interface PictureWork extends Work, Omit<ImageJob, 'images'> {
   /** Path of the finished picture. */
   result: string
   /**
@@ -75,14 +75,14 @@ export interface Picture extends Work, Omit<ImageJob, 'images'> {
    */
   isStoryboard?: boolean
 }
-export function addPicture(
+export function startPicture(
   member: Member,
   points: number,
   asked: { prompt: string; image_urls: string[]; model_id_name?: string; isStoryboard?: boolean },
 ) {
   const id = Math.max(0, ...ai.pictures.map(work => work.id)) + 1
   ai.pictures.unshift({
-    ...begin(member, points, 5),
+    ...startJob(member, points, 5),
     id,
     status: 0,
     result: picture('goods', views[id % views.length]),
@@ -94,31 +94,31 @@ export function addPicture(
   })
   return { id }
 }
-export interface Video extends Work, VideoJob {
+export interface VideoWork extends Work, VideoJob {
   first_id: number
   over_url?: string
 }
 
 const views = ['🏞️', '🌅', '🌃', '🏝️']
 const stills = ['🏮', '🌊', '🍜', '🐈', '🎧', '🌸', '🚲', '🎂']
-export const stillOf = (id: number) => picture('cover', stills[id % stills.length])
+export const demoThumbnail = (id: number) => picture('cover', stills[id % stills.length])
 const reason = '提示词未通过审核，积分已退回'
 
 /** Returns the current state of a picture, with its full URL. */
-export function pictureNow(work: Picture, origin: string): ImageJob {
+export function refreshPicture(work: PictureWork, origin: string): ImageJob {
   const isGood = end(work)
   if (isGood !== undefined)
     Object.assign(work, isGood ? { status: 1 } : { status: 2, message: reason })
   return { ...work, images: work.status === 1 ? `${origin}/${work.result}` : '' }
 }
-export function videoNow(work: Video): Video {
+export function refreshVideo(work: VideoWork): VideoWork {
   const isGood = end(work)
   if (isGood)
     Object.assign(work, {
       state: 1,
       state_text: '生成成功',
-      file_url: video,
-      thumbnail_url: work.thumbnail_url || stillOf(work.id),
+      file_url: demoVideo,
+      thumbnail_url: work.thumbnail_url || demoThumbnail(work.id),
     })
   if (isGood === false) Object.assign(work, { state: 2, state_text: reason })
   return work
@@ -146,7 +146,7 @@ const seedVideos = () =>
   made
     .trim()
     .split('\n')
-    .map((row, index): Video => {
+    .map((row, index): VideoWork => {
       const [first_id, state, seconds, product_name, prompt] = row.trim().split('|')
       const isDone = state === '1'
       const id = 521 - index
@@ -159,9 +159,9 @@ const seedVideos = () =>
         prompt,
         product_name,
         duration: Number(seconds),
-        file_url: isDone ? video : '',
+        file_url: isDone ? demoVideo : '',
         // Video 507 has no thumbnail, as if its result had only been fetched in part.
-        thumbnail_url: isDone && id !== 507 ? stillOf(id) : '',
+        thumbnail_url: isDone && id !== 507 ? demoThumbnail(id) : '',
         task_id: `task_01k${id}f8zq`,
         create_time: dateText(daysAgo(index) - 600),
         ...(state === '0' && {
@@ -191,7 +191,7 @@ const seedPictures = () =>
   drawn
     .trim()
     .split('\n')
-    .map((row, index): Picture => {
+    .map((row, index): PictureWork => {
       const [status, emoji, model_id_name, prompt, source] = row.trim().split('|')
       return {
         id: 813 - index,

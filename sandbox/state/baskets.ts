@@ -4,7 +4,7 @@ import type { Member } from './members'
 import { ordersOf } from './orders'
 
 /** Returns the price of an order's items, calculated from the shop's own prices. */
-export function basketMoney(
+export function basketTotal(
   items: { productId: unknown; count: number }[],
   goods: { productId: number; discountPrice: string }[],
 ) {
@@ -18,7 +18,7 @@ export function basketMoney(
  * Returns the tracking steps of a parcel. The courier's phone number is only included if the
  * request contains the receiver's.
  */
-export function traceOf(member: Member, { logistic_no, mobile }: Record<string, string>) {
+export function parcelTrace(member: Member, { logistic_no, mobile }: Record<string, string>) {
   demand(
     ordersOf(member, ['cps']).some(({ more }) => more.logisticNo === logistic_no),
     '未查询到该快递单',

@@ -40,7 +40,7 @@ export function removeCartLines(member_id: number, ids: unknown) {
   cart.lines = cart.lines.filter(cartLine => !gone.includes(cartLine))
 }
 
-export const promotion = {
+export const cartPromotion = {
   goods: [101, 104],
   manjian_name: '满100元减10元，满300元减40元',
   condition_type: 'over_n_yuan',
@@ -73,16 +73,16 @@ export const promotion = {
 }
 
 /** Calculates the total price, after the discount for reaching a minimum amount. */
-export function totalOf(lines: { sku_id: number; num: number }[]) {
+export function cartTotal(lines: { sku_id: number; num: number }[]) {
   const priced = lines.map(({ sku_id, num }) => {
     const { sku } = findSku(sku_id) ?? refuse('商品不存在')
     return { sku, fen: toFen(priceOf(sku)) * num }
   })
   const goods = priced.reduce((sum, { fen }) => sum + fen, 0)
-  const joined = priced.filter(({ sku }) => promotion.goods.includes(sku.goods_id))
+  const joined = priced.filter(({ sku }) => cartPromotion.goods.includes(sku.goods_id))
   const reached = joined.reduce((sum, { fen }) => sum + fen, 0)
-  const level = promotion.rule_json.findLastIndex(({ limit }) => reached >= toFen(limit))
-  const off = toFen(promotion.rule_json[level]?.discount_money)
+  const level = cartPromotion.rule_json.findLastIndex(({ limit }) => reached >= toFen(limit))
+  const off = toFen(cartPromotion.rule_json[level]?.discount_money)
   return {
     goods_money: fromFen(goods),
     promotion_money: fromFen(off),
@@ -94,7 +94,7 @@ export function totalOf(lines: { sku_id: number; num: number }[]) {
   }
 }
 
-export function checkNumber(sku_id: number, num: number) {
+export function demandStock(sku_id: number, num: number) {
   const { sku, goods } = findSku(sku_id) ?? refuse('商品不存在')
   demand(goods.status === 1, '商品已下架')
   demand(num > 0 && num <= sku.stock, '商品库存不足')
@@ -106,7 +106,7 @@ export function addToCart(member_id: number, sku_id: number, num: number) {
     cartLine => cartLine.member_id === member_id && cartLine.sku_id === sku_id,
   )
   const total = num + (known?.num ?? 0)
-  checkNumber(sku_id, total)
+  demandStock(sku_id, total)
   if (known) known.num = total
   else
     cart.lines.unshift({

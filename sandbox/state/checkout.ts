@@ -12,18 +12,18 @@ import { demand, randomKey, seeded } from '../basics'
 import { picture } from '../pictures'
 import { addOnCost, findAddOn } from './add-ons'
 import { addressesOf, ownAddress } from './addresses'
-import { cartLines, checkNumber, promotion, removeCartLines, totalOf } from './cart'
+import { cartLines, demandStock, cartPromotion, removeCartLines, cartTotal } from './cart'
 import { usableCoupons } from './coupons'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
 import { newcomerPrices } from './offers'
-import { addOrder, markPaid, type Order, orderGoods, orders } from './orders'
+import { addOrder, markPaid, type Order, orderLine, orders } from './orders'
 
 /** Price of the goods in each calculation, in fen. Coupons are checked against it. */
 export const calculations = seeded((): Record<string, number> => ({}))
 
 /** Shipping surcharge for heavy goods, in yuan, by goods ID. */
-export const freight: Record<string, number> = { 114: 15, 121: 12 }
+export const freightSurcharges: Record<string, number> = { 114: 15, 121: 12 }
 
 const hours = (start_time: number, end_time: number) => [
   { start_time: start_time * 3600, end_time: end_time * 3600 },
@@ -79,7 +79,7 @@ export const couponRefusal = (coupon: { min_condition_money: string }, goods: nu
  * Returns the delivery method and the recipient. By default, these are the first method and the
  * default address.
  */
-export function deliver(
+export function chooseDelivery(
   member: Member,
   order: Record<string, any>,
   types: Partial<Record<DeliveryType, { name: string }>>,
@@ -102,13 +102,13 @@ export function deliver(
   }
 }
 
-export function calculate(member: Member, order: Record<string, any>) {
+export function calculateOrder(member: Member, order: Record<string, any>) {
   const chosen = order.cart_ids
     ? cartLines(member.member_id, Object.values(order.cart_ids))
     : (Object.values(order.sku_data ?? {}) as { sku_id: string; num: string }[])
   const lines = chosen.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) }))
   demand(lines.length, '请选择要购买的商品')
-  lines.forEach(({ sku_id, num }) => checkNumber(sku_id, num))
+  lines.forEach(({ sku_id, num }) => demandStock(sku_id, num))
   const isNewcomer = order.extend_data?.activity_type === 'newcomer_discount'
   const bought = lines.map(({ sku_id, num }) => {
     const found = findSku(sku_id)!
@@ -138,7 +138,7 @@ export function calculate(member: Member, order: Record<string, any>) {
     },
   )
 
-  const delivery = deliver(
+  const delivery = chooseDelivery(
     member,
     order,
     Object.assign({}, ...bought.map(line => line.goods.delivery_type_list)),
@@ -147,11 +147,11 @@ export function calculate(member: Member, order: Record<string, any>) {
   const ways: Record<string, number> = {
     local_delivery: 6,
     store: 0,
-    express: bought.reduce((sum, line) => sum + (freight[line.goods.goods_id] ?? 0), 0),
+    express: bought.reduce((sum, line) => sum + (freightSurcharges[line.goods.goods_id] ?? 0), 0),
   }
   const delivery_money = toFen(ways[delivery_type])
 
-  const total = totalOf(lines)
+  const total = cartTotal(lines)
   const goods_money = [...bought, ...added].reduce((sum, { fen }) => sum + fen, 0)
   /** Amount that a coupon can reduce, in fen. */
   const due = bought.reduce((sum, { fen }) => sum + fen, 0) - toFen(total.promotion_money)
@@ -160,7 +160,7 @@ export function calculate(member: Member, order: Record<string, any>) {
   demand(!coupon_id || (coupon && !couponRefusal(coupon, due)), '优惠券不可用')
   const coupon_money = Math.min(due, toFen(coupon?.price))
 
-  const rule = promotion.rule_json[total.match_list[0]?.level]
+  const rule = cartPromotion.rule_json[total.match_list[0]?.level]
   const entry = ({
     sku,
     goods,
@@ -182,8 +182,12 @@ export function calculate(member: Member, order: Record<string, any>) {
     num,
     not_support_delivery: !!delivery_type && !(delivery_type in (goods.delivery_type_list ?? {})),
     manjian_info:
-      rule && promotion.goods.includes(goods.goods_id)
-        ? { condition_type: promotion.condition_type, rule, manjian_name: promotion.manjian_name }
+      rule && cartPromotion.goods.includes(goods.goods_id)
+        ? {
+            condition_type: cartPromotion.condition_type,
+            rule,
+            manjian_name: cartPromotion.manjian_name,
+          }
         : {},
     ...extend,
   })
@@ -219,7 +223,7 @@ export function calculate(member: Member, order: Record<string, any>) {
 }
 
 /** Returns the recipient, address and delivery time in the format in which orders store them. */
-export function receiverOf(
+export function deliveryFields(
   member: Member,
   { delivery, basic }: OrderCalculation,
   { delivery: asked, ...order }: Partial<OrderRequest>,
@@ -258,21 +262,21 @@ export function receiverOf(
  * Returns the order that was already created with this key. If the app repeats a request whose
  * response was lost, this prevents a second order.
  */
-export const madeOrder = ({ member_id }: Member, { order_key }: OrderRequest) =>
+export const findRepeatedOrder = ({ member_id }: Member, { order_key }: OrderRequest) =>
   orders.list.find(
     order => order.member_id === member_id && order_key && order.more.order_key === order_key,
   )
 
 /** Creates an order. `off` returns the automatic discount of a goods item, in fen. */
-export function makeOrder(
+export function createOrder(
   member: Member,
   trade_type: string,
   order: OrderRequest,
   off: (goods_id: number) => number = () => 0,
 ): Order {
-  const made = madeOrder(member, order)
+  const made = findRepeatedOrder(member, order)
   if (made) return made
-  const { calculation, lines, coupon } = calculate(member, order)
+  const { calculation, lines, coupon } = calculateOrder(member, order)
   const { basic, goods_data, gift_goods = {} } = calculation
   demand(
     !Object.values(goods_data).some(item => item.not_support_delivery),
@@ -287,13 +291,13 @@ export function makeOrder(
     trade_type,
     goods: [
       ...lines.map(({ sku, num, fen, extend, ...line }) => ({
-        ...orderGoods(sku.sku_id, num),
+        ...orderLine(sku.sku_id, num),
         price: line.price,
         goods_money: fromFen(fen),
         extend,
       })),
       ...Object.values(gift_goods).map(({ sku_id, num }) => ({
-        ...orderGoods(sku_id, num),
+        ...orderLine(sku_id, num),
         price: '0.00',
         goods_money: '0.00',
         is_gift: 1,
@@ -306,7 +310,7 @@ export function makeOrder(
     ),
     order_money,
     more: {
-      ...receiverOf(member, calculation, order),
+      ...deliveryFields(member, calculation, order),
       coupon_money: basic.coupon_money,
       manjian_discount_money: basic.manjian_discount_money,
     },

@@ -10,13 +10,13 @@ import type {
 } from '../../src/addon/cjszr/api'
 import { dateText, daysAgo, demand, seeded } from '../basics'
 import type { Member } from './members'
-import { deliver } from './orders'
+import { onPaid } from './orders'
 
 /** Six-second videos of people speaking, and the audio of their speech. */
-export const people = ['host', 'teacher', 'cook'].map(name => `upload/people/${name}.mp4`)
-export const speech = 'upload/people/speech.mp3'
+export const speakerVideos = ['host', 'teacher', 'cook'].map(name => `upload/people/${name}.mp4`)
+export const speechAudio = 'upload/people/speech.mp3'
 
-export const packages: VipGoods[] = [
+export const pointPackages: VipGoods[] = [
   {
     id: 1,
     title: '体验套餐',
@@ -64,7 +64,7 @@ interface Job {
   due?: number
 }
 /** Returns the timestamp in so many seconds. In tests this is now, so that they need not wait. */
-export const soon = (seconds: number) => Date.now() + (process.env.VITEST ? 0 : seconds * 1000)
+export const timeIn = (seconds: number) => Date.now() + (process.env.VITEST ? 0 : seconds * 1000)
 const later = Date.now() * 2
 
 type Seed<Row> = Omit<Partial<Row>, 'title'> & Job
@@ -76,19 +76,19 @@ const avatar = (
   avatar_id: number,
   model: string,
   title: string,
-  more: Partial<Seed<Avatar>> = {},
+  overrides: Partial<Seed<Avatar>> = {},
 ) => ({
   ...mine,
   avatar_id,
   model,
   title,
-  file_url: people[avatar_id % people.length],
+  file_url: speakerVideos[avatar_id % speakerVideos.length],
   shenhe: 2,
   current_status: 'completed',
   _id: `avatar_${avatar_id}`,
-  ...more,
+  ...overrides,
 })
-const voice = (id: number, model: string, title: string, more: Partial<Seed<Voice>> = {}) => ({
+const voice = (id: number, model: string, title: string, overrides: Partial<Seed<Voice>> = {}) => ({
   ...mine,
   id,
   model,
@@ -98,7 +98,7 @@ const voice = (id: number, model: string, title: string, more: Partial<Seed<Voic
   status: 'completed',
   _id: `voice_${id}`,
   create_time: dateText(daysAgo((40 - id) * 2)),
-  ...more,
+  ...overrides,
 })
 const unfinished = { _id: undefined }
 
@@ -109,24 +109,24 @@ const texts = [
   '春天第一口明前龙井，清香回甘，限时尝鲜。',
   '点个关注，不迷路，好物推荐天天更新。',
 ]
-const speechTask = (id: number, more: Partial<Seed<SpeechTask>> = {}) => ({
+const speechTask = (id: number, overrides: Partial<Seed<SpeechTask>> = {}) => ({
   ...mine,
   id,
   content: texts[id % texts.length],
   shenhe: 2,
-  _audio_url: `${speech}?${id}`,
+  _audio_url: `${speechAudio}?${id}`,
   create_time: dateText(daysAgo((30 - id) * 1.3)),
-  ...more,
+  ...overrides,
 })
 
-const videoTask = (id: number, title: string, more: Partial<Seed<DigitalVideoTask>> = {}) => ({
+const videoTask = (id: number, title: string, overrides: Partial<Seed<DigitalVideoTask>> = {}) => ({
   ...mine,
   id,
   title,
   shenhe: 2,
   video_status: 2,
-  video_url: people[id % people.length],
-  ...more,
+  video_url: speakerVideos[id % speakerVideos.length],
+  ...overrides,
 })
 
 const copy = (subject: string, content: string, days: number): CopywritingRecord & Job => ({
@@ -146,7 +146,7 @@ const habits: [up: 1 | 2, amount: number, remark: string][] = [
   [1, 26, '合成失败返还'],
 ]
 
-export const digital = seeded(() => ({
+export const digitalHumans = seeded(() => ({
   settings: {
     avatar_model_bz: 1,
     avatar_model_pro: 1,
@@ -260,8 +260,11 @@ export const digital = seeded(() => ({
 
 type List = 'avatars' | 'voices' | 'speeches' | 'videos'
 /** Returns the member's own rows, after updating those whose review or processing has ended. */
-export function ownRows<Key extends List>(key: Key, { member_id }: Member): (typeof digital)[Key] {
-  const rows = digital[key].filter(row => row.member_id === member_id)
+export function ownRows<Key extends List>(
+  key: Key,
+  { member_id }: Member,
+): (typeof digitalHumans)[Key] {
+  const rows = digitalHumans[key].filter(row => row.member_id === member_id)
   for (const row of rows) {
     if (row.reviewed && row.reviewed <= Date.now())
       Object.assign(row, { shenhe: 2, reviewed: undefined })
@@ -270,32 +273,35 @@ export function ownRows<Key extends List>(key: Key, { member_id }: Member): (typ
     if ('avatar_id' in row)
       Object.assign(row, { current_status: 'completed', _id: `avatar_${row.avatar_id}` })
     else if ('model' in row) Object.assign(row, { status: 'completed', _id: `voice_${row.id}` })
-    else if ('content' in row) row._audio_url = `${speech}?${row.id}`
+    else if ('content' in row) row._audio_url = `${speechAudio}?${row.id}`
     else if ('video_status' in row)
-      Object.assign(row, { video_status: 2, video_url: people[row.id % people.length] })
+      Object.assign(row, {
+        video_status: 2,
+        video_url: speakerVideos[row.id % speakerVideos.length],
+      })
   }
-  return rows as (typeof digital)[Key]
+  return rows as (typeof digitalHumans)[Key]
 }
 /** Returns the initial fields of a job. With `isReviewed`, a review of 15 seconds comes first. */
-export const begin = ({ member_id }: Member, isReviewed: boolean, seconds: number) => ({
+export const jobFields = ({ member_id }: Member, isReviewed: boolean, seconds: number) => ({
   member_id,
   shenhe: isReviewed ? 1 : 2,
-  reviewed: isReviewed ? soon(15) : undefined,
-  due: soon(seconds + (isReviewed ? 15 : 0)),
+  reviewed: isReviewed ? timeIn(15) : undefined,
+  due: timeIn(seconds + (isReviewed ? 15 : 0)),
 })
 export const nextId = (key: List | 'changes') =>
-  Math.max(0, ...digital[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
+  Math.max(0, ...digitalHumans[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
 
-export const pointsOf = ({ member_id }: Member) => digital.points[member_id] ?? 0
+export const pointBalance = ({ member_id }: Member) => digitalHumans.points[member_id] ?? 0
 /** Charges points for a job. */
 export function payPoints(member: Member, price: number, remark: string) {
-  demand(pointsOf(member) >= price, '点数不足，请先购买套餐')
+  demand(pointBalance(member) >= price, '点数不足，请先购买套餐')
   change(member, -price, remark)
 }
-deliver.cjszr = order => change(order, order.more.package.amount, order.more.body)
+onPaid.cjszr = order => change(order, order.more.package.amount, order.more.body)
 function change({ member_id }: { member_id: number }, amount: number, remark: string) {
-  digital.points[member_id] = (digital.points[member_id] ?? 0) + amount
-  digital.changes.unshift({
+  digitalHumans.points[member_id] = (digitalHumans.points[member_id] ?? 0) + amount
+  digitalHumans.changes.unshift({
     member_id,
     id: nextId('changes'),
     up: amount > 0 ? 1 : 2,

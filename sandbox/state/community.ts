@@ -3,7 +3,7 @@ import type { SupplyGoods } from '../../src/api/goods'
 import { fromFen, toFen } from '../../src/utils/money'
 import { daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
-import { type Clip, clip, sceneOf } from '../video'
+import { type Clip, clipPath, clipScene } from '../video'
 import { catalogue } from './goods'
 import { accounts, type Member } from './members'
 
@@ -125,7 +125,7 @@ const covers = { cover: [600, 800], goods: [600, 600], tile: [495, 608] } as con
 
 function seedPosts(): Post[] {
   const posts = themes.flatMap(([name, category, names, goods, more, titles]) => {
-    const { things, wide } = sceneOf(name as Clip)
+    const { things, wide } = clipScene(name as Clip)
     const scenes = [things, ...more.split(' ')]
     const item = catalogue.goods.find(({ emoji }) => emoji === goods)?.detail.goods.goods_id
     return titles.split('；').map((content_title, index) => ({
@@ -162,7 +162,7 @@ function seedPosts(): Post[] {
         content_title,
         content: texts[(place + index) % texts.length],
         content_image: isVideo ? '' : [cover, ...others].join(','),
-        content_video: isVideo ? clip(name) : '',
+        content_video: isVideo ? clipPath(name) : '',
         content_cover: cover,
         content_cover_width: width,
         content_cover_height: height,
@@ -231,7 +231,7 @@ export const isFollowed = (member_id: number | undefined, follow_member_id: numb
  * Returns an entry for the list of goods that members can promote. Every sixth one pays no
  * commission.
  */
-export const promoted = (goods: SupplyGoods, member?: Member): SupplyGoods => ({
+export const promotedGoods = (goods: SupplyGoods, member?: Member): SupplyGoods => ({
   ...goods,
   commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',
   is_collect: Number(

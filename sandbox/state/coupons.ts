@@ -35,7 +35,7 @@ const kind = (
   title: string,
   price: string,
   min_condition_money: string,
-  more: Partial<CouponKind> = {},
+  overrides: Partial<CouponKind> = {},
 ): CouponKind => ({
   id,
   title,
@@ -48,10 +48,15 @@ const kind = (
   sum_count: -1,
   receive_count: 0,
   limit_count: 1,
-  ...more,
+  ...overrides,
 })
 
-export const factsOf = ({ title, price, min_condition_money, type }: CouponKind): CouponFacts => ({
+export const couponFacts = ({
+  title,
+  price,
+  min_condition_money,
+  type,
+}: CouponKind): CouponFacts => ({
   title,
   type_name: couponTypes[type - 1].label,
   coupon_price: price,
@@ -59,11 +64,11 @@ export const factsOf = ({ title, price, min_condition_money, type }: CouponKind)
   coupon_min_price: min_condition_money,
 })
 
-export function holdsFor({ category, goods }: CouponKind, goods_id: unknown) {
+export function isValidFor({ category, goods }: CouponKind, goods_id: unknown) {
   if (goods) return goods.includes(Number(goods_id))
   return !category || findGoods(goods_id)?.detail.goods.goods_category === category
 }
-export const rangeOf = ({ category, goods }: CouponKind) =>
+export const validGoodsText = ({ category, goods }: CouponKind) =>
   goods
     ? goods.map(id => findGoods(id)!.detail.goods.goods_name).join('、')
     : category
@@ -71,7 +76,7 @@ export const rangeOf = ({ category, goods }: CouponKind) =>
       : '全场通用'
 
 /** A member's own copy of a coupon. */
-export interface OwnCoupon {
+export interface ClaimedCoupon {
   id: number
   coupon_id: number
   member_id: number
@@ -83,13 +88,18 @@ export interface OwnCoupon {
   /** Whether the shop has revoked it. */
   is_void?: boolean
 }
-const given = (id: number, coupon_id = id, days = 3, more: Partial<OwnCoupon> = {}): OwnCoupon => ({
+const given = (
+  id: number,
+  coupon_id = id,
+  days = 3,
+  overrides: Partial<ClaimedCoupon> = {},
+): ClaimedCoupon => ({
   id,
   coupon_id,
   member_id: 1001,
   create_time: dateText(daysAgo(days)),
   expire_time: dateText(daysAgo(days - 30)),
-  ...more,
+  ...overrides,
 })
 
 export const coupons = seeded(() => ({
@@ -136,15 +146,15 @@ export const coupons = seeded(() => ({
   ],
 }))
 
-export const copiesOf = (member_id: number | undefined, coupon_id: number) =>
+export const countClaimed = (member_id: number | undefined, coupon_id: number) =>
   coupons.own.filter(coupon => coupon.member_id === member_id && coupon.coupon_id === coupon_id)
     .length
 
-export function takeCoupon(member_id: number, coupon_id: number) {
+export function claimCoupon(member_id: number, coupon_id: number) {
   const found = coupons.kinds.find(({ id, is_given }) => id === coupon_id && !is_given)
   demand(found, '优惠券不存在')
   demand(found.sum_count === -1 || found.receive_count < found.sum_count, '优惠券已领完')
-  demand(copiesOf(member_id, found.id) < found.limit_count, '您已领取过该优惠券')
+  demand(countClaimed(member_id, found.id) < found.limit_count, '您已领取过该优惠券')
   const expire_time =
     found.valid_type === 1 ? dateText(daysAgo(-found.length)) : found.valid_end_time
   coupons.own.push({
@@ -157,7 +167,7 @@ export function takeCoupon(member_id: number, coupon_id: number) {
   found.receive_count++
 }
 
-const statusOf = ({ is_used, is_void, expire_time }: OwnCoupon): CouponStatus =>
+const statusOf = ({ is_used, is_void, expire_time }: ClaimedCoupon): CouponStatus =>
   is_used ? 2 : is_void ? 4 : expire_time > dateText(daysAgo(0)) ? 1 : 3
 /** Returns the member's coupons with the given status, each with its description. */
 export const couponsOf = (member_id: number, status: CouponStatus) =>

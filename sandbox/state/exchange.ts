@@ -40,13 +40,13 @@ export const exchange = seeded(() => ({
     total_exchange_num: (goods_id * 29) % 90,
   })),
 }))
-export function findExchange(id: unknown) {
+export function findExchangeGoods(id: unknown) {
   const found = exchange.goods.find(offer => offer.id === Number(id)) ?? refuse('积分商品不存在')
   return { ...found, goods: findGoods(found.goods_id)! }
 }
 
 /** Returns the list entry for goods that can be bought with points. */
-export function listedExchange({
+export function exchangeGoodsEntry({
   goods_id,
   ...offer
 }: (typeof exchange.goods)[number]): ExchangeGoodsItem {

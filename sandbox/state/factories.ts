@@ -1,4 +1,4 @@
-import type { Goods } from './goods'
+import type { CatalogueGoods } from './goods'
 
 export const factories = (
   [
@@ -23,6 +23,6 @@ export const factories = (
  */
 export const isMadeBy =
   (member_id: unknown) =>
-  ({ detail }: Goods) =>
+  ({ detail }: CatalogueGoods) =>
     !Number(member_id) ||
     factories[detail.goods.goods_id % factories.length].member_id === Number(member_id)

@@ -12,7 +12,7 @@ export const favourites = seeded(() => ({
 
 /** Number of goods viewed today, yesterday, and so on. */
 const looks = [4, 7, 2, 0, 9, 5, 6]
-export const browsed = seeded(() => ({
+export const browsingHistory = seeded(() => ({
   list: looks
     .flatMap((count, days) => Array.from({ length: count }, (_, index) => ({ days, at: index })))
     .map(({ days, at: index }, place) => ({
@@ -20,9 +20,11 @@ export const browsed = seeded(() => ({
       browse_time: dateText(daysAgo(days) - index * 60),
     })),
 }))
-export function lookAt(member_id: number, goods_id: number) {
-  browsed.list = [
+export function recordVisit(member_id: number, goods_id: number) {
+  browsingHistory.list = [
     { member_id, goods_id, browse_time: dateText(daysAgo(0)) },
-    ...browsed.list.filter(visit => visit.member_id !== member_id || visit.goods_id !== goods_id),
+    ...browsingHistory.list.filter(
+      visit => visit.member_id !== member_id || visit.goods_id !== goods_id,
+    ),
   ]
 }

@@ -1,5 +1,5 @@
 import type { GoodsCategory, GoodsSku, SupplyGoods, SupplyGoodsDetail } from '../../src/api/goods'
-import { alsoSeed, daysAgo, seeded } from '../basics'
+import { addSeed, daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 
 /** `sub_title` appears below the name of every goods item of the department. */
@@ -17,7 +17,7 @@ export const categories = departments.map(([id, category_name]) => ({ id, catego
  * Columns: department ID, group, categories of the group. Each category is a word from the names of
  * its goods.
  */
-export const groups = `
+export const categoryGroups = `
   2|衣裙|连衣裙 大衣
   2|鞋包|高跟鞋 短靴 手提包
   2|美妆配饰|口红 太阳镜 草帽 围巾
@@ -114,7 +114,7 @@ const rows = `
   💐|鲜花花束 混搭款|5|88|128|1|
 `
 
-export interface Goods {
+export interface CatalogueGoods {
   emoji: string
   detail: Omit<SupplyGoodsDetail, keyof GoodsSku>
   /** Number of pieces sold, by which "销量" sorts. */
@@ -135,7 +135,7 @@ const money = (yuan: string | number) => Number(yuan).toFixed(2)
  * category IDs add one to the group's ID (211, 212 …).
  */
 const groupsOf = (department: number) =>
-  groups
+  categoryGroups
     .filter(([id]) => Number(id) === department)
     .map(([, name, words], index) => ({
       id: department * 10 + index + 1,
@@ -150,7 +150,7 @@ function placeOf(department: number, goods_name: string) {
   return [department]
 }
 
-function makeGoods(row: string, place: number): Goods {
+function makeGoods(row: string, place: number): CatalogueGoods {
   const [emoji, goods_name, category, price, market, zone, particular = ''] = row.trim().split('|')
   const option = (name: string) => new RegExp(`${name}=([^=]*?)(?= \\w+=|$)`).exec(particular)?.[1]
   const [, , sub_title] = departments.find(([id]) => id === Number(category))!
@@ -230,7 +230,7 @@ function makeGoods(row: string, place: number): Goods {
 /** Goods of the shop. `unlisted` goods can be bought, but appear in no list. */
 export const catalogue = seeded(() => ({
   goods: rows.trim().split('\n').map(makeGoods),
-  unlisted: [] as Goods[],
+  unlisted: [] as CatalogueGoods[],
 }))
 const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
 
@@ -239,7 +239,7 @@ const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
  * `sku_id`.
  */
 export function seedVirtualGoods(goods_id: number, emoji: string, name: string, price: string) {
-  alsoSeed(() => {
+  addSeed(() => {
     const item = makeGoods(`${emoji}|${name}|5|${price}||1|`, goods_id - 101)
     Object.assign(item.detail.goods, { goods_type: 'virtual', delivery_type_list: {} })
     catalogue.unlisted.push(item)
@@ -260,7 +260,7 @@ export const priceOf = ({ sale_price, member_price }: GoodsSku) =>
   Number(member_price) < Number(sale_price) ? member_price : sale_price
 
 /** Returns the list entry of a goods item. */
-export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
+export const goodsEntry = ({ detail: { goods, skuList } }: CatalogueGoods): SupplyGoods => ({
   goods_id: goods.goods_id,
   goods_name: goods.goods_name,
   goods_cover: goods.goods_cover_thumb_mid,
@@ -270,15 +270,20 @@ export const listed = ({ detail: { goods, skuList } }: Goods): SupplyGoods => ({
 })
 
 export const onSale = () => catalogue.goods.filter(({ detail }) => detail.goods.status === 1)
-export function sorted(goods: Goods[], order?: string, sort?: string): Goods[] {
-  const value = (item: Goods) => (order === 'price' ? Number(listed(item).price) : item.sold)
+export function sortGoods(
+  goods: CatalogueGoods[],
+  order?: string,
+  sort?: string,
+): CatalogueGoods[] {
+  const value = (item: CatalogueGoods) =>
+    order === 'price' ? Number(goodsEntry(item).price) : item.sold
   return order
     ? goods.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
     : goods
 }
-export const isIn =
+export const isInCategory =
   (category: unknown) =>
-  ({ categories }: Goods) =>
+  ({ categories }: CatalogueGoods) =>
     !Number(category) || categories.includes(Number(category))
 const entry = (
   category_id: number,
@@ -287,7 +292,7 @@ const entry = (
 ): GoodsCategory => ({
   category_id,
   category_name,
-  image: picture('icon', catalogue.goods.find(isIn(category_id))!.emoji),
+  image: picture('icon', catalogue.goods.find(isInCategory(category_id))!.emoji),
   child_list,
 })
 export const categoryTree = () =>
@@ -306,7 +311,7 @@ export const categoryTree = () =>
   )
 
 /** Returns the list entry of a goods item, with additional fields for the shop's own lists. */
-export const shelved = (goods: Goods, isMember = false): SupplyGoods => {
+export const shopGoodsEntry = (goods: CatalogueGoods, isMember = false): SupplyGoods => {
   const {
     goods: { is_discount, member_discount, sale_num },
     skuList: [sku],
@@ -314,7 +319,7 @@ export const shelved = (goods: Goods, isMember = false): SupplyGoods => {
   } = goods.detail
   const isCheaper = isMember && !!member_discount
   return {
-    ...listed(goods),
+    ...goodsEntry(goods),
     price: isCheaper ? sku.member_price : sku.sale_price,
     show_type: is_discount ? 'discount_price' : isCheaper ? 'member_price' : '',
     sale_num,

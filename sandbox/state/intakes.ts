@@ -1,6 +1,6 @@
 import type { MerchantReviewStatus, SavedIntake } from '../../src/addon/merchantEnter/api/intake'
 import type { LocalLifeMerchantDetail } from '../../src/api/merchant'
-import { alsoSeed, dateText, daysAgo, seeded } from '../basics'
+import { addSeed, dateText, daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 import { banks, branches } from './banks'
 import { seedMember } from './members'
@@ -29,7 +29,7 @@ export const intakeStages = {
 export type IntakeStage = keyof typeof intakeStages
 const reasonOf = (stage: IntakeStage) => (stage === 'rejected' ? '门头照不清晰，请重新上传' : '')
 
-export function keepIntake(member_id: number, record: SavedIntake, stage: IntakeStage) {
+export function saveIntake(member_id: number, record: SavedIntake, stage: IntakeStage) {
   const [status, business_status] = intakeStages[stage]
   // 2 locks a section of the form. After a rejection, only the shop's own section (info_status)
   // stays editable.
@@ -46,7 +46,7 @@ export function keepIntake(member_id: number, record: SavedIntake, stage: Intake
     review: { status, business_status, self_examine_err_msg: reasonOf(stage) },
   }
 }
-export function keepDetail(id: number, record: object, stage: IntakeStage) {
+export function saveMerchantDetail(id: number, record: object, stage: IntakeStage) {
   const [status, , expirationStatus] = intakeStages[stage]
   const now = dateText(daysAgo(0))
   const review = { id, status, expirationStatus, reason: reasonOf(stage), update_time: now }
@@ -165,14 +165,14 @@ function seedRecords(member_id: number, stage: IntakeStage) {
     businessFailure: '29991231',
     create_time: dateText(daysAgo(6)),
   }
-  keepIntake(member_id, intake, stage)
-  keepDetail(member_id, detail, stage)
+  saveIntake(member_id, intake, stage)
+  saveMerchantDetail(member_id, detail, stage)
 }
 
 seedMember(1200, '准备入驻的商家')
 const stages = Object.keys(intakeStages) as IntakeStage[]
 stages.forEach((_, index) => seedMember(1201 + index, `入驻商家${index + 1}`))
-alsoSeed(() => {
+addSeed(() => {
   seedRecords(1001, 'passed')
   stages.forEach((stage, index) => seedRecords(1201 + index, stage))
 })

@@ -2,11 +2,11 @@ import { fromFen, toFen } from '../../src/utils/money'
 import { dateText, daysAgo, seeded } from '../basics'
 import type { Member } from './members'
 
-export type Purse = 'balance' | 'money' | 'commission' | 'voucher' | 'gold_bean'
+export type Account = 'balance' | 'money' | 'commission' | 'voucher' | 'gold_bean'
 interface Change {
   id: number
   member_id: number
-  purse: Purse
+  purse: Account
   name: string
   amount: number
   time: string
@@ -15,7 +15,7 @@ interface Change {
 
 /** Transactions that recur: `times` entries per account, spread over the last three months. */
 const habits: [
-  purse: Purse,
+  purse: Account,
   times: number,
   ...changes: [name: string, amount: number, note?: string][],
 ][] = [
@@ -67,7 +67,7 @@ export const ledger = seeded(() => ({
 }))
 
 /** Changes a member's balance and records the transaction. */
-export function moveMoney(
+export function changeBalance(
   member: Member,
   purse: 'balance' | 'money' | 'commission',
   name: string,

@@ -16,7 +16,7 @@
  *   1580–1599 parcels
  */
 import type { MemberInfo } from '../../src/api/member'
-import { alsoSeed, demand, randomKey, seeded } from '../basics'
+import { addSeed, demand, randomKey, seeded } from '../basics'
 import { picture } from '../pictures'
 
 export interface Member extends MemberInfo {
@@ -34,7 +34,7 @@ const demoMember = (
   member_id: number,
   mobile: string,
   nickname: string,
-  more: Partial<Member> = {},
+  overrides: Partial<Member> = {},
 ): Member => ({
   member_id,
   member_no: `LX2026${member_id}`,
@@ -57,7 +57,7 @@ const demoMember = (
   voucher: '268.50',
   gold_bean: 36,
   bind_code: 'LX1000',
-  ...more,
+  ...overrides,
 })
 
 export const accounts = seeded(() => ({
@@ -99,13 +99,13 @@ export const accounts = seeded(() => ({
 export function seedMember(
   member_id: number,
   nickname: string,
-  more: Partial<Member> = {},
+  overrides: Partial<Member> = {},
 ): Pick<Member, 'member_id' | 'mobile'> {
-  const mobile = more.mobile ?? String(13800137000 + member_id)
-  alsoSeed(() => {
+  const mobile = overrides.mobile ?? String(13800137000 + member_id)
+  addSeed(() => {
     if (accounts.members.some(account => account.member_id === member_id))
       throw new Error(`The sandbox seeds member ${member_id} twice`)
-    const member = demoMember(member_id, mobile, nickname, more)
+    const member = demoMember(member_id, mobile, nickname, overrides)
     accounts.members.push(member)
     if (member.planet_id) accounts.cloud[mobile] ??= member.planet_id
   })
@@ -118,7 +118,7 @@ export function signIn({ member_id }: Member): string {
   return token
 }
 /** Signs a member in and returns the reply's data. */
-export const signedIn = (member: Member) => ({
+export const signInReply = (member: Member) => ({
   token: signIn(member),
   mobile: member.mobile,
   planet_id: member.planet_id,
@@ -130,17 +130,17 @@ export const memberById = (id?: number) =>
  * Finds the member of a token. The token contains the member's ID, so that members stay signed in
  * when the sandbox restarts.
  */
-export function memberOf(token: string): Member | undefined {
+export function memberByToken(token: string): Member | undefined {
   const id =
     token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
   return memberById(id)
 }
 /** Finds the main account of a phone number. */
-export const findMember = (mobile: string) =>
+export const memberByMobile = (mobile: string) =>
   accounts.members.find(member => member.mobile === mobile)
 
 /** Adds a member without any balance or pay password. */
-export function addMember(mobile: string, more: Partial<Member> = {}): Member {
+export function addMember(mobile: string, overrides: Partial<Member> = {}): Member {
   const nothing = {
     balance: '0.00',
     money: '0.00',
@@ -161,16 +161,16 @@ export function addMember(mobile: string, more: Partial<Member> = {}): Member {
     `会员${mobile.slice(-4)}`,
     {
       ...nothing,
-      ...more,
+      ...overrides,
     },
   )
   accounts.members.push(member)
   return member
 }
-export const inviteCode = (member: Member) => `LX${member.member_id}`
+export const inviteCodeOf = (member: Member) => `LX${member.member_id}`
 
 /** Whether a code is valid: 1234, or 123456 for fields with six digits. */
-export const isCode = (code: unknown) => ['1234', '123456'].includes(String(code))
+export const isValidCode = (code: unknown) => ['1234', '123456'].includes(String(code))
 export function checkSmsCode({ mobile, mobile_code, mobile_key }: Record<string, any>) {
-  demand(accounts.sms[mobile_key] === mobile && isCode(mobile_code), '手机验证码错误')
+  demand(accounts.sms[mobile_key] === mobile && isValidCode(mobile_code), '手机验证码错误')
 }

@@ -1,6 +1,6 @@
 import { fromFen, toFen } from '../../src/utils/money'
 import { daysAgo, seeded } from '../basics'
-import { findGoods, type Goods, isIn, onSale, sorted } from './goods'
+import { findGoods, type CatalogueGoods, isInCategory, onSale, sortGoods } from './goods'
 
 /** Prices for new members, in yuan, by goods ID. */
 export const newcomerPrices: Record<string, string> = {
@@ -24,7 +24,8 @@ export const newcomers = seeded(() => ({
   active_status: 'active',
   ends: {} as Record<string, number>,
 }))
-export const newcomerEnd = (member_id = 0) => (newcomers.ends[member_id] ??= daysAgo(-3) + 1234)
+export const newcomerOfferEnd = (member_id = 0) =>
+  (newcomers.ends[member_id] ??= daysAgo(-3) + 1234)
 
 interface Discount {
   discount_id: number
@@ -74,7 +75,7 @@ export const discounts = seeded((): { list: Discount[] } => ({
   ],
 }))
 /** Returns the discount of a goods item. Without an active campaign, this is 20 %. */
-export function discountOf(goods: Goods) {
+export function discountOf(goods: CatalogueGoods) {
   const {
     goods: { is_discount },
     skuList: [{ sku_id, price, sale_price }],
@@ -105,7 +106,7 @@ export const rankings = seeded(() => ({
     { rank_id: 13, name: '女装榜', goods_source: 'category', category: 2, goods: [] },
   ] as { rank_id: number; name: string; goods_source: string; category: number; goods: number[] }[],
 }))
-export const ranked = ({ category, goods }: (typeof rankings.list)[number]) =>
+export const rankedGoods = ({ category, goods }: (typeof rankings.list)[number]) =>
   goods.length
     ? goods.map(id => findGoods(id)!)
-    : sorted(onSale().filter(isIn(category)), 'sale_num')
+    : sortGoods(onSale().filter(isInCategory(category)), 'sale_num')

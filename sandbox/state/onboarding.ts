@@ -4,7 +4,7 @@ import type {
   SellerType,
   SupplierApplication,
 } from '../../src/api/seller'
-import { alsoSeed, seeded } from '../basics'
+import { addSeed, seeded } from '../basics'
 import { picture } from '../pictures'
 import { branches } from './banks'
 import { accounts, memberById, seedMember, type Member } from './members'
@@ -14,7 +14,7 @@ import { company, demoSellers, onboardingOf, seedSeller } from './sellers'
 /** A member who has not applied for anything yet. */
 export const newSeller = seedMember(1100, '新商家')
 
-export const registry = [
+export const companyRegister = [
   company,
   {
     ...company,
@@ -83,7 +83,7 @@ function seedPapers(member: Member, business_type: SellerType) {
       legal_phone: business_type === 'supply' ? '' : member.mobile,
     }
 }
-alsoSeed(() => {
+addSeed(() => {
   const ids = [1001, ...Object.values(demoSellers)]
   for (const member of accounts.members.filter(({ member_id }) => ids.includes(member_id))) {
     seedPapers(member, 'supply')
@@ -94,7 +94,7 @@ alsoSeed(() => {
 /** Adds a member who has completed the onboarding both as a supplier and as a store. */
 export function seedSignedSeller(...given: Parameters<typeof seedMember>) {
   const seller = seedMember(...given)
-  alsoSeed(() => {
+  addSeed(() => {
     const member = memberById(seller.member_id)!
     seedSeller(member, 'signed')
     seedPapers(member, 'supply')

@@ -21,7 +21,7 @@ import type {
   ShopOrder,
   ShopOrderGoods,
 } from '../../src/api/order'
-import { alsoSeed, dateText, dayIn, daysAgo, refuse, seeded } from '../basics'
+import { addSeed, dateText, dateInDays, daysAgo, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
@@ -56,7 +56,7 @@ export const statusNames: Record<OrderStatus, string> = {
 }
 
 let count = 0
-export function orderGoods(sku_id: number, num: number): ShopOrderGoods {
+export function orderLine(sku_id: number, num: number): ShopOrderGoods {
   const { sku, goods } = findSku(sku_id) ?? refuse('商品不存在')
   return {
     order_goods_id: ++count,
@@ -88,9 +88,9 @@ function past(
   days: number,
   status: OrderStatus,
   lines: Line[],
-  more: Order['more'] = {},
+  extra: Order['more'] = {},
 ): Order {
-  const goods = lines.map(([sku, num, extras]) => ({ ...orderGoods(sku, num), ...extras }))
+  const goods = lines.map(([sku, num, extras]) => ({ ...orderLine(sku, num), ...extras }))
   const total = goods.reduce((sum, line) => sum + Number(line.goods_money), 0).toFixed(2)
   const time = dateText(daysAgo(days))
   return {
@@ -105,15 +105,15 @@ function past(
     discount_money: '0.00',
     order_money: (
       Number(total) -
-      Number(more.coupon_money ?? 0) -
-      Number(more.manjian_discount_money ?? 0) -
-      Number(more.lmk_detail?.deduct ?? 0)
+      Number(extra.coupon_money ?? 0) -
+      Number(extra.manjian_discount_money ?? 0) -
+      Number(extra.lmk_detail?.deduct ?? 0)
     ).toFixed(2),
     create_time: time,
     pay: ['2', '3', '5'].includes(status)
       ? { type: 'balancepay', type_name: '余额支付', pay_time: time }
       : undefined,
-    more: { ...address, ...more },
+    more: { ...address, ...extra },
   }
 }
 
@@ -126,13 +126,13 @@ const shop = (...given: Parameters<typeof past>): Order => ({
 const exchanged = (
   point: number,
   money: string,
-  ...[order_id, days, status, lines, more]: Parameters<typeof past>
+  ...[order_id, days, status, lines, extra]: Parameters<typeof past>
 ): Order => ({
   ...shop(order_id, days, status, lines, {
     activity_type: 'exchange',
     activity_type_name: '积分兑换',
     point,
-    ...more,
+    ...extra,
   }),
   goods_money: money,
   order_money: money,
@@ -175,7 +175,7 @@ export const orders = seeded(() => ({
     shop(5022, 1, '2', [[1080, 1]], {
       delivery_type: 'store',
       store,
-      buyer_ask_delivery_time: `${dayIn(1)} 10:00-11:00`,
+      buyer_ask_delivery_time: `${dateInDays(1)} 10:00-11:00`,
     }),
     past(
       5002,
@@ -203,7 +203,7 @@ export const orders = seeded(() => ({
     past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
     shop(5024, 4, '3', [[1640, 1]], {
       ...here,
-      buyer_ask_delivery_time: `${dayIn(0)} 14:00-15:00`,
+      buyer_ask_delivery_time: `${dateInDays(0)} 14:00-15:00`,
     }),
     shop(
       5025,
@@ -297,7 +297,7 @@ export const orders = seeded(() => ({
 
 /** Adds orders to the initial data, which every reset restores. */
 export function seedOrders(seed: () => Order[]) {
-  alsoSeed(() => {
+  addSeed(() => {
     for (const order of seed()) {
       if (orders.list.some(other => other.order_id === order.order_id))
         throw new Error(`The sandbox seeds order ${order.order_id} twice`)
@@ -346,20 +346,20 @@ export function addOrder(
 }
 
 /** Additional checks before an order is paid, by trade type. */
-export const demandSold: Record<string, ((order: Order) => void) | undefined> = {}
+export const paymentChecks: Record<string, ((order: Order) => void) | undefined> = {}
 /** Rejects an order that can no longer be paid. */
-export function demandUnpaid(order: Order) {
+export function demandPayable(order: Order) {
   if (order.status !== '1')
     refuse(order.status === '-1' ? '订单已关闭' : '订单已支付，请勿重复支付')
-  demandSold[order.trade_type]?.(order)
+  paymentChecks[order.trade_type]?.(order)
 }
 /** Callbacks for paid orders, by trade type. They deliver what was bought. */
-export const deliver: Record<string, ((order: Order) => void) | undefined> = {}
+export const onPaid: Record<string, ((order: Order) => void) | undefined> = {}
 export function markPaid(order: Order, type: string, type_name: string) {
-  demandUnpaid(order)
+  demandPayable(order)
   order.status = '2'
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
-  deliver[order.trade_type]?.(order)
+  onPaid[order.trade_type]?.(order)
   // Ship the order after 20 seconds, so that all its stages can be tried out quickly.
   if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store')
     order.more.leaves = Date.now() + 20000
@@ -372,7 +372,7 @@ const deliveryNames = {
   virtual: '无需配送',
 }
 /** Returns the list entry of an order. */
-export function listedOrder(order: Order): ShopOrder {
+export function orderEntry(order: Order): ShopOrder {
   const delivery_type: ShopOrder['delivery_type'] = order.more.delivery_type ?? 'express'
   return {
     order_id: order.order_id,
@@ -403,7 +403,7 @@ export function listedOrder(order: Order): ShopOrder {
  */
 export function parcelsOf(order: Order): OrderParcel[] {
   if (!['3', '5'].includes(order.status)) return []
-  const { delivery_type } = listedOrder(order)
+  const { delivery_type } = orderEntry(order)
   const courier = {
     third_delivery_name: '岚山闪送',
     third_delivery_info: {
@@ -424,9 +424,9 @@ export function parcelsOf(order: Order): OrderParcel[] {
   }))
 }
 /** Returns the data for an order's detail page. */
-export const wholeOrder = (order: Order): OrderDetail => ({
+export const orderDetail = (order: Order): OrderDetail => ({
   ...(order.more as OrderReceiver),
-  ...listedOrder(order),
+  ...orderEntry(order),
   member_id: order.member_id,
   order_delivery: parcelsOf(order),
   out_trade_no: order.pay && `PAY${order.order_no}`,

@@ -10,22 +10,22 @@
  *     cancelled: 3,
  *     cancellable: [1, 2],
  *     afterPaying: order =>
- *       moveLater(order, 10, { status: 2, productList: { ...order.more.productList, qrcode } }),
- *     afterCancelling: order => moveLater(order, 10, { status: 4 }),
+ *       changeLater(order, 10, { status: 2, productList: { ...order.more.productList, qrcode } }),
+ *     afterCancelling: order => changeLater(order, 10, { status: 4 }),
  *   })
  *   seedPartnerOrders(16, () => [{ id: 6301, status: 2, money: '80.00', productList: { … } }])
  *
  * This is enough for the tabs, the order list and `/cps/order_info`. The area's own endpoints use
- * `addPartnerOrder`, `cancelPartnerOrder` and `shownOrder(ownPartnerOrder(…))`. The ID ranges are
- * in orders.ts.
+ * `addPartnerOrder`, `cancelPartnerOrder` and `partnerOrderReply(ownPartnerOrder(…))`. The ID
+ * ranges are in orders.ts.
  */
 import type { CpsChannelId, CpsOrder, CpsOrderExtension, CpsOrderItem } from '../../src/api/cps'
 import { toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, refuse } from '../basics'
 import { picture } from '../pictures'
-import { moveMoney } from './ledger'
+import { changeBalance } from './ledger'
 import type { Member } from './members'
-import { addOrder, deliver, type Order, ordersOf, seedOrders } from './orders'
+import { addOrder, onPaid, type Order, ordersOf, seedOrders } from './orders'
 
 /** Channel number. Refuelling has none, but endpoints of its own. */
 export type ChannelKey = CpsChannelId | 'refuelling'
@@ -72,12 +72,12 @@ addChannel(0, {
 })
 const channelOf = (key: ChannelKey) => channels.get(String(key)) ?? channels.get('0')!
 
-export function tabsOf(key: ChannelKey) {
+export function channelTabs(key: ChannelKey) {
   const { states, tabs } = channelOf(key)
   return states.filter(([id]) => !tabs || tabs.includes(id)).map(([id, name]) => ({ id, name }))
 }
 
-export function item(
+export function partnerOrderItem(
   productId: number,
   productName: string,
   price: string,
@@ -99,7 +99,7 @@ export function item(
 
 // ---- stages of an order ----
 
-const row = (member_id: number, money: string, more: PartnerOrder) => ({
+const row = (member_id: number, money: string, extra: PartnerOrder) => ({
   member_id,
   trade_type: 'cps',
   goods: [],
@@ -107,14 +107,14 @@ const row = (member_id: number, money: string, more: PartnerOrder) => ({
   delivery_money: '0.00',
   discount_money: '0.00',
   order_money: money,
-  more: { status: channelOf(more.channelId).unpaid, ...more },
+  more: { status: channelOf(extra.channelId).unpaid, ...extra },
 })
 /** Adds an unpaid order. The payment page finds it by its `order_no`. */
 export const addPartnerOrder = (
   { member_id }: Pick<Member, 'member_id'>,
   money: string,
-  more: PartnerOrder,
-) => addOrder(row(member_id, money, more))
+  extra: PartnerOrder,
+) => addOrder(row(member_id, money, extra))
 
 type Seed = Facts &
   Pick<PartnerOrder, 'items' | 'extension'> & {
@@ -147,23 +147,23 @@ export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
     }),
   )
 
-deliver.cps = order => {
+onPaid.cps = order => {
   const { paid, afterPaying } = channelOf(order.more.channelId)
   order.more.status = paid
   afterPaying?.(order)
 }
 
 /** Changes fields of the order after some seconds. Cancelling the order drops pending changes. */
-export function moveLater(order: Order, seconds: number, facts: Facts) {
+export function changeLater(order: Order, seconds: number, facts: Facts) {
   order.more.steps = [...(order.more.steps ?? []), { at: Date.now() + seconds * 1000, facts }].sort(
     (a, b) => a.at - b.at,
   )
 }
 /**
- * Applies the changes from `moveLater` that are due. Tests apply all of them at once with
- * `catchUp(order, Infinity)`.
+ * Applies the changes from `changeLater` that are due. Tests apply all of them at once with
+ * `applyDueChanges(order, Infinity)`.
  */
-export function catchUp(order: Order, now = Date.now()) {
+export function applyDueChanges(order: Order, now = Date.now()) {
   while (order.more.steps?.[0]?.at <= now) Object.assign(order.more, order.more.steps.shift().facts)
   return order
 }
@@ -171,7 +171,7 @@ export function catchUp(order: Order, now = Date.now()) {
 const partnerOrdersOf = (member: Member, channel?: ChannelKey) =>
   ordersOf(member, ['cps'])
     .filter(({ more }) => channel === undefined || String(more.channelId) === String(channel))
-    .map(order => catchUp(order))
+    .map(order => applyDueChanges(order))
 const tradeNoOf = ({ more, pay, order_no }: Order): string =>
   more.tradeNo ?? (pay ? `T${order_no}` : '')
 
@@ -195,13 +195,13 @@ export function cancelPartnerOrder(
   order.status = '-1'
   Object.assign(order.more, facts, { status: cancelled, steps: [] })
   if (order.pay?.type === 'balancepay')
-    moveMoney(member, 'balance', '订单退款', toFen(order.order_money))
+    changeBalance(member, 'balance', '订单退款', toFen(order.order_money))
   afterCancelling?.(order)
 }
 
 // ---- orders as the app receives them ----
 
-export function shownOrder<Shown extends CpsOrder = CpsOrder>(order: Order): Shown {
+export function partnerOrderReply<Shown extends CpsOrder = CpsOrder>(order: Order): Shown {
   const { items, extension, channelId, steps: _steps, ...facts } = order.more as PartnerOrder
   const [, name = '', description] =
     channelOf(channelId).states.find(([id]) => id === facts.status) ?? []
@@ -234,4 +234,4 @@ export const channelOrders = <Shown extends CpsOrder = CpsOrder>(
   partnerOrdersOf(member, channel)
     .filter(({ more }) => status === '' || String(status).split(',').includes(String(more.status)))
     .sort((a, b) => b.create_time.localeCompare(a.create_time))
-    .map(order => shownOrder<Shown>(order))
+    .map(order => partnerOrderReply<Shown>(order))

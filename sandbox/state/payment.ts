@@ -1,9 +1,9 @@
 import type { PayTypeItem } from '../../src/api/payment'
 import { fromFen, toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
-import { moveMoney } from './ledger'
+import { changeBalance } from './ledger'
 import type { Member } from './members'
-import { demandUnpaid, markPaid, type Order, ownOrder, orders } from './orders'
+import { demandPayable, markPaid, type Order, ownOrder, orders } from './orders'
 
 export interface BankCard {
   id: number
@@ -60,8 +60,8 @@ export const payments = seeded(() => ({
 export const pendingPayment = (key: string, ...types: string[]) =>
   [payments.pending[key]].find(payment => types.includes(payment?.type)) ?? refuse('支付单不存在')
 
-// A payment method. `payWays` below has one for each possible course of a payment.
-interface PayWay extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
+// A payment method. `paymentMethods` below has one for each possible course of a payment.
+interface PaymentMethod extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
   emoji: string
   /** Payment provider where the member must have a bound card. */
   firm?: string
@@ -73,27 +73,27 @@ interface PayWay extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
    */
   next?(order: Order, key: string, origin: string): unknown
 }
-const byKey: PayWay['next'] = (_, key) => key
-const byDateAndKey: PayWay['next'] = ({ create_time }, key) => ({
+const byKey: PaymentMethod['next'] = (_, key) => key
+const byDateAndKey: PaymentMethod['next'] = ({ create_time }, key) => ({
   req_date: create_time.slice(0, 10).replaceAll('-', ''),
   req_seq_id: key,
 })
 /** Returns the URL of an external page where the member pays the order with a tap. */
-export const cashier = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
-export const payWays: PayWay[] = [
+export const cashierUrl = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
+export const paymentMethods: PaymentMethod[] = [
   { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: 1 },
   {
     type: 'alipay',
     name: '支付宝',
     emoji: '💠',
     pwdpay: 2,
-    next: (order, _, origin) => cashier(origin, order),
+    next: (order, _, origin) => cashierUrl(origin, order),
   },
   {
     type: 'PAY_WAY_HUIPAY_WECHAT',
     name: '微信支付',
     emoji: '💚',
-    next: (order, _, origin) => JSON.stringify({ scheme_code: cashier(origin, order) }),
+    next: (order, _, origin) => JSON.stringify({ scheme_code: cashierUrl(origin, order) }),
   },
   {
     type: 'PAY_WAY_DCP_AND_TOKEN',
@@ -128,34 +128,34 @@ export const payWays: PayWay[] = [
  * Sorts the payment methods. The app preselects the first one, so the balance moves from the first
  * to the last place if it does not cover the order.
  */
-export const waysFor = <Way>([balance, ...others]: Way[], member: Member, order: Order) =>
+export const sortMethods = <Way>([balance, ...others]: Way[], member: Member, order: Order) =>
   toFen(member.balance) < toFen(order.order_money) ? [...others, balance] : [balance, ...others]
-export const findWay = (type: string) =>
-  payWays.find(way => way.type === type) ?? refuse('支付方式不可用')
+export const findMethod = (type: string) =>
+  paymentMethods.find(way => way.type === type) ?? refuse('支付方式不可用')
 
-export const hasCard = (member: Member, { firm }: PayWay) =>
+export const hasRequiredCard = (member: Member, { firm }: PaymentMethod) =>
   !firm || payments.cards.some(card => card.firm === firm && card.member_id === member.member_id)
 
 /**
  * Pays an order. With `mix`, a stored-value card pays as much as it can, and the chosen method pays
  * the rest.
  */
-export function settle(order: Order, type: string, payer?: Member, mix = '') {
-  demandUnpaid(order)
+export function payOrder(order: Order, type: string, payer?: Member, mix = '') {
+  demandPayable(order)
   const stored = mix && payer ? toFen(payments.storedValue[payer.member_id]) : 0
   const fromCard = Math.min(stored, toFen(order.order_money))
   if (type === 'balancepay' && payer) {
     const due = toFen(order.order_money) - fromCard
     demand(due <= toFen(payer.balance), '余额不足')
-    moveMoney(payer, 'balance', '余额支付', -due)
+    changeBalance(payer, 'balance', '余额支付', -due)
   }
   if (fromCard) payments.storedValue[payer!.member_id] = fromFen(stored - fromCard)
-  markPaid(order, type, findWay(type).name + (fromCard ? '+沐禾卡' : ''))
+  markPaid(order, type, findMethod(type).name + (fromCard ? '+沐禾卡' : ''))
 }
 
 /**
  * Finds the order to pay: any order that was shared for payment by a friend, otherwise only the
  * member's own.
  */
-export const findTrade = (member: Member, type: string, id: string) =>
+export const findOrderToPay = (member: Member, type: string, id: string) =>
   type === 'friendspay' ? (payments.shares[id] ?? refuse('订单不存在')) : ownOrder(member, id)

@@ -1,5 +1,5 @@
 import type { CpsMember, CpsMemberChannel, CpsMemberForm } from '../../src/api/cps'
-import { alsoSeed, demand, refuse, seeded } from '../basics'
+import { addSeed, demand, refuse, seeded } from '../basics'
 import type { Member } from './members'
 
 type Person = CpsMember & { member_id: number }
@@ -41,7 +41,7 @@ export function savePerson(member: Owner, form: CpsMemberForm): Person {
 export const seedPerson = (
   member: Owner,
   person: Partial<CpsMemberForm> & Pick<CpsMember, 'channel_id' | 'phone'>,
-) => alsoSeed(() => savePerson(member, { id: '', name: '', id_card: '', ...person }))
+) => addSeed(() => savePerson(member, { id: '', name: '', id_card: '', ...person }))
 
 const demoMember = { member_id: 1001 }
 const herself = {

@@ -46,7 +46,7 @@ export const points = seeded(() => ({
   }),
 }))
 
-export function movePoints(member: Member, source: Source, amount: number) {
+export function changePoints(member: Member, source: Source, amount: number) {
   member.point += amount
   points.changes.unshift({
     id: points.changes.length + 1,

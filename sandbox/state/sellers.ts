@@ -6,7 +6,7 @@ import type {
   SettlementCardInfo,
   StoreApplication,
 } from '../../src/api/seller'
-import { alsoSeed, daysAgo, seeded } from '../basics'
+import { addSeed, daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 import { banks, branches } from './banks'
 import { accounts, addMember, type Member } from './members'
@@ -34,7 +34,7 @@ export interface Onboarding extends OnboardingStatus {
 }
 
 /** State before the first step. `status` stays 0 until a review begins. */
-export const notBegun: OnboardingStatus = {
+export const initialOnboarding: OnboardingStatus = {
   business_status: '0',
   business_licence_status: '0',
   apply_add_status: '0',
@@ -61,7 +61,7 @@ export const stages = {
 }
 export type Stage = keyof typeof stages
 
-export function moveTo(onboarding: Onboarding, stage: Stage) {
+export function moveToStage(onboarding: Onboarding, stage: Stage) {
   const [status, examine_status, sign_status] = stages[stage]
   return Object.assign(onboarding, {
     status,
@@ -101,7 +101,7 @@ export function saveStep(
   if (!onboarding) {
     const id = nextId(sellers.onboardings)
     onboarding = {
-      ...notBegun,
+      ...initialOnboarding,
       id,
       member_id: owner.member_id,
       business_type,
@@ -116,11 +116,11 @@ export function saveStep(
   }
   onboarding[steps[step]] = '1'
   onboarding.name = name ?? onboarding.name
-  return step === 'payout' ? moveTo(onboarding, 'review') : onboarding
+  return step === 'payout' ? moveToStage(onboarding, 'review') : onboarding
 }
 
 /** Returns the fields that the server adds to the application of a supplier or store. */
-export const reviewOf = ({ id, status, business_no, merchant_manage_no }: Onboarding) => ({
+export const reviewFields = ({ id, status, business_no, merchant_manage_no }: Onboarding) => ({
   id,
   status,
   business_no,
@@ -143,7 +143,7 @@ export const backOfficeOf = ({
 // ---- settlement cards ----
 
 /** Finds the member's card for a type of business, or any card if no type is given. */
-export const cardOf = ({ member_id }: Owner, type = '') =>
+export const settlementCardOf = ({ member_id }: Owner, type = '') =>
   sellers.cards.find(card => card.member_id === member_id && (!type || card.business_type === type))
 
 /** Binds a card, which replaces the previous one for the same type of business. */
@@ -214,7 +214,7 @@ export function seedSeller(member: Member, stage: keyof typeof demoSellers) {
     onboarding.create_time = daysAgo(6)
     if (stage === 'licence') continue
     saveStep(member, type, 'licence')
-    if (stage !== 'payout') moveTo(saveStep(member, type, 'payout'), stage)
+    if (stage !== 'payout') moveToStage(saveStep(member, type, 'payout'), stage)
   }
   sellers.stores[member.member_id] = {
     ...region,
@@ -239,7 +239,7 @@ export function seedSeller(member: Member, stage: keyof typeof demoSellers) {
     email: 'store@example.com',
   }
 }
-alsoSeed(() => {
+addSeed(() => {
   const [demoMember] = accounts.members
   seedSeller(demoMember, 'signed')
   bindCard(demoMember, {

@@ -7,12 +7,12 @@ import { daysAgo, seeded } from '../basics'
 import { picture } from '../pictures'
 import { branches } from './banks'
 import { seedMember, type Member } from './members'
-import { papersOf, registry } from './onboarding'
+import { papersOf, companyRegister } from './onboarding'
 import { idCard } from './realNames'
 import { company, onboardingOf } from './sellers'
 
 /** A change of a balance, in fen. */
-export interface Movement {
+export interface BalanceChange {
   fen: number
   time: number
 }
@@ -21,8 +21,8 @@ export interface Supplier {
   business?: SupplyMerchantInfo | QualificationApplication
   wallet?: { lawyerPhone: string; card?: WalletCard }
   /** Newest first. */
-  dcp: Movement[]
-  bac: (Movement & { type: 1 | 2 | 3 })[]
+  dcp: BalanceChange[]
+  bac: (BalanceChange & { type: 1 | 2 | 3 })[]
   /** Whether an authorisation code was sent. It is valid for one top-up. */
   hasCode?: boolean
   warningLevel?: string
@@ -94,7 +94,7 @@ function signedUp(member: Owner): Pick<Supplier, 'account' | 'business'> | undef
   const onboarding = onboardingOf(member, 'supply')
   if (onboarding?.sign_status !== 2) return
   const { application, licence, payout } = papersOf(member, 'supply')
-  const found = registry.find(({ Name }) => Name === licence?.business_name) ?? company
+  const found = companyRegister.find(({ Name }) => Name === licence?.business_name) ?? company
   return {
     account: {
       logo: application?.logo ?? '',

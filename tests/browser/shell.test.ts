@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { newestVersion, uploads } from '../../sandbox/app/site'
+import { latestVersion, uploads } from '../../sandbox/app/site'
 import { packageManifest } from '../../src/config/phone'
 import { appUrl, fill, newPhone, see, tap } from './phone'
 import { openShell, publishUpdate, type Platform } from './shell'
@@ -95,7 +95,7 @@ const version = {
 } as const
 
 it('restarts with the files of an update', async () => {
-  newestVersion.version = { ...version, ...publishUpdate('next') }
+  latestVersion.version = { ...version, ...publishUpdate('next') }
   const phone = await openShell('android')
   await tap(phone.page, '下载更新')
   await tap(phone.page, '确定')
@@ -103,7 +103,7 @@ it('restarts with the files of an update', async () => {
 })
 
 it('lets the member use the app if a forced update cannot be installed', async () => {
-  newestVersion.version = {
+  latestVersion.version = {
     ...version,
     is_forced_upgrade: 1,
     ...publishUpdate('next'),
