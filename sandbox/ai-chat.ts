@@ -1,7 +1,7 @@
 import { streamSSE } from 'hono/streaming'
 import type * as api from '../src/api/ai'
 import { answer, readParams, server } from './answer'
-import { dateInDays, demand, seeded } from './basics'
+import { dateInDays, demand, parseTable, seeded } from './basics'
 import { memberByToken } from './state/members'
 
 // Columns: days ago, question, answer.
@@ -15,12 +15,6 @@ const talks = `
   9|孩子怕黑怎么办|留一盏暖色小夜灯，睡前一起检查一遍房间，让他自己关灯。不要笑他胆小。
   12|退货地址在哪里看|在“我的订单”里打开那张订单，点“申请售后”，审核通过后会显示退货地址。
 `
-const rows = (text: string) =>
-  text
-    .trim()
-    .split('\n')
-    .map(row => row.trim().split('|'))
-
 interface Talk extends api.ChatRecord {
   member_id: number
   group_id: string
@@ -28,7 +22,7 @@ interface Talk extends api.ChatRecord {
   date: string
 }
 export const assistant = seeded(() => {
-  const today = rows(talks).map(([days, question, words], index): Talk => ({
+  const today = parseTable(talks).map(([days, question, words], index): Talk => ({
     id: 900 - index,
     member_id: 1001,
     group_id: `demoTalk${index}`,

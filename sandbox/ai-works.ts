@@ -1,7 +1,7 @@
 import type * as api from '../src/api/aiArea'
 import type { getAccountByType, getPointLog } from '../src/api/wallet'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, randomKey, refuse, seeded } from './basics'
+import { dateText, daysAgo, demand, parseTable, randomKey, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { type Member, memberById } from './state/members'
 import { addOrder, onPaid, type Order, orders } from './state/orders'
@@ -59,11 +59,8 @@ const rows = `
   card|团队卡|🧑‍🤝‍🧑|388.00|600|8|365
   card|渠道卡|🏪|1688.00|1000|20|0
 `
-const packages = rows
-  .trim()
-  .split('\n')
-  .map((row, index): api.CreditPackage => {
-    const [type, name, emoji, price, point, num, day] = row.trim().split('|')
+const packages = parseTable(rows).map(
+  ([type, name, emoji, price, point, num, day], index): api.CreditPackage => {
     return {
       id: index + 1,
       type,
@@ -74,7 +71,8 @@ const packages = rows
       num: Number(num) || undefined,
       day: day === undefined ? undefined : Number(day),
     }
-  })
+  },
+)
 
 type Area = 'zv_sora' | 'ai_image'
 interface Card extends api.CardCode {
@@ -258,22 +256,18 @@ const questions = `
   🛍️|能用作商品图吗|可以，请先确认商品的细节
   👩‍💻|还有问题找谁|在线客服每天九点到二十一点
 `
-const articles = questions
-  .trim()
-  .split('\n')
-  .map((row, index): api.HelpArticle => {
-    const [emoji, title, desc] = row.trim().split('|')
-    const content = `<h2>${title}</h2><p>${desc}。下面是我们的建议：</p><ol><li>先想清楚谁会看到它；</li><li>一次只改一处，再看效果；</li><li>喜欢的结果请及时保存。</li></ol><p><img src="${picture('banner', emoji)}"></p><p>想马上试试？<a href="/addon/shop/pages/ai/home/index">去创作</a></p>`
-    return {
-      id: index + 1,
-      title,
-      desc,
-      image: picture('icon', emoji),
-      create_time: dateText(daysAgo(index * 4 + 1)),
-      view_num: index === 11 ? 0 : 1280 - index * 97,
-      content,
-    }
-  })
+const articles = parseTable(questions).map(([emoji, title, desc], index): api.HelpArticle => {
+  const content = `<h2>${title}</h2><p>${desc}。下面是我们的建议：</p><ol><li>先想清楚谁会看到它；</li><li>一次只改一处，再看效果；</li><li>喜欢的结果请及时保存。</li></ol><p><img src="${picture('banner', emoji)}"></p><p>想马上试试？<a href="/addon/shop/pages/ai/home/index">去创作</a></p>`
+  return {
+    id: index + 1,
+    title,
+    desc,
+    image: picture('icon', emoji),
+    create_time: dateText(daysAgo(index * 4 + 1)),
+    view_num: index === 11 ? 0 : 1280 - index * 97,
+    content,
+  }
+})
 for (const path of ['/zv_sora/zvsorahelp', '/ai_image/aiimagehelp']) {
   answer<typeof api.listVideoHelp>(
     `GET ${path}`,

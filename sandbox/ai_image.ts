@@ -2,7 +2,7 @@ import type * as area from '../src/addon/ai_image/api'
 import type * as api from '../src/api/ai'
 import { endpoints } from '../src/config/endpoints'
 import { answer } from './answer'
-import { demand, refuse } from './basics'
+import { demand, parseTable, refuse } from './basics'
 import { picture } from './pictures'
 import { startPicture, ai, payForJob, refreshPicture } from './state/ai'
 
@@ -22,11 +22,8 @@ const rows = `
   20|zv_ms|🍰|美食大片|让菜单上的每道菜都诱人|俯拍，深色木桌，热气升腾|4|3
   21|zv_cw|🐈|宠物写真|给毛孩子拍一组影楼照|戴着毛线帽，圣诞树前，暖光|3|3
 `
-const models = rows
-  .trim()
-  .split('\n')
-  .map(row => row.trim().split('|'))
-  .map(([id, key, emoji, name, desc, prompt, point, limit]): api.ImageModel => ({
+const models = parseTable(rows).map(
+  ([id, key, emoji, name, desc, prompt, point, limit]): api.ImageModel => ({
     id: Number(id),
     key,
     name,
@@ -39,7 +36,8 @@ const models = rows
     is_upload_image: limit ? 1 : 0,
     limit_image: Number(limit),
     point: Number(point),
-  }))
+  }),
+)
 const modelOf = (asked: unknown) =>
   models.find(({ id }) => id === Number(asked)) ?? refuse('模型不存在')
 

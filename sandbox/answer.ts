@@ -36,64 +36,71 @@ server.onError((error, c) => {
 // A closed site rejects every request except those for its own status and settings.
 server.use('/api/*', async (c, next) => {
   const isOpen = site.status === 1 || /\/(site|sandbox|init)$/.test(c.req.path)
-  demand(isOpen, site.status === 2 ? '站点不存在' : '站点已关闭', site.status === 2 ? 403 : 402)
-  demand(`${c.req.method} ${c.req.path.slice(4)}` !== site.refused, '尚无记录')
+  const [message, code] = site.status === 2 ? ['站点不存在', 403] : ['站点已关闭', 402]
+  demand(isOpen, message, code)
+  const route = `${c.req.method} ${c.req.path.replace('/api', '')}`
+  demand(route !== site.refused, '尚无记录')
   await next()
 })
-const unknown = new Set<string>()
+const missingRoutes = new Set<string>()
 server.notFound(c => {
-  const call = `${c.req.method} ${c.req.path}`
-  if (c.req.path.startsWith('/api/') && !unknown.has(call) && !process.env.VITEST)
-    console.warn(`The sandbox has no answer for ${call}`)
-  unknown.add(call)
+  const route = `${c.req.method} ${c.req.path}`
+  const isNew = !missingRoutes.has(route)
+  missingRoutes.add(route)
+  if (isNew && c.req.path.startsWith('/api/') && !process.env.VITEST)
+    console.warn(`The sandbox has no answer for ${route}`)
   return c.html('<h1>404 Not Found</h1>', 404)
 })
 
-/**
- * Merges query, body and path parameters into one record; `data[page]=1` becomes
- * `{ data: { page: '1' } }`.
- */
-export async function readParams(c: Context): Promise<Record<string, any>> {
-  const all: Record<string, any> = {}
-  for (const [name, value] of Object.entries(c.req.query())) {
-    const path = name.split(/\[|\]\[|\]/).filter(Boolean)
-    const last = path.pop()!
-    const inner = path.reduce((record, key) => (record[key] ??= {}), all)
-    inner[last] = value
+type Params = Record<string, any>
+
+/** Sets a parameter by its name in the query: `data[page]` is the field `page` of `data`. */
+function setParam(params: Params, name: string, value: string) {
+  const keys = name.split(/\[|\]\[|\]/).filter(Boolean)
+  const lastKey = keys.pop()!
+  let target = params
+  for (const key of keys) {
+    target[key] ??= {}
+    target = target[key]
   }
+  target[lastKey] = value
+}
+/** Merges query, body and path parameters into one record. */
+export async function readParams(c: Context): Promise<Params> {
+  const query: Params = {}
+  for (const [name, value] of Object.entries(c.req.query())) setParam(query, name, value)
   const isJson = c.req.header('content-type')?.includes('json')
-  return {
-    ...all,
-    ...(isJson ? await c.req.json().catch(() => ({})) : await c.req.parseBody()),
-    ...c.req.param(),
-  }
+  const body = isJson ? await c.req.json().catch(() => ({})) : await c.req.parseBody()
+  return { ...query, ...body, ...c.req.param() }
 }
 
 /** Returns one page of a list. The page size has a different parameter name in some endpoints. */
-function paged<Row>(rows: Row[], params: Record<string, any>): PagedData<Row> {
+function paginate<Row>(rows: Row[], params: Params): PagedData<Row> {
   const { page = 1, limit, size, page_size } = { ...params, ...params.data }
-  const length = Number(limit ?? size ?? page_size ?? 10)
-  const start = (Number(page) - 1) * length
+  const pageSize = Number(limit ?? size ?? page_size ?? 10)
+  const start = (Number(page) - 1) * pageSize
   return {
-    data: rows.slice(start, start + length),
+    data: rows.slice(start, start + pageSize),
     total: rows.length,
     current_page: Number(page),
-    last_page: Math.max(1, Math.ceil(rows.length / length)),
+    last_page: Math.max(1, Math.ceil(rows.length / pageSize)),
   }
 }
 
-type ApiCall = (...given: any[]) => Promise<unknown>
+type ApiCall = (...args: any[]) => Promise<unknown>
 /** Reply data of the app's API function, or null or an empty list if there is no data. */
 type Data<Call extends ApiCall> = Extract<Awaited<ReturnType<Call>>, ApiReply>['data'] | null | []
-interface Asked<Who> {
-  member: Who
-  params: Record<string, any>
+interface ApiRequest<Requester> {
+  member: Requester
+  params: Params
   page<Row>(rows: Row[]): PagedData<Row>
   /** Origin of the URL at which the app was opened. */
   origin: string
   token: string
 }
-type Handler<Call extends ApiCall, Who> = (asked: Asked<Who>) => Data<Call> | Promise<Data<Call>>
+type Handler<Call extends ApiCall, Requester> = (
+  request: ApiRequest<Requester>,
+) => Data<Call> | Promise<Data<Call>>
 interface Options {
   /** Whether the endpoint also works without signing in. */
   visitor?: boolean
@@ -106,7 +113,8 @@ interface Options {
   successCode?: 0
 }
 
-const asText = [
+/** Fields whose numbers are sent as text. */
+const textFields = [
   'stock',
   'num',
   'min_buy',
@@ -133,13 +141,14 @@ const asText = [
  * Makes replies as inconsistent as a real server's: missing values become null, empty objects
  * become lists, and some numbers become text.
  */
-function untidy(key: string, value: unknown) {
+function toServerFormat(key: string, value: unknown) {
   if (value === undefined) return null
-  if (typeof value === 'number' && asText.includes(key)) return String(value)
-  return value && typeof value === 'object' && !Object.keys(value).length ? [] : value
+  if (typeof value === 'number' && textFields.includes(key)) return String(value)
+  const isEmptyObject = value && typeof value === 'object' && !Object.keys(value).length
+  return isEmptyObject ? [] : value
 }
 
-const answered = new Set<string>()
+const registeredRoutes = new Set<string>()
 /**
  * Adds an endpoint. `Call` is the app's API function that requests it; the handler returns the
  * reply's data.
@@ -159,9 +168,9 @@ export function answer(
   handle: Handler<ApiCall, any>,
   { visitor, msg = '操作成功', successCode }: Options = {},
 ) {
-  const shape = route.replace(/:\w+/g, ':')
-  if (answered.has(shape)) throw new Error(`The sandbox answers ${route} twice`)
-  answered.add(shape)
+  const routeWithoutNames = route.replace(/:\w+/g, ':')
+  if (registeredRoutes.has(routeWithoutNames)) throw new Error(`The sandbox answers ${route} twice`)
+  registeredRoutes.add(routeWithoutNames)
   const [method, path] = route.split(' ')
   server.on(method, `/api${path}`, async c => {
     const token = c.req.header('token') || c.req.header('access-token') || ''
@@ -172,17 +181,17 @@ export function answer(
       const data = await handle({
         member,
         params,
-        page: rows => paged(rows, params),
+        page: rows => paginate(rows, params),
         origin: new URL(c.req.url).origin,
         token,
       })
-      return c.body(JSON.stringify({ code: successCode ?? 1, msg, data }, untidy), 200, {
+      const reply = { code: successCode ?? 1, msg, data }
+      return c.body(JSON.stringify(reply, toServerFormat), 200, {
         'content-type': 'application/json',
       })
     } catch (error) {
-      throw error instanceof Refusal && error.code === successCode
-        ? new Refusal(error.message, 1)
-        : error
+      const hasSuccessCode = error instanceof Refusal && error.code === successCode
+      throw hasSuccessCode ? new Refusal(error.message, 1) : error
     }
   })
 }

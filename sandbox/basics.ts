@@ -35,11 +35,22 @@ export function demand(condition: unknown, message: string, code = 0): asserts c
  * Returns the Unix time `days` ago. Initial data use it, so that their dates never look outdated.
  */
 export const daysAgo = (days: number) => Math.floor(Date.now() / 1000) - days * 86400
+/** Formats a Unix time as `YYYY-MM-DD HH:mm:ss` in China's time zone. */
 export const dateText = (unix: number) =>
   new Date((unix + 8 * 3600) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 /** Returns the date `days` from today as `YYYY-MM-DD`. */
 export const dateInDays = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
-let count = 0
-export const randomKey = () =>
-  `${Date.now().toString(36)}${(++count).toString(36)}${Math.random().toString(36).slice(2, 10)}`
+/** Parses a table in a template string: one row per line, with "|" between the columns. */
+export const parseTable = (table: string): string[][] =>
+  table
+    .trim()
+    .split('\n')
+    .map(row => row.trim().split('|'))
+
+let keyCount = 0
+export function randomKey() {
+  keyCount++
+  const randomPart = Math.random().toString(36).slice(2, 10)
+  return `${Date.now().toString(36)}${keyCount.toString(36)}${randomPart}`
+}

@@ -1,6 +1,6 @@
 import type * as api from '../src/api/article'
 import { answer } from './answer'
-import { dateText, daysAgo, refuse, seeded } from './basics'
+import { dateText, daysAgo, parseTable, refuse, seeded } from './basics'
 import { picture } from './pictures'
 import { demoVideo } from './video'
 
@@ -11,7 +11,7 @@ const categories = [
 ]
 
 // Columns: category ID, emoji, title, summary.
-const rows = `
+const rows = parseTable(`
   4|🍵🫖|一杯好茶的三个细节：水温、时间与器皿|好茶不难泡，记住八十度、三分钟和一把白瓷壶。
   4|🎧🎶|降噪耳机怎么选？通勤、办公、运动各有答案|
   2|🪴☀️|阳台不大，也能有一片绿|从三盆不怕忘浇水的植物开始。
@@ -25,10 +25,7 @@ const rows = `
   2|🧺🌳|周末野餐清单，照着装就行|
   3|🛡️✅|七天无理由退货，这样申请最快|
   4|⌨️💻|机械键盘的青轴、红轴到底差在哪|
-`
-  .trim()
-  .split('\n')
-  .map(row => row.trim().split('|'))
+`)
 
 const table = `<table><tbody>
   <tr><th>茶类</th><th>水温</th><th>时间</th></tr>
@@ -46,7 +43,7 @@ const bodyOf = (emoji: string, title: string, index: number) => `
   <p>好物不必贵，合适就好。想看看实物？<a href="/addon/shop/pages/goods/detail?goods_id=101">到商城逛逛</a>。</p>`
 
 // Lessons of the academy. Columns: emoji, subject, teacher.
-const subjects = `
+const subjects = parseTable(`
   🎬|短视频前三秒怎么拍|林夏
   📦|开店第一周要做的七件事|周明远
   💡|一盏灯拍出好商品图|林夏
@@ -55,10 +52,7 @@ const subjects = `
   💬|客服回复模板，照着用就行|沈小满
   🧧|活动怎么定价才不亏|陈可
   🚚|发货、退货与运费险|沈小满
-`
-  .trim()
-  .split('\n')
-  .map(row => row.trim().split('|'))
+`)
 const levels = ['入门', '进阶', '实战', '答疑']
 const lessons = () =>
   levels.flatMap((level, round) =>

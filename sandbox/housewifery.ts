@@ -2,7 +2,7 @@ import type * as api from '../src/addon/housewifery/api'
 import type { MemberAddress } from '../src/api/address'
 import { formatMoney } from '../src/utils/money'
 import { answer } from './answer'
-import { dateInDays, demand, refuse } from './basics'
+import { dateInDays, demand, parseTable, refuse } from './basics'
 import { picture } from './pictures'
 import { addresses, ownAddress } from './state/addresses'
 import { orders } from './state/orders'
@@ -28,11 +28,8 @@ const table = `
   👕|4|衣橱整理|按季节分类收纳|3 小时:199
   🔧|5|管道疏通|马桶、地漏和水槽|一处:79
 `
-const services = table
-  .trim()
-  .split('\n')
-  .map((row, index) => {
-    const [emoji, category_id, goodsName, goodsDesc, sizes] = row.trim().split('|')
+const services = parseTable(table).map(
+  ([emoji, category_id, goodsName, goodsDesc, sizes], index) => {
     const id = 2301 + index
     const goodsAttributeVOList = [...sizes.matchAll(/ ?(.+?):(\d+)/g)].map(
       ([, specDesc, price], size) => ({
@@ -61,7 +58,8 @@ const services = table
         serviceDescription: '<p>请提前一天预约；服务开始前可免费取消。</p>',
       },
     }
-  })
+  },
+)
 
 answer<typeof api.getHousekeepingGoodsPage>(
   'GET /cps/housekeeping/get_base_goods_page',

@@ -12,14 +12,14 @@ server.get('/upload/file/*', async c => {
   const file = uploads[c.req.path.slice(1)]
   return file ? sendMedia(c, new Uint8Array(await file.arrayBuffer()), file.type) : c.notFound()
 })
-server.get('*', async (c, next) =>
-  /\.(png|jpe?g|webp|gif)$/i.test(c.req.path)
-    ? c.body(await drawPicture(c.req.path), 200, {
-        'content-type': 'image/webp',
-        'cache-control': 'max-age=3600',
-      })
-    : next(),
-)
+server.get('*', async (c, next) => {
+  const isPicture = /\.(png|jpe?g|webp|gif)$/i.test(c.req.path)
+  if (!isPicture) return next()
+  return c.body(await drawPicture(c.req.path), 200, {
+    'content-type': 'image/webp',
+    'cache-control': 'max-age=3600',
+  })
+})
 
 export default server
 export { resetSandbox } from './basics'

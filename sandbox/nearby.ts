@@ -4,7 +4,7 @@ import type { quickLogin } from '../src/api/signIn'
 import type { LocalLifeMerchants } from '../src/api/merchant'
 import type { ApiReply } from '../src/request/client'
 import { answer } from './answer'
-import { demand, refuse } from './basics'
+import { demand, parseTable, refuse } from './basics'
 import { distanceBetween, nearestTown, towns } from './map'
 import { picture } from './pictures'
 import { accounts, addMember, checkSmsCode, memberByMobile, signInReply } from './state/members'
@@ -57,11 +57,9 @@ type Shop = Required<Omit<api.NearbyMerchantInfo, 'range' | 'unit' | 'distance'>
   location: string
 }
 const merchants = towns.flatMap(({ province, city, district, street, location }, town) =>
-  shops
-    .trim()
-    .split('\n')
-    .map((row, place): Shop => {
-      const [
+  parseTable(shops).map(
+    (
+      [
         emoji,
         name,
         category_name,
@@ -71,7 +69,9 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
         north,
         corner_mark_show_msg,
         merchant_magic_push_msg,
-      ] = row.trim().split('|')
+      ],
+      place,
+    ): Shop => {
       const [work_time_start, work_time_end] = hours.split('-')
       const [lng, lat] = location.split(',').map(Number)
       const position = [
@@ -104,7 +104,8 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
         images: [1, 2, 3].map(view => picture('goods', emoji, view)).join('，'),
         desc: `${name}开在${street}上，街坊邻居都爱来。食材和用品当天准备，欢迎到店体验。\n会员到店付款可得积分，节假日请提前电话预约。`,
       }
-    }),
+    },
+  ),
 )
 /** Member ID of the merchant who accepts no payments. */
 const closedTill = merchants[3].member_id

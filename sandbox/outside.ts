@@ -29,19 +29,17 @@ for (const [path, title] of [
 
 // ---- demo payment page, where a tap pays the order ----
 
+const payButton = (amount: string) =>
+  `<h2>￥${amount}</h2><form method="post"><button>确认付款</button></form>`
+const paidNotice = '<h2>已支付</h2><p>请回到岚栖优选查看结果。</p>'
+
 const findOrder = (order_no: string) =>
   orders.list.find(order => order.order_no === order_no) ?? refuse('订单不存在')
 server.get('/cashier/:order_no', c => {
   const { status, order_money } = findOrder(c.req.param('order_no'))
+  const content = status === '1' ? payButton(order_money) : paidNotice
   return c.html(
-    page(
-      '演示收银台',
-      `<div style="text-align:center;padding:10vh 0">${
-        status === '1'
-          ? `<h2>￥${order_money}</h2><form method="post"><button>确认付款</button></form>`
-          : '<h2>已支付</h2><p>请回到岚栖优选查看结果。</p>'
-      }</div>`,
-    ),
+    page('演示收银台', `<div style="text-align:center;padding:10vh 0">${content}</div>`),
   )
 })
 server.post('/cashier/:order_no', c => {
@@ -55,9 +53,9 @@ server.post('/cashier/:order_no', c => {
 /** WeChat accepts a payment at once, but notifies the API server a moment later. */
 server.post('/wechat/:prepayid', c => {
   const { order, type } = payments.pending[c.req.param('prepayid')] ?? refuse('支付单不存在')
-  setTimeout(
-    () => order.status === '1' && markPaid(order, type, '微信支付'),
-    process.env.VITEST ? 0 : 1000,
-  )
+  const notifyServer = () => {
+    if (order.status === '1') markPaid(order, type, '微信支付')
+  }
+  setTimeout(notifyServer, process.env.VITEST ? 0 : 1000)
   return c.json({})
 })

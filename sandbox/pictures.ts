@@ -19,7 +19,7 @@ const kinds = {
 type Kind = keyof typeof kinds
 
 const codePoints = (emoji: string) =>
-  [...emoji].map(sign => sign.codePointAt(0)!.toString(16)).join('-')
+  [...emoji].map(character => character.codePointAt(0)!.toString(16)).join('-')
 
 /**
  * Returns the path of a picture on the image host, which is drawn when it is requested.
@@ -27,11 +27,11 @@ const codePoints = (emoji: string) =>
  * `picture('banner', '🎁🌷', '春日焕新', '满三件包邮')` adds a headline and a line of text. The
  * headline `' '` leaves room for the page's own texts.
  */
-export function picture(kind: Kind, emoji: string, ...words: (string | number)[]): string {
+export function picture(kind: Kind, emoji: string, ...texts: (string | number)[]): string {
   const objects = [...new Intl.Segmenter().segment(emoji)]
     .map(({ segment }) => codePoints(segment))
     .join('+')
-  return `upload/${[kind, objects, ...words.map(encodeURIComponent)].join('/')}.webp`
+  return `upload/${[kind, objects, ...texts.map(encodeURIComponent)].join('/')}.webp`
 }
 
 /**
@@ -95,21 +95,22 @@ export const namedPictures: Record<string, string> = {
 
 // ---- drawing ----
 
-const emojis = join(
+const emojiFolder = join(
   dirname(createRequire(import.meta.url).resolve('@lobehub/fluent-emoji-3d/package.json')),
   'assets',
 )
-const fileOf = (codes: string) => join(emojis, `${codes}.webp`)
+const emojiFile = (codes: string) => join(emojiFolder, `${codes}.webp`)
 
-interface Thing {
+interface PictureObject {
   href: string
   /** Ratio of width to height. */
-  shape: number
+  aspectRatio: number
   /** Hue of the average colour, in degrees. */
   hue: number
 }
-async function load(codes: string): Promise<Thing> {
-  const file = existsSync(fileOf(codes)) ? fileOf(codes) : fileOf(codePoints('🖼️'))
+/** Loads the picture of an emoji. Emojis without one get a picture frame. */
+async function loadObject(codes: string): Promise<PictureObject> {
+  const file = existsSync(emojiFile(codes)) ? emojiFile(codes) : emojiFile(codePoints('🖼️'))
   const { data, info } = await sharp(file)
     .trim()
     .png({ compressionLevel: 1 })
@@ -118,31 +119,39 @@ async function load(codes: string): Promise<Thing> {
   const hue = (Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) * 180) / Math.PI
   return {
     href: `data:image/png;base64,${data.toString('base64')}`,
-    shape: info.width / info.height,
+    aspectRatio: info.width / info.height,
     hue: Math.round(hue),
   }
 }
 
-const gradient = (from: string, to: string, way = 'x2="0" y2="1"') =>
-  `<linearGradient id="ground" ${way}><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient>`
-const text = (x: number, y: number, size: number, words: string, more = '') =>
-  `<text x="${x}" y="${y}" font-size="${size}" ${more}>${words.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)}</text>`
-
-/** Draws an object of the given size around a point, with its shadow below. */
-function place(
-  { href, shape }: Thing,
-  x: number,
-  y: number,
-  size: number,
-  turn = 0,
-  shadow = 0.28,
+/** Returns a rectangle with a gradient, from top to bottom or diagonal. */
+function gradientRect(
+  [from, to]: readonly string[],
+  width: number,
+  height: number,
+  { isDiagonal = false, radius = 0 } = {},
 ) {
-  const [width, height] = shape > 1 ? [size, size / shape] : [size * shape, size]
-  return `<ellipse cx="${x}" cy="${y + height / 2 + size * 0.02}" rx="${width * 0.46}" ry="${size * 0.07}" fill="url(#shadow)" opacity="${shadow}"/>
-    <image href="${href}" x="${x - width / 2}" y="${y - height / 2}" width="${width}" height="${height}" transform="rotate(${turn} ${x} ${y})"/>`
+  const direction = isDiagonal ? 'x2="1" y2="1"' : 'x2="0" y2="1"'
+  return `<linearGradient id="background" ${direction}><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient>
+    <rect width="${width}" height="${height}" rx="${radius}" fill="url(#background)"/>`
+}
+const escapeXml = (text: string) =>
+  text.replace(/[<&]/g, character => `&#${character.charCodeAt(0)};`)
+const textAt = (x: number, y: number, size: number, text: string, attributes = '') =>
+  `<text x="${x}" y="${y}" font-size="${size}" ${attributes}>${escapeXml(text)}</text>`
+
+/** Returns width and height of an object whose longer side has the given length. */
+const sizeOf = ({ aspectRatio }: PictureObject, length: number) =>
+  aspectRatio > 1 ? [length, length / aspectRatio] : [length * aspectRatio, length]
+/** Draws an object around a point, with its shadow below. `rotation` is in degrees. */
+function objectAt(object: PictureObject, x: number, y: number, length: number, rotation = 0) {
+  const [width, height] = sizeOf(object, length)
+  const shadowY = y + height / 2 + length * 0.02
+  return `<ellipse cx="${x}" cy="${shadowY}" rx="${width * 0.46}" ry="${length * 0.07}" fill="url(#shadow)" opacity="0.28"/>
+    <image href="${object.href}" x="${x - width / 2}" y="${y - height / 2}" width="${width}" height="${height}" transform="rotate(${rotation} ${x} ${y})"/>`
 }
 
-const richGrounds = [
+const colourfulGradients = [
   ['#ff4f3d', '#ff9d5c'],
   ['#7857ff', '#b98aff'],
   ['#0a9e94', '#5cd6b0'],
@@ -152,68 +161,75 @@ const richGrounds = [
   ['#c535a8', '#ff86c3'],
   ['#4350d0', '#8b96ff'],
 ]
-/**
- * Draws objects on a colourful background, optionally with a headline and a line of text: beside
- * the objects, or above them if the picture is upright.
- */
-function advert(
-  [first, second]: Thing[],
-  [title = '', line = '']: string[],
+
+/** Draws a headline and a line of text; in landscape format also a button in the given colour. */
+function advertTexts(
+  title: string,
+  subtitle: string,
+  width: number,
+  height: number,
+  buttonColour: string,
+) {
+  const isLandscape = width > height
+  const titleSize = Math.min(isLandscape ? 54 : width * 0.12, (width * 0.88) / title.length)
+  if (isLandscape)
+    return `${textAt(44, 122, titleSize, title, 'font-weight="700"')}${textAt(46, 170, 27, subtitle)}
+      <rect x="44" y="204" width="132" height="46" rx="23"/>${textAt(74, 236, 24, '去看看', `font-weight="700" style="fill:${buttonColour}"`)}`
+  const titleText = textAt(width / 2, height * 0.15, titleSize, title, 'font-weight="700"')
+  const subtitleText = textAt(width / 2, height * 0.22, width * 0.06, subtitle)
+  return `<g text-anchor="middle">${titleText}${subtitleText}</g>`
+}
+/** Returns the centre of an advert's objects: beside the texts, or below them in portrait format. */
+function advertCentre(hasTitle: boolean, width: number, height: number) {
+  if (!hasTitle) return [width / 2, height / 2]
+  return width > height ? [width - height * 0.55, height * 0.5] : [width / 2, height * 0.64]
+}
+/** Draws objects on a colourful background, optionally with a headline and a line of text. */
+function drawAdvert(
+  [first, second]: PictureObject[],
+  [title = '', subtitle = '']: string[],
   seed: number,
   width: number,
   height: number,
 ) {
-  const [from, to] = richGrounds[seed % richGrounds.length]
-  const isWide = width > height
-  const size = isWide ? height * 0.72 : width * 0.62
-  const [x, y] = !title
-    ? [width / 2, height / 2]
-    : isWide
-      ? [width - height * 0.55, height * 0.5]
-      : [width / 2, height * 0.64]
-  const fit = Math.min(isWide ? 54 : width * 0.12, (width * 0.88) / title.length)
-  return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="${width}" height="${height}" fill="url(#ground)"/>
+  const colours = colourfulGradients[seed % colourfulGradients.length]
+  const size = width > height ? height * 0.72 : width * 0.62
+  const [x, y] = advertCentre(!!title, width, height)
+  return `${gradientRect(colours, width, height, { isDiagonal: true })}
     <circle cx="${x}" cy="${y}" r="${size * 0.68}" opacity=".22"/><circle cx="${width}" r="${size * 0.5}" opacity=".12"/><circle cx="${width * 0.1}" cy="${height}" r="${size * 0.45}" opacity=".1"/>
-    ${second ? place(second, x - size * 0.62, y + size * 0.22, size * 0.56, -10) : ''}${place(first, x, y, size, 6)}
-    ${
-      !title.trim()
-        ? ''
-        : isWide
-          ? `${text(44, 122, fit, title, 'font-weight="700"')}${text(46, 170, 27, line)}<rect x="44" y="204" width="132" height="46" rx="23"/>${text(74, 236, 24, '去看看', `font-weight="700" style="fill:${from}"`)}`
-          : `<g text-anchor="middle">${text(width / 2, height * 0.15, fit, title, 'font-weight="700"')}${text(width / 2, height * 0.22, width * 0.06, line)}</g>`
-    }`
+    ${second ? objectAt(second, x - size * 0.62, y + size * 0.22, size * 0.56, -10) : ''}
+    ${objectAt(first, x, y, size, 6)}
+    ${title.trim() ? advertTexts(title, subtitle, width, height, colours[0]) : ''}`
 }
 
 /**
  * Draws a header picture without text or button, as the page adds its own. The objects leave room
  * for the page's title.
  */
-function head([first, second = first]: Thing[], seed: number) {
-  const [from, to] = richGrounds[seed % richGrounds.length]
-  return `${gradient(from, to, 'x2="1" y2="1"')}<rect width="750" height="320" fill="url(#ground)"/>
+function drawHeader([first, second = first]: PictureObject[], seed: number) {
+  const colours = colourfulGradients[seed % colourfulGradients.length]
+  return `${gradientRect(colours, 750, 320, { isDiagonal: true })}
     <circle cx="375" cy="330" r="210" opacity=".18"/><circle cx="750" r="130" opacity=".12"/><circle cx="40" cy="320" r="110" opacity=".1"/>
-    ${place(second, 295, 215, 100, -10)}${place(first, 420, 200, 130, 6)}`
+    ${objectAt(second, 295, 215, 100, -10)}${objectAt(first, 420, 200, 130, 6)}`
 }
 
-const views: Record<string, [ground: number, turn: number, size: number]> = {
-  1: [98, 0, 400],
-  2: [96, -14, 430],
-  3: [94, 10, 490],
+/** The sides from which `picture` can show goods. `lightness` is that of the background. */
+const goodsViews: Record<string, { lightness: number; rotation: number; size: number }> = {
+  1: { lightness: 98, rotation: 0, size: 400 },
+  2: { lightness: 96, rotation: -14, size: 430 },
+  3: { lightness: 94, rotation: 10, size: 490 },
 }
-function body(kind: Kind, things: Thing[], words: string[], seed: number) {
-  const [width, height] = kinds[kind]
-  const [thing] = things
-  if (kind === 'goods') {
-    const [light, turn, size] = views[words[0]] ?? views[1]
-    return `${gradient(`hsl(${thing.hue},50%,${light + 1}%)`, `hsl(${thing.hue},50%,${light - 3}%)`)}<rect width="600" height="600" fill="url(#ground)"/>${place(thing, 300, 300, size, turn)}`
-  }
-  if (kind === 'icon')
-    return `${gradient(`hsl(${thing.hue},90%,96%)`, `hsl(${thing.hue},90%,89%)`)}<rect width="88" height="88" rx="28" fill="url(#ground)"/>${place(thing, 44, 43, 56)}`
-  if (kind === 'avatar')
-    return `<rect width="120" height="120" fill="hsl(${(seed * 47) % 360},80%,84%)"/>${place(thing, 60, 64, 88)}`
-  if (kind === 'head') return head(things, seed)
-  return advert(things, words, seed, width, height)
+function drawGoods(object: PictureObject, view: string) {
+  const { lightness, rotation, size } = goodsViews[view] ?? goodsViews[1]
+  const colours = [lightness + 1, lightness - 3].map(value => `hsl(${object.hue},50%,${value}%)`)
+  return `${gradientRect(colours, 600, 600)}${objectAt(object, 300, 300, size, rotation)}`
 }
+function drawIcon(object: PictureObject) {
+  const colours = [96, 89].map(lightness => `hsl(${object.hue},90%,${lightness}%)`)
+  return `${gradientRect(colours, 88, 88, { radius: 28 })}${objectAt(object, 44, 43, 56)}`
+}
+const drawAvatar = (object: PictureObject, seed: number) =>
+  `<rect width="120" height="120" fill="hsl(${(seed * 47) % 360},80%,84%)"/>${objectAt(object, 60, 64, 88)}`
 
 const svg = (
   width: number,
@@ -224,59 +240,65 @@ const svg = (
   <radialGradient id="shadow"><stop/><stop offset="1" stop-opacity="0"/></radialGradient>
   <g fill="white" font-family="Noto Sans CJK SC, PingFang SC, Microsoft YaHei, sans-serif">${content}</g></svg>`
 
-async function compose(path: string): Promise<string> {
-  const [, kind, codes = '', ...words] = path.replace(/^\/|\.\w+$/g, '').split('/')
-  if (kind in kinds) {
-    const [width, height, pixels] = kinds[kind as Kind]
-    const seed = [...decodeURIComponent(path)].reduce((sum, sign) => sum + sign.codePointAt(0)!, 0)
-    return svg(
-      width,
-      height,
-      pixels,
-      body(
-        kind as Kind,
-        await Promise.all(codes.split('+').map(load)),
-        words.map(decodeURIComponent),
-        seed,
-      ),
-    )
-  }
-  const name = path.replace(/\.\w+$/, '')
-  const shown =
-    namedPictures[Object.keys(namedPictures).find(end => name.endsWith(`/${end}`)) ?? ''] ??
-    (name.endsWith('bg') ? '#ffe9e2 #ffffff' : '🖼️')
-  if (shown.startsWith('upload/')) return compose(`/${shown}`)
-  if (shown.startsWith('#')) {
-    const [from, to] = shown.split(' ')
-    return svg(
-      750,
-      300,
-      1,
-      `${gradient(from, to)}<rect width="750" height="300" fill="url(#ground)"/>`,
-    )
-  }
-  if (/^\p{Script=Han}/u.test(shown)) {
-    const [label, ground = '#ff4a2b'] = shown.split(' ')
-    const width = 16 + 22 * label.length
-    return svg(
-      width,
-      28,
-      3,
-      `<rect width="${width}" height="28" rx="6" style="fill:${ground}"/>${text(8, 22, 22, label)}`,
-    )
-  }
-  return svg(240, 240, 1, place(await load(codePoints(shown)), 120, 120, 216, 0, 0))
+function drawContent(kind: Kind, objects: PictureObject[], texts: string[], seed: number) {
+  const [width, height] = kinds[kind]
+  if (kind === 'goods') return drawGoods(objects[0], texts[0])
+  if (kind === 'icon') return drawIcon(objects[0])
+  if (kind === 'avatar') return drawAvatar(objects[0], seed)
+  if (kind === 'head') return drawHeader(objects, seed)
+  return drawAdvert(objects, texts, seed, width, height)
+}
+/** Draws a picture whose path comes from `picture`. Its colours depend on the path. */
+async function generatedSvg(path: string, kind: Kind, codes: string, texts: string[]) {
+  const [width, height, pixels] = kinds[kind]
+  const objects = await Promise.all(codes.split('+').map(loadObject))
+  const seed = [...decodeURIComponent(path)].reduce(
+    (sum, character) => sum + character.codePointAt(0)!,
+    0,
+  )
+  return svg(width, height, pixels, drawContent(kind, objects, texts.map(decodeURIComponent), seed))
 }
 
-const drawn = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
-const draw = async (path: string) =>
-  new Uint8Array(
-    await sharp(Buffer.from(await compose(path)))
-      .webp({ quality: 84, effort: 1 })
-      .toBuffer(),
-  )
-/** Returns the picture for a path on the image host, as WebP. Each picture is drawn once. */
+function labelSvg(label: string, colour = '#ff4a2b') {
+  const width = 16 + 22 * label.length
+  const background = `<rect width="${width}" height="28" rx="6" style="fill:${colour}"/>`
+  return svg(width, 28, 3, `${background}${textAt(8, 22, 22, label)}`)
+}
+async function emojiSvg(emoji: string) {
+  const object = await loadObject(codePoints(emoji))
+  const [width, height] = sizeOf(object, 216)
+  const image = `<image href="${object.href}" x="${120 - width / 2}" y="${120 - height / 2}" width="${width}" height="${height}"/>`
+  return svg(240, 240, 1, image)
+}
+/** Returns the value in `namedPictures` for a path without its extension, or a default. */
+function describeNamedPicture(path: string) {
+  const name = Object.keys(namedPictures).find(end => path.endsWith(`/${end}`))
+  if (name) return namedPictures[name]
+  return path.endsWith('bg') ? '#ffe9e2 #ffffff' : '🖼️'
+}
+
+async function pictureSvg(path: string): Promise<string> {
+  const [, kind, codes = '', ...texts] = path.replace(/^\/|\.\w+$/g, '').split('/')
+  if (kind in kinds) return generatedSvg(path, kind as Kind, codes, texts)
+  const description = describeNamedPicture(path.replace(/\.\w+$/, ''))
+  if (description.startsWith('upload/')) return pictureSvg(`/${description}`)
+  const isGradient = description.startsWith('#')
+  if (isGradient) return svg(750, 300, 1, gradientRect(description.split(' '), 750, 300))
+  const isLabel = /^\p{Script=Han}/u.test(description)
+  if (isLabel) {
+    const [label, colour] = description.split(' ')
+    return labelSvg(label, colour)
+  }
+  return emojiSvg(description)
+}
+async function renderPicture(path: string) {
+  const source = Buffer.from(await pictureSvg(path))
+  return new Uint8Array(await sharp(source).webp({ quality: 84, effort: 1 }).toBuffer())
+}
+
+const renderedPictures = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
+/** Returns the picture for a path on the image host, as WebP. Each picture is rendered once. */
 export function drawPicture(path: string) {
-  if (!drawn.has(path)) drawn.set(path, draw(path))
-  return drawn.get(path)!
+  if (!renderedPictures.has(path)) renderedPictures.set(path, renderPicture(path))
+  return renderedPictures.get(path)!
 }

@@ -19,35 +19,39 @@ export const demoVideo = clipPath('tea')
  * player cannot jump to another position.
  */
 export function sendMedia(c: Context, bytes: Uint8Array<ArrayBuffer>, type: string) {
-  const header = { 'content-type': type, 'accept-ranges': 'bytes', 'cache-control': 'max-age=3600' }
+  const headers = {
+    'content-type': type,
+    'accept-ranges': 'bytes',
+    'cache-control': 'max-age=3600',
+  }
   const [, start = '', end = ''] = /^bytes=(\d*)-(\d*)$/.exec(c.req.header('range') ?? '') ?? []
-  if (!start) return c.body(bytes, 200, header)
-  const last = Math.min(end ? Number(end) : Infinity, bytes.length - 1)
-  return c.body(bytes.slice(Number(start), last + 1), 206, {
-    ...header,
-    'content-range': `bytes ${start}-${last}/${bytes.length}`,
+  if (!start) return c.body(bytes, 200, headers)
+  const lastByte = Math.min(end ? Number(end) : Infinity, bytes.length - 1)
+  return c.body(bytes.slice(Number(start), lastByte + 1), 206, {
+    ...headers,
+    'content-range': `bytes ${start}-${lastByte}/${bytes.length}`,
   })
 }
 
+/**
+ * Returns one frame of a clip. The .webp file beside a clip has a frame for each of its six
+ * seconds, side by side.
+ */
+async function clipFrame(name: Clip, milliseconds: number) {
+  const [width, height] = clipScene(name).wide ? [854, 480] : [480, 854]
+  const second = Math.min(5, Math.floor(milliseconds / 1000))
+  const frame = await sharp(`sandbox/clips/${name}.webp`)
+    .extract({ left: width * second, top: 0, width, height })
+    .webp()
+    .toBuffer()
+  return new Uint8Array(frame)
+}
 server.get('/upload/video/:file', async c => {
   const name = c.req.param('file').replace('.mp4', '') as Clip
   if (!(name in clips)) return c.notFound()
-  // `?x-oss-process=video/snapshot,t_3000` requests the frame at three seconds. The .webp file
-  // beside a clip has one frame for each of its six seconds, side by side.
+  // `?x-oss-process=video/snapshot,t_3000` requests the frame at three seconds.
   const [, time] = /t_(\d+)/.exec(c.req.query('x-oss-process') ?? '') ?? []
-  if (time) {
-    const [width, height] = clipScene(name).wide ? [854, 480] : [480, 854]
-    const left = width * Math.min(5, Math.floor(Number(time) / 1000))
-    return c.body(
-      new Uint8Array(
-        await sharp(`sandbox/clips/${name}.webp`)
-          .extract({ left, top: 0, width, height })
-          .webp()
-          .toBuffer(),
-      ),
-      200,
-      { 'content-type': 'image/webp' },
-    )
-  }
+  if (time)
+    return c.body(await clipFrame(name, Number(time)), 200, { 'content-type': 'image/webp' })
   return sendMedia(c, new Uint8Array(readFileSync(`sandbox/clips/${name}.mp4`)), 'video/mp4')
 })

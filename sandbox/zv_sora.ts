@@ -1,7 +1,7 @@
 import type * as api from '../src/addon/zv_sora/api'
 import type { getVideoConfig } from '../src/api/ai'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse } from './basics'
+import { dateText, daysAgo, demand, parseTable, refuse } from './basics'
 import { picture } from './pictures'
 import {
   startPicture,
@@ -125,21 +125,17 @@ const agents = `
   运动瞬间|🏃|汗水也有镜头感|跑者冲过晨雾，鞋底溅起水花，镜头贴地跟随
   古风短剧|🏯|一眼千年|女子撑伞走过石桥，回眸一笑，衣袖被风吹起
 `
-const agentList = agents
-  .trim()
-  .split('\n')
-  .map((row, index): api.VideoAgent => {
-    const [name, emoji, desc, prompt] = row.trim().split('|')
-    return {
-      id: index + 1,
-      name,
-      desc,
-      prompt,
-      image: picture('icon', emoji),
-      demo_image: picture('goods', emoji),
-      create_time: dateText(daysAgo(index * 3)),
-    }
-  })
+const agentList = parseTable(agents).map(([name, emoji, desc, prompt], index): api.VideoAgent => {
+  return {
+    id: index + 1,
+    name,
+    desc,
+    prompt,
+    image: picture('icon', emoji),
+    demo_image: picture('goods', emoji),
+    create_time: dateText(daysAgo(index * 3)),
+  }
+})
 answer<typeof api.listVideoAgents>('GET /zv_sora/zvsoraagent', ({ page }) => page(agentList), {
   visitor: true,
 })

@@ -1,6 +1,6 @@
 import type * as api from '../../src/api/site'
 import { answer } from '../answer'
-import { seeded } from '../basics'
+import { parseTable, seeded } from '../basics'
 import { picture } from '../pictures'
 import { findGoods, goodsEntry } from '../state/goods'
 
@@ -50,10 +50,9 @@ const nearbyServices = `
   🔌|充电桩|/addon/cps/pages/cps/index?type=channel&id=1|
   🚄|商旅出行|/addon/cps/pages/cps/index?type=sl|
 `
-const feature = (row: string, place: number): api.FeatureLink => {
-  const [emoji, name, link_path, tag_text] = row.trim().split('|')
+const feature = ([emoji, name, link_path, tag_text]: string[], index: number): api.FeatureLink => {
   return {
-    id: place + 1,
+    id: index + 1,
     name,
     icon: picture('icon', emoji),
     tag_text,
@@ -62,7 +61,7 @@ const feature = (row: string, place: number): api.FeatureLink => {
     is_open: 1,
     not_open_tips: '',
     is_show: 1,
-    sort: place + 1,
+    sort: index + 1,
   }
 }
 
@@ -75,7 +74,7 @@ const goodsPage = '/addon/saas_supply_chain/pages/goods/detail'
 /** Settings that the operator makes for single pages, by page ID. */
 export const pageConfigs = seeded((): Record<string, object> => ({
   1: {
-    shop_popular_features_app: features.trim().split('\n').map(feature),
+    shop_popular_features_app: parseTable(features).map(feature),
     shop_hot_layout: {
       12: {
         1: link(picture('tile', '🍵', '春茶上新', '高山云雾'), `${goodsPage}?goods_id=101`),
@@ -85,7 +84,7 @@ export const pageConfigs = seeded((): Record<string, object> => ({
       },
     },
   },
-  2: { location_popular_features_app: nearbyServices.trim().split('\n').map(feature) },
+  2: { location_popular_features_app: parseTable(nearbyServices).map(feature) },
 }))
 answer<typeof api.getPageConfigInfo>(
   'GET /saas_common/page/get_config_info',

@@ -10,13 +10,16 @@ interface AddOn {
   limit_buy: number
 }
 /** Returns an offer at a third off. Every other offer applies to the first two pieces only. */
-const offer = (sku_id: number, index: number): AddOn => ({
-  impulse_buy_goods_id: index + 1,
-  sku_id,
-  stock: index === 1 ? 3 : 50,
-  impulse_buy_price: fromFen(Math.round((toFen(priceOf(findSku(sku_id)!.sku)) * 2) / 3)),
-  limit_buy: index % 2 ? 0 : 2,
-})
+function offer(sku_id: number, index: number): AddOn {
+  const price = toFen(priceOf(findSku(sku_id)!.sku))
+  return {
+    impulse_buy_goods_id: index + 1,
+    sku_id,
+    stock: index === 1 ? 3 : 50,
+    impulse_buy_price: fromFen(Math.round((price * 2) / 3)),
+    limit_buy: index % 2 ? 0 : 2,
+  }
+}
 /** Goods that can be added to an order at a reduced price. */
 export const addOns = seeded(() => ({
   list: [1150, 1220, 1450, 1440, 1480, 1360, 1560].map(offer),
@@ -26,6 +29,7 @@ export const findAddOn = (id: unknown) =>
 
 /** Returns the price in fen. Pieces beyond the limit cost the normal price. */
 export function addOnCost({ sku_id, impulse_buy_price, limit_buy }: AddOn, num: number) {
-  const cheap = limit_buy ? Math.min(num, limit_buy) : num
-  return cheap * toFen(impulse_buy_price) + (num - cheap) * toFen(priceOf(findSku(sku_id)!.sku))
+  const reducedCount = limit_buy ? Math.min(num, limit_buy) : num
+  const normalPrice = toFen(priceOf(findSku(sku_id)!.sku))
+  return reducedCount * toFen(impulse_buy_price) + (num - reducedCount) * normalPrice
 }

@@ -49,16 +49,17 @@ export const addressesOf = ({ member_id }: Member) =>
 export const ownAddress = (member: Member, id: unknown): Address =>
   addressesOf(member).find(address => address.id === Number(id)) ?? refuse('收货地址不存在')
 
-export function saveAddress(
-  member: Member,
-  { name, mobile, address, ...form }: Record<string, any>,
-  id = Math.max(0, ...addresses.list.map(saved => saved.id)) + 1,
-) {
+const nextId = () => Math.max(0, ...addresses.list.map(({ id }) => id)) + 1
+/** Saves a new address, or replaces the one with the given ID. */
+export function saveAddress(member: Member, form: Record<string, any>, id = nextId()) {
+  const { name, mobile, address, ...fields } = form
   demand(name && address && /^1[3-9]\d{9}$/.test(mobile), '请填写完整的收货地址')
-  if (Number(form.is_default)) for (const other of addressesOf(member)) other.is_default = 0
+  if (Number(fields.is_default)) {
+    for (const other of addressesOf(member)) other.is_default = 0
+  }
   addresses.list = [
     ...addresses.list.filter(saved => saved.id !== id),
-    { ...form, name, mobile, address, id, member_id: member.member_id } as Address,
+    { ...fields, name, mobile, address, id, member_id: member.member_id } as Address,
   ]
   return { id }
 }

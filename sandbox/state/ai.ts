@@ -1,7 +1,7 @@
 import type { VideoJob } from '../../src/addon/zv_sora/api'
 import type { ImageJob } from '../../src/api/ai'
 import { fromFen, toFen } from '../../src/utils/money'
-import { dateText, daysAgo, demand, seeded } from '../basics'
+import { dateText, daysAgo, demand, parseTable, seeded } from '../basics'
 import { picture } from '../pictures'
 import { demoVideo } from '../video'
 import { type Member, memberById } from './members'
@@ -15,23 +15,30 @@ export interface JobPayment {
   vouchers: number
   free: number
 }
-function move(member_id: number, { points, vouchers, free }: JobPayment, sign: 1 | -1) {
+/** Deducts a payment from the member's points, vouchers and free uses, or refunds it. */
+function applyPayment(
+  member_id: number,
+  { points, vouchers, free }: JobPayment,
+  type: 'charge' | 'refund',
+) {
   const member = memberById(member_id)!
-  if (points) changePoints(member, sign > 0 ? 'refund' : 'create', sign * points)
+  const sign = type === 'refund' ? 1 : -1
+  if (points) changePoints(member, type === 'refund' ? 'refund' : 'create', sign * points)
   member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
   ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free
 }
-/**
- * Pays a job in a single way: with a free use, otherwise with vouchers if they suffice, otherwise
- * with points.
- */
-export function payForJob({ member_id, point, voucher }: Member, points: number): JobPayment {
-  const payment = { points: 0, free: 0, vouchers: 0 }
-  if (points && ai.freeUses[member_id]) payment.free = 1
-  else if (toFen(voucher) >= toFen(points)) payment.vouchers = toFen(points)
-  else payment.points = points
-  demand(point >= payment.points, '积分不足，请先充值')
-  move(member_id, payment, -1)
+/** Chooses a free use, otherwise vouchers if they suffice, otherwise points. */
+function choosePayment({ member_id, voucher }: Member, points: number): JobPayment {
+  const nothing = { points: 0, free: 0, vouchers: 0 }
+  const price = toFen(points)
+  if (points && ai.freeUses[member_id]) return { ...nothing, free: 1 }
+  if (toFen(voucher) >= price) return { ...nothing, vouchers: price }
+  return { ...nothing, points }
+}
+export function payForJob(member: Member, points: number): JobPayment {
+  const payment = choosePayment(member, points)
+  demand(member.point >= payment.points, '积分不足，请先充值')
+  applyPayment(member.member_id, payment, 'charge')
   return payment
 }
 
@@ -47,6 +54,7 @@ interface Work {
   /** End time and payment of the job; undefined once it has ended. */
   due?: { time: number; payment: JobPayment }
 }
+/** Charges the member for a job and returns the fields of the job. */
 export const startJob = (member: Member, points: number, seconds: number) => ({
   member_id: member.member_id,
   due: {
@@ -56,15 +64,16 @@ export const startJob = (member: Member, points: number, seconds: number) => ({
 })
 
 /**
- * Ends a job whose time has come, and returns whether it succeeded. Returns undefined if the job is
+ * Ends a job whose time has come, and refunds it if it has failed. Returns undefined if the job is
  * still running or had already ended.
  */
-function end(work: Work): boolean | undefined {
-  if (!work.due || work.due.time > Date.now()) return
-  const isGood = !work.prompt.includes('失败')
-  if (!isGood) move(work.member_id, work.due.payment, 1)
+function finishJob(work: Work): 'success' | 'failure' | undefined {
+  const { due, member_id, prompt } = work
+  if (!due || due.time > Date.now()) return
   delete work.due
-  return isGood
+  if (!prompt.includes('失败')) return 'success'
+  applyPayment(member_id, due.payment, 'refund')
+  return 'failure'
 }
 
 export interface PictureWork extends Work, Omit<ImageJob, 'images'> {
@@ -78,19 +87,19 @@ export interface PictureWork extends Work, Omit<ImageJob, 'images'> {
 export function startPicture(
   member: Member,
   points: number,
-  asked: { prompt: string; image_urls: string[]; model_id_name?: string; isStoryboard?: boolean },
+  request: { prompt: string; image_urls: string[]; model_id_name?: string; isStoryboard?: boolean },
 ) {
   const id = Math.max(0, ...ai.pictures.map(work => work.id)) + 1
   ai.pictures.unshift({
     ...startJob(member, points, 5),
     id,
     status: 0,
-    result: picture('goods', views[id % views.length]),
+    result: picture('goods', pictureEmojis[id % pictureEmojis.length]),
     point: points,
     create_time: dateText(daysAgo(0)),
     message: '',
     model_id_name: '',
-    ...asked,
+    ...request,
   })
   return { id }
 }
@@ -99,33 +108,39 @@ export interface VideoWork extends Work, VideoJob {
   over_url?: string
 }
 
-const views = ['🏞️', '🌅', '🌃', '🏝️']
-const stills = ['🏮', '🌊', '🍜', '🐈', '🎧', '🌸', '🚲', '🎂']
-export const demoThumbnail = (id: number) => picture('cover', stills[id % stills.length])
-const reason = '提示词未通过审核，积分已退回'
+const pictureEmojis = ['🏞️', '🌅', '🌃', '🏝️']
+const thumbnailEmojis = ['🏮', '🌊', '🍜', '🐈', '🎧', '🌸', '🚲', '🎂']
+export const demoThumbnail = (id: number) =>
+  picture('cover', thumbnailEmojis[id % thumbnailEmojis.length])
+const failureReason = '提示词未通过审核，积分已退回'
+/** `status` of a picture and `state` of a video. */
+const jobStates = { running: 0, done: 1, failed: 2 }
 
-/** Returns the current state of a picture, with its full URL. */
+/** Finishes a picture whose time has come, and returns it with its full URL. */
 export function refreshPicture(work: PictureWork, origin: string): ImageJob {
-  const isGood = end(work)
-  if (isGood !== undefined)
-    Object.assign(work, isGood ? { status: 1 } : { status: 2, message: reason })
-  return { ...work, images: work.status === 1 ? `${origin}/${work.result}` : '' }
+  const result = finishJob(work)
+  if (result === 'success') work.status = jobStates.done
+  if (result === 'failure')
+    Object.assign(work, { status: jobStates.failed, message: failureReason })
+  return { ...work, images: work.status === jobStates.done ? `${origin}/${work.result}` : '' }
 }
+/** Finishes a video whose time has come. */
 export function refreshVideo(work: VideoWork): VideoWork {
-  const isGood = end(work)
-  if (isGood)
+  const result = finishJob(work)
+  if (result === 'success')
     Object.assign(work, {
-      state: 1,
+      state: jobStates.done,
       state_text: '生成成功',
       file_url: demoVideo,
       thumbnail_url: work.thumbnail_url || demoThumbnail(work.id),
     })
-  if (isGood === false) Object.assign(work, { state: 2, state_text: reason })
+  if (result === 'failure')
+    Object.assign(work, { state: jobStates.failed, state_text: failureReason })
   return work
 }
 
 // Columns: ID of the first episode, state, seconds, product, prompt.
-const made = `
+const videoRows = `
   521|0|15||雪后的故宫角楼，屋檐滴水，一只喜鹊掠过红墙
   520|1|15||清晨的老街，石板路上泛着水光，早点铺的蒸汽慢慢升起，老板娘笑着招呼第一位客人，镜头从街口一路推到热气腾腾的蒸笼前，阳光刚好落在她的围裙上，远处传来自行车的铃声。
   519|2|25||失败的赛博都市，霓虹倒映在雨里
@@ -143,11 +158,8 @@ const made = `
   507|1|10||茶杯里升起的热气，慢慢变成远山的形状
 `
 const seedVideos = () =>
-  made
-    .trim()
-    .split('\n')
-    .map((row, index): VideoWork => {
-      const [first_id, state, seconds, product_name, prompt] = row.trim().split('|')
+  parseTable(videoRows).map(
+    ([first_id, state, seconds, product_name, prompt], index): VideoWork => {
       const isDone = state === '1'
       const id = 521 - index
       return {
@@ -155,7 +167,7 @@ const seedVideos = () =>
         member_id: 1001,
         first_id: Number(first_id),
         state: Number(state),
-        state_text: isDone ? '生成成功' : reason,
+        state_text: isDone ? '生成成功' : failureReason,
         prompt,
         product_name,
         duration: Number(seconds),
@@ -169,10 +181,11 @@ const seedVideos = () =>
           due: { time: Date.now() + 600000, payment: { points: 60, vouchers: 0, free: 0 } },
         }),
       }
-    })
+    },
+  )
 
 // Columns: status, emoji, model, prompt, optional source picture.
-const drawn = `
+const pictureRows = `
   0|🏯|文生图|雪夜里的古城楼，灯笼微红，水墨画
   1|🏞️|文生图|雨后的江南小镇，青石板路，水彩画
   1|🦊|卡通头像|3D 卡通风格，暖色背景|🧑
@@ -188,11 +201,8 @@ const drawn = `
   1|🚲|文生图|樱花树下的自行车，胶片感
 `
 const seedPictures = () =>
-  drawn
-    .trim()
-    .split('\n')
-    .map((row, index): PictureWork => {
-      const [status, emoji, model_id_name, prompt, source] = row.trim().split('|')
+  parseTable(pictureRows).map(
+    ([status, emoji, model_id_name, prompt, source], index): PictureWork => {
       return {
         id: 813 - index,
         member_id: 1001,
@@ -203,12 +213,13 @@ const seedPictures = () =>
         model_id_name,
         point: 5,
         create_time: dateText(daysAgo(index) - 900),
-        message: status === '2' ? reason : '',
+        message: status === '2' ? failureReason : '',
         ...(status === '0' && {
           due: { time: Date.now() + 20000, payment: { points: 5, vouchers: 0, free: 0 } },
         }),
       }
-    })
+    },
+  )
 
 export const ai = seeded(() => ({
   freeUses: { 1001: 3 } as Record<number, number>,

@@ -1,7 +1,7 @@
 import type { CommunityTopic } from '../../src/api/community'
 import type { SupplyGoods } from '../../src/api/goods'
 import { fromFen, toFen } from '../../src/utils/money'
-import { daysAgo, seeded } from '../basics'
+import { daysAgo, parseTable, seeded } from '../basics'
 import { picture } from '../pictures'
 import { type Clip, clipPath, clipScene } from '../video'
 import { catalogue } from './goods'
@@ -20,7 +20,7 @@ export interface Author {
 }
 
 // Columns: nickname, avatar, sex (1 male, 2 female), birthday, city, introduction.
-export const authors: Author[] = `
+export const authors: Author[] = parseTable(`
   青禾|👩|2|1995-04-12|杭州市|喝茶，种花，慢慢生活
   阿远|🧔|1|1988-11-02|成都市|走路去看山的人
   小满|👧|2|2001-05-21|苏州市|每天一点小甜
@@ -33,22 +33,18 @@ export const authors: Author[] = `
   南风知我意|👱‍♀️|2|1999-07-07|厦门市|把普通日子穿得好看
   手作研究所|🧑‍🎨|||西安市|蜡烛、陶土和木头
   山月|🦊||||
-`
-  .trim()
-  .split('\n')
-  .map((row, index) => {
-    const [nickname, face, sex, birthday, city, intro] = row.trim().split('|')
-    return {
-      member_id: 2001 + index,
-      nickname,
-      headimg: picture('avatar', face),
-      sex: Number(sex),
-      birthday,
-      city,
-      intro,
-      planet_id: index === 11 ? '' : String(92001 + index),
-    }
-  })
+`).map(([nickname, face, sex, birthday, city, intro], index) => {
+  return {
+    member_id: 2001 + index,
+    nickname,
+    headimg: picture('avatar', face),
+    sex: Number(sex),
+    birthday,
+    city,
+    intro,
+    planet_id: index === 11 ? '' : String(92001 + index),
+  }
+})
 /** Returns the author of a post or comment, or undefined if the account was deleted. */
 export const authorOf = (member_id: unknown): Author | undefined =>
   [...accounts.members, ...authors].find(author => author.member_id === Number(member_id))
@@ -88,7 +84,7 @@ export interface Post {
 }
 
 // Columns: clip, category, topics, emoji of the linked goods, more emoji for covers, post titles.
-const themes = `
+const themes = parseTable(`
   tea|美食|下午茶 慢生活|🍵|🫖 🍋 🧋|周末的下午茶，从一壶绿茶开始；冷泡茶配方，夏天喝这个就够了；八十度、三分钟，别再用开水；办公室也能好好喝茶；一个人的茶席，三件东西；奶茶自己煮，少糖更香；爸爸喝了三十年的茶
   cupcake|美食|家庭烘焙 下午茶|🍓|🍰 🍪 🥐|零失败草莓纸杯蛋糕；第一次做戚风就成功了；草莓季，一定要做的三样甜品；低糖曲奇，孩子抢着吃；周日早晨的可颂香；给妈妈做的生日蛋糕；烤箱新手先买这几样
   noodles|美食|一人食|🍜|🥟 🍲 🍳|十五分钟，一碗葱油拌面；下班后的深夜食堂；一人食也要有仪式感；冰箱剩菜变身指南；汤底的秘密是一勺虾皮；不粘锅到底怎么养；外婆教我的手擀面
@@ -101,10 +97,7 @@ const themes = `
   picnic|户外|周末去哪儿 一人食|🧺|🥪 🍇 🎸|周末野餐清单，照着装就行；公园里最好的那棵树；三明治这样包，不散不漏；带着吉他去草地；野餐垫要选防水的；秋天的草地是金色的；十个人的野餐，一个篮子
   kite|亲子|陪娃日常|🪁|🧩 🎨 📚|风筝飞起来的那一刻，他笑了；周末陪娃，不看屏幕的半天；六岁孩子的第一幅画；拼图两百片，我们拼了三天；睡前故事，今天讲哪本；带娃出门，包里装什么；爸爸带娃的名场面
   cat|萌宠|云吸猫||🐾 🐶 🐟|大橘今天又胖了；猫咪为什么总推杯子；新手养猫，第一周做这些；毛线球保卫战；下班回家，有人在等；洗澡现场，请开声音；两只小家伙第一次见面
-`
-  .trim()
-  .split('\n')
-  .map(row => row.trim().split('|'))
+`)
 
 export const topics: CommunityTopic[] = [
   ...new Set(themes.flatMap(([, , names]) => names.split(' '))),

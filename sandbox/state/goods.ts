@@ -1,5 +1,5 @@
 import type { GoodsCategory, GoodsSku, SupplyGoods, SupplyGoodsDetail } from '../../src/api/goods'
-import { addSeed, daysAgo, seeded } from '../basics'
+import { addSeed, daysAgo, parseTable, seeded } from '../basics'
 import { picture } from '../pictures'
 
 /** `sub_title` appears below the name of every goods item of the department. */
@@ -17,7 +17,7 @@ export const categories = departments.map(([id, category_name]) => ({ id, catego
  * Columns: department ID, group, categories of the group. Each category is a word from the names of
  * its goods.
  */
-export const categoryGroups = `
+export const categoryGroups = parseTable(`
   2|衣裙|连衣裙 大衣
   2|鞋包|高跟鞋 短靴 手提包
   2|美妆配饰|口红 太阳镜 草帽 围巾
@@ -38,10 +38,7 @@ export const categoryGroups = `
   7|零食|软糖 巧克力 曲奇 坚果
   7|生鲜|草莓 芒果
   7|粮油|大米 面线 蜂蜜
-`
-  .trim()
-  .split('\n')
-  .map(row => row.trim().split('|'))
+`)
 
 export const zones: Record<string, string> = { 1: '优选专区', 2: '补贴专区' }
 
@@ -150,11 +147,13 @@ function placeOf(department: number, goods_name: string) {
   return [department]
 }
 
-function makeGoods(row: string, place: number): CatalogueGoods {
-  const [emoji, goods_name, category, price, market, zone, particular = ''] = row.trim().split('|')
+function makeGoods(
+  [emoji, goods_name, category, price, market, zone, particular = '']: string[],
+  index: number,
+): CatalogueGoods {
   const option = (name: string) => new RegExp(`${name}=([^=]*?)(?= \\w+=|$)`).exec(particular)?.[1]
   const [, , sub_title] = departments.find(([id]) => id === Number(category))!
-  const goods_id = 101 + place
+  const goods_id = 101 + index
   const cover = picture('goods', emoji)
   /** Whether the shop has entered little more than name and price. */
   const isBare = !market
@@ -229,7 +228,7 @@ function makeGoods(row: string, place: number): CatalogueGoods {
 
 /** Goods of the shop. `unlisted` goods can be bought, but appear in no list. */
 export const catalogue = seeded(() => ({
-  goods: rows.trim().split('\n').map(makeGoods),
+  goods: parseTable(rows).map(makeGoods),
   unlisted: [] as CatalogueGoods[],
 }))
 const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
@@ -240,7 +239,7 @@ const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
  */
 export function seedVirtualGoods(goods_id: number, emoji: string, name: string, price: string) {
   addSeed(() => {
-    const item = makeGoods(`${emoji}|${name}|5|${price}||1|`, goods_id - 101)
+    const item = makeGoods([emoji, name, '5', price, '', '1'], goods_id - 101)
     Object.assign(item.detail.goods, { goods_type: 'virtual', delivery_type_list: {} })
     catalogue.unlisted.push(item)
   })
