@@ -16,17 +16,17 @@ export const banks: Bank[] = Object.entries({
  * Returns the branches of all banks in a city, the same four for each bank. A branch code starts
  * with the code of its bank.
  */
-export const branchesIn = (cityId: unknown): Bank[] =>
-  areaName(cityId)
-    ? banks.flatMap(({ code, name }) =>
-        ['分行营业部', '人民路支行', '建国路支行', '高新技术产业开发区支行'].map(
-          (branch, index) => ({
-            code: `${code}${cityId}00${index + 1}`,
-            name: `${name}${areaName(cityId)}${branch}`,
-          }),
-        ),
-      )
-    : []
+export function branchesIn(cityId: unknown): Bank[] {
+  const cityName = areaName(cityId)
+  if (!cityName) return []
+  const branchNames = ['分行营业部', '人民路支行', '建国路支行', '高新技术产业开发区支行']
+  return banks.flatMap(bank =>
+    branchNames.map((branchName, index) => ({
+      code: `${bank.code}${cityId}00${index + 1}`,
+      name: `${bank.name}${cityName}${branchName}`,
+    })),
+  )
+}
 /**
  * Branches for lists that are requested without a city: those in Hangzhou, Beijing, Shanghai and
  * Shenzhen.

@@ -9,9 +9,12 @@ export function basketTotal(
   goods: { productId: number; discountPrice: string }[],
 ) {
   demand(items?.length, '请选择商品')
-  const priceOf = (id: unknown) =>
-    toFen((goods.find(({ productId }) => productId === id) ?? refuse('商品已下架')).discountPrice)
-  return fromFen(items.reduce((sum, { productId, count }) => sum + priceOf(productId) * count, 0))
+  let total = 0
+  for (const { productId, count } of items) {
+    const product = goods.find(other => other.productId === productId) ?? refuse('商品已下架')
+    total += toFen(product.discountPrice) * count
+  }
+  return fromFen(total)
 }
 
 /**
@@ -19,18 +22,16 @@ export function basketTotal(
  * request contains the receiver's.
  */
 export function parcelTrace(member: Member, { logistic_no, mobile }: Record<string, string>) {
-  demand(
-    ordersOf(member, ['cps']).some(({ more }) => more.logisticNo === logistic_no),
-    '未查询到该快递单',
-  )
+  const isOwnParcel = ordersOf(member, ['cps']).some(({ more }) => more.logisticNo === logistic_no)
+  demand(isOwnParcel, '未查询到该快递单')
   const remarks = [
     `快递员正在派送${mobile ? '，电话 13700002222' : ''}`,
     '快件已到达杭州西湖站点',
     '商家已发货',
   ]
-  return {
-    traces: {
-      list: remarks.map((remark, index) => ({ remark, time: dateText(daysAgo(0) - index * 5400) })),
-    },
-  }
+  const list = remarks.map((remark, index) => ({
+    remark,
+    time: dateText(daysAgo(0) - index * 5400),
+  }))
+  return { traces: { list } }
 }

@@ -28,16 +28,17 @@ export const cart = seeded(() => ({
   lines: [line(1, 1010, 1), line(2, 1040, 2), line(3, 1250, 1), line(4, 1230, 1), line(5, 1240, 1)],
 }))
 
-const asList = (ids: unknown) => [ids].flat().map(Number)
-
 /** Returns the member's own cart lines, in the order of the requested IDs. */
 export const cartLines = (member_id: number, ids: unknown): CartLine[] =>
-  asList(ids).flatMap(id =>
-    cart.lines.filter(cartLine => cartLine.id === id && cartLine.member_id === member_id),
-  )
+  [ids]
+    .flat()
+    .map(Number)
+    .flatMap(id =>
+      cart.lines.filter(cartLine => cartLine.id === id && cartLine.member_id === member_id),
+    )
 export function removeCartLines(member_id: number, ids: unknown) {
-  const gone = cartLines(member_id, ids)
-  cart.lines = cart.lines.filter(cartLine => !gone.includes(cartLine))
+  const removed = cartLines(member_id, ids)
+  cart.lines = cart.lines.filter(cartLine => !removed.includes(cartLine))
 }
 
 export const cartPromotion = {
@@ -74,26 +75,28 @@ export const cartPromotion = {
 
 /** Calculates the total price, after the discount for reaching a minimum amount. */
 export function cartTotal(lines: { sku_id: number; num: number }[]) {
-  const priced = lines.map(({ sku_id, num }) => {
+  const pricedLines = lines.map(({ sku_id, num }) => {
     const { sku } = findSku(sku_id) ?? refuse('商品不存在')
     return { sku, fen: toFen(priceOf(sku)) * num }
   })
-  const goods = priced.reduce((sum, { fen }) => sum + fen, 0)
-  const joined = priced.filter(({ sku }) => cartPromotion.goods.includes(sku.goods_id))
-  const reached = joined.reduce((sum, { fen }) => sum + fen, 0)
-  const level = cartPromotion.rule_json.findLastIndex(({ limit }) => reached >= toFen(limit))
-  const off = toFen(cartPromotion.rule_json[level]?.discount_money)
+  const total = pricedLines.reduce((sum, { fen }) => sum + fen, 0)
+  const promotedLines = pricedLines.filter(({ sku }) => cartPromotion.goods.includes(sku.goods_id))
+  const promotedTotal = promotedLines.reduce((sum, { fen }) => sum + fen, 0)
+  /** Index of the highest rule whose minimum is reached; -1 if there is none. */
+  const level = cartPromotion.rule_json.findLastIndex(({ limit }) => promotedTotal >= toFen(limit))
+  const hasDiscount = level >= 0
+  const discount = hasDiscount ? toFen(cartPromotion.rule_json[level].discount_money) : 0
   return {
-    goods_money: fromFen(goods),
-    promotion_money: fromFen(off),
-    order_money: fromFen(goods - off),
-    match_list:
-      level < 0
-        ? []
-        : joined.map(({ sku }) => ({ goods_id: sku.goods_id, sku_id: sku.sku_id, level })),
+    goods_money: fromFen(total),
+    promotion_money: fromFen(discount),
+    order_money: fromFen(total - discount),
+    match_list: hasDiscount
+      ? promotedLines.map(({ sku }) => ({ goods_id: sku.goods_id, sku_id: sku.sku_id, level }))
+      : [],
   }
 }
 
+/** Rejects a number of pieces that cannot be bought. */
 export function demandStock(sku_id: number, num: number) {
   const { sku, goods } = findSku(sku_id) ?? refuse('商品不存在')
   demand(goods.status === 1, '商品已下架')
@@ -102,15 +105,15 @@ export function demandStock(sku_id: number, num: number) {
 }
 
 export function addToCart(member_id: number, sku_id: number, num: number) {
-  const known = cart.lines.find(
+  const existing = cart.lines.find(
     cartLine => cartLine.member_id === member_id && cartLine.sku_id === sku_id,
   )
-  const total = num + (known?.num ?? 0)
+  const total = num + (existing?.num ?? 0)
   demandStock(sku_id, total)
-  if (known) known.num = total
-  else
-    cart.lines.unshift({
-      ...line(Math.max(0, ...cart.lines.map(({ id }) => id)) + 1, sku_id, total),
-      member_id,
-    })
+  if (existing) {
+    existing.num = total
+    return
+  }
+  const id = Math.max(0, ...cart.lines.map(cartLine => cartLine.id)) + 1
+  cart.lines.unshift({ ...line(id, sku_id, total), member_id })
 }

@@ -7,6 +7,7 @@ import type {
   OrderRequest,
   PickupStore,
 } from '../../src/api/checkout'
+import type { ManjianRule } from '../../src/api/cart'
 import { fromFen, toFen } from '../../src/utils/money'
 import { demand, randomKey, seeded } from '../basics'
 import { picture } from '../pictures'
@@ -25,6 +26,7 @@ export const calculations = seeded((): Record<string, number> => ({}))
 /** Shipping surcharge for heavy goods, in yuan, by goods ID. */
 export const freightSurcharges: Record<string, number> = { 114: 15, 121: 12 }
 
+/** Returns opening hours, in seconds since midnight. */
 const hours = (start_time: number, end_time: number) => [
   { start_time: start_time * 3600, end_time: end_time * 3600 },
 ]
@@ -84,13 +86,13 @@ export function chooseDelivery(
   order: Record<string, any>,
   types: Partial<Record<DeliveryType, { name: string }>>,
 ): OrderCalculation['delivery'] {
-  const { delivery_type: asked, take_address_id, take_store_id } = order.delivery ?? {}
-  const delivery_type = (asked in types ? asked : (Object.keys(types)[0] ?? '')) as
-    | DeliveryType
-    | ''
+  const { delivery_type: chosenType, take_address_id, take_store_id } = order.delivery ?? {}
+  const [defaultType = ''] = Object.keys(types)
+  const delivery_type = (chosenType in types ? chosenType : defaultType) as DeliveryType | ''
+  const needsCoordinates = delivery_type === 'local_delivery'
   const address = Number(take_address_id)
     ? ownAddress(member, take_address_id)
-    : addressesOf(member).find(({ lat }) => delivery_type !== 'local_delivery' || lat)
+    : addressesOf(member).find(({ lat }) => !needsCoordinates || lat)
   const store = stores.find(({ store_id }) => store_id === Number(take_store_id))
   return {
     delivery_type,
@@ -102,29 +104,35 @@ export function chooseDelivery(
   }
 }
 
-export function calculateOrder(member: Member, order: Record<string, any>) {
-  const chosen = order.cart_ids
+/** Returns the goods to order with their prices: chosen lines of the cart, or goods bought directly. */
+function findBoughtLines(member: Member, order: Record<string, any>) {
+  const chosen: { sku_id: unknown; num: unknown }[] = order.cart_ids
     ? cartLines(member.member_id, Object.values(order.cart_ids))
-    : (Object.values(order.sku_data ?? {}) as { sku_id: string; num: string }[])
-  const lines = chosen.map(({ sku_id, num }) => ({ sku_id: Number(sku_id), num: Number(num) }))
-  demand(lines.length, '请选择要购买的商品')
-  lines.forEach(({ sku_id, num }) => demandStock(sku_id, num))
-  const isNewcomer = order.extend_data?.activity_type === 'newcomer_discount'
-  const bought = lines.map(({ sku_id, num }) => {
-    const found = findSku(sku_id)!
-    const price = priceOf(found.sku)
-    const newcomer_price = isNewcomer ? newcomerPrices[found.goods.goods_id] : undefined
-    const off = newcomer_price ? toFen(price) - toFen(newcomer_price) : 0
+    : Object.values(order.sku_data ?? {})
+  demand(chosen.length, '请选择要购买的商品')
+  for (const { sku_id, num } of chosen) demandStock(Number(sku_id), Number(num))
+  const isNewcomerOffer = order.extend_data?.activity_type === 'newcomer_discount'
+  const lines = chosen.map(({ sku_id, num }) => {
+    const item = findSku(sku_id)!
+    const price = priceOf(item.sku)
+    const newcomer_price = isNewcomerOffer ? newcomerPrices[item.goods.goods_id] : undefined
+    // The newcomer price applies to one piece.
+    const discount = newcomer_price ? toFen(price) - toFen(newcomer_price) : 0
     return {
-      ...found,
-      num,
+      ...item,
+      num: Number(num),
       price,
-      fen: toFen(price) * num - off,
+      fen: toFen(price) * Number(num) - discount,
       extend: newcomer_price ? { is_newcomer: 1, newcomer_price } : undefined,
     }
   })
-  demand(new Set(bought.map(line => line.goods.label_ids[0])).size === 1, '不同专区不能同时下单')
-  const added = (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(
+  const salesZones = new Set(lines.map(({ goods }) => goods.label_ids[0]))
+  demand(salesZones.size === 1, '不同专区不能同时下单')
+  return lines
+}
+/** Returns the add-ons chosen at the checkout, with their prices. */
+const findAddOnLines = (order: Record<string, any>) =>
+  (Object.values(order.impulse_buy_goods ?? {}) as ImpulseBuyChoice[]).map(
     ({ impulse_buy_goods_id, num }) => {
       const offer = findAddOn(impulse_buy_goods_id)
       demand(Number(num) <= offer.stock, '商品库存不足')
@@ -137,37 +145,35 @@ export function calculateOrder(member: Member, order: Record<string, any>) {
       }
     },
   )
+type BoughtLine = ReturnType<typeof findBoughtLines>[number]
+type AddOnLine = ReturnType<typeof findAddOnLines>[number]
 
-  const delivery = chooseDelivery(
-    member,
-    order,
-    Object.assign({}, ...bought.map(line => line.goods.delivery_type_list)),
-  )
-  const { delivery_type } = delivery
-  const ways: Record<string, number> = {
-    local_delivery: 6,
-    store: 0,
-    express: bought.reduce((sum, line) => sum + (freightSurcharges[line.goods.goods_id] ?? 0), 0),
-  }
-  const delivery_money = toFen(ways[delivery_type])
+/** Returns the price of the delivery, in fen. */
+function deliveryPrice(type: DeliveryType | '', lines: BoughtLine[]): number {
+  if (type === 'local_delivery') return toFen(6)
+  if (type !== 'express') return 0
+  const surcharges = lines.map(({ goods }) => freightSurcharges[goods.goods_id] ?? 0)
+  return toFen(surcharges.reduce((sum, surcharge) => sum + surcharge, 0))
+}
 
-  const total = cartTotal(lines)
-  const goods_money = [...bought, ...added].reduce((sum, { fen }) => sum + fen, 0)
-  /** Amount that a coupon can reduce, in fen. */
-  const due = bought.reduce((sum, { fen }) => sum + fen, 0) - toFen(total.promotion_money)
+/** Finds the chosen coupon, and rejects one that cannot be used for this amount (in fen). */
+function findChosenCoupon(member: Member, order: Record<string, any>, amount: number) {
   const coupon_id = Number(order.discount?.coupon_id)
+  if (!coupon_id) return
   const coupon = usableCoupons(member.member_id).find(({ own }) => own.id === coupon_id)
-  demand(!coupon_id || (coupon && !couponRefusal(coupon, due)), '优惠券不可用')
-  const coupon_money = Math.min(due, toFen(coupon?.price))
+  demand(coupon && !couponRefusal(coupon, amount), '优惠券不可用')
+  return coupon
+}
 
-  const rule = cartPromotion.rule_json[total.match_list[0]?.level]
-  const entry = ({
-    sku,
-    goods,
-    num,
-    price,
-    extend,
-  }: (typeof bought | typeof added)[number]): ShopCheckoutGoods => ({
+/** Returns a line as the checkout shows it. `rule` is the discount rule that the order has reached. */
+function checkoutLine(
+  { sku, goods, num, price, extend }: BoughtLine | AddOnLine,
+  delivery_type: DeliveryType | '',
+  rule?: ManjianRule,
+): ShopCheckoutGoods {
+  const isPromoted = rule && cartPromotion.goods.includes(goods.goods_id)
+  const canBeDelivered = !delivery_type || delivery_type in (goods.delivery_type_list ?? {})
+  return {
     goods_id: goods.goods_id,
     sku_id: sku.sku_id,
     goods: {
@@ -180,53 +186,78 @@ export function calculateOrder(member: Member, order: Record<string, any>) {
     sku_name: sku.sku_name,
     price,
     num,
-    not_support_delivery: !!delivery_type && !(delivery_type in (goods.delivery_type_list ?? {})),
-    manjian_info:
-      rule && cartPromotion.goods.includes(goods.goods_id)
-        ? {
-            condition_type: cartPromotion.condition_type,
-            rule,
-            manjian_name: cartPromotion.manjian_name,
-          }
-        : {},
+    not_support_delivery: !canBeDelivered,
+    manjian_info: isPromoted
+      ? {
+          condition_type: cartPromotion.condition_type,
+          rule,
+          manjian_name: cartPromotion.manjian_name,
+        }
+      : {},
     ...extend,
-  })
+  }
+}
+const giftGoods = (rule?: ManjianRule) =>
+  Object.fromEntries(
+    (rule?.goods ?? []).map(({ goods_name, ...gift }) => [
+      gift.goods_id,
+      { ...gift, sku_id: gift.goods_id * 10, goods: { goods_name } },
+    ]),
+  )
+
+export function calculateOrder(member: Member, order: Record<string, any>) {
+  const boughtLines = findBoughtLines(member, order)
+  const addOnLines = findAddOnLines(order)
+  const deliveryTypes = boughtLines.map(({ goods }) => goods.delivery_type_list)
+  const delivery = chooseDelivery(member, order, Object.assign({}, ...deliveryTypes))
+  const delivery_money = deliveryPrice(delivery.delivery_type, boughtLines)
+
+  const { promotion_money, match_list } = cartTotal(
+    boughtLines.map(({ sku, num }) => ({ sku_id: sku.sku_id, num })),
+  )
+  const rule = cartPromotion.rule_json[match_list[0]?.level]
+  const boughtMoney = boughtLines.reduce((sum, { fen }) => sum + fen, 0)
+  const addOnMoney = addOnLines.reduce((sum, { fen }) => sum + fen, 0)
+  const goods_money = boughtMoney + addOnMoney
+  const couponBase = boughtMoney - toFen(promotion_money)
+  const coupon = findChosenCoupon(member, order, couponBase)
+  const coupon_money = Math.min(couponBase, toFen(coupon?.price))
+
   const order_key = randomKey()
-  calculations[order_key] = due
+  calculations[order_key] = couponBase
   const calculation: ShopOrderCalculation = {
     order_key,
     goods_data: Object.fromEntries([
-      ...bought.map(line => [line.sku.sku_id, entry(line)]),
-      ...added.map(line => [`add-on ${line.sku.sku_id}`, entry(line)]),
-    ]),
-    gift_goods: Object.fromEntries(
-      (rule?.goods ?? []).map(({ goods_name, ...gift }) => [
-        gift.goods_id,
-        { ...gift, sku_id: gift.goods_id * 10, goods: { goods_name } },
+      ...boughtLines.map(line => [
+        line.sku.sku_id,
+        checkoutLine(line, delivery.delivery_type, rule),
       ]),
-    ),
+      ...addOnLines.map(line => [
+        `add-on ${line.sku.sku_id}`,
+        checkoutLine(line, delivery.delivery_type, rule),
+      ]),
+    ]),
+    gift_goods: giftGoods(rule),
     basic: {
       goods_money: fromFen(goods_money),
       delivery_money: fromFen(delivery_money),
       coupon_money: fromFen(coupon_money),
-      manjian_discount_money: total.promotion_money,
-      order_money: fromFen(
-        goods_money - toFen(total.promotion_money) - coupon_money + delivery_money,
-      ),
-      has_goods_types: [...new Set(bought.map(line => line.goods.goods_type))],
+      manjian_discount_money: promotion_money,
+      order_money: fromFen(goods_money - toFen(promotion_money) - coupon_money + delivery_money),
+      has_goods_types: [...new Set(boughtLines.map(({ goods }) => goods.goods_type))],
     },
     delivery,
     discount: { coupon: coupon && { title: coupon.title } },
-    form_id: bought.map(line => orderForms[line.goods.goods_id]).find(Boolean),
+    form_id: boughtLines.map(({ goods }) => orderForms[goods.goods_id]).find(Boolean),
   }
-  return { calculation, lines: [...bought, ...added], coupon }
+  return { calculation, lines: [...boughtLines, ...addOnLines], coupon }
 }
 
 /** Returns the recipient, address and delivery time in the format in which orders store them. */
 export function deliveryFields(
   member: Member,
   { delivery, basic }: OrderCalculation,
-  { delivery: asked, ...order }: Partial<OrderRequest>,
+  { delivery: choice, ...order }: Partial<OrderRequest>,
 ) {
   const { take_address: address, take_store, delivery_type } = delivery
   const notes = {
@@ -235,26 +266,25 @@ export function deliveryFields(
     invoice: order.invoice,
   }
   if (!basic.has_goods_types.includes('real')) return { ...notes, delivery_type: 'virtual' }
-  const store = delivery_type === 'store' && take_store.store_id ? take_store : undefined
+
   demand(delivery_type, '商家尚未配置配送方式')
-  demand(
-    delivery_type === 'store' ? store : address.id,
-    delivery_type === 'store' ? '请选择自提点' : '请选择收货地址',
-  )
+  const isPickup = delivery_type === 'store'
+  const store = isPickup && take_store.store_id ? take_store : undefined
+  if (isPickup) demand(store, '请选择自提点')
+  else demand(address.id, '请选择收货地址')
+  const isDeliveredAtOnce =
+    delivery_type === 'local_delivery' && choice?.local_delivery_type !== 'subscribe'
   return {
     ...notes,
     delivery_type,
-    taker_name: store ? asked?.taker_name || member.nickname : address.name,
-    taker_mobile: store ? asked?.taker_mobile || member.mobile : address.mobile,
+    taker_name: store ? choice?.taker_name || member.nickname : address.name,
+    taker_mobile: store ? choice?.taker_mobile || member.mobile : address.mobile,
     taker_full_address: address.full_address ?? '',
     taker_address: address.address ?? '',
     taker_latitude: address.lat,
     taker_longitude: address.lng,
     store: store && { ...store, store_logo: picture('icon', '🏪') },
-    buyer_ask_delivery_time:
-      delivery_type === 'local_delivery' && asked?.local_delivery_type !== 'subscribe'
-        ? ''
-        : asked?.buyer_ask_delivery_time,
+    buyer_ask_delivery_time: isDeliveredAtOnce ? '' : choice?.buyer_ask_delivery_time,
   }
 }
 
@@ -267,47 +297,42 @@ export const findRepeatedOrder = ({ member_id }: Member, { order_key }: OrderReq
     order => order.member_id === member_id && order_key && order.more.order_key === order_key,
   )
 
-/** Creates an order. `off` returns the automatic discount of a goods item, in fen. */
+/** Creates an order. `discountOf` returns the automatic discount of a goods item, in fen. */
 export function createOrder(
   member: Member,
   trade_type: string,
   order: OrderRequest,
-  off: (goods_id: number) => number = () => 0,
+  discountOf: (goods_id: number) => number = () => 0,
 ): Order {
-  const made = findRepeatedOrder(member, order)
-  if (made) return made
+  const repeatedOrder = findRepeatedOrder(member, order)
+  if (repeatedOrder) return repeatedOrder
   const { calculation, lines, coupon } = calculateOrder(member, order)
   const { basic, goods_data, gift_goods = {} } = calculation
-  demand(
-    !Object.values(goods_data).some(item => item.not_support_delivery),
-    '部分商品不支持当前所选配送方式',
-  )
-  const price =
-    toFen(basic.order_money) - lines.reduce((sum, { goods }) => sum + off(goods.goods_id), 0)
-  const order_money = fromFen(Math.max(0, price))
+  const canBeDelivered = Object.values(goods_data).every(item => !item.not_support_delivery)
+  demand(canBeDelivered, '部分商品不支持当前所选配送方式')
 
+  const automaticDiscount = lines.reduce((sum, { goods }) => sum + discountOf(goods.goods_id), 0)
+  const order_money = fromFen(Math.max(0, toFen(basic.order_money) - automaticDiscount))
+  const fullPrice = toFen(basic.goods_money) + toFen(basic.delivery_money)
+  const boughtGoods = lines.map(({ sku, num, price, fen, extend }) => ({
+    ...orderLine(sku.sku_id, num),
+    price,
+    goods_money: fromFen(fen),
+    extend,
+  }))
+  const gifts = Object.values(gift_goods).map(({ sku_id, num }) => ({
+    ...orderLine(sku_id, num),
+    price: '0.00',
+    goods_money: '0.00',
+    is_gift: 1,
+  }))
   const created = addOrder({
     member_id: member.member_id,
     trade_type,
-    goods: [
-      ...lines.map(({ sku, num, fen, extend, ...line }) => ({
-        ...orderLine(sku.sku_id, num),
-        price: line.price,
-        goods_money: fromFen(fen),
-        extend,
-      })),
-      ...Object.values(gift_goods).map(({ sku_id, num }) => ({
-        ...orderLine(sku_id, num),
-        price: '0.00',
-        goods_money: '0.00',
-        is_gift: 1,
-      })),
-    ],
+    goods: [...boughtGoods, ...gifts],
     goods_money: basic.goods_money,
     delivery_money: basic.delivery_money,
-    discount_money: fromFen(
-      toFen(basic.goods_money) + toFen(basic.delivery_money) - toFen(order_money),
-    ),
+    discount_money: fromFen(fullPrice - toFen(order_money)),
     order_money,
     more: {
       ...deliveryFields(member, calculation, order),
@@ -315,9 +340,11 @@ export function createOrder(
       manjian_discount_money: basic.manjian_discount_money,
     },
   })
+
   for (const { sku, num } of lines) sku.stock -= num
   if (order.cart_ids) removeCartLines(member.member_id, order.cart_ids)
   if (coupon) Object.assign(coupon.own, { is_used: true, order_id: created.order_id })
-  if (!toFen(order_money)) markPaid(created, 'free', '无需支付')
+  const isFree = !toFen(order_money)
+  if (isFree) markPaid(created, 'free', '无需支付')
   return created
 }
