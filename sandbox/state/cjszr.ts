@@ -65,12 +65,15 @@ interface Job {
 }
 /** Returns the timestamp in so many seconds. In tests this is now, so that they need not wait. */
 export const timeIn = (seconds: number) => Date.now() + (process.env.VITEST ? 0 : seconds * 1000)
-const later = Date.now() * 2
+/** A time that never comes, for jobs that stay unfinished. */
+const never = Date.now() * 2
 
 type Seed<Row> = Omit<Partial<Row>, 'title'> & Job
-const mine = { member_id: 1001 }
-const reviewing = { ...mine, shenhe: 1, reviewed: later, due: later }
-const making = { ...mine, shenhe: 2, due: later }
+const owner = { member_id: 1001 }
+/** `shenhe` is the status of the review. */
+const reviewStatus = { pending: 1, passed: 2, rejected: 3 }
+const inReview = { ...owner, shenhe: reviewStatus.pending, reviewed: never, due: never }
+const inProgress = { ...owner, shenhe: reviewStatus.passed, due: never }
 
 const avatar = (
   avatar_id: number,
@@ -78,28 +81,29 @@ const avatar = (
   title: string,
   overrides: Partial<Seed<Avatar>> = {},
 ) => ({
-  ...mine,
+  ...owner,
   avatar_id,
   model,
   title,
   file_url: speakerVideos[avatar_id % speakerVideos.length],
-  shenhe: 2,
+  shenhe: reviewStatus.passed,
   current_status: 'completed',
   _id: `avatar_${avatar_id}`,
   ...overrides,
 })
 const voice = (id: number, model: string, title: string, overrides: Partial<Seed<Voice>> = {}) => ({
-  ...mine,
+  ...owner,
   id,
   model,
   title,
   name: title,
-  shenhe: 2,
+  shenhe: reviewStatus.passed,
   status: 'completed',
   _id: `voice_${id}`,
   create_time: dateText(daysAgo((40 - id) * 2)),
   ...overrides,
 })
+/** `_id` is missing until an avatar or a voice can be used. */
 const unfinished = { _id: undefined }
 
 const texts = [
@@ -110,33 +114,34 @@ const texts = [
   '点个关注，不迷路，好物推荐天天更新。',
 ]
 const speechTask = (id: number, overrides: Partial<Seed<SpeechTask>> = {}) => ({
-  ...mine,
+  ...owner,
   id,
   content: texts[id % texts.length],
-  shenhe: 2,
+  shenhe: reviewStatus.passed,
   _audio_url: `${speechAudio}?${id}`,
   create_time: dateText(daysAgo((30 - id) * 1.3)),
   ...overrides,
 })
 
 const videoTask = (id: number, title: string, overrides: Partial<Seed<DigitalVideoTask>> = {}) => ({
-  ...mine,
+  ...owner,
   id,
   title,
-  shenhe: 2,
+  shenhe: reviewStatus.passed,
   video_status: 2,
   video_url: speakerVideos[id % speakerVideos.length],
   ...overrides,
 })
 
 const copy = (subject: string, content: string, days: number): CopywritingRecord & Job => ({
-  ...mine,
+  ...owner,
   subject,
   content: `<p>${content}</p>`,
   create_time: dateText(daysAgo(days)),
 })
 
-const habits: [up: 1 | 2, amount: number, remark: string][] = [
+/** Changes of the points balance that recur. `up` is 1 for credits and 2 for charges. */
+const recurringChanges: [up: 1 | 2, amount: number, remark: string][] = [
   [2, 20, '克隆形象'],
   [2, 26, '合成视频'],
   [2, 3, 'AI文案'],
@@ -168,8 +173,8 @@ export const digitalHumans = seeded(() => ({
     kd_ai_text: 1,
   } as Record<ModelSetting, number>,
   avatars: [
-    avatar(34, 'V7', '店长小岚', { ...unfinished, ...making, current_status: 'pending' }),
-    avatar(33, 'V7', '品牌主播', { ...unfinished, ...reviewing, current_status: 'pending' }),
+    avatar(34, 'V7', '店长小岚', { ...unfinished, ...inProgress, current_status: 'pending' }),
+    avatar(33, 'V7', '品牌主播', { ...unfinished, ...inReview, current_status: 'pending' }),
     avatar(32, 'V7', '带货达人'),
     avatar(31, 'V7', '侧脸试拍', {
       ...unfinished,
@@ -178,7 +183,7 @@ export const digitalHumans = seeded(() => ({
     }),
     avatar(30, 'V7', '街头采访', {
       ...unfinished,
-      shenhe: 3,
+      shenhe: reviewStatus.rejected,
       shenhe_reason: '视频中有多人出镜',
       current_status: 'pending',
     }),
@@ -193,12 +198,12 @@ export const digitalHumans = seeded(() => ({
     avatar(11, 'Pro', '厨房课堂'),
   ] as (Avatar & Job & { model: string })[],
   voices: [
-    voice(34, 'V7', '温柔女声', { ...unfinished, ...making, status: 'pending' }),
+    voice(34, 'V7', '温柔女声', { ...unfinished, ...inProgress, status: 'pending' }),
     voice(33, 'V7', '我的声音'),
-    voice(32, 'V7', '播音男声', { ...unfinished, ...reviewing, status: 'pending' }),
+    voice(32, 'V7', '播音男声', { ...unfinished, ...inReview, status: 'pending' }),
     voice(31, 'V7', '方言试录', {
       ...unfinished,
-      shenhe: 3,
+      shenhe: reviewStatus.rejected,
       shenhe_reason: '背景噪音过大，请重新录制',
       status: 'pending',
     }),
@@ -208,18 +213,22 @@ export const digitalHumans = seeded(() => ({
     voice(11, '3D', '英文旁白'),
   ] as (Voice & Job)[],
   speeches: [
-    speechTask(29, { ...making, _audio_url: undefined }),
+    speechTask(29, { ...inProgress, _audio_url: undefined }),
     speechTask(28),
-    speechTask(27, { ...reviewing, _audio_url: undefined }),
-    speechTask(26, { shenhe: 3, shenhe_reason: '文案中含有绝对化用语', _audio_url: undefined }),
+    speechTask(27, { ...inReview, _audio_url: undefined }),
+    speechTask(26, {
+      shenhe: reviewStatus.rejected,
+      shenhe_reason: '文案中含有绝对化用语',
+      _audio_url: undefined,
+    }),
     ...Array.from({ length: 4 }, (_, index) => speechTask(25 - index)),
   ] as (SpeechTask & Job)[],
   videos: [
-    videoTask(29, '新品上架播报', { ...making, video_status: 1, video_url: '' }),
+    videoTask(29, '新品上架播报', { ...inProgress, video_status: 1, video_url: '' }),
     videoTask(28, '保温杯种草'),
-    videoTask(27, '周末市集预告', { ...reviewing, video_status: 0, video_url: '' }),
+    videoTask(27, '周末市集预告', { ...inReview, video_status: 0, video_url: '' }),
     videoTask(26, '夸张对比测评', {
-      shenhe: 3,
+      shenhe: reviewStatus.rejected,
       shenhe_reason: '画面含有对比贬低内容',
       video_status: 0,
       video_url: '',
@@ -246,9 +255,9 @@ export const digitalHumans = seeded(() => ({
   /** Points balance by member ID. */
   points: { 1001: 320 } as Record<number, number>,
   changes: Array.from({ length: 33 }, (_, index): PointLogEntry & Job => {
-    const [up, amount, remark] = habits[index % habits.length]
+    const [up, amount, remark] = recurringChanges[index % recurringChanges.length]
     return {
-      ...mine,
+      ...owner,
       id: 33 - index,
       up,
       amount,
@@ -258,48 +267,54 @@ export const digitalHumans = seeded(() => ({
   }),
 }))
 
-type List = 'avatars' | 'voices' | 'speeches' | 'videos'
+type ListName = 'avatars' | 'voices' | 'speeches' | 'videos'
+type Row = (typeof digitalHumans)[ListName][number]
+
+/** Sets the fields of a finished avatar, voice, speech or video. */
+function finishJob(row: Row) {
+  row.due = undefined
+  if ('avatar_id' in row)
+    Object.assign(row, { current_status: 'completed', _id: `avatar_${row.avatar_id}` })
+  else if ('model' in row) Object.assign(row, { status: 'completed', _id: `voice_${row.id}` })
+  else if ('content' in row) row._audio_url = `${speechAudio}?${row.id}`
+  else if ('video_status' in row)
+    Object.assign(row, {
+      video_status: 2,
+      video_url: speakerVideos[row.id % speakerVideos.length],
+    })
+}
 /** Returns the member's own rows, after updating those whose review or processing has ended. */
-export function ownRows<Key extends List>(
-  key: Key,
+export function ownRows<Name extends ListName>(
+  name: Name,
   { member_id }: Member,
-): (typeof digitalHumans)[Key] {
-  const rows = digitalHumans[key].filter(row => row.member_id === member_id)
+): (typeof digitalHumans)[Name] {
+  const rows = digitalHumans[name].filter(row => row.member_id === member_id)
   for (const row of rows) {
-    if (row.reviewed && row.reviewed <= Date.now())
-      Object.assign(row, { shenhe: 2, reviewed: undefined })
-    if (!row.due || row.reviewed || row.due > Date.now()) continue
-    row.due = undefined
-    if ('avatar_id' in row)
-      Object.assign(row, { current_status: 'completed', _id: `avatar_${row.avatar_id}` })
-    else if ('model' in row) Object.assign(row, { status: 'completed', _id: `voice_${row.id}` })
-    else if ('content' in row) row._audio_url = `${speechAudio}?${row.id}`
-    else if ('video_status' in row)
-      Object.assign(row, {
-        video_status: 2,
-        video_url: speakerVideos[row.id % speakerVideos.length],
-      })
+    const isReviewOver = row.reviewed && row.reviewed <= Date.now()
+    if (isReviewOver) Object.assign(row, { shenhe: reviewStatus.passed, reviewed: undefined })
+    const isProcessed = row.due && !row.reviewed && row.due <= Date.now()
+    if (isProcessed) finishJob(row)
   }
-  return rows as (typeof digitalHumans)[Key]
+  return rows as (typeof digitalHumans)[Name]
 }
 /** Returns the initial fields of a job. With `isReviewed`, a review of 15 seconds comes first. */
 export const jobFields = ({ member_id }: Member, isReviewed: boolean, seconds: number) => ({
   member_id,
-  shenhe: isReviewed ? 1 : 2,
+  shenhe: isReviewed ? reviewStatus.pending : reviewStatus.passed,
   reviewed: isReviewed ? timeIn(15) : undefined,
   due: timeIn(seconds + (isReviewed ? 15 : 0)),
 })
-export const nextId = (key: List | 'changes') =>
-  Math.max(0, ...digitalHumans[key].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
+export const nextId = (name: ListName | 'changes') =>
+  Math.max(0, ...digitalHumans[name].map(row => ('avatar_id' in row ? row.avatar_id : row.id))) + 1
 
 export const pointBalance = ({ member_id }: Member) => digitalHumans.points[member_id] ?? 0
 /** Charges points for a job. */
 export function payPoints(member: Member, price: number, remark: string) {
   demand(pointBalance(member) >= price, '点数不足，请先购买套餐')
-  change(member, -price, remark)
+  changePoints(member, -price, remark)
 }
-onPaid.cjszr = order => change(order, order.more.package.amount, order.more.body)
-function change({ member_id }: { member_id: number }, amount: number, remark: string) {
+onPaid.cjszr = order => changePoints(order, order.more.package.amount, order.more.body)
+function changePoints({ member_id }: { member_id: number }, amount: number, remark: string) {
   digitalHumans.points[member_id] = (digitalHumans.points[member_id] ?? 0) + amount
   digitalHumans.changes.unshift({
     member_id,

@@ -19,7 +19,7 @@ export interface Comment {
   is_waiting?: boolean
 }
 
-const words = [
+const commentTexts = [
   '太好看了吧！',
   '求链接，在哪里买的？',
   '同款已入手，真的不错👍',
@@ -31,7 +31,7 @@ const words = [
   '已经照着做了，成功！',
   '这也太治愈了🥰',
 ]
-const answers = [
+const replyTexts = [
   '下面有商品，点一下就到',
   '谢谢喜欢～',
   '同问',
@@ -41,9 +41,9 @@ const answers = [
 ]
 
 /** The first posts have many comments, every sixth post has none. */
-function seed(): Comment[] {
+function seedComments(): Comment[] {
   const list: Comment[] = []
-  const add = (comment: Omit<Comment, 'comment_id' | 'image_url' | 'likes'>) => {
+  const addComment = (comment: Omit<Comment, 'comment_id' | 'image_url' | 'likes'>) => {
     const comment_id = list.length + 1
     list.push({
       ...comment,
@@ -53,31 +53,33 @@ function seed(): Comment[] {
     })
     return comment_id
   }
-  community.posts.forEach(({ content_id, time }, place) => {
-    const count = place < 4 ? 26 : place % 6
-    for (let index = 0; index < count; index++) {
-      const writer = authors[(place + index * 5) % authors.length].member_id
-      const first = add({
+  const authorId = (number: number) => authors[number % authors.length].member_id
+
+  community.posts.forEach(({ content_id, time }, postIndex) => {
+    const commentCount = postIndex < 4 ? 26 : postIndex % 6
+    for (let index = 0; index < commentCount; index++) {
+      const writer = authorId(postIndex + index * 5)
+      const threadId = addComment({
         content_id,
         member_id: writer,
         first_comment_id: 0,
         parent_comment_id: 0,
         reply_member_id: 0,
         level: 0,
-        comment_content: words[(place + index) % words.length],
+        comment_content: commentTexts[(postIndex + index) % commentTexts.length],
         time: time + 600 - index * 20,
       })
-      const replies = index === 0 ? 24 : index % 3
-      for (let turn = 0; turn < replies; turn++) {
-        add({
+      const replyCount = index === 0 ? 24 : index % 3
+      for (let reply = 0; reply < replyCount; reply++) {
+        addComment({
           content_id,
-          member_id: authors[(place + index + turn + 1) % authors.length].member_id,
-          first_comment_id: first,
-          parent_comment_id: first,
+          member_id: authorId(postIndex + index + reply + 1),
+          first_comment_id: threadId,
+          parent_comment_id: threadId,
           reply_member_id: writer,
           level: 1,
-          comment_content: answers[(index + turn) % answers.length],
-          time: time + 620 + turn,
+          comment_content: replyTexts[(index + reply) % replyTexts.length],
+          time: time + 620 + reply,
         })
       }
     }
@@ -85,6 +87,6 @@ function seed(): Comment[] {
   return list
 }
 
-export const comments = seeded(() => ({ list: seed() }))
+export const comments = seeded(() => ({ list: seedComments() }))
 export const commentsOf = (content_id: number) =>
   comments.list.filter(comment => comment.content_id === content_id && !comment.is_waiting)

@@ -114,69 +114,90 @@ const texts = [
   '分享给需要的你。',
   '用了一个月才来写，优点是省心、好看、不占地方；缺点也有，颜色选择少了些。总的来说值得。',
 ]
-const covers = { cover: [600, 800], goods: [600, 600], tile: [495, 608] } as const
+/** Width and height of each kind of cover picture. */
+const coverSizes = {
+  cover: [600, 800],
+  goods: [600, 600],
+  tile: [495, 608],
+  frame: [960, 540],
+  poster: [600, 960],
+} as const
 
-function seedPosts(): Post[] {
-  const posts = themes.flatMap(([name, category, names, goods, more, titles]) => {
-    const { things, wide } = clipScene(name as Clip)
-    const scenes = [things, ...more.split(' ')]
-    const item = catalogue.goods.find(({ emoji }) => emoji === goods)?.detail.goods.goods_id
-    return titles.split('；').map((content_title, index) => ({
-      name: name as Clip,
-      category,
-      names,
-      item,
-      content_title,
-      at: index,
-      wide,
-      scene: scenes[index % scenes.length],
-      scenes,
-    }))
-  })
-  // Alternate the themes, as if different members had written the posts.
-  const turns = posts.sort((a, b) => a.at - b.at)
-  return turns.map(
-    (
-      { name, category, names, item, content_title, at: index, wide, scene, scenes },
-      place,
-    ): Post => {
-      const isVideo = (place + index) % 2 === 0
-      const kind = (['cover', 'goods', 'tile', 'cover'] as const)[place % 4]
-      const [width, height] = isVideo ? (wide ? [960, 540] : [600, 960]) : covers[kind]
-      const cover = picture(isVideo ? (wide ? 'frame' : 'poster') : kind, scene)
-      const others = scenes
-        .filter(emoji => emoji !== scene)
-        .slice(0, place % 4)
-        .map(emoji => picture('cover', emoji))
-      return {
-        content_id: turns.length - place,
-        member_id: 2001 + ((place * 5 + index) % authors.length),
-        content_type: isVideo ? 2 : 1,
-        content_title,
-        content: texts[(place + index) % texts.length],
-        content_image: isVideo ? '' : [cover, ...others].join(','),
-        content_video: isVideo ? clipPath(name) : '',
-        content_cover: cover,
-        content_cover_width: width,
-        content_cover_height: height,
-        category_id: postCategories.find(({ category_name }) => category_name === category)!
-          .category_id,
-        topic_ids: names
-          .split(' ')
-          .map(topic_name => topics.find(topic => topic.topic_name === topic_name)!.topic_id),
-        treasure_ids: item && place % 3 !== 2 ? [item] : [],
-        status: 0,
-        refuse_reason: '',
-        time: daysAgo(0) - place * 9100 - 600,
-        views: 4200 - place * 37,
-        shares: 60 - (place % 50),
-      }
-    },
-  )
+interface PostPlan {
+  clip: Clip
+  isLandscape?: boolean
+  category_id: number
+  topic_ids: number[]
+  linkedGoods?: number
+  content_title: string
+  /** Position among the posts of the theme. */
+  number: number
+  /** Emoji of the cover, and those of further pictures. */
+  scene: string
+  otherScenes: string[]
 }
+function planPosts([clip, category, topicNames, goodsEmoji, emojis, titles]: string[]): PostPlan[] {
+  const { things, wide } = clipScene(clip as Clip)
+  const scenes = [things, ...emojis.split(' ')]
+  const goods = catalogue.goods.find(({ emoji }) => emoji === goodsEmoji)
+  const { category_id } = postCategories.find(({ category_name }) => category_name === category)!
+  const topic_ids = topicNames
+    .split(' ')
+    .map(name => topics.find(({ topic_name }) => topic_name === name)!.topic_id)
+  return titles.split('；').map((content_title, number) => {
+    const scene = scenes[number % scenes.length]
+    return {
+      clip: clip as Clip,
+      isLandscape: wide,
+      category_id,
+      topic_ids,
+      linkedGoods: goods?.detail.goods.goods_id,
+      content_title,
+      number,
+      scene,
+      otherScenes: scenes.filter(emoji => emoji !== scene),
+    }
+  })
+}
+function makePost(plan: PostPlan, index: number, plans: PostPlan[]): Post {
+  const { clip, isLandscape, linkedGoods, number, scene } = plan
+  const isVideo = (index + number) % 2 === 0
+  const pictureKind = (['cover', 'goods', 'tile', 'cover'] as const)[index % 4]
+  const videoKind = isLandscape ? 'frame' : 'poster'
+  const coverKind = isVideo ? videoKind : pictureKind
+  const [width, height] = coverSizes[coverKind]
+  const cover = picture(coverKind, scene)
+  const otherPictures = plan.otherScenes.slice(0, index % 4).map(emoji => picture('cover', emoji))
+  return {
+    content_id: plans.length - index,
+    member_id: 2001 + ((index * 5 + number) % authors.length),
+    content_type: isVideo ? 2 : 1,
+    content_title: plan.content_title,
+    content: texts[(index + number) % texts.length],
+    content_image: isVideo ? '' : [cover, ...otherPictures].join(','),
+    content_video: isVideo ? clipPath(clip) : '',
+    content_cover: cover,
+    content_cover_width: width,
+    content_cover_height: height,
+    category_id: plan.category_id,
+    topic_ids: plan.topic_ids,
+    treasure_ids: linkedGoods && index % 3 !== 2 ? [linkedGoods] : [],
+    status: 0,
+    refuse_reason: '',
+    time: daysAgo(0) - index * 9100 - 600,
+    views: 4200 - index * 37,
+    shares: 60 - (index % 50),
+  }
+}
+/** Alternates the themes, as if different members had written the posts. */
+const seedPosts = () =>
+  themes
+    .flatMap(planPosts)
+    .sort((a, b) => a.number - b.number)
+    .map(makePost)
 
 /** Special cases, by position of the post. The first five posts belong to the demo member. */
-const particulars: Record<number, Partial<Post>> = {
+const specialPosts: Record<number, Partial<Post>> = {
   3: { member_id: 1001, is_moderated: true },
   6: { member_id: 1001, status: 1 },
   11: { member_id: 1001, status: -1, refuse_reason: '图片不清晰，请重新上传' },
@@ -194,19 +215,19 @@ const particulars: Record<number, Partial<Post>> = {
  * calculated.
  */
 export const community = seeded(() => {
-  const posts = seedPosts().map((post, place) => ({ ...post, ...particulars[place] }))
-  const people = [1001, 1002, ...authors.map(({ member_id }) => member_id)]
+  const posts = seedPosts().map((post, index) => ({ ...post, ...specialPosts[index] }))
+  const memberIds = [1001, 1002, ...authors.map(({ member_id }) => member_id)]
   return {
     posts,
     likes: posts.flatMap(({ content_id }) =>
-      people
+      memberIds
         .filter(id => (id * 7 + content_id * 13) % 11 < 2 + (content_id % 7))
         .map(member_id => ({ member_id, content_id })),
     ),
     /** Goods that members have chosen to promote. */
     collected: [] as { member_id: number; goods_id: number }[],
-    follows: people.flatMap(member_id =>
-      people
+    follows: memberIds.flatMap(member_id =>
+      memberIds
         .filter(id => id !== member_id && (member_id * 3 + id * 7) % 9 < 4)
         .map(follow_member_id => ({ member_id, follow_member_id })),
     ),
@@ -224,12 +245,13 @@ export const isFollowed = (member_id: number | undefined, follow_member_id: numb
  * Returns an entry for the list of goods that members can promote. Every sixth one pays no
  * commission.
  */
-export const promotedGoods = (goods: SupplyGoods, member?: Member): SupplyGoods => ({
-  ...goods,
-  commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',
-  is_collect: Number(
-    community.collected.some(
-      entry => entry.member_id === member?.member_id && entry.goods_id === goods.goods_id,
-    ),
-  ),
-})
+export function promotedGoods(goods: SupplyGoods, member?: Member): SupplyGoods {
+  const isCollected = community.collected.some(
+    entry => entry.member_id === member?.member_id && entry.goods_id === goods.goods_id,
+  )
+  return {
+    ...goods,
+    commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',
+    is_collect: Number(isCollected),
+  }
+}

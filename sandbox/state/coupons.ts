@@ -68,12 +68,11 @@ export function isValidFor({ category, goods }: CouponKind, goods_id: unknown) {
   if (goods) return goods.includes(Number(goods_id))
   return !category || findGoods(goods_id)?.detail.goods.goods_category === category
 }
-export const validGoodsText = ({ category, goods }: CouponKind) =>
-  goods
-    ? goods.map(id => findGoods(id)!.detail.goods.goods_name).join('、')
-    : category
-      ? `${categories.find(({ id }) => id === category)!.category_name}类商品`
-      : '全场通用'
+export function validGoodsText({ category, goods }: CouponKind) {
+  if (goods) return goods.map(id => findGoods(id)!.detail.goods.goods_name).join('、')
+  if (!category) return '全场通用'
+  return `${categories.find(({ id }) => id === category)!.category_name}类商品`
+}
 
 /** A member's own copy of a coupon. */
 export interface ClaimedCoupon {
@@ -88,7 +87,7 @@ export interface ClaimedCoupon {
   /** Whether the shop has revoked it. */
   is_void?: boolean
 }
-const given = (
+const claimed = (
   id: number,
   coupon_id = id,
   days = 3,
@@ -136,13 +135,13 @@ export const coupons = seeded(() => ({
     }),
   ],
   own: [
-    given(1),
-    given(2),
-    given(3),
-    given(4, 8, 12, { is_used: true }),
-    given(5, 2, 25, { is_used: true }),
-    given(6, 3, 8, { is_void: true }),
-    ...Array.from({ length: 13 }, (_, week) => given(7 + week, 9, 35 + 7 * week)),
+    claimed(1),
+    claimed(2),
+    claimed(3),
+    claimed(4, 8, 12, { is_used: true }),
+    claimed(5, 2, 25, { is_used: true }),
+    claimed(6, 3, 8, { is_void: true }),
+    ...Array.from({ length: 13 }, (_, week) => claimed(7 + week, 9, 35 + 7 * week)),
   ],
 }))
 
@@ -151,12 +150,11 @@ export const countClaimed = (member_id: number | undefined, coupon_id: number) =
     .length
 
 export function claimCoupon(member_id: number, coupon_id: number) {
-  const found = coupons.kinds.find(({ id, is_given }) => id === coupon_id && !is_given)
-  demand(found, '优惠券不存在')
-  demand(found.sum_count === -1 || found.receive_count < found.sum_count, '优惠券已领完')
-  demand(countClaimed(member_id, found.id) < found.limit_count, '您已领取过该优惠券')
-  const expire_time =
-    found.valid_type === 1 ? dateText(daysAgo(-found.length)) : found.valid_end_time
+  const kind = coupons.kinds.find(({ id, is_given }) => id === coupon_id && !is_given)
+  demand(kind, '优惠券不存在')
+  demand(kind.sum_count === -1 || kind.receive_count < kind.sum_count, '优惠券已领完')
+  demand(countClaimed(member_id, kind.id) < kind.limit_count, '您已领取过该优惠券')
+  const expire_time = kind.valid_type === 1 ? dateText(daysAgo(-kind.length)) : kind.valid_end_time
   coupons.own.push({
     id: coupons.own.length + 1,
     coupon_id,
@@ -164,11 +162,15 @@ export function claimCoupon(member_id: number, coupon_id: number) {
     create_time: dateText(daysAgo(0)),
     expire_time,
   })
-  found.receive_count++
+  kind.receive_count++
 }
 
-const statusOf = ({ is_used, is_void, expire_time }: ClaimedCoupon): CouponStatus =>
-  is_used ? 2 : is_void ? 4 : expire_time > dateText(daysAgo(0)) ? 1 : 3
+const couponStatus = { usable: 1, used: 2, expired: 3, revoked: 4 } as const
+function statusOf({ is_used, is_void, expire_time }: ClaimedCoupon): CouponStatus {
+  if (is_used) return couponStatus.used
+  if (is_void) return couponStatus.revoked
+  return expire_time > dateText(daysAgo(0)) ? couponStatus.usable : couponStatus.expired
+}
 /** Returns the member's coupons with the given status, each with its description. */
 export const couponsOf = (member_id: number, status: CouponStatus) =>
   coupons.own
@@ -177,9 +179,11 @@ export const couponsOf = (member_id: number, status: CouponStatus) =>
 
 /** Returns the coupons that the member can still use, with their value. */
 export const usableCoupons = (member_id: number) =>
-  couponsOf(member_id, 1).map(({ own, kind: { title, price, min_condition_money } }) => ({
-    own,
-    title,
-    price,
-    min_condition_money,
-  }))
+  couponsOf(member_id, couponStatus.usable).map(
+    ({ own, kind: { title, price, min_condition_money } }) => ({
+      own,
+      title,
+      price,
+      min_condition_money,
+    }),
+  )

@@ -29,11 +29,12 @@ const texts: [scores: number, content: string, pictures?: number, explain_first?
   [5, '客服耐心，细节到位。', 4],
   [1, '等了五天才发货，体验不好。', 0, '最近订单较多，给您添麻烦了，已为您补发优惠券。'],
 ]
-function tell(goods_id: number, number: number, days: number): Evaluation {
-  const [scores, content, pictures = 0, explain_first = ''] = texts[number % texts.length]
+function seedEvaluation(goods_id: number, number: number, days: number): Evaluation {
+  const [scores, content, pictureCount = 0, explain_first = ''] = texts[number % texts.length]
   const [member_name, face] = buyers[number % buyers.length]
-  const images = Array.from({ length: pictures }, (_, index) =>
-    picture('goods', findGoods(goods_id)!.emoji, (index % 3) + 1),
+  const { emoji } = findGoods(goods_id)!
+  const images = Array.from({ length: pictureCount }, (_, index) =>
+    picture('goods', emoji, (index % 3) + 1),
   )
   return {
     goods_id,
@@ -51,15 +52,15 @@ function tell(goods_id: number, number: number, days: number): Evaluation {
 /** Newest first. */
 export const evaluations = seeded(() => ({
   list: [
-    ...Array.from({ length: 26 }, (_, index) => tell(101, index, 1 + index * 3)),
+    ...Array.from({ length: 26 }, (_, index) => seedEvaluation(101, index, 1 + index * 3)),
     ...[102, 108, 109, 114, 122, 133].flatMap((goods_id, index) =>
-      [0, 1, 2, 3].map(number => tell(goods_id, index + number * 5, 2 + number * 9)),
+      [0, 1, 2, 3].map(number => seedEvaluation(goods_id, index + number * 5, 2 + number * 9)),
     ),
     ...orders.list
       .filter(({ more }) => more.is_evaluate)
-      .flatMap(({ goods }, place) =>
+      .flatMap(({ goods }, orderIndex) =>
         goods.map((line, index) => ({
-          ...tell(line.goods_id, place * 2 + index, 20 + place * 4),
+          ...seedEvaluation(line.goods_id, orderIndex * 2 + index, 20 + orderIndex * 4),
           member_name: '岚**栖',
           order_goods_id: line.order_goods_id,
         })),

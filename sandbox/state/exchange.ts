@@ -41,8 +41,8 @@ export const exchange = seeded(() => ({
   })),
 }))
 export function findExchangeGoods(id: unknown) {
-  const found = exchange.goods.find(offer => offer.id === Number(id)) ?? refuse('积分商品不存在')
-  return { ...found, goods: findGoods(found.goods_id)! }
+  const offer = exchange.goods.find(other => other.id === Number(id)) ?? refuse('积分商品不存在')
+  return { ...offer, goods: findGoods(offer.goods_id)! }
 }
 
 /** Returns the list entry for goods that can be bought with points. */
@@ -51,18 +51,16 @@ export function exchangeGoodsEntry({
   ...offer
 }: (typeof exchange.goods)[number]): ExchangeGoodsItem {
   const { goods, label_info } = findGoods(goods_id)!.detail
+  const brand = {
+    brand_name: '岚栖',
+    color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' },
+  }
   return {
     ...offer,
     names: goods.goods_name,
     sub_title: goods.sub_title,
     goods_cover_thumb_mid: goods.goods_cover_thumb_mid,
-    goods_brand:
-      goods_id % 4
-        ? undefined
-        : {
-            brand_name: '岚栖',
-            color_json: { text_color: '#fff', bg_color: '#333', border_color: '#333' },
-          },
+    goods_brand: goods_id % 4 ? undefined : brand,
     goods_label: label_info.slice(0, 1),
   }
 }

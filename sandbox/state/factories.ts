@@ -23,6 +23,7 @@ export const factories = (
  */
 export const isMadeBy =
   (member_id: unknown) =>
-  ({ detail }: CatalogueGoods) =>
-    !Number(member_id) ||
-    factories[detail.goods.goods_id % factories.length].member_id === Number(member_id)
+  ({ detail }: CatalogueGoods) => {
+    const factory = factories[detail.goods.goods_id % factories.length]
+    return !Number(member_id) || factory.member_id === Number(member_id)
+  }

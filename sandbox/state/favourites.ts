@@ -2,22 +2,24 @@ import { dateText, daysAgo, seeded } from '../basics'
 
 // Members' favourites and browsing history, newest first.
 
-const own = (goods_id: number) => ({ member_id: 1001, goods_id })
+const ofDemoMember = (goods_id: number) => ({ member_id: 1001, goods_id })
 export const favourites = seeded(() => ({
   list: [
     109, 124, 137, 101, 117, 102, 133, 141, 106, 148, 119, 111, 155, 126, 108, 160, 134, 139, 112,
     149, 105, 164, 128, 143, 150,
-  ].map(own),
+  ].map(ofDemoMember),
 }))
 
 /** Number of goods viewed today, yesterday, and so on. */
-const looks = [4, 7, 2, 0, 9, 5, 6]
+const visitsPerDay = [4, 7, 2, 0, 9, 5, 6]
 export const browsingHistory = seeded(() => ({
-  list: looks
-    .flatMap((count, days) => Array.from({ length: count }, (_, index) => ({ days, at: index })))
-    .map(({ days, at: index }, place) => ({
-      ...own(101 + ((place * 23) % 64)),
-      browse_time: dateText(daysAgo(days) - index * 60),
+  list: visitsPerDay
+    .flatMap((count, days) =>
+      Array.from({ length: count }, (_, index) => dateText(daysAgo(days) - index * 60)),
+    )
+    .map((browse_time, index) => ({
+      ...ofDemoMember(101 + ((index * 23) % 64)),
+      browse_time,
     })),
 }))
 export function recordVisit(member_id: number, goods_id: number) {

@@ -139,87 +139,106 @@ const groupsOf = (department: number) =>
       name,
       words: words.split(' '),
     }))
-function placeOf(department: number, goods_name: string) {
+/** Returns the IDs of a department, and of the group and category to which the name belongs. */
+function findCategories(department: number, goods_name: string) {
   for (const { id, words } of groupsOf(department)) {
-    const at = words.findIndex(word => goods_name.includes(word))
-    if (at >= 0) return [department, id, id * 10 + at + 1]
+    const index = words.findIndex(word => goods_name.includes(word))
+    if (index >= 0) return [department, id, id * 10 + index + 1]
   }
   return [department]
 }
 
-function makeGoods(
-  [emoji, goods_name, category, price, market, zone, particular = '']: string[],
+const services = [
+  { service_name: '七天无理由退货', desc: '签收后七天内，商品完好可无理由退货。' },
+  { service_name: '48小时发货', desc: '付款后 48 小时内从仓库发出。' },
+]
+const labels = [
+  { label_id: 1, label_name: '包邮' },
+  { label_id: 2, label_name: '正品保障' },
+]
+const attributes = [
+  { attr_value_name: '品牌', attr_child_value_name: '岚栖' },
+  { attr_value_name: '发货地', attr_child_value_name: ['浙江', '杭州'] },
+  { attr_value_name: '包装', attr_child_value_name: '礼盒' },
+  { attr_value_name: '售后', attr_child_value_name: '七天无理由退货' },
+  { attr_value_name: '适用人群', attr_child_value_name: '通用' },
+]
+
+/** Special settings in the last column of the table, such as `discount=349`. */
+type Settings = Partial<
+  Record<'specs' | 'discount' | 'member' | 'stock' | 'status' | 'delivery' | 'max', string>
+>
+const parseSettings = (text: string): Settings =>
+  Object.fromEntries(
+    [...text.matchAll(/(\w+)=([^=]*?)(?= \w+=|$)/g)].map(([, name, value]) => [name, value]),
+  )
+
+/** Returns one variant. Without special prices, each variant costs 10 yuan more than the last. */
+function makeSku(
+  goods_id: number,
+  [emoji, , , basePrice, listPrice]: string[],
+  settings: Settings,
+  spec: string,
   index: number,
-): CatalogueGoods {
-  const option = (name: string) => new RegExp(`${name}=([^=]*?)(?= \\w+=|$)`).exec(particular)?.[1]
-  const [, , sub_title] = departments.find(([id]) => id === Number(category))!
-  const goods_id = 101 + index
-  const cover = picture('goods', emoji)
-  /** Whether the shop has entered little more than name and price. */
-  const isBare = !market
-  const specs = option('specs')?.split(' ') ?? []
-  const sku = (spec: string, index: number): GoodsSku => ({
+): GoodsSku {
+  const price = Number(basePrice) + index * 10
+  return {
     sku_id: goods_id * 10 + index,
     goods_id,
     sku_name: spec,
-    sku_image: cover,
+    sku_image: picture('goods', emoji),
     sku_spec_format: spec,
-    price: money(Number(price) + index * 10),
-    sale_price: money(option('discount') ?? Number(price) + index * 10),
-    member_price: money(option('member') ?? Number(price) + index * 10),
-    market_price: market && money(market),
-    stock: Number(option('stock') ?? 200 - index * 10),
-  })
+    price: money(price),
+    sale_price: money(settings.discount ?? price),
+    member_price: money(settings.member ?? price),
+    market_price: listPrice && money(listPrice),
+    stock: Number(settings.stock ?? 200 - index * 10),
+  }
+}
+function makeGoods(row: string[], index: number): CatalogueGoods {
+  const [emoji, goods_name, department, , listPrice, zone, settingsText = ''] = row
+  const goods_id = 101 + index
+  const settings = parseSettings(settingsText)
+  const specs = settings.specs?.split(' ')
+  /** Whether the shop has entered little more than name and price. */
+  const isBare = !listPrice
+  const [, , sub_title] = departments.find(([id]) => id === Number(department))!
+  const cover = picture('goods', emoji)
+  const sidePictures = [picture('goods', emoji, 2), picture('goods', emoji, 3)]
   const sold = (goods_id * 37) % 900
   return {
     emoji,
     sold,
-    categories: placeOf(Number(category), goods_name),
+    categories: findCategories(Number(department), goods_name),
     detail: {
-      skuList: (specs.length ? specs : ['']).map(sku),
-      goodsSpec: specs.length ? [{ spec_name: '规格', spec_values: specs }] : [],
-      service: isBare
-        ? []
-        : [
-            { service_name: '七天无理由退货', desc: '签收后七天内，商品完好可无理由退货。' },
-            { service_name: '48小时发货', desc: '付款后 48 小时内从仓库发出。' },
-          ],
-      label_info: isBare
-        ? []
-        : [
-            { label_id: 1, label_name: '包邮' },
-            { label_id: 2, label_name: '正品保障' },
-          ],
-      discount_info: option('discount') ? { active: { end_time: daysAgo(-2) } } : [],
+      skuList: (specs ?? ['']).map((spec, skuIndex) =>
+        makeSku(goods_id, row, settings, spec, skuIndex),
+      ),
+      goodsSpec: specs ? [{ spec_name: '规格', spec_values: specs }] : [],
+      service: isBare ? [] : services,
+      label_info: isBare ? [] : labels,
+      discount_info: settings.discount ? { active: { end_time: daysAgo(-2) } } : [],
       goods: {
         goods_id,
         goods_name,
         sub_title: isBare ? '' : sub_title,
-        goods_image: [cover, picture('goods', emoji, 2), picture('goods', emoji, 3)].join(','),
+        goods_image: [cover, ...sidePictures].join(','),
         goods_cover_thumb_mid: cover,
         goods_type: 'real',
-        status: Number(option('status') ?? 1),
+        status: Number(settings.status ?? 1),
         sale_num: sold,
         unit: '件',
-        is_discount: option('discount') ? 1 : 0,
-        member_discount: option('member') ? 1 : '',
+        is_discount: settings.discount ? 1 : 0,
+        member_discount: settings.member ? 1 : '',
         supply_chain_goods: { tag: zone === '2' ? 4 : 1 },
-        goods_category: Number(category),
+        goods_category: Number(department),
         label_ids: [zone],
-        delivery_type_list: option('delivery') ? { express: deliveries.express } : deliveries,
-        attr_format: isBare
-          ? undefined
-          : JSON.stringify([
-              { attr_value_name: '品牌', attr_child_value_name: '岚栖' },
-              { attr_value_name: '发货地', attr_child_value_name: ['浙江', '杭州'] },
-              { attr_value_name: '包装', attr_child_value_name: '礼盒' },
-              { attr_value_name: '售后', attr_child_value_name: '七天无理由退货' },
-              { attr_value_name: '适用人群', attr_child_value_name: '通用' },
-            ]),
-        goods_desc: `<p><strong>${goods_name}</strong></p><p>${sub_title}。严格品控，品质生活从岚栖开始。</p><p><img src="${picture('goods', emoji, 3)}"></p>`,
-        is_limit: option('max') ? 1 : 0,
+        delivery_type_list: settings.delivery ? { express: deliveries.express } : deliveries,
+        attr_format: isBare ? undefined : JSON.stringify(attributes),
+        goods_desc: `<p><strong>${goods_name}</strong></p><p>${sub_title}。严格品控，品质生活从岚栖开始。</p><p><img src="${sidePictures[1]}"></p>`,
+        is_limit: settings.max ? 1 : 0,
         limit_type: 1,
-        max_buy: Number(option('max') ?? 0),
+        max_buy: Number(settings.max ?? 0),
         min_buy: 0,
       },
     },
@@ -231,7 +250,7 @@ export const catalogue = seeded(() => ({
   goods: parseTable(rows).map(makeGoods),
   unlisted: [] as CatalogueGoods[],
 }))
-const sellable = () => [...catalogue.goods, ...catalogue.unlisted]
+const allGoods = () => [...catalogue.goods, ...catalogue.unlisted]
 
 /**
  * Adds a product that an area sells through the checkout and that needs no delivery. Returns its
@@ -247,9 +266,9 @@ export function seedVirtualGoods(goods_id: number, emoji: string, name: string, 
 }
 
 export const findGoods = (goods_id: unknown) =>
-  sellable().find(({ detail }) => detail.goods.goods_id === Number(goods_id))
+  allGoods().find(({ detail }) => detail.goods.goods_id === Number(goods_id))
 export function findSku(sku_id: unknown) {
-  for (const goods of sellable()) {
+  for (const goods of allGoods()) {
     const sku = goods.detail.skuList.find(sku => sku.sku_id === Number(sku_id))
     if (sku) return { ...goods.detail, sku }
   }
@@ -272,19 +291,19 @@ export const onSale = () => catalogue.goods.filter(({ detail }) => detail.goods.
 export function sortGoods(
   goods: CatalogueGoods[],
   order?: string,
-  sort?: string,
+  direction?: string,
 ): CatalogueGoods[] {
-  const value = (item: CatalogueGoods) =>
+  if (!order) return goods
+  const valueOf = (item: CatalogueGoods) =>
     order === 'price' ? Number(goodsEntry(item).price) : item.sold
-  return order
-    ? goods.slice().sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-    : goods
+  const sign = direction === 'asc' ? 1 : -1
+  return goods.toSorted((a, b) => (valueOf(a) - valueOf(b)) * sign)
 }
 export const isInCategory =
   (category: unknown) =>
   ({ categories }: CatalogueGoods) =>
     !Number(category) || categories.includes(Number(category))
-const entry = (
+const categoryEntry = (
   category_id: number,
   category_name: string,
   child_list: GoodsCategory[] = [],
@@ -294,20 +313,15 @@ const entry = (
   image: picture('icon', catalogue.goods.find(isInCategory(category_id))!.emoji),
   child_list,
 })
+/** Returns the departments with their groups, and the groups with their categories. */
 export const categoryTree = () =>
-  departments.map(([id, name]) =>
-    entry(
-      id,
-      name,
-      groupsOf(id).map(group =>
-        entry(
-          group.id,
-          group.name,
-          group.words.map((word, index) => entry(group.id * 10 + index + 1, word)),
-        ),
-      ),
-    ),
-  )
+  departments.map(([departmentId, departmentName]) => {
+    const groups = groupsOf(departmentId).map(({ id, name, words }) => {
+      const children = words.map((word, index) => categoryEntry(id * 10 + index + 1, word))
+      return categoryEntry(id, name, children)
+    })
+    return categoryEntry(departmentId, departmentName, groups)
+  })
 
 /** Returns the list entry of a goods item, with additional fields for the shop's own lists. */
 export const shopGoodsEntry = (goods: CatalogueGoods, isMember = false): SupplyGoods => {
@@ -316,11 +330,12 @@ export const shopGoodsEntry = (goods: CatalogueGoods, isMember = false): SupplyG
     skuList: [sku],
     label_info,
   } = goods.detail
-  const isCheaper = isMember && !!member_discount
+  const hasMemberPrice = isMember && !!member_discount
+  const memberPriceType = hasMemberPrice ? 'member_price' : ''
   return {
     ...goodsEntry(goods),
-    price: isCheaper ? sku.member_price : sku.sale_price,
-    show_type: is_discount ? 'discount_price' : isCheaper ? 'member_price' : '',
+    price: hasMemberPrice ? sku.member_price : sku.sale_price,
+    show_type: is_discount ? 'discount_price' : memberPriceType,
     sale_num,
     goods_label_name: label_info,
   }
