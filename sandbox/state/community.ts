@@ -42,6 +42,7 @@ export const authors: Author[] = parseTable(`
     birthday,
     city,
     intro,
+    // The last author has no cloud account.
     planet_id: index === 11 ? '' : String(92001 + index),
   }
 })

@@ -27,38 +27,40 @@ export const intakeStages = {
   failed: [2, 3, 3],
 }
 export type IntakeStage = keyof typeof intakeStages
-const reasonOf = (stage: IntakeStage) => (stage === 'rejected' ? '门头照不清晰，请重新上传' : '')
+const rejectionReason = (stage: IntakeStage) =>
+  stage === 'rejected' ? '门头照不清晰，请重新上传' : ''
 
 export function saveIntake(member_id: number, record: SavedIntake, stage: IntakeStage) {
   const [status, business_status] = intakeStages[stage]
   // 2 locks a section of the form. After a rejection, only the shop's own section (info_status)
   // stays editable.
-  const lock = stage === 'review' ? 1 : 2
+  const sectionStatus = stage === 'review' ? 1 : 2
   intakes.saved[member_id] = {
     record: {
       ...record,
       merchant_manage_id: member_id,
-      business_status: lock,
-      legal_status: lock,
-      bank_status: lock,
+      business_status: sectionStatus,
+      legal_status: sectionStatus,
+      bank_status: sectionStatus,
       info_status: status,
     },
-    review: { status, business_status, self_examine_err_msg: reasonOf(stage) },
+    review: { status, business_status, self_examine_err_msg: rejectionReason(stage) },
   }
 }
 export function saveMerchantDetail(id: number, record: object, stage: IntakeStage) {
   const [status, , expirationStatus] = intakeStages[stage]
   const now = dateText(daysAgo(0))
-  const review = { id, status, expirationStatus, reason: reasonOf(stage), update_time: now }
+  const review = { id, status, expirationStatus, reason: rejectionReason(stage), update_time: now }
   intakes.details[id] = { create_time: now, ...record, ...review } as LocalLifeMerchantDetail
 }
 
 const name = '岚栖小馆（文三路店）'
-const [front, scene, cashier, licence, card] = ['🏪', '🍲', '🧾', '📜', '💳'].map(emoji =>
-  picture('goods', emoji),
+const [storefront, interior, cashDesk, licence, bankCard] = ['🏪', '🍲', '🧾', '📜', '💳'].map(
+  emoji => picture('goods', emoji),
 )
-const [idFront, idBack] = [1, 2].map(side => picture('goods', '🪪', side))
-const regionAs = (province: string, city: string, area: string) => ({
+const [idCardFront, idCardBack] = [1, 2].map(side => picture('goods', '🪪', side))
+/** Returns the IDs of a region under the given field names. */
+const regionFields = (province: string, city: string, area: string) => ({
   [province]: 330000,
   [city]: 330100,
   [area]: 330106,
@@ -67,7 +69,7 @@ const regionAs = (province: string, city: string, area: string) => ({
 function seedRecords(member_id: number, stage: IntakeStage) {
   const phone = member_id === 1001 ? '13800138000' : String(13800137000 + member_id)
   const shared = {
-    ...regionAs('province_id', 'city_id', 'area_id'),
+    ...regionFields('province_id', 'city_id', 'area_id'),
     name,
     phone,
     address: '文三路 100 号',
@@ -75,12 +77,12 @@ function seedRecords(member_id: number, stage: IntakeStage) {
   }
   const intake = {
     ...shared,
-    ...regionAs(
+    ...regionFields(
       'business_register_province_id',
       'business_register_city_id',
       'business_register_area_id',
     ),
-    ...regionAs('bank_provice_id', 'bank_city_id', 'bank_area_id'),
+    ...regionFields('bank_provice_id', 'bank_city_id', 'bank_area_id'),
     business_types: 'locallife',
     is_business: 1,
     merchant_type: '02',
@@ -95,8 +97,8 @@ function seedRecords(member_id: number, stage: IntakeStage) {
     business_reg_capital: '100.00',
     business_scope: company.Scope,
     business_register_address: company.Address,
-    legal_image: idFront,
-    legal_pic_back: idBack,
+    legal_image: idCardFront,
+    legal_pic_back: idCardBack,
     legal_number: idCard.num,
     legal_type: 0,
     legal_expired: idCard.start_date,
@@ -114,9 +116,9 @@ function seedRecords(member_id: number, stage: IntakeStage) {
     bank_open_name: branches[0].name,
     bank_open_no: branches[0].code,
     card_phone: phone,
-    door_frony_pic: front,
-    scene_pic: scene,
-    cashier_pic: cashier,
+    door_frony_pic: storefront,
+    scene_pic: interior,
+    cashier_pic: cashDesk,
   }
   const detail = {
     ...shared,
@@ -138,13 +140,13 @@ function seedRecords(member_id: number, stage: IntakeStage) {
     lawyerIdFailure: idCard.end_date,
     work_time_start: '09:00',
     work_time_end: '21:00',
-    onner_image: idFront,
-    lawyerIdPicBack: idBack,
+    onner_image: idCardFront,
+    lawyerIdPicBack: idCardBack,
     lawyerIdHandFront: picture('goods', '🤳'),
-    doorFrontPic: front,
-    cashierPic: cashier,
-    scenePic: scene,
-    accountCardPicFront: card,
+    doorFrontPic: storefront,
+    cashierPic: cashDesk,
+    scenePic: interior,
+    accountCardPicFront: bankCard,
     openAccProvince: '浙江省',
     openAccCity: '杭州市',
     openAccID: 330100,

@@ -13,10 +13,12 @@ interface Change {
   note?: string
 }
 
-/** Transactions that recur: `times` entries per account, spread over the last three months. */
-const habits: [
-  purse: Account,
-  times: number,
+/**
+ * Transactions that recur, per account. `count` of them are spread over the last three months.
+ */
+const recurringChanges: [
+  account: Account,
+  count: number,
   ...changes: [name: string, amount: number, note?: string][],
 ][] = [
   [
@@ -48,21 +50,23 @@ const habits: [
     ['邀请好友', 10],
   ],
 ]
+/** Returns the transactions of one account, newest first. */
+const seedChanges = ([purse, count, ...changes]: (typeof recurringChanges)[number]) =>
+  Array.from({ length: count }, (_, index): Omit<Change, 'id'> => {
+    const [name, amount, note] = changes[index % changes.length]
+    const days = (index * 92) / count
+    return {
+      member_id: 1001,
+      purse,
+      name,
+      amount,
+      note,
+      time: dateText(daysAgo(days) - 3600),
+    }
+  })
 export const ledger = seeded(() => ({
-  changes: habits
-    .flatMap(([purse, times, ...changes]) =>
-      Array.from({ length: times }, (_, index): Omit<Change, 'id'> => {
-        const [name, amount, note] = changes[index % changes.length]
-        return {
-          member_id: 1001,
-          purse,
-          name,
-          amount,
-          note,
-          time: dateText(daysAgo((index * 92) / times) - 3600),
-        }
-      }),
-    )
+  changes: recurringChanges
+    .flatMap(seedChanges)
     .map((change, index) => ({ id: index + 1, ...change })),
 }))
 

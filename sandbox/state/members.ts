@@ -131,9 +131,9 @@ export const memberById = (id?: number) =>
  * when the sandbox restarts.
  */
 export function memberByToken(token: string): Member | undefined {
-  const id =
-    token in accounts.sessions ? accounts.sessions[token] : Number(/^demo-(\d+)-/.exec(token)?.[1])
-  return memberById(id)
+  const isKnown = token in accounts.sessions
+  const idInToken = Number(/^demo-(\d+)-/.exec(token)?.[1])
+  return memberById(isKnown ? accounts.sessions[token] : idInToken)
 }
 /** Finds the main account of a phone number. */
 export const memberByMobile = (mobile: string) =>
@@ -141,7 +141,8 @@ export const memberByMobile = (mobile: string) =>
 
 /** Adds a member without any balance or pay password. */
 export function addMember(mobile: string, overrides: Partial<Member> = {}): Member {
-  const nothing = {
+  const lastId = Math.max(9000, ...accounts.members.map(({ member_id }) => member_id))
+  const member = demoMember(lastId + 1, mobile, `会员${mobile.slice(-4)}`, {
     balance: '0.00',
     money: '0.00',
     point: 0,
@@ -154,16 +155,8 @@ export function addMember(mobile: string, overrides: Partial<Member> = {}): Memb
     voucher: '0.00',
     gold_bean: 0,
     bind_code: '',
-  }
-  const member = demoMember(
-    Math.max(9000, ...accounts.members.map(account => account.member_id)) + 1,
-    mobile,
-    `会员${mobile.slice(-4)}`,
-    {
-      ...nothing,
-      ...overrides,
-    },
-  )
+    ...overrides,
+  })
   accounts.members.push(member)
   return member
 }

@@ -24,8 +24,11 @@ export const newcomers = seeded(() => ({
   active_status: 'active',
   ends: {} as Record<string, number>,
 }))
-export const newcomerOfferEnd = (member_id = 0) =>
-  (newcomers.ends[member_id] ??= daysAgo(-3) + 1234)
+/** Returns when the offer ends. The three days begin with the first request. */
+export function newcomerOfferEnd(member_id = 0) {
+  newcomers.ends[member_id] ??= daysAgo(-3) + 1234
+  return newcomers.ends[member_id]
+}
 
 interface Discount {
   discount_id: number
@@ -78,14 +81,16 @@ export const discounts = seeded((): { list: Discount[] } => ({
 export function discountOf(goods: CatalogueGoods) {
   const {
     goods: { is_discount },
-    skuList: [{ sku_id, price, sale_price }],
+    skuList: [sku],
   } = goods.detail
-  const off = is_discount ? toFen(price) - toFen(sale_price) : Math.round(toFen(price) / 5)
+  const price = toFen(sku.price)
+  const discount = is_discount ? price - toFen(sku.sale_price) : Math.round(price / 5)
   return {
-    sku_id,
-    discount_price: fromFen(toFen(price) - off),
-    discount_rate: Math.round((1 - off / toFen(price)) * 100) / 10,
-    reduce_money: fromFen(off),
+    sku_id: sku.sku_id,
+    discount_price: fromFen(price - discount),
+    // In 折: 8.5 is 85 % of the price.
+    discount_rate: Math.round((1 - discount / price) * 100) / 10,
+    reduce_money: fromFen(discount),
   }
 }
 

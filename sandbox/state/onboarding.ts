@@ -38,15 +38,22 @@ interface Papers {
   payout?: PayMaterial
 }
 const papers = seeded(() => ({ all: {} as Record<string, Papers> }))
-export const papersOf = ({ member_id }: Pick<Member, 'member_id'>, type: SellerType) =>
-  (papers.all[`${member_id} ${type}`] ??= {})
+export function papersOf({ member_id }: Pick<Member, 'member_id'>, type: SellerType): Papers {
+  const key = `${member_id} ${type}`
+  papers.all[key] ??= {}
+  return papers.all[key]
+}
 
+/** Adds the data of the steps that the member has completed. */
 function seedPapers(member: Member, business_type: SellerType) {
   const { id, business_licence_status, apply_add_status } = onboardingOf(member, business_type)!
-  const own = papersOf(member, business_type)
+  const ownPapers = papersOf(member, business_type)
+  const isSupplier = business_type === 'supply'
   const license_img = [2, 3].map(view => picture('goods', '📜', view)).join(',')
-  if (business_type === 'supply')
-    own.application = {
+  const hasLicence = Number(business_licence_status)
+  const hasPayoutDetails = Number(apply_add_status)
+  if (isSupplier)
+    ownPapers.application = {
       business_type,
       logo: picture('goods', '🥬'),
       recharge_type: 1,
@@ -58,16 +65,16 @@ function seedPapers(member: Member, business_type: SellerType) {
       contact_name: idCard.name,
       license_img,
     }
-  if (Number(business_licence_status))
-    own.licence = {
+  if (hasLicence)
+    ownPapers.licence = {
       id,
       business_type,
       business_name: company.Name,
       business_licence: picture('goods', '📜'),
-      license_img: business_type === 'supply' ? license_img : '',
+      license_img: isSupplier ? license_img : '',
     }
-  if (Number(apply_add_status))
-    own.payout = {
+  if (hasPayoutDetails)
+    ownPapers.payout = {
       id,
       business_type,
       occupation: 2,
@@ -80,7 +87,7 @@ function seedPapers(member: Member, business_type: SellerType) {
       bank_acc_license: picture('frame', '🏦'),
       legal_name: company.OperName,
       // Still missing for suppliers, so that the app asks for it.
-      legal_phone: business_type === 'supply' ? '' : member.mobile,
+      legal_phone: isSupplier ? '' : member.mobile,
     }
 }
 addSeed(() => {
@@ -92,8 +99,8 @@ addSeed(() => {
 })
 
 /** Adds a member who has completed the onboarding both as a supplier and as a store. */
-export function seedSignedSeller(...given: Parameters<typeof seedMember>) {
-  const seller = seedMember(...given)
+export function seedSignedSeller(...args: Parameters<typeof seedMember>) {
+  const seller = seedMember(...args)
   addSeed(() => {
     const member = memberById(seller.member_id)!
     seedSeller(member, 'signed')
@@ -103,16 +110,16 @@ export function seedSignedSeller(...given: Parameters<typeof seedMember>) {
   return seller
 }
 
-const agreement = (id: number, who: string, duty: string) => ({
+const agreement = (id: number, party: string, duty: string) => ({
   id,
-  title: `${who}入驻协议`,
+  title: `${party}入驻协议`,
   description: '',
   is_modal: 0,
   create_time: '2026-01-01 00:00:00',
-  content: `<p>本协议由岚栖优选（平台）与申请入驻的${who}订立。提交申请前请仔细阅读。</p>
-    <h3>一、入驻条件</h3><p>${who}应持有合法有效的营业执照及所经营类目要求的许可证，并保证所提交的资料真实、完整。</p>
+  content: `<p>本协议由岚栖优选（平台）与申请入驻的${party}订立。提交申请前请仔细阅读。</p>
+    <h3>一、入驻条件</h3><p>${party}应持有合法有效的营业执照及所经营类目要求的许可证，并保证所提交的资料真实、完整。</p>
     <h3>二、经营规范</h3><p>${duty}</p>
-    <h3>三、结算</h3><p>款项结算至${who}提交的银行账户。账户变更时，应及时更新入件信息。</p>
+    <h3>三、结算</h3><p>款项结算至${party}提交的银行账户。账户变更时，应及时更新入件信息。</p>
     <h3>四、生效</h3><p>本协议自平台审核通过并完成短信签约之日起生效。</p>`,
 })
 /**

@@ -55,11 +55,13 @@ export const statusNames: Record<OrderStatus, string> = {
   '-1': '已关闭',
 }
 
-let count = 0
+let lastLineId = 0
+/** Returns a new order line for the given number of pieces. */
 export function orderLine(sku_id: number, num: number): ShopOrderGoods {
   const { sku, goods } = findSku(sku_id) ?? refuse('商品不存在')
+  lastLineId++
   return {
-    order_goods_id: ++count,
+    order_goods_id: lastLineId,
     goods_id: goods.goods_id,
     sku_id,
     sku_image: sku.sku_image,
@@ -82,17 +84,22 @@ const address = {
   taker_full_address: '浙江省杭州市西湖区文三路 100 号 2 幢 301',
   taker_address: '文三路 100 号 2 幢 301',
 }
-type Line = [sku: number, num: number, extras?: Partial<ShopOrderGoods>]
-function past(
+type SeedLine = [sku: number, num: number, overrides?: Partial<ShopOrderGoods>]
+/** Returns an order from the supply chain's checkout, created the given number of days ago. */
+function pastOrder(
   order_id: number,
   days: number,
   status: OrderStatus,
-  lines: Line[],
+  lines: SeedLine[],
   extra: Order['more'] = {},
 ): Order {
-  const goods = lines.map(([sku, num, extras]) => ({ ...orderLine(sku, num), ...extras }))
-  const total = goods.reduce((sum, line) => sum + Number(line.goods_money), 0).toFixed(2)
+  const goods = lines.map(([sku, num, overrides]) => ({ ...orderLine(sku, num), ...overrides }))
+  const goodsMoney = goods.reduce((sum, line) => sum + Number(line.goods_money), 0).toFixed(2)
+  const { coupon_money = 0, manjian_discount_money = 0, lmk_detail } = extra
+  const discounts = [coupon_money, manjian_discount_money, lmk_detail?.deduct ?? 0].map(Number)
+  const orderMoney = discounts.reduce((rest, discount) => rest - discount, Number(goodsMoney))
   const time = dateText(daysAgo(days))
+  const isPaid = ['2', '3', '5'].includes(status)
   return {
     order_id,
     order_no: `LX${20260000 + order_id}`,
@@ -100,50 +107,47 @@ function past(
     trade_type: 'supply',
     status,
     goods,
-    goods_money: total,
+    goods_money: goodsMoney,
     delivery_money: '0.00',
     discount_money: '0.00',
-    order_money: (
-      Number(total) -
-      Number(extra.coupon_money ?? 0) -
-      Number(extra.manjian_discount_money ?? 0) -
-      Number(extra.lmk_detail?.deduct ?? 0)
-    ).toFixed(2),
+    order_money: orderMoney.toFixed(2),
     create_time: time,
-    pay: ['2', '3', '5'].includes(status)
-      ? { type: 'balancepay', type_name: '余额支付', pay_time: time }
-      : undefined,
+    pay: isPaid ? { type: 'balancepay', type_name: '余额支付', pay_time: time } : undefined,
     more: { ...address, ...extra },
   }
 }
 
 /** Returns an order from the shop's own checkout. */
-const shop = (...given: Parameters<typeof past>): Order => ({
-  ...past(...given),
+const shopOrder = (...args: Parameters<typeof pastOrder>): Order => ({
+  ...pastOrder(...args),
   trade_type: 'shop',
 })
 /** Returns an order that was paid with points, and optionally with some money. */
-const exchanged = (
-  point: number,
-  money: string,
-  ...[order_id, days, status, lines, extra]: Parameters<typeof past>
-): Order => ({
-  ...shop(order_id, days, status, lines, {
+function exchangeOrder(
+  order_id: number,
+  days: number,
+  status: OrderStatus,
+  sku: number,
+  price: { point: number; money: string },
+  extra: Order['more'],
+): Order {
+  const { point, money } = price
+  const line: SeedLine = [sku, 1, { extend: { point }, price: money }]
+  const order = shopOrder(order_id, days, status, [line], {
     activity_type: 'exchange',
     activity_type_name: '积分兑换',
     point,
     ...extra,
-  }),
-  goods_money: money,
-  order_money: money,
-})
+  })
+  return { ...order, goods_money: money, order_money: money }
+}
 const store = {
   store_logo: picture('icon', '🏪'),
   store_name: '岚栖优选文三路店',
   trade_time: '每天 09:00-21:00',
   full_address: '浙江省杭州市西湖区文三路 88 号',
 }
-const here = {
+const localDelivery = {
   delivery_type: 'local_delivery',
   taker_latitude: '30.275',
   taker_longitude: '120.130',
@@ -151,7 +155,7 @@ const here = {
 
 export const orders = seeded(() => ({
   list: [
-    shop(
+    shopOrder(
       5021,
       0,
       '1',
@@ -171,13 +175,13 @@ export const orders = seeded(() => ({
       ],
       { coupon_money: '5.00', manjian_discount_money: '10.00', member_remark: '请尽快发货，谢谢' },
     ),
-    past(5001, 1, '1', [[1010, 2]]),
-    shop(5022, 1, '2', [[1080, 1]], {
+    pastOrder(5001, 1, '1', [[1010, 2]]),
+    shopOrder(5022, 1, '2', [[1080, 1]], {
       delivery_type: 'store',
       store,
       buyer_ask_delivery_time: `${dateInDays(1)} 10:00-11:00`,
     }),
-    past(
+    pastOrder(
       5002,
       2,
       '2',
@@ -187,10 +191,8 @@ export const orders = seeded(() => ({
       ],
       { send_points: 50 },
     ),
-    exchanged(300, '0.00', 5028, 2, '3', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], {
-      relate_id: 4,
-    }),
-    shop(
+    exchangeOrder(5028, 2, '3', 1150, { point: 300, money: '0.00' }, { relate_id: 4 }),
+    shopOrder(
       5023,
       3,
       '3',
@@ -200,12 +202,12 @@ export const orders = seeded(() => ({
       ],
       { parcels: 3 },
     ),
-    past(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
-    shop(5024, 4, '3', [[1640, 1]], {
-      ...here,
+    pastOrder(5003, 4, '3', [[1070, 1]], { parcels: 2 }),
+    shopOrder(5024, 4, '3', [[1640, 1]], {
+      ...localDelivery,
       buyer_ask_delivery_time: `${dateInDays(0)} 14:00-15:00`,
     }),
-    shop(
+    shopOrder(
       5025,
       5,
       '3',
@@ -229,7 +231,7 @@ export const orders = seeded(() => ({
       ],
       { delivery_type: 'virtual' },
     ),
-    shop(5026, 9, '5', [
+    shopOrder(5026, 9, '5', [
       [1090, 1],
       [1390, 3, { extend: { is_newcomer: 1, newcomer_price: '9.90' }, goods_money: '105.90' }],
       [
@@ -242,17 +244,9 @@ export const orders = seeded(() => ({
         },
       ],
     ]),
-    exchanged(
-      300,
-      '38.00',
-      5029,
-      12,
-      '5',
-      [[1010, 1, { extend: { point: 300 }, price: '38.00' }]],
-      { relate_id: 2 },
-    ),
-    past(5004, 20, '5', [[1030, 2]], { is_evaluate: 0 }),
-    shop(
+    exchangeOrder(5029, 12, '5', 1010, { point: 300, money: '38.00' }, { relate_id: 2 }),
+    pastOrder(5004, 20, '5', [[1030, 2]], { is_evaluate: 0 }),
+    shopOrder(
       5027,
       24,
       '5',
@@ -266,9 +260,9 @@ export const orders = seeded(() => ({
         payer: { main_id: 1002, pay_member: '山间客', pay_member_headimg: picture('avatar', '🧔') },
       },
     ),
-    past(5005, 30, '5', [[1110, 1]], { is_evaluate: 1 }),
-    past(5006, 31, '-1', [[1090, 1]]),
-    past(5007, 40, '5', [[1080, 2]], {
+    pastOrder(5005, 30, '5', [[1110, 1]], { is_evaluate: 1 }),
+    pastOrder(5006, 31, '-1', [[1090, 1]]),
+    pastOrder(5007, 40, '5', [[1080, 2]], {
       is_evaluate: 1,
       delivery_type: 'store',
       store,
@@ -282,16 +276,20 @@ export const orders = seeded(() => ({
         refund_time: '',
       },
     }),
-    past(5008, 41, '5', [[1210, 1]], { is_evaluate: 1, ...here }),
-    past(5009, 42, '5', [[1320, 3, { extend: { is_newcomer: 1, newcomer_price: '0.01' } }]], {
+    pastOrder(5008, 41, '5', [[1210, 1]], { is_evaluate: 1, ...localDelivery }),
+    pastOrder(5009, 42, '5', [[1320, 3, { extend: { is_newcomer: 1, newcomer_price: '0.01' } }]], {
       is_evaluate: 1,
       delivery_type: 'virtual',
     }),
-    exchanged(300, '0.00', 5010, 43, '5', [[1150, 1, { extend: { point: 300 }, price: '0.00' }]], {
-      is_evaluate: 1,
-      relate_id: 4,
-    }),
-    { ...past(5900, 3, '1', [[1010, 1]]), member_id: 1002 },
+    exchangeOrder(
+      5010,
+      43,
+      '5',
+      1150,
+      { point: 300, money: '0.00' },
+      { is_evaluate: 1, relate_id: 4 },
+    ),
+    { ...pastOrder(5900, 3, '1', [[1010, 1]]), member_id: 1002 },
   ],
 }))
 
@@ -306,28 +304,29 @@ export function seedOrders(seed: () => Order[]) {
   })
 }
 
+/** Marks an order as shipped if its time has come. */
+function shipIfDue(order: Order) {
+  if (order.status === '2' && order.more.leaves < Date.now()) order.status = '3'
+}
 /**
- * Returns the member's orders: by default only those for shop goods, with an empty `trades` all of
- * them.
+ * Returns the member's orders: by default only those for shop goods, with an empty `tradeTypes` all
+ * of them.
  */
-export function ordersOf(
-  { member_id }: Member,
-  trades: string[] | undefined = ['supply', 'shop'],
-): Order[] {
-  const own = orders.list.filter(
-    order => order.member_id === member_id && (!trades.length || trades.includes(order.trade_type)),
-  )
-  for (const order of own)
-    if (order.status === '2' && order.more.leaves < Date.now()) order.status = '3'
-  return own
+export function ordersOf({ member_id }: Member, tradeTypes = ['supply', 'shop']): Order[] {
+  const ownOrders = orders.list.filter(order => order.member_id === member_id)
+  const requestedOrders = tradeTypes.length
+    ? ownOrders.filter(order => tradeTypes.includes(order.trade_type))
+    : ownOrders
+  requestedOrders.forEach(shipIfDue)
+  return requestedOrders
 }
 
 /** Finds an order of the member by ID or order number. Orders of other members count as missing. */
 export function ownOrder(member: Member, key: unknown): Order {
-  const found = ordersOf(member, []).find(order =>
-    [String(order.order_id), order.order_no].includes(String(key)),
+  const order = ordersOf(member, []).find(({ order_id, order_no }) =>
+    [String(order_id), order_no].includes(String(key)),
   )
-  return found ?? refuse('订单不存在')
+  return order ?? refuse('订单不存在')
 }
 
 export function addOrder(
@@ -361,8 +360,9 @@ export function markPaid(order: Order, type: string, type_name: string) {
   order.pay = { type, type_name, pay_time: dateText(daysAgo(0)) }
   onPaid[order.trade_type]?.(order)
   // Ship the order after 20 seconds, so that all its stages can be tried out quickly.
-  if (['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store')
-    order.more.leaves = Date.now() + 20000
+  const isShipped =
+    ['supply', 'shop'].includes(order.trade_type) && order.more.delivery_type !== 'store'
+  if (isShipped) order.more.leaves = Date.now() + 20000
 }
 
 const deliveryNames = {
@@ -373,6 +373,7 @@ const deliveryNames = {
 }
 /** Returns the list entry of an order. */
 export function orderEntry(order: Order): ShopOrder {
+  const canRefund = (line: ShopOrderGoods) => order.pay && line.status === 1 && !line.is_gift
   const delivery_type: ShopOrder['delivery_type'] = order.more.delivery_type ?? 'express'
   return {
     order_id: order.order_id,
@@ -387,7 +388,7 @@ export function orderEntry(order: Order): ShopOrder {
     order_goods: order.goods.map(line => ({
       ...line,
       ...order.more.line,
-      is_enable_refund: order.pay && line.status === 1 && !line.is_gift ? 1 : 0,
+      is_enable_refund: canRefund(line) ? 1 : 0,
     })),
     delivery_type,
     delivery_type_name: deliveryNames[delivery_type],
@@ -404,6 +405,12 @@ export function orderEntry(order: Order): ShopOrder {
 export function parcelsOf(order: Order): OrderParcel[] {
   if (!['3', '5'].includes(order.status)) return []
   const { delivery_type } = orderEntry(order)
+  const parcelCounts = {
+    express: order.more.parcels ?? 1,
+    local_delivery: 1,
+    store: 0,
+    virtual: 0,
+  }
   const courier = {
     third_delivery_name: '岚山闪送',
     third_delivery_info: {
@@ -412,10 +419,7 @@ export function parcelsOf(order: Order): OrderParcel[] {
       status_name: order.status === '3' ? '配送中' : '已送达',
     },
   }
-  const count = { express: order.more.parcels ?? 1, local_delivery: 1, store: 0, virtual: 0 }[
-    delivery_type
-  ]
-  return Array.from({ length: count }, (_, index) => ({
+  return Array.from({ length: parcelCounts[delivery_type] }, (_, index) => ({
     id: order.order_id * 10 + index,
     mobile: order.more.taker_mobile,
     delivery_type,
