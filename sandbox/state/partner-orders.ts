@@ -99,7 +99,8 @@ export function partnerOrderItem(
 
 // ---- stages of an order ----
 
-const row = (member_id: number, money: string, extra: PartnerOrder) => ({
+/** Returns the fields that all partner orders have. */
+const orderFields = (member_id: number, money: string, extra: PartnerOrder) => ({
   member_id,
   trade_type: 'cps',
   goods: [],
@@ -114,7 +115,7 @@ export const addPartnerOrder = (
   { member_id }: Pick<Member, 'member_id'>,
   money: string,
   extra: PartnerOrder,
-) => addOrder(row(member_id, money, extra))
+) => addOrder(orderFields(member_id, money, extra))
 
 type Seed = Facts &
   Pick<PartnerOrder, 'items' | 'extension'> & {
@@ -124,28 +125,29 @@ type Seed = Facts &
     days?: number
     member_id?: number
   }
+function makePastOrder(
+  channelId: ChannelKey,
+  { id, money, days = 0, member_id = 1001, ...facts }: Seed,
+): Order {
+  const { unpaid, cancelled } = channelOf(channelId)
+  const time = dateText(daysAgo(days))
+  const isUnpaid = facts.status === unpaid
+  const paidStatus = facts.status === cancelled ? '-1' : '2'
+  return {
+    ...orderFields(member_id, money, { ...facts, channelId }),
+    order_id: id,
+    order_no: `CPS${id}`,
+    create_time: time,
+    status: isUnpaid ? '1' : paidStatus,
+    pay: isUnpaid ? undefined : { type: 'balancepay', type_name: '余额支付', pay_time: time },
+  }
+}
 /**
  * Adds orders to the initial data. They are `days` old, and their number is "CPS" followed by the
  * ID. By default they belong to the demo member. All except unpaid ones were paid from the balance.
  */
 export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
-  seedOrders(() =>
-    seeds().map(({ id, money, days = 0, member_id = 1001, ...facts }) => {
-      const { unpaid, cancelled } = channelOf(channelId)
-      const time = dateText(daysAgo(days))
-      return {
-        ...row(member_id, money, { ...facts, channelId }),
-        order_id: id,
-        order_no: `CPS${id}`,
-        create_time: time,
-        status: facts.status === unpaid ? '1' : facts.status === cancelled ? '-1' : '2',
-        pay:
-          facts.status === unpaid
-            ? undefined
-            : { type: 'balancepay', type_name: '余额支付', pay_time: time },
-      }
-    }),
-  )
+  seedOrders(() => seeds().map(seed => makePastOrder(channelId, seed)))
 
 onPaid.cps = order => {
   const { paid, afterPaying } = channelOf(order.more.channelId)
@@ -155,32 +157,41 @@ onPaid.cps = order => {
 
 /** Changes fields of the order after some seconds. Cancelling the order drops pending changes. */
 export function changeLater(order: Order, seconds: number, facts: Facts) {
-  order.more.steps = [...(order.more.steps ?? []), { at: Date.now() + seconds * 1000, facts }].sort(
-    (a, b) => a.at - b.at,
-  )
+  const change = { at: Date.now() + seconds * 1000, facts }
+  order.more.steps = [...(order.more.steps ?? []), change].sort((a, b) => a.at - b.at)
 }
 /**
  * Applies the changes from `changeLater` that are due. Tests apply all of them at once with
  * `applyDueChanges(order, Infinity)`.
  */
 export function applyDueChanges(order: Order, now = Date.now()) {
-  while (order.more.steps?.[0]?.at <= now) Object.assign(order.more, order.more.steps.shift().facts)
+  while (order.more.steps?.[0]?.at <= now) {
+    const { facts } = order.more.steps.shift()
+    Object.assign(order.more, facts)
+  }
   return order
 }
 
-const partnerOrdersOf = (member: Member, channel?: ChannelKey) =>
-  ordersOf(member, ['cps'])
-    .filter(({ more }) => channel === undefined || String(more.channelId) === String(channel))
-    .map(order => applyDueChanges(order))
+/** Returns the member's orders of a channel, or of all channels, in their current state. */
+function partnerOrdersOf(member: Member, channel?: ChannelKey) {
+  const orders = ordersOf(member, ['cps'])
+  const channelOrders =
+    channel === undefined
+      ? orders
+      : orders.filter(({ more }) => String(more.channelId) === String(channel))
+  return channelOrders.map(order => applyDueChanges(order))
+}
 const tradeNoOf = ({ more, pay, order_no }: Order): string =>
   more.tradeNo ?? (pay ? `T${order_no}` : '')
 
 /** Finds an order of the member by ID, order number or trade number. */
-export const ownPartnerOrder = (member: Member, key: unknown, channel?: ChannelKey): Order =>
-  partnerOrdersOf(member, channel).find(
-    order =>
-      key && [String(order.order_id), order.order_no, tradeNoOf(order)].includes(String(key)),
-  ) ?? refuse('订单不存在')
+export function ownPartnerOrder(member: Member, key: unknown, channel?: ChannelKey): Order {
+  const order = partnerOrdersOf(member, channel).find(candidate => {
+    const { order_id, order_no } = candidate
+    return key && [String(order_id), order_no, tradeNoOf(candidate)].includes(String(key))
+  })
+  return order ?? refuse('订单不存在')
+}
 
 /** Cancels an order. Payments from the balance are refunded to it. */
 export function cancelPartnerOrder(
@@ -226,12 +237,14 @@ export function partnerOrderReply<Shown extends CpsOrder = CpsOrder>(order: Orde
  * Returns the member's orders of a channel, newest first. `status` is one state, several separated
  * by ",", or empty for all.
  */
-export const channelOrders = <Shown extends CpsOrder = CpsOrder>(
+export function channelOrders<Shown extends CpsOrder = CpsOrder>(
   member: Member,
   channel: ChannelKey,
   status: unknown = '',
-) =>
-  partnerOrdersOf(member, channel)
-    .filter(({ more }) => status === '' || String(status).split(',').includes(String(more.status)))
+): Shown[] {
+  const states = String(status).split(',')
+  return partnerOrdersOf(member, channel)
+    .filter(({ more }) => status === '' || states.includes(String(more.status)))
     .sort((a, b) => b.create_time.localeCompare(a.create_time))
     .map(order => partnerOrderReply<Shown>(order))
+}

@@ -57,8 +57,10 @@ export const payments = seeded(() => ({
 }))
 
 /** Finds a payment to confirm. Each payment method confirms only its own payments. */
-export const pendingPayment = (key: string, ...types: string[]) =>
-  [payments.pending[key]].find(payment => types.includes(payment?.type)) ?? refuse('支付单不存在')
+export function pendingPayment(key: string, ...types: string[]) {
+  const payment = payments.pending[key]
+  return types.includes(payment?.type) ? payment : refuse('支付单不存在')
+}
 
 // A payment method. `paymentMethods` below has one for each possible course of a payment.
 interface PaymentMethod extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
@@ -73,8 +75,8 @@ interface PaymentMethod extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
    */
   next?(order: Order, key: string, origin: string): unknown
 }
-const byKey: PaymentMethod['next'] = (_, key) => key
-const byDateAndKey: PaymentMethod['next'] = ({ create_time }, key) => ({
+const confirmByKey: PaymentMethod['next'] = (_, key) => key
+const confirmByDateAndKey: PaymentMethod['next'] = ({ create_time }, key) => ({
   req_date: create_time.slice(0, 10).replaceAll('-', ''),
   req_seq_id: key,
 })
@@ -104,34 +106,45 @@ export const paymentMethods: PaymentMethod[] = [
   },
   { type: 'propmoneypay', name: '通证支付', emoji: '💎', pwdpay: 1 },
   { type: 'planetpay', name: '星球授权支付', emoji: '🪐', pwdpay: 3 },
-  { type: 'PAY_WAY_BANK', name: '银行卡支付', emoji: '💳', firm: 'yinsheng', next: byKey },
+  { type: 'PAY_WAY_BANK', name: '银行卡支付', emoji: '💳', firm: 'yinsheng', next: confirmByKey },
   {
     type: 'PAY_WAY_DCP_AND_BANK',
     name: 'DCP+银行卡支付',
     emoji: '💰',
     pwdpay: 3,
     isForGoods: true,
-    next: byKey,
+    next: confirmByKey,
   },
   {
     type: 'PAY_WAY_HUIPAY_BANK',
     name: '银行卡快捷支付',
     emoji: '🏦',
     firm: 'huifu',
-    next: byDateAndKey,
+    next: confirmByDateAndKey,
   },
-  { type: 'PAY_WAY_KUAIPAY_BANK', name: '银行卡快捷支付二', emoji: '⚡', next: byDateAndKey },
-  { type: 'huijubankpay', name: '云闪付', emoji: '📲', next: byKey },
+  {
+    type: 'PAY_WAY_KUAIPAY_BANK',
+    name: '银行卡快捷支付二',
+    emoji: '⚡',
+    next: confirmByDateAndKey,
+  },
+  { type: 'huijubankpay', name: '云闪付', emoji: '📲', next: confirmByKey },
   { type: 'friendspay', name: '找朋友帮忙付', emoji: '🤝', isForGoods: true },
 ]
 /**
  * Sorts the payment methods. The app preselects the first one, so the balance moves from the first
  * to the last place if it does not cover the order.
  */
-export const sortMethods = <Way>([balance, ...others]: Way[], member: Member, order: Order) =>
-  toFen(member.balance) < toFen(order.order_money) ? [...others, balance] : [balance, ...others]
+export function sortMethods<Method>(
+  [balance, ...others]: Method[],
+  member: Member,
+  order: Order,
+): Method[] {
+  const isCovered = toFen(member.balance) >= toFen(order.order_money)
+  return isCovered ? [balance, ...others] : [...others, balance]
+}
 export const findMethod = (type: string) =>
-  paymentMethods.find(way => way.type === type) ?? refuse('支付方式不可用')
+  paymentMethods.find(method => method.type === type) ?? refuse('支付方式不可用')
 
 export const hasRequiredCard = (member: Member, { firm }: PaymentMethod) =>
   !firm || payments.cards.some(card => card.firm === firm && card.member_id === member.member_id)
@@ -142,15 +155,16 @@ export const hasRequiredCard = (member: Member, { firm }: PaymentMethod) =>
  */
 export function payOrder(order: Order, type: string, payer?: Member, mix = '') {
   demandPayable(order)
-  const stored = mix && payer ? toFen(payments.storedValue[payer.member_id]) : 0
-  const fromCard = Math.min(stored, toFen(order.order_money))
+  const price = toFen(order.order_money)
+  const cardBalance = mix && payer ? toFen(payments.storedValue[payer.member_id]) : 0
+  const paidByCard = Math.min(cardBalance, price)
   if (type === 'balancepay' && payer) {
-    const due = toFen(order.order_money) - fromCard
-    demand(due <= toFen(payer.balance), '余额不足')
-    changeBalance(payer, 'balance', '余额支付', -due)
+    const rest = price - paidByCard
+    demand(rest <= toFen(payer.balance), '余额不足')
+    changeBalance(payer, 'balance', '余额支付', -rest)
   }
-  if (fromCard) payments.storedValue[payer!.member_id] = fromFen(stored - fromCard)
-  markPaid(order, type, findMethod(type).name + (fromCard ? '+沐禾卡' : ''))
+  if (paidByCard) payments.storedValue[payer!.member_id] = fromFen(cardBalance - paidByCard)
+  markPaid(order, type, findMethod(type).name + (paidByCard ? '+沐禾卡' : ''))
 }
 
 /**

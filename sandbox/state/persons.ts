@@ -17,19 +17,22 @@ export const personsOf = ({ member_id }: Owner, channel: CpsMemberChannel) =>
 export const ownPerson = (member: Owner, channel: CpsMemberChannel, id: unknown): Person =>
   personsOf(member, channel).find(person => person.id === Number(id)) ?? refuse('人员信息不存在')
 
+/** Top-ups only need a phone number. */
+const topUpChannel = 20
 export function savePerson(member: Owner, form: CpsMemberForm): Person {
   const { id, channel_id, name, id_card, phone } = form
-  const known = id ? ownPerson(member, channel_id, id) : undefined
+  const existing = id ? ownPerson(member, channel_id, id) : undefined
   demand(/^1[3-9]\d{9}$/.test(phone), '手机号格式不正确')
-  if (Number(channel_id) !== 20) {
+  if (Number(channel_id) !== topUpChannel) {
     demand(name && /^(\d{15}|\d{17}[\dXx])$/.test(id_card), '请填写正确的姓名和证件号码')
-    demand(
-      !personsOf(member, channel_id).some(person => person !== known && person.id_card === id_card),
-      '该证件号码已添加',
+    const isDuplicate = personsOf(member, channel_id).some(
+      person => person !== existing && person.id_card === id_card,
     )
+    demand(!isDuplicate, '该证件号码已添加')
   }
-  const person = { ...form, id: known?.id ?? ++persons.lastId, member_id: member.member_id }
-  if (known) return Object.assign(known, person)
+  if (existing) return Object.assign(existing, form, { id: existing.id })
+  persons.lastId++
+  const person = { ...form, id: persons.lastId, member_id: member.member_id }
   persons.list.push(person)
   return person
 }
@@ -44,7 +47,7 @@ export const seedPerson = (
 ) => addSeed(() => savePerson(member, { id: '', name: '', id_card: '', ...person }))
 
 const demoMember = { member_id: 1001 }
-const herself = {
+const demoPerson = {
   name: '岚小栖',
   id_card: '330106199203150027',
   phone: '13800138000',
@@ -59,7 +62,7 @@ const home = {
   area_code: 330106,
   detail_address: '文三路 100 号 2 幢 301',
 }
-seedPerson(demoMember, { channel_id: 21, ...herself, ...home })
+seedPerson(demoMember, { channel_id: 21, ...demoPerson, ...home })
 seedPerson(demoMember, {
   channel_id: 21,
   name: '林远山',
@@ -68,4 +71,4 @@ seedPerson(demoMember, {
   gender: 'M',
   ...home,
 })
-seedPerson(demoMember, { channel_id: 27, ...herself })
+seedPerson(demoMember, { channel_id: 27, ...demoPerson })

@@ -21,7 +21,7 @@ interface PointChange {
   time: string
 }
 
-const habits: [Source, number][] = [
+const recurringChanges: [Source, number][] = [
   ['create', -60],
   ['order', 12],
   ['create', -5],
@@ -35,7 +35,7 @@ const habits: [Source, number][] = [
 /** Newest first. */
 export const points = seeded(() => ({
   changes: Array.from({ length: 46 }, (_, index): PointChange => {
-    const [source, amount] = habits[index % habits.length]
+    const [source, amount] = recurringChanges[index % recurringChanges.length]
     return {
       id: 46 - index,
       member_id: 1001,

@@ -41,10 +41,14 @@ export const promotions = seeded(() => ({
   } as Record<number, Promotion | undefined>,
 }))
 
+/** Returns the member's application, after approving it if its time has come. */
 export function promotionOf({ member_id }: Member) {
   const promotion = promotions.byMember[member_id]
-  if (promotion?.status === 0 && Date.now() >= promotion.approvedAt) promotion.status = 1
+  const isDue = promotion?.status === 0 && Date.now() >= promotion.approvedAt
+  if (isDue) promotion.status = 1
   return promotion
 }
-export const applyForPromotion = ({ member_id }: Member) =>
-  (promotions.byMember[member_id] ??= application(member_id, Date.now() + 10_000))
+export function applyForPromotion({ member_id }: Member) {
+  promotions.byMember[member_id] ??= application(member_id, Date.now() + 10_000)
+  return promotions.byMember[member_id]
+}

@@ -43,6 +43,7 @@ export const initialOnboarding: OnboardingStatus = {
   sign_status: 1,
   self_examine_err_msg: '',
 }
+/** Fields that show whether a step is complete. */
 const steps = {
   application: 'business_status',
   licence: 'business_licence_status',
@@ -87,6 +88,23 @@ export const onboardingOf = (owner: Owner, type: string) =>
 
 const nextId = (rows: { id: number }[]) => Math.max(0, ...rows.map(({ id }) => id)) + 1
 
+function addOnboarding({ member_id }: Owner, business_type: BusinessType): Onboarding {
+  const id = nextId(sellers.onboardings)
+  const onboarding = {
+    ...initialOnboarding,
+    id,
+    member_id,
+    business_type,
+    name: '',
+    business_no: `YW2026${800000 + id}`,
+    merchant_manage_no: `GL${800000 + id}`,
+    create_time: daysAgo(0),
+    examine_time: 0,
+    sign_end_time: 0,
+  }
+  sellers.onboardings.push(onboarding)
+  return onboarding
+}
 /**
  * Saves a step, and creates the onboarding if there is none. Saving the payout details always
  * starts a new review.
@@ -97,23 +115,7 @@ export function saveStep(
   step: keyof typeof steps,
   name?: string,
 ): Onboarding {
-  let onboarding = onboardingOf(owner, business_type)
-  if (!onboarding) {
-    const id = nextId(sellers.onboardings)
-    onboarding = {
-      ...initialOnboarding,
-      id,
-      member_id: owner.member_id,
-      business_type,
-      name: '',
-      business_no: `YW2026${800000 + id}`,
-      merchant_manage_no: `GL${800000 + id}`,
-      create_time: daysAgo(0),
-      examine_time: 0,
-      sign_end_time: 0,
-    }
-    sellers.onboardings.push(onboarding)
-  }
+  const onboarding = onboardingOf(owner, business_type) ?? addOnboarding(owner, business_type)
   onboarding[steps[step]] = '1'
   onboarding.name = name ?? onboarding.name
   return step === 'payout' ? moveToStage(onboarding, 'review') : onboarding
@@ -200,25 +202,27 @@ export const demoSellers = {
   signingFailed: 1108,
   signed: 1109,
 }
+type DemoStage = keyof typeof demoSellers
 
 const region = { province_id: 330000, city_id: 330100, area_id: 330106 }
-export function seedSeller(member: Member, stage: keyof typeof demoSellers) {
-  const name = '岚栖小馆（文三路店）'
-  for (const type of ['supply', 'locallife'] as const) {
-    const onboarding = saveStep(
-      member,
-      type,
-      'application',
-      type === 'supply' ? '岚栖食品供应链' : name,
-    )
-    onboarding.create_time = daysAgo(6)
-    if (stage === 'licence') continue
-    saveStep(member, type, 'licence')
-    if (stage !== 'payout') moveToStage(saveStep(member, type, 'payout'), stage)
-  }
+const storeName = '岚栖小馆（文三路店）'
+function seedOnboarding(member: Member, type: 'supply' | 'locallife', stage: DemoStage) {
+  const name = type === 'supply' ? '岚栖食品供应链' : storeName
+  const onboarding = saveStep(member, type, 'application', name)
+  onboarding.create_time = daysAgo(6)
+  if (stage === 'licence') return
+  saveStep(member, type, 'licence')
+  if (stage === 'payout') return
+  saveStep(member, type, 'payout')
+  moveToStage(onboarding, stage)
+}
+/** Adds a member's onboarding as a supplier and as a store, and the store itself. */
+export function seedSeller(member: Member, stage: DemoStage) {
+  seedOnboarding(member, 'supply', stage)
+  seedOnboarding(member, 'locallife', stage)
   sellers.stores[member.member_id] = {
     ...region,
-    name,
+    name: storeName,
     business_type: 'locallife',
     pic: picture('goods', '🏪'),
     images: [1, 2, 3].map(view => picture('goods', '🍲', view)),
@@ -259,13 +263,13 @@ addSeed(() => {
   for (const [stage, member_id] of Object.entries(demoSellers)) {
     const mobile = `13800138${member_id - 1000}`
     accounts.cloud[mobile] = `9${member_id}`
-    const own = {
+    const member = addMember(mobile, {
       member_id,
       member_no: `LX2026${member_id}`,
       password: '123456',
       pay_password: '123456',
       voucher: '150.00',
-    }
-    seedSeller(addMember(mobile, own), stage as keyof typeof demoSellers)
+    })
+    seedSeller(member, stage as DemoStage)
   }
 })

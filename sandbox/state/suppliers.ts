@@ -90,28 +90,32 @@ const suppliers = seeded<Record<number, Supplier>>(() => ({
 type Owner = Pick<Member, 'member_id' | 'mobile'>
 
 /** Returns the data from the onboarding of a member who has signed as a supplier. */
-function signedUp(member: Owner): Pick<Supplier, 'account' | 'business'> | undefined {
+function onboardedSupplier(member: Owner): Pick<Supplier, 'account' | 'business'> | undefined {
   const onboarding = onboardingOf(member, 'supply')
   if (onboarding?.sign_status !== 2) return
   const { application, licence, payout } = papersOf(member, 'supply')
-  const found = companyRegister.find(({ Name }) => Name === licence?.business_name) ?? company
+  const registeredCompany =
+    companyRegister.find(({ Name }) => Name === licence?.business_name) ?? company
   return {
     account: {
       logo: application?.logo ?? '',
       name: onboarding.name,
       phone: application?.phone ?? member.mobile,
       status: 2,
-      type: found.EconKind === '个体工商户' ? 2 : 1,
+      type: registeredCompany.EconKind === '个体工商户' ? 2 : 1,
     },
-    business: businessOf(found, payout?.bank_account ?? ''),
+    business: businessOf(registeredCompany, payout?.bank_account ?? ''),
   }
 }
+/** Returns the member's supplier account. Until there is a qualification, this is a small shop's. */
 export function supplierOf(member: Owner): Supplier {
   const { member_id, mobile } = member
-  const supplier = (suppliers[member_id] ??= {
+  suppliers[member_id] ??= {
     account: { logo: '', name: '小店', phone: mobile, status: 0, type: 2 },
     dcp: [],
     bac: [],
-  })
-  return supplier.business ? supplier : Object.assign(supplier, signedUp(member))
+  }
+  const supplier = suppliers[member_id]
+  if (!supplier.business) Object.assign(supplier, onboardedSupplier(member))
+  return supplier
 }
