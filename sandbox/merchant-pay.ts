@@ -50,7 +50,7 @@ const cardTypes: Record<string, string | undefined> = {
   6: 'PAY_WAY_BANK',
   8: 'PAY_WAY_KUAIPAY_BANK',
 }
-const way = (type: number, name: string, emoji: string, num?: string): api.LocalLifeWay => ({
+const way = (type: number, name: string, emoji: string, num?: string): api.LocalLifeMethod => ({
   type,
   name,
   img: picture('icon', emoji),
@@ -138,7 +138,7 @@ answer<typeof api.confirmCard>(
   },
   { msg: '支付成功' },
 )
-answer<typeof api.keepWechatCode>('GET /voskshop/getOpenId', () => null)
+answer<typeof api.storeWechatCode>('GET /voskshop/getOpenId', () => null)
 answer<typeof api.startWechatPay>('POST /voskshop/joinPay', () =>
   JSON.stringify({
     appId: 'wx0000',

@@ -1,6 +1,6 @@
 import type * as api from '../src/addon/saas_supply_chain/api/account'
 import type * as seller from '../src/api/seller'
-import { inGroups } from '../src/utils/groups'
+import { groupRows } from '../src/utils/groups'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, daysAgo, demand } from './basics'
@@ -83,7 +83,7 @@ answer<typeof api.payDcpMoney>(
 )
 
 const byMonth = <Row extends BalanceChange>(rows: Row[]) =>
-  inGroups(rows, ({ time }) => dateText(time).replace(/-(\d+).*/, '年$1月'))
+  groupRows(rows, ({ time }) => dateText(time).replace(/-(\d+).*/, '年$1月'))
 answer<typeof api.getDcpLog>('GET /saas_supply_chain/dcp_money_log', ({ member }) =>
   byMonth(supplierOf(member).dcp).map(([title, rows]) => ({
     title,

@@ -25,7 +25,7 @@ import { useDiyStore } from '@/stores/diy'
 import { useMemberStore } from '@/stores/member'
 import { useSystemStore } from '@/stores/system'
 import { selectAddonByPath } from '@/utils/addon'
-import { forgetLoginBack, isBarred, setLoginBack } from '@/utils/navigation'
+import { discardLoginBack, requiresSignIn, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
 import type { Visit } from '@/api/visit'
 
@@ -38,13 +38,14 @@ function connectApiClients() {
   connectSession({
     token: () => member.token,
     partnerToken: () => member.partnerToken,
-    olderToken: () => member.access_token,
-    onEnd(token) {
+    legacyPayToken: () => member.access_token,
+    onTokenRejected(token) {
       // Open the sign-in if this page requires it. Elsewhere, the next action that requires a
       // member opens it.
-      if (member.expire(token) && isBarred(`/${getCurrentRoute()}`)) setLoginBack()
+      if (member.handleRejectedToken(token) && requiresSignIn(`/${getCurrentRoute()}`))
+        setLoginBack()
     },
-    onSiteGone(code) {
+    onSiteUnavailable(code) {
       const isClosed = code === 402
       const route = isClosed ? 'app/pages/index/close' : 'app/pages/index/nosite'
       if (getCurrentRoute() !== route) forceRelaunch(`/${route}`)
@@ -81,7 +82,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const path = `/${page.route}`
   system.currRoute = page.route
   if (event === 'load') return
-  forgetLoginBack()
+  discardLoginBack()
   const hasLeftPreview = diy.mode === 'decorate' && diy.previewPage !== page.key
   if (hasLeftPreview) diy.endPreview()
   const params = JSON.stringify(withoutCredentials(page.query))
@@ -122,8 +123,8 @@ export function launch() {
   if (query.mid) setStorage('pid', query.mid)
   setTimeout(() => handleDeepLink('', query))
   if (isPhone)
-    import('@/platform/launch').then(({ keepOpenPages, onLaunchLink }) => {
-      keepOpenPages()
+    import('@/platform/launch').then(({ storePagesInBackground, onLaunchLink }) => {
+      storePagesInBackground()
       onLaunchLink(link => handleDeepLink(link))
     })
 
@@ -136,7 +137,7 @@ export function launch() {
   // The browser's back button may restore this page from its cache. Reload it if the signed-in
   // member has changed since.
   addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && member.isOutdated()) reloadApp()
+    if (persisted && member.hasSessionChanged()) reloadApp()
   })
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) pruneLocalCache()

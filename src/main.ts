@@ -1,5 +1,5 @@
 import { promptVersion } from './config/consent'
-import { earlyReplies } from './platform/early'
+import { waitForEarlyReplies } from './platform/early'
 import { getStorage } from './platform/storage'
 import { isAndroid, isPhone, platform } from './platform/system'
 import { start } from './start'
@@ -22,7 +22,7 @@ async function main() {
     const { followTextSize } = await import('./platform/textSize')
     await followTextSize()
   }
-  await earlyReplies()
+  await waitForEarlyReplies()
   await start()
   if (!isPhone) return
   const [{ connectBackKey }, { reportStart }] = await Promise.all([

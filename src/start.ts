@@ -12,7 +12,7 @@ import { trackFirstScreen, firstScreenShown } from './platform/page'
 import { startPages } from './platform/pages'
 import { getStorage, removeStorage } from './platform/storage'
 import { readUrl } from './platform/urls'
-import { givenPath, isBarred, signInFor } from './utils/navigation'
+import { toPagePath, requiresSignIn, prepareSignIn } from './utils/navigation'
 
 /** Logs an unexpected error. If the member has just tapped something, also shows that it failed. */
 function handleUnexpectedError(error: unknown) {
@@ -43,7 +43,7 @@ export async function start(): Promise<App> {
   })
   let savedPages: string[] = []
   if (getStorage('openPages')) {
-    const { takeOpenPages } = await import('./platform/launch')
+    const { takeStoredPages: takeOpenPages } = await import('./platform/launch')
     savedPages = takeOpenPages()
   }
   // In a new window, drop the return page of a sign-in that was abandoned by closing its window:
@@ -53,15 +53,15 @@ export async function start(): Promise<App> {
   launch()
   const page = await startPages({
     base: import.meta.env.BASE_URL,
-    former: savedPages,
+    formerUrls: savedPages,
     home: `/${pageTable.tabBar.list[0].pagePath}`,
     find: findRoute,
     load: loadScreen,
     title: text => resolveTitle(text, messageStore.language),
-    isBarred,
-    insteadOf(url) {
+    isBarred: requiresSignIn,
+    replacementFor(url) {
       const { path, query } = readUrl(url)
-      return signInFor({ url: givenPath(path), param: query })
+      return prepareSignIn({ url: toPagePath(path), param: query })
     },
   })
   // The page's code is still loading: keep the app's name on screen until the skeletons are there.

@@ -108,7 +108,7 @@ it('passes the chosen address to the order form, exactly once', async () => {
   expect(stored('selectAddressCallback')).toMatchObject({ address_id: 2 })
   await tap('鲁迅中路 20 号')
   await waitForPage('/app/pages/index/develop')
-  const { takeAddress } = await import('@/utils/addressHandOff')
+  const { takeSelectedAddress: takeAddress } = await import('@/utils/addressHandOff')
   expect(takeAddress('1')).toBeUndefined()
   expect(takeAddress('2')).toMatchObject({ id: 2, address: '鲁迅中路 20 号' })
   expect(takeAddress('2')).toBeUndefined()

@@ -271,7 +271,7 @@ it('plays one lesson after another, and counts each visit', async () => {
     () => document.querySelector('video') ?? Promise.reject('no video'),
     12000,
   )
-  const turning = vi.spyOn(await import('@/platform/orientation'), 'allowTurning')
+  const turning = vi.spyOn(await import('@/platform/orientation'), 'allowRotation')
   video.dispatchEvent(new Event('webkitbeginfullscreen'))
   expect(turning).toHaveBeenLastCalledWith(true)
   const load = vi.spyOn(video, 'load')

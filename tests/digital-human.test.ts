@@ -25,7 +25,7 @@ const phone = vi.hoisted(() => ({
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
   pickFiles: async () => (phone.file ? [{ file: phone.file, url: `blob:${phone.file.name}` }] : []),
-  videoLength: async () => phone.seconds,
+  videoDuration: async () => phone.seconds,
 }))
 vi.mock('@/platform/recorder', async original => ({
   ...(await original<object>()),

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { intakes } from '../sandbox/state/intakes'
 import { accounts, signIn } from '../sandbox/state/members'
 import { company, sellers } from '../sandbox/state/sellers'
-import { asDate } from '@/components/seller/intake'
+import { toIsoDate } from '@/components/seller/intake'
 import {
   goBack,
   holdResponse,
@@ -57,7 +57,7 @@ it.each([
   ['2019年6月8日', '2019-06-08'],
   ['2024-01-31T23:00:00Z', '2024-01-31'],
   ['长期', '长期'],
-])('parses the date %s by its digits', (given, date) => expect(asDate(given)).toBe(date))
+])('parses the date %s by its digits', (given, date) => expect(toIsoDate(given)).toBe(date))
 
 it('fills in an application across its tabs, applies the recognised certificate data, and opens the review', async () => {
   await openAs(1200, `${intake}?business_types=agent&resultUrl=${intakeReview}`)

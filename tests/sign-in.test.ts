@@ -165,7 +165,7 @@ it('leads from a password reset to the password sign-in, unless the member has l
 it('sets a new payment password of six digits', async () => {
   await openApp('/addon/shop/pages/member/index')
   const { openPage, setLoginBack } = await import('@/utils/navigation')
-  const { leaveSignIn } = await import('@/hooks/useLogin')
+  const { returnFromSignIn: leaveSignIn } = await import('@/hooks/useLogin')
   const open = () =>
     openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
   await open()
@@ -191,8 +191,8 @@ it('sets a new payment password of six digits', async () => {
   await open()
   setLoginBack()
   await waitForPage('/app/pages/auth/verification')
-  const { keepSignIn } = await import('@/stores/signIn')
-  await keepSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
+  const { completeSignIn } = await import('@/stores/signIn')
+  await completeSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
   await leaveSignIn()
   await waitForPage('/addon/shop/pages/member/index')
 })

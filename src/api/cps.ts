@@ -1,7 +1,7 @@
 import type { PagedData, ReadOptions, RequestOptions } from '@/request/client'
 import type { PageQuery } from './types'
 import { partnerClient } from '@/request/partner'
-import { isToCome, parseDateToUnix } from '@/utils/time'
+import { canStillOrderFor, parseDateToUnix } from '@/utils/time'
 
 /**
  * The partner service of an order: 14 dry cleaning, 15 flowers, 16 scenic spots, 17 parcels, 19
@@ -124,7 +124,7 @@ export function isOver(order: CpsOrder): boolean {
     [...momentFields, ...dayFields].map(field => endOf(field, record[field])),
   )
   const knownEnds = ends.filter(end => end !== undefined)
-  return knownEnds.length > 0 && !knownEnds.some(isToCome)
+  return knownEnds.length > 0 && !knownEnds.some(canStillOrderFor)
 }
 
 export const getCpsOrderStatusList = (channelId: CpsChannelId) =>
@@ -249,7 +249,7 @@ export const createAllianceOrder = (
   >,
 ) =>
   partnerClient.post<{ orderNo: string; tradeNo: string }>('/cps/hdz/create_order', form, {
-    success: 0,
+    successStatus: 0,
   })
 /** Loads the URL of the online doctor consultation, in `data` of the inner reply. */
 export const getConsultationUrl = () =>
@@ -265,7 +265,7 @@ export const notifyChargingPilePay = (order_no: string) =>
 
 type Coordinate = number | string
 /** Device and position that request a payment code. */
-export interface PayCodeAsker {
+export interface PayCodeRequester {
   longitude: Coordinate
   latitude: Coordinate
   device_id: string
@@ -305,5 +305,5 @@ interface GasStationQuery {
 export const getGasStationList = (query: GasStationQuery) =>
   partnerClient.get<PagedData<GasStation>>('/cps/gas_station/station_list', query)
 /** Returns the page with the payment code of a paid order. */
-export const unionPayAuth = (form: PayCodeAsker & { order_no: string }) =>
+export const unionPayAuth = (form: PayCodeRequester & { order_no: string }) =>
   partnerClient.post<{ gatewayUrl: string }>('/cps/union_pay/pay_auth', form)

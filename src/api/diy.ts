@@ -1,5 +1,5 @@
 import type { Query } from '@/platform/urls'
-import { cached, dropCached } from '@/request/cache'
+import { loadCached, removeCached } from '@/request/cache'
 import { requestClient } from '@/request/client'
 
 /** Link target of a block or of one of its entries. */
@@ -127,6 +127,8 @@ export interface DiyPage {
 }
 
 export const getDiyInfo = (params: { id?: string | number; name?: string } = {}) =>
-  cached(`diyInfo:${JSON.stringify(params)}`, () => requestClient.get<DiyPage>('diy/diy', params))
+  loadCached(`diyInfo:${JSON.stringify(params)}`, () =>
+    requestClient.get<DiyPage>('diy/diy', params),
+  )
 /** Drops the cached page layouts. Call this after a change of member data that layouts contain. */
-export const forgetDesigns = () => dropCached('diyInfo:')
+export const dropCachedLayouts = () => removeCached('diyInfo:')

@@ -1,5 +1,5 @@
 import { buildSettings as settings } from '@/config/settings'
-import { redraw } from '@/platform/media'
+import { reencodePhoto } from '@/platform/media'
 import { showToast } from '@/platform/messages'
 import {
   createApiClient,
@@ -22,7 +22,7 @@ const timeoutFor = ({ size }: File) => Math.min(60000 + Math.round(size / 20), m
 
 /** Re-encodes JPEG photos to remove the GPS position: uploaded files are public. */
 async function removePosition(file: File, { silent }: UploadOptions) {
-  const cleanFile = file.type === 'image/jpeg' ? await redraw(file) : file
+  const cleanFile = file.type === 'image/jpeg' ? await reencodePhoto(file) : file
   if (cleanFile) return cleanFile
   const msg = '图片无法读取，请换一张'
   if (!silent) showToast(msg)

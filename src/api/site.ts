@@ -1,5 +1,5 @@
 import type { PageQuery } from './types'
-import { cached } from '@/request/cache'
+import { loadCached } from '@/request/cache'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
@@ -65,7 +65,7 @@ export interface TabbarDesign {
 }
 
 export const getInit = (params: { url: string; openid: string }) =>
-  cached(`initInfo:${JSON.stringify(params)}`, () =>
+  loadCached(`initInfo:${JSON.stringify(params)}`, () =>
     requestClient.get<InitInfo>('init', params, { silent: true }),
   )
 

@@ -18,12 +18,12 @@ const folderOf = (kind: string) => kind.replace(/\B([A-Z])/g, '-$1').toLowerCase
 const isMissing = (folder: string) => loaders.has(folder) && !loadedBlocks.has(folder)
 
 /** Returns a block's component, or undefined if its type is unknown or its code is not loaded. */
-export const diyBlock = (kind: string) => loadedBlocks.get(folderOf(kind))
+export const findBlock = (kind: string) => loadedBlocks.get(folderOf(kind))
 
 /**
  * Whether a known block's code is missing: "awaited" until it is loaded, "failed" after an error.
  */
-export function missingBlock(kind: string): false | 'awaited' | 'failed' {
+export function missingBlockState(kind: string): false | 'awaited' | 'failed' {
   const folder = folderOf(kind)
   if (!isMissing(folder)) return false
   return failedBlocks.has(folder) ? 'failed' : 'awaited'

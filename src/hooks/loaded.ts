@@ -8,7 +8,7 @@ export type Phase = 'loading' | 'signedOut' | 'failed' | 'empty' | 'content'
 export interface Loaded {
   phase: Phase
   /** Message with which the server refused the request. */
-  problem?: string
+  failureMessage?: string
   /** Why the request failed: an error, or the reply with the server's refusal. */
   failure?: unknown
   retry(): unknown
@@ -29,7 +29,8 @@ export function phaseOf(content: unknown, isLoading: boolean, failure: unknown):
 }
 
 /** Returns the message with which the server refused a request, or an empty text. */
-export const problemOf = (failure: unknown) => (failure as { msg?: string } | undefined)?.msg ?? ''
+export const failureMessageOf = (failure: unknown) =>
+  (failure as { msg?: string } | undefined)?.msg ?? ''
 
 /**
  * Logs programming errors (`Error` objects). Failed requests reject with other values, and the API

@@ -56,14 +56,14 @@ function play(path: string): Promise<boolean> {
 }
 
 /**
- * The app's only audio player. `now.path` is the file that it plays.
+ * The app's only audio player. `playing.path` is the file that it plays.
  * Playback stops when the member leaves the page.
  */
 export function useAudio() {
   onHide(() => stop())
   onUnload(() => stop())
   return {
-    now: readonly(playing),
+    playing: readonly(playing),
     play,
     stop: () => stop(),
     /** Plays the file, or stops it if it is playing. */

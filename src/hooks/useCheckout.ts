@@ -61,8 +61,8 @@ export function useCheckout<
     steps.handover ? { ...order, delivery: handover.deliveryToSend() } : order
   const ordering = useOrdering<OrderRequest, Calculation, Created>(order, {
     orderPage: steps.orderPage,
-    choices: ['order_key', 'discount', 'delivery', 'impulse_buy_goods'],
-    addressChoice: ({ address_id, delivery }) => ({
+    priceFields: ['order_key', 'discount', 'delivery', 'impulse_buy_goods'],
+    fieldsForAddress: ({ address_id, delivery }) => ({
       order_key: '',
       delivery: {
         ...order.delivery,
@@ -83,7 +83,7 @@ export function useCheckout<
     },
     onCalculated: applyChosenDelivery,
     onReturn: steps.handover && handover.forgetHours,
-    isComplete,
+    validate: isComplete,
     create({ delivery: { take_address } }): Promise<Created | undefined> {
       const { delivery, ...others } = orderToSend()
       const isPickup = delivery.delivery_type === 'store'
@@ -158,8 +158,8 @@ export function useCheckout<
     deliveryTypes,
     invoiceOpen,
     timeRules: handover.timeRules,
-    taker: handover.recipient,
-    typedTaker: handover.typedRecipient,
+    recipient: handover.recipient,
+    typedRecipient: handover.typedRecipient,
     start: () => ordering.start(getStorage('orderCreateData') || undefined),
     chooseDelivery,
     chooseStore,

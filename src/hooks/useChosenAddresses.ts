@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { getAddressList, type MemberAddress } from '@/api/address'
 import { onShow, whenPageReady } from '@/platform/page'
-import { takeAddress } from '@/utils/addressHandOff'
+import { takeSelectedAddress } from '@/utils/addressHandOff'
 import { logBug } from './loaded'
 import { useLatest } from './useLatest'
 
@@ -42,7 +42,7 @@ export function useChosenAddresses(...addresses: Ref<MemberAddress | undefined>[
   }
   onShow(() => {
     addresses.forEach((address, index) => {
-      const newlyChosen = takeAddress(parts[index])
+      const newlyChosen = takeSelectedAddress(parts[index])
       if (newlyChosen) replaceIfChanged(address, newlyChosen)
     })
     const isAnyChosen = addresses.some(address => address.value)

@@ -4,7 +4,7 @@ import * as pageEvents from '@/platform/page'
 import { topPage } from '@/platform/pages'
 import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from '@/utils/address'
-import { background, unit } from '@/utils/diy'
+import { background, layoutSize } from '@/utils/diy'
 import { logBug, phaseOf, type Loaded } from './useLoad'
 
 /** Returns the background and padding around a block. */
@@ -14,7 +14,7 @@ function blockStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngl
   if (blockBackground) declarations.push(`background:${blockBackground}`)
   if (margin) {
     const sides = [margin.top, margin.both, margin.bottom, margin.both]
-    const padding = sides.map(size => (size > 0 ? unit(size) : '0')).join(' ')
+    const padding = sides.map(size => (size > 0 ? layoutSize(size) : '0')).join(' ')
     declarations.push(`padding:${padding}`)
   }
   return declarations.join(';')
@@ -24,7 +24,7 @@ function blockStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngl
  * Converts the server's page record into a layout that can be rendered. Returns undefined if the
  * record has no layout.
  */
-export function prepareLayout(record: DiyPage): DiyLayout | undefined {
+export function parseLayout(record: DiyPage): DiyLayout | undefined {
   if (!record.value) return
   const { global = {}, value = [] } = JSON.parse(record.value) as Pick<
     DiyLayout,
@@ -40,7 +40,7 @@ export function prepareLayout(record: DiyPage): DiyLayout | undefined {
 }
 
 /** Returns the background style of a designed page. */
-export function pageGround(global: DiyGlobal) {
+export function pageBackground(global: DiyGlobal) {
   const { bgUrl, bgHeightScale, pageStartBgColor, pageEndBgColor, pageGradientAngle } = global
   const gradient = pageEndBgColor && background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
   const images: string[] = []
@@ -80,7 +80,7 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
   let displayedValue = ''
 
   const data = computed<DiyLayout>(() => (diy.mode === 'decorate' ? diy : layout))
-  const pageStyle = computed(() => pageGround(data.value.global))
+  const pageStyle = computed(() => pageBackground(data.value.global))
 
   /** Loads and displays the layout. Returns the page record, or undefined after a failure. */
   async function load(): Promise<DiyPage | undefined> {
@@ -92,7 +92,7 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
       })
       // Do not render an unchanged layout again: that would discard what the member has entered.
       const hasChanged = () => record?.value !== displayedValue
-      const newLayout = record && hasChanged() ? prepareLayout(record) : undefined
+      const newLayout = record && hasChanged() ? parseLayout(record) : undefined
       if (newLayout) {
         await prepare(newLayout.value)
         // Another load may have displayed the same layout meanwhile.

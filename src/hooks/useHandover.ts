@@ -8,7 +8,7 @@ import {
   type TimePickerRules,
 } from '@/api/checkout'
 import { useMemberStore } from '@/stores/member'
-import { atOnce, localRules } from '@/utils/deliveryTime'
+import { immediateDelivery, toTimePickerRules } from '@/utils/deliveryTime'
 import type { Rule } from '@/utils/rules'
 import { isMobile } from '@/utils/text'
 
@@ -51,7 +51,7 @@ export function useHandover(
     }
     const isLocalDelivery = order.delivery.delivery_type === 'local_delivery'
     const hasHours = Number(localSettings.value?.time_is_open)
-    if (isLocalDelivery && hasHours) return localRules(localSettings.value!)
+    if (isLocalDelivery && hasHours) return toTimePickerRules(localSettings.value!)
   })
 
   /**
@@ -78,7 +78,7 @@ export function useHandover(
     recipient,
     deliveryToSend(): OrderRequest['delivery'] {
       const { buyer_ask_delivery_time: time = '', delivery_type } = order.delivery
-      const isScheduled = time !== '' && time !== atOnce
+      const isScheduled = time !== '' && time !== immediateDelivery
       const isScheduledLocally = isScheduled && delivery_type === 'local_delivery'
       return {
         ...order.delivery,

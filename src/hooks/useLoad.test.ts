@@ -18,7 +18,7 @@ it.each([
   const record = runOnPage(() => useLoad(request))
   expect(record.phase).toBe('loading')
   await calls[0][end](reply)
-  expect([record.phase, record.problem]).toEqual([phase, problem])
+  expect([record.phase, record.failureMessage]).toEqual([phase, problem])
 })
 
 it('shows the data of the latest choice, whichever response arrives last', async () => {

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
 import type { KeyFor } from '@/config/storage-keys'
 import { onOutdated, onPullDownRefresh, onRetry, onShow, whenPageReady } from '@/platform/page'
-import { logBug, phaseOf, problemOf, type Loaded } from './loaded'
+import { logBug, phaseOf, failureMessageOf, type Loaded } from './loaded'
 import { useStoredRef } from './useStoredRef'
 import { useLatest } from './useLatest'
 
@@ -14,7 +14,7 @@ export interface Load<Data> extends Loaded {
    * Whether the first response is pending. The page can then reserve space for content that almost
    * always exists.
    */
-  awaited: boolean
+  isFirstLoad: boolean
   /**
    * Loads the data again; the old data stay until the new ones arrive. Returns whether this
    * succeeded.
@@ -43,7 +43,7 @@ interface LoadOptions<Data> {
    * Storage key in which the data are kept, so that the next visit can show them immediately. Only
    * for data that are the same for everybody.
    */
-  kept?: KeyFor<Data>
+  storageKey?: KeyFor<Data>
 }
 
 /** A reload is repeated once if the member has changed the data since the request. */
@@ -58,9 +58,9 @@ export function useLoad<Data>(
   options: LoadOptions<NoInfer<Data>> = {},
 ): Load<Data> {
   const loadWhenReady = whenPageReady(load)
-  const data = (options.kept ? useStoredRef(options.kept, undefined) : shallowRef()) as Ref<
-    Data | undefined
-  >
+  const data = (
+    options.storageKey ? useStoredRef(options.storageKey, undefined) : shallowRef()
+  ) as Ref<Data | undefined>
   const loading = ref(true)
   const failure = shallowRef<unknown>()
   const latest = useLatest()
@@ -125,10 +125,10 @@ export function useLoad<Data>(
   return reactive({
     data,
     loading,
-    awaited: computed(() => data.value === undefined && loading.value && !failure.value),
+    isFirstLoad: computed(() => data.value === undefined && loading.value && !failure.value),
     phase: computed(() => phaseOf(data.value, loading.value, failure.value)),
     failure,
-    problem: computed(() => problemOf(failure.value)),
+    failureMessage: computed(() => failureMessageOf(failure.value)),
     reload,
     retry: reload,
   }) as Load<Data>

@@ -8,8 +8,8 @@ import { pageUrl } from '@/platform/urls'
 import { wechatAuthorize, wechatErrorText, type WechatFailure } from '@/platform/wechat'
 import { failureText, requestClient } from '@/request/client'
 import { useMemberStore } from '@/stores/member'
-import { keepSignIn } from '@/stores/signIn'
-import { isSignIn, openPage, setLoginBack, takeLoginBack } from '@/utils/navigation'
+import { completeSignIn } from '@/stores/signIn'
+import { isSignInPage, openPage, setLoginBack, takeLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
 
 interface WechatReply extends Partial<SignedIn> {
@@ -30,15 +30,15 @@ interface WechatSignIn {
  * Ends every sign-in: returns to the page that required it, as it was left. If there is none, opens
  * the given tab.
  */
-export async function leaveSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
+export async function returnFromSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const requiringPage = takeLoginBack()
   removeStorage('autoLoginLock')
   // The member may have gone back to an earlier page of the sign-in. Continue from there:
   // navigation on behalf of a page that was left would be ignored.
-  if (isSignIn(topPage()!)) setRequestingPage(topPage())
+  if (isSignInPage(topPage()!)) setRequestingPage(topPage())
   if (requiringPage) {
     const url = pageUrl(requiringPage.url, requiringPage.param)
-    const hasReturned = await endDetour(tab, url, isSignIn)
+    const hasReturned = await endDetour(tab, url, isSignInPage)
     if (hasReturned) return true
   }
   // The sign-in may also have been required by a link to a website or a phone number, which
@@ -60,9 +60,9 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
       pid ? { ...form, pid } : form,
       { showErrorMessage: false },
     )
-    if (data.token) await keepSignIn(data as SignedIn)
+    if (data.token) await completeSignIn(data as SignedIn)
     hideLoading()
-    if (data.token) await leaveSignIn()
+    if (data.token) await returnFromSignIn()
     else storeWechatAccount(data)
     successCallback?.(data)
   } catch (failure) {
@@ -121,7 +121,7 @@ async function updateWechatOpenidForH5(openid: string) {
 
 export const useLogin = () => ({
   setLoginBack,
-  handleLoginBack: () => leaveSignIn(),
+  handleLoginBack: () => returnFromSignIn(),
   authLogin,
   getAuthCode,
   updateWechatOpenidForH5,

@@ -25,7 +25,7 @@ const open = (more: { reopens?: boolean; source?: { orders: typeof read } } = {}
     useOrderForm({
       label: '蛋糕订单',
       mold: 'cake',
-      seenAt: { url: '/addon/cake/pages/order/index' },
+      checkAt: { url: '/addon/cake/pages/order/index' },
       source: { orders: read },
       ...more,
     }),

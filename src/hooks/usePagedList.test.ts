@@ -3,7 +3,7 @@ import { h, nextTick, ref } from 'vue'
 import { scrollToEnd, see, tap } from '../../tests/app'
 import { createManualRequest, runOnPage, flushPromises } from '../../tests/hook'
 import PagedList from '@/components/page/paged-list.vue'
-import { layer, showToast } from '@/platform/messages'
+import { messageState, showToast } from '@/platform/messages'
 import { emit, topPage } from '@/platform/pages'
 import { connectSession, session } from '@/request/client'
 import { usePagedList, type PagedListOptions } from './usePagedList'
@@ -84,14 +84,14 @@ it('restarts at once, and ignores the pending responses', async () => {
   const { calls, request } = createManualRequest<Reply>()
   const list = open(given => request(tab.value, given.page), { restartOn: tab })
   await calls[0].resolve(page(1, 10, 30))
-  list.more()
+  list.loadMore()
   tab.value = 'b'
   await nextTick()
   expect([shown(), list.phase]).toEqual(['', 'loading'])
   await calls[1].resolve(page(11, 20, 30))
   expect(list.phase).toBe('loading')
   await calls[2].resolve(page(41, 50, 30))
-  list.more()
+  list.loadMore()
   expect([shown(), calls.map(call => call.parameters)]).toEqual([
     numbers(41, 50),
     [
@@ -109,7 +109,7 @@ it('refreshes the rows in place, and skips none after one has been removed', asy
     data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
   }))
   await flushPromises()
-  await list.more()
+  await list.loadMore()
   stored = stored.map(row => (row.id === 15 ? { ...row, name: 'new' } : row))
   await list.refresh()
   expect(shown()).toBe(numbers(1, 20).replace('15', 'new'))
@@ -135,7 +135,7 @@ it.each([
       ...options,
     })
     await flushPromises()
-    await list.more()
+    await list.loadMore()
     const counts = [calls]
     const signIn = () => (token = 'new')
     for (const happen of [
@@ -182,7 +182,7 @@ it.each([
     data: { data: stored.slice((page - 1) * limit, page * limit), total: stored.length },
   }))
   await flushPromises()
-  await list.more()
+  await list.loadMore()
   stored = [...added, ...stored.filter(({ id }) => !gone.includes(id))]
   list.remove(...gone.map(id => ({ id })))
   await list.refresh()
@@ -214,7 +214,7 @@ it.each<[string, number, (limit: number) => number, (total: number) => number | 
       }
     })
     await flushPromises()
-    for (let page = 2; page <= 24; page++) await list.more()
+    for (let page = 2; page <= 24; page++) await list.loadMore()
     stored = [{ id: 0 }, ...stored.filter(({ id }) => id !== 15 && id !== 30)]
     calls = 0
     await list.refresh()
@@ -229,7 +229,7 @@ type List = ReturnType<typeof open>
 it.each<[string, (list: List) => unknown, Reply | undefined, string]>([
   ['a restart', list => list.restart(), page(41, 42, 2), '41 42'],
   ['a newer refresh', list => list.refresh(), page(41, 42, 2), '41 42'],
-  ['the next page', list => list.more(), page(11, 20, 30), numbers(1, 20)],
+  ['the next page', list => list.loadMore(), page(11, 20, 30), numbers(1, 20)],
   ['a removal', list => list.remove({ id: 1 }), undefined, numbers(2, 10)],
 ])('does not let a stale refresh undo %s', async (_, act, reply, expected) => {
   const { calls, request } = createManualRequest<Reply>()
@@ -261,7 +261,7 @@ it('shows a refusal only once, with its message and a button to go back', async 
   await calls[0].reject({ code: 0, msg: '活动已结束' })
   await see('活动已结束')
   await see('返回')
-  expect(layer.toast).toBeNull()
+  expect(messageState.toast).toBeNull()
   expect(document.body.textContent).not.toContain('加载失败')
 })
 
@@ -273,7 +273,7 @@ it('passes the paging parameters to `load` under the configured names', async ()
         expectTypeOf({ ...page }).toEqualTypeOf<{ page: number; page_size: number }>()
         return request(page)
       },
-      { key: 'id', names: { size: 'page_size' } },
+      { key: 'id', parameterNames: { size: 'page_size' } },
     ),
   )
   expect(calls[0].parameters).toEqual([{ page: 1, page_size: 10 }])

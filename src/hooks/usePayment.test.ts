@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { runOnPage, flushPromises } from '../../tests/hook'
-import { layer } from '@/platform/messages'
+import { messageState } from '@/platform/messages'
 import { payByUnionPay } from '@/platform/unionpay'
 import { usePayment } from './usePayment'
 
@@ -130,7 +130,7 @@ it.each([true, false])(
   'relies only on the UnionPay app for whether the member has paid there: %s',
   async isPaid => {
     vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
-    layer.toast = null
+    messageState.toast = null
     const { payment, onPaid } = await open('huijubankpay')
     vi.useFakeTimers()
     const begun = payment.confirm()
@@ -139,6 +139,6 @@ it.each([true, false])(
     await begun
     await flushPromises()
     expect(onPaid.mock.calls).toEqual(isPaid ? [['unionpay']] : [])
-    expect(layer).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })
+    expect(messageState).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })
   },
 )

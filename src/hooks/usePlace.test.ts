@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { emit, pageStack } from '@/platform/pages'
 import { getStorage } from '@/platform/storage'
-import { keptPlace } from '@/utils/whereAmI'
+import { getStoredPlace } from '@/utils/location'
 import { createManualRequest, runOnPage } from '../../tests/hook'
 import { usePlace } from './usePlace'
 
@@ -46,7 +46,7 @@ it.each([
   await place.ready()
   expect(place).toMatchObject({ ...found, locating: false })
   expect(phone.calls).toHaveLength(questions)
-  expect(keptPlace().city).toBe('')
+  expect(getStoredPlace().city).toBe('')
 })
 
 it.each([
@@ -64,11 +64,11 @@ it.each([
   'shows "%s" and saves only the position if the map service finds no city',
   async (label, map) => {
     vi.stubGlobal('fetch', map)
-    const place = runOnPage(() => usePlace({ keep: true }))
+    const place = runOnPage(() => usePlace({ savesPlace: true }))
     phone.calls[0].resolve(hangzhou)
     await place.ready()
     expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
-    expect([getStorage('latlng'), keptPlace().lnglat]).toEqual(['120.13,30.275', ''])
+    expect([getStorage('latlng'), getStoredPlace().lnglat]).toEqual(['120.13,30.275', ''])
   },
 )
 
@@ -84,14 +84,14 @@ it('lets a list load without a position, and can locate again', async () => {
 })
 
 it('saves the place of the page on top, even if a page below is located later', async () => {
-  const below = runOnPage(() => usePlace({ keep: true }))
+  const below = runOnPage(() => usePlace({ savesPlace: true }))
   const [page] = pageStack.value
-  const above = runOnPage(() => usePlace({ location: '104.083,30.653', keep: true }))
+  const above = runOnPage(() => usePlace({ location: '104.083,30.653', savesPlace: true }))
   await above.ready()
   phone.calls[0].resolve(hangzhou)
   await below.ready()
-  expect(keptPlace()).toEqual({ city: '成都市', areaCode: '510100', lnglat: '104.083,30.653' })
+  expect(getStoredPlace()).toEqual({ city: '成都市', areaCode: '510100', lnglat: '104.083,30.653' })
   expect(getStorage('latlng')).toBe('120.13,30.275')
   emit(page, 'show')
-  expect(keptPlace()).toEqual({ city: '杭州市', areaCode: '330100', lnglat: '120.13,30.275' })
+  expect(getStoredPlace()).toEqual({ city: '杭州市', areaCode: '330100', lnglat: '120.13,30.275' })
 })

@@ -9,8 +9,8 @@ export function useRowSelection<Row>(list: PagedList<Row>) {
   const areSelected = (rows: Row[]) => rows.length > 0 && rows.every(isSelected)
   return reactive({
     rows: computed(() => list.rows.filter(isSelected)),
-    all: computed(() => areSelected(list.rows)),
-    has: areSelected,
+    areAllSelected: computed(() => areSelected(list.rows)),
+    areSelected,
     /** Selects these rows, or deselects them if all of them are selected. */
     toggle(rows: Row[]) {
       const wereSelected = areSelected(rows)

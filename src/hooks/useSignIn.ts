@@ -22,7 +22,7 @@ function createMobileForm<Fields extends object>(fields: Fields) {
  */
 export function useSignInForm<Fields extends object>(fields: Fields) {
   const { mobile: phone, planet_id } = usePage().query
-  if (phone && planet_id) useAuthStore().lookedUp = { phone, planet_id }
+  if (phone && planet_id) useAuthStore().lookedUpAccount = { phone, planet_id }
   onLoad(() => useConfigStore().getLoginConfig())
   return createMobileForm(fields)
 }
@@ -34,16 +34,16 @@ export const mobileRules = (mobile: string): Rule[] => [
 
 const signInMethods = ['username', 'mobile'] as const
 /** Sign-in method: "username" with a password, "mobile" with an SMS code. */
-export type SignInWay = (typeof signInMethods)[number]
+export type SignInMethod = (typeof signInMethods)[number]
 
 /**
- * Sign-in form with several methods. `ways` loads the methods that the shop allows; `way` is the
- * selected one, which initially depends on the query of the page.
+ * Sign-in form with several methods. `allowedMethods` loads the methods that the shop allows;
+ * `signInMethod` is the selected one, which initially depends on the query of the page.
  */
-export function useSignInWays<Fields extends object>(fields: Fields) {
+export function useSignInMethods<Fields extends object>(fields: Fields) {
   const { type, mobile } = usePage().query
   const defaultMethod = mobile ? 'mobile' : 'username'
-  const selectedMethod = ref((type || defaultMethod) as SignInWay)
+  const selectedMethod = ref((type || defaultMethod) as SignInMethod)
   const allowedMethods = useLoad(async () => {
     const { data: switches } = await getLoginSwitches()
     useConfigStore().setLogin(switches)
@@ -58,7 +58,7 @@ export function useSignInWays<Fields extends object>(fields: Fields) {
       })
     return { data: allowed }
   })
-  return { form: createMobileForm(fields), way: selectedMethod, ways: allowedMethods }
+  return { form: createMobileForm(fields), signInMethod: selectedMethod, allowedMethods }
 }
 
 /**

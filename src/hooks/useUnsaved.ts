@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { confirm, layer } from '@/platform/messages'
+import { confirm, messageState } from '@/platform/messages'
 import { online } from '@/platform/network'
 import { onBackPress, usePage } from '@/platform/page'
 import { goBack, interceptBack, navigateBack, pageStack } from '@/platform/pages'
@@ -7,9 +7,9 @@ import { hasNoResponse } from '@/request/client'
 import { isHostOpened } from '@/utils/session'
 
 /**
- * Asks for confirmation before the member goes back from a form with unsaved changes. Call `keep`
- * after filling the form from the server, so that only later changes count. Wrap the request that
- * sends the form in `sending`: it calls `keep` on success.
+ * Asks for confirmation before the member goes back from a form with unsaved changes. Call
+ * `markSaved` after filling the form from the server, so that only later changes count. Wrap the
+ * request that sends the form in `trackSending`: it calls `markSaved` on success.
  */
 export function useUnsaved(
   form: () => unknown,
@@ -31,20 +31,20 @@ export function useUnsaved(
   /** Whether the form is being sent, or may have arrived although the request got no response. */
   let isUnconfirmed = false
 
-  function keep() {
+  function markSaved() {
     savedForm.value = serializeForm()
     isUnconfirmed = false
     // The form was sent while the confirmation was open: close the dialog.
-    if (isConfirmationOpen) layer.modal?.answer('dismiss')
+    if (isConfirmationOpen) messageState.modal?.answer('dismiss')
   }
 
-  async function sending<Reply>(request: Promise<Reply>): Promise<Reply> {
+  async function trackSending<Reply>(request: Promise<Reply>): Promise<Reply> {
     const wasUnconfirmed = isUnconfirmed
     const wasOnline = online.value
     isUnconfirmed = true
     try {
       const reply = await request
-      keep()
+      markSaved()
       return reply
     } catch (failure) {
       // If the phone was offline before and after the request, nothing was sent.
@@ -69,7 +69,7 @@ export function useUnsaved(
     isConfirmationOpen = false
     if (!isLeaving) return
 
-    keep()
+    markSaved()
     // A page that a host app has opened has no back button of its own. The member used that of the
     // browser, which leaves the app.
     const isLeavingApp = isHostOpened(page.query) && pageStack.value.length < 2
@@ -89,5 +89,5 @@ export function useUnsaved(
   watch(isChanged, (hasChanges, _, onCleanup) => {
     if (hasChanges) onCleanup(interceptBack(() => false))
   })
-  return { keep, sending }
+  return { markSaved, trackSending }
 }

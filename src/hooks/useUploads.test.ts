@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { createManualRequest, runOnPage, flushPromises } from '../../tests/hook'
-import { layer } from '@/platform/messages'
+import { messageState } from '@/platform/messages'
 import { useUploadQueue, useUploads } from './useUploads'
 
 const setLoginBack = vi.hoisted(() => vi.fn())
@@ -29,7 +29,7 @@ it('uploads one file at a time; a failed one blocks the form until it is retried
   await calls[0].reject({ errMsg: 'request:fail' })
   await store(1)
   await store(2)
-  expect([await finished, layer.toast?.title, stored]).toEqual([
+  expect([await finished, messageState.toast?.title, stored]).toEqual([
     false,
     '有文件上传失败，请重试或删除',
     ['b', 'c'],

@@ -1,3 +1,3 @@
 /** Truncates a text without cutting an emoji in half, which would show as a question mark. */
-export const beginningOf = (text: string, length: number) =>
+export const truncateText = (text: string, length: number) =>
   text.slice(0, length).replace(/\p{Cs}$/u, '')

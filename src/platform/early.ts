@@ -91,7 +91,7 @@ export function takeEarlyReply(url: string): Promise<string> | undefined {
  * Waits up to 100 ms for the early responses of a first visit, so that the app renders only once,
  * with its data, while the pictures are already loading.
  */
-export async function earlyReplies() {
+export async function waitForEarlyReplies() {
   if (!window.earlyRepliesSettled) return
   const timeout = new Promise(resolve => setTimeout(resolve, 100))
   await Promise.race([window.earlyRepliesSettled, timeout])

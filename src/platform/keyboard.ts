@@ -249,7 +249,7 @@ watch(findReadyPage, page => nextTick(() => focusNewPage(page)), { immediate: tr
  * Returns the element that the mouse wheel scrolls above `start`. The search ends at a fixed
  * element, because a sheet or a bar must not scroll the page below it.
  */
-export function scrollerOf(start: Element | null): HTMLElement | undefined {
+export function findScroller(start: Element | null): HTMLElement | undefined {
   for (let element = start; element; element = element.parentElement) {
     const { overflowY, position } = getComputedStyle(element)
     const canScroll = overflowY === 'auto' && element.scrollHeight > element.clientHeight
@@ -259,7 +259,7 @@ export function scrollerOf(start: Element | null): HTMLElement | undefined {
 }
 /** Returns the element that scrolls in the middle of the app: the page or a part of it. */
 export const findCentralScroller = () =>
-  scrollerOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
+  findScroller(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
 
 /**
  * Lets arrow, page and space keys scroll the page. They scroll the container around the focused
@@ -270,7 +270,7 @@ function focusScroller({ key }: KeyboardEvent) {
   const isScrollKey = /^(Page|Arrow|Home|End| )/.test(key)
   const isButtonPress = key === ' ' && focused?.matches('button')
   if (!isScrollKey || isButtonPress) return
-  if (focused?.matches('body, [data-page], h1, button') && !scrollerOf(focused))
+  if (focused?.matches('body, [data-page], h1, button') && !findScroller(focused))
     tryFocus(findCentralScroller())
 }
 addEventListener('keydown', focusScroller)

@@ -35,7 +35,7 @@ export async function onLaunchLink(handler: (link: string) => void) {
  * Stores the open pages when the app goes to the background. The phone may end it there to free
  * memory, for the camera or for WeChat, where the member pays.
  */
-export function keepOpenPages() {
+export function storePagesInBackground() {
   document.addEventListener('visibilitychange', () => {
     const pages = pageStack.value
     const hasOnlyTabs = pages.every(page => page.meta.isTabBar)
@@ -49,7 +49,7 @@ const openPagesLifetime = 30 * 60 * 1000
  * Returns the stored pages and deletes them, so that a page that crashes the app is not reopened at
  * every start.
  */
-export function takeOpenPages(): string[] {
+export function takeStoredPages(): string[] {
   const { urls = [], time = 0 } = getStorage('openPages') || {}
   removeStorage('openPages')
   const isRecent = Date.now() - time < openPagesLifetime

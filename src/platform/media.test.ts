@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import '../../tests/native'
 import { pickFiles } from './media'
-import { layer } from './messages'
+import { messageState } from './messages'
 
 /** File inputs that were clicked, the latest first. */
 const fields: HTMLInputElement[] = []
@@ -33,12 +33,12 @@ it.each([
 ])(
   'explains a cancelled camera only if its permission was denied: %s',
   async (_, time, message) => {
-    layer.toast = null
+    messageState.toast = null
     vi.useFakeTimers({ toFake: ['performance'] })
     const picked = pickFiles({ camera: true })
     vi.advanceTimersByTime(time)
     fields[0].dispatchEvent(new Event('cancel'))
     expect(await picked).toEqual([])
-    expect(layer).toMatchObject({ toast: message ? { title: message } : null })
+    expect(messageState).toMatchObject({ toast: message ? { title: message } : null })
   },
 )

@@ -60,7 +60,7 @@ export const chooseImage = (options: { count?: number; camera?: boolean } = {}) 
   pickFiles({ accept: 'image/*', ...options })
 
 /** Returns the duration of a picked video in seconds, or undefined if the phone cannot play it. */
-export function videoLength(url: string): Promise<number | undefined> {
+export function videoDuration(url: string): Promise<number | undefined> {
   return new Promise(resolve => {
     const video = Object.assign(document.createElement('video'), {
       preload: 'metadata',
@@ -88,7 +88,7 @@ export async function imageSize(url: string) {
  * Re-encodes a photo as a JPEG of usually at most 2560 px, without the metadata that the phone has
  * written into it. Returns nothing if the photo cannot be read.
  */
-export async function redraw(file: File) {
+export async function reencodePhoto(file: File) {
   const page = requestingPage()
   const photo = Object.assign(new Image(), { src: URL.createObjectURL(file) })
   try {

@@ -4,7 +4,7 @@ import MessageLayer from './message-layer.vue'
 import {
   confirm,
   hideLoading,
-  layer,
+  messageState,
   showActionSheet,
   showLoading,
   showModal,
@@ -15,7 +15,7 @@ import { interceptBack, pressBackKey } from './pages'
 createApp(MessageLayer).mount(document.body)
 beforeEach(() => {
   vi.useFakeTimers()
-  Object.assign(layer, { toast: null, loading: null, modal: null })
+  Object.assign(messageState, { toast: null, loading: null, modal: null })
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -23,20 +23,20 @@ it('replaces the previous message with a new toast, and shows each toast for its
   showLoading()
   showToast('一')
   hideLoading()
-  expect([layer.toast?.title, layer.loading]).toEqual(['一', null])
+  expect([messageState.toast?.title, messageState.loading]).toEqual(['一', null])
   vi.advanceTimersByTime(1500)
   showToast('二')
   vi.advanceTimersByTime(1999)
-  expect(layer.toast?.title).toBe('二')
+  expect(messageState.toast?.title).toBe('二')
   vi.advanceTimersByTime(1)
-  expect(layer.toast).toBeNull()
+  expect(messageState.toast).toBeNull()
 })
 
 it('keeps the loading overlay when the time of an earlier toast is over', () => {
   showToast('一')
   showLoading('支付中')
   vi.advanceTimersByTime(5000)
-  expect([layer.toast, layer.loading]).toEqual([null, '支付中'])
+  expect([messageState.toast, messageState.loading]).toEqual([null, '支付中'])
 })
 
 const part = (selector: string) => document.querySelector<HTMLElement>(selector)!

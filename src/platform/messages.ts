@@ -13,7 +13,7 @@ type ToastIcon = 'none' | 'success' | 'error'
 export type ModalAnswer = 'confirm' | 'cancel' | 'dismiss'
 
 /** Messages and dialogs above all pages, rendered by `message-layer`. */
-export const layer = reactive({
+export const messageState = reactive({
   toast: null as null | { title: string; icon: ToastIcon; isRaised?: boolean },
   /** Shown at the top of the page; other messages do not replace it. */
   notice: null as null | string,
@@ -31,32 +31,32 @@ export function showToast(
 ) {
   if (!title) return
   clearTimeout(toastTimer)
-  layer.loading = null
-  layer.toast = { title: String(title), icon }
-  toastTimer = setTimeout(() => (layer.toast = null), duration)
+  messageState.loading = null
+  messageState.toast = { title: String(title), icon }
+  toastTimer = setTimeout(() => (messageState.toast = null), duration)
 }
 
 /** Shows a message that the member must not miss: later toasts do not replace it. */
 export function showNotice(text: string) {
-  layer.notice = text
+  messageState.notice = text
   setTimeout(() => {
-    if (layer.notice === text) layer.notice = null
+    if (messageState.notice === text) messageState.notice = null
   }, 5000)
 }
 
 export function hideToast() {
   clearTimeout(toastTimer)
-  layer.toast = null
+  messageState.toast = null
 }
 
 export function showLoading(title = '加载中') {
   hideToast()
-  if (!isFromInactivePage()) layer.loading = title
+  if (!isFromInactivePage()) messageState.loading = title
 }
 
 /** Hides the loading overlay, but not a toast. */
 export function hideLoading() {
-  layer.loading = null
+  messageState.loading = null
 }
 
 /**
@@ -64,18 +64,18 @@ export function hideLoading() {
  * outside or another dialog.
  */
 export function showModal(modal: Modal): Promise<ModalAnswer> {
-  layer.modal?.answer('dismiss')
+  messageState.modal?.answer('dismiss')
   return new Promise(resolve => {
     function answer(value: ModalAnswer) {
       stopIntercepting()
-      layer.modal = null
+      messageState.modal = null
       resolve(value)
     }
     const stopIntercepting = interceptBack(() => {
       answer('dismiss')
       return true
     })
-    layer.modal = { ...modal, answer }
+    messageState.modal = { ...modal, answer }
   })
 }
 
@@ -87,17 +87,17 @@ export async function confirm(content: string, options: Partial<Modal> = {}): Pr
 
 /** Shows a list of actions. Resolves to the index of the chosen one, or to -1. */
 export function showActionSheet(items: string[]): Promise<number> {
-  layer.sheet?.answer(-1)
+  messageState.sheet?.answer(-1)
   return new Promise(resolve => {
     function answer(index: number) {
       stopIntercepting()
-      layer.sheet = null
+      messageState.sheet = null
       resolve(index)
     }
     const stopIntercepting = interceptBack(() => {
       answer(-1)
       return true
     })
-    layer.sheet = { items, answer }
+    messageState.sheet = { items, answer }
   })
 }

@@ -4,7 +4,7 @@ import { isAndroid, isPhone } from './system'
  * Allows the screen to rotate, or locks it in portrait. Only full-screen videos rotate with the
  * phone. A browser decides for itself.
  */
-export async function allowTurning(isAllowed: boolean) {
+export async function allowRotation(isAllowed: boolean) {
   if (!isPhone) return
   const [{ SystemBars }, { ScreenOrientation }] = await Promise.all([
     import('@capacitor/core'),

@@ -31,13 +31,13 @@ export function whenPageReady<Arguments extends unknown[], Reply>(
   const page = usePage()
   async function loadWhenReady(...given: Arguments) {
     // Wait for the rest of the setup: a later line of the page, or one of its components, may set
-    // `page.ready` to check the token.
+    // `page.checkLinkToken` to check the token.
     await Promise.resolve()
-    await page.ready?.()
+    await page.checkLinkToken?.()
     return load(...given)
   }
   return (...given) => {
-    const mustWait = page.ready || page.query.token
+    const mustWait = page.checkLinkToken || page.query.token
     return mustWait ? loadWhenReady(...given) : load(...given)
   }
 }

@@ -33,10 +33,10 @@ async function start(path?: string) {
   const { onHide, onLoad, onShow, onUnload } = await import('./page')
   await pages.startPages({
     base: '/wap/',
-    former: [],
+    formerUrls: [],
     home: '/tab/one',
     isBarred: path => path === '/page/members' && !isSignedIn,
-    insteadOf: () => '/page/a?signIn=1',
+    replacementFor: () => '/page/a?signIn=1',
     title: text => text ?? '',
     find(url) {
       const route = url.replace(/^\//, '')
@@ -162,7 +162,7 @@ it("reloads the app if a page's code cannot be loaded, unless input on a page be
 })
 
 it('ignores navigation and loading overlays of a page that was left', async () => {
-  const { layer, showLoading } = await import('./messages')
+  const { messageState: layer, showLoading } = await import('./messages')
   await pages.navigateTo('/page/a')
   const asker = pages.requestingPage()
   await pages.navigateBack()

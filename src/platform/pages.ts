@@ -60,7 +60,7 @@ export interface Page {
   isRefreshing: boolean
   scroller?: HTMLElement
   /** Checks the token in the page's link. The loads of the page wait for this. */
-  ready?: () => Promise<unknown>
+  checkLinkToken?: () => Promise<unknown>
 }
 
 type PageWatcher = (page: Page, event: 'load' | 'show') => void
@@ -75,7 +75,7 @@ export interface PageService {
   /** Whether the page is barred at present, for example because it requires a sign-in. */
   isBarred(path: string): boolean
   /** Returns the address to open instead of a barred page, or an empty string if there is none. */
-  insteadOf(url: string): string
+  replacementFor(url: string): string
 }
 
 let service: PageService
@@ -180,7 +180,7 @@ function createPage(address: string, savedKey?: string): Page | undefined {
 /** Creates the page for an address, or its replacement if the page may not be shown. */
 export function createPermittedPage(url: string, savedKey?: string): Page | undefined {
   if (!service.isBarred(readUrl(url).path)) return createPage(url, savedKey)
-  const replacementUrl = service.insteadOf(url)
+  const replacementUrl = service.replacementFor(url)
   return replacementUrl ? createPage(replacementUrl) : undefined
 }
 
@@ -627,7 +627,7 @@ function findOrRestorePages(savedPages: SavedPage[]): Page[] {
  * address bar. If that is the app's root, opens the pages of an earlier run, or the home tab.
  */
 export async function startPages(
-  options: PageService & { base: string; former: string[] },
+  options: PageService & { base: string; formerUrls: string[] },
 ): Promise<Page> {
   service = options
   base = options.base
@@ -635,7 +635,7 @@ export async function startPages(
   const state = history.state as HistoryState | null
   const isReload = !!state?.pages
   const isAppRoot = location.pathname === base
-  const formerPages = isAppRoot ? options.former.map(url => ({ url })) : []
+  const formerPages = isAppRoot ? options.formerUrls.map(url => ({ url })) : []
   const pages = createFirstPages(isReload ? state.pages : formerPages)
   depth = isReload ? state.depth : 0
   addEventListener('popstate', onPopState)

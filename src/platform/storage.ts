@@ -1,4 +1,4 @@
-import { goesFor, tabKeys, type Held, type StorageKey } from '@/config/storage-keys'
+import { keysToRemove, tabKeys, type StoredValues, type StorageKey } from '@/config/storage-keys'
 import { isPhone } from './system'
 
 export type { StorageKey }
@@ -33,7 +33,7 @@ export function syncTabOwner() {
   // A tab that the phone has ended still has its history. A new tab starts without values.
   const isRestoredTab = !formerOwner && !!history.state
   if (formerOwner) {
-    for (const key of goesFor.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
+    for (const key of keysToRemove.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
   } else if (isRestoredTab) {
     for (const key of tabKeys.map(rewriteStorageKey))
       if (localStorage[key]) sessionStorage[key] = localStorage[key]
@@ -45,7 +45,7 @@ syncTabOwner()
  * Returns a stored value in its original type (text, number, flag, record, list), or an empty text
  * if the key is missing.
  */
-export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
+export function getStorage<Key extends StorageKey>(key: Key): StoredValues[Key] | '' {
   const storedKey = rewriteStorageKey(key)
   const storage = isPerTab(key) ? sessionStorage : localStorage
   const text = valuesInMemory.get(storedKey) ?? storage.getItem(storedKey)
@@ -53,7 +53,7 @@ export function getStorage<Key extends StorageKey>(key: Key): Held[Key] | '' {
   try {
     return JSON.parse(text)
   } catch {
-    return text as Held[Key]
+    return text as StoredValues[Key]
   }
 }
 
@@ -67,7 +67,10 @@ export function removeStoredKey(storedKey: string) {
  * Stores a value. If the phone's storage is full, the value lasts until the app closes, and the
  * former one is deleted so that it cannot come back.
  */
-export function setStorage<Key extends StorageKey>(key: Key, value: Held[Key] | null | undefined) {
+export function setStorage<Key extends StorageKey>(
+  key: Key,
+  value: StoredValues[Key] | null | undefined,
+) {
   const storedKey = rewriteStorageKey(key)
   const text = JSON.stringify(value ?? '')
   try {

@@ -8,7 +8,7 @@ interface StreamRequest {
 }
 
 /** Sends JSON and passes on the text of the response as it arrives. There is no timeout. */
-export async function sendAndListen(url: string, { header, data, onText }: StreamRequest) {
+export async function postAndStream(url: string, { header, data, onText }: StreamRequest) {
   const webView = await findWebViewClient(header)
   const fetchStream = webView?.fetch ?? fetch
   const response = await fetchStream(url, {

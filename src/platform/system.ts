@@ -1,7 +1,7 @@
 import type { CapacitorGlobal } from '@capacitor/core'
 
 /** Returns the width of the app in px: a centred column, which is narrower than a wide screen. */
-export const appColumn = () => Math.min(innerWidth, 480)
+export const appWidth = () => Math.min(innerWidth, 480)
 
 /**
  * "android", "ios" or "web". The phone's shell defines `Capacitor` before the app's code runs. In
@@ -30,7 +30,7 @@ export interface SystemInfo {
 export function getSystemInfo(): SystemInfo {
   return {
     get screenWidth() {
-      return appColumn()
+      return appWidth()
     },
     get windowHeight() {
       return innerHeight

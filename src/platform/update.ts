@@ -20,7 +20,7 @@ const bundleIdOf = (signature: string) => signature.replace(/\W/g, '').slice(0, 
  * Whether this phone can use a package: it is signed, is not the one that runs already, and has not
  * failed to start here before.
  */
-export async function isUsable(signature = ''): Promise<boolean> {
+export async function isUsableUpdate(signature = ''): Promise<boolean> {
   const newBundleId = bundleIdOf(signature)
   const isBroken = newBundleId === getStorage('broken_update')
   if (!newBundleId || !buildSettings.UPDATE_KEY || isBroken) return false
@@ -37,7 +37,7 @@ export async function isUsable(signature = ''): Promise<boolean> {
  * Downloads a package for the next start of the app. The shell rejects packages that are not signed
  * with our key.
  */
-export async function loadFiles({ url, signature }: FilesPackage) {
+export async function downloadUpdate({ url, signature }: FilesPackage) {
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
   const bundleId = bundleIdOf(signature)
   try {
@@ -53,7 +53,7 @@ export async function loadFiles({ url, signature }: FilesPackage) {
 }
 
 /** Restarts the app with the files that were downloaded last. */
-export async function startNewFiles() {
+export async function restartWithUpdate() {
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
   await LiveUpdate.reload()
 }

@@ -1,6 +1,6 @@
 import type { CapacitorWechatPlugin } from '@capgo/capacitor-wechat'
 import { buildSettings } from '@/config/settings'
-import { beginningOf } from './beginning'
+import { truncateText } from './beginning'
 import { toQuery } from './http'
 
 export interface WechatShare {
@@ -128,8 +128,8 @@ export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram
       scene: scene === 'chat' ? 0 : 1,
       // WeChat refuses titles over 512 bytes and descriptions over 1024. A Chinese character takes
       // 3.
-      title: beginningOf(title, 170),
-      description: beginningOf(summary, 340),
+      title: truncateText(title, 170),
+      description: truncateText(summary, 340),
       thumbUrl: await createThumbnail(imageUrl),
       ...(miniProgram
         ? {

@@ -44,7 +44,7 @@ export function cacheGet<T = any>(key: string): T | null {
 /**
  * Returns the cached reply. If there is none, or it is older than a minute, loads and caches it.
  */
-export async function cached<T>(key: string, load: () => Promise<T>): Promise<T> {
+export async function loadCached<T>(key: string, load: () => Promise<T>): Promise<T> {
   const cachedReply = cacheGet<T>(key)
   if (cachedReply) return cachedReply
   const reply = await load()
@@ -56,7 +56,7 @@ export async function cached<T>(key: string, load: () => Promise<T>): Promise<T>
  * Removes the cached replies whose key starts with `keyPrefix`. Call this after a change that makes
  * them stale.
  */
-export function dropCached(keyPrefix: string) {
+export function removeCached(keyPrefix: string) {
   for (const storageKey of Object.keys(localStorage)) {
     if (storageKey.startsWith(cacheKey(keyPrefix))) localStorage.removeItem(storageKey)
   }

@@ -47,7 +47,7 @@ export interface RequestOptions {
    * Status that means success, for older services that reply with `status` and `message` instead of
    * `code` and `msg`.
    */
-  success?: number
+  successStatus?: number
   /** For the few endpoints where code 0 means success and any other code, even 1, is a refusal. */
   successCode?: 0
   /** Additional headers for this request only. */
@@ -72,21 +72,21 @@ export interface Session {
   token(): string
   partnerToken(): string
   /** Token for the older payment service. */
-  olderToken(): string
+  legacyPayToken(): string
   /**
    * Called on code 401 with the rejected token, or with an empty text if the request had a token of
    * its own.
    */
-  onEnd(token: string): void
+  onTokenRejected(token: string): void
   /** Called on code 402 (the site is closed) and on code 403 (the site does not exist). */
-  onSiteGone(code: number): void
+  onSiteUnavailable(code: number): void
 }
 export let session: Session = {
   token: () => '',
   partnerToken: () => '',
-  olderToken: () => '',
-  onEnd: () => {},
-  onSiteGone: () => {},
+  legacyPayToken: () => '',
+  onTokenRejected: () => {},
+  onSiteUnavailable: () => {},
 }
 export function connectSession(connected: Session) {
   session = connected
@@ -145,8 +145,8 @@ const reservedCodes = [sessionEnded, siteClosed, siteMissing]
 /** Passes on the reserved codes of a reply to the callbacks of the session. */
 export function handleReservedCode(reply: ApiReply, token: string) {
   const code = Number(reply.code)
-  if (code === sessionEnded) session.onEnd(token)
-  if (code === siteClosed || code === siteMissing) session.onSiteGone(code)
+  if (code === sessionEnded) session.onTokenRejected(token)
+  if (code === siteClosed || code === siteMissing) session.onSiteUnavailable(code)
 }
 
 /** Whether an HTTP status or a code reports a server failure. Codes from 600 are business errors. */
@@ -200,7 +200,12 @@ export function createApiClient(settings: ApiClientSettings) {
     call: HttpRequest,
     options: RequestOptions,
   ): Promise<ApiReply<T>> {
-    const { silent, timeout = settings.timeout, success = settings.success, onProgress } = options
+    const {
+      silent,
+      timeout = settings.timeout,
+      successStatus: success = settings.success,
+      onProgress,
+    } = options
     const token = options.token ?? settings.token()
     if (!settings.baseUrl) throwFailure({ errMsg: 'request:fail' }, silent)
     const url = settings.baseUrl + (path.startsWith('/') ? path : `/${path}`)

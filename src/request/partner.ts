@@ -22,7 +22,7 @@ export const merchantClient = createPartnerClient('请重新登录')
 /** API client for the older payment service, which has a token of its own. */
 export const legacyPayClient = createApiClient({
   baseUrl: buildSettings.APP_PELOR_URL,
-  token: () => session.olderToken(),
+  token: () => session.legacyPayToken(),
   header: token => ({ 'access-token': token }),
   describeFailure: () => ({ text: '请求失败,请重试', icon: 'error' }),
   success: 0,

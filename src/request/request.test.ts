@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { toQuery } from '@/platform/http'
-import { layer } from '@/platform/messages'
+import { messageState } from '@/platform/messages'
 import { setStorage } from '@/platform/storage'
 import { cacheGet, cacheKey, cacheSet, pruneLocalCache } from './cache'
 import { connectSession, hasNoResponse, requestClient } from './client'
@@ -17,14 +17,14 @@ const onEnd = vi.fn()
 
 beforeEach(() => {
   calls.length = 0
-  layer.toast = null
+  messageState.toast = null
   onEnd.mockClear()
   connectSession({
     token: () => 'T1',
     partnerToken: () => 'P1',
-    olderToken: () => 'A1',
-    onEnd,
-    onSiteGone: () => {},
+    legacyPayToken: () => 'A1',
+    onTokenRejected: onEnd,
+    onSiteUnavailable: () => {},
   })
 })
 
@@ -82,7 +82,7 @@ it.each([
     () => false,
   )
   expect(done).toBe(succeeds)
-  expect(layer.toast?.title).toEqual(toast && expect.stringContaining(toast))
+  expect(messageState.toast?.title).toEqual(toast && expect.stringContaining(toast))
   expect(onEnd).not.toHaveBeenCalled()
 })
 
@@ -104,7 +104,9 @@ it.each([
   async (_, body, isOpen, status?: number) => {
     answer(body, status)
     for (const success of [undefined, 0])
-      expect(await requestClient.post('x', {}, { success }).catch(hasNoResponse)).toBe(isOpen)
+      expect(
+        await requestClient.post('x', {}, { successStatus: success }).catch(hasNoResponse),
+      ).toBe(isOpen)
   },
 )
 
@@ -117,14 +119,14 @@ it.each([
 ])('shows the server but not the query after %s', async (_, fetch) => {
   vi.stubGlobal('fetch', fetch)
   await requestClient.get('login', { password: 'secret' }).catch(() => {})
-  expect(layer.toast?.title).toContain('/api')
-  expect(layer.toast?.title).not.toContain('secret')
+  expect(messageState.toast?.title).toContain('/api')
+  expect(messageState.toast?.title).not.toContain('secret')
 })
 
 it('treats a timeout as no response', async () => {
   vi.stubGlobal('fetch', () => new Promise(() => {}))
   expect(await requestClient.post('x', {}, { timeout: 1 }).catch(hasNoResponse)).toBe(true)
-  expect(layer.toast?.title).toBe('请求超时，请稍后重试')
+  expect(messageState.toast?.title).toBe('请求超时，请稍后重试')
 })
 
 it.each([
@@ -167,19 +169,21 @@ it('sends the partner token, and returns the reply whatever its code', async () 
 
 it('recognises success and refusal of older services, which reply with a status', async () => {
   answer('{"status":0,"message":"好","data":1}')
-  expect(await partnerClient.get('x', {}, { success: 0 })).toMatchObject({
+  expect(await partnerClient.get('x', {}, { successStatus: 0 })).toMatchObject({
     code: 1,
     msg: '好',
     data: 1,
   })
   answer('{"status":1,"message":"不行"}')
-  await expect(partnerClient.get('x', {}, { success: 0 })).rejects.toMatchObject({ status: 1 })
-  expect(layer.toast?.title).toBe('不行')
+  await expect(partnerClient.get('x', {}, { successStatus: 0 })).rejects.toMatchObject({
+    status: 1,
+  })
+  expect(messageState.toast?.title).toBe('不行')
   answer(() => {
     throw new TypeError('offline')
   })
   await legacyPayClient.get('x').catch(() => {})
-  expect(layer.toast?.title).toBe('请求失败,请重试')
+  expect(messageState.toast?.title).toBe('请求失败,请重试')
 })
 
 it('converts flags and quantities to numbers, and no other text', async () => {

@@ -29,28 +29,28 @@ export const isSignedInWith = (phone: string) =>
  * Returns a stored value of this window's member; empty if another window has signed in somebody
  * else since.
  */
-export function storedOwn<Key extends StorageKey>(key: Key) {
+export function getOwnStorage<Key extends StorageKey>(key: Key) {
   const storedMemberId = Number(getStorage('wap_member_id'))
   const isOwn = [0, useMemberStore().ownerId].includes(storedMemberId)
   return isOwn ? getStorage(key) : ''
 }
 export const ownPlanetId = () => useMemberStore().info?.planet_id || useAuthStore().planet_id || ''
 export const ownMobile = (): string =>
-  useMemberStore().info?.mobile || storedOwn('wap_member_mobile') || storedOwn('mobile')
+  useMemberStore().info?.mobile || getOwnStorage('wap_member_mobile') || getOwnStorage('mobile')
 
 /** The member's cloud account ("planet") and its sub-accounts. */
 export const useAuthStore = defineStore('auth', {
   state: () => ({
     cloud_exists: false,
     /** Id of the signed-in member's cloud account. */
-    planet_id: (storedOwn('auth_planet_id') || useMemberStore().info?.planet_id || null) as
+    planet_id: (getOwnStorage('auth_planet_id') || useMemberStore().info?.planet_id || null) as
       | string
       | null,
     /**
      * Cloud account of a number that was looked up before signing in. It becomes the account of the
      * member who signs in with that number.
      */
-    lookedUp: null as { phone: string; planet_id: string } | null,
+    lookedUpAccount: null as { phone: string; planet_id: string } | null,
     local_member: null as boolean | null,
     phone: '',
     country_code: '',
@@ -70,7 +70,7 @@ export const useAuthStore = defineStore('auth', {
      * not be that of the signed-in member.
      */
     planetIdOf(phone: string): string | null {
-      if (this.lookedUp?.phone === phone) return this.lookedUp.planet_id || null
+      if (this.lookedUpAccount?.phone === phone) return this.lookedUpAccount.planet_id || null
       return isSignedInWith(phone) ? this.planet_id : null
     },
     async getCloudExists(phone: string, country_code: string) {
@@ -85,7 +85,7 @@ export const useAuthStore = defineStore('auth', {
         cloud_exists: reply.data.cloud_exists,
         local_member: reply.data.local_member,
       })
-      this.lookedUp = { phone, planet_id: reply.data.planet_id }
+      this.lookedUpAccount = { phone, planet_id: reply.data.planet_id }
       return reply
     },
     cloudRegister(phone: string, country_code: string, planet_id?: string) {

@@ -45,7 +45,7 @@ export const useCartStore = defineStore('cart', {
   state: () => ({
     cartList: [] as CartLine[],
     /** Whether `cartList` matches the server. Otherwise its quantities may be wrong. */
-    isCurrent: false,
+    isUpToDate: false,
     /** Whether a change is pending. Further changes are ignored until it has ended. */
     isRepeat: false,
     /** Set when goods are added to the cart from a recommendation. The cart page then reloads. */
@@ -74,7 +74,7 @@ export const useCartStore = defineStore('cart', {
       return Promise.race([this.readList(), timeout])
     },
     async readList() {
-      this.isCurrent = false
+      this.isUpToDate = false
       if (!useMemberStore().token) {
         this.cartList = []
         return
@@ -82,7 +82,7 @@ export const useCartStore = defineStore('cart', {
       const reply = await latest(getSupplyCartList({ silent: true })).catch(() => undefined)
       const isSignedOut = !useMemberStore().token
       if (!reply || isSignedOut) return
-      this.isCurrent = true
+      this.isUpToDate = true
       this.cartList = reply.data.filter(isOnSale).map(toCartLine)
     },
     /**
@@ -112,7 +112,7 @@ export const useCartStore = defineStore('cart', {
      * Resolves when the pending change has ended. Await this before a change that must not be
      * ignored.
      */
-    ready: () => lastChange,
+    awaitLastChange: () => lastChange,
     async delete(ids: number | number[]): Promise<boolean> {
       return this.change(() => deleteCart(ids))
     },

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { getMember, type MemberInfo } from '@/api/member'
 import { getPageConfigInfo, PERSONAL_CENTER, type MemberLevel } from '@/api/site'
 import { buildSettings } from '@/config/settings'
-import { goesFor, waitingKeys } from '@/config/storage-keys'
+import { keysToRemove, memberRecordKeys } from '@/config/storage-keys'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { forceRelaunch } from '@/platform/pages'
 import { syncTabOwner, getStorage, removeStorage, setStorage } from '@/platform/storage'
@@ -34,7 +34,7 @@ function storeMember(info: MemberInfo) {
   // payments, are still stored. Remove them if this is another member.
   const storedId = Number(getStorage('wap_member_id'))
   const belongsToOther = storedId && storedId !== Number(info.member_id)
-  if (belongsToOther) removeStorage(...waitingKeys)
+  if (belongsToOther) removeStorage(...memberRecordKeys)
   setStorage('wap_member_info', info)
   setStorage('wap_member_id', info.member_id)
   if (info.mobile) {
@@ -70,7 +70,7 @@ export const useMemberStore = defineStore('member', {
   }),
   actions: {
     /** Whether another window has signed in somebody else, or has signed this member out. */
-    isOutdated() {
+    hasSessionChanged() {
       const stored = readTokens()
       const names = Object.keys(stored) as (keyof typeof stored)[]
       return names.some(name => stored[name] !== this[name])
@@ -117,9 +117,9 @@ export const useMemberStore = defineStore('member', {
      * stay stored for them. `clearsStorage: false` leaves the storage unchanged, e.g. if it belongs
      * to somebody else by now.
      */
-    forget({ nextMember = 'other' as keyof typeof goesFor, clearsStorage = true } = {}) {
+    clearSession({ nextMember = 'other' as keyof typeof keysToRemove, clearsStorage = true } = {}) {
       if (clearsStorage) {
-        removeStorage(tokenKey, ...goesFor[nextMember])
+        removeStorage(tokenKey, ...keysToRemove[nextMember])
         setStorage('autoLoginLock', true)
       }
       syncTabOwner()
@@ -138,7 +138,7 @@ export const useMemberStore = defineStore('member', {
      * Handles a token that the server has rejected, and returns whether this ends the current
      * session. A rejected token of an earlier session does not.
      */
-    expire(token: string): boolean {
+    handleRejectedToken(token: string): boolean {
       const isCurrent = !!token && [this.token, this.partnerToken].includes(token)
       if (!isCurrent) return false
       if (this.token && token !== this.token) {
@@ -149,7 +149,7 @@ export const useMemberStore = defineStore('member', {
       const { ownerId } = this
       // Keep the stored data if another window has signed in again since.
       const ownsStorage = [this.token, ''].includes(getStorage(tokenKey))
-      this.forget({ nextMember: 'unknown', clearsStorage: ownsStorage })
+      this.clearSession({ nextMember: 'unknown', clearsStorage: ownsStorage })
       this.ownerId = ownerId
       showToast('登录已过期，请重新登录')
       return true
@@ -176,7 +176,7 @@ export const useMemberStore = defineStore('member', {
       // Keep the stored data if another window has signed in somebody else.
       const isSameToken = [token, ''].includes(stored.token)
       const isSameMember = Number(getStorage('wap_member_id')) === this.ownerId
-      this.forget({ clearsStorage: isSameToken || isSameMember })
+      this.clearSession({ clearsStorage: isSameToken || isSameMember })
       await import('./signIn')
         .then(({ endSessions }) => endSessions([...knownTokens].filter(Boolean)))
         .catch(() => {})

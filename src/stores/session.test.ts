@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../../sandbox'
 import { accounts, signIn } from '../../sandbox/state/members'
 import { getPersonalInfo } from '@/api/member'
-import { layer } from '@/platform/messages'
+import { messageState } from '@/platform/messages'
 import { pageStack, type Page } from '@/platform/pages'
 import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
 import { connectSession, session } from '@/request/client'
@@ -11,18 +11,18 @@ import { legacyPayClient } from '@/request/partner'
 import { adoptPageToken } from '@/utils/session'
 import { ownMobile, ownPlanetId, useAuthStore } from './auth'
 import { useMemberStore } from './member'
-import { keepOlderAccount, keepSignIn } from './signIn'
+import { storeLegacyPayAccount, completeSignIn } from './signIn'
 import { useSystemStore } from './system'
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  layer.toast = null
+  messageState.toast = null
   connectSession({
     ...session,
     token: () => useMemberStore().token,
     partnerToken: () => useMemberStore().partnerToken,
-    olderToken: () => useMemberStore().access_token,
-    onEnd: token => useMemberStore().expire(token),
+    legacyPayToken: () => useMemberStore().access_token,
+    onTokenRejected: token => useMemberStore().handleRejectedToken(token),
   })
 })
 
@@ -91,7 +91,7 @@ it('ends all tokens of the member that the browser knows, and none of other memb
   )
   // Another window still has the token of an earlier sign-in of the same member.
   await member.setToken(earlier)
-  await keepSignIn({ token: own, mobile: '' })
+  await completeSignIn({ token: own, mobile: '' })
   member.partnerToken = lent
   setStorage('wapToken', newer)
   await member.logout()
@@ -139,7 +139,7 @@ it.each([
     let member = useMemberStore()
     const first = signIn(accounts.members[0])
     await member.setToken(first)
-    keepOlderAccount({ access_token: 'older', login_name: 'older' })
+    storeLegacyPayAccount({ access_token: 'older', login_name: 'older' })
     setStorage('goodsSearchHistory', ['笔记本'])
     const waiting = [
       'unansweredSends',
@@ -152,7 +152,7 @@ it.each([
       setStorage('wapToken', 'newer')
       setStorage('wap_member_id', stored)
     }
-    if (isOver) member.expire(first)
+    if (isOver) member.handleRejectedToken(first)
     if (restarts) {
       setActivePinia(createPinia())
       member = useMemberStore()
@@ -160,7 +160,7 @@ it.each([
     vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
       lost-- > 0 ? Promise.reject(new TypeError('lost')) : sandbox.request(url, init),
     )
-    await keepSignIn(
+    await completeSignIn(
       { token: signIn(accounts.members[next]), mobile: '13800138000' },
       { mobile: '13800138000' },
     )
@@ -203,37 +203,37 @@ it('uses the token of a link for partner services or as a full sign-in, and igno
   }
   expect(await open('worthless', true)).toBe(false)
   const opened = open(token)
-  await vi.waitFor(() => layer.modal!.answer('confirm'))
+  await vi.waitFor(() => messageState.modal!.answer('confirm'))
   await opened
   expect([member.token, member.partnerToken, getStorage('saas_token')]).toEqual(['', token, token])
   // The link of the next day arrives when the token of the first one has expired.
   accounts.sessions[token] = undefined
   const next = signIn(accounts.members[0])
   const again = open(next, true)
-  await vi.waitFor(() => layer.modal!.answer('confirm'))
+  await vi.waitFor(() => messageState.modal!.answer('confirm'))
   await again
-  expect([member.token, getStorage('wapToken'), getStorage('saas_token'), layer.toast]).toEqual([
-    next,
-    next,
-    next,
-    null,
-  ])
+  expect([
+    member.token,
+    getStorage('wapToken'),
+    getStorage('saas_token'),
+    messageState.toast,
+  ]).toEqual([next, next, next, null])
 })
 
 it('ends the session whose token the server rejects, and no later one', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   await member.setToken(token)
-  member.expire('earlier')
+  member.handleRejectedToken('earlier')
   expect(member.token).toBe(token)
   accounts.sessions[token] = undefined
   await getPersonalInfo().catch(() => {})
-  expect([member.token, member.partnerToken, getStorage('wapToken'), layer.toast?.title]).toEqual([
-    '',
-    '',
-    '',
-    '登录已过期，请重新登录',
-  ])
+  expect([
+    member.token,
+    member.partnerToken,
+    getStorage('wapToken'),
+    messageState.toast?.title,
+  ]).toEqual(['', '', '', '登录已过期，请重新登录'])
 })
 
 it('keeps the session that another tab has started, and removes the data of the previous member from this tab', async () => {
@@ -242,7 +242,7 @@ it('keeps the session that another tab has started, and removes the data of the 
   await member.setToken(token)
   setStorage('addressInfo1', 'own')
   localStorage['app:wapToken'] = '"newer"'
-  member.expire(token)
+  member.handleRejectedToken(token)
   expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual([
     '',
     'newer',
@@ -275,7 +275,7 @@ it('shows the mobile number and planet id of its own member, even if those of an
 it('keeps its own account at the older payment service, even if another window signs in another member', async () => {
   const member = useMemberStore()
   await member.setToken(signIn(accounts.members[0]))
-  keepOlderAccount({ access_token: 'own', login_name: 'own' })
+  storeLegacyPayAccount({ access_token: 'own', login_name: 'own' })
   for (const key of ['wapToken', 'access_token', 'login_name'] as const) setStorage(key, 'newer')
   const sent = vi.fn(async (_: string, init: RequestInit) =>
     Response.json({ status: 0, headers: init.headers }),
@@ -283,7 +283,7 @@ it('keeps its own account at the older payment service, even if another window s
   vi.stubGlobal('fetch', sent)
   await legacyPayClient.get('x')
   expect(sent.mock.calls[0][1].headers).toMatchObject({ 'access-token': 'own' })
-  keepOlderAccount({ access_token: 'again' })
+  storeLegacyPayAccount({ access_token: 'again' })
   expect([member.access_token, getStorage('access_token')]).toEqual(['again', 'newer'])
 })
 

@@ -1,6 +1,6 @@
 import { getMember, type MemberInfo } from '@/api/member'
 import { updateMemberMobile, type SignedIn } from '@/api/signIn'
-import { goesFor } from '@/config/storage-keys'
+import { keysToRemove } from '@/config/storage-keys'
 import type { HttpFailure } from '@/platform/http'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { closeOtherPages } from '@/platform/pages'
@@ -16,7 +16,7 @@ export interface MobileNumber {
 }
 
 /** Stores the mobile number with which the member's cloud accounts are looked up. */
-export function keepNumber({ mobile, country_code }: MobileNumber) {
+export function storeMobileNumber({ mobile, country_code }: MobileNumber) {
   const number = { mobile, country_code: country_code || '86' }
   setStorage('auth_info', number)
   useAuthStore().$patch({ phone: mobile, country_code: number.country_code })
@@ -26,7 +26,10 @@ export function keepNumber({ mobile, country_code }: MobileNumber) {
  * Returns the member to whom a token belongs, or undefined if the server rejects the token. Rejects
  * if the server does not respond.
  */
-export async function ownerOf(token: string, timeout = 5000): Promise<MemberInfo | undefined> {
+export async function findTokenOwner(
+  token: string,
+  timeout = 5000,
+): Promise<MemberInfo | undefined> {
   const reply = await getMember({ token, silent: true, timeout }).catch(failure => {
     if (hasNoResponse(failure)) throw failure
   })
@@ -34,7 +37,7 @@ export async function ownerOf(token: string, timeout = 5000): Promise<MemberInfo
 }
 /** Returns the id of a token's member, or NaN if the server does not provide it. */
 async function findMemberId(token: string): Promise<number> {
-  const owner = await ownerOf(token).catch(() => undefined)
+  const owner = await findTokenOwner(token).catch(() => undefined)
   return Number(owner?.member_id)
 }
 /**
@@ -43,7 +46,7 @@ async function findMemberId(token: string): Promise<number> {
  * failure.
  */
 async function findNextMemberId(token: string): Promise<number> {
-  const findOwner = () => ownerOf(token, 15000)
+  const findOwner = () => findTokenOwner(token, 15000)
   const owner = await findOwner()
     .catch((failure: HttpFailure) => {
       const isTimeout = failure.errMsg === 'request:fail timeout'
@@ -65,7 +68,7 @@ export async function endSessions(tokens: string[]) {
 }
 
 /** Compares the member who is signing in with the one to whom the stored data belong. */
-function compareWithStoredMember(nextId: number): keyof typeof goesFor {
+function compareWithStoredMember(nextId: number): keyof typeof keysToRemove {
   if (nextId === Number(getStorage('wap_member_id'))) return 'same'
   return nextId ? 'other' : 'unknown'
 }
@@ -75,7 +78,7 @@ function compareWithStoredMember(nextId: number): keyof typeof goesFor {
  * token and starts to load the member's record. `number` is missing after a sign-in by user name or
  * WeChat.
  */
-export async function keepSignIn(
+export async function completeSignIn(
   { token, mobile = '', planet_id }: SignedIn,
   number?: MobileNumber,
 ) {
@@ -88,31 +91,31 @@ export async function keepSignIn(
   const id = hasEarlierMember ? await findNextMemberId(token) : 0
   const nextMember = compareWithStoredMember(id)
   const earlierToken = nextMember === 'same' && (member.token || member.partnerToken)
-  removeStorage(...goesFor[nextMember])
+  removeStorage(...keysToRemove[nextMember])
   // The pages that are open in this window may belong to another member than the stored data, so
   // check them separately.
   if (id !== member.ownerId) {
     if (member.ownerId) closeOtherPages()
-    member.forget({ clearsStorage: false })
+    member.clearSession({ clearsStorage: false })
   }
   // Remember the earlier token, which another window may still use, so that signing out ends it,
   // too.
   if (earlierToken) storeCredentials({ key: earlierToken, query: { token: earlierToken } })
   if (id) setStorage('wap_member_id', id)
   member.$patch({ ownerId: id || -1, access_token: '', login_name: '' })
-  keepNumber(number ?? { mobile })
+  storeMobileNumber(number ?? { mobile })
   setStorage('mobile', mobile || number?.mobile)
-  auth.lookedUp = null
+  auth.lookedUpAccount = null
   auth.setPlanetId(planetId)
   member.setToken(token)
 }
 
 /** The member's credentials for the older payment service. */
-export interface OlderAccount {
+export interface LegacyPayAccount {
   access_token?: string
   login_name?: string
 }
-export function keepOlderAccount(account: OlderAccount) {
+export function storeLegacyPayAccount(account: LegacyPayAccount) {
   const member = useMemberStore()
   member.$patch(account)
   // If another window has signed in somebody else, the stored credentials are theirs: do not

@@ -46,8 +46,8 @@ function readProType(): string | number {
 async function canInstall(version: VersionInfo | null): Promise<boolean> {
   if (!version?.version_name) return false
   if (version.upgrade_type !== 'hot') return true
-  const { isUsable } = await import('@/platform/update')
-  return isUsable(version.signature)
+  const { isUsableUpdate } = await import('@/platform/update')
+  return isUsableUpdate(version.signature)
 }
 
 const tabs = pageTable.tabBar.list.map((tab, id) => ({ ...tab, id }))

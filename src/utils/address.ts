@@ -16,4 +16,4 @@ export const resolveFullUrl = resolveImageUrl
  * Returns the address of a picture that ships with the app: `/static/…` below the build's base
  * path.
  */
-export const carried = (path: string) => import.meta.env.BASE_URL.replace(/\/$/, '') + path
+export const builtInImageUrl = (path: string) => import.meta.env.BASE_URL.replace(/\/$/, '') + path

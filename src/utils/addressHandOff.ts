@@ -25,12 +25,12 @@ export const removeAddressHandOff = () => removeStorage(key)
 export type AddressPart = '1' | '2'
 
 /** Passes a chosen address from the address book to the order form below it. */
-export const giveAddress = (part: AddressPart, address: MemberAddress) =>
+export const storeSelectedAddress = (part: AddressPart, address: MemberAddress) =>
   setStorage(`addressInfo${part}`, JSON.stringify(address))
 /**
  * Returns the address chosen in the address book and deletes it, so that it is applied only once.
  */
-export function takeAddress(part: AddressPart): MemberAddress | undefined {
+export function takeSelectedAddress(part: AddressPart): MemberAddress | undefined {
   const text = getStorage(`addressInfo${part}`)
   removeStorage(`addressInfo${part}`)
   return text ? JSON.parse(text) : undefined

@@ -11,13 +11,13 @@ type Kind = keyof typeof defaults
 /** Texts and names that a page can replace with its own. */
 interface SaveOptions {
   /** Message during the download. */
-  waiting?: string
+  loadingText?: string
   /** Message after saving to the album. */
-  album?: string
+  successText?: string
   /** Beginning of the file's name; the time is appended. */
   fileName?: string
   /** Message if the download has failed. */
-  notLoaded?: string
+  failureText?: string
   /** Runs instead of the dialog about the missing storage permission. */
   onDenied?(): unknown
 }
@@ -25,11 +25,11 @@ interface SaveOptions {
 async function save(path: string | undefined, kind: Kind, options: SaveOptions = {}) {
   if (!path) return showToast('无可下载地址')
   const fileName = (options.fileName ?? defaults[kind].fileName) + Date.now()
-  showLoading(options.waiting ?? defaults[kind].loadingText)
+  showLoading(options.loadingText ?? defaults[kind].loadingText)
   try {
     const place = await saveToAlbum(resolveImageUrl(path), kind, fileName)
     hideLoading()
-    if (place === 'album') showToast(options.album ?? '已保存到相册', { icon: 'success' })
+    if (place === 'album') showToast(options.successText ?? '已保存到相册', { icon: 'success' })
     if (place === 'downloads') showToast('已保存到下载目录', { icon: 'success' })
   } catch (failure) {
     hideLoading()
@@ -42,7 +42,7 @@ async function showFailure({ code }: AlbumFailure, kind: Kind, options: SaveOpti
     if (options.onDenied) await options.onDenied()
     else await showMissingPermission(kind)
   } else if (!code || code === 'downloadError') {
-    showToast(options.notLoaded ?? '下载失败，请检查网络')
+    showToast(options.failureText ?? '下载失败，请检查网络')
   } else {
     showToast('保存失败，请重试')
   }

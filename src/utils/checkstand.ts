@@ -69,9 +69,10 @@ export function setPayable(orderNo: string, canBePaid: boolean) {
 const readUnconfirmedPayments = () => getStorage('openPayments') || {}
 const hour = 60 * 60 * 1000
 const isRecent = (startTime = 0) => Date.now() - startTime < hour
-export const mayBePaid = (orderNo: string) => isRecent(readUnconfirmedPayments()[orderNo])
+export const hasUnconfirmedPayment = (orderNo: string) =>
+  isRecent(readUnconfirmedPayments()[orderNo])
 /** Records whether an order may have been paid, for the next time that its checkstand opens. */
-export function setMayBePaid(orderNo: string, isUnconfirmed: boolean) {
+export function setPaymentUnconfirmed(orderNo: string, isUnconfirmed: boolean) {
   const payments = Object.entries(readUnconfirmedPayments()).filter(
     ([otherNo, startTime]) => otherNo !== orderNo && isRecent(startTime),
   )
@@ -83,7 +84,7 @@ export function setMayBePaid(orderNo: string, isUnconfirmed: boolean) {
  * Tells members who left the order form before the response arrived that their order exists, and
  * offers to show it.
  */
-export async function tellOrderMade(showOrder: () => unknown) {
+export async function offerToShowOrder(showOrder: () => unknown) {
   const wantsToSeeOrder = await confirm('您刚才提交的订单已生成', {
     confirmText: '查看订单',
     cancelText: '知道了',

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { atOnce, deliveryDays } from './deliveryTime'
+import { immediateDelivery, deliveryDays } from './deliveryTime'
 
 // A member in another time zone, where the date is still that of the day before.
 vi.stubEnv('TZ', 'America/New_York')
@@ -28,7 +28,7 @@ it.each([
     'immediate delivery during opening hours',
     { ...local, most_day: 1 },
     '10:00',
-    [`01月01日周四 ${atOnce} 13:00-14:00 14:00-14:30`],
+    [`01月01日周四 ${immediateDelivery} 13:00-14:00 14:00-14:30`],
   ],
   [
     "only days after the shop's lead time",

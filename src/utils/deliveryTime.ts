@@ -3,12 +3,12 @@ import type { LocalDeliverySettings, TimePickerRules } from '@/api/checkout'
 import { serverTime } from './time'
 
 /** The option without a certain time: the goods are delivered as soon as possible. */
-export const atOnce = '立即配送'
+export const immediateDelivery = '立即配送'
 
 const everyWeekday = ['1', '2', '3', '4', '5', '6', '0']
 
 /** Converts the settings of local delivery to the rules of the time picker. */
-export const localRules = ({
+export const toTimePickerRules = ({
   time_type,
   time_week,
   delivery_time,
@@ -59,7 +59,8 @@ function timeSlots(
     const opening = Number(start_time)
     const closing = Number(end_time)
     const isOpenNow = passed >= opening && passed < closing
-    if (isOpenNow && type === 'subscribe') slots.push({ value: atOnce, text: atOnce })
+    if (isOpenNow && type === 'subscribe')
+      slots.push({ value: immediateDelivery, text: immediateDelivery })
     for (let start = opening; start < closing; start += slotLength) {
       if (start <= passed) continue
       const end = Math.min(start + slotLength, closing)

@@ -45,12 +45,14 @@ export function background(start?: string, end?: string, angle = 'to bottom') {
 }
 
 /** Converts a size from a page layout, where one unit is 2 rpx. */
-export const unit = (size?: number | string) => rpx(2 * (Number(size) || 0))
+export const layoutSize = (size?: number | string) => rpx(2 * (Number(size) || 0))
 
 /** Returns the style of rounded corners, with the radius of the two upper and the two lower ones. */
-export function corners(top?: number, bottom?: number) {
+export function roundedCorners(top?: number, bottom?: number) {
   if (!top && !bottom) return {}
-  return { borderRadius: `${unit(top)} ${unit(top)} ${unit(bottom)} ${unit(bottom)}` }
+  return {
+    borderRadius: `${layoutSize(top)} ${layoutSize(top)} ${layoutSize(bottom)} ${layoutSize(bottom)}`,
+  }
 }
 
 /**
@@ -67,7 +69,7 @@ export function boxStyle(settings: DiyBlockBase) {
           settings.componentEndBgColor,
           settings.componentGradientAngle,
         ),
-    ...corners(settings.topRounded, settings.bottomRounded),
+    ...roundedCorners(settings.topRounded, settings.bottomRounded),
   }
 }
 
@@ -79,11 +81,11 @@ function darkenedPicture(path: string, opacity = 0) {
 
 export const elementStyle = (settings: DiyBlockBase) => ({
   background: settings.elementBgColor || undefined,
-  ...corners(settings.topElementRounded, settings.bottomElementRounded),
+  ...roundedCorners(settings.topElementRounded, settings.bottomElementRounded),
 })
 
 export const fontStyle = ({ size, weight, color }: DiyFont = {}) => ({
-  fontSize: size ? unit(size) : undefined,
+  fontSize: size ? layoutSize(size) : undefined,
   fontWeight: weight,
   color,
 })

@@ -32,7 +32,7 @@ function soundOf(name: string): string {
  * Groups records by the first letter of their names, from A to Z and then "#". Names that begin
  * with the same sound keep their order.
  */
-export function byFirstLetter<Item>(
+export function groupByFirstLetter<Item>(
   items: Item[],
   nameOf: (item: Item) => string,
 ): Map<string, Item[]> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fromStored, toStored } from './formEntry'
+import { parseEntry, serializeEntry } from './formEntry'
 
 it.each([
   ['FormIdentityPrivacy', '330106199001011238', '330106199001011238'],
@@ -11,7 +11,7 @@ it.each([
   ['FormCheckbox', '["甲","乙"]', ['甲', '乙']],
   ['FormAddress', '{"area":"杭州"}', { area: '杭州' }],
   ['FormTextarea', '[未完', '[未完'],
-])('reads a stored %s %s', (kind, stored, value) => expect(fromStored(kind, stored)).toEqual(value))
+])('reads a stored %s %s', (kind, stored, value) => expect(parseEntry(kind, stored)).toEqual(value))
 
 it.each([
   ['FormInput', '[1]'],
@@ -20,5 +20,5 @@ it.each([
   ['FormIdentityPrivacy', '330106199001011238'],
   ['FormNumber', '007'],
 ])('returns an entered value unchanged after it was stored: %s %s', (kind, value) =>
-  expect(fromStored(kind, toStored(kind, value))).toBe(value),
+  expect(parseEntry(kind, serializeEntry(kind, value))).toBe(value),
 )

@@ -9,7 +9,7 @@ export const isBlank = (value: unknown): boolean =>
   (typeof value === 'object' && Object.values(value).every(isBlank))
 
 /** Converts an entered value to the text that is sent to the server. */
-export function toStored(kind: string, value: unknown): string {
+export function serializeEntry(kind: string, value: unknown): string {
   if (isBlank(value)) return ''
   return plainKinds.includes(kind) ? String(value) : JSON.stringify(value)
 }
@@ -18,7 +18,7 @@ export function toStored(kind: string, value: unknown): string {
  * Parses a stored value. Only lists, records and quoted texts are JSON: an identity number that is
  * parsed as a number would lose its last digits.
  */
-export function fromStored(kind: string, stored: string): any {
+export function parseEntry(kind: string, stored: string): any {
   if (plainKinds.includes(kind) || !/^\s*["[{]/.test(stored)) return stored
   try {
     return JSON.parse(stored)

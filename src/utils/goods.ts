@@ -30,14 +30,14 @@ export function priceOf({
 }
 
 /** Returns the labels of a goods item, with its brand as the first one. */
-export function withBrand(brand?: GoodsBrand, labels?: GoodsLabel[] | null): GoodsLabel[] {
+export function labelsWithBrand(brand?: GoodsBrand, labels?: GoodsLabel[] | null): GoodsLabel[] {
   const ownLabels = labels ?? []
   if (!brand?.brand_name) return ownLabels
   return [{ label_name: brand.brand_name, color_json: brand.color_json }, ...ownLabels]
 }
 
 /** Selects another variant: copies its data into the displayed goods. */
-export function chooseSku(detail: GoodsDetail, sku_id: number) {
+export function selectSku(detail: GoodsDetail, sku_id: number) {
   const variant = detail.skuList.find(sku => sku.sku_id === sku_id)
   return Object.assign(detail, variant)
 }
@@ -46,7 +46,7 @@ export function chooseSku(detail: GoodsDetail, sku_id: number) {
  * Whether goods can be put into the cart. Goods that are collected with a code must be bought
  * directly. So must a newcomer's offer, because the cart does not know its price.
  */
-export function canJoinCart({ goods_type, virtual_receive_type }: GoodsFacts, offer?: string) {
+export function canAddToCart({ goods_type, virtual_receive_type }: GoodsFacts, offer?: string) {
   const isCollectedWithCode = goods_type !== 'real' && virtual_receive_type === 'verify'
   return !isCollectedWithCode && offer !== 'newcomer_discount'
 }

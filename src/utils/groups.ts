@@ -1,5 +1,5 @@
 /** Groups rows by their headings, and keeps the order in which they come. */
-export function inGroups<Row>(
+export function groupRows<Row>(
   rows: Row[],
   headingOf: (row: Row) => string,
 ): [heading: string, rows: Row[]][] {

@@ -6,9 +6,14 @@ import { pageStack, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { storeCredentials, type Query } from '@/platform/urls'
 import { useMemberStore } from '@/stores/member'
-import { keepOlderAccount, keepSignIn, ownerOf, type OlderAccount } from '@/stores/signIn'
+import {
+  storeLegacyPayAccount,
+  completeSignIn,
+  findTokenOwner,
+  type LegacyPayAccount,
+} from '@/stores/signIn'
 import type { AdoptionOptions } from './session'
-import { memberWith } from './text'
+import { memberLabel } from './text'
 
 /** The signed-in member's own credentials, while those of a link temporarily replace them. */
 interface ReplacedCredentials {
@@ -63,7 +68,7 @@ async function applyToken(page: Page, token: string, signIn = false): Promise<Ou
   const member = useMemberStore()
   if (token === member.partnerToken && token === member.token) return 'own'
   if (token === member.partnerToken && !signIn) return 'lent'
-  const owner = await ownerOf(token)
+  const owner = await findTokenOwner(token)
   if (!owner) return 'invalid'
 
   const isOwnerSignedIn = await belongsTo(owner, member.token)
@@ -72,7 +77,7 @@ async function applyToken(page: Page, token: string, signIn = false): Promise<Ou
   const isInUse =
     isOwnerSignedIn || (!(signIn && member.token) && (await belongsTo(owner, member.partnerToken)))
   const isHostVisitor = !member.token && isInHost()
-  const memberName = memberWith(owner.mobile)
+  const memberName = memberLabel(owner.mobile)
   if (!isInUse && !isHostVisitor && isOpen(page)) {
     const isAccepted = await confirmAccount(memberName)
     if (!isAccepted) return 'declined'
@@ -94,7 +99,7 @@ async function applyToken(page: Page, token: string, signIn = false): Promise<Ou
 async function belongsTo(owner: MemberInfo, usedToken: string) {
   const member = useMemberStore()
   const loadedMember = usedToken === member.token ? member.info : null
-  const user = loadedMember || (usedToken && (await ownerOf(usedToken)))
+  const user = loadedMember || (usedToken && (await findTokenOwner(usedToken)))
   return !!user && Number(user.member_id) === Number(owner.member_id)
 }
 
@@ -110,7 +115,7 @@ function applyPartnerToken(
   const isOwnedByOther = storedOwner !== 0 && storedOwner !== Number(member_id)
   // The host app knows who uses the phone now, so delete what another member has left on it.
   if (isHostVisitor && isOwnedByOther) {
-    member.forget()
+    member.clearSession()
     storeCredentials(page)
   }
   const previousToken = member.partnerToken
@@ -122,7 +127,7 @@ function applyPartnerToken(
 
 async function signInOwner(page: Page, token: string, owner: MemberInfo) {
   const { mobile, planet_id } = owner
-  await keepSignIn({ token, mobile, planet_id }, { ...owner, mobile: mobile ?? '' })
+  await completeSignIn({ token, mobile, planet_id }, { ...owner, mobile: mobile ?? '' })
   // The sign-in has deleted all credentials from links. Store those of this page again, so that a
   // reload opens it as the host app did.
   storeCredentials(page)
@@ -141,13 +146,13 @@ async function applyOlderAccount(page: Page, query: Query, outcome: Outcome) {
   if (!changedKeys.length || outcome === 'declined' || !isOpen(page)) return
   const replacesExisting = changedKeys.some(key => member[key])
   if (outcome === 'invalid' && replacesExisting) {
-    const isAccepted = await confirmAccount(memberWith())
+    const isAccepted = await confirmAccount(memberLabel())
     if (!isAccepted || !isOpen(page)) return
   }
 
-  const pickChanged = (account: OlderAccount) =>
+  const pickChanged = (account: LegacyPayAccount) =>
     Object.fromEntries(changedKeys.map(key => [key, account[key]]))
-  if (outcome === 'own' || !member.token) return keepOlderAccount(pickChanged(query))
+  if (outcome === 'own' || !member.token) return storeLegacyPayAccount(pickChanged(query))
   // Do not store these credentials: after a restart, nothing would restore the member's own.
   const previousAccount = pickChanged(member)
   member.$patch(pickChanged(query))

@@ -33,7 +33,7 @@ export interface OpenPage {
  * not checked: an address without a page opens nothing. If it contains an unencoded `url` parameter
  * that has a query of its own, that parameter includes everything up to the end.
  */
-export function givenPath(address: string): PagePath {
+export function toPagePath(address: string): PagePath {
   const unencodedUrl = /([?&]url=)(https?:[^?&]*\?.*)/
   const path = String(address).replace(unencodedUrl, (_, key, url) => key + encodeURIComponent(url))
   return path as PagePath
@@ -80,7 +80,7 @@ let currentBack: LoginBack | undefined
  * members do that. Binding a phone number only is after a sign-in through WeChat, which sets
  * `register_type`.
  */
-export function isSignIn({ route, query }: Page): boolean {
+export function isSignInPage({ route, query }: Page): boolean {
   if (route === 'app/pages/auth/pay-resetpwd') return false
   if (route === 'app/pages/auth/bind') return !!query.register_type
   return route.startsWith('app/pages/auth/')
@@ -96,14 +96,14 @@ function canOpenAsMember(path: string): boolean {
 }
 
 /** Whether a page requires a sign-in, and nobody is signed in. */
-export const isBarred = (path: string) =>
+export const requiresSignIn = (path: string) =>
   loginRequiredPages.includes(path) && !canOpenAsMember(path)
 
 /**
  * Stores the page that a sign-in returns to, and returns the address of the sign-in page. Empty if
  * the shop does not allow any sign-in.
  */
-export function signInFor(back: LoginBack): string {
+export function prepareSignIn(back: LoginBack): string {
   const { is_username, is_mobile } = useConfigStore().login
   const allowsUsername = Number(is_username) > 0
   const allowsMobile = Number(is_mobile) > 0
@@ -125,10 +125,10 @@ function storeLoginBack({ url, param }: LoginBack) {
 
 /** Opens the sign-in page, which then returns to the current page, or to `back` if it is set. */
 export function setLoginBack(
-  back: LoginBack = { url: givenPath(`/${getCurrentRoute()}`), param: topPage()?.query },
+  back: LoginBack = { url: toPagePath(`/${getCurrentRoute()}`), param: topPage()?.query },
 ) {
-  if (useDiyStore().mode === 'decorate' || pageStack.value.some(isSignIn)) return
-  const url = signInFor(back)
+  if (useDiyStore().mode === 'decorate' || pageStack.value.some(isSignInPage)) return
+  const url = prepareSignIn(back)
   if (url) navigateTo(url)
 }
 
@@ -137,8 +137,8 @@ function deleteLoginBack() {
   removeStorage('loginBack')
 }
 /** Deletes the page to return to, once the member has left the sign-in. */
-export function forgetLoginBack() {
-  if (!pageStack.value.some(isSignIn)) deleteLoginBack()
+export function discardLoginBack() {
+  if (!pageStack.value.some(isSignInPage)) deleteLoginBack()
 }
 /**
  * Returns and deletes the page to return to after a sign-in. Undefined if it is another member's
@@ -168,14 +168,14 @@ export function openDiyLink(link?: DiyLink) {
   if (!hasTarget || isExternal) return
   if (link.name === 'DIY_MAKE_PHONE_CALL' && link.mobile)
     import('@/platform/outside').then(({ makePhoneCall }) => makePhoneCall(link.mobile!))
-  else if (link.url) openPage({ url: givenPath(link.url) })
+  else if (link.url) openPage({ url: toPagePath(link.url) })
 }
 
 /** Handles a tap on a block of a designed page. On the member page a visitor must sign in first. */
 export function toRedirect(link?: DiyLink) {
   if (!link?.name) return
   const isMemberPage = getCurrentRoute() === 'app/pages/member/index'
-  if (isMemberPage && !isLoggedIn()) setLoginBack({ url: givenPath(link.url ?? '') })
+  if (isMemberPage && !isLoggedIn()) setLoginBack({ url: toPagePath(link.url ?? '') })
   else openDiyLink(link)
 }
 
@@ -183,7 +183,7 @@ const linkTypes = { page: 1, none: 2, website: 3 }
 /** Opens a link from the operator's page settings, which cannot lead to a tab page. */
 export function openPageLink({ link_type, link_path }: PageLink) {
   const type = Number(link_type)
-  if (type === linkTypes.page) navigateTo(givenPath(link_path))
+  if (type === linkTypes.page) navigateTo(toPagePath(link_path))
   else if (type === linkTypes.website)
     import('@/platform/outside').then(({ openBrowser }) => openBrowser(link_path))
   else if (type !== linkTypes.none) showToast('链接类型错误')

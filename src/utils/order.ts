@@ -16,7 +16,7 @@ export function piecePrice({ price, num, extend }: Pick<OrderGoods, 'price' | 'n
 }
 
 /** Returns the data of an order that the payment popup needs. */
-export const tradeOf = ({ order_type, order_id, order_no }: ShopOrder, zone: string) => ({
+export const supplyPaymentOf = ({ order_type, order_id, order_no }: ShopOrder, zone: string) => ({
   trade_type: order_type,
   trade_id: order_id,
   order_no,
@@ -31,7 +31,7 @@ export const tradeOf = ({ order_type, order_id, order_no }: ShopOrder, zone: str
 export const isSupplyOrder = ({ order_type }: ShopOrder) => order_type === 'supply'
 
 /** Returns the arguments that open the payment of a shop order in `trade-pay`. */
-export const shopTrade = ({ order_type, order_id }: ShopOrder) =>
+export const shopPaymentArguments = ({ order_type, order_id }: ShopOrder) =>
   [order_type, order_id, pageUrl('/addon/shop/pages/order/detail', { order_id })] as const
 
 /** Returns the courier of a local delivery, once it is on its way. */

@@ -1,4 +1,4 @@
-import { unionPayAuth, type PayCodeAsker } from '@/api/cps'
+import { unionPayAuth, type PayCodeRequester } from '@/api/cps'
 import { hideLoading, showLoading } from '@/platform/messages'
 import { topPage } from '@/platform/pages'
 import { getLocation } from '@/platform/position'
@@ -9,7 +9,7 @@ import { openPage } from './navigation'
  * Returns the position and device ID for a payment code request. The coordinates are empty if the
  * phone's position is unavailable.
  */
-export async function payCodeAsker(): Promise<PayCodeAsker> {
+export async function getPayCodeRequester(): Promise<PayCodeRequester> {
   const unknownPosition = { longitude: '', latitude: '' }
   const { longitude, latitude } = await getLocation().catch(() => unknownPosition)
   return { longitude, latitude, device_id: await getDeviceId() }
@@ -20,7 +20,7 @@ export async function openPaymentCode(orderNo: string) {
   const page = topPage()
   showLoading('加载中...')
   try {
-    const { data } = await unionPayAuth({ ...(await payCodeAsker()), order_no: orderNo })
+    const { data } = await unionPayAuth({ ...(await getPayCodeRequester()), order_no: orderNo })
     const hasLeftPage = topPage() !== page
     if (hasLeftPage) return
     await openPage({

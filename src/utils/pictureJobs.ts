@@ -7,7 +7,7 @@ export const thumbnailOf = ({ images, image_urls }: ImageJob) => images || image
 const pictureStatus = { finished: 1, failed: 2 }
 
 /** Loads the current status of an AI picture, and shows it in a toast. */
-export async function refreshPicture(job: ImageJob) {
+export async function refreshPictureStatus(job: ImageJob) {
   try {
     const { data } = await queryImageJob(job.id, { silent: true })
     Object.assign(job, data)
@@ -22,7 +22,7 @@ export async function refreshPicture(job: ImageJob) {
 }
 
 /** Deletes a picture if the member confirms this. Returns whether it was deleted. */
-export async function removePicture({ id }: ImageJob): Promise<boolean> {
+export async function confirmAndDeletePicture({ id }: ImageJob): Promise<boolean> {
   const isConfirmed = await confirm('确定要删除这张图片吗？')
   if (!isConfirmed) return false
   await deleteImageJob(id)

@@ -28,7 +28,7 @@ const adoptions = new WeakMap<Page, Promise<boolean>>()
 export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)
   const page = pageStack.value.find(openPage => openPage.query === query) ?? topPage()!
-  if (!page.ready) page.ready = () => adoptPageToken(query, options)
+  if (!page.checkLinkToken) page.checkLinkToken = () => adoptPageToken(query, options)
   const pendingAdoption = adoptions.get(page)
   if (pendingAdoption) return pendingAdoption
   const adoption = import('./linkToken').then(({ applyLinkCredentials }) =>

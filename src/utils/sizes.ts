@@ -1,11 +1,11 @@
-import { appColumn } from '@/platform/system'
+import { appWidth } from '@/platform/system'
 import { useSystemStore } from '@/stores/system'
 
 /** Converts a length in rpx (the app's width is 750 rpx) for an inline style. */
 export const rpx = (size: number | string) => `calc(var(--rpx) * ${Number(size) || 0})`
 
 /** Converts a length in px to rpx, for the current width of the app. */
-export const pxToRpx = (px: number) => (px * 750) / appColumn()
+export const pxToRpx = (px: number) => (px * 750) / appWidth()
 
 /**
  * Returns the top padding of a page with its own header. `navBarHeight` is in px, `safeMargin` in

@@ -22,14 +22,14 @@ export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\
  * Names a member in a dialog by their mobile number. A nickname would be unsafe, because a stranger
  * could have written any text there.
  */
-export const memberWith = (mobile?: string | null) =>
+export const memberLabel = (mobile?: string | null) =>
   mobile ? `会员 ${maskMobile(mobile)}` : '其他会员'
 
 /** Copies data from the server. Not for other objects: whatever JSON cannot represent is lost. */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
 /** Parses a text as JSON. Undefined if it is invalid. */
-export function readJson<Value = any>(text = ''): Value | undefined {
+export function parseJson<Value = any>(text = ''): Value | undefined {
   try {
     return JSON.parse(text)
   } catch {

@@ -43,7 +43,7 @@ export function parseDateToUnix(text: unknown): number | null {
  * Whether something can still be ordered for this time. It may be up to 30 minutes ago, so that a
  * member who chose "now" can complete the form and pay.
  */
-export function isToCome(time: string): boolean {
+export function canStillOrderFor(time: string): boolean {
   const tolerance = 30 * 60
   return (parseDateToUnix(time) ?? 0) > serverNow() - tolerance
 }
@@ -52,7 +52,7 @@ export function isToCome(time: string): boolean {
  * Splits a duration into days, hours, minutes and seconds; all but `days` have two digits.
  * `allHours` also contains the hours of the days.
  */
-export function timeLeft(seconds: number) {
+export function splitDuration(seconds: number) {
   const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')
   return {
     days: Math.floor(seconds / 86400),

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { resolveImageUrl } from './address'
-import { inGroups } from './groups'
+import { groupRows } from './groups'
 import { formatMoney, fromFen, toFen } from './money'
 import { maskMobile } from './text'
 import { expiryAfterMinutes, parseDateToUnix, serverTime } from './time'
@@ -38,7 +38,7 @@ it.each([
 
 it('groups rows by heading, and gives a row without one an empty heading', () => {
   const rows = [{ day: '3-5 8:30' }, { day: null as never }, { day: '3-5 7:00' }]
-  expect(inGroups(rows, ({ day }) => day.split(' ')[0])).toEqual([
+  expect(groupRows(rows, ({ day }) => day.split(' ')[0])).toEqual([
     ['3-5', [rows[0], rows[2]]],
     ['', [rows[1]]],
   ])

@@ -1,4 +1,4 @@
-import type { CpsOrder, CpsOrderSource, PayCodeAsker } from '@/api/cps'
+import type { CpsOrder, CpsOrderSource, PayCodeRequester } from '@/api/cps'
 import type { Flag, Id } from '@/api/types'
 import type { ApiReply } from '@/request/client'
 import { partnerClient } from '@/request/partner'
@@ -51,7 +51,7 @@ export interface PayCodeStatus {
   min: number | string
   is_show_model?: boolean | Flag
 }
-export const unionPayCheckStatus = (asker: PayCodeAsker) =>
+export const unionPayCheckStatus = (asker: PayCodeRequester) =>
   partnerClient.read<PayCodeStatus>('/cps/union_pay/check_status', asker, { silent: true })
 export const unionPayApplyQuota = () =>
   partnerClient.post('/cps/union_pay/apply_quota', {}, { showErrorMessage: false })

@@ -11,7 +11,7 @@ export const getTravelUrl = () =>
 export const getChannelUrl = (query: { id?: string; mobile: string } & Coordinates) =>
   partnerClient.get<string>('/cps/ht/channelUrl', query)
 export const getCpsLoginUrl = (query: { type?: string } & Coordinates) =>
-  partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { success: 0 })
+  partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { successStatus: 0 })
 /** Returns the operator's publisher id in the partners' affiliate programme. */
 export const getCpsPublisher = () =>
   cpsGet<{ jutuike_pub_id?: string }>('/cps/hdz/get_login_url?config')

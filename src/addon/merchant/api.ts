@@ -84,7 +84,7 @@ export const sendCommonBindCardSms = (form: QuickCard & { type?: string }) =>
 /** Codes of the payment methods that need further steps after the order has been created. */
 export const methodCodes = { website: 2, protocolCard: 6, wechat: 7, card: 8, miniProgram: 9 }
 /** Payment method of the older payment service. */
-export interface LocalLifeWay {
+export interface LocalLifeMethod {
   /** One of `methodCodes`, or the code of a method that pays at once. */
   type: number
   name: string
@@ -95,10 +95,10 @@ export interface LocalLifeWay {
 /** Status of replies if the member must first sign in to the older payment service. */
 export const signInRequired = 1000
 export const getLocalLifeMethods = (access_type: '1' | '2') =>
-  legacyPayClient.get<{ pay_way: LocalLifeWay[] }>(
+  legacyPayClient.get<{ pay_way: LocalLifeMethod[] }>(
     'v1/goods-order/localpayconf',
     { access_type },
-    { success: 1, showErrorMessage: false },
+    { successStatus: 1, showErrorMessage: false },
   )
 /** Reply of `verifyAccount` if the account exists; otherwise 1. */
 export const accountExists = 2
@@ -139,7 +139,7 @@ export const confirmCard = (orderNo: string, smsCode: string) =>
 
 export const getWechatOpenId = () =>
   merchantClient.get<{ wx_openid: string }>('/member/member', {}, { silent: true })
-export const keepWechatCode = (code: string) =>
+export const storeWechatCode = (code: string) =>
   merchantClient.get('/voskshop/getOpenId', { code }, { silent: true })
 /** Returns the parameters of the WeChat payment as a JSON string. */
 export const startWechatPay = (orderNo: string, openid: string) =>

@@ -23,7 +23,7 @@ export interface CpsBasketItem {
  * Lines that were just ordered. The shop's page removes them from its basket. The order form keeps
  * its own copy, which identifies the order.
  */
-export const ordered = shallowRef<CpsBasketItem[]>([])
+export const orderedItems = shallowRef<CpsBasketItem[]>([])
 export type BasketGoods = Omit<CpsBasketItem, 'id' | 'count'>
 
 export const laundryPictures: Record<string, string | undefined> = {

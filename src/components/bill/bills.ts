@@ -5,7 +5,7 @@ import { sendOnce } from '@/hooks/useSubmit'
 import { hideLoading, hideToast, showLoading } from '@/platform/messages'
 import { setStorage } from '@/platform/storage'
 import { isRefusal } from '@/request/client'
-import { carried } from '@/utils/address'
+import { builtInImageUrl } from '@/utils/address'
 import { fromFen, toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 
@@ -18,12 +18,12 @@ export const billKinds: Record<
   GAS: { name: '燃气费', picture: 'rqf', supply: '燃气' },
 }
 /** Accounts and orders of an unknown type count as gas. */
-export const kindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
+export const billKindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
 
 /** Finds the picture by the type's name. Undefined for unknown types. */
-export function kindPicture(name?: string, variant: '' | '_A' | '_white' = '') {
+export function billKindPicture(name?: string, variant: '' | '_A' | '_white' = '') {
   const kind = Object.values(billKinds).find(candidate => candidate!.name === name)
-  return kind && carried(`/static/live/${kind.picture}${variant}.png`)
+  return kind && builtInImageUrl(`/static/live/${kind.picture}${variant}.png`)
 }
 
 /** Loads the types of bills that can be paid, in the order that the operator has set. */
@@ -66,7 +66,7 @@ async function bindOrFindExisting(form: AccountForm) {
 export async function bindAccount(form: AccountForm, loadingText?: string) {
   const { data } = await sendOnce(() => bindOrFindExisting(form), {
     label: '户号绑定',
-    seenAt: '请回到生活缴费首页，查看该户号是否已绑定。',
+    checkAt: '请回到生活缴费首页，查看该户号是否已绑定。',
     loadingText,
     refusalMessage: '绑定失败',
     payload: form,
@@ -76,7 +76,7 @@ export async function bindAccount(form: AccountForm, loadingText?: string) {
 }
 
 /** Bill with the query parameters that load it again. */
-export type AskedBill = BillArrears & { instId: string }
+export type StoredBill = BillArrears & { instId: string }
 /** Queries the amount due for the account and opens the payment page. */
 export async function openBill(
   query: Parameters<typeof queryBillArrears>[0],
@@ -84,7 +84,7 @@ export async function openBill(
 ) {
   showLoading()
   const { data: bill } = await queryBillArrears(query).finally(hideLoading)
-  setStorage('live_info', { ...bill, ...query } satisfies AskedBill)
+  setStorage('live_info', { ...bill, ...query } satisfies StoredBill)
   await openPage({ url: paymentPage })
 }
 
@@ -95,5 +95,5 @@ export function amountDue({ instBills }: Partial<BillArrears>) {
 }
 
 export const billPicture = '/static/live/bj.png'
-export const billLine = ({ consNo, subBizType }: Partial<BillFacts>) =>
-  `${consNo || 0}户号${kindOf(subBizType).name}充值`
+export const billDescription = ({ consNo, subBizType }: Partial<BillFacts>) =>
+  `${consNo || 0}户号${billKindOf(subBizType).name}充值`

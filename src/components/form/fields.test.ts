@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { h, reactive, type Component } from 'vue'
 import { uploadCompressedPicture, uploadFile, uploadOnboardingPicture } from '@/api/file'
 import { useUploads } from '@/hooks/useUploads'
-import { layer } from '@/platform/messages'
+import { messageState } from '@/platform/messages'
 import { connectSession, session } from '@/request/client'
 import { accounts, signIn } from '../../../sandbox/state/members'
 import { createManualRequest, leavePage, runOnPage, flushPromises } from '../../../tests/hook'
@@ -143,7 +143,10 @@ it('discards an uploaded image if the list has become full in the meantime', asy
   await pick(['c'])
   settings.max = 1
   await calls[0].resolve(stored('c'))
-  expect([form.values, layer.toast?.title]).toEqual([[['storyboard', 'b']], '最多允许上传1张图片'])
+  expect([form.values, messageState.toast?.title]).toEqual([
+    [['storyboard', 'b']],
+    '最多允许上传1张图片',
+  ])
 })
 
 it('previews the local file, or the uploaded one if the browser cannot display the local file', async () => {
@@ -159,7 +162,7 @@ it('previews the local file, or the uploaded one if the browser cannot display t
 it('does not delete or add locked images', async () => {
   const form = formOf(PictureField, { modelValue: 'a', locked: true, lockedText: '不允许修改' })
   await press('删除')
-  expect(JSON.stringify(layer.toast)).toContain('不允许修改')
+  expect(JSON.stringify(messageState.toast)).toContain('不允许修改')
   expect(form.values).toEqual(['a'])
   expect(document.body.textContent).not.toContain('添加照片')
 })
@@ -192,7 +195,7 @@ it('allows more than a minute for the upload of a large photo', async ({ onTestF
 
 it.each([
   [{ modelValue: '09:05:00' }, ['确认'], /^09:05$/],
-  [{ withDay: true }, ['下一步', '确认'], /^\d{4}-\d\d-\d\d \d\d:\d\d$/],
+  [{ withDate: true }, ['下一步', '确认'], /^\d{4}-\d\d-\d\d \d\d:\d\d$/],
 ])('selects a time with the options %o', async (settings, taps, time) => {
   const form = formOf(TimeField, { label: '时间', ...settings })
   for (const name of ['时间', ...taps]) await press(name)
@@ -213,9 +216,9 @@ it.for(['', '2026-12-31'])(
 it('rejects times of today that have passed', async ({ onTestFinished }) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T15:20') })
   onTestFinished(() => void vi.useRealTimers())
-  const settings = reactive({ label: '时间', modelValue: '09:00', onDay: '2026-05-02' })
+  const settings = reactive({ label: '时间', modelValue: '09:00', date: '2026-05-02' })
   const form = formOf(TimeField, settings)
-  settings.onDay = '2026-05-01'
+  settings.date = '2026-05-01'
   await flushPromises()
   expect(form.values).toEqual([''])
   await press('时间')

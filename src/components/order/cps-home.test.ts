@@ -3,10 +3,10 @@ import { h } from 'vue'
 import { accounts, signIn } from '../../../sandbox/state/members'
 import { runOnPage } from '../../../tests/hook'
 import { usePagedList } from '@/hooks/usePagedList'
-import { layer } from '@/platform/messages'
+import { messageState } from '@/platform/messages'
 import { usePage } from '@/platform/page'
 import { useMemberStore } from '@/stores/member'
-import { carried } from '@/utils/address'
+import { builtInImageUrl } from '@/utils/address'
 import { adoptPageToken } from '@/utils/session'
 import CpsHome from './cps-home.vue'
 
@@ -43,9 +43,9 @@ it.each([true, false])(
       () => h(CpsHome, props as never),
     )
     expect(document.body.textContent).not.toContain('我的订单')
-    await vi.waitFor(() => layer.modal!.answer('confirm'))
+    await vi.waitFor(() => messageState.modal!.answer('confirm'))
     await vi.waitFor(() => expect(document.body.textContent).toContain('我的订单'))
     expect([askedWith, checks.mock.calls.length]).toEqual([[token], 1])
-    expect(document.querySelector('img')!.getAttribute('src')).toBe(carried(picture))
+    expect(document.querySelector('img')!.getAttribute('src')).toBe(builtInImageUrl(picture))
   },
 )

@@ -10,8 +10,10 @@ function draw(options: object) {
   return runOnPage(
     () => ({ onSearch: vi.fn() }),
     ({ onSearch }) =>
-      h(HistorySearchPage, { storage: 'history', placeholder: '名称', onSearch, ...options }, () =>
-        h('p', '结果'),
+      h(
+        HistorySearchPage,
+        { storageKey: 'history', placeholder: '名称', onSearch, ...options },
+        () => h('p', '结果'),
       ),
   )
 }
@@ -38,7 +40,7 @@ it.each([
     (field: HTMLInputElement) => field.form!.requestSubmit(),
   ],
 ])('shows the history on focus and searches once on %s', async (_, leave) => {
-  const { onSearch } = draw({ byFocus: true, heading: '类目查询' })
+  const { onSearch } = draw({ searchesOnBlur: true, heading: '类目查询' })
   const field = document.querySelector('input')!
   field.focus()
   await type('名称', '食品')

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { h, reactive, type VNode } from 'vue'
 import type { AreaSource } from '@/api/area'
-import { layer } from '@/platform/messages'
+import { messageState } from '@/platform/messages'
 import { pageStack } from '@/platform/pages'
 import { connectSession, session } from '@/request/client'
 import { see, waitUntilGone, tap, type } from '../../../tests/app'
@@ -10,7 +10,7 @@ import AreaSelect from '../address/area-select.vue'
 import BackOfficeAccounts from './back-office-accounts.vue'
 import { loginsText } from './backOffice'
 import BankLookup from './bank-lookup.vue'
-import { findBanks, localLifeRegions, regionIn } from './lookups'
+import { findBanks, localLifeRegions, regionModel } from './lookups'
 import OpeningBankFields from './opening-bank-fields.vue'
 import RegionField from './region-field.vue'
 
@@ -46,7 +46,7 @@ const stored = {
 }
 function drawRegion(source: AreaSource) {
   const form = reactive({ ...stored })
-  const region = regionIn(form, { none: '' })
+  const region = regionModel(form, { none: '' })
   draw(() => h(RegionField, { label: '所在区域', source, ...model('modelValue', region, 'value') }))
   return form
 }
@@ -101,7 +101,7 @@ it('opens the next level only on "确定", rejects unavailable areas, and ends a
   draw(() =>
     h(AreaSelect, {
       source,
-      confirms: true,
+      needsConfirmation: true,
       depth: state.depth,
       onComplete,
       ...model('show', state),
@@ -112,7 +112,7 @@ it('opens the next level only on "确定", rejects unavailable areas, and ends a
   await tapAll('甲省')
   await see('所在地区省')
   await tapAll('确定', '甲市', '确定')
-  expect(layer.toast?.title).toBe('请选择城市')
+  expect(messageState.toast?.title).toBe('请选择城市')
   await tapAll('乙市', '确定')
   expect(onComplete.mock.calls).toEqual([
     [{ province: { id: 1, name: '甲省' }, city: { id: 12, name: '乙市' } }],
@@ -130,8 +130,8 @@ it('finds the branches of the selected bank, and clears the branch when the bank
     h(BankLookup, {
       label: '开户行名称',
       search: (word: string) => findBanks(form.bank, word),
-      needs: [[form.bank, '请选择银行卡类型']],
-      within: [form.bank],
+      prerequisites: [[form.bank, '请选择银行卡类型']],
+      dependsOn: [form.bank],
       ...model('code', form),
       ...model('name', form),
     }),
@@ -141,7 +141,7 @@ it('finds the branches of the selected bank, and clears the branch when the bank
     await tap(document.querySelector('[aria-label=搜索]')!)
   }
   await tapAll('开户行名称')
-  expect(layer.toast?.title).toBe('请选择银行卡类型')
+  expect(messageState.toast?.title).toBe('请选择银行卡类型')
 
   form.bank = '308'
   await flushPromises()
@@ -175,10 +175,10 @@ it("requests a city's branches once and filters them while the member types", as
     } as any),
   )
   await tapAll('开户地区', '浙江省', '宁波市', '查询')
-  expect(layer.toast?.title).toBe('请输入银行')
+  expect(messageState.toast?.title).toBe('请输入银行')
   await type('例如', '建行')
   await tapAll('查询')
-  expect(layer.toast?.title).toBe('当前暂无支持的开户行')
+  expect(messageState.toast?.title).toBe('当前暂无支持的开户行')
   await type('例如', '建设')
   await tapAll('查询')
   await waitUntilGone('请输入银行卡')
@@ -190,7 +190,11 @@ it("requests a city's branches once and filters them while the member types", as
   expect(form.code).toBe('105330200002')
 
   await tapAll('开户地区', '温州市', '取消', '开户行名称')
-  expect([form.code, form.name, layer.toast?.title]).toEqual(['', '', '当前暂无支持的开户行'])
+  expect([form.code, form.name, messageState.toast?.title]).toEqual([
+    '',
+    '',
+    '当前暂无支持的开户行',
+  ])
 })
 
 it('reveals a password only on a tap, and copies the accounts without passwords', async () => {

@@ -5,7 +5,7 @@ import type { Bank } from '@/api/sellerBanks'
 import { usePage } from '@/platform/page'
 import { check, type Rule } from '@/utils/rules'
 
-// A merchant's application form is a table of rows. `intake-row` renders them, `lacking` checks
+// A merchant's application form is a table of rows. `intake-row` renders them, `findIncompleteRows` checks
 // them.
 
 export interface Option {
@@ -43,7 +43,7 @@ type Control<Form> =
       options: Option[]
       others?: boolean
       vertical?: boolean
-      barred?(form: Form): unknown
+      disabledOption?(form: Form): unknown
     }
   /** `name` is the field that stores the label of the selected option. */
   | { kind: 'list'; field: Field<Form>; name?: Field<Form>; options(): Option[] }
@@ -59,10 +59,10 @@ type Control<Form> =
       name: Field<Form>
       code?: Field<Form>
       search(form: Form, keyword: string): Promise<Bank[]>
-      needs?(form: Form): Rule[]
-      within?: Field<Form>[]
+      prerequisites?(form: Form): Rule[]
+      dependsOn?: Field<Form>[]
       /** Props of `bank-lookup`. */
-      lookup?: { title?: string; empty?: string; searches?: 'never' }
+      lookup?: { title?: string; empty?: string; searchMode?: 'never' }
     }
   | {
       kind: 'pictures'
@@ -82,7 +82,7 @@ export type Row<Form> = Control<Form> & {
   /** Whether the row may stay empty. Other visible rows are required and have an asterisk. */
   optional?: boolean
   /** Whether a required row has no asterisk. */
-  starless?: boolean
+  hidesAsterisk?: boolean
 }
 
 /** Returns the fields that must be filled in if the row is required. */
@@ -113,7 +113,7 @@ function requiredFields<Form>(row: Row<Form>): (keyof Form)[] {
 export const isShown = <Form>(row: Row<Form>, form: Form) => !row.shown || !!row.shown(form)
 
 /** Returns the required rows that are not filled in. */
-export const lacking = <Form>(rows: Row<Form>[], form: Form) =>
+export const findIncompleteRows = <Form>(rows: Row<Form>[], form: Form) =>
   rows.filter(row => {
     const isRequired = !row.optional && isShown(row, form)
     return isRequired && requiredFields(row).some(field => form[field] === '')
@@ -135,7 +135,7 @@ function showIncomplete(row?: HTMLElement | null, field = row) {
 }
 
 /** Scrolls to an incomplete row and focuses its first empty field. */
-export async function showRow<Form>(row: Row<Form>, form: Form) {
+export async function scrollToRow<Form>(row: Row<Form>, form: Form) {
   // Wait for rendering: the row's tab may have just been opened.
   await nextTick()
   const element = rowElements.get(row)
@@ -148,7 +148,7 @@ export async function showRow<Form>(row: Row<Form>, form: Form) {
  * Returns a check for forms that are not a table of rows. It checks the given fields, by default
  * all, and finds a missing field's element by its `data-field`.
  */
-export function useFilled<Form extends object>(form: Form, message = '请输入完整信息') {
+export function useRequiredFields<Form extends object>(form: Form, message = '请输入完整信息') {
   const page = usePage()
   const isEmpty = (field: string) => !String(form[field as keyof Form] ?? '').trim()
   return (...fields: (keyof Form & string)[]) => {
@@ -161,7 +161,7 @@ export function useFilled<Form extends object>(form: Form, message = '请输入�
 }
 
 /** Returns the fields of a stored record that the form has and that are not empty. */
-export function storedFields<Form extends object>(form: Form, record: Record<string, unknown>) {
+export function pickFilledFields<Form extends object>(form: Form, record: Record<string, unknown>) {
   const filledFields = Object.keys(form).filter(field => (record[field] ?? '') !== '')
   return Object.fromEntries(filledFields.map(field => [field, record[field]])) as Partial<Form>
 }
@@ -170,7 +170,7 @@ export function storedFields<Form extends object>(form: Form, record: Record<str
  * Converts a date to `YYYY-MM-DD`. Parses the digits instead of a `Date`, so that no time zone
  * shifts the day. Text without a date, such as "长期", is returned unchanged.
  */
-export function asDate(value: unknown) {
+export function toIsoDate(value: unknown) {
   const text = String(value ?? '')
   const withoutSeparators = /^\s*(\d{4})(\d\d)(\d\d)\s*$/
   const withSeparators = /^\s*(\d{4})\D+(\d\d?)\D+(\d\d?)(?!\d)/

@@ -28,7 +28,7 @@ interface RegionOptions<Form> {
   none?: 0 | ''
 }
 /** Binds flat region fields of a form to the model of a `region-field`. */
-export function regionIn<Form extends Record<string, any>>(
+export function regionModel<Form extends Record<string, any>>(
   form: Form,
   { fields, none = 0 }: RegionOptions<Form> = {},
 ) {
@@ -54,7 +54,7 @@ export function regionIn<Form extends Record<string, any>>(
 
 // ---- search functions of `bank-lookup` ----
 
-export const asBranch = ({ bankCode, openBankName }: api.OpenBank): api.Bank => ({
+export const toBranch = ({ bankCode, openBankName }: api.OpenBank): api.Bank => ({
   code: bankCode,
   name: openBankName,
 })
@@ -74,5 +74,5 @@ export async function findLocalLifeBanks(
 }
 export async function findLocalLifeBranches(cityId: number | string, bank_name: string) {
   const { data } = await api.queryLocalLifeBranches({ cityId, bank_name })
-  return (data ?? []).map(asBranch)
+  return (data ?? []).map(toBranch)
 }

@@ -16,7 +16,7 @@ export function useCakes(size: number, productName = () => '') {
       rows: ({ data }) => data?.list?.records,
       total: ({ data }) => data?.list?.total,
       key: 'productId',
-      names: { size: 'size' },
+      parameterNames: { size: 'size' },
       size,
     },
   )

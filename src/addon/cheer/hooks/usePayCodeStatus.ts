@@ -4,7 +4,7 @@ import { logBug } from '@/hooks/useLoad'
 import { showToast } from '@/platform/messages'
 import { onUnload } from '@/platform/page'
 import { failureText, hasNoResponse } from '@/request/client'
-import { payCodeAsker } from '@/utils/paymentCode'
+import { getPayCodeRequester } from '@/utils/paymentCode'
 import { unionPayApplyQuota, unionPayCheckStatus, type PayCodeStatus } from '../api'
 import { isProcessing } from '../utils/payCode'
 
@@ -41,7 +41,7 @@ export function usePayCodeStatus({
     // Checks overlap: a slow response must not replace the result of a later check.
     const isStale = () => isLeft || check < latestResult
     try {
-      const { data } = await unionPayCheckStatus(await payCodeAsker())
+      const { data } = await unionPayCheckStatus(await getPayCodeRequester())
       if (isStale()) return false
       latestResult = check
       account.value = { ...data, status: Number(data.status) }

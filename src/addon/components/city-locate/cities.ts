@@ -1,5 +1,5 @@
 import { areaList } from '@vant/area-data'
-import { plainCity } from '@/utils/whereAmI'
+import { withoutCitySuffix } from '@/utils/location'
 
 const namesOf = (areas: Record<string, string>, isWanted: (code: string) => boolean) =>
   Object.keys(areas)
@@ -18,4 +18,4 @@ export const cities = [
   ...namesOf(areaList.county_list, isUnderProvince),
   '香港',
   '澳门',
-].map(name => ({ cityName: plainCity(name) }))
+].map(name => ({ cityName: withoutCitySuffix(name) }))

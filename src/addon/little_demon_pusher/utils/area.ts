@@ -1,8 +1,8 @@
 import type { Id } from '@/api/types'
-import { carried } from '@/utils/address'
+import { builtInImageUrl } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 
-export const picture = (name: string) => carried(`/static/little_demon_pusher/${name}.png`)
+export const picture = (name: string) => builtInImageUrl(`/static/little_demon_pusher/${name}.png`)
 
 export const openTasks = (planet_id: Id) =>
   openPage({

@@ -1,12 +1,12 @@
 import { getStorage, setStorage } from '@/platform/storage'
-import { plainCity, whereAmI } from '@/utils/whereAmI'
+import { withoutCitySuffix, findLocation } from '@/utils/location'
 
 let pendingLocation: Promise<void> | undefined
 async function storeLocatedCity() {
-  const location = await whereAmI().catch(() => undefined)
+  const location = await findLocation().catch(() => undefined)
   // The member may have picked a city meanwhile.
   const isPicked = !!getStorage('live_city')
-  if (location?.city && !isPicked) setStorage('live_city', plainCity(location.city))
+  if (location?.city && !isPicked) setStorage('live_city', withoutCitySuffix(location.city))
 }
 /** Stores the city of the phone's location, unless the member has picked one. */
 export function locateCity() {

@@ -94,7 +94,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   const sendPayment = <Reply>(send: () => Promise<Reply>) =>
     sendOnce(() => send().finally(closeStep), {
       label: describePayment(),
-      seenAt: '请先向商家确认是否到账，以免重复付款。',
+      checkAt: '请先向商家确认是否到账，以免重复付款。',
     })
   const showResult = () => openPage({ url: '/addon/merchant/pages/result/result' })
   function completePayment(message: string) {

@@ -1,9 +1,9 @@
 import { uploadOnboardingPicture } from '@/api/file'
 import type { LocalLifeMerchantDetail } from '@/api/merchant'
 import {
-  asDate,
+  toIsoDate,
   optionsOf,
-  storedFields,
+  pickFilledFields,
   type Option,
   type PictureSlot,
   type Row,
@@ -83,8 +83,8 @@ const neverExpires = '2999-12-31'
 
 /** Converts a stored merchant record to the values of the form's fields. */
 export function formFromDetail(detail: LocalLifeMerchantDetail) {
-  const form = { ...blankForm, ...storedFields(blankForm, detail), id: detail.id }
-  for (const field of dateFields) form[field] = asDate(form[field])
+  const form = { ...blankForm, ...pickFilledFields(blankForm, detail), id: detail.id }
+  for (const field of dateFields) form[field] = toIsoDate(form[field])
   // The options have two-digit codes, but the server may return numbers.
   for (const field of ['merchantType', 'lawyerSex'] as const)
     if (form[field]) form[field] = String(form[field]).padStart(2, '0')
@@ -268,7 +268,7 @@ export const intakeBlocks = (
         label: '银行卡类型',
         name: 'openAccType',
         lookup: { empty: '当前不支持此类型' },
-        needs: form => [[form.openAccID, '请先选择开户行地区']],
+        prerequisites: form => [[form.openAccID, '请先选择开户行地区']],
         search: (form, keyword) => findLocalLifeBanks(form.openAccID, keyword),
       },
       {
@@ -276,9 +276,9 @@ export const intakeBlocks = (
         label: '开户行',
         name: 'bank_name',
         code: 'card_city_id',
-        lookup: { searches: 'never' },
-        within: ['openAccID', 'openAccType'],
-        needs: form => [
+        lookup: { searchMode: 'never' },
+        dependsOn: ['openAccID', 'openAccType'],
+        prerequisites: form => [
           [form.openAccCity, '请选择开户行地区'],
           [form.openAccType, '请选择银行卡类型'],
         ],
@@ -292,7 +292,7 @@ export const intakeBlocks = (
         label: '是否对公',
         field: 'is_public',
         options: optionsOf({ 对公: '1', 对私: '2' }),
-        barred: form => isMicro(form) && '1',
+        disabledOption: form => isMicro(form) && '1',
       },
     ],
   },

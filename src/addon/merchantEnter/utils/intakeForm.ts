@@ -1,9 +1,9 @@
 import { uploadCompressedPicture } from '@/api/file'
 import { certificates, scanCertificateImage } from '@/api/seller'
 import {
-  asDate,
+  toIsoDate,
   optionsOf,
-  storedFields,
+  pickFilledFields,
   type Option,
   type PictureSlot,
   type Row,
@@ -52,14 +52,14 @@ const numberFields: string[] = [
 ] satisfies Field[]
 /** Converts a value from the server to the format of its form field. */
 function convertEntry([field, value]: [string, unknown]): [string, unknown] {
-  if (dateFields.includes(field)) return [field, asDate(value)]
+  if (dateFields.includes(field)) return [field, toIsoDate(value)]
   if (numberFields.includes(field)) return [field, Number(value)]
   return [field, value]
 }
 
 /** Converts a saved application to the values of the form's fields. */
 export function formFromSaved(saved: SavedIntake): Partial<Form> {
-  const values = Object.entries(storedFields(blankIntake, saved)).map(convertEntry)
+  const values = Object.entries(pickFilledFields(blankIntake, saved)).map(convertEntry)
   const names = Object.keys(blankNames).map(name => [name, saved[name.replace(/_name$/, '')] ?? ''])
   return {
     ...Object.fromEntries(values),
@@ -259,8 +259,8 @@ export const intakeTabs = (
         label: '开户行名称',
         name: 'bank_open_name',
         code: 'bank_open_no',
-        within: ['bank_type', 'bank_city_id'],
-        needs: form => [[form.bank_type_name, '请选择银行卡类型']],
+        dependsOn: ['bank_type', 'bank_city_id'],
+        prerequisites: form => [[form.bank_type_name, '请选择银行卡类型']],
         search: (form, keyword) => findBanks(form.bank_type, keyword),
         ...licensed,
       },

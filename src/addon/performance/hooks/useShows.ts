@@ -19,7 +19,7 @@ export const useShows = (filter: () => Filter | Promise<Filter>, { byName = fals
     rows: ({ data }) => data?.records,
     total: ({ data }) => data?.total,
     key: show => show.detail?.id,
-    names: { size: byName ? 'limit' : 'size' },
+    parameterNames: { size: byName ? 'limit' : 'size' },
     size: byName ? 20 : 10,
     immediate: !byName,
   })

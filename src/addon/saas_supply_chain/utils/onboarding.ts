@@ -1,7 +1,7 @@
 import { getMerchantStatus, type OnboardingStatus, type SellerType } from '@/api/seller'
 import { sendOnce } from '@/hooks/useSubmit'
 import { showToast } from '@/platform/messages'
-import { carried } from '@/utils/address'
+import { builtInImageUrl } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 import type { Rule } from '@/utils/rules'
 import { isChineseName } from '@/utils/text'
@@ -33,7 +33,8 @@ export const isSigned = (onboarding: OnboardingStatus | null) =>
   )
 
 export const defaultLogo = '/static/saas_supply_chain/mrlogo.png'
-export const sellerPicture = (name: string) => carried(`/static/saas_supply_chain/${name}.png`)
+export const sellerPicture = (name: string) =>
+  builtInImageUrl(`/static/saas_supply_chain/${name}.png`)
 
 export const openMemberTab = () => openPage({ url: '/addon/shop/pages/member/index' })
 export const openAgreement = (id?: number) =>
@@ -105,7 +106,7 @@ export function saveRecord(
   }
   return sendOnce(send, {
     label: name + step,
-    seenAt: showOutcome,
+    checkAt: showOutcome,
     findReply: hasArrived,
     payload: record,
   })

@@ -14,7 +14,7 @@ export function useSpots(
     rows: ({ data }) => data?.rows,
     total: ({ data }) => data?.total,
     key: 'id',
-    names: { size: 'size' },
+    parameterNames: { size: 'size' },
     size: 20,
     immediate,
   })

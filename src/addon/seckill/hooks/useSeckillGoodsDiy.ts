@@ -74,9 +74,9 @@ export function useSeckillGoodsDiy() {
   const { time_id = '', sku_id = '', seckill_id = '' } = page.query
   const goodsParameter = { time_id, sku_id, seckill_id }
   const goodsPage = useGoodsPage<ShownSeckillGoods>(useSeckillGoodsDetailStore(), {
-    name: 'DIY_SECKILL_GOODS_DETAIL',
-    blocks: 'SeckillGoodsDetail',
-    home: home.url,
+    layoutName: 'DIY_SECKILL_GOODS_DETAIL',
+    blockPrefix: 'SeckillGoodsDetail',
+    fallbackPage: home.url,
     async load() {
       const { data } = await getSeckillGoodsDetail(goodsParameter)
       if (!data?.defaultSku) return
@@ -91,7 +91,7 @@ export function useSeckillGoodsDiy() {
         image: (data.goods_image_thumb_big ?? []).map(resolveImageUrl),
         barragePlay: true,
       }
-      return { detail, design: data.diy_detail_info, goodsParameter }
+      return { detail, pageRecord: data.diy_detail_info, goodsParameter }
     },
   })
   followSession(

@@ -19,15 +19,15 @@ const toBlockGoods = (data: SupplyGoodsDetail): ShopGoodsDetail => ({
 export function useShopGoodsDiy() {
   const page = usePage()
   return useGoodsPage(useGoodsDetailStore(), {
-    name: 'DIY_SHOP_GOODS_DETAIL',
-    blocks: 'ShopGoodsDetail',
-    home: '/addon/shop/pages/goods/cart',
+    layoutName: 'DIY_SHOP_GOODS_DETAIL',
+    blockPrefix: 'ShopGoodsDetail',
+    fallbackPage: '/addon/shop/pages/goods/cart',
     async load() {
       const { goods_id = '', sku_id = '', type = '' } = page.query
       const goodsParameter = { goods_id, sku_id, type }
       const { data } = await getGoodsDetail(goodsParameter)
       if (data?.goods)
-        return { detail: toBlockGoods(data), design: data.diy_detail_info!, goodsParameter }
+        return { detail: toBlockGoods(data), pageRecord: data.diy_detail_info!, goodsParameter }
     },
   })
 }

@@ -62,7 +62,7 @@ export function useNearby(locate: () => Promise<string>, keywords = ref('')): Ne
     },
     {
       key: 'id',
-      names: { size: 'page_size' },
+      parameterNames: { size: 'page_size' },
       rows: ({ data }) => data?.list,
       total: ({ data }) => data?.total,
       restartOn: filter,

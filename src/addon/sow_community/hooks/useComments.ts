@@ -89,7 +89,7 @@ export function useComments(
     {
       key: 'comment_id',
       size: pageSize,
-      keep: true,
+      keepOldRows: true,
       immediate: false,
     },
   )
@@ -164,7 +164,7 @@ export function useComments(
    * or has failed.
    */
   function loadedIds() {
-    if (list.loading || list.failed) return undefined
+    if (list.loading || list.hasFailed) return undefined
     return new Set(loadedComments().map(({ comment_id }) => Number(comment_id)))
   }
   /**
@@ -212,7 +212,7 @@ export function useComments(
       () => withOverlay('正在发送...', addComment(comment)),
       {
         label: sendLabel,
-        seenAt: () => checkUnconfirmedSend(post, comment.comment_content, idsBefore),
+        checkAt: () => checkUnconfirmedSend(post, comment.comment_content, idsBefore),
       },
     )
     finishSending(post, comment.comment_content, sentComment)

@@ -3,7 +3,7 @@ import { usePlace } from '@/hooks/usePlace'
 import { onPullDownRefresh, onReachBottom, usePage } from '@/platform/page'
 import { goBack, navigateBack } from '@/platform/pages'
 import { adoptPageToken } from '@/utils/session'
-import { keepPosition } from '@/utils/whereAmI'
+import { storePosition } from '@/utils/location'
 import { getTeethCleaningStationList } from '../api'
 
 /** Loads the stores in the city of the page's `location`, by default of the phone's location. */
@@ -12,9 +12,9 @@ export function useStations(name = () => '') {
   const { location, token } = query
   adoptPageToken(query)
 
-  const place = usePlace({ location, keep: true })
+  const place = usePlace({ location, savesPlace: true })
   /** The phone's position, if another place has been picked. Distances are measured from it. */
-  const phonePosition = location ? keepPosition() : undefined
+  const phonePosition = location ? storePosition() : undefined
   /**
    * Whether to report an unknown city as a failure. After a pull-down or a search, the request is
    * sent even without a city.

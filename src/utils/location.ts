@@ -4,7 +4,7 @@ import { getStorage, setStorage } from '@/platform/storage'
 import type { Query } from '@/platform/urls'
 
 /** The map service's description of a place. Unknown parts are empty texts. */
-export interface PlaceWords {
+export interface PlaceDescription {
   city: string
   province: string
   /** The city's code, not the district's: "330100". */
@@ -12,7 +12,7 @@ export interface PlaceWords {
   address: string
 }
 /** The member's location: coordinates and description. */
-export interface MemberLocation extends Position, PlaceWords {
+export interface MemberLocation extends Position, PlaceDescription {
   /** "longitude,latitude", the format that the servers expect. */
   lnglat: string
   /** The city, or a message if it is unknown. */
@@ -23,7 +23,7 @@ export interface MemberLocation extends Position, PlaceWords {
  * Returns the phone's position for a request that needs it. Rejects with a message that the page
  * shows in place of the data.
  */
-export async function findPosition(): Promise<Position> {
+export async function requirePosition(): Promise<Position> {
   try {
     return await getLocation()
   } catch {
@@ -34,17 +34,22 @@ export async function findPosition(): Promise<Position> {
 export const lnglatOf = ({ longitude, latitude }: Position) => `${longitude},${latitude}`
 
 /** Returns the coordinates in a page's query. If one is missing, both are empty texts. */
-export const coordinatesIn = ({ longitude, latitude }: Query) =>
+export const readCoordinates = ({ longitude, latitude }: Query) =>
   longitude && latitude ? { longitude, latitude } : { longitude: '', latitude: '' }
 
-export const noWords: PlaceWords = { city: '', province: '', areaCode: '', address: '' }
+export const emptyDescription: PlaceDescription = {
+  city: '',
+  province: '',
+  areaCode: '',
+  address: '',
+}
 /** The map service sends an empty list in place of a missing text. */
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /**
  * Looks up the description of "longitude,latitude". Rejects if the map service sends no response.
  */
-export async function describePlace(lnglat: string): Promise<PlaceWords> {
+export async function describePlace(lnglat: string): Promise<PlaceDescription> {
   const [lng, lat] = lnglat.split(',')
   const { regeocode } = await amapReverseGeocode(lng, lat)
   const area = regeocode?.addressComponent
@@ -64,7 +69,7 @@ export async function describePlace(lnglat: string): Promise<PlaceWords> {
  * phone's position. Rejects if the phone's position is unavailable. If the map service does not
  * respond, only the description is empty.
  */
-export async function whereAmI(location?: string): Promise<MemberLocation> {
+export async function findLocation(location?: string): Promise<MemberLocation> {
   const lnglat = location || lnglatOf(await getLocation())
   const [longitude, latitude] = lnglat.split(',').map(Number)
   const position = { longitude, latitude, lnglat }
@@ -72,31 +77,31 @@ export async function whereAmI(location?: string): Promise<MemberLocation> {
     const description = await describePlace(lnglat)
     return { ...position, label: description.city || '无法获取城市信息', ...description }
   } catch {
-    return { ...position, label: '失败', ...noWords }
+    return { ...position, label: '失败', ...emptyDescription }
   }
 }
 
 /** Removes the suffix of a city's name, as in the lists of cities: "杭州市" becomes "杭州". */
-export const plainCity = (city: string) => city.replace(/市$/, '')
+export const withoutCitySuffix = (city: string) => city.replace(/市$/, '')
 
 // ---- the location that the pages for shows, dental clinics and local merchants share ----
 
 /** Stores the phone's position and returns it; undefined if it is unavailable. */
-export async function keepPosition(): Promise<Position | undefined> {
+export async function storePosition(): Promise<Position | undefined> {
   const position = await getLocation().catch(() => undefined)
   if (position) setStorage('latlng', lnglatOf(position))
   return position
 }
 
 type KeptPlace = Pick<MemberLocation, 'city' | 'areaCode' | 'lnglat'>
-export function keepPlace({ city, areaCode, lnglat }: KeptPlace) {
+export function storePlace({ city, areaCode, lnglat }: KeptPlace) {
   setStorage('performanceCity', city)
   setStorage('performanceAdcode', areaCode)
   setStorage('performanceLocation', lnglat)
 }
 
 /** Returns the stored location, or empty texts if there is none. */
-export const keptPlace = (): KeptPlace => ({
+export const getStoredPlace = (): KeptPlace => ({
   city: getStorage('performanceCity'),
   areaCode: getStorage('performanceAdcode'),
   lnglat: getStorage('performanceLocation'),
