@@ -82,8 +82,8 @@ document.addEventListener('visibilitychange', () => {
 
 const hasDataInUrl = ({ method }: HttpRequest) => method === 'GET' || method === 'DELETE'
 
-/** Sends a request once, or uses its early response. Returns the text of the response. */
-function sendOnce(
+/** Returns the text of a response. Sends the request, unless there is an early response for it. */
+function requestText(
   url: string,
   request: HttpRequest,
   earlyReply?: Promise<string>,
@@ -110,7 +110,8 @@ function sendOnce(
   const sendNow = form ? uploadForm : fetchText
   // Always repeat a failed early request: it may have failed because the app was in the background,
   // which nothing recorded before this code had loaded.
-  return withTimeout(timeout, abortController, earlyReply?.catch(sendNow) ?? sendNow())
+  const text = earlyReply ? earlyReply.catch(sendNow) : sendNow()
+  return withTimeout(timeout, abortController, text)
 }
 
 /** Sends a request. Returns the body whatever the status: parsed JSON, or text if it is none. */
@@ -121,11 +122,11 @@ export async function send(url: string, request: HttpRequest): Promise<any> {
   const returnsBefore = foregroundReturns
   if (hasDataInUrl(request)) url += (url.includes('?') ? '&' : '?') + toQuery(data)
   try {
-    const text = await sendOnce(url, request, takeEarlyReply(url)).catch(failure => {
+    const text = await requestText(url, request, takeEarlyReply(url)).catch(failure => {
       // Phones drop the connections of an app in the background, and report the failure just after
       // its return: repeat a read.
       const wasInBackground = foregroundReturns > returnsBefore
-      if (isRead && wasInBackground) return sendOnce(url, request)
+      if (isRead && wasInBackground) return requestText(url, request)
       throw failure
     })
     // The response proves that there is a connection, even if the phone has reported none.

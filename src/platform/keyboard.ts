@@ -62,6 +62,7 @@ function findCoveredTop(overlay: HTMLElement): number {
   return overlay.matches('.van-popup') ? Infinity : 0
 }
 
+/** Makes the covered elements `inert` from now on, because a keyboard could focus them. */
 function onKeyboardUse() {
   if (isKeyboardUsed) return
   isKeyboardUsed = true
@@ -235,6 +236,7 @@ function focusNewPage(page?: Page) {
   const find = (selector: string) => pageElement.querySelector<HTMLElement>(selector)
 
   const isOtherTab = previousPage !== page && previousPage?.meta.isTabBar && page.meta.isTabBar
+  // After a switch of tabs, focus the tab in the tab bar, which the member has just pressed.
   const currentTab = isOtherTab && find('nav [aria-current=page]')
   if (currentTab) lastPressedOn.set(page, currentTab)
 

@@ -104,8 +104,8 @@ export const firstScreenShown = new Promise<unknown>(resolve =>
   watch(isFirstScreenShown, resolve, { once: true }),
 )
 /**
- * Sets `isFirstScreenShown` once the pictures on the screen are loaded, or after one second if some are
- * slow.
+ * Sets `isFirstScreenShown` once the pictures on the screen are loaded, or after one second if some
+ * are slow.
  */
 export async function trackFirstScreen() {
   await nextPaint()
@@ -146,8 +146,9 @@ export function onRetryOrShow(handler: () => unknown) {
 /**
  * Runs when the page may show stale data: after a request that was refused or got no response,
  * after one that succeeded when its page had been left, and when a new day begins in China.
+ * `mayHaveSucceeded` is true if the server may have carried out a request that got no response.
  */
-export const onOutdated = (handler: (hasNoResponse?: boolean) => unknown) =>
+export const onOutdated = (handler: (mayHaveSucceeded?: boolean) => unknown) =>
   onPageEvent('outdated', handler)
 export const onReachBottom = (handler: () => unknown) => onPageEvent('reachBottom', handler)
 export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown) =>

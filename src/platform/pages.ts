@@ -59,7 +59,10 @@ export interface Page {
   title?: string
   isRefreshing: boolean
   scroller?: HTMLElement
-  /** Checks the token in the page's link. The loads of the page wait for this. */
+  /**
+   * Checks the token in the page's link. Set by `adoptPageToken`; the page's loads wait for the
+   * check.
+   */
   checkLinkToken?: () => Promise<unknown>
 }
 
@@ -225,9 +228,9 @@ export async function loadPageCode(page: Page, attempt = 1): Promise<void> {
  * the files. Does so only once for each page, and not if input would be lost.
  */
 function reloadAppOnceFor(page: Page) {
-  const isUseful = topPage() === page && navigator.onLine
+  const isOnScreen = topPage() === page
   const hasReloaded = sessionStorage.getItem(reloadedForKey) === page.route
-  if (!isUseful || !canReload() || hasReloaded) return
+  if (!isOnScreen || !navigator.onLine || !canReload() || hasReloaded) return
   sessionStorage.setItem(reloadedForKey, page.route)
   queueHistoryStep(() => location.reload())
 }
@@ -357,6 +360,7 @@ async function rewindHistory(steps: number, pages: Page[]) {
   if (possibleSteps > 0) {
     const expectedDepth = depth - possibleSteps
     await moveInHistory(-possibleSteps)
+    // Read the depth from the entry, because the browser may have ignored the call.
     depth = history.state?.depth ?? expectedDepth
   }
   writeHistoryEntry('replaceState', pages)
@@ -581,6 +585,7 @@ function onPopState(event: PopStateEvent) {
   const stepsBack = depth - state.depth
   const isBack = stepsBack > 0
   if (isBack && runBackHandlers()) {
+    // The pages stay as they are, but the browser has already gone back: return to their entry.
     returning = moveInHistory(stepsBack).then(() => {
       returning = undefined
     })

@@ -152,7 +152,10 @@ function mapShift(x: number, y: number): { north: number; east: number } {
   return { north, east }
 }
 
-/** Adds up sine waves at a position. Each has an amplitude in metres and half a length in degrees. */
+/**
+ * Adds up sine waves at a position. Each wave has an amplitude in metres, and half its length in
+ * degrees.
+ */
 function sumWaves(position: number, ...waves: [amplitude: number, halfLength: number][]): number {
   let sum = 0
   for (const [amplitude, halfLength] of waves)

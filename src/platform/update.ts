@@ -47,6 +47,7 @@ export async function downloadUpdate({ url, signature }: FilesPackage) {
     })
     await LiveUpdate.setNextBundle({ bundleId })
   } catch (cause) {
+    // Messages of the shell: the signature is missing or wrong, or the package has no index.html.
     const isInvalid = /signature|public key|index\.html/i.test((cause as Error).message)
     throw new Error(isInvalid ? '安装包校验失败' : '下载失败，请检查网络后重试', { cause })
   }

@@ -60,7 +60,10 @@ export async function upload(
   return uploadWithProgress(webView?.XMLHttpRequest ?? XMLHttpRequest, url, request, signal)
 }
 
-/** Uploads a form through the phone's shell. If it is too large, returns a refusal like a server. */
+/**
+ * Uploads a form through the phone's shell. If its files are too large, returns a refusal in the
+ * server's format.
+ */
 async function uploadAsText(url: string, { header, form }: HttpRequest, signal: AbortSignal) {
   const files = [...form!.values()].filter(value => value instanceof File)
   const size = files.reduce((sum, file) => sum + file.size, 0)

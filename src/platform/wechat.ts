@@ -67,9 +67,10 @@ async function callWechat<T>(run: (wechat: CapacitorWechatPlugin) => Promise<T>)
   }
 }
 
+/** Keeps the plug-in's messages that `wechatErrorText` recognises, and replaces all others. */
 function toWechatFailure({ message }: Error): WechatFailure {
-  const isKnown = !message || /cancel|not installed/i.test(message)
-  if (isKnown) return { errMsg: message }
+  const isRecognised = !message || /cancel|not installed/i.test(message)
+  if (isRecognised) return { errMsg: message }
   return { errMsg: message.includes('not configured') ? 'service not found' : 'fail' }
 }
 
@@ -126,8 +127,8 @@ export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram
   callWechat(async wechat =>
     wechat.share({
       scene: scene === 'chat' ? 0 : 1,
-      // WeChat refuses titles over 512 bytes and descriptions over 1024. A Chinese character takes
-      // 3.
+      // WeChat refuses titles over 512 bytes and descriptions over 1024 bytes. A Chinese character
+      // takes 3 bytes.
       title: truncateText(title, 170),
       description: truncateText(summary, 340),
       thumbUrl: await createThumbnail(imageUrl),
