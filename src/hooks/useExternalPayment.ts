@@ -16,7 +16,7 @@ export function useExternalPayment(onReturn: () => unknown, markPending: () => (
   /** Undoes `markPending`. Undefined if no payment is pending. */
   let unmarkPending: (() => void) | undefined
 
-  /** Call this before a payment request or another app or website. */
+  /** Marks the payment as pending. Call this before sending it, or before opening another app. */
   function begin() {
     if (!unmarkPending) unmarkPending = markPending()
   }

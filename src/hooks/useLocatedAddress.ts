@@ -30,6 +30,7 @@ export function useLocatedAddress() {
     const requestedAddress = address.value
     // If nothing was found, try once more: the map service may have been unreachable.
     const found = (await coordinates) ?? (await requestCoordinates())
+    // If the address has changed since, look up the new one.
     const isStale = address.value !== requestedAddress
     return isStale ? findCoordinates() : found
   }

@@ -43,7 +43,7 @@ async function open(way: string, isPaid = false) {
   )
   const trade = () => ({ trade_type: 'cps', money: payment.money })
   const start = (order_no: string) =>
-    payment.start({ order_no, money: '168.00', methodsQuery: { trade_type: 1 }, trade })
+    payment.loadMethods({ order_no, money: '168.00', methodsQuery: { trade_type: 1 }, trade })
   await start('LX1')
   await payment.selectMethod(way)
   const give = (text: string) => ((payment.typed = text), payment.submitStep())

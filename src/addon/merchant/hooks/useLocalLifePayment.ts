@@ -51,11 +51,13 @@ function recentPayments() {
 type OrderReply = { data: any; msg: string }
 interface PaymentMethod {
   /** Next step after the order has been created. */
-  follow(order: OrderReply, password?: string): unknown
+  continuePayment(order: OrderReply, password?: string): unknown
   /** For methods that charge a bound card: calls that send and confirm the SMS code. */
   card?: { send: typeof sendCardCode; confirm: typeof confirmCard }
 }
 const defaultMethod = 3
+/** Time until another SMS code can be requested, in seconds. */
+const smsInterval = 60
 
 /**
  * Pays a merchant through the older payment service, step by step; `pay-steps` renders the steps.
@@ -70,7 +72,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   })
   const countdown = useCountdown()
   onUnmounted(countdown.stop)
-  /** Payment method of the created order: the member may choose another one meanwhile. */
+  /** Payment method of the latest order: the member may select another one in the meantime. */
   let orderedMethod = defaultMethod
   /** Reference of the card payment that the SMS code confirms. */
   let cardReference = ''
@@ -108,7 +110,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   function openSmsStep(reference: string, { isCodeSent }: { isCodeSent: boolean }) {
     cardReference = reference
     setStep('sms')
-    if (isCodeSent) countdown.start(60)
+    if (isCodeSent) countdown.start(smsInterval)
     else countdown.stop()
   }
   async function payInWechat(orderNo: string) {
@@ -132,27 +134,27 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   }
 
   /** Methods whose order is already paid when it has been created. */
-  const instantMethod: PaymentMethod = { follow: ({ msg }) => completePayment(msg) }
+  const instantMethod: PaymentMethod = { continuePayment: ({ msg }) => completePayment(msg) }
   /** Payment methods by the code that the server gives them. */
   const methods: Record<number, PaymentMethod | undefined> = {
     3: instantMethod,
     5: instantMethod,
-    [methodCodes.website]: { follow: ({ data }) => payOnWebsite(data) },
+    [methodCodes.website]: { continuePayment: ({ data }) => payOnWebsite(data) },
     [methodCodes.protocolCard]: {
-      follow: ({ data }) => openSmsStep(data, { isCodeSent: true }),
+      continuePayment: ({ data }) => openSmsStep(data, { isCodeSent: true }),
       card: { send: resendCardCode, confirm: confirmProtocolCard },
     },
     [methodCodes.wechat]: {
-      follow({ data }, password) {
+      continuePayment({ data }, password) {
         // WeChat payments require an authorisation, which payments with a password do not have.
         if (!password) return payInWechat(data.order_no)
       },
     },
     [methodCodes.card]: {
-      follow: ({ data }, password) => openSmsStep(data, { isCodeSent: !!password }),
+      continuePayment: ({ data }, password) => openSmsStep(data, { isCodeSent: !!password }),
       card: { send: sendCardCode, confirm: confirmCard },
     },
-    [methodCodes.miniProgram]: { follow: ({ data }) => openMiniProgram(data) },
+    [methodCodes.miniProgram]: { continuePayment: ({ data }) => openMiniProgram(data) },
   }
   const cardCalls = () => methods[orderedMethod]!.card!
 
@@ -171,7 +173,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
       if (Number(failure?.status) === signInRequired) signIn()
       throw failure
     })
-    return methods[orderedMethod]?.follow(reply, password)
+    return methods[orderedMethod]?.continuePayment(reply, password)
   }
 
   /**
@@ -215,7 +217,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
         throw failure
       })
     showToast(msg)
-    countdown.start(60)
+    countdown.start(smsInterval)
   }
 
   // One `useSubmit` for all actions, so that only one can run at a time.

@@ -1,6 +1,6 @@
 import { createSlOrder, getCpsPayOrder, type CpsPayOrder } from '@/api/cps'
 import type { Query } from '@/platform/urls'
-import type { ApiReply } from '@/request/client'
+import { needsSignIn, type ApiReply } from '@/request/client'
 import { fromFen } from '@/utils/money'
 
 export interface CheckstandOrder extends CpsPayOrder {
@@ -45,9 +45,8 @@ async function lookUpOrder(orderNo: string, tradeNo?: string): Promise<CpsPayOrd
     return data
   } catch (failure) {
     const { code } = failure as ApiReply
-    const hasResponse = code !== undefined && code !== null
-    const mustSignIn = Number(code) === 401
-    if (!hasResponse || mustSignIn) throw failure
+    const isRefused = code !== undefined && code !== null && !needsSignIn(failure)
+    if (!isRefused) throw failure
     // Even if the server refuses the lookup, it may accept a payment.
     return { orderNo, payAmount: '', resultPageUrl: '' }
   }

@@ -31,9 +31,13 @@ const channels: Record<string, string> = {
 
 /** Delay before the consultation opens, in milliseconds. */
 const consultationDelay = 2000
-/** Opens the partner's consultation page, unless the member leaves the checkstand before. */
+/**
+ * Opens the partner's consultation page after a delay, unless the member leaves the checkstand
+ * before.
+ */
 async function openConsultation(isActivePage: (delay: number) => Promise<boolean>) {
-  if (!(await isActivePage(consultationDelay))) return
+  const hasStayed = await isActivePage(consultationDelay)
+  if (!hasStayed) return
   const { data } = await getConsultationUrl()
   if (Number(data.code) === 1) await openInSameTab(data.data)
 }
