@@ -35,13 +35,16 @@ function followSession(
 ) {
   const { start: startCountdown, stop: stopCountdown } = useCountdown(() => {
     const session = currentSession()!
+    // The watcher below sees the new status, and schedules the next change.
     session.status = isRunning(session) ? ended : running
     session.status_name = saleButtons[session.status]!.label
   })
   const isActivePage = useIsActivePage()
 
+  /** Requests the session after a random delay, and again until the server has started it. */
   async function refreshAfterDelay(session: SeckillSession) {
-    const isActive = await isActivePage(Math.random() * maxRefreshDelay)
+    const delay = Math.random() * maxRefreshDelay
+    const isActive = await isActivePage(delay)
     // If the member has left the page, it reloads on return.
     if (!isActive || session !== currentSession()) return
     const freshSession = await requestSession().catch(() => undefined)
@@ -49,17 +52,25 @@ function followSession(
     scheduleStatusChange(session)
   }
 
-  /** Starts the countdown to the start or the end of the session, whichever comes next. */
+  /**
+   * Starts the countdown to the start or the end of the session, whichever comes next. If the start
+   * is already due, but the server has not changed the status yet, requests the session again.
+   */
   function scheduleStatusChange(session = currentSession()) {
     stopCountdown()
     if (!session) return
     const now = secondsSinceMidnight()
     const status = Number(session.status)
-    const isServerBehind = status === notStarted && now >= session.start_time
-    if (isServerBehind) refreshAfterDelay(session)
-    else if (now >= session.end_time) return
-    else if (status === notStarted) startCountdown(session.start_time - now)
-    else if (status === running) startCountdown(session.end_time - now)
+    const isStartOverdue = status === notStarted && now >= session.start_time
+    if (isStartOverdue) {
+      refreshAfterDelay(session)
+      return
+    }
+    // If the end is overdue, the server's status applies: the sale stays open.
+    const isBeforeEnd = now < session.end_time
+    if (!isBeforeEnd) return
+    if (status === notStarted) startCountdown(session.start_time - now)
+    if (status === running) startCountdown(session.end_time - now)
   }
 
   watch(

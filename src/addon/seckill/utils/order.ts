@@ -19,7 +19,10 @@ export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({
 /** Returns whether a flag is set. The server may send "0" for one that is not. */
 export const isSet = (flag: unknown) => !!flag && flag !== '0'
 
-/** Shop status with which an order is displayed. All others are displayed as paid. */
+/**
+ * Status of a shop order (unpaid, completed, closed) by the status of the flash-sale order. All other
+ * flash-sale orders are displayed as paid.
+ */
 const shopStatus: Record<string, OrderStatus> = { 0: '1', 1: '5', '-1': '-1' }
 
 /** Converts the order to the shop's format, for `order-card` and `order-actions`. */

@@ -38,7 +38,7 @@ export const saleButtons: Record<string, { label: string; picture: string } | un
 export const remainingStock = ({ sum_stock, order_num }: SeckillSku) =>
   Math.max(0, Number(sum_stock) - Number(order_num)) || 0
 
-/** Returns the percentage sold. */
+/** Returns the percentage of the stock that is sold, with two decimals. */
 export function percentageSold({ order_num, sum_stock }: SeckillSku) {
   const percentage = (Number(order_num) / Number(sum_stock)) * 100
   return (Number.isFinite(percentage) ? percentage : 0).toFixed(2)

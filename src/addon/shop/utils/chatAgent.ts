@@ -16,10 +16,12 @@ export interface AgentList {
 /** Loads the IDs of the agents who are online; none if the request fails. */
 async function loadOnlineAgents({ server, idFields }: AgentList): Promise<string[]> {
   const reply = await send(`${server}/online_kefu_list`, { method: 'GET' }).catch(() => undefined)
-  const agents: any[] = [reply, reply?.result].find(Array.isArray) ?? []
+  const agents: unknown = Array.isArray(reply) ? reply : reply?.result
+  if (!Array.isArray(agents)) return []
   return agents.map(agent => {
-    const id = idFields.map(field => agent?.[field]).find(Boolean)
-    return String(id ?? agent)
+    const idField = idFields.find(field => agent?.[field])
+    // The list may also contain plain IDs.
+    return String(idField ? agent[idField] : agent)
   })
 }
 
