@@ -5,8 +5,8 @@ import type { Bank } from '@/api/sellerBanks'
 import { usePage } from '@/platform/page'
 import { check, type Rule } from '@/utils/rules'
 
-// A merchant's application form is a table of rows. `intake-row` renders them, `findIncompleteRows` checks
-// them.
+// A merchant's application form is a table of rows. `intake-row` renders them, `findIncompleteRows`
+// checks them.
 
 export interface Option {
   value: string | number
