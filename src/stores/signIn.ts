@@ -41,9 +41,9 @@ async function findMemberId(token: string): Promise<number> {
   return Number(owner?.member_id)
 }
 /**
- * Returns the id of the member who is signing in, or NaN. Open forms are only kept if the same
- * member signs in again. So this lookup has a longer timeout, and is retried after a network
- * failure.
+ * Returns the id of the member who is signing in, or NaN if the lookup fails. Open forms are only
+ * kept if the same member signs in again, so this lookup has a longer timeout, and is retried once
+ * after a network failure (but not after a timeout).
  */
 async function findNextMemberId(token: string): Promise<number> {
   const findOwner = () => findTokenOwner(token, 15000)
@@ -67,7 +67,10 @@ export async function endSessions(tokens: string[]) {
   )
 }
 
-/** Compares the member who is signing in with the one to whom the stored data belong. */
+/**
+ * Compares the member who is signing in with the one to whom the stored data belong. If there is no
+ * earlier member, both ids are 0, which counts as the same member.
+ */
 function compareWithStoredMember(nextId: number): keyof typeof keysToRemove {
   if (nextId === Number(getStorage('wap_member_id'))) return 'same'
   return nextId ? 'other' : 'unknown'
@@ -85,8 +88,8 @@ export async function completeSignIn(
   const auth = useAuthStore()
   const member = useMemberStore()
   const planetId = planet_id || (number?.mobile ? auth.planetIdOf(number.mobile) : null)
-  // Look up the id, because a mobile number can have several accounts. This is not necessary if no
-  // data of an earlier member exist.
+  // Look up the member's id to find out whether data of an earlier member must be removed. The
+  // mobile number is not enough for that, because it can have several accounts.
   const hasEarlierMember = !!getStorage('wap_member_id') || !!member.ownerId
   const id = hasEarlierMember ? await findNextMemberId(token) : 0
   const nextMember = compareWithStoredMember(id)
@@ -139,11 +142,10 @@ export async function bindMobile({ detail }: PhoneNumberEvent) {
   showLoading('')
   try {
     await updateMemberMobile({ mobile_code: detail.code })
+    hideLoading()
+    await useMemberStore().getMemberInfo()
   } catch {
     // The API client has shown the message.
-    return
-  } finally {
     hideLoading()
   }
-  await useMemberStore().getMemberInfo()
 }
