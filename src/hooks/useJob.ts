@@ -44,6 +44,7 @@ export function useJob<Id, Job>(
         logBug(failure)
         const hasResponse = !hasNoResponse(failure)
         if (onRefused && hasResponse && isActive()) return onRefused(failure)
+        // After any other failure, poll again.
       }
       await new Promise(resolve => setTimeout(resolve, pollInterval))
     }

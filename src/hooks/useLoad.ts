@@ -46,7 +46,10 @@ interface LoadOptions<Data> {
   storageKey?: KeyFor<Data>
 }
 
-/** A reload is repeated once if the member has changed the data since the request. */
+/**
+ * A reload is repeated once if the member has changed the data since the request. If this happens
+ * again, the displayed data stay.
+ */
 const maxAttempts = 2
 
 /**
@@ -97,6 +100,7 @@ export function useLoad<Data>(
       failure.value = undefined
     } catch (error) {
       logBug(error)
+      // A rejection without a reason is a failure, too.
       failure.value = error ?? true
     }
     loading.value = false
@@ -105,7 +109,10 @@ export function useLoad<Data>(
 
   if (options.reloadOn) watch(options.reloadOn, reload)
 
-  /** Whether page events reload the data, and not only after a failure. */
+  /**
+   * Whether the next page event loads the data even if nothing has failed: the first one unless
+   * `immediate` is false, later ones only with the option `onShow`.
+   */
   let reloadsOnEvents = options.immediate !== false
   onShow(() => {
     // Retry after a failure: the member may have signed in, or the phone may be online again.

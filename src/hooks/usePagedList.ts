@@ -132,7 +132,10 @@ export function usePagedList<
    */
   let pagesPerRequest = size > 1 ? Math.max(1, Math.floor(maxRowsPerRequest / size)) : 1
 
-  /** Call this before a request, to find out after it what has happened to the list meanwhile. */
+  /**
+   * Call this before a request. When the response has arrived, the returned functions say whether
+   * the list has been restarted, or rows have been removed, since the call.
+   */
   function trackChanges() {
     const restartsBefore = restarts
     const removalsBefore = removals
@@ -201,6 +204,7 @@ export function usePagedList<
     } catch (error) {
       logBug(error)
       if (changes.hasRestarted()) return
+      // A rejection without a reason is a failure, too.
       failure.value = error ?? true
     }
     state.loading = false
@@ -217,7 +221,7 @@ export function usePagedList<
     if (!state.loading && !state.finished) await loadNextPage()
   }
 
-  /** Returns with how many requests, of how many rows each, a refresh reads the loaded rows. */
+  /** Returns the number of requests with which a refresh reads the loaded rows, and their `limit`. */
   function planRefresh(loadedRows: number) {
     const loadedPages = Math.max(1, Math.ceil(loadedRows / size))
     const requestCount = Math.ceil(loadedPages / pagesPerRequest)
@@ -236,10 +240,15 @@ export function usePagedList<
     const pages = await Promise.all(
       Array.from({ length: requestCount }, (_, index) => requestPage(index + 1, limit)),
     ).catch(logBug)
-    if (!pages) hasRefreshFailed = true
-    if (!pages || changes.hasRestarted() || ownRefresh < displayedRefresh) return
+    if (!pages) {
+      hasRefreshFailed = true
+      return
+    }
+    const hasNewerRefreshEnded = ownRefresh < displayedRefresh
+    if (changes.hasRestarted() || hasNewerRefreshEnded) return
 
-    // Refresh again if rows are missing in the response, or if it is stale by now.
+    // Refresh again if rows are missing in the response, or if it is stale by now. `requestPage` has
+    // set `pagesPerRequest` to 1 if the server did not send as many rows as requested.
     const isTruncated = limit > size && pagesPerRequest === 1
     const hasLoadedMorePages = requestCount * limit < rowsRead
     if (isTruncated || hasLoadedMorePages || changes.haveRowsBeenRemoved()) return refresh()

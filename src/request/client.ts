@@ -105,8 +105,8 @@ interface ApiClientSettings {
    */
   describeFailure(failure: HttpFailure | string): { text: string; icon?: 'error' }
   timeout?: number
-  /** Default of `RequestOptions.success`, for services that always reply with a status. */
-  success?: number
+  /** Default of `RequestOptions.successStatus`, for services that always reply with a status. */
+  successStatus?: number
 }
 
 /**
@@ -153,8 +153,8 @@ export function handleReservedCode(reply: ApiReply, token: string) {
 const isServerFailure = (code: number) => code === 429 || (code >= 500 && code < 600)
 
 /** Converts the reply of an older service, which has a `status` instead of a `code`. */
-const fromStatusReply = ({ status, message, data }: any, success: number): ApiReply => ({
-  code: Number(status) === success ? 1 : 0,
+const fromStatusReply = ({ status, message, data }: any, successStatus: number): ApiReply => ({
+  code: Number(status) === successStatus ? 1 : 0,
   msg: message,
   data,
   status,
@@ -191,6 +191,17 @@ export function createApiClient(settings: ApiClientSettings) {
     throw failure
   }
 
+  /** Throws if the body of a response is not a reply of the server itself. */
+  function checkReply(body: any, httpStatus?: number, isSilent?: boolean) {
+    // A failing gateway may send an empty body. Do not throw that empty text: callers would not
+    // recognise it as a failure.
+    const isJson = typeof body === 'object' && body !== null
+    if (!isJson) throwFailure(String(body || 'no reply'), isSilent)
+    // Some gateways report their failure as JSON, even in the same format as the server.
+    const isFromGateway = isGatewayFailure(httpStatus) || isGatewayFailure(body.code ?? body.status)
+    if (isFromGateway) throwFailure({ errMsg: 'request:fail' }, isSilent, body.msg)
+  }
+
   /**
    * Sends a request and returns the reply, whatever its code. Rejects only if there is no valid
    * reply.
@@ -203,7 +214,7 @@ export function createApiClient(settings: ApiClientSettings) {
     const {
       silent,
       timeout = settings.timeout,
-      successStatus: success = settings.success,
+      successStatus = settings.successStatus,
       onProgress,
     } = options
     const token = options.token ?? settings.token()
@@ -212,18 +223,12 @@ export function createApiClient(settings: ApiClientSettings) {
     const header = { ...settings.header(token), ...options.header }
     Object.assign(call, { header, timeout, onProgress, revive })
     const reply = await send(url, call).catch(failure => throwFailure(failure, silent))
+    checkReply(reply, call.status, silent)
 
-    // A failing gateway may send an empty body. Do not reject with that empty text: callers would
-    // not recognise it as a failure.
-    const isJson = typeof reply === 'object' && reply !== null
-    if (!isJson) throwFailure(String(reply || 'no reply'), silent)
-    // Some gateways report their failure as JSON, even in the same format as the server.
-    if (isGatewayFailure(call.status) || isGatewayFailure(reply.code ?? reply.status))
-      throwFailure({ errMsg: 'request:fail' }, silent, reply.msg)
-
-    if (success !== undefined && !('code' in reply)) {
+    const hasStatusInsteadOfCode = successStatus !== undefined && !('code' in reply)
+    if (hasStatusInsteadOfCode) {
       if (reply.status === undefined) throwFailure('no reply', silent)
-      return fromStatusReply(reply, success)
+      return fromStatusReply(reply, successStatus)
     }
     const hasOwnToken = !!options.token
     handleReservedCode(reply, hasOwnToken ? '' : token)

@@ -25,7 +25,7 @@ export const legacyPayClient = createApiClient({
   token: () => session.legacyPayToken(),
   header: token => ({ 'access-token': token }),
   describeFailure: () => ({ text: '请求失败,请重试', icon: 'error' }),
-  success: 0,
+  successStatus: 0,
 })
 
 type Params = Record<string, any>

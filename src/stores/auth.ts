@@ -31,8 +31,9 @@ export const isSignedInWith = (phone: string) =>
  */
 export function getOwnStorage<Key extends StorageKey>(key: Key) {
   const storedMemberId = Number(getStorage('wap_member_id'))
-  const isOwn = [0, useMemberStore().ownerId].includes(storedMemberId)
-  return isOwn ? getStorage(key) : ''
+  const hasNoOwner = storedMemberId === 0
+  const isOwn = storedMemberId === useMemberStore().ownerId
+  return hasNoOwner || isOwn ? getStorage(key) : ''
 }
 export const ownPlanetId = () => useMemberStore().info?.planet_id || useAuthStore().planet_id || ''
 export const ownMobile = (): string =>

@@ -24,6 +24,17 @@ const readTokens = () => ({
   login_name: getStorage('login_name'),
 })
 
+/**
+ * Returns the id of the member to whom the pages of a restarted app belong: the one who is signed
+ * in (-1 if the id is not known yet), or the one whose session has expired. Returns 0 for a visitor.
+ */
+function readOwnerId(): number {
+  const isSignedIn = !!getStorage(tokenKey)
+  if (isSignedIn) return Number(getStorage('wap_member_id')) || -1
+  const loginBack = getStorage('loginBack') || undefined
+  return loginBack?.ownerId || 0
+}
+
 const sessionEndHandlers = new Set<() => void>()
 /** Registers a function that clears further data of the member when the session ends. */
 export const onSessionEnd = (clearData: () => void) => sessionEndHandlers.add(clearData)
@@ -64,9 +75,7 @@ export const useMemberStore = defineStore('member', {
      * Id of the member to whom the open pages belong, even after the session has expired. 0: a
      * visitor; -1: a member whose id is not known yet.
      */
-    ownerId: getStorage(tokenKey)
-      ? Number(getStorage('wap_member_id')) || -1
-      : (getStorage('loginBack') || undefined)?.ownerId || 0,
+    ownerId: readOwnerId(),
   }),
   actions: {
     /** Whether another window has signed in somebody else, or has signed this member out. */
@@ -150,6 +159,7 @@ export const useMemberStore = defineStore('member', {
       // Keep the stored data if another window has signed in again since.
       const ownsStorage = [this.token, ''].includes(getStorage(tokenKey))
       this.clearSession({ nextMember: 'unknown', clearsStorage: ownsStorage })
+      // The open pages still belong to this member, and stay open if the same member signs in again.
       this.ownerId = ownerId
       showToast('登录已过期，请重新登录')
       return true

@@ -142,7 +142,7 @@ export const useSystemStore = defineStore('system', {
     setAddressInfo(address: PlaceInfo = {}) {
       const validMinutes = this.mapConfig.valid_time
       const expiry = new Date()
-      // Counts from the start of the current minute.
+      // The time is counted from the start of the current minute.
       expiry.setSeconds(60 * validMinutes)
       const place = { ...address, valid_time: expiry.getTime() / 1000 }
       this.diyAddressInfo = { ...this.diyAddressInfo, ...place }
