@@ -10,6 +10,7 @@ import {
   openApp,
   tapByLabel,
   refuseOnce,
+  scrollToEnd,
   see,
   waitUntilGone,
   tap,
@@ -275,6 +276,27 @@ it('keeps the text of a comment that got no response if an older one with the sa
   await tap('发送')
   await see('仍要提交')
   expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe('好看')
+})
+
+it('does not take an older comment that loads during the request for the new one, which got no response', async () => {
+  const post = ordinary()
+  const older = commentsOf(post.content_id).filter(comment => !comment.parent_comment_id)[15]
+  Object.assign(older, { member_id: 1001, comment_content: '好看' })
+  await writeBelow(post)
+  loseResponseOnce('/comment')
+  const releaseComment = holdResponse('好看')
+  await tap('发送')
+  await scrollToEnd()
+  await see('岚小栖')
+  releaseComment()
+  await see('结果尚未确认')
+  // The new comment was not stored.
+  comments.list.shift()
+  await tap('去查看')
+  await waitUntilGone('发送')
+  await tap(document.querySelectorAll('footer button')[0])
+  await tap('发送')
+  await see('仍要提交')
 })
 
 it('expands replies page by page without duplicates, keeps them during a reload, and collapses them again', async () => {

@@ -168,13 +168,15 @@ export function useComments(
     return new Set(loadedComments().map(({ comment_id }) => Number(comment_id)))
   }
   /**
-   * Reloads the list after a send without a response. If the comment is there, the send has
-   * succeeded. `idsBefore` are the comments from before the send. If they are unknown, an older
-   * comment with the same text could be mistaken for the new one, so the send stays unconfirmed.
+   * Reloads the list after a send without a response. If the comment appears, the send has succeeded.
+   * Otherwise it stays unconfirmed.
    */
-  async function checkUnconfirmedSend(post: Post, sentText: string, idsBefore?: Set<number>) {
+  async function checkUnconfirmedSend(post: Post, sentText: string) {
     stopWriting()
+    // Read the IDs only now: older comments may have loaded during the send.
+    const idsBefore = loadedIds()
     await list.refresh()
+    // An older comment with the same text could be mistaken for the new one.
     if (!idsBefore) return
     const { ownerId } = useMemberStore()
     const sentComment = loadedComments().find(comment => {
@@ -207,12 +209,11 @@ export function useComments(
       comment_content: text.value,
       ...replyFields(repliedTo, view),
     }
-    const idsBefore = loadedIds()
     const { data: sentComment } = await sendOnce(
       () => withOverlay('正在发送...', addComment(comment)),
       {
         label: sendLabel,
-        checkAt: () => checkUnconfirmedSend(post, comment.comment_content, idsBefore),
+        checkAt: () => checkUnconfirmedSend(post, comment.comment_content),
       },
     )
     finishSending(post, comment.comment_content, sentComment)
