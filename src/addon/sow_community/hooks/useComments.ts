@@ -60,7 +60,10 @@ const isReviewedFirst = (post: Post) => !!Number(post.comment_moderation_status)
 export const authorName = (comment: CommunityComment) =>
   comment.member?.nickname ?? (isReply(comment) ? '用户已注销' : '未知用户')
 
-/** Returns the request fields that say which comment is being answered. */
+/**
+ * Returns the request fields that say which comment is being answered. The panel sends other
+ * values than the other views.
+ */
 function replyFields(target: CommunityComment | undefined, view: View) {
   if (!target) return view === 'panel' ? {} : { reply_member_id: 0, level: 0 }
   const isNested = isReply(target)
@@ -93,9 +96,10 @@ export function useComments(
       immediate: false,
     },
   )
+  // After a refusal, also refresh the list, because the comment concerned may have been deleted. The
+  // list itself refreshes only if there was no response.
   onOutdated(hasNoResponse => {
     const isRefusal = hasNoResponse === false
-    // The comment concerned may have been deleted.
     if (isRefusal && list.rows.length) list.refresh()
   })
   const text = ref('')

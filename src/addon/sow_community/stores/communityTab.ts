@@ -1,12 +1,11 @@
 import { defineStore } from 'pinia'
 
-/** Feeds of the community tab: all posts, and the posts of followed members. */
-export const discoverFeed = 0
-export const followFeed = 1
+/** Feeds of the community tab: all posts, or only those of followed members. */
+export const feeds = { discover: 0, follow: 1 }
 
 /** Selected feed of the community tab. The video page sets it before it returns to that tab. */
 export const useCommunityTabStore = defineStore('communityTab', {
-  state: () => ({ index: discoverFeed }),
+  state: () => ({ index: feeds.discover }),
   actions: {
     selectCommunityTab({ index }: { index: number }) {
       this.index = index

@@ -30,9 +30,12 @@ export async function toggleLike(
   } catch (failure) {
     const hasChangedSince = item.is_like !== status
     if (!hasChangedSince) Object.assign(item, { is_like, like_num })
-    const isUnconfirmed = hasNoResponse(failure)
-    if (needsSignIn(failure)) setLoginBack()
-    // After a refusal, refresh the page: the item may have been deleted.
-    else if (page && !isUnconfirmed) emit(page, 'outdated', isUnconfirmed)
+    if (needsSignIn(failure)) {
+      setLoginBack()
+      return
+    }
+    const isRefused = !hasNoResponse(failure)
+    // Refresh the page, because the item may have been deleted.
+    if (isRefused && page) emit(page, 'outdated', /* hasNoResponse */ false)
   }
 }
