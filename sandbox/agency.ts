@@ -48,13 +48,13 @@ export const agency = seeded(() => ({
 }))
 
 /** Whether an application is under review or approved. */
-const isRunning = (business?: Onboarding) => [1, 2].includes(Number(business?.status))
+const isActive = (business?: Onboarding) => [1, 2].includes(Number(business?.status))
 const isTaken = (region: number) =>
   Object.entries(agency.applications).some(
     ([id, application]) =>
       application?.paid &&
       application.region === region &&
-      isRunning(onboardingOf({ member_id: Number(id) }, 'agent')),
+      isActive(onboardingOf({ member_id: Number(id) }, 'agent')),
   )
 
 function putUnderReview(member_id: number, application: Application, type: string, money?: string) {
@@ -71,20 +71,16 @@ function putUnderReview(member_id: number, application: Application, type: strin
   )
   return Object.assign(business, { create_time: daysAgo(0) })
 }
-paymentChecks.supply = ({ member_id, goods }) =>
-  demand(
-    !goods.some(line => tiers.some(({ goods_id }) => goods_id === line.goods_id)) ||
-      !isRunning(onboardingOf({ member_id }, 'agent')),
-    '您已申请代理，请勿重复购买',
-  )
+paymentChecks.supply = ({ member_id, goods }) => {
+  const buysAgency = goods.some(line => tiers.some(({ goods_id }) => goods_id === line.goods_id))
+  const hasApplied = isActive(onboardingOf({ member_id }, 'agent'))
+  demand(!buysAgency || !hasApplied, '您已申请代理，请勿重复购买')
+}
 onPaid.supply = ({ member_id, goods, pay, order_money }) => {
   const application = agency.applications[member_id]
-  if (
-    application &&
-    !application.paid &&
-    goods.some(({ goods_id }) => goods_id === application.goods_id)
-  )
-    putUnderReview(member_id, application, pay!.type_name, order_money)
+  if (!application || application.paid) return
+  const isPaidNow = goods.some(({ goods_id }) => goods_id === application.goods_id)
+  if (isPaidNow) putUnderReview(member_id, application, pay!.type_name, order_money)
 }
 
 seedMember(1250, '想开店的小周')
@@ -117,10 +113,11 @@ answer<typeof api.saveAgencyBusiness>('POST /agent_dividend/saveBusiness', ({ me
   const { goods_id, level } =
     tiers.find(tier => tier.goods_id === params.goods_id) ?? refuse('请选择代理层级')
   // Some cities have no districts: use the city itself.
-  const region = [params[level], params.city_id, params.province_id].find(Boolean)
-  demand(areaName(region) && (params[level] || !areasIn(region).length), '请选择代理区域')
+  const region = params[level] || params.city_id || params.province_id
+  const isComplete = params[level] || !areasIn(region).length
+  demand(areaName(region) && isComplete, '请选择代理区域')
   demand(params.sign, '请先签名')
-  demand(!isRunning(onboardingOf(member, 'agent')), '您已申请代理，请勿重复申请')
+  demand(!isActive(onboardingOf(member, 'agent')), '您已申请代理，请勿重复申请')
   demand(!isTaken(region), '该区域已有代理')
   agency.applications[member.member_id] = { goods_id, region, sign: params.sign }
 })
@@ -166,26 +163,19 @@ const types: api.BusinessTypeOption[] = [
     is_enterprise: 0,
   },
 ]
-const entryOf = ({
-  name,
-  business_no,
-  business_type,
-  merchant_manage_no,
-  status,
-}: Onboarding): api.BusinessEntry => ({
-  name,
-  business_no,
-  business_type,
-  merchant_manage_no,
-  status,
-  status_text: [
-    '待完善',
-    '待审核',
-    '已通过',
-    '未通过',
-    business_type === 'agent' ? '已撤销' : '不符合条件',
-  ][Number(status)],
-})
+function entryOf(onboarding: Onboarding): api.BusinessEntry {
+  const { name, business_no, business_type, merchant_manage_no, status } = onboarding
+  const lastStatus = business_type === 'agent' ? '已撤销' : '不符合条件'
+  const statusTexts = ['待完善', '待审核', '已通过', '未通过', lastStatus]
+  return {
+    name,
+    business_no,
+    business_type,
+    merchant_manage_no,
+    status,
+    status_text: statusTexts[Number(status)],
+  }
+}
 
 answer<typeof api.getBusinessType>('GET /saas_merchant/getBusinessType', () => types)
 answer<typeof api.getBusinessList>('GET /saas_merchant/getBusinessList', ({ member }) =>
@@ -215,6 +205,6 @@ answer<typeof api.verifyExistMerchant>('GET /saas_merchant/verifyExistMerchant',
 })
 answer<typeof api.verifyExistBusiness>(
   'GET /saas_merchant/verifyExistBusiness',
-  ({ member, params }) => (isRunning(onboardingOf(member, params.business_type)) ? 1 : 0),
+  ({ member, params }) => (isActive(onboardingOf(member, params.business_type)) ? 1 : 0),
   { msg: '您已申请该业务，请勿重复申请' },
 )

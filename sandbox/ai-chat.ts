@@ -22,12 +22,12 @@ interface Talk extends api.ChatRecord {
   date: string
 }
 export const assistant = seeded(() => {
-  const today = parseTable(talks).map(([days, question, words], index): Talk => ({
+  const today = parseTable(talks).map(([days, question, answerText], index): Talk => ({
     id: 900 - index,
     member_id: 1001,
     group_id: `demoTalk${index}`,
     question,
-    answer_markdown: words.replaceAll('\\n', '\n'),
+    answer_markdown: answerText.replaceAll('\\n', '\n'),
     date: dateInDays(-Number(days)),
   }))
   // One conversation with several pages of messages, and enough older days for a second page of
@@ -71,7 +71,7 @@ const replies: [about: RegExp, words: string][] = [
 ]
 
 const pause = (time: number) =>
-  new Promise(done => setTimeout(done, process.env.VITEST ? time / 5 : time))
+  new Promise(resolve => setTimeout(resolve, process.env.VITEST ? time / 5 : time))
 
 /** Streams the answer in pieces. If the member stops it, the part written so far is kept. */
 server.post('/api/qelt_ai/chat_query', async c => {

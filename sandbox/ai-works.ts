@@ -16,7 +16,7 @@ answer<typeof getPointLog>(
   'GET /member/account/point',
   ({ member, params: { from_type, amount_type, create_time = {} }, page }) => {
     const { 0: first = '', 1: last = '9999' } = create_time
-    const asked = points.changes.filter(
+    const changes = points.changes.filter(
       ({ member_id, source, amount, time }) =>
         member_id === member.member_id &&
         (!from_type || source === from_type) &&
@@ -24,7 +24,7 @@ answer<typeof getPointLog>(
         time.slice(0, 10) >= first &&
         time.slice(0, 10) <= last,
     )
-    const { data: rows, ...rest } = page(asked)
+    const { data: rows, ...rest } = page(changes)
     const months = [...new Set(rows.map(({ time }) => time.slice(0, 7)))]
     return {
       ...rest,

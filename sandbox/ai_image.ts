@@ -38,8 +38,8 @@ const models = parseTable(rows).map(
     point: Number(point),
   }),
 )
-const modelOf = (asked: unknown) =>
-  models.find(({ id }) => id === Number(asked)) ?? refuse('模型不存在')
+const modelOf = (model_id: unknown) =>
+  models.find(({ id }) => id === Number(model_id)) ?? refuse('模型不存在')
 
 answer<typeof api.listImageModels>('GET /ai_image/aiimagemodel', ({ page }) => page(models), {
   visitor: true,

@@ -79,9 +79,9 @@ const signing = seeded(() => ({
 }))
 
 function bind(member: Member, firm: string, number: string, bank_name: string, isDefault = false) {
-  const own = cardsOf(member, firm)
-  const is_default = Number(isDefault || !own.length)
-  if (is_default) for (const card of own) card.is_default = 0
+  const ownCards = cardsOf(member, firm)
+  const is_default = Number(isDefault || !ownCards.length)
+  if (is_default) for (const card of ownCards) card.is_default = 0
   payments.cards.push({
     id: Math.max(0, ...payments.cards.map(card => card.id)) + 1,
     member_id: member.member_id,

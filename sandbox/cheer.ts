@@ -93,12 +93,12 @@ answer<typeof api.getOilChoices>(
 
 // ---- orders ----
 
-const [unpaid, usable, done, refunded] = [1, 2, 3, 4]
+const [unpaid, usable, completed, refunded] = [1, 2, 3, 4]
 addChannel('refuelling', {
   states: [
     [unpaid, '待付款', '请尽快完成支付'],
     [usable, '待使用', '请向加油员出示订单或付款码'],
-    [done, '已完成', '感谢您的使用，祝您一路平安'],
+    [completed, '已完成', '感谢您的使用，祝您一路平安'],
     [refunded, '已退款', '款项已原路退回'],
   ],
   unpaid,
@@ -106,7 +106,7 @@ addChannel('refuelling', {
   cancelled: refunded,
   cancellable: [usable],
   afterPaying(order) {
-    if (order.more.productList?.station_name) changeLater(order, 15, { status: done })
+    if (order.more.productList?.station_name) changeLater(order, 15, { status: completed })
     else order.more.is_pay_auth = 1
   },
 })
@@ -143,12 +143,11 @@ answer<typeof api.createStationOrder>(
   ({ member, params }) => {
     const { oil, price, productList } = quote(params.stationId, params.oilId, params.orderAmount)
     demand(oil.oilGunNoList.includes(Number(params.oilGun)), '油枪不存在')
-    return {
-      orderNo: addPartnerOrder(member, price.payableAmount, {
-        channelId: 'refuelling',
-        productList,
-      }).order_no,
-    }
+    const { order_no } = addPartnerOrder(member, price.payableAmount, {
+      channelId: 'refuelling',
+      productList,
+    })
+    return { orderNo: order_no }
   },
 )
 
@@ -166,8 +165,8 @@ function filled(stationId: string, amount: number) {
   return { money: price.payableAmount, productList }
 }
 seedPartnerOrders('refuelling', () => [
-  { id: 6601, status: done, days: 3, ...filled('YZ101', 200) },
-  { id: 6602, status: done, days: 16, ...filled('YZ104', 300) },
+  { id: 6601, status: completed, days: 3, ...filled('YZ101', 200) },
+  { id: 6602, status: completed, days: 16, ...filled('YZ104', 300) },
   {
     id: 6603,
     status: refunded,
@@ -186,7 +185,7 @@ seedPartnerOrders('refuelling', () => [
   {
     id: 6612,
     member_id: regular.member_id,
-    status: done,
+    status: completed,
     days: 9,
     money: '400.00',
     mark: codeMark,
@@ -247,12 +246,11 @@ answer<typeof api.createPayCodeOrder>(
     demand(member.member_id !== unlucky.member_id, '当前支付通道较为拥挤', 2001)
     demand(statusOf(member) === 6, '请先开通支付码')
     demand(money >= limits.min && money <= limits.max, '金额超出限额')
-    return {
-      orderNo: addPartnerOrder(member, fromFen(toFen(money)), {
-        channelId: 'refuelling',
-        mark: mark || codeMark,
-      }).order_no,
-    }
+    const { order_no } = addPartnerOrder(member, fromFen(toFen(money)), {
+      channelId: 'refuelling',
+      mark: mark || codeMark,
+    })
+    return { orderNo: order_no }
   },
 )
 answer<typeof unionPayAuth>('POST /cps/union_pay/pay_auth', ({ member, params, origin }) => {
@@ -273,12 +271,12 @@ server.on(['GET', 'POST'], '/partner/fuel/:order_no', c => {
   const { more, order_no, order_money } =
     orders.list.find(order => order.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
   if (c.req.method === 'POST' && more.is_pay_auth)
-    Object.assign(more, { is_pay_auth: 0, status: done })
+    Object.assign(more, { is_pay_auth: 0, status: completed })
   const bars =
     'repeating-linear-gradient(90deg,#222 0 2px,#fff 0 5px,#222 0 9px,#fff 0 11px,#222 0 12px,#fff 0 17px)'
   const code = `<h2>请向加油员出示</h2><div style="height:96px;background:${bars}"></div><p>${order_no}<br>可用金额：￥${order_money}</p>
     <form method="post"><button>模拟加油站扫码</button></form>`
-  const end = `<h2>${more.status === done ? '加油完成' : '付款码已失效'}</h2>`
+  const end = `<h2>${more.status === completed ? '加油完成' : '付款码已失效'}</h2>`
   return c.html(
     outsidePage(
       '付款码',

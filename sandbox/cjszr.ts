@@ -112,9 +112,9 @@ const sign = (
   y: number,
   size: number,
   name: string,
-  words: string,
+  caption: string,
 ) => `<svg x="${x - size / 2}" y="${y}" width="${size}" height="${size}" viewBox="0 0 24 24">${drawing(name, '#8d95ff')}</svg>
-  <text x="${x}" y="${y + size + 40}" font-size="26" fill="#d5d5e0" text-anchor="middle" font-family="Noto Sans CJK SC, PingFang SC, sans-serif">${words}</text>`
+  <text x="${x}" y="${y + size + 40}" font-size="26" fill="#d5d5e0" text-anchor="middle" font-family="Noto Sans CJK SC, PingFang SC, sans-serif">${caption}</text>`
 const forms: Record<string, string> = {
   yq: `<rect width="654" height="190" rx="16" fill="#24242f"/>${rules.map(([name, words], index) => sign(86 + index * 161, 38, 64, name, words)).join('')}`,
   scspyq: `<rect x="2" y="2" width="650" height="296" rx="16" fill="#14141a" stroke="#5a5a6e" stroke-width="2" stroke-dasharray="12 10"/>${sign(327, 76, 88, 'cloud-upload', '点击上传视频（100M以内）')}`,
@@ -135,11 +135,11 @@ for (const [name, shapes] of Object.entries(forms)) {
 
 const agreement = (
   name: string,
-  thing: string,
-) => `<p>为保护您与他人的合法权益，请在克隆${thing}前阅读本协议。</p>
+  subject: string,
+) => `<p>为保护您与他人的合法权益，请在克隆${subject}前阅读本协议。</p>
 <p><strong>一、授权范围</strong></p><p>您确认所上传的素材由本人录制，或已取得本人的书面授权。</p>
-<p><strong>二、使用规范</strong></p><p>不得将克隆的${thing}用于冒充他人、虚假宣传或其他违法用途。</p>
-<p><strong>三、数据安全</strong></p><p>素材仅用于训练您的${thing}，删除后不再保留。</p><p>${name}自您勾选同意之日起生效。</p>`
+<p><strong>二、使用规范</strong></p><p>不得将克隆的${subject}用于冒充他人、虚假宣传或其他违法用途。</p>
+<p><strong>三、数据安全</strong></p><p>素材仅用于训练您的${subject}，删除后不再保留。</p><p>${name}自您勾选同意之日起生效。</p>`
 
 answer<typeof api.getCjszrModelConfig>(
   'GET /cjszr/voice_model_list',
@@ -342,7 +342,7 @@ answer<typeof api.addGptRecord>(
   'POST /cjszr/add_gpt',
   async ({ member, params: { subject, detail } }) => {
     demand(subject, '请输入文案主题')
-    await new Promise(done => setTimeout(done, timeIn(1.5) - Date.now()))
+    await new Promise(resolve => setTimeout(resolve, timeIn(1.5) - Date.now()))
     const content = `${subject}，遇见就是刚刚好。\n\n清晨的第一缕光，通勤路上的小确幸，都藏在这一份用心里。${detail ? `${detail}，每一处都恰到好处。` : ''}\n\n现在下单，把喜欢带回家！`
     const [input_tokens, output_tokens] = [
       subject.length + (detail ?? '').length + 60,

@@ -57,13 +57,13 @@ const levels = ['入门', '进阶', '实战', '答疑']
 const lessons = () =>
   levels.flatMap((level, round) =>
     subjects.map(([emoji, subject, author], index) => {
-      const place = round * subjects.length + index
+      const position = round * subjects.length + index
       return {
-        id: 101 + place,
+        id: 101 + position,
         type: 1,
         // Most lessons are in the first category, so that its list has a second page.
-        category_id: place < 22 ? 4 : 2 + (place % 2),
-        recommend_type: place < 5 ? 1 : 0,
+        category_id: position < 22 ? 4 : 2 + (position % 2),
+        recommend_type: position < 5 ? 1 : 0,
         title: `${subject}（${level}）`,
         intro: author,
         author,
@@ -71,9 +71,9 @@ const lessons = () =>
         image: picture('frame', emoji),
         content: '',
         video_url: demoVideo,
-        create_time: dateText(daysAgo(place * 2 + 1)),
-        visit: 86 + place,
-        visit_virtual: 26000 - place * 800,
+        create_time: dateText(daysAgo(position * 2 + 1)),
+        visit: 86 + position,
+        visit_virtual: 26000 - position * 800,
       }
     }),
   )

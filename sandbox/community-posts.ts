@@ -35,10 +35,10 @@ answer<typeof api.getCommentList>(
   ({ member, params, page }) => {
     const thread = Number(params.parent_comment_id)
     // The list of comments already includes the first reply to each comment, so skip it here.
-    const found = thread
+    const listedComments = thread
       ? repliesTo(find(thread)).slice(1)
       : commentsOf(Number(params.content_id)).filter(comment => !comment.parent_comment_id)
-    return page(found.map(comment => shown(comment, member)))
+    return page(listedComments.map(comment => shown(comment, member)))
   },
   { visitor: true },
 )

@@ -163,9 +163,9 @@ function allianceOrder(
   money: string,
   { title, name, emoji } = offerOf('mall'),
 ) {
-  const known = orders.list.find(order => order.more.bizNo === bizNo)
+  const existingOrder = orders.list.find(order => order.more.bizNo === bizNo)
   const { order_no } =
-    known ??
+    existingOrder ??
     addPartnerOrder(member, money, {
       channelId: 0,
       tradeNo: bizNo,

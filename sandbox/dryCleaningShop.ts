@@ -112,13 +112,12 @@ answer<typeof orders.createDryCleaningOrder>(
   'POST /cps/dry_cleaning/createOrder',
   ({ member, params: { orderItems: items, ...extension } }) => {
     for (const id of [extension.sendAddressId, extension.recAddressId]) ownAddress(member, id)
-    return {
-      orderNo: addPartnerOrder(member, basketTotal(items, goods), {
-        channelId: 14,
-        items,
-        extension,
-      }).order_no,
-    }
+    const { order_no } = addPartnerOrder(member, basketTotal(items, goods), {
+      channelId: 14,
+      items,
+      extension,
+    })
+    return { orderNo: order_no }
   },
 )
 answer<typeof orders.getParcelTrace>(

@@ -66,18 +66,24 @@ function facts(
   }
 }
 seedPartnerOrders(17, () => {
-  const [home, away] = addresses.list
+  const [home, otherAddress] = addresses.list
   return [
-    { id: 7101, status: 1, money: '8.00', ...facts(home, away, 'QY', '文件', 1), ...pickUp() },
+    {
+      id: 7101,
+      status: 1,
+      money: '8.00',
+      ...facts(home, otherAddress, 'QY', '文件', 1),
+      ...pickUp(),
+    },
     {
       id: 7102,
       status: 2,
       days: 1,
       money: '16.00',
-      ...facts(away, home, 'LS', '服饰鞋帽', 3),
+      ...facts(otherAddress, home, 'LS', '服饰鞋帽', 3),
       courierMobile: '13700002222',
     },
-    { id: 7103, status: 4, days: 2, money: '10.00', ...facts(home, away, 'YT', '普货', 1) },
+    { id: 7103, status: 4, days: 2, money: '10.00', ...facts(home, otherAddress, 'YT', '普货', 1) },
   ]
 })
 
@@ -85,12 +91,12 @@ function quote(
   member: Member,
   { weight, exp_code, send_address_id, rec_address_id }: Record<string, any>,
 ) {
-  const [, first, further] = companies[exp_code] ?? refuse('请选择快递公司')
+  const [, firstKilo, additionalKilo] = companies[exp_code] ?? refuse('请选择快递公司')
   demand(weight > 0, '请选择预估重量')
   demand(send_address_id !== rec_address_id, '寄件地址与收件地址不能相同')
   const [from, to] = [send_address_id, rec_address_id].map(id => ownAddress(member, id))
   const isFar = from.full_address.slice(0, 2) !== to.full_address.slice(0, 2)
-  return { from, to, price: fromFen(first + further * (weight - 1) + (isFar ? 600 : 0)) }
+  return { from, to, price: fromFen(firstKilo + additionalKilo * (weight - 1) + (isFar ? 600 : 0)) }
 }
 answer<typeof api.getExpressCompanyMap>('GET /cps/express/express_company_map', () =>
   Object.fromEntries(Object.entries(companies).map(([code, [name]]) => [code, name])),
@@ -100,12 +106,11 @@ answer<typeof api.getExpressPrice>('POST /cps/express/express_price', ({ member,
 }))
 answer<typeof api.createExpressOrder>('POST /cps/express/order_create', ({ member, params }) => {
   const { from, to, price } = quote(member, params)
-  return {
-    orderNo: addPartnerOrder(member, price, {
-      channelId: 17,
-      ...facts(from, to, params.exp_code, params.cargo, params.weight),
-    }).order_no,
-  }
+  const { order_no } = addPartnerOrder(member, price, {
+    channelId: 17,
+    ...facts(from, to, params.exp_code, params.cargo, params.weight),
+  })
+  return { orderNo: order_no }
 })
 answer<typeof api.cancelExpressOrder>(
   'POST /cps/express/order_cancel',

@@ -77,14 +77,14 @@ addChannel(19, {
     if (paid?.owed) paid.owed = Math.max(0, paid.owed - toFen(order.order_money))
   },
 })
-const facts = ({ id, cons_no, weg_type, inst_id }: Account, money: string) => ({
+const billFields = ({ id, cons_no, weg_type, inst_id }: Account, money: string) => ({
   bind_id: id,
   productList: { consNo: cons_no, subBizType: weg_type, instId: inst_id },
   items: [partnerOrderItem(Number(id), '生活缴费', money, '💡', '生活缴费')],
 })
 seedPartnerOrders(19, () => [
-  { id: 6401, status: 3, days: 8, money: '100.00', ...facts(bills.accounts[0], '100.00') },
-  { id: 6402, status: 3, days: 35, money: '62.40', ...facts(bills.accounts[1], '62.40') },
+  { id: 6401, status: 3, days: 8, money: '100.00', ...billFields(bills.accounts[0], '100.00') },
+  { id: 6402, status: 3, days: 35, money: '62.40', ...billFields(bills.accounts[1], '62.40') },
 ])
 
 answer<typeof api.getBillKindMap>('GET /cps/gas/weg_map', () => kinds)
@@ -123,27 +123,31 @@ answer<typeof api.bindBillAccount>('POST /cps/gas/bind_member', ({ member, param
 })
 
 answer<typeof api.queryBillArrears>('POST /cps/gas/query_arrears', ({ member, params }) => {
-  const own = ownAccount(member, params.bind_id)
+  const account = ownAccount(member, params.bind_id)
   const unit =
-    units.find(({ instId, type }) => instId === params.instId && type === own.weg_type) ??
+    units.find(({ instId, type }) => instId === params.instId && type === account.weg_type) ??
     refuse('该缴费单位下没有此户号')
-  Object.assign(own, { inst_id: unit.instId, pubms_code: unit.instName })
+  Object.assign(account, { inst_id: unit.instId, pubms_code: unit.instName })
   return {
-    bind_id: own.id,
-    consNo: own.cons_no,
+    bind_id: account.id,
+    consNo: account.cons_no,
     instName: unit.instName,
     consAddr: `${unit.city}市文三路***号2幢***室`,
-    subBizType: own.weg_type,
-    chargeMode: own.owed === undefined ? '5' : '1',
-    instBills: own.owed ? [{ amount: fromFen(own.owed + 2000), balance: fromFen(own.owed) }] : [],
+    subBizType: account.weg_type,
+    chargeMode: account.owed === undefined ? '5' : '1',
+    instBills: account.owed
+      ? [{ amount: fromFen(account.owed + 2000), balance: fromFen(account.owed) }]
+      : [],
   }
 })
 answer<typeof api.createBillOrder>('POST /cps/gas/order_create', ({ member, params }) => {
-  const own = ownAccount(member, params.bind_id)
+  const account = ownAccount(member, params.bind_id)
   const money = formatMoney(params.amount)
-  demand(own.owed === undefined || own.owed === toFen(money), '账单已变化，请重新查询')
+  demand(account.owed === undefined || account.owed === toFen(money), '账单已变化，请重新查询')
   demand(toFen(money) <= 50000, '每个自然月充值上限500元')
-  return {
-    orderNo: addPartnerOrder(member, money, { channelId: 19, ...facts(own, money) }).order_no,
-  }
+  const { order_no } = addPartnerOrder(member, money, {
+    channelId: 19,
+    ...billFields(account, money),
+  })
+  return { orderNo: order_no }
 })

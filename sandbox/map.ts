@@ -73,10 +73,10 @@ export function distanceBetween(from: string, to: string): number {
   const [lng1, lat1, lng2, lat2] = [...from.split(','), ...to.split(',')].map(
     degrees => (Number(degrees) * Math.PI) / 180,
   )
-  const half =
+  const haversine =
     Math.sin((lat1 - lat2) / 2) ** 2 +
     Math.cos(lat1) * Math.cos(lat2) * Math.sin((lng1 - lng2) / 2) ** 2
-  return Math.round(12742000 * Math.asin(Math.sqrt(half)))
+  return Math.round(12742000 * Math.asin(Math.sqrt(haversine)))
 }
 /** Returns the nearest of the three cities, so that the app can be tried out anywhere. */
 export const nearestTown = (location = '') =>
@@ -86,7 +86,7 @@ export const nearestTown = (location = '') =>
 
 /** Returns made-up coordinates in the middle of China, derived from the address. */
 function somewhere(address: string) {
-  const sum = [...address].reduce((before, sign) => (before * 31 + sign.codePointAt(0)!) % 9973, 7)
+  const sum = [...address].reduce((hash, sign) => (hash * 31 + sign.codePointAt(0)!) % 9973, 7)
   return `${(105 + sum / 1000).toFixed(3)},${(25 + (sum % 997) / 100).toFixed(3)}`
 }
 
@@ -95,7 +95,7 @@ server.get('/v3/assistant/inputtips', async c => {
   // Metro and bus lines have no coordinates.
   const bus = { name: '地铁 2 号线', district: '浙江省杭州市', address: [], location: [] }
   const placesIn = (town: Town) =>
-    [streetOf(town), ...town.places].map(found => ({ ...found, district: nameOf(town) }))
+    [streetOf(town), ...town.places].map(place => ({ ...place, district: nameOf(town) }))
   const tips = [...towns.flatMap(town => [provinceOf(town), ...placesIn(town)]), bus]
   return c.json({
     status: '1',
@@ -115,7 +115,7 @@ server.get('/v3/geocode/regeo', async c => {
     addressComponent: { province, city, district, adcode },
     pois: [
       streetOf(town),
-      ...places.map(found => ({ ...found, address: `${nameOf(town)}${found.address}` })),
+      ...places.map(place => ({ ...place, address: `${nameOf(town)}${place.address}` })),
     ],
   }
   return c.json({ status: '1', info: 'OK', regeocode })

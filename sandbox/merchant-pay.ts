@@ -50,7 +50,12 @@ const cardTypes: Record<string, string | undefined> = {
   6: 'PAY_WAY_BANK',
   8: 'PAY_WAY_KUAIPAY_BANK',
 }
-const way = (type: number, name: string, emoji: string, num?: string): api.LocalLifeMethod => ({
+const paymentMethod = (
+  type: number,
+  name: string,
+  emoji: string,
+  num?: string,
+): api.LocalLifeMethod => ({
   type,
   name,
   img: picture('icon', emoji),
@@ -62,12 +67,12 @@ answerOlder(
     demand(member, '请先登录', 1000)
     return {
       pay_way: [
-        way(3, '余额支付', '👛', member.balance),
-        way(5, '积分支付', '🪙', String(member.point)),
-        way(2, '支付宝', '💠'),
-        way(6, '银行卡支付', '💳'),
-        way(8, '银行卡快捷支付', '⚡'),
-        way(9, '微信小程序', '💚'),
+        paymentMethod(3, '余额支付', '👛', member.balance),
+        paymentMethod(5, '积分支付', '🪙', String(member.point)),
+        paymentMethod(2, '支付宝', '💠'),
+        paymentMethod(6, '银行卡支付', '💳'),
+        paymentMethod(8, '银行卡快捷支付', '⚡'),
+        paymentMethod(9, '微信小程序', '💚'),
       ],
     }
   },

@@ -243,7 +243,7 @@ answer<typeof api.getMovieInfo>(
       duration,
       score,
     } = movieOf(params.movieId) ?? refuse('影片不存在')
-    const [lead, friend] = star.split(',')
+    const [mainActor, secondActor] = star.split(',')
     return {
       movieId,
       img: posterUrl,
@@ -259,7 +259,7 @@ answer<typeof api.getMovieInfo>(
       scm: 86420 - movieId * 9137,
       scoreLabel: score >= 9 ? '口碑佳作' : undefined,
       egg: movieId < 3,
-      desc: `一封迟到了十年的信，打乱了${lead}平静的生活。为了兑现当年的约定，${lead}与${friend}踏上一段未知的旅程，在一次次相遇与告别中，渐渐看清了自己真正想要守护的东西。影片由${director}执导，历时三年摄制完成。`,
+      desc: `一封迟到了十年的信，打乱了${mainActor}平静的生活。为了兑现当年的约定，${mainActor}与${secondActor}踏上一段未知的旅程，在一次次相遇与告别中，渐渐看清了自己真正想要守护的东西。影片由${director}执导，历时三年摄制完成。`,
       workerList: [director, ...star.split(',')].map((characterName, index) => ({
         characterName,
         avatarUrl: picture('avatar', ['🧔', '👨', '👩', '🧑'][index]),
@@ -287,13 +287,15 @@ answer<typeof api.getScheduleCinemas>(
       (['districtId', 'brandId'] as const).every(field =>
         [0, cinema[field]].includes(Number(params[field] ?? 0)),
       )
-    const found = cinemas
+    const openCinemas = cinemas
       .filter(cinema => cinema.cityId === params.cityId && day < cinema.days && fits(cinema))
       .map(cinema => listed(cinema, params, day))
     const by = params.sort === 'price' ? 'originPrice' : 'distance'
     return {
       showDates: days.map(dayText),
-      cinemas: found.sort((cinema, other) => Number(cinema[by] ?? 0) - Number(other[by] ?? 0)),
+      cinemas: openCinemas.sort(
+        (cinema, other) => Number(cinema[by] ?? 0) - Number(other[by] ?? 0),
+      ),
     }
   },
   visitor,
@@ -381,7 +383,7 @@ function ticketsOf(
 }
 seedPartnerOrders(28, () => {
   const coming = showingOf({ cinemaId: 301, movieId: 1, sessionId: '1-4' })
-  const seen = { ...coming, movie: movies[2], start: coming.start - 9 * 86400 }
+  const pastShowing = { ...coming, movie: movies[2], start: coming.start - 9 * 86400 }
   return [
     {
       id: 6101,
@@ -392,7 +394,7 @@ seedPartnerOrders(28, () => {
         ['5排6座', 5240],
       ]),
     },
-    { id: 6102, status: 3, days: 9, ...ticketsOf(seen, [['4排7座', 5240]]) },
+    { id: 6102, status: 3, days: 9, ...ticketsOf(pastShowing, [['4排7座', 5240]]) },
   ]
 })
 
@@ -401,9 +403,9 @@ answer<typeof api.createMovieOrder>('POST /cps/movie/order_create', ({ member, p
   const names = [...new Set(String(params.seatNames).split(','))]
   demand(isMobile(params.userMobile), '请输入正确的手机号')
   demand(names.length <= 4, '最多选择4个座位')
-  const free = seatsOf(showing).filter(({ status }) => status === 1)
+  const freeSeats = seatsOf(showing).filter(({ status }) => status === 1)
   const seatOf = (name: string) =>
-    free.find(({ seatName }) => seatName === name) ?? refuse(`${name}已被选走，请重新选座`)
+    freeSeats.find(({ seatName }) => seatName === name) ?? refuse(`${name}已被选走，请重新选座`)
   const { money, ...tickets } = ticketsOf(
     showing,
     names.map(name => [name, toFen(seatOf(name).Price.originPrice)]),

@@ -26,8 +26,8 @@ const icons = {
   休闲: '🎮',
   维修: '🔧',
 }
-const categories: api.MerchantCategory[] = Object.entries(icons).map(([name, emoji], place) => ({
-  id: place + 1,
+const categories: api.MerchantCategory[] = Object.entries(icons).map(([name, emoji], index) => ({
+  id: index + 1,
   name,
   classify_icon: picture('icon', emoji),
 }))
@@ -70,7 +70,7 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
         corner_mark_show_msg,
         merchant_magic_push_msg,
       ],
-      place,
+      index,
     ): Shop => {
       const [work_time_start, work_time_end] = hours.split('-')
       const [lng, lat] = location.split(',').map(Number)
@@ -78,7 +78,7 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
         (lng + Number(east) / 96).toFixed(5),
         (lat + Number(north) / 111).toFixed(5),
       ]
-      const id = (town + 1) * 100 + place + 1
+      const id = (town + 1) * 100 + index + 1
       return {
         id,
         member_id: 30000 + id,
@@ -90,17 +90,17 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
         points_ratio,
         pic: picture('goods', emoji),
         name: `${name}（${street}店）`,
-        merchant_status: place === 3 || place === 14 ? 0 : 1,
+        merchant_status: index === 3 || index === 14 ? 0 : 1,
         province_name: province,
         city_name: city.length ? String(city) : '',
         area_name: district,
-        address: `${street} ${18 + place * 12} 号`,
+        address: `${street} ${18 + index * 12} 号`,
         work_time_start,
         work_time_end,
         lng: position[0],
         lat: position[1],
         location: position.join(),
-        phone: place === 2 ? '' : `0571-8800${1000 + id}`,
+        phone: index === 2 ? '' : `0571-8800${1000 + id}`,
         images: [1, 2, 3].map(view => picture('goods', emoji, view)).join('，'),
         desc: `${name}开在${street}上，街坊邻居都爱来。食材和用品当天准备，欢迎到店体验。\n会员到店付款可得积分，节假日请提前电话预约。`,
       }
@@ -152,14 +152,14 @@ answer<Lists>(
       distance,
       merchant_magic_push_msg,
     } = params
-    const found = around(lnglat).filter(
+    const matchingMerchants = around(lnglat).filter(
       shop =>
         `${shop.name}${shop.category_name}`.includes(keywords) &&
         (!Number(category_id) || shop.category_id === Number(category_id)) &&
         (!distance || shop.metres <= Number(distance) * 1000) &&
         (!Number(merchant_magic_push_msg) || shop.merchant_magic_push_msg),
     )
-    const { data, total } = page(found.toSorted(orders[sort]))
+    const { data, total } = page(matchingMerchants.toSorted(orders[sort]))
     const { province, city } = nearestTown(lnglat)
     return {
       list: data.map(shop => ({

@@ -244,10 +244,10 @@ answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, 
   const seats = users.map(
     ({ id_card }: { id_card: string }) => `${show.detail.id} ${session.id} ${id_card}`,
   )
-  const taken = orders.list
+  const takenSeats = orders.list
     .filter(({ status }) => status !== '-1')
     .flatMap(({ more }) => more.seats ?? [])
-  demand(!seats.some((seat: string) => taken.includes(seat)), '观演人已有本场演出票')
+  demand(!seats.some((seat: string) => takenSeats.includes(seat)), '观演人已有本场演出票')
   checkSmsCode({ ...params, mobile: taker_phone })
   const more = {
     takerName: taker_name,

@@ -43,13 +43,13 @@ const carriers = {
 }
 const carrierOf = (phone: string) =>
   Object.entries(carriers).find(([, start]) => start.test(phone))?.[0] ?? refuse('暂不支持该号段')
-const facts = (phoneNumber: string, yuan: number) => ({
+const orderFields = (phoneNumber: string, yuan: number) => ({
   productList: { phoneNumber, gameArea: carrierOf(phoneNumber) },
   items: [partnerOrderItem(yuan, `${yuan}元话费`, fromFen(yuan * 99), '📱', '话费')],
 })
 seedPartnerOrders(20, () => [
-  { id: 6501, status: 3, days: 12, money: '99.00', ...facts('13800138000', 100) },
-  { id: 6502, status: 4, days: 40, money: '49.50', ...facts('18600001111', 50) },
+  { id: 6501, status: 3, days: 12, money: '99.00', ...orderFields('13800138000', 100) },
+  { id: 6502, status: 4, days: 40, money: '49.50', ...orderFields('18600001111', 50) },
 ])
 const regular = seedMember(1440, '话费老用户')
 seedPerson(regular, {
@@ -72,11 +72,10 @@ answer<typeof api.createTopUpOrder>(
   'POST /cps/direct_charge/order_create',
   ({ member, params: { phone, money } }) => {
     demand(amounts.includes(money), '请选择充值金额')
-    return {
-      orderNo: addPartnerOrder(member, fromFen(money * 99), {
-        channelId: 20,
-        ...facts(phone, money),
-      }).order_no,
-    }
+    const { order_no } = addPartnerOrder(member, fromFen(money * 99), {
+      channelId: 20,
+      ...orderFields(phone, money),
+    })
+    return { orderNo: order_no }
   },
 )

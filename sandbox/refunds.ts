@@ -32,17 +32,26 @@ const steps: Record<string, [name: string, event: string, party: keyof typeof pa
 }
 
 /** Returns the order and the order line of a refund or of a request for one. */
-function placeOf({ order_id, order_goods_id }: { order_id: number; order_goods_id: number }) {
+function findRefundLine({
+  order_id,
+  order_goods_id,
+}: {
+  order_id: number
+  order_goods_id: number
+}) {
   const order = orders.list.find(order => order.order_id === order_id)!
   return { order, line: order.goods.find(line => line.order_goods_id === order_goods_id)! }
 }
-type Place = ReturnType<typeof placeOf>
+type RefundLine = ReturnType<typeof findRefundLine>
 
-function termsOf({ order, line }: Place): api.RefundTerms {
+function termsOf({ order, line }: RefundLine): api.RefundTerms {
   const { goods_id, goods_name, sku_image, sku_name, price, num, extend } = line
+  const isDelivered = order.status !== '2' && order.more.delivery_type !== 'virtual'
   // The item's share of the amount that was paid for the order.
-  const whole = toFen(order.goods_money) + toFen(order.delivery_money)
-  const paid = whole ? Math.floor((toFen(line.goods_money) * toFen(order.order_money)) / whole) : 0
+  const fullPrice = toFen(order.goods_money) + toFen(order.delivery_money)
+  const paid = fullPrice
+    ? Math.floor((toFen(line.goods_money) * toFen(order.order_money)) / fullPrice)
+    : 0
   return {
     order_goods: {
       goods_id,
@@ -55,39 +64,49 @@ function termsOf({ order, line }: Place): api.RefundTerms {
       extend,
     },
     refund_money: fromFen(paid),
-    is_return: order.status === '2' || order.more.delivery_type === 'virtual' ? 0 : 1,
+    is_return: isDelivered ? 1 : 0,
   }
 }
 
-function step(refund: Refund, status: string, time = dateText(daysAgo(0))) {
+/** `status` of an order line. */
+const lineStatus = { normal: 1, refunding: 2, refunded: 3 }
+/** Moves a refund to its next status, and adds the step to its history. */
+function moveTo(refund: Refund, status: string, time = dateText(daysAgo(0))) {
   const [status_name, type_name, party] = steps[status]
   const [main_type_name, main_name] = parties[party]
   Object.assign(refund, { status, status_name })
   refund.refund_log.unshift({ type_name, main_type_name, main_name, create_time: time })
-  if (status === '8') refund.money = refund.apply_money
-  const isOver = status.startsWith('-')
-  Object.assign(placeOf(refund).line, {
-    status: isOver ? 1 : status === '8' ? 3 : 2,
-    order_refund_no: isOver ? '' : refund.order_refund_no,
-  })
+
+  const { line } = findRefundLine(refund)
+  const isCancelled = status.startsWith('-')
+  const isRefunded = status === '8'
+  if (isCancelled) Object.assign(line, { status: lineStatus.normal, order_refund_no: '' })
+  else {
+    line.status = isRefunded ? lineStatus.refunded : lineStatus.refunding
+    line.order_refund_no = refund.order_refund_no
+  }
+  if (isRefunded) refund.money = refund.apply_money
 }
 
-let count = 0
-function open(
-  place: Place,
+let refundCount = 0
+/** Returns a new refund, whose first step is the member's application. */
+function createRefund(
+  refundLine: RefundLine,
   application: api.RefundApplication,
   time = dateText(daysAgo(0)),
 ): Refund {
+  const { order, line } = refundLine
+  refundCount++
   const refund: Refund = {
     ...application,
-    order_id: place.order.order_id,
-    order_goods_id: place.line.order_goods_id,
-    order_refund_no: `TK${20260000 + ++count}`,
+    order_id: order.order_id,
+    order_goods_id: line.order_goods_id,
+    order_refund_no: `TK${20260000 + refundCount}`,
     status: '',
     status_name: '',
     refund_type_name: kinds[application.refund_type],
     money: '0.00',
-    order_goods: termsOf(place).order_goods,
+    order_goods: termsOf(refundLine).order_goods,
     shop_reason: '',
     create_time: time,
     refund_address: {
@@ -97,14 +116,20 @@ function open(
     },
     refund_log: [],
   }
-  step(refund, '1', time)
+  moveTo(refund, '1', time)
   return refund
 }
 
 const parcel = { express_company: '岚山速运', express_number: 'LS5101000086', remark: '' }
 /** Past refund: SKU ID, status history (such as "1 2 4"), reason, remark, other fields. */
-type Past = [sku: number, way: string, reason: string, remark?: string, more?: Partial<Refund>]
-const past: [days: number, lines: Past[]][] = [
+type PastRefund = [
+  sku: number,
+  history: string,
+  reason: string,
+  remark?: string,
+  overrides?: Partial<Refund>,
+]
+const pastOrders: [days: number, refunds: PastRefund[]][] = [
   [
     7,
     [
@@ -146,49 +171,59 @@ const past: [days: number, lines: Past[]][] = [
   ],
 ]
 
+/** Adds a completed order that was created the given number of days ago. */
+function seedOrder(number: number, days: number, skus: number[]): Order {
+  const template = orders.list.find(({ status }) => status === '5')!
+  const goods = skus.map(sku => orderLine(sku, 1))
+  const total = fromFen(goods.reduce((sum, line) => sum + toFen(line.goods_money), 0))
+  const time = dateText(daysAgo(days))
+  const order: Order = {
+    ...template,
+    order_id: 5101 + number,
+    order_no: `LX${20265101 + number}`,
+    goods,
+    goods_money: total,
+    order_money: total,
+    create_time: time,
+    pay: { ...template.pay!, pay_time: time },
+    more: { ...template.more, is_evaluate: 1 },
+  }
+  orders.list.push(order)
+  orders.list.sort((a, b) => b.create_time.localeCompare(a.create_time))
+  return order
+}
+/** Returns a refund with all steps of its history. */
+function seedRefund(
+  refundLine: RefundLine,
+  [, history, reason, remark = '', overrides]: PastRefund,
+  timeOfStep: (step: number) => string,
+): Refund {
+  const [, ...furtherSteps] = history.split(' ')
+  const application = {
+    refund_type: history.includes('2') ? 2 : 1,
+    apply_money: termsOf(refundLine).refund_money,
+    reason,
+    remark,
+    voucher: [],
+  }
+  const refund = createRefund(refundLine, application, timeOfStep(0))
+  furtherSteps.forEach((status, index) => moveTo(refund, status, timeOfStep(index + 1)))
+  return Object.assign(refund, overrides)
+}
 export const refunds = seeded(() => ({
   /** Newest first. */
-  list: past.flatMap(([days, rows], index): Refund[] => {
-    const goods = rows.map(([sku]) => orderLine(sku, 1))
-    const total = fromFen(goods.reduce((sum, line) => sum + toFen(line.goods_money), 0))
-    const time = dateText(daysAgo(days))
-    const like = orders.list.find(({ status }) => status === '5')!
-    const order: Order = {
-      ...like,
-      order_id: 5101 + index,
-      order_no: `LX${20265101 + index}`,
-      goods,
-      goods_money: total,
-      order_money: total,
-      create_time: time,
-      pay: { ...like.pay!, pay_time: time },
-      more: { ...like.more, is_evaluate: 1 },
-    }
-    orders.list.push(order)
-    orders.list.sort((a, b) => b.create_time.localeCompare(a.create_time))
-
-    return rows.map(([, way, reason, remark = '', overrides], index) => {
-      const when = (turn: number) => dateText(daysAgo(days - 4 - (turn * 2 + index) / 7))
-      const place = { order, line: goods[index] }
-      const refund = open(
-        place,
-        {
-          refund_type: way.includes('2') ? 2 : 1,
-          apply_money: termsOf(place).refund_money,
-          reason,
-          remark,
-          voucher: [],
-        },
-        when(0),
-      )
-      way.split(' ').forEach((status, turn) => turn && step(refund, status, when(turn)))
-      return Object.assign(refund, overrides)
+  list: pastOrders.flatMap(([days, pastRefunds], orderIndex): Refund[] => {
+    const skus = pastRefunds.map(([sku]) => sku)
+    const order = seedOrder(orderIndex, days, skus)
+    return pastRefunds.map((pastRefund, index) => {
+      const timeOfStep = (step: number) => dateText(daysAgo(days - 4 - (step * 2 + index) / 7))
+      return seedRefund({ order, line: order.goods[index] }, pastRefund, timeOfStep)
     })
   }),
 }))
 
 const ownRefunds = ({ member_id }: Member) =>
-  refunds.list.filter(refund => placeOf(refund).order.member_id === member_id)
+  refunds.list.filter(refund => findRefundLine(refund).order.member_id === member_id)
 const ownRefund = (member: Member, no: string) =>
   ownRefunds(member).find(refund => refund.order_refund_no === no) ?? refuse('退款单不存在')
 
@@ -196,29 +231,29 @@ const ownRefund = (member: Member, no: string) =>
  * Returns the order line for which a refund is requested. The line's ID is optional if the order
  * has only one line.
  */
-function ownPlace(member: Member, { order_id, order_goods_id }: api.RefundQuery): Place {
+function findOwnLine(member: Member, { order_id, order_goods_id }: api.RefundQuery): RefundLine {
   const order = ownOrder(member, order_id)
-  const line =
-    order.goods.find(line =>
-      order_goods_id ? line.order_goods_id === Number(order_goods_id) : order.goods.length === 1,
-    ) ?? refuse('订单商品不存在')
+  const onlyLine = order.goods.length === 1 ? order.goods[0] : undefined
+  const line = order_goods_id
+    ? order.goods.find(other => other.order_goods_id === Number(order_goods_id))
+    : onlyLine
+  demand(line, '订单商品不存在')
   demand(['2', '3', '5'].includes(order.status), '订单尚未支付，无需退款')
-  demand(line.status === 1, '该商品已申请退款')
+  demand(line.status === lineStatus.normal, '该商品已申请退款')
   return { order, line }
 }
 /** Validates a refund application and returns its fields. */
-function checked(
+function readApplication(
   { refund_type, apply_money, reason, remark = '', voucher }: Record<string, any>,
   terms: api.RefundTerms,
 ): api.RefundApplication {
-  demand(
-    Number(refund_type) === 1 || (Number(refund_type) === 2 && terms.is_return),
-    '请选择退款方式',
-  )
+  const isMoneyOnly = Number(refund_type) === 1
+  const isReturn = Number(refund_type) === 2
+  demand(isMoneyOnly || (isReturn && terms.is_return), '请选择退款方式')
   demand(reasons.includes(reason), '请选择退款原因')
-  const most = toFen(terms.refund_money)
-  demand(toFen(apply_money) > 0 || !most, '请输入退款金额')
-  demand(toFen(apply_money) <= most, '退款金额不能超过实付金额')
+  const maximum = toFen(terms.refund_money)
+  demand(toFen(apply_money) > 0 || !maximum, '请输入退款金额')
+  demand(toFen(apply_money) <= maximum, '退款金额不能超过实付金额')
   return {
     refund_type: Number(refund_type),
     apply_money: fromFen(toFen(apply_money)),
@@ -236,22 +271,23 @@ answer<typeof api.getShopRefundDetail>('GET /shop/order/refund/:no', ({ member, 
 )
 answer<typeof api.getShopRefundReasons>('GET /shop/refund/reason', () => reasons)
 answer<typeof api.getShopRefundData>('GET /shop/refund/refund_data', ({ member, params }) =>
-  termsOf(ownPlace(member, params)),
+  termsOf(findOwnLine(member, params)),
 )
 answer<typeof api.getShopRefundDataByNo>(
   'GET /shop/refund/refund_data_by_no',
   ({ member, params }) => {
     const refund = ownRefund(member, params.order_refund_no)
     const { refund_type, apply_money, reason, remark, voucher } = refund
-    return { ...termsOf(placeOf(refund)), refund_type, apply_money, reason, remark, voucher }
+    return { ...termsOf(findRefundLine(refund)), refund_type, apply_money, reason, remark, voucher }
   },
 )
 
 answer<typeof api.applyShopRefund>(
   'POST /shop/refund/apply',
   ({ member, params }) => {
-    const place = ownPlace(member, params)
-    refunds.list.unshift(open(place, checked(params, termsOf(place))))
+    const line = findOwnLine(member, params)
+    const application = readApplication(params, termsOf(line))
+    refunds.list.unshift(createRefund(line, application))
   },
   { msg: '申请已提交' },
 )
@@ -260,12 +296,12 @@ answer<typeof api.editShopRefund>(
   ({ member, params }) => {
     const refund = ownRefund(member, params.no)
     demand(refund.status === '3', '当前状态不能修改')
-    const application = checked(params, termsOf(placeOf(refund)))
+    const application = readApplication(params, termsOf(findRefundLine(refund)))
     Object.assign(refund, application, {
       refund_type_name: kinds[application.refund_type],
       shop_reason: '',
     })
-    step(refund, '1')
+    moveTo(refund, '1')
   },
   { msg: '申请已提交' },
 )
@@ -274,7 +310,7 @@ answer<typeof api.closeShopRefund>(
   ({ member, params }) => {
     const refund = ownRefund(member, params.no)
     demand(Number(refund.status) > 0 && Number(refund.status) < 6, '当前状态不能取消')
-    step(refund, '-1')
+    moveTo(refund, '-1')
   },
   { msg: '退款已取消' },
 )
@@ -289,7 +325,7 @@ for (const [method, status] of [
       demand(refund.status === status, '当前状态不能提交物流')
       demand(params.delivery?.express_company && params.delivery.express_number, '请填写物流信息')
       Object.assign(refund, { delivery: params.delivery, shop_reason: '' })
-      step(refund, '4')
+      moveTo(refund, '4')
     },
     { msg: '物流信息已提交' },
   )
@@ -304,18 +340,19 @@ answer(
     const refund =
       refunds.list.find(refund => refund.order_refund_no === order_refund_no) ??
       refuse('退款单不存在')
-    const agreed: Record<string, string> = {
+    const statusAfterApproval: Record<string, string> = {
       1: refund.refund_type === 2 ? '2' : '6',
       4: '6',
       6: '7',
       7: '8',
     }
-    const refused: Record<string, string> = { 1: '3', 4: '5' }
-    const next = (shop_reason ? refused : agreed)[refund.status] ?? refuse('现在轮不到商家')
+    const statusAfterRejection: Record<string, string> = { 1: '3', 4: '5' }
+    const nextStatuses = shop_reason ? statusAfterRejection : statusAfterApproval
+    const nextStatus = nextStatuses[refund.status] ?? refuse('现在轮不到商家')
     refund.shop_reason = shop_reason
-    step(refund, next)
-    if (next === '8') {
-      const payer = memberById(placeOf(refund).order.member_id)!
+    moveTo(refund, nextStatus)
+    if (nextStatus === '8') {
+      const payer = memberById(findRefundLine(refund).order.member_id)!
       changeBalance(payer, 'balance', '订单退款', toFen(refund.money))
     }
     return { status: refund.status, status_name: refund.status_name }

@@ -31,11 +31,11 @@ answer<typeof goodsApi.getSupplyGoodsPage>(
     params: { goods_category, order, sort, keyword = '', price_type, member_id },
     page,
   }) => {
-    const found = onSale()
+    const matchingGoods = onSale()
       .filter(isInCategory(goods_category))
       .filter(isMadeBy(member_id))
       .filter(({ detail }) => detail.goods.goods_name.includes(keyword))
-    const rows = sortGoods(found, order, sort).map(goodsEntry)
+    const rows = sortGoods(matchingGoods, order, sort).map(goodsEntry)
     if (price_type === 'supply_company')
       return page(rows.map(goods => ({ ...goods, goodsSupply: { is_hot: goods.goods_id % 2 } })))
     return page(

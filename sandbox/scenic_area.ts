@@ -281,14 +281,13 @@ answer<typeof api.createScenicOrder>('POST /cps/ticket/order_create', ({ member,
   const { id_card } = ownPerson(member, channel_id, tourist[0]?.id)
   demand(!bookedOn(use_date).includes(id_card), '该游客当天已有门票')
   const productList = { name, pic, explanation, useDate: use_date, endDate: use_date }
-  return {
-    orderNo: addPartnerOrder(member, formatMoney(deduct_price), {
-      channelId: 16,
-      productList,
-      id_card,
-      resource_id,
-    }).order_no,
-  }
+  const { order_no } = addPartnerOrder(member, formatMoney(deduct_price), {
+    channelId: 16,
+    productList,
+    id_card,
+    resource_id,
+  })
+  return { orderNo: order_no }
 })
 answer<typeof api.cancelScenicOrder>(
   'POST /cps/ticket/order_cancel',

@@ -84,20 +84,20 @@ function past(
 ): Order {
   const item = findItem(seckill_id)!
   const address = item.way === 'default' ? addressesOf(accounts.members[0])[0] : undefined
-  const made = content(item, item.skuList[0], num, 2, address)
+  const fields = content(item, item.skuList[0], num, 2, address)
   const time = dateText(daysAgo(order_id - 7201))
   const pay = ['2', '5'].includes(status)
     ? { type: 'balancepay', type_name: '余额支付', pay_time: time }
     : undefined
   return {
-    ...made,
+    ...fields,
     order_id,
     order_no: `LX${20260000 + order_id}`,
     member_id: 1001,
     status,
     create_time: time,
     pay,
-    more: { ...made.more, ...extra },
+    more: { ...fields.more, ...extra },
   }
 }
 function refunded(order_id: number, ...steps: number[]) {
@@ -141,7 +141,7 @@ seedOrders(() => [
 function codesOf(order: Order) {
   const codes = Array.from(
     { length: order.goods[0].num },
-    (_, place) => `${order.order_id}86${place + 10}`,
+    (_, index) => `${order.order_id}86${index + 10}`,
   )
   const open = unusedTickets(order).map(({ code }) => code)
   return [...codes.filter(code => !open.includes(code)), ...open]
@@ -149,7 +149,7 @@ function codesOf(order: Order) {
 function deliveryOf(order: Order): api.DeliveryConfig {
   const until = daysAgo(-30)
   const day = dateText(until).slice(0, 10)
-  const ways: Record<string, api.DeliveryConfig> = {
+  const configs: Record<string, api.DeliveryConfig> = {
     default: { verify_type: 'default' },
     verify: {
       verify_num: order.goods[0].num,
@@ -165,7 +165,7 @@ function deliveryOf(order: Order): api.DeliveryConfig {
     link: { link: { name: 'DIY_LINK', title: '积分商城', url: '/addon/shop/pages/point/index' } },
     page: { page: { url: '/addon/shop/pages/coupon/list' } },
   }
-  return ways[order.more.delivery_type]
+  return configs[order.more.delivery_type]
 }
 
 function whole(order: Order): api.SeckillOrder {

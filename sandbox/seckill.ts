@@ -16,13 +16,13 @@ const hours: [name: string, from: number, to: number][] = [
   ['夜宵场', 20, 24],
 ]
 const sessions = () =>
-  hours.map(([name, from, to], place): api.SeckillSession => {
+  hours.map(([name, from, to], index): api.SeckillSession => {
     const hour = Number(dateText(daysAgo(0)).slice(11, 13))
     const status = hour >= to ? 0 : hour < from ? 1 : 2
     const start_time_format = `${String(from).padStart(2, '0')}:00`
     const status_name = ['已结束', '即将开始', '抢购中'][status]
     return {
-      id: place + 1,
+      id: index + 1,
       name,
       start_time: from * 3600,
       end_time: to * 3600,
@@ -53,8 +53,8 @@ const offers: [number, string, number, number, number, string][] = [
 ]
 /** Goods on sale. All sessions share one stock. */
 const sale = seeded(() => ({
-  items: offers.map(([goods_id, seckill_price, sum_num, order_num, sum_stock, way], place) => ({
-    seckill_id: place + 1,
+  items: offers.map(([goods_id, seckill_price, sum_num, order_num, sum_stock, way], index) => ({
+    seckill_id: index + 1,
     goods_id,
     way,
     skuList: findGoods(goods_id)!.detail.skuList.map(

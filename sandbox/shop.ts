@@ -32,24 +32,24 @@ const offer = (kind: CouponKind, member_id?: number) => {
 answer<typeof couponApi.getCouponList>(
   'GET /shop/coupon',
   ({ member, params: { goods_id, type, order, sort }, page }) => {
-    const found = coupons.kinds.filter(
+    const kinds = coupons.kinds.filter(
       kind =>
         !kind.is_given &&
         (!goods_id || isValidFor(kind, goods_id)) &&
         (!type || kind.type === Number(type)),
     )
     const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
-    if (sort) found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-    return page(found.map(kind => offer(kind, member?.member_id)))
+    if (sort) kinds.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
+    return page(kinds.map(kind => offer(kind, member?.member_id)))
   },
   { visitor: true },
 )
 answer<typeof shopCoupons.getCouponDetail>(
   `GET /${endpoints.couponDetail}`,
   ({ member, params }) => {
-    const found =
+    const coupon =
       coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
-    return { ...offer(found, member?.member_id), range_text: validGoodsText(found) }
+    return { ...offer(coupon, member?.member_id), range_text: validGoodsText(coupon) }
   },
   { visitor: true },
 )
@@ -65,10 +65,10 @@ answer<typeof carts.addCart>('POST /shop/cart', ({ member, params: { sku_id, num
   addToCart(member.member_id, Number(sku_id), Number(num)),
 )
 answer<typeof carts.editCart>('PUT /shop/cart', ({ member, params: { id, num } }) => {
-  const [found] = cartLines(member.member_id, id)
-  demand(found, '购物车中没有该商品')
-  demandStock(found.sku_id, Number(num))
-  found.num = Number(num)
+  const [line] = cartLines(member.member_id, id)
+  demand(line, '购物车中没有该商品')
+  demandStock(line.sku_id, Number(num))
+  line.num = Number(num)
 })
 answer<typeof carts.deleteCart>('PUT /shop/cart/delete', ({ member, params }) =>
   removeCartLines(member.member_id, params.ids),

@@ -84,7 +84,7 @@ answer<typeof api.getContentList>(
     const isOn = (name: string) => Number(params[name]) === 1
     const topic =
       Number(topic_id) || topics.find(topic => topic.topic_name === topic_name?.trim())?.topic_id
-    const found = (isOn('is_like') ? likedBy(member_id) : community.posts).filter(
+    const matchingPosts = (isOn('is_like') ? likedBy(member_id) : community.posts).filter(
       post =>
         isPublished(post) &&
         (!Number(category_id) || post.category_id === Number(category_id)) &&
@@ -95,14 +95,18 @@ answer<typeof api.getContentList>(
         ((!topic && !topic_name) || post.topic_ids.includes(topic ?? 0)),
     )
     if (type === 'hot')
-      found.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
+      matchingPosts.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
     // Start with the requested post, whatever its status. The posts after it follow, then those
     // before it.
     const start = community.posts.find(post => post.content_id === Number(start_id))
-    const place = found.findIndex(post => post === start)
+    const startIndex = matchingPosts.findIndex(post => post === start)
     const list = start
-      ? [start, ...found.slice(place + 1), ...found.slice(0, Math.max(0, place))]
-      : found
+      ? [
+          start,
+          ...matchingPosts.slice(startIndex + 1),
+          ...matchingPosts.slice(0, Math.max(0, startIndex)),
+        ]
+      : matchingPosts
     return page(list.map(post => shown(post, member)))
   },
   { visitor: true },
@@ -216,7 +220,7 @@ answer<typeof api.getCategoryList>(`GET /${endpoints.postCategories}`, () => pos
 answer<typeof api.getCommunityMember>(
   'GET /sow_community/member',
   ({ member, params }) => {
-    const found = authorOf(params.member_id) ?? refuse('该会员不存在')
+    const author = authorOf(params.member_id) ?? refuse('该会员不存在')
     const {
       member_id,
       nickname,
@@ -227,7 +231,7 @@ answer<typeof api.getCommunityMember>(
       birthday = '',
       city = '',
       planet_id = '',
-    } = found
+    } = author
     const own = new Set(
       community.posts
         .filter(post => post.member_id === member_id)
@@ -289,25 +293,25 @@ const entry = (member_id: number, viewer?: Member) => {
 answer<typeof api.getFollowList>(
   `GET /${endpoints.followedMembers}`,
   ({ member, params, page }) => {
-    const whose = Number(params.member_id) || member?.member_id
-    const found = community.follows
-      .filter(follow => follow.member_id === whose)
+    const member_id = Number(params.member_id) || member?.member_id
+    const followedMembers = community.follows
+      .filter(follow => follow.member_id === member_id)
       .map(follow => ({
         ...entry(follow.follow_member_id, member),
         follow_member_id: follow.follow_member_id,
       }))
-    return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
+    return page(followedMembers.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
   },
   { visitor: true },
 )
 answer<typeof api.getFansList>(
   `GET /${endpoints.fans}`,
   ({ member, params, page }) => {
-    const whose = Number(params.member_id) || member?.member_id
-    const found = community.follows
-      .filter(follow => follow.follow_member_id === whose)
+    const member_id = Number(params.member_id) || member?.member_id
+    const followers = community.follows
+      .filter(follow => follow.follow_member_id === member_id)
       .map(follow => entry(follow.member_id, member))
-    return page(found.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
+    return page(followers.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
   },
   { visitor: true },
 )
@@ -381,7 +385,7 @@ answer<typeof api.getTreasureContentList>(
   'GET /sow_community/treasure/content',
   ({ member, params, page }) => {
     const goods = findGoods(params.treasure_id)
-    const found = community.posts.filter(
+    const matchingPosts = community.posts.filter(
       post => isPublished(post) && post.treasure_ids.includes(Number(params.treasure_id)),
     )
     const info = goods && treasureOf(goods)
@@ -389,9 +393,9 @@ answer<typeof api.getTreasureContentList>(
       treasure_info: info && {
         treasure_image: info.treasure_image,
         treasure_name: info.treasure_name,
-        count: found.length,
+        count: matchingPosts.length,
       },
-      list: page(found.map(post => shown(post, member))),
+      list: page(matchingPosts.map(post => shown(post, member))),
     }
   },
   { visitor: true },

@@ -109,15 +109,17 @@ answer<typeof api.createTeethCleaningOrder>(
     const product =
       products.find(({ id }) => id === Number(params.productId)) ?? refuse('服务已下架')
     demand(params.servicesTime >= dateInDays(0), '预约日期已过，请重新选择')
-    const facts = visit(
+    const visitFields = visit(
       stationOf(params.stationCode),
       product,
       params.servicesTime,
       ownPerson(member, 27, params.userId),
     )
-    return {
-      orderNo: addPartnerOrder(member, product.discountPrice, { channelId: 27, ...facts }).order_no,
-    }
+    const { order_no } = addPartnerOrder(member, product.discountPrice, {
+      channelId: 27,
+      ...visitFields,
+    })
+    return { orderNo: order_no }
   },
 )
 answer<typeof api.getTeethCleaningOrder>(

@@ -59,7 +59,7 @@ function add(
     prompt,
     duration,
     product_name = '',
-    image_url: [still],
+    image_url: [startPicture],
   }: { prompt: string; duration: number; product_name?: string; image_url: string[] },
   first?: VideoWork,
 ) {
@@ -75,7 +75,7 @@ function add(
     product_name,
     duration: Number(duration),
     file_url: '',
-    thumbnail_url: still ?? '',
+    thumbnail_url: startPicture ?? '',
     task_id: `task_01k${id}f8zq`,
     create_time: dateText(daysAgo(0)),
   })
@@ -102,10 +102,10 @@ answer<typeof api.createStoryboardJob>(
 answer<typeof api.queryStoryboardJob>(
   'GET /zv_sora/zvsoraimage/querytask/:id',
   ({ member: { member_id }, params, origin }) => {
-    const own = ai.pictures.find(
+    const storyboard = ai.pictures.find(
       work => work.id === Number(params.id) && work.member_id === member_id,
     )
-    const { status, images, message } = refreshPicture(own ?? refuse('任务不存在'), origin)
+    const { status, images, message } = refreshPicture(storyboard ?? refuse('任务不存在'), origin)
     return { status, create_image: images, message }
   },
 )

@@ -19,13 +19,13 @@ answer<typeof pages.getDiyInfo>(
     const tipPersent = parseInt((member && supplierOf(member).warningLevel) ?? '50', 10)
     const stageOf = (type: string) =>
       member && onboardingOf(member, type)?.sign_status === 2 ? '管理' : '入驻'
-    const facts = {
+    const placeholders = {
       host: new URL(origin).host,
       tipPersent,
       supply: stageOf('supply'),
       locallife: stageOf('locallife'),
     }
-    const filled = Object.entries(facts).reduce(
+    const filled = Object.entries(placeholders).reduce(
       (text, [name, fact]) => text.replaceAll(`{${name}}`, String(fact)),
       value,
     )

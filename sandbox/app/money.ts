@@ -25,7 +25,7 @@ const payoutAccount = (
   transfer_payment_code: bank_name ? '' : picture('goods', '📱'),
 })
 
-const ways = { bank: '银行卡', alipay: '支付宝', wechat_code: '微信' }
+const payoutMethodNames = { bank: '银行卡', alipay: '支付宝', wechat_code: '微信' }
 function cashOut(
   member_id: number,
   id: number,
@@ -49,7 +49,7 @@ function cashOut(
     audit_time: '',
     refuse_reason: '',
     transfer_type: account.account_type,
-    transfer_type_name: ways[account.account_type],
+    transfer_type_name: payoutMethodNames[account.account_type],
     transfer_realname: account.realname,
     transfer_bank: account.bank_name,
     transfer_account: account.account_no,
@@ -117,13 +117,13 @@ const lists: [path: string, ...purses: Account[]][] = [
   ['money', 'money'],
   ['commission', 'commission'],
 ]
-for (const [path, ...asked] of lists) {
+for (const [path, ...accounts] of lists) {
   answer<typeof api.getBalanceRecords>(
     `GET /member/account/${path}`,
     ({ member, params: { trade_type, create_time = {} }, page }) =>
       page(
         within(ledger.changes, member, ({ time }) => time, create_time[0], create_time[1])
-          .filter(({ purse, amount }) => asked.includes(purse) && isKind(amount, trade_type))
+          .filter(({ purse, amount }) => accounts.includes(purse) && isKind(amount, trade_type))
           .map(({ id, purse, name, amount, time }) => ({
             id,
             account_type: purse,
@@ -164,10 +164,12 @@ const promotionCharges = (member: Member) =>
     amount: -promotionTerms.price,
     time: dateText(daysAgo(index * 0.7) - 3600),
   }))
-answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', asked => {
+answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRecords', request => {
   const charges =
-    Number(asked.params.bus_type) === 2 ? asked.page(promotionCharges(asked.member)) : undefined
-  const records = (charges?.data ?? vouchers(asked)).map(({ id, name, amount, time }) => ({
+    Number(request.params.bus_type) === 2
+      ? request.page(promotionCharges(request.member))
+      : undefined
+  const records = (charges?.data ?? vouchers(request)).map(({ id, name, amount, time }) => ({
     id,
     business_name: name,
     created_at: time,
@@ -176,16 +178,19 @@ answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRec
   }))
   return { records, ...(charges && { total: charges.total }) }
 })
-answer<typeof api.getGoldBeanRecords>('GET /saas_common/agent_money/getGoldBeanRecords', asked => ({
-  records: goldBeans(asked).map(({ id, name, amount, time, note }) => ({
-    id,
-    event_name: name,
-    created_at: time,
-    remark: note,
-    change_type: amount > 0 ? 1 : 2,
-    change_amount: Math.abs(amount),
-  })),
-}))
+answer<typeof api.getGoldBeanRecords>(
+  'GET /saas_common/agent_money/getGoldBeanRecords',
+  request => ({
+    records: goldBeans(request).map(({ id, name, amount, time, note }) => ({
+      id,
+      event_name: name,
+      created_at: time,
+      remark: note,
+      change_type: amount > 0 ? 1 : 2,
+      change_amount: Math.abs(amount),
+    })),
+  }),
+)
 
 // ---- points ----
 
@@ -308,8 +313,8 @@ answer<typeof api.applyCashOut>(`POST /${endpoints.cashOuts}`, ({ member, params
   return { id }
 })
 answer<typeof api.cancelCashOut>(`PUT /${endpoints.cashOuts}/:id/cancel`, ({ member, params }) => {
-  const found = ownCashOut(member, params.id)
-  demand(found.status === 1, '该提现已处理，无法取消')
-  Object.assign(found, { status: -2, status_name: '已取消' })
-  move(member, found.account_type, '提现取消返还', toFen(found.apply_money))
+  const request = ownCashOut(member, params.id)
+  demand(request.status === 1, '该提现已处理，无法取消')
+  Object.assign(request, { status: -2, status_name: '已取消' })
+  move(member, request.account_type, '提现取消返还', toFen(request.apply_money))
 })

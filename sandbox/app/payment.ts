@@ -24,16 +24,16 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
   const order = ownOrder(member, params.order_no)
   demandPayable(order)
   const isForGoods = order.trade_type === 'supply'
-  const offered = paymentMethods.filter(way => isForGoods || !way.isForGoods)
-  const ways = sortMethods(offered, member, order).map((way): api.PayTypeItem => {
-    const { type, name, pwdpay, emoji } = way
+  const offered = paymentMethods.filter(method => isForGoods || !method.isForGoods)
+  const methods = sortMethods(offered, member, order).map((method): api.PayTypeItem => {
+    const { type, name, pwdpay, emoji } = method
     return {
       type,
       name,
       pwdpay,
       img: picture('icon', emoji),
       pay_type: 'pay',
-      is_bind: Number(hasRequiredCard(member, way)),
+      is_bind: Number(hasRequiredCard(member, method)),
       balance: type === 'balancepay' ? member.balance : undefined,
     }
   })
@@ -45,7 +45,7 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
     is_bind: Number(member.member_id in payments.storedValue),
     balance: payments.storedValue[member.member_id] ?? '0.00',
   }
-  return isForGoods ? ways : [...ways, card]
+  return isForGoods ? methods : [...methods, card]
 })
 /** Returns the amount to pay, in yuan. One payment method adds a fee of 5 %. */
 const amountDue = (order: Order, type: string) =>
@@ -61,20 +61,20 @@ answer<typeof api.aggregatePay>(
   'POST /aggregate_payment/pay',
   ({ member, params: { type, order_no, pay_password, authCode, money, mix_type }, origin }) => {
     const order = ownOrder(member, order_no)
-    const way = findMethod(type)
+    const method = findMethod(type)
     demandPayable(order)
-    demand(hasRequiredCard(member, way), '请先绑定银行卡')
+    demand(hasRequiredCard(member, method), '请先绑定银行卡')
     demand(
       money === undefined || toFen(money) === toFen(amountDue(order, type)),
       '支付金额已变化，请重新支付',
     )
-    demand(way.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
+    demand(method.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
     demand(!asksVoucher(type) || isValidCode(authCode), '授权码错误')
 
-    if (!way.next) return payOrder(order, type, member, mix_type)
+    if (!method.next) return payOrder(order, type, member, mix_type)
     const key = randomKey()
     payments.pending[key] = { order, type }
-    return way.next(order, key, origin)
+    return method.next(order, key, origin)
   },
   { msg: '支付成功' },
 )

@@ -41,11 +41,11 @@ const siblings = (member: Member) =>
   accounts.members.filter(account => account.mobile === member.mobile && account.planet_id)
 answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
-  const list = siblings(member).map(({ planet_id, nickname, headimg }, place) => ({
+  const list = siblings(member).map(({ planet_id, nickname, headimg }, index) => ({
     planet_id,
     nickname,
     avatar: headimg,
-    account_type: place ? 2 : 1,
+    account_type: index ? 2 : 1,
   }))
   return { accounts: list }
 })
@@ -146,7 +146,9 @@ answer<typeof api.getAgreement>(
     return (
       text && {
         agreement_key_name: text.name,
-        content: text.parts.map(([title, words]) => `<h3>${title}</h3><p>${words}</p>`).join(''),
+        content: text.parts
+          .map(([title, paragraph]) => `<h3>${title}</h3><p>${paragraph}</p>`)
+          .join(''),
       }
     )
   },

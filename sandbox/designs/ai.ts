@@ -110,15 +110,15 @@ for (const area of areas) {
     imgHeight: 96,
     link: { name: 'DIY_LINK', title, url: root + page },
   }))
-  const upper = key.toUpperCase()
-  design(`DIY_${upper}_INDEX`, name, area, [
+  const upperCaseKey = key.toUpperCase()
+  design(`DIY_${upperCaseKey}_INDEX`, name, area, [
     block('ImageAds', {
       list: [{ imageUrl: banner, imgWidth: 710, imgHeight: 300, link: entries[0].link }],
     }),
     block('GraphicNav', { ...white, rowCount: 4, imageSize: 44, list: entries }),
     ...value,
   ])
-  design(`DIY_${upper}_MEMBER_INDEX`, '会员中心', area, [
+  design(`DIY_${upperCaseKey}_MEMBER_INDEX`, '会员中心', area, [
     block(key === 'zv_sora' ? 'ZvSoraMemberInfo' : 'AiImageMemberInfo', {
       componentStartBgColor: to,
       textColor: '#fff',

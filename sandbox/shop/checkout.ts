@@ -23,8 +23,8 @@ const reply = ({ order_id, trade_type }: Order) => ({ order_id, trade_type })
 
 answer<typeof getOrderCreateLocal>('GET /shop/order_create/local', () => localDelivery)
 answer<typeof api.createShopOrder>('POST /shop/order_create/create', ({ member, params }) => {
-  const made = findRepeatedOrder(member, params as OrderRequest)
-  if (made) return reply(made)
+  const repeatedOrder = findRepeatedOrder(member, params as OrderRequest)
+  if (repeatedOrder) return reply(repeatedOrder)
   const order = createOrder(member, 'shop', params as OrderRequest)
   const { form_id, order: ownForm, goods = {} } = params.form_data as api.OrderForms
   if (form_id) order.more.form_record_id = storeForm(member, ownForm as FilledForm)
@@ -90,10 +90,10 @@ function exchange(member: Member, order: Record<string, any>) {
   const lines = (
     Object.values(order.sku_data ?? {}) as { id: string; sku_id?: string; num?: string }[]
   ).map(({ id, sku_id, num = 1 }) => {
-    const found = findExchangeGoods(id)
-    const { goods, skuList } = found.goods.detail
+    const offer = findExchangeGoods(id)
+    const { goods, skuList } = offer.goods.detail
     return {
-      ...found,
+      ...offer,
       goods,
       sku: skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0],
       num: Number(num),
@@ -142,8 +142,8 @@ answer<typeof api.calculateExchangeOrder>(
   ({ member, params }) => exchange(member, params).calculation,
 )
 answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ member, params }) => {
-  const made = findRepeatedOrder(member, params as OrderRequest)
-  if (made) return reply(made)
+  const repeatedOrder = findRepeatedOrder(member, params as OrderRequest)
+  if (repeatedOrder) return reply(repeatedOrder)
   const { calculation, lines } = exchange(member, params)
   const { basic } = calculation
   const point = Number(basic.point_sum)

@@ -19,9 +19,9 @@ const isKept = (member_id: number | undefined, goods_id: number) =>
 answer<typeof goodsApi.getGoodsDetail>(
   'GET /shop/goods/detail',
   ({ member, params: { goods_id, sku_id, type } }) => {
-    const found = goods_id ? findGoods(goods_id)?.detail : findSku(sku_id)
-    if (!found) return []
-    const { goods, skuList, goodsSpec, service, label_info, discount_info } = found
+    const detail = goods_id ? findGoods(goods_id)?.detail : findSku(sku_id)
+    if (!detail) return []
+    const { goods, skuList, goodsSpec, service, label_info, discount_info } = detail
     const newcomer_price = type === 'newcomer_discount' ? newcomerPrices[goods.goods_id] : undefined
     return {
       ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]),

@@ -35,12 +35,12 @@ answer<typeof api.getShopGoodsPage>(
   ({ member, params: { tag, coupon_id, goods_name = '', order, sort }, page }) => {
     const coupon = coupons.kinds.find(({ id }) => id === Number(coupon_id))
     const chosen = tag ? (goodsByTag[tag] ?? []).map(id => findGoods(id)!) : onSale()
-    const found = chosen.filter(
+    const matchingGoods = chosen.filter(
       ({ detail: { goods } }) =>
         goods.goods_name.includes(goods_name.trim()) &&
         (!coupon || isValidFor(coupon, goods.goods_id)),
     )
-    return page(sortGoods(found, order, sort).map(goods => shopGoodsEntry(goods, !!member)))
+    return page(sortGoods(matchingGoods, order, sort).map(goods => shopGoodsEntry(goods, !!member)))
   },
   { visitor: true },
 )
@@ -48,12 +48,12 @@ answer<typeof goodsApi.getGoodsComponents>(
   'GET /shop/goods/components',
   ({ member, params: { num, goods_category, goods_ids } }) => {
     const chosen = asIds(goods_ids)
-    const found = chosen.length
+    const goodsList = chosen.length
       ? chosen.flatMap(id => findGoods(id) ?? [])
       : onSale()
           .filter(isInCategory(goods_category))
           .slice(0, Number(num || 10))
-    return found.map(goods => shopGoodsEntry(goods, !!member))
+    return goodsList.map(goods => shopGoodsEntry(goods, !!member))
   },
   { visitor: true },
 )
@@ -105,9 +105,10 @@ answer<typeof api.getGoodsCollect>('GET /shop/goods/collect', ({ member, page })
 answer<typeof api.cancelGoodsCollect>(
   'PUT /shop/goods/collect',
   ({ member, params }) => {
-    const gone = asIds(params.goods_ids)
+    const removedIds = asIds(params.goods_ids)
     favourites.list = favourites.list.filter(
-      favourite => favourite.member_id !== member.member_id || !gone.includes(favourite.goods_id),
+      favourite =>
+        favourite.member_id !== member.member_id || !removedIds.includes(favourite.goods_id),
     )
   },
   { msg: '已取消收藏' },
@@ -126,9 +127,9 @@ answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, par
   recordVisit(member.member_id, Number(params.goods_id)),
 )
 answer<typeof api.deleteGoodsBrowse>('DELETE /shop/goods/browse', ({ member, params }) => {
-  const gone = asIds(params.goods_ids)
+  const removedIds = asIds(params.goods_ids)
   browsingHistory.list = browsingHistory.list.filter(
-    visit => visit.member_id !== member.member_id || !gone.includes(visit.goods_id),
+    visit => visit.member_id !== member.member_id || !removedIds.includes(visit.goods_id),
   )
 })
 
@@ -214,7 +215,7 @@ answer<typeof api.getRankedGoods>(
       rankings.list.find(ranking => ranking.rank_id === Number(params.rank_id)) ??
       refuse('榜单不存在')
     return page(
-      rankedGoods(ranking).map((goods, place) => {
+      rankedGoods(ranking).map((goods, index) => {
         const {
           goods_id,
           goods_name,
@@ -223,13 +224,13 @@ answer<typeof api.getRankedGoods>(
           show_type = '',
           goods_label_name,
         } = shopGoodsEntry(goods, !!member)
-        const brand_name = place % 3 ? '' : '岚栖'
+        const brand_name = index % 3 ? '' : '岚栖'
         return {
           goods_id,
           goods_name,
           goods_cover_thumb_mid: goods_cover,
           goods_label_name,
-          rank_num: place + 1,
+          rank_num: index + 1,
           goodsSku: { price, show_type },
           goods_brand: brand_name
             ? {
@@ -275,12 +276,12 @@ answer<typeof api.getDiscountGoods>(
       discounts.list.find(discount => discount.discount_id === Number(params.discount_id)) ??
       refuse('活动不存在')
     return page(
-      goods.map((id, place) => {
+      goods.map((id, index) => {
         const {
           goods: { goods_name, sub_title, goods_cover_thumb_mid },
           label_info,
         } = findGoods(id)!.detail
-        const isSoldOut = status === 'active' && place === 4
+        const isSoldOut = status === 'active' && index === 4
         return {
           goods_name,
           sub_title,

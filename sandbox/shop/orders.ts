@@ -48,14 +48,14 @@ answer<typeof api.getShopOrderList>(
     ),
 )
 answer<typeof members.getShopOrderNum>('GET /shop/order/num', ({ member }) => {
-  const own = ordersOf(member)
-  const count = (status: string) => own.filter(order => order.status === status).length
+  const ownOrders = ordersOf(member)
+  const count = (status: string) => ownOrders.filter(order => order.status === status).length
   return {
     wait_pay: count('1'),
     wait_shipping: count('2'),
     wait_take: count('3'),
-    evaluate: own.filter(order => order.status === '5' && !order.more.is_evaluate).length,
-    refund: own.flatMap(order => order.goods).filter(line => line.status === 2).length,
+    evaluate: ownOrders.filter(order => order.status === '5' && !order.more.is_evaluate).length,
+    refund: ownOrders.flatMap(order => order.goods).filter(line => line.status === 2).length,
   }
 })
 answer<typeof api.getShopOrderDetail>('GET /shop/order/:id{[0-9]+}', ({ member, params }) => {
@@ -98,7 +98,7 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
     ? ['快件正在派送，派送员 小岚', '快件到达 杭州西湖营业部', '快件离开 杭州转运中心', '已揽收']
     : []
   const paid = Date.parse(`${order.pay!.pay_time.replace(' ', 'T')}+08:00`) / 1000
-  const way = Math.min(2 * 86400, daysAgo(0) - paid)
+  const deliveryTime = Math.min(2 * 86400, daysAgo(0) - paid)
   return {
     sub_delivery_type: parcel.sub_delivery_type,
     company: { company_name: isExpress ? '岚山速运' : '' },
@@ -107,7 +107,7 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
       success: isExpress ? 1 : 0,
       list: steps.map((remark, step) => ({
         remark,
-        datetime: dateText(paid + Math.round(way * (1 - step / 4))),
+        datetime: dateText(paid + Math.round(deliveryTime * (1 - step / 4))),
       })),
     },
   }
@@ -171,10 +171,10 @@ answer<typeof api.getEvaluateConfig>(
 answer<typeof goodsApi.getGoodsEvaluateSummary>(
   'GET /shop/goods/evaluate/list',
   ({ params }) => {
-    const found = evaluations.list.filter(
+    const goodsEvaluations = evaluations.list.filter(
       evaluation => evaluation.goods_id === Number(params.goods_id),
     )
-    return { count: found.length, list: found.slice(0, 3) }
+    return { count: goodsEvaluations.length, list: goodsEvaluations.slice(0, 3) }
   },
   { visitor: true },
 )
@@ -209,7 +209,7 @@ answer<typeof evaluating.addOrderEvaluate>(
   ({ member, params }) => {
     const entries = Object.values(params.evaluate_array ?? []) as evaluating.EvaluationEntry[]
     demand(entries.length, '请选择要评价的商品')
-    const told = entries.map(
+    const newEvaluations = entries.map(
       ({ order_id, order_goods_id, content, images, scores, is_anonymous }) => {
         const order = ownOrder(member, order_id)
         const line = order.goods.find(line => line.order_goods_id === order_goods_id)
@@ -234,8 +234,8 @@ answer<typeof evaluating.addOrderEvaluate>(
         }
       },
     )
-    evaluations.list.unshift(...told.map(({ evaluation }) => evaluation))
-    for (const { order } of told) order.more.is_evaluate = 1
+    evaluations.list.unshift(...newEvaluations.map(({ evaluation }) => evaluation))
+    for (const { order } of newEvaluations) order.more.is_evaluate = 1
   },
   { msg: '评价成功' },
 )
@@ -245,13 +245,15 @@ answer<typeof evaluating.addOrderEvaluate>(
 answer<typeof exchanges.getExchangeGoodsList>(
   'GET /shop/exchange',
   ({ params: { names = '', order, sort }, page }) => {
-    const found = exchange.goods
+    const matchingGoods = exchange.goods
       .map(exchangeGoodsEntry)
       .filter(item => item.names.includes(names.trim()))
     const value = (item: exchanges.ExchangeGoodsItem) =>
       order === 'price' ? item.point : item.total_exchange_num
     return page(
-      sort ? found.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1)) : found,
+      sort
+        ? matchingGoods.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
+        : matchingGoods,
     )
   },
   { visitor: true },
@@ -259,13 +261,13 @@ answer<typeof exchanges.getExchangeGoodsList>(
 answer<typeof exchanges.getExchangeGoods>(
   `GET /${endpoints.exchangeGoods}`,
   ({ params }) => {
-    const found = findExchangeGoods(params.id)
+    const offer = findExchangeGoods(params.id)
     const {
       goods,
       skuList: [{ sku_id, sku_name, stock }],
-    } = found.goods.detail
+    } = offer.goods.detail
     return {
-      ...exchangeGoodsEntry(found),
+      ...exchangeGoodsEntry(offer),
       sku_id,
       sku_name,
       stock,
