@@ -163,29 +163,30 @@ function allianceOrder(
   money: string,
   { title, name, emoji } = offerOf('mall'),
 ) {
-  const existingOrder = orders.list.find(order => order.more.bizNo === bizNo)
-  const { order_no } =
-    existingOrder ??
+  const createOrder = () =>
     addPartnerOrder(member, money, {
       channelId: 0,
       tradeNo: bizNo,
       bizNo,
       items: [partnerOrderItem(10, name, money, emoji, title)],
     })
+  const existingOrder = orders.list.find(order => order.more.bizNo === bizNo)
+  const { order_no } = existingOrder ?? createOrder()
   return { orderNo: order_no, tradeNo: bizNo }
 }
 server.post('/partner/shop/:kind/:member_id', c => {
   const { kind, member_id } = c.req.param()
   const offer = offerOf(kind)
   // The payment page creates travel orders itself, so only pass on their data.
-  const order: Record<string, string> =
+  const travelOrder = () => ({
+    product: 'train',
+    action: 'pay',
+    orderId: randomKey(),
+    amount: String(toFen(offer.price)),
+  })
+  const order =
     kind === 'travel'
-      ? {
-          product: 'train',
-          action: 'pay',
-          orderId: randomKey(),
-          amount: String(toFen(offer.price)),
-        }
+      ? travelOrder()
       : allianceOrder({ member_id: Number(member_id) }, `HDZ${randomKey()}`, offer.price, offer)
   const message = JSON.stringify({ type: 'pay', queryString: String(new URLSearchParams(order)) })
   return c.html(
@@ -209,10 +210,12 @@ server.get('/partner/shop/:kind/:member_id', c => {
 server.get('/partner/order/:order_no', c => {
   const { order_no, order_money, status, more } =
     orders.list.find(order => order.order_no === c.req.param('order_no')) ?? refuse('订单不存在')
+  const productName = (more as PartnerOrder).items?.[0]?.productName ?? ''
+  const statusName = status === '1' ? '待付款' : '已支付'
   return c.html(
     page(
       '订单详情',
-      `<h2>${status === '1' ? '待付款' : '已支付'}</h2><p>${(more as PartnerOrder).items?.[0]?.productName ?? ''}</p><p>订单号：${order_no}<br>金额：￥${order_money}</p>`,
+      `<h2>${statusName}</h2><p>${productName}</p><p>订单号：${order_no}<br>金额：￥${order_money}</p>`,
     ),
   )
 })

@@ -16,13 +16,13 @@ import {
   partnerOrderReply,
 } from './state/partner-orders'
 
-/** Name, and the prices of the first and of each further kilogram, in fen. */
-const companies: Record<string, [name: string, first: number, further: number]> = {
-  LS: ['岚山速运', 1200, 200],
-  QY: ['栖云快递', 800, 150],
-  YT: ['远途物流', 1000, 100],
+/** Couriers by code. The prices are those of the first and of each further kilogram, in fen. */
+const companies: Record<string, { name: string; firstKilo: number; furtherKilo: number }> = {
+  LS: { name: '岚山速运', firstKilo: 1200, furtherKilo: 200 },
+  QY: { name: '栖云快递', firstKilo: 800, furtherKilo: 150 },
+  YT: { name: '远途物流', firstKilo: 1000, furtherKilo: 100 },
 }
-const pickUp = () => ({
+const pickupFields = () => ({
   courierMobile: '13700002222',
   pickupEndTime: dateText(daysAgo(0) + 7200).slice(0, 16),
 })
@@ -40,29 +40,32 @@ addChannel(17, {
   cancelled: 4,
   cancellable: [1],
   afterPaying(order) {
-    Object.assign(order.more, pickUp())
+    Object.assign(order.more, pickupFields())
     changeLater(order, 30, { status: 2 })
   },
 })
 
-const man = ({ name, mobile, full_address, area = '' }: MemberAddress): api.ExpressManInfo => ({
+function contactFields({
   name,
   mobile,
-  address: full_address,
-  address_city: { city: { name: area.match(/[^省区]+?市/)?.[0] ?? area } },
-})
-function facts(
+  full_address,
+  area = '',
+}: MemberAddress): api.ExpressManInfo {
+  const cityName = area.match(/[^省区]+?市/)?.[0] ?? area
+  return { name, mobile, address: full_address, address_city: { city: { name: cityName } } }
+}
+function orderFields(
   from: MemberAddress,
   to: MemberAddress,
   exp_code: string,
   cargo: string,
   weight: number,
 ) {
-  const productList = { sendManInfo: man(from), recManInfo: man(to) }
+  const productList = { sendManInfo: contactFields(from), recManInfo: contactFields(to) }
   return {
     productList,
     extension: { ...productList, cargo, weight },
-    expressName: companies[exp_code][0],
+    expressName: companies[exp_code].name,
   }
 }
 seedPartnerOrders(17, () => {
@@ -72,18 +75,24 @@ seedPartnerOrders(17, () => {
       id: 7101,
       status: 1,
       money: '8.00',
-      ...facts(home, otherAddress, 'QY', '文件', 1),
-      ...pickUp(),
+      ...orderFields(home, otherAddress, 'QY', '文件', 1),
+      ...pickupFields(),
     },
     {
       id: 7102,
       status: 2,
       days: 1,
       money: '16.00',
-      ...facts(otherAddress, home, 'LS', '服饰鞋帽', 3),
+      ...orderFields(otherAddress, home, 'LS', '服饰鞋帽', 3),
       courierMobile: '13700002222',
     },
-    { id: 7103, status: 4, days: 2, money: '10.00', ...facts(home, otherAddress, 'YT', '普货', 1) },
+    {
+      id: 7103,
+      status: 4,
+      days: 2,
+      money: '10.00',
+      ...orderFields(home, otherAddress, 'YT', '普货', 1),
+    },
   ]
 })
 
@@ -91,15 +100,17 @@ function quote(
   member: Member,
   { weight, exp_code, send_address_id, rec_address_id }: Record<string, any>,
 ) {
-  const [, firstKilo, additionalKilo] = companies[exp_code] ?? refuse('请选择快递公司')
+  const { firstKilo, furtherKilo } = companies[exp_code] ?? refuse('请选择快递公司')
   demand(weight > 0, '请选择预估重量')
   demand(send_address_id !== rec_address_id, '寄件地址与收件地址不能相同')
-  const [from, to] = [send_address_id, rec_address_id].map(id => ownAddress(member, id))
-  const isFar = from.full_address.slice(0, 2) !== to.full_address.slice(0, 2)
-  return { from, to, price: fromFen(firstKilo + additionalKilo * (weight - 1) + (isFar ? 600 : 0)) }
+  const from = ownAddress(member, send_address_id)
+  const to = ownAddress(member, rec_address_id)
+  const isSameProvince = from.full_address.slice(0, 2) === to.full_address.slice(0, 2)
+  const surcharge = isSameProvince ? 0 : 600
+  return { from, to, price: fromFen(firstKilo + furtherKilo * (weight - 1) + surcharge) }
 }
 answer<typeof api.getExpressCompanyMap>('GET /cps/express/express_company_map', () =>
-  Object.fromEntries(Object.entries(companies).map(([code, [name]]) => [code, name])),
+  Object.fromEntries(Object.entries(companies).map(([code, { name }]) => [code, name])),
 )
 answer<typeof api.getExpressPrice>('POST /cps/express/express_price', ({ member, params }) => ({
   price: quote(member, params).price,
@@ -108,7 +119,7 @@ answer<typeof api.createExpressOrder>('POST /cps/express/order_create', ({ membe
   const { from, to, price } = quote(member, params)
   const { order_no } = addPartnerOrder(member, price, {
     channelId: 17,
-    ...facts(from, to, params.exp_code, params.cargo, params.weight),
+    ...orderFields(from, to, params.exp_code, params.cargo, params.weight),
   })
   return { orderNo: order_no }
 })
@@ -123,10 +134,10 @@ answer<typeof api.cancelExpressOrder>(
 
 const isCollected = (status: unknown) => [2, 3].includes(Number(status))
 answer<typeof api.getExpressOrderInfo>('GET /cps/express/order_info', ({ member, params }) => {
-  const own = ownPartnerOrder(member, params.order_id, 17)
-  const order = partnerOrderReply(own)
+  const storedOrder = ownPartnerOrder(member, params.order_id, 17)
+  const order = partnerOrderReply(storedOrder)
   const { orderNo: orderCode, courierMobile, pickupEndTime, createtime, paytime } = order
-  const { extension, expressName } = own.more
+  const { extension, expressName } = storedOrder.more
   const expNo = isCollected(order.status) ? `LS${77000000 + order.id}` : ''
   const third = {
     serviceType: '标准快递',
@@ -138,18 +149,15 @@ answer<typeof api.getExpressOrderInfo>('GET /cps/express/order_info', ({ member,
   }
   return {
     order,
-    third: own.pay && { ...third, courierMobile, pickupEndTime, createtime, paytime },
+    third: storedOrder.pay && { ...third, courierMobile, pickupEndTime, createtime, paytime },
   }
 })
 answer<typeof api.getExpressTrack>(
   'GET /cps/express/order_map_log',
-  ({ member, params, origin }) => ({
-    data: {
-      trailUrl: isCollected(ownPartnerOrder(member, params.order_id, 17).more.status)
-        ? `${origin}/partner/parcel`
-        : null,
-    },
-  }),
+  ({ member, params, origin }) => {
+    const { more } = ownPartnerOrder(member, params.order_id, 17)
+    return { data: { trailUrl: isCollected(more.status) ? `${origin}/partner/parcel` : null } }
+  },
 )
 server.get('/partner/parcel', c =>
   c.html(

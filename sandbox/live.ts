@@ -107,18 +107,16 @@ answer<typeof api.bindBillAccount>('POST /cps/gas/bind_member', ({ member, param
   const { weg_type, cons_no, phone } = params
   if ('mobile_code' in params) checkSmsCode({ ...params, mobile: phone })
   demand(weg_type in kinds && /^\d{6,20}$/.test(cons_no), '户号不存在，请核对后重试')
-  const same = accountsOf(member).filter(account => account.weg_type === weg_type)
-  demand(!same.some(account => account.cons_no === cons_no), '该户号已绑定')
-  demand(same.length < 2, '同类型账户最多绑定2个')
+  const accountsOfKind = accountsOf(member).filter(account => account.weg_type === weg_type)
+  demand(!accountsOfKind.some(account => account.cons_no === cons_no), '该户号已绑定')
+  demand(accountsOfKind.length < 2, '同类型账户最多绑定2个')
   const id = bills.accounts.length + 1
-  const owed = weg_type === 'ELECTRIC' ? undefined : 5630
-  bills.accounts.push(
-    account(id, weg_type, cons_no, {
-      member_id: member.member_id,
-      owed,
-      create_time: dateText(daysAgo(0)),
-    }),
-  )
+  const newAccount = account(id, weg_type, cons_no, {
+    member_id: member.member_id,
+    owed: weg_type === 'ELECTRIC' ? undefined : 5630,
+    create_time: dateText(daysAgo(0)),
+  })
+  bills.accounts.push(newAccount)
   return { bind_id: id }
 })
 

@@ -126,8 +126,13 @@ const slots = [
   { time: '19:30', hall: '2号全景声厅', rows: 9, columns: 12, surcharge: 8 },
   { time: '22:10', hall: '1号激光厅', rows: 6, columns: 10, surcharge: 0 },
 ]
-const dayText = (days: number) =>
-  `${['今天', '明天', '后天'][days] ?? ''}${dateInDays(days).slice(5).replace('-', '月')}日`
+const ticketStatuses = { notOnSale: 0, onSale: 1, soldOut: 2 }
+/** Returns a date as the app shows it, such as 今天12月29日. */
+function dayText(days: number) {
+  const name = ['今天', '明天', '后天'][days] ?? ''
+  const [, month, day] = dateInDays(days).split('-')
+  return `${name}${month}月${day}日`
+}
 
 /**
  * Returns the sessions of a film. A session ID consists of the days from today and the slot, such
@@ -137,7 +142,8 @@ const showingsOn = (cinema: Cinema, movie: Movie, day: number) =>
   slots
     .map((slot, index) => {
       const start = Date.parse(`${dateInDays(day)}T${slot.time}+08:00`) / 1000
-      const ticketStatus = day === 3 ? 0 : slot.isSoldOut ? 2 : 1
+      const statusOnSale = slot.isSoldOut ? ticketStatuses.soldOut : ticketStatuses.onSale
+      const ticketStatus = day === 3 ? ticketStatuses.notOnSale : statusOnSale
       const fen = toFen(cinema.price + slot.surcharge)
       return {
         ...slot,
@@ -155,44 +161,51 @@ type Showing = ReturnType<typeof showingsOn>[number]
 const daysOf = (cinema: Cinema) =>
   [0, 1, 2, 3].filter(day => showingsOn(cinema, movies[0], day).length)
 
-function showingOf({ cinemaId, movieId, sessionId }: Record<string, unknown>) {
-  const showings = showingsOn(
-    cinemaOf(cinemaId),
-    movieOf(movieId) ?? refuse('影片不存在'),
-    parseInt(String(sessionId)) || 0,
+/** Finds a session whose tickets are on sale. */
+function showingOf({ cinemaId, movieId, sessionId }: Record<string, unknown>): Showing {
+  const movie = movieOf(movieId) ?? refuse('影片不存在')
+  const day = parseInt(String(sessionId)) || 0
+  const showing = showingsOn(cinemaOf(cinemaId), movie, day).find(
+    other => other.sessionId === sessionId && other.ticketStatus === ticketStatuses.onSale,
   )
-  return (
-    showings.find(showing => showing.sessionId === sessionId && showing.ticketStatus === 1) ??
-    refuse('该场次已停止售票')
-  )
+  return showing ?? refuse('该场次已停止售票')
 }
 
 const keyOf = ({ cinema, movie, start }: Showing) => `${cinema.cinemaId}/${movie.movieId}/${start}`
-function seatsOf(showing: Showing): api.MovieSeat[] {
-  const { rows, columns, fen } = showing
-  const ordered = orders.list
+/** Returns the names of the seats that have been ordered, whether paid or not. */
+const orderedSeats = (showing: Showing): string[] =>
+  orders.list
     .filter(({ status, more }) => status !== '-1' && more?.showing === keyOf(showing))
     .flatMap(({ more }) => more.productList.seatNames.split(','))
+/** Returns the seats of a hall. The last row has double seats; the first two rows cost less. */
+function seatsOf(showing: Showing): api.MovieSeat[] {
+  const { rows, columns, fen } = showing
+  const ordered = orderedSeats(showing)
   return Array.from({ length: rows * columns }, (_, index) => {
-    const [row, seat] = [Math.floor(index / columns) + 1, (index % columns) + 1]
+    const row = Math.floor(index / columns) + 1
+    const seat = (index % columns) + 1
     const seatName = `${row}排${seat}座`
-    const isForTwo = row === rows
-    const isTaken =
-      ordered.includes(seatName) ||
-      (row > 2 && !isForTwo && (row * 3 + Math.ceil(seat / 2)) % 7 === 0)
+    const isDoubleSeat = row === rows
+    const isSoldElsewhere = row > 2 && !isDoubleSeat && (row * 3 + Math.ceil(seat / 2)) % 7 === 0
+    const isTaken = ordered.includes(seatName) || isSoldElsewhere
+    const side = seat % 2 ? 'left' : 'right'
     return {
       seatName,
       rowNo: row,
       // Leave a gap for the two aisles, each next to the two outermost seats.
       columnNo: seat + Number(seat > 2) + Number(seat > columns - 2),
       status: isTaken ? 0 : 1,
-      pair: isForTwo ? (seat % 2 ? 'left' : 'right') : undefined,
+      pair: isDoubleSeat ? side : undefined,
       Price: { originPrice: fromFen(fen + (row > 2 ? 450 : 0)) },
     }
   })
 }
 
-function listed(cinema: Cinema, { lng, lat }: Record<string, any>, day = daysOf(cinema)[0] ?? 0) {
+function cinemaEntry(
+  cinema: Cinema,
+  { lng, lat }: Record<string, any>,
+  day = daysOf(cinema)[0] ?? 0,
+) {
   const { cinemaId, cinemaCode, name, address, price } = cinema
   const times = showingsOn(cinema, movies[0], day).map(({ time }) => time)
   const distance =
@@ -224,7 +237,7 @@ answer<typeof api.getMovieCinemaList>(
   ({ params }) =>
     cinemas
       .filter(({ cityId, name }) => cityId === params.cityId && name.includes(params.name ?? ''))
-      .map(cinema => listed(cinema, params)),
+      .map(cinema => cinemaEntry(cinema, params)),
   visitor,
 )
 answer<typeof api.getMovieInfo>(
@@ -283,13 +296,14 @@ answer<typeof api.getScheduleCinemas>(
   ({ params }) => {
     const days = daysOf(cinemas[0])
     const day = days.find(day => dayText(day) === params.showDate) ?? days[0]
-    const fits = (cinema: Cinema) =>
-      (['districtId', 'brandId'] as const).every(field =>
-        [0, cinema[field]].includes(Number(params[field] ?? 0)),
-      )
+    const isSelected = (cinema: Cinema) =>
+      (['districtId', 'brandId'] as const).every(field => {
+        const selectedId = Number(params[field] ?? 0)
+        return !selectedId || selectedId === cinema[field]
+      })
     const openCinemas = cinemas
-      .filter(cinema => cinema.cityId === params.cityId && day < cinema.days && fits(cinema))
-      .map(cinema => listed(cinema, params, day))
+      .filter(cinema => cinema.cityId === params.cityId && day < cinema.days && isSelected(cinema))
+      .map(cinema => cinemaEntry(cinema, params, day))
     const by = params.sort === 'price' ? 'originPrice' : 'distance'
     return {
       showDates: days.map(dayText),

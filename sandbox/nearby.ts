@@ -108,30 +108,30 @@ const merchants = towns.flatMap(({ province, city, district, street, location },
   ),
 )
 /** Member ID of the merchant who accepts no payments. */
-const closedTill = merchants[3].member_id
+const unpayableMerchant = merchants[3].member_id
 
 /**
  * Returns the merchants of the nearest city, with their distances. A position more than 100 km away
  * counts as the city's centre.
  */
-function around(lnglat = '') {
+function merchantsAround(lnglat = '') {
   const town = nearestTown(lnglat)
-  const here = distanceBetween(lnglat, town.location) < 100_000 ? lnglat : town.location
+  const isNearby = distanceBetween(lnglat, town.location) < 100_000
+  const centre = isNearby ? lnglat : town.location
   return merchants
     .filter(shop => towns[shop.town] === town)
     .map(shop => {
-      const metres = distanceBetween(here, shop.location)
-      return {
-        ...shop,
-        metres,
-        ...(metres < 1000
+      const metres = distanceBetween(centre, shop.location)
+      const distance =
+        metres < 1000
           ? { range: metres, unit: 'm' }
-          : { range: (metres / 1000).toFixed(1), unit: 'km' }),
-      }
+          : { range: (metres / 1000).toFixed(1), unit: 'km' }
+      return { ...shop, metres, ...distance }
     })
 }
-type Near = ReturnType<typeof around>[number]
-const orders: Record<string, (a: Near, b: Near) => number> = {
+type NearbyShop = ReturnType<typeof merchantsAround>[number]
+/** Sort orders of the list, by the value of `sort`. */
+const sortOrders: Record<string, (a: NearbyShop, b: NearbyShop) => number> = {
   0: (a, b) => b.id - a.id,
   1: (a, b) => Number(b.points_ratio) - Number(a.points_ratio),
   2: (a, b) => Number(a.points_ratio) - Number(b.points_ratio),
@@ -152,14 +152,14 @@ answer<Lists>(
       distance,
       merchant_magic_push_msg,
     } = params
-    const matchingMerchants = around(lnglat).filter(
+    const matchingMerchants = merchantsAround(lnglat).filter(
       shop =>
         `${shop.name}${shop.category_name}`.includes(keywords) &&
         (!Number(category_id) || shop.category_id === Number(category_id)) &&
         (!distance || shop.metres <= Number(distance) * 1000) &&
         (!Number(merchant_magic_push_msg) || shop.merchant_magic_push_msg),
     )
-    const { data, total } = page(matchingMerchants.toSorted(orders[sort]))
+    const { data, total } = page(matchingMerchants.toSorted(sortOrders[sort]))
     const { province, city } = nearestTown(lnglat)
     return {
       list: data.map(shop => ({
@@ -204,9 +204,10 @@ answer<() => Promise<ApiReply<api.NearbyMerchantInfo & locals.Payee>>>(
   ({ params: { member_id, lnglat } }) => {
     const shop =
       merchants.find(merchant => merchant.member_id === Number(member_id)) ?? refuse('商家不存在')
-    demand(lnglat || shop.member_id !== closedTill, '该商家暂未开通收款，请到店付款', 20001)
+    demand(lnglat || shop.member_id !== unpayableMerchant, '该商家暂未开通收款，请到店付款', 20001)
     return {
-      ...(around(lnglat || shop.location).find(merchant => merchant.id === shop.id) ?? shop),
+      ...(merchantsAround(lnglat || shop.location).find(merchant => merchant.id === shop.id) ??
+        shop),
       def_logo: shop.pic,
     }
   },
@@ -221,7 +222,7 @@ answer<typeof locals.createLocalLifePreOrder>(
     const shop =
       merchants.find(merchant => merchant.member_id === Number(merchant_memberId)) ??
       refuse('商家不存在')
-    demand(shop.member_id !== closedTill, '该商家暂未开通收款', 20001)
+    demand(shop.member_id !== unpayableMerchant, '该商家暂未开通收款', 20001)
     demand(Number(goods_money) > 0, '请输入付款金额')
     const money = Number(goods_money).toFixed(2)
     return addOrder({
@@ -242,7 +243,10 @@ answer<typeof quickLogin>(
     checkSmsCode(params)
     const member = memberByMobile(params.mobile) ?? addMember(params.mobile)
     // Signing in through the cloud service also creates a missing cloud account.
-    member.planet_id ||= accounts.cloud[member.mobile] ??= `9${member.member_id}`
+    if (!member.planet_id) {
+      accounts.cloud[member.mobile] ??= `9${member.member_id}`
+      member.planet_id = accounts.cloud[member.mobile]
+    }
     return { ...signInReply(member), login_name: member.username }
   },
   { visitor: true },

@@ -151,13 +151,13 @@ const sessionsOf = ({ status, days, price }: Show) =>
 answer<typeof api.getPerformanceList>(
   'GET /cps/perform/performance_list',
   ({ params: { city_code, show_name = '', status, project_type }, page }) => {
-    const fits = (wanted: unknown, value: unknown) => !wanted || String(wanted) === String(value)
+    const matches = (filter: unknown, value: unknown) => !filter || String(filter) === String(value)
     const { data, total } = page(
       shows.filter(
         show =>
-          fits(city_code, show.code) &&
-          fits(status, show.status) &&
-          fits(project_type, show.type) &&
+          matches(city_code, show.code) &&
+          matches(status, show.status) &&
+          matches(project_type, show.type) &&
           show.detail.name.includes(show_name),
       ),
     )
@@ -205,7 +205,7 @@ addChannel(21, {
   afterPaying: order => changeLater(order, 10, { status: 2 }),
 })
 
-function facts(
+function orderFields(
   { detail }: Show,
   price: number | string,
   count: number,
@@ -221,8 +221,8 @@ function facts(
   }
 }
 seedPartnerOrders(21, () => [
-  { id: 6201, status: 2, money: '750.00', days: 1, ...facts(shows[0], 380, 2) },
-  { id: 6202, status: 4, money: '100.00', days: 12, ...facts(shows[2], 100, 1) },
+  { id: 6201, status: 2, money: '750.00', days: 1, ...orderFields(shows[0], 380, 2) },
+  { id: 6202, status: 4, money: '100.00', days: 12, ...orderFields(shows[2], 100, 1) },
 ])
 
 answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, params }) => {
@@ -237,10 +237,8 @@ answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, 
     ({ quotationId, qty }) => quotationId === quotation_id && qty === Number(quantity),
   )
   demand(offer?.payAmount === formatMoney(money), '票价已变动，请重新选择')
-  demand(
-    new Set(users.map(({ id }: { id: number }) => ownPerson(member, 21, id))).size === offer.qty,
-    '每张票需要一位观演人',
-  )
+  const viewers = new Set(users.map(({ id }: { id: number }) => ownPerson(member, 21, id)))
+  demand(viewers.size === offer.qty, '每张票需要一位观演人')
   const seats = users.map(
     ({ id_card }: { id_card: string }) => `${show.detail.id} ${session.id} ${id_card}`,
   )
@@ -249,7 +247,7 @@ answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, 
     .flatMap(({ more }) => more.seats ?? [])
   demand(!seats.some((seat: string) => takenSeats.includes(seat)), '观演人已有本场演出票')
   checkSmsCode({ ...params, mobile: taker_phone })
-  const more = {
+  const ticketRecipient = {
     takerName: taker_name,
     takerPhone: taker_phone,
     quotationSourceType: Number(params.quotation_source_type),
@@ -257,7 +255,7 @@ answer<typeof api.createShowOrder>('POST /cps/perform/order_create', ({ member, 
   const order = addPartnerOrder(member, formatMoney(money), {
     channelId: 21,
     seats,
-    ...facts(show, face.facePrice, offer.qty, more),
+    ...orderFields(show, face.facePrice, offer.qty, ticketRecipient),
   })
   return { orderNo: order.order_no }
 })

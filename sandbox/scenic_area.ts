@@ -83,24 +83,25 @@ const distanceOf = ({ location }: Spot, { longitude, latitude }: Record<string, 
   location && longitude && latitude
     ? Number((distanceBetween(location, `${longitude},${latitude}`) / 1000).toFixed(1))
     : undefined
-function found(params: Record<string, string>) {
-  const { city_name, category_id, poi_name = '', filtration_star, dm_sort, price_sort } = params
-  const rank = (spot: Spot) =>
-    filtration_star || dm_sort
-      ? -spot.rating
-      : price_sort
-        ? spot.displayPrice
-        : (distanceOf(spot, params) ?? 9999)
+/** Returns the value by which spots are sorted, in ascending order. */
+function rankOf(spot: Spot, params: Record<string, string>) {
+  const { filtration_star, dm_sort, price_sort } = params
+  if (filtration_star || dm_sort) return -spot.rating
+  if (price_sort) return spot.displayPrice
+  return distanceOf(spot, params) ?? 9999
+}
+function findSpots(params: Record<string, string>) {
+  const { city_name, category_id, poi_name = '' } = params
   return spots
     .filter(
-      spot =>
-        (!city_name || city_name.startsWith(spot.cityName)) &&
-        (!category_id || spot.category === Number(category_id)),
+      ({ cityName, category, poiName }) =>
+        (!city_name || city_name.startsWith(cityName)) &&
+        (!category_id || category === Number(category_id)) &&
+        poiName.includes(poi_name),
     )
-    .filter(({ poiName }) => poiName.includes(poi_name))
-    .sort((a, b) => rank(a) - rank(b))
+    .sort((a, b) => rankOf(a, params) - rankOf(b, params))
 }
-const rowOf = ({ id, poiName, pictures, rating, displayPrice }: Spot) => ({
+const spotEntry = ({ id, poiName, pictures, rating, displayPrice }: Spot) => ({
   id,
   poiName,
   coverImageUrl: pictures[0],
@@ -111,9 +112,9 @@ const rowOf = ({ id, poiName, pictures, rating, displayPrice }: Spot) => ({
 answer<typeof api.getScenicList>(
   'GET /cps/ticket/scenic_list',
   ({ params, page }) => {
-    const { data, total } = page(found(params))
+    const { data, total } = page(findSpots(params))
     return {
-      rows: data.map(spot => ({ ...rowOf(spot), distance: distanceOf(spot, params) })),
+      rows: data.map(spot => ({ ...spotEntry(spot), distance: distanceOf(spot, params) })),
       total,
     }
   },
@@ -122,16 +123,21 @@ answer<typeof api.getScenicList>(
 answer<typeof api.getTicketProductList>(
   'GET /cps/ticket/product_list',
   ({ params, page }) => {
-    const { data, total } = page(found(params))
-    return { rows: data.map(spot => ({ ...rowOf(spot), id: ticketsOf(spot)[0].productID })), total }
+    const { data, total } = page(findSpots(params))
+    return {
+      rows: data.map(spot => ({ ...spotEntry(spot), id: ticketsOf(spot)[0].productID })),
+      total,
+    }
   },
   { visitor: true },
 )
 answer<typeof api.checkTicketAvailable>(
   'POST /cps/ticket/is_has_ticket',
-  ({ params: { type, topic_id } }) => ({
-    is_has: spotOf(Number(type) === 1 ? topic_id : Math.floor(topic_id / 10)).poiName !== soldOut,
-  }),
+  ({ params: { type, topic_id } }) => {
+    // `topic_id` is the ID of a spot (type 1), or of a ticket, which begins with it.
+    const spotId = Number(type) === 1 ? topic_id : Math.floor(topic_id / 10)
+    return { is_has: spotOf(spotId).poiName !== soldOut }
+  },
   { visitor: true },
 )
 answer<typeof api.getScenicInfo>(
@@ -141,7 +147,7 @@ answer<typeof api.getScenicInfo>(
     const { poiName, cityName, poiAddress, pictures, location, category } = spot
     const [longitude, latitude] = location.split(',')
     const travelScenicArea = {
-      ...rowOf(spot),
+      ...spotEntry(spot),
       coverImageUrl: pictures.join(),
       cityName,
       poiAddress,
@@ -167,15 +173,20 @@ answer<typeof api.getTicketInfo>(
  */
 function slotsOf(productId: unknown, date: string) {
   const { deductPrice } = ticketOf(productId)
-  const ahead = dayjs(date).diff(dateInDays(0), 'day')
-  return (ahead % 7 === 2 ? [] : ['08:30-12:00', '12:00-16:30']).map((name, index) => ({
-    name,
-    stock: ahead % 7 === 3 || (!ahead && !index) ? 0 : 50,
-    deductPrice,
-    packageID: Number(date.replaceAll('-', '')),
-    resourceID: index + 1,
-    maxQuantity: 5,
-  }))
+  const daysAhead = dayjs(date).diff(dateInDays(0), 'day')
+  const isClosed = daysAhead % 7 === 2
+  const isSoldOut = daysAhead % 7 === 3
+  return (isClosed ? [] : ['08:30-12:00', '12:00-16:30']).map((name, index) => {
+    const isThisMorning = daysAhead === 0 && index === 0
+    return {
+      name,
+      stock: isSoldOut || isThisMorning ? 0 : 50,
+      deductPrice,
+      packageID: Number(date.replaceAll('-', '')),
+      resourceID: index + 1,
+      maxQuantity: 5,
+    }
+  })
 }
 /** Returns the ID card numbers of all visitors with a ticket for the day, paid or not. */
 const bookedOn = (date: string) =>
@@ -185,12 +196,10 @@ const bookedOn = (date: string) =>
 answer<typeof api.getTicketPrices>(
   'GET /cps/ticket/ticket_price',
   ({ params }) =>
-    Array.from({ length: Number(params.day) }, (_, index) =>
-      dayjs(params.date).add(index, 'day').format('YYYY-MM-DD'),
-    ).map(date => ({
-      date,
-      time_list: slotsOf(params.product_id, date),
-    })),
+    Array.from({ length: Number(params.day) }, (_, index) => {
+      const date = dayjs(params.date).add(index, 'day').format('YYYY-MM-DD')
+      return { date, time_list: slotsOf(params.product_id, date) }
+    }),
   { visitor: true },
 )
 
