@@ -304,13 +304,9 @@ answer<typeof api.getScheduleCinemas>(
     const openCinemas = cinemas
       .filter(cinema => cinema.cityId === params.cityId && day < cinema.days && isSelected(cinema))
       .map(cinema => cinemaEntry(cinema, params, day))
-    const by = params.sort === 'price' ? 'originPrice' : 'distance'
-    return {
-      showDates: days.map(dayText),
-      cinemas: openCinemas.sort(
-        (cinema, other) => Number(cinema[by] ?? 0) - Number(other[by] ?? 0),
-      ),
-    }
+    const sortField = params.sort === 'price' ? 'originPrice' : 'distance'
+    openCinemas.sort((a, b) => Number(a[sortField] ?? 0) - Number(b[sortField] ?? 0))
+    return { showDates: days.map(dayText), cinemas: openCinemas }
   },
   visitor,
 )

@@ -4,7 +4,7 @@ import { answer } from './answer'
 import { storeForm } from './app/diy'
 import { unusedTickets, registerCode } from './app/verify'
 import { dateText, daysAgo, demand, refuse } from './basics'
-import { findItem, findSession, type Item } from './seckill'
+import { findItem, findSession, type SeckillItem } from './seckill'
 import { addressesOf, ownAddress } from './state/addresses'
 import { changeBalance } from './state/ledger'
 import { accounts, type Member, memberById } from './state/members'
@@ -32,10 +32,10 @@ const refundNames: Record<string, string> = {
   '-1': '退款已取消',
 }
 
-/** Returns the contents of an order for `num` pieces. */
-function content(
-  item: Item,
-  sku: Item['skuList'][number],
+/** Returns the fields of an order for `num` pieces. */
+function orderFields(
+  item: SeckillItem,
+  sku: SeckillItem['skuList'][number],
   num: number,
   time_id: number,
   address?: ReturnType<typeof ownAddress>,
@@ -66,8 +66,11 @@ function content(
   }
 }
 
-function step({ more }: Order, refund_status: number) {
-  const [main_type_name, main_name] = [1, 4, -1].includes(refund_status)
+/** `refund_status` values that the member causes. All others are steps of the shop. */
+const stepsByMember = [1, 4, -1]
+/** Moves a refund to its next status, and adds the step to its history. */
+function moveRefund({ more }: Order, refund_status: number) {
+  const [main_type_name, main_name] = stepsByMember.includes(refund_status)
     ? ['买家', '岚小栖']
     : ['商家', '岚栖优选']
   const type_name = refund_status === 1 ? '买家申请退款' : refundNames[refund_status]
@@ -75,7 +78,7 @@ function step({ more }: Order, refund_status: number) {
   more.log.unshift({ type_name, main_type_name, main_name, create_time: dateText(daysAgo(0)) })
 }
 
-function past(
+function pastOrder(
   order_id: number,
   seckill_id: number,
   num: number,
@@ -84,7 +87,7 @@ function past(
 ): Order {
   const item = findItem(seckill_id)!
   const address = item.way === 'default' ? addressesOf(accounts.members[0])[0] : undefined
-  const fields = content(item, item.skuList[0], num, 2, address)
+  const fields = orderFields(item, item.skuList[0], num, 2, address)
   const time = dateText(daysAgo(order_id - 7201))
   const pay = ['2', '5'].includes(status)
     ? { type: 'balancepay', type_name: '余额支付', pay_time: time }
@@ -100,41 +103,41 @@ function past(
     more: { ...fields.more, ...extra },
   }
 }
-function refunded(order_id: number, ...steps: number[]) {
-  const order = past(order_id, 9 + (order_id % 4), 1, '2', {
+function refundedOrder(order_id: number, ...steps: number[]) {
+  const order = pastOrder(order_id, 9 + (order_id % 4), 1, '2', {
     refund_type_name: steps.includes(2) ? '退货退款' : '仅退款',
     refund_reason: '商品与描述不符',
     refund_remark: '和页面上的图片不一样',
     close_remark: steps.includes(3) || steps.includes(5) ? '请补充商品的照片' : '',
   })
-  for (const status of [1, ...steps]) step(order, status)
+  for (const status of [1, ...steps]) moveRefund(order, status)
   if (steps.includes(8)) order.status = '-1'
   return order
 }
 seedOrders(() => [
-  past(7201, 6, 1, '1', { member_remark: '工作日送货' }),
-  past(7202, 2, 3, '2', { verified: 1 }),
-  past(7203, 4, 2, '5'),
-  past(7204, 9, 1, '2'),
-  past(7205, 7, 1, '5'),
-  past(7206, 8, 1, '5'),
-  past(7207, 10, 1, '2', {
+  pastOrder(7201, 6, 1, '1', { member_remark: '工作日送货' }),
+  pastOrder(7202, 2, 3, '2', { verified: 1 }),
+  pastOrder(7203, 4, 2, '5'),
+  pastOrder(7204, 9, 1, '2'),
+  pastOrder(7205, 7, 1, '5'),
+  pastOrder(7206, 8, 1, '5'),
+  pastOrder(7207, 10, 1, '2', {
     source: 'shop',
     source_order_id: 5023,
     third_name: '商城',
     third_desc: { name: '查看商城订单', url: '/addon/shop/pages/order/detail?order_id=5023' },
     third_order_refund_page: '/addon/shop/pages/refund/list',
   }),
-  past(7208, 11, 1, '-1'),
-  refunded(7211),
-  refunded(7212, 2),
-  refunded(7213, 3),
-  refunded(7214, 2, 4),
-  refunded(7215, 2, 4, 5),
-  refunded(7216, 6),
-  refunded(7217, 6, 7),
-  refunded(7218, 6, 7, 8),
-  refunded(7219, -1),
+  pastOrder(7208, 11, 1, '-1'),
+  refundedOrder(7211),
+  refundedOrder(7212, 2),
+  refundedOrder(7213, 3),
+  refundedOrder(7214, 2, 4),
+  refundedOrder(7215, 2, 4, 5),
+  refundedOrder(7216, 6),
+  refundedOrder(7217, 6, 7),
+  refundedOrder(7218, 6, 7, 8),
+  refundedOrder(7219, -1),
 ])
 
 /** Returns one code per piece, used codes first. */
@@ -168,7 +171,7 @@ function deliveryOf(order: Order): api.DeliveryConfig {
   return configs[order.more.delivery_type]
 }
 
-function whole(order: Order): api.SeckillOrder {
+function orderReply(order: Order): api.SeckillOrder {
   const { order_id, order_no, create_time, goods_money, order_money, pay, more } = order
   const [{ goods_name, sku_id, sku_name, sku_image, price, num }] = order.goods
   // Codes, links and pages are delivered on payment, which completes the order.
@@ -213,8 +216,18 @@ const ownOrders = (member: Member) => ordersOf(member, ['seckill'])
 
 // ---- checkout ----
 
+/** Counts the pieces that the member has ordered since the sandbox started. */
+const countBought = (member: Member, seckill_id: number) =>
+  ownOrders(member)
+    .filter(
+      ({ order_id, status, more }) =>
+        order_id > 20000 && status !== '-1' && more.seckill_id === seckill_id,
+    )
+    .reduce((sum, { goods }) => sum + goods[0].num, 0)
+const findAddress = (member: Member, address_id: unknown) =>
+  address_id ? ownAddress(member, address_id) : addressesOf(member).at(0)
 /** Calculates an order. If the checkout is opened without a purchase, uses the first offer. */
-function price(
+function calculate(
   member: Member,
   { seckill_id = 1, sku_id, num = 1, time_id, address_id }: Record<string, any>,
 ) {
@@ -224,23 +237,20 @@ function price(
   const session = findSession(time_id)
   demand(session.status === 2, session.status ? '本场秒杀还未开始' : '本场秒杀已结束')
   demand(sku.order_num + num <= sku.sum_stock, '商品已抢光')
-  const bought = ownOrders(member)
-    .filter(
-      ({ order_id, status, more }) =>
-        order_id > 20000 && status !== '-1' && more.seckill_id === item.seckill_id,
-    )
-    .reduce((sum, { goods }) => sum + goods[0].num, 0)
-  demand(!sku.sum_num || bought + num <= sku.sum_num, `该商品每人限购${sku.sum_num}件`)
+  const boughtBefore = countBought(member, item.seckill_id)
+  demand(!sku.sum_num || boughtBefore + num <= sku.sum_num, `该商品每人限购${sku.sum_num}件`)
   const needsAddress = item.way === 'default'
-  const address = !needsAddress
-    ? undefined
-    : address_id
-      ? ownAddress(member, address_id)
-      : addressesOf(member).at(0)
-  return { item, sku, needsAddress, address, order: content(item, sku, num, session.id, address) }
+  const address = needsAddress ? findAddress(member, address_id) : undefined
+  return {
+    item,
+    sku,
+    needsAddress,
+    address,
+    order: orderFields(item, sku, num, session.id, address),
+  }
 }
 answer<typeof api.calculateSeckillOrder>('POST /seckill/order/calculate', ({ member, params }) => {
-  const { item, needsAddress, address, order } = price(member, params)
+  const { item, needsAddress, address, order } = calculate(member, params)
   const [line] = order.goods
   return {
     is_need_address: Number(needsAddress),
@@ -255,7 +265,7 @@ answer<typeof api.calculateSeckillOrder>('POST /seckill/order/calculate', ({ mem
   }
 })
 answer<typeof api.createSeckillOrder>('POST /seckill/order/create', ({ member, params }) => {
-  const { sku, needsAddress, address, order } = price(member, params)
+  const { sku, needsAddress, address, order } = calculate(member, params)
   demand(address || !needsAddress, '请选择收货地址')
   const form = params.form_data?.order
   Object.assign(order.more, {
@@ -276,7 +286,7 @@ answer<typeof api.getSeckillOrders>(
   ({ member, params: { status = '', goods_name = '' }, page }) =>
     page(
       ownOrders(member)
-        .map(whole)
+        .map(orderReply)
         .filter(
           order =>
             ['', String(order.status)].includes(status) && order.goods_name.includes(goods_name),
@@ -285,7 +295,7 @@ answer<typeof api.getSeckillOrders>(
 )
 answer<typeof api.getSeckillOrderDetail>('GET /seckill/order/detail/:id', ({ member, params }) => {
   const order = ownOrders(member).find(({ order_id }) => order_id === Number(params.id))
-  return order ? whole(order) : []
+  return order ? orderReply(order) : []
 })
 answer<typeof api.closeSeckillOrder>('POST /seckill/order/close', ({ member, params }) => {
   const order = ownOrder(member, params.id)
@@ -342,7 +352,7 @@ answer<typeof api.getSeckillRefunds>('GET /seckill/order/refund', ({ member, pag
   page(
     ownOrders(member)
       .filter(({ more }) => more.refund_status)
-      .map(whole),
+      .map(orderReply),
   ),
 )
 answer<typeof api.getSeckillRefundLog>(
@@ -364,12 +374,12 @@ answer<typeof api.applySeckillRefund>('POST /seckill/refund/apply', ({ member, p
     refund_voucher: params.voucher,
     close_remark: '',
   })
-  step(order, 1)
+  moveRefund(order, 1)
 })
 answer<typeof api.cancelSeckillRefund>('POST /seckill/refund/cancel', ({ member, params }) => {
   const order = ownOrder(member, params.id)
   demand([1, 3].includes(order.more.refund_status), '现在不能取消退款')
-  step(order, -1)
+  moveRefund(order, -1)
 })
 /**
  * Simulates the shop's next step in the refund of an order: approval, or rejection if a
@@ -380,24 +390,24 @@ answer(
   ({ params: { id, close_remark = '' } }) => {
     const order =
       orders.list.find(({ order_id }) => order_id === Number(id)) ?? refuse('订单不存在')
-    const agreed: Record<number, number> = {
+    const statusAfterApproval: Record<number, number> = {
       1: order.more.refund_type_name === '退货退款' ? 2 : 6,
       2: 4,
       4: 6,
       6: 7,
       7: 8,
     }
-    const refused: Record<number, number> = { 1: 3, 4: 5 }
-    const next =
-      (close_remark ? refused : agreed)[order.more.refund_status] ?? refuse('现在轮不到商家')
+    const statusAfterRejection: Record<number, number> = { 1: 3, 4: 5 }
+    const nextStatuses = close_remark ? statusAfterRejection : statusAfterApproval
+    const nextStatus = nextStatuses[order.more.refund_status] ?? refuse('现在轮不到商家')
     order.more.close_remark = close_remark
-    step(order, next)
-    if (next === 8) {
+    moveRefund(order, nextStatus)
+    if (nextStatus === 8) {
       const payer = memberById(order.member_id)!
-      changeBalance(payer, 'balance', '订单退款', toFen(whole(order).money))
+      changeBalance(payer, 'balance', '订单退款', toFen(orderReply(order).money))
       order.status = '-1'
     }
-    return { refund_status: next, refund_status_name: refundNames[next] }
+    return { refund_status: nextStatus, refund_status_name: refundNames[nextStatus] }
   },
   { visitor: true },
 )

@@ -15,10 +15,15 @@ const hours: [name: string, from: number, to: number][] = [
   ['傍晚场', 16, 20],
   ['夜宵场', 20, 24],
 ]
+/** Returns the status of a session: 0 over, 1 not begun, 2 running. */
+function sessionStatus(from: number, to: number) {
+  const hour = Number(dateText(daysAgo(0)).slice(11, 13))
+  if (hour >= to) return 0
+  return hour < from ? 1 : 2
+}
 const sessions = () =>
   hours.map(([name, from, to], index): api.SeckillSession => {
-    const hour = Number(dateText(daysAgo(0)).slice(11, 13))
-    const status = hour >= to ? 0 : hour < from ? 1 : 2
+    const status = sessionStatus(from, to)
     const start_time_format = `${String(from).padStart(2, '0')}:00`
     const status_name = ['已结束', '即将开始', '抢购中'][status]
     return {
@@ -72,7 +77,7 @@ const sale = seeded(() => ({
     ),
   })),
 }))
-export type Item = (typeof sale.items)[number]
+export type SeckillItem = (typeof sale.items)[number]
 export const findItem = (seckill_id: unknown, sku_id?: unknown) =>
   sale.items.find(item =>
     seckill_id
@@ -80,7 +85,7 @@ export const findItem = (seckill_id: unknown, sku_id?: unknown) =>
       : item.skuList.some(sku => sku.sku_id === Number(sku_id)),
   )
 
-function listed({ seckill_id, goods_id, skuList }: Item): api.SeckillGoodsRow {
+function goodsRow({ seckill_id, goods_id, skuList }: SeckillItem): api.SeckillGoodsRow {
   const {
     goods_name: name,
     sub_title,
@@ -120,7 +125,7 @@ answer<typeof api.getSessionGoods>(
   'GET /seckill/timeGoods/:id',
   ({ params, page }) => {
     const { id, status } = findSession(params.id)
-    return page((status === 2 ? sale.items : sale.items.slice(id, id + 5)).map(listed))
+    return page((status === 2 ? sale.items : sale.items.slice(id, id + 5)).map(goodsRow))
   },
   visitor,
 )
@@ -129,7 +134,7 @@ answer<typeof api.getSeckillGoodsDetail>(
   ({ params: { seckill_id, sku_id, time_id } }) => {
     const item = findItem(seckill_id, sku_id)
     if (!item) return []
-    const row = listed(item)
+    const row = goodsRow(item)
     const { goods, goodsSpec, service } = findGoods(item.goods_id)!.detail
     const defaultSku = item.skuList.find(sku => sku.sku_id === Number(sku_id)) ?? item.skuList[0]
     return {

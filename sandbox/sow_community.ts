@@ -3,6 +3,7 @@ import { endpoints } from '../src/config/endpoints'
 import { answer } from './answer'
 import { dateText, daysAgo, demand, refuse } from './basics'
 import {
+  type Author,
   authorOf,
   authors,
   community,
@@ -19,7 +20,8 @@ import { accounts, type Member } from './state/members'
 
 // ---- posts ----
 
-const named = (member_id: number) => {
+/** Returns name and picture of a member, or undefined if the account was deleted. */
+const profileOf = (member_id: number) => {
   const author = authorOf(member_id)
   return author && { nickname: author.nickname, headimg: author.headimg }
 }
@@ -33,19 +35,19 @@ const treasureOf = ({ detail: { goods, skuList } }: CatalogueGoods): api.Treasur
 })
 
 /** Returns a post as `viewer` sees it. */
-export function shown(post: Post, viewer?: Member): api.CommunityContent {
+export function postReply(post: Post, viewer?: Member): api.CommunityContent {
   const { topic_ids, treasure_ids, time, is_closed, is_moderated, ...fields } = post
   const likes = likesOf(post.content_id)
+  const images = post.content_image.split(',').filter(Boolean)
+  const category = postCategories.find(({ category_id }) => category_id === post.category_id)
   return {
     ...fields,
-    content_image_thumb_mid: post.content_image.split(',').filter(Boolean),
-    image_num: post.content_image.split(',').filter(Boolean).length,
-    category_name:
-      postCategories.find(({ category_id }) => category_id === post.category_id)?.category_name ??
-      '',
+    content_image_thumb_mid: images,
+    image_num: images.length,
+    category_name: category?.category_name ?? '',
     topic_list: topics.filter(({ topic_id }) => topic_ids.includes(topic_id)),
     treasure_list: treasure_ids.flatMap(id => findGoods(id) ?? []).map(treasureOf),
-    member: named(post.member_id),
+    member: profileOf(post.member_id),
     is_follow: Number(isFollowed(viewer?.member_id, post.member_id)),
     is_self: Number(viewer?.member_id === post.member_id),
     is_like: Number(likes.some(({ member_id }) => member_id === viewer?.member_id)),
@@ -68,46 +70,44 @@ const likedBy = (member_id: unknown) =>
     likesOf(content_id).some(like => like.member_id === Number(member_id)),
   )
 
+/** Returns the published posts that match the filters of a list. */
+function filterPosts(params: Record<string, any>, viewer?: Member): Post[] {
+  const { category_id, content_type, member_id, content_title = '', topic_id, topic_name } = params
+  const isOn = (name: string) => Number(params[name]) === 1
+  // `is_like` lists the posts that the member has liked, otherwise the member's own.
+  const posts = isOn('is_like') ? likedBy(member_id) : community.posts
+  const authorId = isOn('is_like') ? 0 : Number(member_id)
+  const isFilteredByTopic = Number(topic_id) || topic_name
+  const namedTopic = topics.find(topic => topic.topic_name === topic_name?.trim())
+  const topic = Number(topic_id) || namedTopic?.topic_id
+  return posts.filter(
+    post =>
+      isPublished(post) &&
+      (!Number(category_id) || post.category_id === Number(category_id)) &&
+      (!Number(content_type) || post.content_type === Number(content_type)) &&
+      (!authorId || post.member_id === authorId) &&
+      (!isOn('is_follow') || isFollowed(viewer?.member_id, post.member_id)) &&
+      post.content_title.includes(content_title.trim()) &&
+      (!isFilteredByTopic || post.topic_ids.includes(topic ?? 0)),
+  )
+}
+/**
+ * Puts the requested post first, whatever its status. The posts after it follow, then those before
+ * it.
+ */
+function startWith(start: Post, posts: Post[]): Post[] {
+  const index = posts.indexOf(start)
+  return [start, ...posts.slice(index + 1), ...posts.slice(0, Math.max(0, index))]
+}
 answer<typeof api.getContentList>(
   `GET /${endpoints.posts}`,
   ({ member, params, page }) => {
-    const {
-      category_id,
-      content_type,
-      start_id,
-      member_id,
-      content_title = '',
-      topic_id,
-      topic_name,
-      type,
-    } = params
-    const isOn = (name: string) => Number(params[name]) === 1
-    const topic =
-      Number(topic_id) || topics.find(topic => topic.topic_name === topic_name?.trim())?.topic_id
-    const matchingPosts = (isOn('is_like') ? likedBy(member_id) : community.posts).filter(
-      post =>
-        isPublished(post) &&
-        (!Number(category_id) || post.category_id === Number(category_id)) &&
-        (!Number(content_type) || post.content_type === Number(content_type)) &&
-        (!Number(member_id) || isOn('is_like') || post.member_id === Number(member_id)) &&
-        (!isOn('is_follow') || isFollowed(member?.member_id, post.member_id)) &&
-        post.content_title.includes(content_title.trim()) &&
-        ((!topic && !topic_name) || post.topic_ids.includes(topic ?? 0)),
-    )
-    if (type === 'hot')
-      matchingPosts.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
-    // Start with the requested post, whatever its status. The posts after it follow, then those
-    // before it.
-    const start = community.posts.find(post => post.content_id === Number(start_id))
-    const startIndex = matchingPosts.findIndex(post => post === start)
-    const list = start
-      ? [
-          start,
-          ...matchingPosts.slice(startIndex + 1),
-          ...matchingPosts.slice(0, Math.max(0, startIndex)),
-        ]
-      : matchingPosts
-    return page(list.map(post => shown(post, member)))
+    const posts = filterPosts(params, member)
+    if (params.type === 'hot')
+      posts.sort((a, b) => likesOf(b.content_id).length - likesOf(a.content_id).length)
+    const start = community.posts.find(post => post.content_id === Number(params.start_id))
+    const list = start ? startWith(start, posts) : posts
+    return page(list.map(post => postReply(post, member)))
   },
   { visitor: true },
 )
@@ -115,17 +115,19 @@ answer<typeof api.getContentDetail>(
   `GET /${endpoints.posts}/:id`,
   ({ member, params }) => {
     const post = community.posts.find(({ content_id }) => content_id === Number(params.id))
-    return post && (isPublished(post) || post.member_id === member?.member_id)
-      ? shown(post, member)
-      : []
+    const canView = post && (isPublished(post) || post.member_id === member?.member_id)
+    return canView ? postReply(post, member) : []
   },
   { visitor: true },
 )
 
 /** Publishes a new or changed post after 15 seconds of simulated review. */
-function review(post: Post) {
+function startReview(post: Post) {
   Object.assign(post, { status: 1, refuse_reason: '' })
-  setTimeout(() => post.status === 1 && (post.status = 0), 15000).unref?.()
+  const publish = () => {
+    if (post.status === 1) post.status = 0
+  }
+  setTimeout(publish, 15000).unref?.()
 }
 function readForm({
   content_type,
@@ -141,12 +143,11 @@ function readForm({
   content_cover_height,
 }: Record<string, any>) {
   const isVideo = Number(content_type) === 2
-  demand(isVideo ? content_video : content_image, isVideo ? '请上传视频' : '请上传图片')
+  if (isVideo) demand(content_video, '请上传视频')
+  else demand(content_image, '请上传图片')
   demand(content, '请输入分享内容')
-  demand(
-    postCategories.some(category => category.category_id === Number(category_id)),
-    '请选择社区分类',
-  )
+  const hasCategory = postCategories.some(category => category.category_id === Number(category_id))
+  demand(hasCategory, '请选择社区分类')
   return {
     content_type: Number(content_type),
     content_title,
@@ -176,7 +177,7 @@ answer<typeof api.addContent>(
       shares: 0,
     }
     community.posts.unshift(post)
-    review(post)
+    startReview(post)
   },
   { msg: '发布成功，审核后展示' },
 )
@@ -185,7 +186,7 @@ answer<typeof api.editContent>(
   ({ member, params }) => {
     const post = ownPost(member, params.id)
     Object.assign(post, readForm(params))
-    review(post)
+    startReview(post)
   },
   { msg: '编辑成功，审核后展示' },
 )
@@ -232,11 +233,8 @@ answer<typeof api.getCommunityMember>(
       city = '',
       planet_id = '',
     } = author
-    const own = new Set(
-      community.posts
-        .filter(post => post.member_id === member_id)
-        .map(({ content_id }) => content_id),
-    )
+    const ownPosts = community.posts.filter(post => post.member_id === member_id)
+    const likesReceived = ownPosts.flatMap(({ content_id }) => likesOf(content_id))
     return {
       member_id,
       nickname,
@@ -249,7 +247,7 @@ answer<typeof api.getCommunityMember>(
       planet_id,
       fans_num: community.follows.filter(follow => follow.follow_member_id === member_id).length,
       follow_num: community.follows.filter(follow => follow.member_id === member_id).length,
-      like_num: community.likes.filter(({ content_id }) => own.has(content_id)).length,
+      like_num: likesReceived.length,
       is_self: Number(member?.member_id === member_id),
       is_follow: Number(isFollowed(member?.member_id, member_id)),
     }
@@ -263,7 +261,7 @@ answer<typeof api.getMemberContentList>(
     return page(
       community.posts
         .filter(post => post.member_id === Number(member_id) && (isSelf || isPublished(post)))
-        .map(post => shown(post, member)),
+        .map(post => postReply(post, member)),
     )
   },
   { visitor: true },
@@ -274,18 +272,19 @@ answer<typeof api.getMemberLikedList>(
     page(
       likedBy(params.member_id)
         .filter(isPublished)
-        .map(post => shown(post, member)),
+        .map(post => postReply(post, member)),
     ),
   { visitor: true },
 )
 
 const lastPost = (member_id: number) =>
   community.posts.find(post => post.member_id === member_id && isPublished(post))
-const entry = (member_id: number, viewer?: Member) => {
+/** Returns a member's entry in the list of followers or followed members. */
+const followEntry = (member_id: number, viewer?: Member) => {
   const post = lastPost(member_id)
   return {
     member_id,
-    ...named(member_id)!,
+    ...profileOf(member_id)!,
     is_follow: Number(isFollowed(viewer?.member_id, member_id)),
     content_create_time: post && `最近更新 ${dateText(post.time).slice(5, 16)}`,
   }
@@ -297,7 +296,7 @@ answer<typeof api.getFollowList>(
     const followedMembers = community.follows
       .filter(follow => follow.member_id === member_id)
       .map(follow => ({
-        ...entry(follow.follow_member_id, member),
+        ...followEntry(follow.follow_member_id, member),
         follow_member_id: follow.follow_member_id,
       }))
     return page(followedMembers.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
@@ -310,7 +309,7 @@ answer<typeof api.getFansList>(
     const member_id = Number(params.member_id) || member?.member_id
     const followers = community.follows
       .filter(follow => follow.follow_member_id === member_id)
-      .map(follow => entry(follow.member_id, member))
+      .map(follow => followEntry(follow.member_id, member))
     return page(followers.filter(({ nickname }) => nickname.includes(params.keyword ?? '')))
   },
   { visitor: true },
@@ -327,31 +326,31 @@ answer<typeof api.followMember>(
     if (Number(params.is_follow)) community.follows.unshift({ member_id, follow_member_id })
   },
 )
+/** Returns a member with their latest posts. */
+function recommendationOf({ member_id, nickname, headimg }: Author) {
+  const followers = community.follows.filter(follow => follow.follow_member_id === member_id)
+  const posts = community.posts.filter(post => post.member_id === member_id && isPublished(post))
+  return {
+    member_id,
+    nickname,
+    headimg,
+    fans_num: followers.length,
+    content_num: posts.length,
+    content_list: posts.slice(0, 6).map(({ content_id, content_type, content_cover }) => ({
+      content_id,
+      content_type,
+      content_cover,
+    })),
+  }
+}
 answer<typeof api.getRecommendMembers>(
   'GET /sow_community/member/recommend',
-  ({ member, page }) =>
-    page(
-      [...authors, ...accounts.members]
-        .filter(({ member_id }) => member_id !== member?.member_id && lastPost(member_id))
-        .map(({ member_id, nickname, headimg }) => {
-          const posts = community.posts.filter(
-            post => post.member_id === member_id && isPublished(post),
-          )
-          return {
-            member_id,
-            nickname,
-            headimg,
-            fans_num: community.follows.filter(follow => follow.follow_member_id === member_id)
-              .length,
-            content_num: posts.length,
-            content_list: posts.slice(0, 6).map(({ content_id, content_type, content_cover }) => ({
-              content_id,
-              content_type,
-              content_cover,
-            })),
-          }
-        }),
-    ),
+  ({ member, page }) => {
+    const activeMembers = [...authors, ...accounts.members].filter(
+      ({ member_id }) => member_id !== member?.member_id && lastPost(member_id),
+    )
+    return page(activeMembers.map(recommendationOf))
+  },
   { visitor: true },
 )
 
@@ -395,7 +394,7 @@ answer<typeof api.getTreasureContentList>(
         treasure_name: info.treasure_name,
         count: matchingPosts.length,
       },
-      list: page(matchingPosts.map(post => shown(post, member))),
+      list: page(matchingPosts.map(post => postReply(post, member))),
     }
   },
   { visitor: true },

@@ -53,7 +53,8 @@ answer<typeof api.polishVideoPrompt>(
   },
 )
 
-function add(
+/** Adds a video, or a further episode of the story that begins with `first`. */
+function startVideo(
   member: Member,
   {
     prompt,
@@ -82,7 +83,7 @@ function add(
 }
 answer<typeof api.createVideoJob>(
   'POST /zv_sora/sora/create',
-  ({ member, params }) => add(member, params as api.VideoPlan),
+  ({ member, params }) => startVideo(member, params as api.VideoPlan),
   {
     msg: '已开始生成',
   },
@@ -192,7 +193,7 @@ answer<typeof api.createEnhanceJob>('POST /zv_sora/zvsoraenhance', ({ member, pa
 
 answer<typeof api.createVideoSequel>('POST /zv_sora/sora/create/sequel', ({ member, params }) => {
   const last = story(member, params.first_id).at(-1) ?? refuse('作品不存在')
-  add(
+  startVideo(
     member,
     {
       prompt: params.prompt,
@@ -216,25 +217,31 @@ answer<typeof api.composeVideoSequels>(
 
 // ---- HD versions of videos ----
 
-const enhanced = ({ member_id }: Member) =>
+const enhancedOf = ({ member_id }: Member) =>
   ai.enhanced.filter(entry => entry.member_id === member_id)
 const ownEnhanced = (member: Member, id: unknown) =>
-  enhanced(member).find(entry => entry.id === Number(id)) ?? refuse('记录不存在')
-const enhancedNow = ({ id, video: source, time }: (typeof ai.enhanced)[0]): api.EnhanceJob => {
-  const state = time > Date.now() ? 10 : id % 5 ? 20 : 30
+  enhancedOf(member).find(entry => entry.id === Number(id)) ?? refuse('记录不存在')
+/** `state` of a conversion to HD. Every fifth one fails. */
+const enhanceStates = { running: 10, done: 20, failed: 30 }
+function enhanceState({ id, time }: (typeof ai.enhanced)[number]) {
+  if (time > Date.now()) return enhanceStates.running
+  return id % 5 ? enhanceStates.done : enhanceStates.failed
+}
+function enhanceReply(job: (typeof ai.enhanced)[number]): api.EnhanceJob {
+  const state = enhanceState(job)
   return {
-    id,
+    id: job.id,
     state,
-    url: state === 20 ? demoVideo : '',
-    thumbnail_url: demoThumbnail(source),
-    create_time: dateText(Math.floor(time / 1000) - 60),
+    url: state === enhanceStates.done ? demoVideo : '',
+    thumbnail_url: demoThumbnail(job.video),
+    create_time: dateText(Math.floor(job.time / 1000) - 60),
   }
 }
 answer<typeof api.listEnhanceJobs>('GET /zv_sora/zvsoraenhance', ({ member, page }) =>
-  page(enhanced(member).map(enhancedNow)),
+  page(enhancedOf(member).map(enhanceReply)),
 )
 answer<typeof api.getEnhanceJob>('GET /zv_sora/zvsoraenhance/:id', ({ member, params }) =>
-  enhancedNow(ownEnhanced(member, params.id)),
+  enhanceReply(ownEnhanced(member, params.id)),
 )
 answer<typeof api.deleteEnhanceJob>(
   'DELETE /zv_sora/zvsoraenhance/:id',

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import { accounts, signIn } from '../sandbox/state/members'
-import { shown } from '../sandbox/sow_community'
+import { postReply } from '../sandbox/sow_community'
 import { goBack, setLocalItem, waitForPage, openApp, see, waitUntilGone, tap } from './app'
 
 const area = '/addon/sow_community/pages'
@@ -10,7 +10,7 @@ const videos = () => community.posts.filter(post => post.content_type === 2 && !
 const lay = (posts: Post[]) =>
   localStorage.setItem(
     'app:dataList',
-    JSON.stringify(posts.map(post => shown(post, accounts.members[0]))),
+    JSON.stringify(posts.map(post => postReply(post, accounts.members[0]))),
   )
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
@@ -103,7 +103,7 @@ it('follows an author on all of their videos, and only ever adds a like by a dou
 it("shows a visitor's own like after they have signed in", async () => {
   const post = videos()[0]
   community.likes.push({ content_id: post.content_id, member_id: 1001 })
-  localStorage.setItem('app:dataList', JSON.stringify([shown(post)]))
+  localStorage.setItem('app:dataList', JSON.stringify([postReply(post)]))
   await openApp(player, { signedIn: false })
   expect((await button('赞')).getAttribute('aria-pressed')).toBe('false')
   const { useMemberStore } = await import('@/stores/member')
