@@ -20,7 +20,8 @@ import {
 
 // ---- coupons ----
 
-const offer = (kind: CouponKind, member_id?: number) => {
+/** Returns a coupon that can be claimed, and how often the member has claimed it. */
+const couponReply = (kind: CouponKind, member_id?: number) => {
   const member_receive_count = countClaimed(member_id, kind.id)
   return {
     ...kind,
@@ -38,9 +39,10 @@ answer<typeof couponApi.getCouponList>(
         (!goods_id || isValidFor(kind, goods_id)) &&
         (!type || kind.type === Number(type)),
     )
-    const value = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
-    if (sort) kinds.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-    return page(kinds.map(kind => offer(kind, member?.member_id)))
+    const valueOf = ({ id, price }: CouponKind) => (order === 'price' ? Number(price) : id)
+    const sign = sort === 'asc' ? 1 : -1
+    if (sort) kinds.sort((a, b) => (valueOf(a) - valueOf(b)) * sign)
+    return page(kinds.map(kind => couponReply(kind, member?.member_id)))
   },
   { visitor: true },
 )
@@ -49,7 +51,7 @@ answer<typeof shopCoupons.getCouponDetail>(
   ({ member, params }) => {
     const coupon =
       coupons.kinds.find(({ id }) => id === Number(params.coupon_id)) ?? refuse('优惠券不存在')
-    return { ...offer(coupon, member?.member_id), range_text: validGoodsText(coupon) }
+    return { ...couponReply(coupon, member?.member_id), range_text: validGoodsText(coupon) }
   },
   { visitor: true },
 )

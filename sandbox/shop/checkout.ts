@@ -42,27 +42,27 @@ answer<typeof api.getImpulseBuyConfig>('GET /shop_impulse_buy/config', () => ({
   rule: '<p>换购商品随本次订单一起发货，<strong>不与优惠券同享</strong>。</p><p>限购数量以内按换购价计算，超出部分按日常价计算。</p>',
 }))
 answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) => {
-  const list = (Number(params.is_change) ? addOns.list.slice(3) : addOns.list.slice(0, 3)).map(
-    offer => {
-      const { sku, goods } = findSku(offer.sku_id)!
-      return {
-        ...offer,
-        goods_id: goods.goods_id,
+  const isSecondBatch = !!Number(params.is_change)
+  const offers = isSecondBatch ? addOns.list.slice(3) : addOns.list.slice(0, 3)
+  const list = offers.map(offer => {
+    const { sku, goods } = findSku(offer.sku_id)!
+    return {
+      ...offer,
+      goods_id: goods.goods_id,
+      member_price: sku.member_price,
+      goods: {
+        goods_cover: goods.goods_cover_thumb_mid,
+        goods_name: goods.goods_name,
+        member_discount: goods.member_discount ?? '',
+      },
+      sku: {
+        sku_name: sku.sku_name,
+        stock: sku.stock,
+        price: sku.price,
         member_price: sku.member_price,
-        goods: {
-          goods_cover: goods.goods_cover_thumb_mid,
-          goods_name: goods.goods_name,
-          member_discount: goods.member_discount ?? '',
-        },
-        sku: {
-          sku_name: sku.sku_name,
-          stock: sku.stock,
-          price: sku.price,
-          member_price: sku.member_price,
-        },
-      }
-    },
-  )
+      },
+    }
+  })
   // Append an add-on whose variant has been deleted, to test this case.
   return {
     is_show_change: true,
@@ -86,26 +86,25 @@ answer<typeof api.getImpulseBuyDetail>('GET /shop_impulse_buy/detail/:id', ({ pa
 
 // ---- goods bought with points ----
 
-function exchange(member: Member, order: Record<string, any>) {
-  const lines = (
-    Object.values(order.sku_data ?? {}) as { id: string; sku_id?: string; num?: string }[]
-  ).map(({ id, sku_id, num = 1 }) => {
+/** Returns the goods that the member has chosen, with their variant and number. */
+function findChosenOffers(order: Record<string, any>) {
+  const choices: { id: string; sku_id?: string; num?: string }[] = Object.values(
+    order.sku_data ?? {},
+  )
+  demand(choices.length, '请选择要兑换的商品')
+  return choices.map(({ id, sku_id, num = 1 }) => {
     const offer = findExchangeGoods(id)
     const { goods, skuList } = offer.goods.detail
-    return {
-      ...offer,
-      goods,
-      sku: skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0],
-      num: Number(num),
-    }
+    const sku = skuList.find(other => other.sku_id === Number(sku_id)) ?? skuList[0]
+    return { ...offer, goods, sku, num: Number(num) }
   })
-  demand(lines.length, '请选择要兑换的商品')
-  lines.forEach(({ sku, num }) => demand(num > 0 && num <= sku.stock, '商品库存不足'))
-  const delivery = chooseDelivery(
-    member,
-    order,
-    Object.assign({}, ...lines.map(line => line.goods.delivery_type_list)),
-  )
+}
+function calculateExchange(member: Member, order: Record<string, any>) {
+  const lines = findChosenOffers(order)
+  for (const { sku, num } of lines) demand(num > 0 && num <= sku.stock, '商品库存不足')
+  const deliveryTypes = lines.map(({ goods }) => goods.delivery_type_list)
+  const delivery = chooseDelivery(member, order, Object.assign({}, ...deliveryTypes))
+  const point_sum = lines.reduce((sum, { point, num }) => sum + point * num, 0)
   const goods_money = lines.reduce((sum, { price, num }) => sum + toFen(price) * num, 0)
   const delivery_money = toFen(delivery.delivery_type === 'local_delivery' ? 6 : 0)
   const calculation: api.ExchangeCalculation = {
@@ -126,12 +125,12 @@ function exchange(member: Member, order: Record<string, any>) {
       ]),
     ),
     basic: {
-      point_sum: lines.reduce((sum, { point, num }) => sum + point * num, 0),
+      point_sum,
       goods_money: fromFen(goods_money),
       delivery_money: fromFen(delivery_money),
       discount_money: '0.00',
       order_money: fromFen(goods_money + delivery_money),
-      has_goods_types: [...new Set(lines.map(line => line.goods.goods_type))],
+      has_goods_types: [...new Set(lines.map(({ goods }) => goods.goods_type))],
     },
     delivery,
   }
@@ -139,12 +138,12 @@ function exchange(member: Member, order: Record<string, any>) {
 }
 answer<typeof api.calculateExchangeOrder>(
   'GET /shop/exchange_order/calculate',
-  ({ member, params }) => exchange(member, params).calculation,
+  ({ member, params }) => calculateExchange(member, params).calculation,
 )
 answer<typeof api.createExchangeOrder>('POST /shop/exchange_order/create', ({ member, params }) => {
   const repeatedOrder = findRepeatedOrder(member, params as OrderRequest)
   if (repeatedOrder) return reply(repeatedOrder)
-  const { calculation, lines } = exchange(member, params)
+  const { calculation, lines } = calculateExchange(member, params)
   const { basic } = calculation
   const point = Number(basic.point_sum)
   demand(member.point >= point, '积分不足')

@@ -11,10 +11,19 @@ import { demoVideo } from '../video'
 
 // ---- goods details and favourites ----
 
-const isKept = (member_id: number | undefined, goods_id: number) =>
+const isFavourite = (member_id: number | undefined, goods_id: number) =>
   favourites.list.some(
     favourite => favourite.member_id === member_id && favourite.goods_id === goods_id,
   )
+
+/** Only the first goods have a video and a brand. */
+const videoAndBrand = {
+  goods_video: demoVideo,
+  goods_brand: {
+    brand_name: '岚山',
+    color_json: { text_color: '#fff', bg_color: '#0b7a6b' },
+  },
+}
 
 answer<typeof goodsApi.getGoodsDetail>(
   'GET /shop/goods/detail',
@@ -22,28 +31,21 @@ answer<typeof goodsApi.getGoodsDetail>(
     const detail = goods_id ? findGoods(goods_id)?.detail : findSku(sku_id)
     if (!detail) return []
     const { goods, skuList, goodsSpec, service, label_info, discount_info } = detail
-    const newcomer_price = type === 'newcomer_discount' ? newcomerPrices[goods.goods_id] : undefined
+
+    const isNewcomerOffer = type === 'newcomer_discount'
+    const newcomer_price = isNewcomerOffer ? newcomerPrices[goods.goods_id] : undefined
+    const selectedSku = skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]
     return {
-      ...(skuList.find(sku => sku.sku_id === Number(sku_id)) ?? skuList[0]),
-      goods:
-        goods.goods_id === 101
-          ? {
-              ...goods,
-              goods_video: demoVideo,
-              goods_brand: {
-                brand_name: '岚山',
-                color_json: { text_color: '#fff', bg_color: '#0b7a6b' },
-              },
-            }
-          : goods,
+      ...selectedSku,
+      goods: goods.goods_id === 101 ? { ...goods, ...videoAndBrand } : goods,
       skuList,
       goodsSpec,
       service,
       label_info,
       discount_info,
-      type: type === 'newcomer_discount' && !newcomer_price ? '' : type,
+      type: isNewcomerOffer && !newcomer_price ? '' : type,
       newcomer_price,
-      is_collect: isKept(member?.member_id, goods.goods_id),
+      is_collect: isFavourite(member?.member_id, goods.goods_id),
       diy_detail_info:
         designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
     }
@@ -55,7 +57,7 @@ answer<typeof collectGoods>(
   ({ member: { member_id }, params }) => {
     const goods_id = Number(params.goods_id)
     demand(findGoods(goods_id), '商品不存在')
-    if (!isKept(member_id, goods_id)) favourites.list.unshift({ member_id, goods_id })
+    if (!isFavourite(member_id, goods_id)) favourites.list.unshift({ member_id, goods_id })
   },
   { msg: '收藏成功' },
 )

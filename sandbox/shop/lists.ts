@@ -26,6 +26,7 @@ import {
   rankings,
 } from '../state/offers'
 
+/** Reads a list of IDs, which the app sends as a list or as an object. */
 const asIds = (ids: unknown) => (ids ? Object.values(ids as object) : []).map(Number)
 
 // ---- goods ----
@@ -80,7 +81,8 @@ answer<typeof api.getSearchConfig>('GET /shop/goods/config/search', () => listSe
 
 // ---- favourites and browsing history ----
 
-const kept = (goods_id: number) => {
+/** Returns the entry of goods in the favourites and in the browsing history. */
+const savedGoodsEntry = (goods_id: number) => {
   const {
     goods,
     skuList: [sku],
@@ -99,7 +101,7 @@ answer<typeof api.getGoodsCollect>('GET /shop/goods/collect', ({ member, page })
   page(
     favourites.list
       .filter(favourite => favourite.member_id === member.member_id)
-      .map(favourite => kept(favourite.goods_id)),
+      .map(favourite => savedGoodsEntry(favourite.goods_id)),
   ),
 )
 answer<typeof api.cancelGoodsCollect>(
@@ -116,11 +118,11 @@ answer<typeof api.cancelGoodsCollect>(
 
 answer<typeof api.getGoodsBrowse>('GET /shop/goods/browse', ({ member, params, page }) => {
   const [from = '', to = '9'] = Object.values(params.date ?? {}) as string[]
-  const isMeant = (time: string) => time >= from && time <= `${to} 24`
+  const isInPeriod = (time: string) => time >= from && time <= `${to} 24`
   return page(
     browsingHistory.list
-      .filter(visit => visit.member_id === member.member_id && isMeant(visit.browse_time))
-      .map(({ goods_id, browse_time }) => ({ ...kept(goods_id), browse_time })),
+      .filter(visit => visit.member_id === member.member_id && isInPeriod(visit.browse_time))
+      .map(({ goods_id, browse_time }) => ({ ...savedGoodsEntry(goods_id), browse_time })),
   )
 })
 answer<typeof goodsApi.addGoodsBrowse>('POST /shop/goods/browse', ({ member, params }) =>

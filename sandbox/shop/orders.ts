@@ -97,8 +97,9 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
   const steps = isExpress
     ? ['快件正在派送，派送员 小岚', '快件到达 杭州西湖营业部', '快件离开 杭州转运中心', '已揽收']
     : []
-  const paid = Date.parse(`${order.pay!.pay_time.replace(' ', 'T')}+08:00`) / 1000
-  const deliveryTime = Math.min(2 * 86400, daysAgo(0) - paid)
+  const paidAt = Date.parse(`${order.pay!.pay_time.replace(' ', 'T')}+08:00`) / 1000
+  // Spread the steps over the time since the payment, at most two days.
+  const duration = Math.min(2 * 86400, daysAgo(0) - paidAt)
   return {
     sub_delivery_type: parcel.sub_delivery_type,
     company: { company_name: isExpress ? '岚山速运' : '' },
@@ -107,7 +108,7 @@ answer<typeof api.getOrderLogistics>('GET /shop/order/logistics', ({ member, par
       success: isExpress ? 1 : 0,
       list: steps.map((remark, step) => ({
         remark,
-        datetime: dateText(paid + Math.round(deliveryTime * (1 - step / 4))),
+        datetime: dateText(paidAt + Math.round(duration * (1 - step / 4))),
       })),
     },
   }
@@ -134,31 +135,27 @@ answer<typeof codes.getVerifyCodes>(
     ]
   },
 )
-let writer: Promise<unknown> | undefined
-server.get('/upload/code/:code', async c => {
-  writer ??= prepareZXingModule({
-    overrides: {
-      wasmBinary: readFileSync(
-        createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm'),
-      ),
-    },
+let barcodeWriter: Promise<unknown> | undefined
+function loadBarcodeWriter() {
+  const wasmFile = createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm')
+  return prepareZXingModule({
+    overrides: { wasmBinary: readFileSync(wasmFile) },
     fireImmediately: true,
   })
-  await writer
+}
+server.get('/upload/code/:code', async c => {
+  barcodeWriter ??= loadBarcodeWriter()
+  await barcodeWriter
+  const isBarcode = !!c.req.query('bars')
   const { svg } = await writeBarcode(c.req.param('code'), {
-    format: c.req.query('bars') ? 'Code128' : 'QRCode',
+    format: isBarcode ? 'Code128' : 'QRCode',
   })
   // Barcodes may be stretched to any aspect ratio, QR codes may not.
-  return c.body(
-    c.req.query('bars')
-      ? svg.replace(
-          /<svg width="(\d+)" height="(\d+)"/,
-          '<svg viewBox="0 0 $1 $2" preserveAspectRatio="none"',
-        )
-      : svg,
-    200,
-    { 'content-type': 'image/svg+xml' },
+  const stretchableSvg = svg.replace(
+    /<svg width="(\d+)" height="(\d+)"/,
+    '<svg viewBox="0 0 $1 $2" preserveAspectRatio="none"',
   )
+  return c.body(isBarcode ? stretchableSvg : svg, 200, { 'content-type': 'image/svg+xml' })
 })
 
 // ---- customer reviews ----
@@ -181,12 +178,12 @@ answer<typeof goodsApi.getGoodsEvaluateSummary>(
 answer<typeof evaluating.getGoodsEvaluateList>(
   `GET /${endpoints.goodsEvaluations}`,
   ({ params: { goods_id, scores }, page }) => {
-    const wanted = Object.values(scores || {}).map(Number)
+    const selectedScores = Object.values(scores || {}).map(Number)
     return page(
       evaluations.list.filter(
         evaluation =>
           (!goods_id || evaluation.goods_id === Number(goods_id)) &&
-          (!wanted.length || wanted.includes(evaluation.scores)),
+          (!selectedScores.length || selectedScores.includes(evaluation.scores)),
       ),
     )
   },
@@ -216,7 +213,7 @@ answer<typeof evaluating.addOrderEvaluate>(
         demand(line && order.status === '5', '订单完成后才能评价')
         demand(!order.more.is_evaluate, '该订单已评价')
         demand(content?.trim(), '请输入你的评价')
-        const isHidden = is_anonymous === '1'
+        const isAnonymous = is_anonymous === '1'
         return {
           order,
           evaluation: {
@@ -228,8 +225,8 @@ answer<typeof evaluating.addOrderEvaluate>(
             image_mid: images,
             images,
             create_time: dateText(daysAgo(0)),
-            member_name: isHidden ? '匿名用户' : member.nickname,
-            member_head: isHidden ? '' : member.headimg,
+            member_name: isAnonymous ? '匿名用户' : member.nickname,
+            member_head: isAnonymous ? '' : member.headimg,
           },
         }
       },
@@ -248,13 +245,11 @@ answer<typeof exchanges.getExchangeGoodsList>(
     const matchingGoods = exchange.goods
       .map(exchangeGoodsEntry)
       .filter(item => item.names.includes(names.trim()))
-    const value = (item: exchanges.ExchangeGoodsItem) =>
+    const valueOf = (item: exchanges.ExchangeGoodsItem) =>
       order === 'price' ? item.point : item.total_exchange_num
-    return page(
-      sort
-        ? matchingGoods.sort((a, b) => (value(a) - value(b)) * (sort === 'asc' ? 1 : -1))
-        : matchingGoods,
-    )
+    const sign = sort === 'asc' ? 1 : -1
+    if (sort) matchingGoods.sort((a, b) => (valueOf(a) - valueOf(b)) * sign)
+    return page(matchingGoods)
   },
   { visitor: true },
 )
