@@ -98,7 +98,11 @@ const card = (
   ...overrides,
 })
 
-const buy = (member: Pick<Member, 'member_id'>, trade_type: Area, chosen: api.CreditPackage) =>
+const createPackageOrder = (
+  member: Pick<Member, 'member_id'>,
+  trade_type: Area,
+  chosen: api.CreditPackage,
+) =>
   addOrder({
     member_id: member.member_id,
     trade_type,
@@ -113,7 +117,11 @@ const buy = (member: Pick<Member, 'member_id'>, trade_type: Area, chosen: api.Cr
 export const cards = seeded(() => {
   for (const [at, area] of (['zv_sora', 'ai_image'] as const).entries()) {
     for (let count = 0; count < 13; count++) {
-      const order = buy({ member_id: 1001 }, area, packages[(count * 3) % packages.length])
+      const order = createPackageOrder(
+        { member_id: 1001 },
+        area,
+        packages[(count * 3) % packages.length],
+      )
       const create_time = dateText(daysAgo(40 - count * 3 - at))
       Object.assign(order, {
         order_id: 8001 + at * 100 + count,
@@ -144,14 +152,15 @@ export const cards = seeded(() => {
   }
 })
 
-function bring(order: Order) {
+/** Delivers a paid package: points, or codes that can be redeemed for points. */
+function deliverPackage(order: Order) {
   const { type, point, num = 0, day = 0 }: api.CreditPackage = order.more.package
   const member = memberById(order.member_id)!
   if (type !== 'card') return changePoints(member, 'recharge', point)
-  const next = Math.max(...cards.list.map(({ id }) => id)) + 1
+  const firstId = Math.max(...cards.list.map(({ id }) => id)) + 1
   for (let count = 0; count < num; count++)
     cards.list.unshift(
-      card(order.trade_type as Area, member.member_id, next + count, point, day, {
+      card(order.trade_type as Area, member.member_id, firstId + count, point, day, {
         num: randomKey().toUpperCase(),
       }),
     )
@@ -162,14 +171,14 @@ const areas: [Area, string, string, string][] = [
   ['ai_image', '/ai_image/aiimage', '/ai_image/aiimagecard/verify', 'card_num'],
 ]
 for (const [area, path, redeem, codeField] of areas) {
-  onPaid[area] = bring
+  onPaid[area] = deliverPackage
   const ownCard = ({ member_id }: Member, id: unknown) =>
     cards.list.find(card => card.member_id === member_id && card.id === Number(id)) ??
     refuse('卡密不存在')
 
   answer<api.AreaSales['listCreditPackages']>(`GET ${path}package`, ({ page }) => page(packages))
   answer<api.AreaSales['createPackageOrder']>(`POST ${path}order`, ({ member, params }) => {
-    const { trade_type, order_id } = buy(
+    const { trade_type, order_id } = createPackageOrder(
       member,
       area,
       packages.find(({ id }) => id === Number(params.package_id)) ?? refuse('套餐不存在'),

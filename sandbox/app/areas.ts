@@ -8,8 +8,11 @@ const lists: Record<string, string>[] = [
   areaList.city_list,
   areaList.county_list,
 ]
-const parent = (id: string) =>
-  id.endsWith('0000') ? '0' : id.endsWith('00') ? `${id.slice(0, 2)}0000` : `${id.slice(0, 4)}00`
+/** Returns the ID of the area above: 330106 (district) → 330100 (city) → 330000 (province) → 0. */
+function parentId(id: string) {
+  if (id.endsWith('0000')) return '0'
+  return id.endsWith('00') ? `${id.slice(0, 2)}0000` : `${id.slice(0, 4)}00`
+}
 
 // Some cities have towns instead of districts. The towns are left out of the area lists.
 const isTown = (id: string) => /^(4419|4420|4604)(?!00)/.test(id)
@@ -21,19 +24,20 @@ for (const list of lists) {
     if (isTown(id)) continue
     const area = { id: Number(id), name }
     byId.set(id, area)
-    children.set(parent(id), [...(children.get(parent(id)) ?? []), area])
+    const siblings = children.get(parentId(id)) ?? []
+    children.set(parentId(id), [...siblings, area])
   }
 }
 
 export const areaName = (id: unknown) => byId.get(String(id))?.name ?? ''
-export const areaNames = (place: {
+export const areaNames = (region: {
   province_id?: unknown
   city_id?: unknown
   area_id?: unknown
 }) => ({
-  province_name: areaName(place.province_id),
-  city_name: areaName(place.city_id),
-  area_name: areaName(place.area_id),
+  province_name: areaName(region.province_id),
+  city_name: areaName(region.city_id),
+  area_name: areaName(region.area_id),
 })
 /** Returns the areas directly below the given one; 0 returns the provinces. */
 export const areasIn = (id: unknown) => children.get(String(id)) ?? []

@@ -10,26 +10,26 @@ import { orders } from '../state/orders'
 import { onboardingOf } from '../state/sellers'
 import { supplierOf } from '../state/suppliers'
 
+/** Returns the values of the placeholders in page layouts, such as {supply}. */
+function placeholderValues(origin: string, member?: Member) {
+  const warningLevel = (member && supplierOf(member).warningLevel) ?? '50'
+  const entryName = (type: string) =>
+    member && onboardingOf(member, type)?.sign_status === 2 ? '管理' : '入驻'
+  return {
+    host: new URL(origin).host,
+    tipPersent: parseInt(warningLevel, 10),
+    supply: entryName('supply'),
+    locallife: entryName('locallife'),
+  }
+}
 answer<typeof pages.getDiyInfo>(
   'GET /diy/diy',
   ({ params: { name, id }, origin, member }) => {
-    const design = designs[name] ?? Object.values(designs).find(design => String(design.id) === id)
-    const { value = '', ...page } = design ?? {}
-    // Values for the placeholders in the page layout, such as {supply}. Most depend on the member.
-    const tipPersent = parseInt((member && supplierOf(member).warningLevel) ?? '50', 10)
-    const stageOf = (type: string) =>
-      member && onboardingOf(member, type)?.sign_status === 2 ? '管理' : '入驻'
-    const placeholders = {
-      host: new URL(origin).host,
-      tipPersent,
-      supply: stageOf('supply'),
-      locallife: stageOf('locallife'),
-    }
-    const filled = Object.entries(placeholders).reduce(
-      (text, [name, fact]) => text.replaceAll(`{${name}}`, String(fact)),
-      value,
-    )
-    return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value: filled }
+    const design = designs[name] ?? Object.values(designs).find(other => String(other.id) === id)
+    let { value = '', ...page } = design ?? {}
+    for (const [placeholder, text] of Object.entries(placeholderValues(origin, member)))
+      value = value.replaceAll(`{${placeholder}}`, String(text))
+    return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value }
   },
   { visitor: true },
 )
@@ -46,7 +46,7 @@ answer(
 
 // ---- forms ----
 
-const stored: Record<string, unknown> = {
+const demoEntries: Record<string, unknown> = {
   FormInput: '岚小栖',
   FormMobile: '13800138000',
   FormRadio: '下午场',
@@ -58,7 +58,7 @@ const stored: Record<string, unknown> = {
     { name: '绿植.png', url: picture('goods', '🪴') },
   ],
 }
-const filled = (
+const seedRecord = (
   record_id: number,
   member_id: number,
   form_id: number,
@@ -67,7 +67,7 @@ const filled = (
   record_id,
   member_id,
   form_id,
-  recordsFieldList: keep({
+  recordsFieldList: validateForm({
     form_id,
     recordsFieldList: Object.entries(entries).map(([field_key, value]) => ({
       field_key,
@@ -78,9 +78,9 @@ const filled = (
 /** Submitted forms. Orders of other areas can refer to one by its `record_id`. */
 export const formRecords = seeded(() => ({
   list: [
-    filled(701, 1001, 102, stored),
-    filled(702, 1002, 102, stored),
-    filled(700, 1001, 104, {
+    seedRecord(701, 1001, 102, demoEntries),
+    seedRecord(702, 1002, 102, demoEntries),
+    seedRecord(700, 1001, 104, {
       FormInput: '林小栖',
       FormDate: '1995-05-20',
       FormRadio: '教育',
@@ -94,7 +94,7 @@ export const formRecords = seeded(() => ({
  * Validates a form and returns the entries to store: only fields of the form's design, and all
  * required ones.
  */
-function keep({
+function validateForm({
   form_id,
   recordsFieldList,
 }: api.FilledForm): api.DiyFormRecord['recordsFieldList'] {
@@ -125,7 +125,7 @@ export function storeForm({ member_id }: Member, form: api.FilledForm): number {
     record_id,
     member_id,
     form_id: Number(form.form_id),
-    recordsFieldList: keep(form),
+    recordsFieldList: validateForm(form),
   })
   return record_id
 }
@@ -134,7 +134,7 @@ answer<typeof api.addDiyFormRecord>('POST /diy/form/record', ({ member, params }
 }))
 answer<typeof api.updateDiyFormRecord>('PUT /diy/form/record', ({ member, params }) => {
   const record = ownRecord(member, params.record_id)
-  record.recordsFieldList = keep({
+  record.recordsFieldList = validateForm({
     form_id: record.form_id,
     recordsFieldList: params.recordsFieldList,
   })

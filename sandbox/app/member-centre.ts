@@ -85,17 +85,20 @@ const rewards = [5, 5, 10, 10, 15, 15, 50]
 export const checkIns = seeded((): { of: Record<number, { day: string; streak: number }> } => ({
   of: { 1001: { day: dateInDays(-1), streak: 3 } },
 }))
-const signOf = ({ member_id }: Member) => {
+/** Returns whether the member has checked in today, and the current number of consecutive days. */
+function checkInOf({ member_id }: Member) {
   const { day = '', streak = 0 } = checkIns.of[member_id] ?? {}
-  return { is_signed_today: day === dateInDays(0), streak: day >= dateInDays(-1) ? streak : 0 }
+  const isUninterrupted = day >= dateInDays(-1)
+  return { is_signed_today: day === dateInDays(0), streak: isUninterrupted ? streak : 0 }
 }
 answer<typeof api.getDailySign>(`GET /${endpoints.dailySign}`, ({ member }) => {
-  const { is_signed_today, streak } = signOf(member)
-  const signed = is_signed_today ? ((streak - 1) % 7) + 1 : streak % 7
+  const { is_signed_today, streak } = checkInOf(member)
+  /** Number of days checked in during the current round of seven days. */
+  const signedDays = is_signed_today ? ((streak - 1) % 7) + 1 : streak % 7
   return {
     is_signed_today,
     streak,
-    days: rewards.map((point, index) => ({ point, is_signed: index < signed })),
+    days: rewards.map((point, index) => ({ point, is_signed: index < signedDays })),
     rules: [
       '每天可签到一次，签到后积分立即到账。',
       '连续签到7天为一轮，第7天奖励最多。',
@@ -104,7 +107,7 @@ answer<typeof api.getDailySign>(`GET /${endpoints.dailySign}`, ({ member }) => {
   }
 })
 answer<typeof api.signToday>(`POST /${endpoints.dailySign}`, ({ member }) => {
-  const { is_signed_today, streak } = signOf(member)
+  const { is_signed_today, streak } = checkInOf(member)
   demand(!is_signed_today, '今天已签到，明天再来吧')
   const point = rewards[streak % 7]
   checkIns.of[member.member_id] = { day: dateInDays(0), streak: streak + 1 }

@@ -81,7 +81,8 @@ answer(
   ({ params: { phone } }) => {
     const member = memberByMobile(phone)
     demand(member, '请先注册账号')
-    member.planet_id = accounts.cloud[phone] ??= `9${member.member_id}`
+    accounts.cloud[phone] ??= `9${member.member_id}`
+    member.planet_id = accounts.cloud[phone]
     return { planet_id: member.planet_id }
   },
   { visitor: true },
@@ -96,7 +97,8 @@ answer(
 
 // ---- passwords ----
 
-function memberOfCode(form: Record<string, any>): Member {
+/** Finds the member of the phone number that an SMS code has confirmed. */
+function verifiedMember(form: Record<string, any>): Member {
   checkSmsCode(form)
   const member = memberByMobile(form.mobile)
   demand(member, '账号不存在')
@@ -109,7 +111,7 @@ answer<typeof signIn.resetLoginPassword>(
       /^.{6,16}$/.test(params.password) && params.password === params.confirm_password,
       '两次输入的密码不一致',
     )
-    memberOfCode(params).password = params.password
+    verifiedMember(params).password = params.password
   },
   { visitor: true },
 )
@@ -120,7 +122,7 @@ answer<typeof signIn.resetPayPassword>(
       /^\d{6}$/.test(params.new_password) && params.new_password === params.reset_new_password,
       '两次输入的密码不一致',
     )
-    memberOfCode(params).pay_password = params.new_password
+    verifiedMember(params).pay_password = params.new_password
   },
   { visitor: true },
 )

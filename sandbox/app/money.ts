@@ -97,19 +97,23 @@ export const withdrawals = seeded(() => {
 })
 
 /** Returns the member's own rows in the given period, newest first. */
-function within<Row extends { member_id: number }>(
+function rowsInPeriod<Row extends { member_id: number }>(
   rows: Row[],
   { member_id }: Member,
   timeOf: (row: Row) => string,
   first = '',
   last = '9999',
 ) {
-  const isAsked = (day: string) => day >= first && day <= last
+  const isInPeriod = (day: string) => day >= first && day <= last
   return rows
-    .filter(row => row.member_id === member_id && isAsked(timeOf(row).slice(0, 10)))
+    .filter(row => row.member_id === member_id && isInPeriod(timeOf(row).slice(0, 10)))
     .sort((a, b) => timeOf(b).localeCompare(timeOf(a)))
 }
-const isKind = (amount: number, kind = '') => !kind || amount > 0 === ['1', 'income'].includes(kind)
+/** Whether a change matches a filter for income or expenses. Without a filter, all match. */
+function hasDirection(amount: number, filter = '') {
+  const isIncome = amount > 0
+  return !filter || isIncome === ['1', 'income'].includes(filter)
+}
 
 const lists: [path: string, ...purses: Account[]][] = [
   ['balance_list', 'balance', 'money'],
@@ -122,8 +126,10 @@ for (const [path, ...accounts] of lists) {
     `GET /member/account/${path}`,
     ({ member, params: { trade_type, create_time = {} }, page }) =>
       page(
-        within(ledger.changes, member, ({ time }) => time, create_time[0], create_time[1])
-          .filter(({ purse, amount }) => accounts.includes(purse) && isKind(amount, trade_type))
+        rowsInPeriod(ledger.changes, member, ({ time }) => time, create_time[0], create_time[1])
+          .filter(
+            ({ purse, amount }) => accounts.includes(purse) && hasDirection(amount, trade_type),
+          )
           .map(({ id, purse, name, amount, time }) => ({
             id,
             account_type: purse,
@@ -135,27 +141,26 @@ for (const [path, ...accounts] of lists) {
   )
 }
 
-function wallet(purse: Account) {
-  return ({
-    member,
-    params,
-    page,
-  }: {
-    member: Member
-    params: Record<string, any>
-    page<Row>(rows: Row[]): { data: Row[] }
-  }) =>
-    page(
-      within(
-        ledger.changes,
-        member,
-        ({ time }) => time,
-        params.start_time || undefined,
-        params.end_time || undefined,
-      ).filter(change => change.purse === purse && isKind(change.amount, params.business_type)),
-    ).data
+interface WalletRequest {
+  member: Member
+  params: Record<string, any>
+  page<Row>(rows: Row[]): { data: Row[] }
 }
-const [vouchers, goldBeans] = [wallet('voucher'), wallet('gold_bean')]
+/** Returns a page of the transactions of an account, filtered by period and direction. */
+function walletRecords(purse: Account, { member, params, page }: WalletRequest) {
+  const { start_time, end_time, business_type } = params
+  const changes = rowsInPeriod(
+    ledger.changes,
+    member,
+    ({ time }) => time,
+    start_time || undefined,
+    end_time || undefined,
+  )
+  const matchingChanges = changes.filter(
+    change => change.purse === purse && hasDirection(change.amount, business_type),
+  )
+  return page(matchingChanges).data
+}
 /** Returns the charges for a store's promotions as transactions. */
 const promotionCharges = (member: Member) =>
   Array.from({ length: promotionOf(member)?.push_times ?? 0 }, (_, index) => ({
@@ -169,19 +174,21 @@ answer<typeof api.getVoucherRecords>('GET /saas_common/agent_money/getVoucherRec
     Number(request.params.bus_type) === 2
       ? request.page(promotionCharges(request.member))
       : undefined
-  const records = (charges?.data ?? vouchers(request)).map(({ id, name, amount, time }) => ({
-    id,
-    business_name: name,
-    created_at: time,
-    amount: Math.abs(amount),
-    event: amount < 0 ? 1 : 2,
-  }))
+  const records = (charges?.data ?? walletRecords('voucher', request)).map(
+    ({ id, name, amount, time }) => ({
+      id,
+      business_name: name,
+      created_at: time,
+      amount: Math.abs(amount),
+      event: amount < 0 ? 1 : 2,
+    }),
+  )
   return { records, ...(charges && { total: charges.total }) }
 })
 answer<typeof api.getGoldBeanRecords>(
   'GET /saas_common/agent_money/getGoldBeanRecords',
   request => ({
-    records: goldBeans(request).map(({ id, name, amount, time, note }) => ({
+    records: walletRecords('gold_bean', request).map(({ id, name, amount, time, note }) => ({
       id,
       event_name: name,
       created_at: time,
@@ -240,33 +247,26 @@ answer<typeof api.getPayoutAccounts>(`GET /${endpoints.payoutAccounts}`, ({ memb
 answer<typeof api.getPayoutAccount>(`GET /${endpoints.payoutAccounts}/:id`, ({ member, params }) =>
   ownAccount(member, params.id),
 )
-function keep(
+function updateAccount(
   account: api.PayoutAccount,
   { realname, bank_name, account_no, transfer_payment_code }: Record<string, any>,
 ) {
-  demand(
-    realname && account_no && (account.account_type === 'bank' ? bank_name : transfer_payment_code),
-    '请填写完整的账户信息',
-  )
+  const isBankAccount = account.account_type === 'bank'
+  const hasDetails = isBankAccount ? bank_name : transfer_payment_code
+  demand(realname && account_no && hasDetails, '请填写完整的账户信息')
   Object.assign(account, { realname, bank_name, account_no, transfer_payment_code })
 }
 answer<typeof api.savePayoutAccount>(
   `POST /${endpoints.payoutAccounts}`,
   ({ member: { member_id }, params }) => {
-    const account = {
-      ...payoutAccount(
-        Math.max(0, ...withdrawals.payoutAccounts.map(account => account.account_id)) + 1,
-        params.account_type,
-        '',
-      ),
-      member_id,
-    }
-    keep(account, params)
+    const lastId = Math.max(0, ...withdrawals.payoutAccounts.map(({ account_id }) => account_id))
+    const account = { ...payoutAccount(lastId + 1, params.account_type, ''), member_id }
+    updateAccount(account, params)
     withdrawals.payoutAccounts.push(account)
   },
 )
 answer<typeof api.savePayoutAccount>(`PUT /${endpoints.payoutAccounts}/:id`, ({ member, params }) =>
-  keep(ownAccount(member, params.id), params),
+  updateAccount(ownAccount(member, params.id), params),
 )
 answer<typeof api.deletePayoutAccount>(
   `DELETE /${endpoints.payoutAccounts}/:id`,
@@ -279,7 +279,7 @@ answer<typeof api.deletePayoutAccount>(
 )
 
 /** Moves money out of the member's account (negative `fen`) or back into it. */
-function move(member: Member, source: api.CashOutSource, name: string, fen: number) {
+function changeSource(member: Member, source: api.CashOutSource, name: string, fen: number) {
   changeBalance(member, source, name, fen)
   if (source === 'commission')
     member.commission_cash_outing = fromFen(toFen(member.commission_cash_outing) - fen)
@@ -288,7 +288,7 @@ answer<typeof api.getCashOuts>(
   `GET /${endpoints.cashOuts}`,
   ({ member, params: { account_type, create_time = {} }, page }) =>
     page(
-      within(
+      rowsInPeriod(
         withdrawals.cashOuts,
         member,
         cashOut => cashOut.create_time,
@@ -309,12 +309,12 @@ answer<typeof api.applyCashOut>(`POST /${endpoints.cashOuts}`, ({ member, params
   withdrawals.cashOuts.push(
     cashOut(member.member_id, id, 0, source, fen, ownAccount(member, params.account_id)),
   )
-  move(member, source, source === 'money' ? '余额提现' : '佣金提现', -fen)
+  changeSource(member, source, source === 'money' ? '余额提现' : '佣金提现', -fen)
   return { id }
 })
 answer<typeof api.cancelCashOut>(`PUT /${endpoints.cashOuts}/:id/cancel`, ({ member, params }) => {
   const request = ownCashOut(member, params.id)
   demand(request.status === 1, '该提现已处理，无法取消')
   Object.assign(request, { status: -2, status_name: '已取消' })
-  move(member, request.account_type, '提现取消返还', toFen(request.apply_money))
+  changeSource(member, request.account_type, '提现取消返还', toFen(request.apply_money))
 })

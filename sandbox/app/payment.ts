@@ -55,7 +55,8 @@ answer<typeof api.getOrderPayMoney>(
   ({ member, params: { order_no, pay_type } }) => amountDue(ownOrder(member, order_no), pay_type),
 )
 
-const asksVoucher = (type: string) => type === 'propmoneypay' || findMethod(type).pwdpay === 3
+/** Whether a payment must be confirmed with an authorisation code. */
+const needsCode = (type: string) => type === 'propmoneypay' || findMethod(type).pwdpay === 3
 
 answer<typeof api.aggregatePay>(
   'POST /aggregate_payment/pay',
@@ -69,7 +70,7 @@ answer<typeof api.aggregatePay>(
       '支付金额已变化，请重新支付',
     )
     demand(method.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
-    demand(!asksVoucher(type) || isValidCode(authCode), '授权码错误')
+    demand(!needsCode(type) || isValidCode(authCode), '授权码错误')
 
     if (!method.next) return payOrder(order, type, member, mix_type)
     const key = randomKey()
@@ -114,12 +115,14 @@ answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { ty
   if (order.status === '-1') return null
   const isReportedLate = payments.late.includes(order.order_id)
   payments.late = payments.late.filter(order_id => order_id !== order.order_id)
+  const isUnpaid = order.status === '1' || isReportedLate
+  const goodsNames = order.goods.map(line => line.goods_name).join('、')
   return {
     trade_type: type,
     trade_id: id,
     money: order.order_money,
-    body: order.goods.map(line => line.goods_name).join('、') || order.more.body || '订单支付',
-    status: order.status === '1' || isReportedLate ? 1 : 2,
+    body: goodsNames || order.more.body || '订单支付',
+    status: isUnpaid ? 1 : 2,
     pay_type_list: sortMethods(
       [
         { key: 'balancepay', name: `余额支付（${member.balance}）`, icon: picture('icon', '👛') },
@@ -163,24 +166,27 @@ answer<typeof api.createPay>(
 
 // ---- payment by a friend ----
 
-function shareOf(id: string, order: Order): api.FriendsPay {
+/** `status` of a payment by a friend, by status of the order. All others are paid. */
+const shareStatuses: Partial<Record<string, api.FriendsPay['status']>> = { 1: 1, '-1': -1 }
+function shareReply(id: string, order: Order): api.FriendsPay {
   const { nickname, headimg } = memberById(order.member_id)!
   return {
     id,
     money: order.order_money,
-    status: order.status === '1' ? 1 : order.status === '-1' ? -1 : 2,
+    status: shareStatuses[order.status] ?? 2,
     member: { nickname, headimg },
     goods: order.goods,
   }
 }
 answer<typeof api.shareForFriendsPay>(`POST /${endpoints.friendsPay}`, ({ member, params }) => {
   const order = ownOrder(member, params.trade_id)
-  const id = Object.keys(payments.shares).find(key => payments.shares[key] === order) ?? randomKey()
+  const existingId = Object.keys(payments.shares).find(key => payments.shares[key] === order)
+  const id = existingId ?? randomKey()
   payments.shares[id] = order
-  return shareOf(id, order)
+  return shareReply(id, order)
 })
 answer<typeof api.getFriendsPay>(
   `GET /${endpoints.friendsPay}/:id`,
-  ({ params: { id } }) => shareOf(id, payments.shares[id] ?? refuse('订单不存在')),
+  ({ params: { id } }) => shareReply(id, payments.shares[id] ?? refuse('订单不存在')),
   { visitor: true },
 )

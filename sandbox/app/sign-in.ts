@@ -37,11 +37,11 @@ answer<typeof signIn.usernameRegister>(
 
 // ---- accounts with the same phone number ----
 
-const siblings = (member: Member) =>
+const accountsOfNumber = (member: Member) =>
   accounts.members.filter(account => account.mobile === member.mobile && account.planet_id)
 answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
-  const list = siblings(member).map(({ planet_id, nickname, headimg }, index) => ({
+  const list = accountsOfNumber(member).map(({ planet_id, nickname, headimg }, index) => ({
     planet_id,
     nickname,
     avatar: headimg,
@@ -52,7 +52,8 @@ answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
 answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
   return signInReply(
-    siblings(member).find(account => account.planet_id === planet_id) ?? refuse('账号不存在'),
+    accountsOfNumber(member).find(account => account.planet_id === planet_id) ??
+      refuse('账号不存在'),
   )
 })
 
@@ -102,7 +103,8 @@ answer<typeof signIn.bindAccount>(
 )
 answer<typeof signIn.updateMemberMobile>('PUT /member/mobile', ({ member, params }) => {
   checkSmsCode(params)
-  demand([undefined, member].includes(memberByMobile(params.mobile)), '该手机号已被其他账号绑定')
+  const owner = memberByMobile(params.mobile)
+  demand(!owner || owner === member, '该手机号已被其他账号绑定')
   member.mobile = params.mobile
 })
 

@@ -177,15 +177,15 @@ answer<typeof posters.getPoster>(
 
 /** Uploaded files by path, kept in memory until the sandbox stops. */
 export const uploads = seeded((): Record<string, File> => ({}))
-function keep(file: File) {
+function storeUpload(file: File) {
   demand(file instanceof File && file.size, '请选择文件')
   const url = `upload/file/${randomKey()}/${encodeURIComponent(file.name)}`
   uploads[url] = file
   return { url }
 }
-answer<typeof files.uploadFile>('POST /file/:kind', ({ params }) => keep(params.file), {
+answer<typeof files.uploadFile>('POST /file/:kind', ({ params }) => storeUpload(params.file), {
   visitor: true,
 })
 answer<typeof files.uploadCompressedPicture>('POST /saas_merchant/compressImage', ({ params }) =>
-  keep(params.file),
+  storeUpload(params.file),
 )

@@ -68,12 +68,12 @@ answer<typeof api.getVerifyByCode>('GET /get_verify_by_code', ({ member, params 
 })
 answer<typeof api.confirmVerify>(`POST /${endpoints.verifyConfirm}`, ({ member, params }) => {
   demand(isStaff(member), '不是核销员')
-  const found = verification.tickets.find(ticket => ticket.code === params.code)
-  demand(found, '未查询到核销码信息')
-  demand(!found.is_used, '该券码已核销')
-  const order = orders.list.find(({ order_no }) => order_no === found.order_no)
+  const scannedTicket = verification.tickets.find(ticket => ticket.code === params.code)
+  demand(scannedTicket, '未查询到核销码信息')
+  demand(!scannedTicket.is_used, '该券码已核销')
+  const order = orders.list.find(({ order_no }) => order_no === scannedTicket.order_no)
   demand(order?.status !== '-1', '订单已关闭')
-  Object.assign(found, { is_used: 1, verify_time: dateText(daysAgo(0)) })
+  Object.assign(scannedTicket, { is_used: 1, verify_time: dateText(daysAgo(0)) })
   if (!order) return
   order.more.verified = (order.more.verified ?? 0) + 1
   if (!unusedTickets(order).length) order.status = '5'
