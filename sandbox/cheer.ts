@@ -152,31 +152,32 @@ answer<typeof api.createStationOrder>(
 )
 
 seedMember(1460, '未实名车主')
-const unlucky = seedMember(1461, '高峰期车主')
-const regular = seedMember(1462, '支付码车主')
+const rushHourMember = seedMember(1461, '高峰期车主')
+const codeMember = seedMember(1462, '支付码车主')
 const codeMark = '中石油/中石化支付码加油'
 const refund = (refund_money: string, refund_reason: string, days = 0) => ({
   refund_money,
   refund_reason,
   refundtime: dateText(daysAgo(days)),
 })
-function filled(stationId: string, amount: number) {
+/** Returns the fields of an order for petrol worth the given amount. */
+function refuelFields(stationId: string, amount: number) {
   const { price, productList } = quote(stationId, 92, amount)
   return { money: price.payableAmount, productList }
 }
 seedPartnerOrders('refuelling', () => [
-  { id: 6601, status: completed, days: 3, ...filled('YZ101', 200) },
-  { id: 6602, status: completed, days: 16, ...filled('YZ104', 300) },
+  { id: 6601, status: completed, days: 3, ...refuelFields('YZ101', 200) },
+  { id: 6602, status: completed, days: 16, ...refuelFields('YZ104', 300) },
   {
     id: 6603,
     status: refunded,
     days: 30,
-    ...filled('YZ101', 400),
-    ...refund(filled('YZ101', 400).money, '油枪维护', 30),
+    ...refuelFields('YZ101', 400),
+    ...refund(refuelFields('YZ101', 400).money, '油枪维护', 30),
   },
   {
     id: 6611,
-    member_id: regular.member_id,
+    member_id: codeMember.member_id,
     status: usable,
     money: '300.00',
     mark: codeMark,
@@ -184,7 +185,7 @@ seedPartnerOrders('refuelling', () => [
   },
   {
     id: 6612,
-    member_id: regular.member_id,
+    member_id: codeMember.member_id,
     status: completed,
     days: 9,
     money: '400.00',
@@ -212,8 +213,8 @@ answer<typeof api.getRefuelOrder>('GET /cps/union_pay/order_info', ({ member, pa
 
 /** Status of each member's payment code, by member ID. Default: 1, no payment code yet. */
 export const payCodes = seeded<Record<number, number>>(() => ({
-  [unlucky.member_id]: 6,
-  [regular.member_id]: 6,
+  [rushHourMember.member_id]: 6,
+  [codeMember.member_id]: 6,
 }))
 const limits = { min: 100, max: 500 }
 const statusOf = ({ member_id }: Member) => payCodes[member_id] ?? 1
@@ -243,7 +244,7 @@ answer<typeof api.unionPayApplyQuota>('POST /cps/union_pay/apply_quota', ({ memb
 answer<typeof api.createPayCodeOrder>(
   'POST /cps/union_pay/create_order',
   ({ member, params: { money, mark } }) => {
-    demand(member.member_id !== unlucky.member_id, '当前支付通道较为拥挤', 2001)
+    demand(member.member_id !== rushHourMember.member_id, '当前支付通道较为拥挤', 2001)
     demand(statusOf(member) === 6, '请先开通支付码')
     demand(money >= limits.min && money <= limits.max, '金额超出限额')
     const { order_no } = addPartnerOrder(member, fromFen(toFen(money)), {
@@ -276,11 +277,11 @@ server.on(['GET', 'POST'], '/partner/fuel/:order_no', c => {
     'repeating-linear-gradient(90deg,#222 0 2px,#fff 0 5px,#222 0 9px,#fff 0 11px,#222 0 12px,#fff 0 17px)'
   const code = `<h2>请向加油员出示</h2><div style="height:96px;background:${bars}"></div><p>${order_no}<br>可用金额：￥${order_money}</p>
     <form method="post"><button>模拟加油站扫码</button></form>`
-  const end = `<h2>${more.status === completed ? '加油完成' : '付款码已失效'}</h2>`
+  const endNotice = `<h2>${more.status === completed ? '加油完成' : '付款码已失效'}</h2>`
   return c.html(
     outsidePage(
       '付款码',
-      `<main style="text-align:center">${more.is_pay_auth ? code : end}</main>`,
+      `<main style="text-align:center">${more.is_pay_auth ? code : endNotice}</main>`,
     ),
   )
 })

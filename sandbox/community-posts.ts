@@ -8,37 +8,38 @@ import type { Member } from './state/members'
 
 Object.assign(namedPictures, { 'sow_community/default_comment': '💬', 'detail/audit': '⏳' })
 
-const find = (comment_id: unknown) =>
+const findComment = (comment_id: unknown) =>
   comments.list.find(comment => comment.comment_id === Number(comment_id)) ?? refuse('评论不存在')
 const repliesTo = ({ comment_id }: Comment) =>
   comments.list.filter(comment => comment.parent_comment_id === comment_id && !comment.is_waiting)
-function shown(comment: Comment, viewer?: Member): api.CommunityComment {
+/** Returns a comment as `viewer` sees it, with its first reply. */
+function commentReply(comment: Comment, viewer?: Member): api.CommunityComment {
   const { likes, time, is_waiting: _, ...fields } = comment
   const author = authorOf(comment.member_id)
-  const answered = authorOf(comment.reply_member_id)
+  const repliedMember = authorOf(comment.reply_member_id)
   const replies = comment.parent_comment_id ? [] : repliesTo(comment)
   return {
     ...fields,
     first_comment_id: comment.first_comment_id || comment.comment_id,
     member: author && { nickname: author.nickname, headimg: author.headimg },
-    replyMember: answered && { nickname: answered.nickname },
+    replyMember: repliedMember && { nickname: repliedMember.nickname },
     create_time: dateText(time).slice(5, 16),
     like_num: likes.length,
     is_like: Number(likes.includes(viewer?.member_id ?? 0)),
     reply_num: replies.length,
-    child_list: replies.slice(0, 1).map(reply => shown(reply, viewer)),
+    child_list: replies.slice(0, 1).map(reply => commentReply(reply, viewer)),
   }
 }
 
 answer<typeof api.getCommentList>(
   'GET /sow_community/comment',
   ({ member, params, page }) => {
-    const thread = Number(params.parent_comment_id)
+    const threadId = Number(params.parent_comment_id)
     // The list of comments already includes the first reply to each comment, so skip it here.
-    const listedComments = thread
-      ? repliesTo(find(thread)).slice(1)
+    const listedComments = threadId
+      ? repliesTo(findComment(threadId)).slice(1)
       : commentsOf(Number(params.content_id)).filter(comment => !comment.parent_comment_id)
-    return page(listedComments.map(comment => shown(comment, member)))
+    return page(listedComments.map(comment => commentReply(comment, member)))
   },
   { visitor: true },
 )
@@ -51,7 +52,7 @@ answer<typeof api.addComment>(
       refuse('内容不存在')
     demand(!post.is_closed, '该内容已关闭评论')
     demand(comment_content, '请输入评论内容')
-    const parent = Number(parent_comment_id) ? find(parent_comment_id) : undefined
+    const parent = Number(parent_comment_id) ? findComment(parent_comment_id) : undefined
     const comment: Comment = {
       comment_id: Math.max(0, ...comments.list.map(comment => comment.comment_id)) + 1,
       content_id: post.content_id,
@@ -67,14 +68,14 @@ answer<typeof api.addComment>(
       is_waiting: post.is_moderated,
     }
     comments.list.unshift(comment)
-    return shown(comment, member)
+    return commentReply(comment, member)
   },
   { msg: '评论成功' },
 )
 answer<typeof api.deleteComment>(
   'DELETE /sow_community/comment/:id',
   ({ member, params }) => {
-    const comment = find(params.id)
+    const comment = findComment(params.id)
     demand(comment.member_id === member.member_id, '只能删除自己的评论')
     comments.list = comments.list.filter(
       other => other !== comment && other.parent_comment_id !== comment.comment_id,
@@ -85,7 +86,7 @@ answer<typeof api.deleteComment>(
 answer<typeof api.likeComment>(
   'PUT /sow_community/comment/like/:id',
   ({ member: { member_id }, params: { id, status } }) => {
-    const comment = find(id)
+    const comment = findComment(id)
     comment.likes = comment.likes.filter(id => id !== member_id)
     if (Number(status)) comment.likes.push(member_id)
   },

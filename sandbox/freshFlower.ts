@@ -121,7 +121,8 @@ answer<typeof orders.createFlowerOrder>(
       items,
       groups.flatMap(({ goods_list }) => goods_list),
     )
-    return { orderNo: addPartnerOrder(member, money, { channelId: 15, items, extension }).order_no }
+    const { order_no } = addPartnerOrder(member, money, { channelId: 15, items, extension })
+    return { orderNo: order_no }
   },
 )
 answer<typeof orders.getParcelTrace>('POST /cps/flower/order_logistics', ({ member, params }) =>

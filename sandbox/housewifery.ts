@@ -83,21 +83,21 @@ const categories = ['🧹 保洁', '🍳 做饭', '❄️ 家电清洗', '👕 �
 const findService = (key: unknown) =>
   services.find(({ goodsBid, details }) => [goodsBid, String(details.id)].includes(String(key))) ??
   refuse('服务不存在')
-const forAll = { visitor: true } as const
+const visitor = { visitor: true } as const
 answer<typeof api.getHousekeepingCategoryTree>(
   'GET /cps/housekeeping/category_tree',
   () => categories,
-  forAll,
+  visitor,
 )
 answer<typeof api.getHotServices>(
   'GET /cps/housekeeping/get_hot_list',
   () => ({ hotList: services.slice(0, 6) }),
-  forAll,
+  visitor,
 )
 answer<typeof api.getHousekeepingGoodsInfo>(
   'GET /cps/housekeeping/get_goods_info',
   ({ params }) => findService(params.goodsId),
-  forAll,
+  visitor,
 )
 
 addChannel(23, {
@@ -114,18 +114,18 @@ addChannel(23, {
   cancellable: [1, 2, 5],
   afterPaying: order => changeLater(order, 20, { status: 2 }),
 })
-function facts(
+function orderFields(
   { goodsName, goodsDesc, details }: (typeof services)[number],
   salePrice: string,
-  to: MemberAddress,
+  address: MemberAddress,
 ) {
   const productList = { imageUrl: details.iconUrl, goodsName, goodsDesc, salePrice }
   return {
     productList,
     order_product_count: 1,
-    receiverName: to.name,
-    receiverTel: to.mobile,
-    receiverAddress: to.full_address,
+    receiverName: address.name,
+    receiverTel: address.mobile,
+    receiverAddress: address.full_address,
   }
 }
 seedPartnerOrders(23, () => [
@@ -133,7 +133,7 @@ seedPartnerOrders(23, () => [
     id: 6701,
     status: 2,
     money: '99.00',
-    ...facts(services[0], '99.00', addresses.list[0]),
+    ...orderFields(services[0], '99.00', addresses.list[0]),
     buyerRemark: '家里有猫',
   },
   {
@@ -141,7 +141,7 @@ seedPartnerOrders(23, () => [
     status: 4,
     days: 15,
     money: '89.00',
-    ...facts(services[5], '89.00', addresses.list[0]),
+    ...orderFields(services[5], '89.00', addresses.list[0]),
   },
 ])
 
@@ -150,18 +150,18 @@ seedPartnerOrders(23, () => [
  * fully booked.
  */
 function bookingDays(goodsBid: string) {
-  const booked = orders.list
+  const bookedSlots = orders.list
     .filter(({ status, more }) => status !== '-1' && more.goodsBid === goodsBid)
     .map(({ more }) => more.booked)
-  return [1, 2, 3, 4, 5, 6, 7].map(ahead => {
-    const day = dateInDays(ahead)
+  return [1, 2, 3, 4, 5, 6, 7].map(daysAhead => {
+    const day = dateInDays(daysAhead)
     const planList = ['08:00-12:00', '13:00-17:00', '18:00-21:00'].map((hours, index) => {
       const [startTime, endTime] = hours.split('-')
       return {
         startTime,
         endTime,
         type: index + 1,
-        planStatus: ahead === 3 || booked.includes(`${day} ${index + 1}`),
+        planStatus: daysAhead === 3 || bookedSlots.includes(`${day} ${index + 1}`),
       }
     })
     return { dateText: day, planStatus: planList.every(({ planStatus }) => planStatus), planList }
@@ -185,7 +185,7 @@ answer<typeof api.createHomeServiceOrder>(
     demand(slot && !slot.planStatus, '该时间段已约满')
     const order = addPartnerOrder(member, spec.salePrice, {
       channelId: 23,
-      ...facts(service, spec.salePrice, ownAddress(member, params.recAddressId)),
+      ...orderFields(service, spec.salePrice, ownAddress(member, params.recAddressId)),
       buyerRemark: params.buyerRemark,
       goodsBid: service.goodsBid,
       booked: `${day} ${dayPeriodCode}`,

@@ -85,9 +85,12 @@ export const nearestTown = (location = '') =>
   )[0]
 
 /** Returns made-up coordinates in the middle of China, derived from the address. */
-function somewhere(address: string) {
-  const sum = [...address].reduce((hash, sign) => (hash * 31 + sign.codePointAt(0)!) % 9973, 7)
-  return `${(105 + sum / 1000).toFixed(3)},${(25 + (sum % 997) / 100).toFixed(3)}`
+function madeUpLocation(address: string) {
+  let hash = 7
+  for (const character of address) hash = (hash * 31 + character.codePointAt(0)!) % 9973
+  const longitude = 105 + hash / 1000
+  const latitude = 25 + (hash % 997) / 100
+  return `${longitude.toFixed(3)},${latitude.toFixed(3)}`
 }
 
 server.get('/v3/assistant/inputtips', async c => {
@@ -125,7 +128,7 @@ server.get('/v3/geocode/geo', async c => {
   const town = towns.find(({ city, province }) => address.includes(city.length ? city : province))
   // Addresses in 绍兴 are never found, to try out a failed search.
   const isKnown = areasIn(0).some(({ name }) => address.includes(name)) && !address.includes('绍兴')
-  const location = town?.location ?? (isKnown && somewhere(address))
+  const location = town?.location ?? (isKnown && madeUpLocation(address))
   return c.json(
     location
       ? { status: '1', info: 'OK', geocodes: [{ location }] }

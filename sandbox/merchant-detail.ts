@@ -10,11 +10,13 @@ import { onboardingOf, sellers } from './state/sellers'
 answer<typeof api.getLocalLifeMerchantDetail>(
   'GET /saas_local_life/merchant/detail',
   ({ member }) => {
-    const [detail, store] = [intakes.details[member.member_id], sellers.stores[member.member_id]]
+    const detail = intakes.details[member.member_id]
+    if (detail) return detail
+    const store = sellers.stores[member.member_id]
     const onboarding = onboardingOf(member, 'locallife')
-    if (detail || !store || !onboarding?.status) return detail ?? null
+    if (!store || !onboarding?.status) return null
     const { name = '', pic = '', phone = member.mobile } = store
-    const sentAt = dateText(onboarding.create_time)
+    const submittedAt = dateText(onboarding.create_time)
     return {
       id: member.member_id,
       name,
@@ -24,8 +26,8 @@ answer<typeof api.getLocalLifeMerchantDetail>(
       status: onboarding.status,
       reason: onboarding.self_examine_err_msg,
       expirationStatus: 2,
-      create_time: sentAt,
-      update_time: sentAt,
+      create_time: submittedAt,
+      update_time: submittedAt,
     }
   },
 )
@@ -34,11 +36,11 @@ answer<typeof saveLocalLifeMerchant>(
   ({ member: { member_id }, params }) => {
     demand(params.merchant_name, '请填写商家名称')
     demand(/^\d{8}$/.test(params.lawyerIdExpired), '法人证件起始日期格式不正确')
-    const former = intakes.details[member_id]
+    const existingDetail = intakes.details[member_id]
+    const isApproved = existingDetail?.status === 2 && params.id
     // After the approval, only fields that need no new review can be changed.
     const { merchant_name, discount, desc, images } = params
-    if (former?.status === 2 && params.id)
-      Object.assign(former, { merchant_name, discount, desc, images })
+    if (isApproved) Object.assign(existingDetail, { merchant_name, discount, desc, images })
     else saveMerchantDetail(member_id, { ...params, name: params.name || merchant_name }, 'review')
   },
   { msg: '提交成功' },

@@ -64,7 +64,8 @@ export const finance = seeded(() => {
     }
   })
   orders[54].error_msg = '收款银行系统维护，将于下个工作日重新打款'
-  const drawn = [
+  /** Positions of the orders in each withdrawal. */
+  const withdrawnOrders = [
     [47, 51],
     [48, 50],
     [49, 53],
@@ -73,21 +74,18 @@ export const finance = seeded(() => {
   ]
   return {
     orders,
-    withdrawals: drawn.map((places, index) =>
-      withdrawal(
-        5 - index,
-        places.map(place => orders[place]),
-        index + 1,
-        3 + index * 3,
-      ),
-    ),
+    withdrawals: withdrawnOrders.map((positions, index) => {
+      const ownOrders = positions.map(position => orders[position])
+      const status = index + 1
+      return withdrawal(5 - index, ownOrders, status, 3 + index * 3)
+    }),
   }
 })
 
-const own = <Row extends { member_id: number }>(rows: Row[], { member_id }: Member) =>
+const ownRows = <Row extends { member_id: number }>(rows: Row[], { member_id }: Member) =>
   rows.filter(row => row.member_id === member_id)
 /** Whether an order can be withdrawn. Orders of a rejected withdrawal can be withdrawn again. */
-const isDrawable = ({ id }: FlowOrder) =>
+const canWithdraw = ({ id }: FlowOrder) =>
   !finance.withdrawals.some(({ status, order_ids }) => status !== 2 && order_ids.includes(id))
 
 answer<typeof api.getDrawPayTypes>('GET /aggregate_payment/draw/getPayType', () =>
@@ -96,17 +94,17 @@ answer<typeof api.getDrawPayTypes>('GET /aggregate_payment/draw/getPayType', () 
 answer<typeof api.getFlowTotals>(
   'POST /saas_local_life/merchant/getCalculationMonry',
   ({ member }) => {
-    const orders = own(finance.orders, member)
-    return { flowing_water: sumOf(orders), drawing: sumOf(orders.filter(isDrawable)) }
+    const orders = ownRows(finance.orders, member)
+    return { flowing_water: sumOf(orders), drawing: sumOf(orders.filter(canWithdraw)) }
   },
 )
 answer<typeof getStoreTurnover>(
   'GET /saas_local_life/merchant/getFlowingWaterMoney',
   ({ member }) => {
-    const orders = own(finance.orders, member)
+    const orders = ownRows(finance.orders, member)
     const today = dateInDays(0)
     return {
-      drawing_money: (Number(sumOf(orders.filter(isDrawable))) / 10000).toFixed(2),
+      drawing_money: (Number(sumOf(orders.filter(canWithdraw))) / 10000).toFixed(2),
       day_water: sumOf(orders.filter(({ pay_date }) => pay_date.startsWith(today))),
     }
   },
@@ -114,8 +112,8 @@ answer<typeof getStoreTurnover>(
 answer<typeof getMerchantDrawInfoList>(
   'GET /saas_local_life/merchant/getDrawInfoList',
   ({ member, params, page }) => {
-    const orders = own(finance.orders, member).filter(
-      order => order.type === params.type && (params.status === '2' || isDrawable(order)),
+    const orders = ownRows(finance.orders, member).filter(
+      order => order.type === params.type && (params.status === '2' || canWithdraw(order)),
     )
     return { list: page(orders), info: { flowing_water: sumOf(orders) } }
   },
@@ -125,8 +123,8 @@ answer<typeof api.addDrawing>(
   ({ member, params: { money, url, order_ids, type } }) => {
     demand(order_ids, '请选择要提款的订单')
     const ids = String(order_ids).split(',').map(Number)
-    const orders = own(finance.orders, member).filter(
-      order => ids.includes(order.id) && order.type === String(type) && isDrawable(order),
+    const orders = ownRows(finance.orders, member).filter(
+      order => ids.includes(order.id) && order.type === String(type) && canWithdraw(order),
     )
     demand(orders.length === ids.length, '所选订单已提款或不存在')
     demand(money === sumOf(orders), '提款金额与所选订单不符')
@@ -135,13 +133,13 @@ answer<typeof api.addDrawing>(
   },
 )
 answer<typeof api.getDrawingList>('GET /saas_local_life/merchant/drawingList', ({ member, page }) =>
-  page(own(finance.withdrawals, member)),
+  page(ownRows(finance.withdrawals, member)),
 )
 answer<typeof api.getDrawInfo>(
   'POST /saas_local_life/merchant/getDrawInfo',
   ({ member, params }) => {
     const info =
-      own(finance.withdrawals, member).find(({ id }) => id === params.id) ??
+      ownRows(finance.withdrawals, member).find(({ id }) => id === params.id) ??
       refuse('提款记录不存在')
     return { info, list: finance.orders.filter(({ id }) => info.order_ids.includes(id)) }
   },
@@ -157,13 +155,11 @@ const service = `
 answer<typeof api.getPaymentCode>(
   'GET /saas_local_life/getqrcode/:code',
   ({ params: { code } }) => {
-    demand(
-      sellers.onboardings.some(
-        onboarding =>
-          onboarding.business_type === 'locallife' && onboarding.business_no.slice(-6) === code,
-      ),
-      '商家不存在',
+    const isMerchant = sellers.onboardings.some(
+      onboarding =>
+        onboarding.business_type === 'locallife' && onboarding.business_no.slice(-6) === code,
     )
+    demand(isMerchant, '商家不存在')
     return { path: `upload/code/${code}`, service }
   },
 )
@@ -182,7 +178,7 @@ answer<typeof cards.unBindCard>(
   'POST /saas_merchant/unBindCard',
   ({ member, params }) => {
     const card =
-      own(sellers.cards, member).find(({ id }) => id === Number(params.id)) ??
+      ownRows(sellers.cards, member).find(({ id }) => id === Number(params.id)) ??
       refuse('结算卡不存在')
     sellers.cards = sellers.cards.filter(other => other !== card)
   },

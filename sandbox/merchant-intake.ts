@@ -14,10 +14,15 @@ answer<typeof api.getMerchantType>('GET /saas_merchant/getMerchantType', () => c
 answer<typeof api.getMerchantInfo>('GET /saas_merchant/getMerchantInfo', ({ member }) => {
   const record = intakes.saved[member.member_id]?.record
   if (!record) return null
-  const regions = Object.keys(record).filter(field => /(provi.?ce|city|area)_id$/.test(field))
+  // Add the name of each region: `city` for `city_id`.
+  const regionFields = Object.keys(record).filter(field => /(provi.?ce|city|area)_id$/.test(field))
+  const regionNames = regionFields.map(field => [
+    field.replace(/_id$/, ''),
+    areaName(record[field]),
+  ])
   return {
     ...record,
-    ...Object.fromEntries(regions.map(field => [field.slice(0, -3), areaName(record[field])])),
+    ...Object.fromEntries(regionNames),
     merchant_type_name: companyTypes.find(({ value }) => value === record.merchant_type)?.name,
   }
 })
@@ -51,7 +56,8 @@ answer<typeof api.businessOpen>(
 
 answer('PUT /sandbox/intake', ({ member: { member_id }, params: { stage } }) => {
   demand(Object.hasOwn(intakeStages, stage), `stage: ${Object.keys(intakeStages).join(', ')}`)
-  const [saved, detail] = [intakes.saved[member_id], intakes.details[member_id]]
+  const saved = intakes.saved[member_id]
+  const detail = intakes.details[member_id]
   if (saved) saveIntake(member_id, saved.record, stage)
   if (detail) saveMerchantDetail(member_id, detail, stage)
 })

@@ -32,14 +32,14 @@ answer<typeof api.getApplyInfo>('GET /saas_supply_chain/v2/getApplyInfo', ({ mem
 })
 answer<typeof api.applySupplyChain>(
   'POST /saas_supply_chain/v2/apply',
-  ({ member, params: { mobile_key, mobile_code, ...sent } }) => {
-    demand(sent.name, '请输入供应商名称')
-    if ('phone' in sent) checkSmsCode({ mobile: sent.phone, mobile_key, mobile_code })
+  ({ member, params: { mobile_key, mobile_code, ...application } }) => {
+    demand(application.name, '请输入供应商名称')
+    if ('phone' in application) checkSmsCode({ mobile: application.phone, mobile_key, mobile_code })
     const papers = papersOf(member, 'supply')
-    papers.application = { ...papers.application, ...sent }
-    const onboarding = saveStep(member, 'supply', 'application', sent.name)
+    papers.application = { ...papers.application, ...application }
+    const onboarding = saveStep(member, 'supply', 'application', application.name)
     // The short form sends no business type and has no further steps, so the review starts now.
-    if (!sent.business_type && onboarding.status !== 2) moveToStage(onboarding, 'review')
+    if (!application.business_type && onboarding.status !== 2) moveToStage(onboarding, 'review')
   },
 )
 
@@ -112,14 +112,11 @@ answer<typeof api.verifyAddMaterial>(
 answer(
   'PUT /sandbox/onboarding',
   ({ params: { mobile, business_type, stage } }) => {
-    const onboarding =
-      onboardingOf(memberByMobile(mobile) ?? refuse('会员不存在'), business_type) ??
-      refuse('尚未申请')
+    const member = memberByMobile(mobile) ?? refuse('会员不存在')
+    const onboarding = onboardingOf(member, business_type) ?? refuse('尚未申请')
     demand(!stage || Object.hasOwn(stages, stage), `stage: ${Object.keys(stages).join(', ')}`)
-    return moveToStage(
-      onboarding,
-      (stage as Stage) || (onboarding.status === 2 ? 'signed' : 'signing'),
-    )
+    const nextStage = onboarding.status === 2 ? 'signed' : 'signing'
+    return moveToStage(onboarding, (stage as Stage) || nextStage)
   },
   { visitor: true },
 )

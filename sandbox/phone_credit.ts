@@ -24,15 +24,16 @@ addChannel(20, {
   afterPaying(order) {
     changeLater(order, 15, { status: 3 })
     // Save the first number that the member tops up.
-    const person = {
+    const hasSavedNumber = personsOf(order, 20).length > 0
+    if (hasSavedNumber) return
+    savePerson(order, {
       id: '',
       channel_id: 20,
       name: '',
       id_card: '',
       phone: order.more.productList.phoneNumber,
-    } as const
-    if (!personsOf(order, 20).length)
-      savePerson(order, { ...person, last_order_time: dateText(daysAgo(0)) })
+      last_order_time: dateText(daysAgo(0)),
+    })
   },
 })
 
@@ -41,8 +42,10 @@ const carriers = {
   中国联通: /^1(3[0-2]|5[56]|8[56])/,
   中国电信: /^1(33|53|8[019])/,
 }
-const carrierOf = (phone: string) =>
-  Object.entries(carriers).find(([, start]) => start.test(phone))?.[0] ?? refuse('暂不支持该号段')
+function carrierOf(phone: string) {
+  const [name] = Object.entries(carriers).find(([, prefix]) => prefix.test(phone)) ?? []
+  return name ?? refuse('暂不支持该号段')
+}
 const orderFields = (phoneNumber: string, yuan: number) => ({
   productList: { phoneNumber, gameArea: carrierOf(phoneNumber) },
   items: [partnerOrderItem(yuan, `${yuan}元话费`, fromFen(yuan * 99), '📱', '话费')],

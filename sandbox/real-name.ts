@@ -14,12 +14,12 @@ answer<typeof api.getRealNameInfo>('GET /saas_merchant/getRealNameInfo', ({ memb
   return { ...record, ...areaNames(record) }
 })
 answer<typeof api.realNameSave>('POST /saas_merchant/realNameSave', ({ member, params }) => {
-  const sent = params as RealNameInfo
-  demand(sent.real_name && sent.id_card && sent.back_image, '请上传身份证正反面照片')
-  const stored = realNameOf(member, sent.certificate_type)
-  demand(String(stored?.id ?? '') === String(sent.id), '实名信息已存在')
-  if (stored) Object.assign(stored, sent)
-  else realNames.list.push({ ...sent, id: realNames.list.length + 1, member_id: member.member_id })
+  const form = params as RealNameInfo
+  demand(form.real_name && form.id_card && form.back_image, '请上传身份证正反面照片')
+  const stored = realNameOf(member, form.certificate_type)
+  demand(String(stored?.id ?? '') === String(form.id), '实名信息已存在')
+  if (stored) Object.assign(stored, form)
+  else realNames.list.push({ ...form, id: realNames.list.length + 1, member_id: member.member_id })
 })
 answer<typeof ocrIdCard>('POST /saas_common/ocr/idCard', ({ params: { image_url, type } }) => {
   demand(image_url, '图片识别失败')

@@ -165,10 +165,8 @@ answer<typeof api.receiveSubOrder>(
   'POST /saas_supply_chain/order/subOrderReceive',
   ({ member, params: { sub_order_no = '' } }) => {
     const order = ownOrder(member, sub_order_no.split('-')[0])
-    demand(
-      subOrders(order).some(sub => sub.sub_order_no === sub_order_no && sub.status === '3'),
-      '订单尚未发货',
-    )
+    const subOrder = subOrders(order).find(other => other.sub_order_no === sub_order_no)
+    demand(subOrder?.status === '3', '订单尚未发货')
     order.more.received = [...(order.more.received ?? []), sub_order_no]
     if (subOrders(order).every(sub => sub.status === '5')) order.status = '5'
   },

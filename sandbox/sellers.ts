@@ -48,13 +48,13 @@ answer<typeof api.getChannelInfo>('GET /saas_local_life/merchant/getChannelInfo'
 })
 answer<typeof api.applyStore>(
   'POST /saas_local_life/merchant/apply',
-  ({ member, params: { mobile_key, mobile_code, ...sent } }) => {
-    if ('phone' in sent) checkSmsCode({ mobile: sent.phone, mobile_key, mobile_code })
-    if (typeof sent.images === 'string') sent.images = sent.images.split(',').filter(Boolean)
-    sellers.stores[member.member_id] = { ...sellers.stores[member.member_id], ...sent }
-    const onboarding = saveStep(member, 'locallife', 'application', sent.name)
+  ({ member, params: { mobile_key, mobile_code, ...store } }) => {
+    if ('phone' in store) checkSmsCode({ mobile: store.phone, mobile_key, mobile_code })
+    if (typeof store.images === 'string') store.images = store.images.split(',').filter(Boolean)
+    sellers.stores[member.member_id] = { ...sellers.stores[member.member_id], ...store }
+    const onboarding = saveStep(member, 'locallife', 'application', store.name)
     // The short form sends no business type and has no further steps, so the review starts now.
-    if (!sent.business_type && onboarding.status !== 2) moveToStage(onboarding, 'review')
+    if (!store.business_type && onboarding.status !== 2) moveToStage(onboarding, 'review')
   },
   { msg: '提交成功' },
 )
@@ -99,20 +99,25 @@ answer<typeof api.getMccList | typeof api.getMccTree>(
 
 // ---- regions, banks and branches ----
 
-const named = (rows: lists.Bank[], keyword = '') =>
+const filterByName = (rows: lists.Bank[], keyword = '') =>
   rows.filter(({ name }) => name.includes(keyword))
 
 answer<typeof lists.getBankList>(
   'GET /saas_merchant/getBankList',
   ({ params: { pid = '', keyword }, page }) =>
-    page(named(pid === '0' ? banks : branches.filter(({ code }) => code.startsWith(pid)), keyword)),
+    page(
+      filterByName(
+        pid === '0' ? banks : branches.filter(({ code }) => code.startsWith(pid)),
+        keyword,
+      ),
+    ),
 )
 answer<typeof lists.getBankCodeList>('GET /saas_merchant/getBankCodeList', ({ params, page }) =>
-  page(named(banks, params.keyword)),
+  page(filterByName(banks, params.keyword)),
 )
 answer<typeof lists.queryLocalLifeBanks>(
   'GET /saas_local_life/merchant/bankNameQuery',
-  ({ params }) => named(banks, params.bankname).map(({ name }) => ({ bankname: name })),
+  ({ params }) => filterByName(banks, params.bankname).map(({ name }) => ({ bankname: name })),
 )
 for (const service of ['pelor_merchant', 'saas_local_life']) {
   answer<typeof lists.getBankRegionList>(`GET /${service}/address/list`, ({ params }) =>
@@ -122,7 +127,7 @@ for (const service of ['pelor_merchant', 'saas_local_life']) {
     })),
   )
   answer<typeof lists.queryOpenBank>(`GET /${service}/merchant/openBankQuery`, ({ params }) =>
-    named(branchesIn(params.cityId), params.bank_name).map(({ code, name }) => ({
+    filterByName(branchesIn(params.cityId), params.bank_name).map(({ code, name }) => ({
       bankCode: code,
       openBankName: name,
     })),
@@ -131,7 +136,8 @@ for (const service of ['pelor_merchant', 'saas_local_life']) {
 
 // ---- text recognition in pictures of certificates ----
 
-const printed = (day: string) => day.replace(/(\d+)-(\d+)-(\d+)/, '$1年$2月$3日')
+/** Returns a date as it is printed on a certificate. */
+const printedDate = (day: string) => day.replace(/(\d+)-(\d+)-(\d+)/, '$1年$2月$3日')
 const readings: Record<number, Record<string, string>> = {
   2008: {
     名称: company.Name,
@@ -139,9 +145,9 @@ const readings: Record<number, Record<string, string>> = {
     法定代表人: company.OperName,
     住所: company.Address,
     注册资本: company.RegisteredCapital + company.RegisteredCapitalUnit,
-    成立日期: printed(company.StartDate),
-    登记日期: printed(company.TermStart),
-    营业期限: `${printed(company.TermStart)}至${printed(company.TermEnd)}`,
+    成立日期: printedDate(company.StartDate),
+    登记日期: printedDate(company.TermStart),
+    营业期限: `${printedDate(company.TermStart)}至${printedDate(company.TermEnd)}`,
     经营范围: company.Scope,
   },
   2: { 姓名: idCard.name, 公民身份号码: idCard.num, 住址: idCard.address, 性别: idCard.sex },

@@ -7,16 +7,16 @@ import { dateText, daysAgo, demand } from './basics'
 import { isValidCode } from './state/members'
 import { supplierOf, type BalanceChange } from './state/suppliers'
 
-const byZero = { successCode: 0 } as const
-const total = (movements: BalanceChange[]) =>
-  fromFen(Math.abs(movements.reduce((sum, { fen }) => sum + fen, 0)))
+const zeroOnSuccess = { successCode: 0 } as const
+const total = (changes: BalanceChange[]) =>
+  fromFen(Math.abs(changes.reduce((sum, { fen }) => sum + fen, 0)))
 
 // ---- account and qualification ----
 
 answer<typeof seller.getSupplyInfo>(
   'GET /saas_supply_chain/info',
   ({ member }) => ({ ...supplierOf(member).account, dcp_money: total(supplierOf(member).dcp) }),
-  byZero,
+  zeroOnSuccess,
 )
 answer<typeof api.updateSupplyInfo>(
   'POST /saas_supply_chain/updateApply',
@@ -24,12 +24,12 @@ answer<typeof api.updateSupplyInfo>(
     demand(name, '请输入供应链名称')
     Object.assign(supplierOf(member).account, { logo, name, type, phone })
   },
-  byZero,
+  zeroOnSuccess,
 )
 answer<typeof seller.getSupplyMerchantInfo>(
   'GET /saas_supply_chain/merchantInfo',
   ({ member }) => supplierOf(member).business ?? null,
-  byZero,
+  zeroOnSuccess,
 )
 answer<typeof api.applyMerchant>('POST /saas_supply_chain/applyMerchant', ({ member, params }) => {
   demand(/^1\d{10}$/.test(params.lawyerPhone), '法人手机号格式不正确')
@@ -45,10 +45,8 @@ answer<typeof api.registerWallet>(
   ({ member, params: { lawyerPhone } }) => {
     const supplier = supplierOf(member)
     demand(supplier.business, '请先完成资质认证')
-    demand(
-      /^1\d{10}$/.test(lawyerPhone) && lawyerPhone !== '13800000000',
-      '手机号与法人实名信息不一致',
-    )
+    const isOwnNumber = /^1\d{10}$/.test(lawyerPhone) && lawyerPhone !== '13800000000'
+    demand(isOwnNumber, '手机号与法人实名信息不一致')
     supplier.wallet = { ...supplier.wallet, lawyerPhone }
   },
 )
@@ -82,10 +80,10 @@ answer<typeof api.payDcpMoney>(
   { msg: '充值成功' },
 )
 
-const byMonth = <Row extends BalanceChange>(rows: Row[]) =>
+const groupByMonth = <Row extends BalanceChange>(rows: Row[]) =>
   groupRows(rows, ({ time }) => dateText(time).replace(/-(\d+).*/, '年$1月'))
 answer<typeof api.getDcpLog>('GET /saas_supply_chain/dcp_money_log', ({ member }) =>
-  byMonth(supplierOf(member).dcp).map(([title, rows]) => ({
+  groupByMonth(supplierOf(member).dcp).map(([title, rows]) => ({
     title,
     summary: {
       worn: total(rows.filter(({ fen }) => fen < 0)),
@@ -101,7 +99,7 @@ answer<typeof api.getDcpLog>('GET /saas_supply_chain/dcp_money_log', ({ member }
 answer<typeof api.getBacLog>(
   'GET /saas_supply_chain/ledgeMoneyLog',
   ({ member }) =>
-    byMonth(supplierOf(member).bac).map(([money_str, rows]) => ({
+    groupByMonth(supplierOf(member).bac).map(([money_str, rows]) => ({
       money_str,
       subMoney: total(rows.filter(({ type }) => type === 2)),
       addMoney: total(rows.filter(({ type }) => type === 1)),
@@ -111,10 +109,12 @@ answer<typeof api.getBacLog>(
         create_time: dateText(time),
       })),
     })),
-  byZero,
+  zeroOnSuccess,
 )
 answer<typeof api.setWarningLevel>(
   'POST /saas_supply_chain/tipPersent',
-  ({ member, params }) => void (supplierOf(member).warningLevel = params.tipPersent),
-  byZero,
+  ({ member, params }) => {
+    supplierOf(member).warningLevel = params.tipPersent
+  },
+  zeroOnSuccess,
 )

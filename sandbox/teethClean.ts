@@ -67,7 +67,7 @@ addChannel(27, {
   cancelled: 4,
 })
 
-function visit(
+function visitFieldsOf(
   station: api.TeethCleanStation,
   product: (typeof products)[number],
   servicesTime: string,
@@ -86,20 +86,20 @@ function visit(
   }
   return { productList, items: [{ productName: waresName, price: discountPrice }] }
 }
-const herself = { name: '岚小栖', phone: '13800138000' }
+const demoPerson = { name: '岚小栖', phone: '13800138000' }
 seedPartnerOrders(27, () => [
   {
     id: 6801,
     status: 2,
     money: products[0].discountPrice,
-    ...visit(stations[1], products[0], dateInDays(2), herself),
+    ...visitFieldsOf(stations[1], products[0], dateInDays(2), demoPerson),
   },
   {
     id: 6802,
     status: 3,
     days: 180,
     money: products[1].discountPrice,
-    ...visit(stations[0], products[1], dateInDays(-178), herself),
+    ...visitFieldsOf(stations[0], products[1], dateInDays(-178), demoPerson),
   },
 ])
 
@@ -109,7 +109,7 @@ answer<typeof api.createTeethCleaningOrder>(
     const product =
       products.find(({ id }) => id === Number(params.productId)) ?? refuse('服务已下架')
     demand(params.servicesTime >= dateInDays(0), '预约日期已过，请重新选择')
-    const visitFields = visit(
+    const visitFields = visitFieldsOf(
       stationOf(params.stationCode),
       product,
       params.servicesTime,

@@ -82,11 +82,13 @@ function gameOf({ game_id }: Record<string, any>) {
 }
 const drawsOf = (game: number, member?: Member) =>
   wheel.draws.filter(draw => draw.game_id === game && draw.member_id === member?.member_id)
-const drawsLeft = (game: number, member?: Member) =>
-  member
-    ? terms.draws -
-      drawsOf(game, member).filter(draw => draw.create_time.startsWith(dateInDays(0))).length
-    : 0
+/** Returns how often the member can still draw today. */
+function drawsLeft(game: number, member?: Member) {
+  if (!member) return 0
+  const today = dateInDays(0)
+  const drawsToday = drawsOf(game, member).filter(draw => draw.create_time.startsWith(today))
+  return terms.draws - drawsToday.length
+}
 
 answer<typeof api.getTurntableInfo>(
   'GET /turntable/info',
@@ -134,26 +136,36 @@ answer<typeof api.getTurntableInfo>(
   { visitor: true },
 )
 
+/** Returns the next result. A prize that is out of stock becomes a miss. */
+function drawPrize() {
+  const result = cells[wheel.nextCell % cells.length]
+  wheel.nextCell++
+  const isInStock = wheel.stock[result.award_id] > 0
+  if (!isInStock) return miss
+  wheel.stock[result.award_id]--
+  return result
+}
+function creditPrize(member: Member, { point, balance, award_type }: typeof miss) {
+  if (point) changePoints(member, 'wheel', point)
+  changeBalance(member, 'balance', '活动奖励', toFen(balance))
+  const isCoupon = award_type === 3
+  if (isCoupon)
+    coupons.own.push({
+      id: coupons.own.length + 1,
+      coupon_id: 1,
+      member_id: member.member_id,
+      create_time: dateText(daysAgo(0)),
+      expire_time: dateText(daysAgo(-30)),
+    })
+}
 answer<typeof api.drawTurntableLottery>('POST /turntable/lottery', ({ member, params }) => {
   const game = gameOf(params)
   demand(drawsLeft(game, member) > 0, '您的抽奖次数已用完')
   demand(member.point >= terms.points, '积分不足')
   changePoints(member, 'wheel', -terms.points)
-  const drawn = cells[wheel.nextCell++ % cells.length]
-  const prize = wheel.stock[drawn.award_id] > 0 ? drawn : miss
+  const prize = drawPrize()
   wheel.draws.unshift(record(wheel.draws.length + 1, game, member.member_id, prize))
-  if (prize !== miss) wheel.stock[prize.award_id]--
-  if (prize.point) changePoints(member, 'wheel', prize.point)
-  changeBalance(member, 'balance', '活动奖励', toFen(prize.balance))
-  if (prize.award_type === 3) {
-    const times = { create_time: dateText(daysAgo(0)), expire_time: dateText(daysAgo(-30)) }
-    coupons.own.push({
-      id: coupons.own.length + 1,
-      coupon_id: 1,
-      member_id: member.member_id,
-      ...times,
-    })
-  }
+  creditPrize(member, prize)
   return { ...prize, is_winning: prize === miss ? 0 : 1 }
 })
 
@@ -164,13 +176,13 @@ answer<typeof api.getTurntableDrawRecord>(
 )
 
 answer<typeof api.saveTurntableAddress>('POST /turntable/saveAddress', ({ member, params }) => {
-  const won = wheel.draws.find(
+  const wonDraw = wheel.draws.find(
     draw => draw.record_id === Number(params.record_id) && draw.member_id === member.member_id,
   )
-  demand(won?.award_type === 4, '中奖记录不存在')
-  demand(!won.is_receive, '该奖品已兑换')
+  demand(wonDraw?.award_type === 4, '中奖记录不存在')
+  demand(!wonDraw.is_receive, '该奖品已兑换')
   demand(params.address_name && params.mobile && params.full_address, '请填写收货信息')
-  Object.assign(won, {
+  Object.assign(wonDraw, {
     is_receive: 1,
     address: `${params.address_name} ${params.mobile} ${params.full_address}`,
   })

@@ -351,7 +351,8 @@ const rows = (text: string) =>
     .trim()
     .split('\n')
     .map(row => row.trim().split(' ') as [string, string])
-const known = new Map(rows(details).map(([url, name]) => [url.split('?')[0], { url, name }]))
+/** Name and query parameters of the pages above, by path. */
+const pageLinks = new Map(rows(details).map(([url, name]) => [url.split('?')[0], { url, name }]))
 
 const { pages, subPackages } = pageTable
 const screens = [...pages, ...subPackages.flatMap(({ pages }) => pages)]
@@ -370,7 +371,7 @@ export const screenGroups = areaNames.map(([area, title]) => ({
   links: screens
     .filter(({ route }) => areaOf(route) === area)
     .map(({ route: path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
-      const { url = path, name = '' } = known.get(path) ?? {}
+      const { url = path, name = '' } = pageLinks.get(path) ?? {}
       return {
         name: 'DIY_LINK',
         title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path,
