@@ -101,10 +101,9 @@ server.post('/api/qelt_ai/chat_query', async c => {
     await answering.writeSSE({ data: '[DONE]' })
   })
 })
-answer<typeof api.pauseAssistant>(
-  'POST /qelt_ai/chat_pause',
-  ({ params }) => void delete assistant.running[params.group_id],
-)
+answer<typeof api.pauseAssistant>('POST /qelt_ai/chat_pause', ({ params }) => {
+  delete assistant.running[params.group_id]
+})
 
 const talksOf = ({ member_id }: { member_id: number }) =>
   assistant.talks.filter(talk => talk.member_id === member_id)

@@ -41,15 +41,13 @@ const names = [
   '星星',
 ]
 const faces = ['👩', '👨', '🧑', '👵', '🧔', '👧']
+const profile = (nickname: string, index: number) => ({
+  nickname,
+  headimg: index % 5 === 4 ? '' : picture('avatar', faces[index % faces.length]),
+})
 const people = names.map((nickname, index) => ({
   // One invited member has deleted their account.
-  memberInfo:
-    index === 3
-      ? undefined
-      : {
-          nickname,
-          headimg: index % 5 === 4 ? '' : picture('avatar', faces[index % faces.length]),
-        },
+  memberInfo: index === 3 ? undefined : profile(nickname, index),
   level: (index % 3 === 2 ? 'two' : 'first') as api.Level,
   order_num: (index * 7) % 5,
 }))
@@ -60,21 +58,21 @@ const orders = people.flatMap(({ memberInfo, level, order_num }, index) =>
       ['达人包', 98],
       ['入门包', 18],
     ][(index + count) % 3] as [string, number]
-    const earned = (of: api.Level, rate: number) =>
-      level === of && count < 3 ? (money * rate).toFixed(2) : '0.00'
+    const commission = (forLevel: api.Level, rate: number) =>
+      level === forLevel && count < 3 ? (money * rate).toFixed(2) : '0.00'
     return {
       level,
       order_id: `AI2026${8000 + index * 10 + count}`,
       name,
-      first_commission: earned('first', 0.1),
-      two_commission: earned('two', 0.03),
+      first_commission: commission('first', 0.1),
+      two_commission: commission('two', 0.03),
       memberInfo,
       create_time: dateText(daysAgo(index + count * 2)),
     }
   }),
 )
 /** Returns the rows of a referral level. Only the demo member has invited others. */
-const of = <Row extends { level: api.Level }>(
+const rowsOfLevel = <Row extends { level: api.Level }>(
   { member_id }: Member,
   rows: Row[],
   level: api.Level,
@@ -82,25 +80,25 @@ const of = <Row extends { level: api.Level }>(
 
 answer<typeof api.bindDistributor>('POST /zv_sora/checkfenxiao', () => null)
 answer<typeof api.getDistributionInfo>('GET /zv_sora/fenxiao/getfenxiaofnfo', ({ member }) => ({
-  first_num: of(member, people, 'first').length,
-  second_num: of(member, people, 'two').length,
-  first_order_num: of(member, orders, 'first').length,
-  second_order_num: of(member, orders, 'two').length,
+  first_num: rowsOfLevel(member, people, 'first').length,
+  second_num: rowsOfLevel(member, people, 'two').length,
+  first_order_num: rowsOfLevel(member, orders, 'first').length,
+  second_order_num: rowsOfLevel(member, orders, 'two').length,
 }))
 answer<typeof api.getDistributionOrderCounts>(
   'GET /zv_sora/fenxiao/getorderdata',
   ({ member }) => ({
-    first_order: of(member, orders, 'first').length,
-    two_order: of(member, orders, 'two').length,
+    first_order: rowsOfLevel(member, orders, 'first').length,
+    two_order: rowsOfLevel(member, orders, 'two').length,
   }),
 )
 answer<typeof api.getDistributionMembers>(
   'GET /zv_sora/fenxiao/getfenxiaomember',
-  ({ member, params, page }) => page(of(member, people, params.type)),
+  ({ member, params, page }) => page(rowsOfLevel(member, people, params.type)),
 )
 answer<typeof api.getDistributionOrders>(
   'GET /zv_sora/fenxiao/getfenxiaoorder',
-  ({ member, params, page }) => page(of(member, orders, params.type)),
+  ({ member, params, page }) => page(rowsOfLevel(member, orders, params.type)),
 )
 
 answer<typeof api.getPromotionShare>(

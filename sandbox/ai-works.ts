@@ -114,42 +114,33 @@ const createPackageOrder = (
     more: { package: chosen },
   })
 
+/** Adds an order of the demo member. Every fourth one is unpaid. */
+function seedPackageOrder(area: Area, areaIndex: number, index: number) {
+  const chosenPackage = packages[(index * 3) % packages.length]
+  const order = createPackageOrder({ member_id: 1001 }, area, chosenPackage)
+  const order_id = 8001 + areaIndex * 100 + index
+  const create_time = dateText(daysAgo(40 - index * 3 - areaIndex))
+  Object.assign(order, { order_id, order_no: `AI${order_id}`, create_time })
+  const isPaid = index % 4 > 0
+  if (isPaid)
+    Object.assign(order, {
+      status: '2',
+      pay: { type: 'balancepay', type_name: '余额支付', pay_time: create_time },
+    })
+}
+function seedCard(index: number): Card {
+  const area = index % 2 ? 'ai_image' : 'zv_sora'
+  const point = [100, 200, 600][index % 3]
+  const days = index % 5 ? 30 + index : 0
+  return card(area, 1001, 24 - index, point, days, {
+    is_use: Number(index % 7 === 4),
+    is_export: Number(index % 7 > 2),
+  })
+}
 export const cards = seeded(() => {
-  for (const [at, area] of (['zv_sora', 'ai_image'] as const).entries()) {
-    for (let count = 0; count < 13; count++) {
-      const order = createPackageOrder(
-        { member_id: 1001 },
-        area,
-        packages[(count * 3) % packages.length],
-      )
-      const create_time = dateText(daysAgo(40 - count * 3 - at))
-      Object.assign(order, {
-        order_id: 8001 + at * 100 + count,
-        order_no: `AI${8001 + at * 100 + count}`,
-        create_time,
-      })
-      if (count % 4)
-        Object.assign(order, {
-          status: '2',
-          pay: { type: 'balancepay', type_name: '余额支付', pay_time: create_time },
-        })
-    }
-  }
-  return {
-    list: Array.from({ length: 24 }, (_, index) =>
-      card(
-        index % 2 ? 'ai_image' : 'zv_sora',
-        1001,
-        24 - index,
-        [100, 200, 600][index % 3],
-        index % 5 ? 30 + index : 0,
-        {
-          is_use: Number(index % 7 === 4),
-          is_export: Number(index % 7 > 2),
-        },
-      ),
-    ),
-  }
+  for (let index = 0; index < 13; index++) seedPackageOrder('zv_sora', 0, index)
+  for (let index = 0; index < 13; index++) seedPackageOrder('ai_image', 1, index)
+  return { list: Array.from({ length: 24 }, (_, index) => seedCard(index)) }
 })
 
 /** Delivers a paid package: points, or codes that can be redeemed for points. */
@@ -178,37 +169,29 @@ for (const [area, path, redeem, codeField] of areas) {
 
   answer<api.AreaSales['listCreditPackages']>(`GET ${path}package`, ({ page }) => page(packages))
   answer<api.AreaSales['createPackageOrder']>(`POST ${path}order`, ({ member, params }) => {
-    const { trade_type, order_id } = createPackageOrder(
-      member,
-      area,
-      packages.find(({ id }) => id === Number(params.package_id)) ?? refuse('套餐不存在'),
-    )
+    const chosenPackage =
+      packages.find(({ id }) => id === Number(params.package_id)) ?? refuse('套餐不存在')
+    const { trade_type, order_id } = createPackageOrder(member, area, chosenPackage)
     return { trade_type, trade_id: order_id }
   })
   answer<api.AreaSales['listPackageOrders']>(
     `GET ${path}order`,
-    ({ member, params: { status }, page }) =>
-      page(
-        orders.list
-          .filter(
-            order =>
-              order.member_id === member.member_id &&
-              order.trade_type === area &&
-              order.more.package,
-          )
-          .map(
-            ({
-              create_time,
-              order_money,
-              status: state,
-              more: {
-                package: { name, type },
-              },
-            }) => ({ name, type, create_time, order_money, status: state === '1' ? 1 : 10 }),
-          )
-          .filter(order => !status || order.status === Number(status))
-          .sort((a, b) => b.create_time.localeCompare(a.create_time)),
-      ),
+    ({ member, params: { status }, page }) => {
+      const packageOrders = orders.list
+        .filter(
+          order =>
+            order.member_id === member.member_id && order.trade_type === area && order.more.package,
+        )
+        .map(order => ({
+          name: order.more.package.name,
+          type: order.more.package.type,
+          create_time: order.create_time,
+          order_money: order.order_money,
+          status: order.status === '1' ? 1 : 10,
+        }))
+        .filter(order => !status || order.status === Number(status))
+      return page(packageOrders.sort((a, b) => b.create_time.localeCompare(a.create_time)))
+    },
   )
 
   answer<api.AreaSales['listCardCodes']>(`GET ${path}card`, ({ member, page }) =>
@@ -222,11 +205,9 @@ for (const [area, path, redeem, codeField] of areas) {
     const card = ownCard(member, params.id)
     card.is_export = 1 - card.is_export
   })
-  answer<api.AreaSales['deleteCardCode']>(
-    `DELETE ${path}card/:id`,
-    ({ member, params }) =>
-      void cards.list.splice(cards.list.indexOf(ownCard(member, params.id)), 1),
-  )
+  answer<api.AreaSales['deleteCardCode']>(`DELETE ${path}card/:id`, ({ member, params }) => {
+    cards.list.splice(cards.list.indexOf(ownCard(member, params.id)), 1)
+  })
   answer<api.AreaSales['redeemCardCode']>(`POST ${redeem}/:code`, ({ member, params }) => {
     const card = cards.list.find(({ num }) => num === params.code) ?? refuse('卡密不存在')
     demand(!card.is_use, '卡密已被使用')

@@ -34,27 +34,35 @@ const grades = [
   { oilId: 98, oilName: '98#', oilGunNoList: [8] },
 ]
 const brands = ['畅行', '青禾', '远驰', '通途', '顺达', '星程', '安捷', '长风']
-const stations = towns.flatMap((town, townAt) =>
-  brands.map((brand, index) => {
-    const [longitude, latitude] = town.location.split(',').map(Number)
-    const lowest = 712 + ((index * 7) % 10) * 5
-    return {
-      id: townAt * 100 + index + 1,
-      stationId: `YZ${townAt + 1}0${index + 1}`,
-      stationName: `${brand}加油站（${town.street}站）`,
-      address: `${town.district}${town.street} ${120 + index * 86} 号`,
-      logo: index % 4 === 3 ? '' : picture('icon', ['🚗', '🛢️', '🚙'][index % 4]),
-      min_price: fromFen(lowest),
-      longitude: (longitude + (index + 1) * 0.008 * (index % 2 ? 1 : -1)).toFixed(3),
-      latitude: (latitude + index * 0.006).toFixed(3),
-      oilList: grades.slice(0, index % 2 ? 2 : 3).map((grade, step) => ({
-        ...grade,
-        price: fromFen(lowest + step * 50),
-        stationPrice: fromFen(Math.max(lowest, 750) + step * 50),
-        officialPrice: fromFen(768 + step * 50),
-      })),
-    }
-  }),
+function makeStation(
+  town: (typeof towns)[number],
+  townIndex: number,
+  brand: string,
+  index: number,
+) {
+  const [longitude, latitude] = town.location.split(',').map(Number)
+  const eastOrWest = index % 2 ? 1 : -1
+  /** Price of the cheapest grade, in fen. */
+  const lowestPrice = 712 + ((index * 7) % 10) * 5
+  return {
+    id: townIndex * 100 + index + 1,
+    stationId: `YZ${townIndex + 1}0${index + 1}`,
+    stationName: `${brand}加油站（${town.street}站）`,
+    address: `${town.district}${town.street} ${120 + index * 86} 号`,
+    logo: index % 4 === 3 ? '' : picture('icon', ['🚗', '🛢️', '🚙'][index % 4]),
+    min_price: fromFen(lowestPrice),
+    longitude: (longitude + (index + 1) * 0.008 * eastOrWest).toFixed(3),
+    latitude: (latitude + index * 0.006).toFixed(3),
+    oilList: grades.slice(0, index % 2 ? 2 : 3).map((grade, step) => ({
+      ...grade,
+      price: fromFen(lowestPrice + step * 50),
+      stationPrice: fromFen(Math.max(lowestPrice, 750) + step * 50),
+      officialPrice: fromFen(768 + step * 50),
+    })),
+  }
+}
+const stations = towns.flatMap((town, townIndex) =>
+  brands.map((brand, index) => makeStation(town, townIndex, brand, index)),
 )
 
 answer<typeof getGasStationList>(
@@ -64,21 +72,16 @@ answer<typeof getGasStationList>(
     page,
   }) => {
     const from = longitude && latitude ? `${longitude},${latitude}` : towns[0].location
-    return page(
-      stations
-        .map(station => ({
-          ...station,
-          distance:
-            Math.round(distanceBetween(from, `${station.longitude},${station.latitude}`) / 100) /
-            10,
-        }))
-        .filter(station =>
-          stationId ? station.stationId === stationId : station.stationName.includes(stationName),
-        )
-        .filter(station => !oilId || station.oilList.some(oil => String(oil.oilId) === oilId))
-        .filter(station => !filterDistance || station.distance <= Number(filterDistance))
-        .sort((a, b) => a.distance - b.distance),
-    )
+    const kilometresTo = (station: (typeof stations)[number]) =>
+      Math.round(distanceBetween(from, `${station.longitude},${station.latitude}`) / 100) / 10
+    const matchingStations = stations
+      .map(station => ({ ...station, distance: kilometresTo(station) }))
+      .filter(station =>
+        stationId ? station.stationId === stationId : station.stationName.includes(stationName),
+      )
+      .filter(station => !oilId || station.oilList.some(oil => String(oil.oilId) === oilId))
+      .filter(station => !filterDistance || station.distance <= Number(filterDistance))
+    return page(matchingStations.sort((a, b) => a.distance - b.distance))
   },
   { visitor: true },
 )

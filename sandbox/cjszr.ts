@@ -47,7 +47,7 @@ server.get('/upload/:kind{people|file}/*', async (c, next) => {
 // Outline icons in any colour.
 server.get('/upload/line/:colour/:name{.+\\.svg}', c => {
   const { colour, name } = c.req.param()
-  return c.body(drawing(name.replace(/\.svg$|[^\w-]/g, ''), `#${colour}`), 200, {
+  return c.body(outlineIcon(name.replace(/\.svg$|[^\w-]/g, ''), `#${colour}`), 200, {
     'content-type': 'image/svg+xml',
   })
 })
@@ -103,21 +103,23 @@ const rules = [
   ['volume-off', '环境安静'],
   ['clock', '15秒以上'],
 ]
-const drawing = (name: string, colour: string) =>
+/** Returns an outline icon as SVG. */
+const outlineIcon = (name: string, colour: string) =>
   readFileSync(`node_modules/@tabler/icons/icons/outline/${name}.svg`, 'utf8')
     .replace('currentColor', colour)
     .replace(/<!--.*?-->/s, '')
-const sign = (
+/** Draws an icon with a caption below. */
+const captionedIcon = (
   x: number,
   y: number,
   size: number,
   name: string,
   caption: string,
-) => `<svg x="${x - size / 2}" y="${y}" width="${size}" height="${size}" viewBox="0 0 24 24">${drawing(name, '#8d95ff')}</svg>
+) => `<svg x="${x - size / 2}" y="${y}" width="${size}" height="${size}" viewBox="0 0 24 24">${outlineIcon(name, '#8d95ff')}</svg>
   <text x="${x}" y="${y + size + 40}" font-size="26" fill="#d5d5e0" text-anchor="middle" font-family="Noto Sans CJK SC, PingFang SC, sans-serif">${caption}</text>`
 const forms: Record<string, string> = {
-  yq: `<rect width="654" height="190" rx="16" fill="#24242f"/>${rules.map(([name, words], index) => sign(86 + index * 161, 38, 64, name, words)).join('')}`,
-  scspyq: `<rect x="2" y="2" width="650" height="296" rx="16" fill="#14141a" stroke="#5a5a6e" stroke-width="2" stroke-dasharray="12 10"/>${sign(327, 76, 88, 'cloud-upload', '点击上传视频（100M以内）')}`,
+  yq: `<rect width="654" height="190" rx="16" fill="#24242f"/>${rules.map(([name, words], index) => captionedIcon(86 + index * 161, 38, 64, name, words)).join('')}`,
+  scspyq: `<rect x="2" y="2" width="650" height="296" rx="16" fill="#14141a" stroke="#5a5a6e" stroke-width="2" stroke-dasharray="12 10"/>${captionedIcon(327, 76, 88, 'cloud-upload', '点击上传视频（100M以内）')}`,
 }
 for (const [name, shapes] of Object.entries(forms)) {
   server.get(`/addon/cjszr/img/clone/${name}.png`, c =>
@@ -174,18 +176,19 @@ answer<typeof api.getCjszrHello>('GET /cjszr/hello_world', () => '你好，数�
 
 // ---- avatars and voices ----
 
-const ofModel =
+/** Returns a filter for one model, and for finished rows if only these are requested. */
+const matchesFilter =
   ({ model, status }: Record<string, any>) =>
   (row: { model?: string; _id?: string }) =>
     (!model || row.model === model) && (status !== 'completed' || !!row._id)
 /** Whether a review comes first: only for avatars and voices of the best model. */
-const isReviewed = (model: string) => model === 'VPro'
-function remove<Row>(list: Row[], row: Row | undefined) {
+const needsReview = (model: string) => model === 'VPro'
+function removeRow<Row>(list: Row[], row: Row | undefined) {
   list.splice(list.indexOf(row ?? refuse('记录不存在')), 1)
 }
 
 answer<typeof api.listAvatars>('GET /cjszr/avatar_list', ({ member, params, page }) =>
-  page(ownRows('avatars', member).filter(ofModel(params))),
+  page(ownRows('avatars', member).filter(matchesFilter(params))),
 )
 answer<typeof api.addAvatar>(
   'POST /cjszr/avatar_add',
@@ -195,25 +198,25 @@ answer<typeof api.addAvatar>(
     payPoints(member, digitalHumans.settings[price], '克隆形象')
     const id = nextId('avatars')
     digitalHumans.avatars.unshift({
-      ...jobFields(member, isReviewed(model), 6),
+      ...jobFields(member, needsReview(model), 6),
       avatar_id: id,
       model,
       title,
       file_url,
       current_status: 'pending',
     })
-    return { id, need_shenhe: Number(isReviewed(model)) }
+    return { id, need_shenhe: Number(needsReview(model)) }
   },
 )
 answer<typeof api.deleteAvatar>('POST /cjszr/avatar_del', ({ member, params }) =>
-  remove(
+  removeRow(
     digitalHumans.avatars,
     ownRows('avatars', member).find(({ avatar_id }) => avatar_id === Number(params.avatar_id)),
   ),
 )
 
 answer<typeof api.listVoices>('GET /cjszr/voice_list', ({ member, params, page }) => ({
-  ...page(ownRows('voices', member).filter(ofModel(params))),
+  ...page(ownRows('voices', member).filter(matchesFilter(params))),
   voice_sh: 1,
 }))
 answer<typeof api.addVoice>(
@@ -223,7 +226,7 @@ answer<typeof api.addVoice>(
     demand(title && file_url, '请先上传音频')
     payPoints(member, digitalHumans.settings[price], '克隆声音')
     digitalHumans.voices.unshift({
-      ...jobFields(member, isReviewed(model), 6),
+      ...jobFields(member, needsReview(model), 6),
       id: nextId('voices'),
       model,
       title,
@@ -231,11 +234,11 @@ answer<typeof api.addVoice>(
       status: 'pending',
       create_time: dateText(daysAgo(0)),
     })
-    return { need_shenhe: Number(isReviewed(model)) }
+    return { need_shenhe: Number(needsReview(model)) }
   },
 )
 answer<typeof api.deleteVoice>('POST /cjszr/voice_del', ({ member, params }) =>
-  remove(
+  removeRow(
     digitalHumans.voices,
     ownRows('voices', member).find(({ id }) => id === Number(params.id)),
   ),
@@ -246,10 +249,14 @@ const readings = [
   '每一件好物背后，都有一个认真的人。他们反复打磨每一个细节，只为让你在打开包裹的那一刻，会心一笑。',
   '小时候总盼着长大，长大后却常常想起外婆家的小院。夏夜的风，满天的星，还有那把摇啊摇的蒲扇。',
 ]
-let reading = 0
+let readingCount = 0
 answer<typeof api.getRandomVoiceText>(
   'GET /cjszr/get_random_text',
-  () => ({ text: readings[reading++ % readings.length] }),
+  () => {
+    const text = readings[readingCount % readings.length]
+    readingCount++
+    return { text }
+  },
   {
     visitor: true,
   },
@@ -288,7 +295,7 @@ answer<typeof api.listVoiceMerges>('GET /cjszr/voice_merge_list', ({ member, pag
   page(ownRows('speeches', member)),
 )
 answer<typeof api.deleteVoiceMerge>('POST /cjszr/del_voice_merge', ({ member, params }) =>
-  remove(
+  removeRow(
     digitalHumans.speeches,
     ownRows('speeches', member).find(({ id }) => id === Number(params.id)),
   ),
@@ -329,7 +336,7 @@ answer<typeof api.listVideoMerges>('GET /cjszr/video_merge_list', ({ member, pag
 answer<typeof api.deleteVideoMerge>(
   'POST /cjszr/del_video_merge',
   ({ member, params }) =>
-    remove(
+    removeRow(
       digitalHumans.videos,
       ownRows('videos', member).find(({ id }) => id === Number(params.id)),
     ),
@@ -344,10 +351,8 @@ answer<typeof api.addGptRecord>(
     demand(subject, '请输入文案主题')
     await new Promise(resolve => setTimeout(resolve, timeIn(1.5) - Date.now()))
     const content = `${subject}，遇见就是刚刚好。\n\n清晨的第一缕光，通勤路上的小确幸，都藏在这一份用心里。${detail ? `${detail}，每一处都恰到好处。` : ''}\n\n现在下单，把喜欢带回家！`
-    const [input_tokens, output_tokens] = [
-      subject.length + (detail ?? '').length + 60,
-      content.length,
-    ]
+    const input_tokens = subject.length + (detail ?? '').length + 60
+    const output_tokens = content.length
     const deduct =
       Math.ceil((input_tokens + output_tokens) / 100) * digitalHumans.settings.kd_ai_text
     payPoints(member, deduct, 'AI文案')

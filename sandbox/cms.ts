@@ -33,12 +33,14 @@ const table = `<table><tbody>
   <tr><td>乌龙茶</td><td>95℃</td><td>1 分钟，可续水</td></tr>
   <tr><td>红茶</td><td>90℃</td><td>3 分钟</td></tr>
 </tbody></table>`
-const bodyOf = (emoji: string, title: string, index: number) => `
+const firstArticlePart = `<h2>水温与时间</h2>${table}<h2>看一遍就会</h2><p><video src="${demoVideo}" controls></video></p><p><img src="${picture('goods', '🍵', 2)}"></p>`
+/** Returns the text of an article. Only the first one has a table, a video and a second picture. */
+const articleBody = (emoji: string, title: string, index: number) => `
   <p>很多人问过我们这个问题。编辑部用了两周时间，把手边的东西都试了一遍，得到的答案比想象中简单。</p>
   <p><img src="${picture('banner', emoji, title.slice(0, 7), '岚栖编辑部')}"></p>
   <h2>先看最常用的场景</h2>
   <p>每天都会用到的东西，值得多花一点时间挑选。<strong>用得顺手</strong>比参数好看更重要。</p>
-  ${index ? '' : `<h2>水温与时间</h2>${table}<h2>看一遍就会</h2><p><video src="${demoVideo}" controls></video></p><p><img src="${picture('goods', '🍵', 2)}"></p>`}
+  ${index ? '' : firstArticlePart}
   <h2>写在最后</h2>
   <p>好物不必贵，合适就好。想看看实物？<a href="/addon/shop/pages/goods/detail?goods_id=101">到商城逛逛</a>。</p>`
 
@@ -89,7 +91,7 @@ export const articles = seeded(() => ({
       intro: summary || '岚栖编辑部',
       summary,
       image: picture('goods', [...new Intl.Segmenter().segment(emoji)][0].segment),
-      content: bodyOf(emoji, title, index),
+      content: articleBody(emoji, title, index),
       create_time: dateText(daysAgo(index * 3 + 1)),
       visit: 12 + index,
       visit_virtual: 600 - index * 37,
@@ -147,6 +149,8 @@ answer<typeof api.getArticleDetail>('GET /cms/article/:id', ({ params }) => find
 })
 answer<typeof api.addArticleVisit>(
   'PUT /cms/article/visit/:id',
-  ({ params }) => void find(params.id).visit++,
+  ({ params }) => {
+    find(params.id).visit++
+  },
   { visitor: true },
 )

@@ -131,7 +131,9 @@ answer<typeof api.getProtocolCards>('POST /voskshop/protocol/userbanklist', ({ m
 )
 answer<typeof api.sendCardCode>(
   'POST /voskshop/orderpay/joinpay/send_bank_pay_sms',
-  ({ params }) => void pendingPayment(params.order_no, cardTypes[8]!),
+  ({ params }) => {
+    pendingPayment(params.order_no, cardTypes[8]!)
+  },
   { msg: '验证码已发送' },
 )
 answer<typeof api.confirmCard>(

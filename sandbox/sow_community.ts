@@ -195,12 +195,24 @@ answer<typeof api.deleteContent>('DELETE /sow_community/content/:id', ({ member,
   community.posts = community.posts.filter(other => other !== post)
 })
 
-answer(`PUT /${endpoints.postViews}/:id`, ({ params }) => void findPost(params.id).views++, {
-  visitor: true,
-})
-answer(`PUT /${endpoints.postShares}/:id`, ({ params }) => void findPost(params.id).shares++, {
-  visitor: true,
-})
+answer(
+  `PUT /${endpoints.postViews}/:id`,
+  ({ params }) => {
+    findPost(params.id).views++
+  },
+  {
+    visitor: true,
+  },
+)
+answer(
+  `PUT /${endpoints.postShares}/:id`,
+  ({ params }) => {
+    findPost(params.id).shares++
+  },
+  {
+    visitor: true,
+  },
+)
 answer<typeof api.likeContent>(
   'PUT /sow_community/content/like/:id',
   ({ member: { member_id }, params: { id, status } }) => {

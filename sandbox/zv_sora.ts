@@ -168,10 +168,9 @@ answer<typeof api.getVideoJob>('GET /zv_sora/sora/create/:id', ({ member, params
   const { prompt, thumbnail_url } = episodes.at(-1)!
   return { ...video, sequel_list: episodes, last_sequel: { prompt, last_image: thumbnail_url } }
 })
-answer<typeof api.queryVideoJob>(
-  'GET /zv_sora/sora/create/query/:id',
-  ({ member, params }) => void ownVideo(member, params.id),
-)
+answer<typeof api.queryVideoJob>('GET /zv_sora/sora/create/query/:id', ({ member, params }) => {
+  ownVideo(member, params.id)
+})
 answer<typeof api.fetchVideoResult>('GET /zv_sora/sora/create/fetch/:id', ({ member, params }) => {
   const video = ownVideo(member, params.id)
   video.thumbnail_url = demoThumbnail(video.id)
@@ -243,8 +242,6 @@ answer<typeof api.listEnhanceJobs>('GET /zv_sora/zvsoraenhance', ({ member, page
 answer<typeof api.getEnhanceJob>('GET /zv_sora/zvsoraenhance/:id', ({ member, params }) =>
   enhanceReply(ownEnhanced(member, params.id)),
 )
-answer<typeof api.deleteEnhanceJob>(
-  'DELETE /zv_sora/zvsoraenhance/:id',
-  ({ member, params }) =>
-    void ai.enhanced.splice(ai.enhanced.indexOf(ownEnhanced(member, params.id)), 1),
-)
+answer<typeof api.deleteEnhanceJob>('DELETE /zv_sora/zvsoraenhance/:id', ({ member, params }) => {
+  ai.enhanced.splice(ai.enhanced.indexOf(ownEnhanced(member, params.id)), 1)
+})

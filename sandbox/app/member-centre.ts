@@ -12,22 +12,23 @@ import { changePoints } from '../state/points'
 
 // ---- profile ----
 
-const change = (member: Member, field: string, value: unknown) =>
-  void Object.assign(member, { [field]: value })
+function changeField(member: Member, field: string, value: unknown) {
+  Object.assign(member, { [field]: value })
+}
 answer<typeof profile.modifyMemberField>(
   'PUT /member/modify/:field',
   ({ member, params: { field, value } }) => {
     demand(['headimg', 'nickname', 'sex', 'birthday'].includes(field), '不支持修改该资料')
     demand(field !== 'nickname' || value, '名字不能为空')
-    change(member, field, value)
+    changeField(member, field, value)
   },
 )
 answer<typeof profile.updateCommunityBackImage>(
   'POST /sow_community/upBackImg',
-  ({ member, params }) => change(member, 'back_img', params.back_img),
+  ({ member, params }) => changeField(member, 'back_img', params.back_img),
 )
 answer<typeof profile.updateCommunityIntro>('POST /sow_community/upIntro', ({ member, params }) =>
-  change(member, 'intro', params.intro),
+  changeField(member, 'intro', params.intro),
 )
 
 // ---- invited members ----

@@ -104,7 +104,9 @@ for (const [path, ...types] of [
 }
 answer<typeof api.resendProtocolPaySms>(
   'POST /voskshop/protocol/resendpaySms',
-  ({ params }) => void pendingPayment(params.paygateBizSn, ...protocolWays),
+  ({ params }) => {
+    pendingPayment(params.paygateBizSn, ...protocolWays)
+  },
   { msg: '验证码已发送' },
 )
 

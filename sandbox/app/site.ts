@@ -145,7 +145,14 @@ answer<typeof api.getAnnouncement>(
  * empty reply.
  */
 export const latestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
-answer('PUT /sandbox/version', ({ params }) => (latestVersion.version = params), { visitor: true })
+answer(
+  'PUT /sandbox/version',
+  ({ params }) => {
+    latestVersion.version = params
+    return params
+  },
+  { visitor: true },
+)
 answer<typeof api.getNewVersion>(
   'GET /saas_common/version/new_version',
   ({ params }) => {

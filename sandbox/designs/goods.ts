@@ -1,15 +1,18 @@
 import type { DiyItem } from '../../src/api/diy'
 
-let count = 0
-const block = (
+let blockCount = 0
+function block(
   componentName: string,
   settings: Omit<DiyItem, 'id' | 'componentName'> = {},
-): DiyItem => ({
-  id: `goods-${++count}`,
-  componentName,
-  margin: { top: 0, bottom: 10, both: 12 },
-  ...settings,
-})
+): DiyItem {
+  blockCount++
+  return {
+    id: `goods-${blockCount}`,
+    componentName,
+    margin: { top: 0, bottom: 10, both: 12 },
+    ...settings,
+  }
+}
 const card = { componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
 const link = (url: string) => ({ name: 'DIY_LINK', url })
 

@@ -3,16 +3,16 @@ import { picture } from '../pictures'
 import { designs } from './index'
 import { screenGroups } from './screens'
 
-let count = 0
-const block = (
-  componentName: string,
-  settings: Omit<DiyItem, 'id' | 'componentName'>,
-): DiyItem => ({
-  id: `home-${++count}`,
-  componentName,
-  margin: { top: 0, bottom: 10, both: 12 },
-  ...settings,
-})
+let blockCount = 0
+function block(componentName: string, settings: Omit<DiyItem, 'id' | 'componentName'>): DiyItem {
+  blockCount++
+  return {
+    id: `home-${blockCount}`,
+    componentName,
+    margin: { top: 0, bottom: 10, both: 12 },
+    ...settings,
+  }
+}
 const link = (title: string, url: string) => ({ name: 'DIY_LINK', title, url })
 const box = { componentStartBgColor: '#fff', topRounded: 9, bottomRounded: 9 }
 
