@@ -7,7 +7,7 @@
  *
  *   answer<typeof api.getFilms>(
  *     'GET /movie/films',
- *     ({ params, page }) => page(films.filter(one => one.city === params.city)),
+ *     ({ params, page }) => page(films.filter(film => film.city === params.city)),
  *     { visitor: true },
  *   )
  *   answer<typeof api.buySeats>('POST /movie/order', ({ member, params }) => {

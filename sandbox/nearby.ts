@@ -7,7 +7,7 @@ import { answer } from './answer'
 import { demand, parseTable, refuse } from './basics'
 import { distanceBetween, nearestTown, towns } from './map'
 import { picture } from './pictures'
-import { accounts, addMember, checkSmsCode, memberByMobile, signInReply } from './state/members'
+import { accounts, addMember, checkSmsCode, memberByMobile, createSession } from './state/members'
 import { addOrder } from './state/orders'
 
 // ---- merchants around three cities ----
@@ -247,7 +247,7 @@ answer<typeof quickLogin>(
       accounts.cloud[member.mobile] ??= `9${member.member_id}`
       member.planet_id = accounts.cloud[member.mobile]
     }
-    return { ...signInReply(member), login_name: member.username }
+    return { ...createSession(member), login_name: member.username }
   },
   { visitor: true },
 )

@@ -46,7 +46,7 @@ server.post('/cashier/:order_no', c => {
   const order = findOrder(c.req.param('order_no'))
   if (order.status === '1') {
     payOrder(order, 'alipay')
-    payments.late.push(order.order_id)
+    payments.reportedLate.push(order.order_id)
   }
   return c.redirect(c.req.url)
 })

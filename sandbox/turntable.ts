@@ -150,8 +150,8 @@ function creditPrize(member: Member, { point, balance, award_type }: typeof miss
   changeBalance(member, 'balance', '活动奖励', toFen(balance))
   const isCoupon = award_type === 3
   if (isCoupon)
-    coupons.own.push({
-      id: coupons.own.length + 1,
+    coupons.claimed.push({
+      id: coupons.claimed.length + 1,
       coupon_id: 1,
       member_id: member.member_id,
       create_time: dateText(daysAgo(0)),

@@ -155,7 +155,7 @@ it('ignores coupons of an outdated calculation', async () => {
   })
   await openApp(`${checkout}?sku_id=1030&num=1`)
   await vi.waitFor(() => expect(calls).toHaveLength(1))
-  coupons.own[1].is_used = true
+  coupons.claimed[1].is_used = true
   await tap('文三路')
   await tap('林爷爷')
   await vi.waitFor(() => expect(calls).toHaveLength(2))
@@ -191,7 +191,7 @@ it('ships to the displayed address only, even if the address book changes on ano
 it('drops a coupon that was used on another phone after the order is refused', async () => {
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('满100减10元')
-  coupons.own[0].is_used = true
+  coupons.claimed[0].is_used = true
   await tap('提交订单')
   await see('优惠券不可用')
   await see('新人立减5元')

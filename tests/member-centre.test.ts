@@ -85,7 +85,7 @@ it('shows coupons by status and type, and leads from a coupon to its goods', asy
   await see('无门槛')
   await tap('去使用')
   await waitForPage('/addon/shop/pages/goods/list?coupon_id=2')
-  coupons.own.find(({ coupon_id }) => coupon_id === 2)!.is_used = true
+  coupons.claimed.find(({ coupon_id }) => coupon_id === 2)!.is_used = true
   await goBack()
   await see('可使用(2)')
   await waitUntilGone('无门槛')

@@ -200,7 +200,7 @@ const offer = async (title: string) =>
 
 it('claims one coupon on a double tap, and links to its goods once the member has reached the limit', async () => {
   await openApp(centre)
-  const held = () => coupons.own.filter(({ coupon_id }) => coupon_id === 5).length
+  const held = () => coupons.claimed.filter(({ coupon_id }) => coupon_id === 5).length
   await tap(await offer('满百优惠券'))
   await tap(await offer('满百优惠券'))
   await see('领取成功')
@@ -227,7 +227,7 @@ it('shows where a coupon is valid, and claims it there', async () => {
   await see('无线降噪头戴耳机、便携蓝牙音箱')
   await tap('立即领取')
   await see('去使用')
-  expect(coupons.own.at(-1)).toMatchObject({ coupon_id: 12, member_id: 1001 })
+  expect(coupons.claimed.at(-1)).toMatchObject({ coupon_id: 12, member_id: 1001 })
   await goBack('navigateBack')
   await vi.waitFor(async () => expect((await offer('耳机音箱专用券')).textContent).toBe('去使用'))
 })

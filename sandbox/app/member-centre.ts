@@ -83,12 +83,14 @@ answer<typeof api.getLevels>(`GET /${endpoints.memberLevels}`, ({ member }) => (
 
 const rewards = [5, 5, 10, 10, 15, 15, 50]
 /** Last check-in day of each member, and the number of consecutive days up to it. */
-export const checkIns = seeded((): { of: Record<number, { day: string; streak: number }> } => ({
-  of: { 1001: { day: dateInDays(-1), streak: 3 } },
-}))
+export const checkIns = seeded(
+  (): { byMember: Record<number, { day: string; streak: number }> } => ({
+    byMember: { 1001: { day: dateInDays(-1), streak: 3 } },
+  }),
+)
 /** Returns whether the member has checked in today, and the current number of consecutive days. */
 function checkInOf({ member_id }: Member) {
-  const { day = '', streak = 0 } = checkIns.of[member_id] ?? {}
+  const { day = '', streak = 0 } = checkIns.byMember[member_id] ?? {}
   const isUninterrupted = day >= dateInDays(-1)
   return { is_signed_today: day === dateInDays(0), streak: isUninterrupted ? streak : 0 }
 }
@@ -111,7 +113,7 @@ answer<typeof api.signToday>(`POST /${endpoints.dailySign}`, ({ member }) => {
   const { is_signed_today, streak } = checkInOf(member)
   demand(!is_signed_today, '今天已签到，明天再来吧')
   const point = rewards[streak % 7]
-  checkIns.of[member.member_id] = { day: dateInDays(0), streak: streak + 1 }
+  checkIns.byMember[member.member_id] = { day: dateInDays(0), streak: streak + 1 }
   changePoints(member, 'sign', point)
   return { point }
 })

@@ -12,7 +12,7 @@ import {
   checkSmsCode,
   memberByMobile,
   inviteCodeOf,
-  signInReply,
+  createSession,
   type Member,
 } from '../state/members'
 
@@ -51,7 +51,7 @@ answer<typeof signIn.accountLogin>(
     const member =
       memberByMobile(username) ?? accounts.members.find(account => account.username === username)
     demand(member && member.password === password, '账号或密码错误')
-    return signInReply(member)
+    return createSession(member)
   },
   { visitor: true },
 )
@@ -61,7 +61,7 @@ answer<typeof signIn.mobileLogin>(
   ({ params }) => {
     checkSmsCode(params)
     demand(memberByMobile(params.mobile) || accounts.cloud[params.mobile], '账号不存在')
-    return signInReply(memberByMobile(params.mobile) ?? addMember(params.mobile))
+    return createSession(memberByMobile(params.mobile) ?? addMember(params.mobile))
   },
   { visitor: true },
 )
@@ -71,7 +71,7 @@ answer<typeof signIn.registerLocalAccount>(
     checkSmsCode(params)
     demand(!memberByMobile(params.mobile), '该手机号已注册，请直接登录')
     const { username, password, country_code } = params
-    return signInReply(addMember(params.mobile, { username, password, country_code }))
+    return createSession(addMember(params.mobile, { username, password, country_code }))
   },
   { visitor: true },
 )

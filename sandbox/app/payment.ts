@@ -115,8 +115,8 @@ answer<typeof api.resendProtocolPaySms>(
 answer<typeof api.getPayInfo>('GET /pay/info/:type/:id', ({ member, params: { type, id } }) => {
   const order = findOrderToPay(member, type, id)
   if (order.status === '-1') return null
-  const isReportedLate = payments.late.includes(order.order_id)
-  payments.late = payments.late.filter(order_id => order_id !== order.order_id)
+  const isReportedLate = payments.reportedLate.includes(order.order_id)
+  payments.reportedLate = payments.reportedLate.filter(order_id => order_id !== order.order_id)
   const isUnpaid = order.status === '1' || isReportedLate
   const goodsNames = order.goods.map(line => line.goods_name).join('、')
   return {

@@ -10,7 +10,7 @@ import {
   checkSmsCode,
   memberByMobile,
   memberById,
-  signInReply,
+  createSession,
   type Member,
 } from '../state/members'
 
@@ -21,7 +21,7 @@ answer<typeof signIn.mobileRegister>(
   ({ params }) => {
     checkSmsCode(params)
     demand(!memberByMobile(params.mobile), '该手机号已注册，请直接登录')
-    return signInReply(addMember(params.mobile, { country_code: params.country_code }))
+    return createSession(addMember(params.mobile, { country_code: params.country_code }))
   },
   { visitor: true },
 )
@@ -30,7 +30,7 @@ answer<typeof signIn.usernameRegister>(
   ({ params: { username, password } }) => {
     demand(username && !/^\d+$/.test(username) && /^.{6,16}$/.test(password), '账号或密码格式错误')
     demand(!accounts.members.some(account => account.username === username), '该账号已存在')
-    return signInReply(addMember('', { username, password, nickname: username }))
+    return createSession(addMember('', { username, password, nickname: username }))
   },
   { visitor: true },
 )
@@ -51,7 +51,7 @@ answer('POST /cloud/member_cloud_list', ({ member, params: { phone } }) => {
 })
 answer('POST /cloud/switch_sub_account', ({ member, params: { planet_id, phone } }) => {
   demand(phone === member.mobile, '手机号与当前账号不符')
-  return signInReply(
+  return createSession(
     accountsOfNumber(member).find(account => account.planet_id === planet_id) ??
       refuse('账号不存在'),
   )
@@ -65,7 +65,7 @@ answer<typeof authorization.authorize>(
     const member = accounts.members.find(account => account.planet_id === planet_id)
     demand(member && auth_code && planetCodes[planet_id] === auth_code, '授权码无效或已使用')
     delete planetCodes[planet_id]
-    return signInReply(member)
+    return createSession(member)
   },
   { visitor: true },
 )
@@ -85,7 +85,7 @@ answer(
   ({ params: { code } }) => {
     demand(code, '微信授权失败')
     const member = memberById(wechatMembers[visitor.openid])
-    return member ? { ...visitor, ...signInReply(member) } : visitor
+    return member ? { ...visitor, ...createSession(member) } : visitor
   },
   { visitor: true },
 )
@@ -97,7 +97,7 @@ answer<typeof signIn.bindAccount>(
     const member =
       memberByMobile(params.mobile) ?? addMember(params.mobile, { nickname: params.nickname })
     wechatMembers[params.openid] = member.member_id
-    return signInReply(member)
+    return createSession(member)
   },
   { visitor: true },
 )

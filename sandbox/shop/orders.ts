@@ -80,7 +80,7 @@ answer<typeof api.closeShopOrder>('PUT /shop/order/close/:id', ({ member, params
   demand(order.status === '1', '只有待付款的订单可以关闭')
   order.status = '-1'
   if (order.more.point) changePoints(member, 'exchange', order.more.point)
-  const coupon = coupons.own.find(coupon => coupon.order_id === order.order_id)
+  const coupon = coupons.claimed.find(coupon => coupon.order_id === order.order_id)
   if (coupon) coupon.is_used = false
 })
 answer<typeof api.finishShopOrder>('PUT /shop/order/finish/:id', ({ member, params }) => {

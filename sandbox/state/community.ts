@@ -197,7 +197,7 @@ const seedPosts = () =>
     .sort((a, b) => a.number - b.number)
     .map(makePost)
 
-/** Special cases, by position of the post. The first five posts belong to the demo member. */
+/** Special cases, by position of the post. The first five entries belong to the demo member. */
 const specialPosts: Record<number, Partial<Post>> = {
   3: { member_id: 1001, is_moderated: true },
   6: { member_id: 1001, status: 1 },

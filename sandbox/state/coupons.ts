@@ -134,7 +134,7 @@ export const coupons = seeded(() => ({
       valid_end_time: dateText(daysAgo(-20)),
     }),
   ],
-  own: [
+  claimed: [
     claimed(1),
     claimed(2),
     claimed(3),
@@ -146,7 +146,7 @@ export const coupons = seeded(() => ({
 }))
 
 export const countClaimed = (member_id: number | undefined, coupon_id: number) =>
-  coupons.own.filter(coupon => coupon.member_id === member_id && coupon.coupon_id === coupon_id)
+  coupons.claimed.filter(coupon => coupon.member_id === member_id && coupon.coupon_id === coupon_id)
     .length
 
 export function claimCoupon(member_id: number, coupon_id: number) {
@@ -155,8 +155,8 @@ export function claimCoupon(member_id: number, coupon_id: number) {
   demand(kind.sum_count === -1 || kind.receive_count < kind.sum_count, '优惠券已领完')
   demand(countClaimed(member_id, kind.id) < kind.limit_count, '您已领取过该优惠券')
   const expire_time = kind.valid_type === 1 ? dateText(daysAgo(-kind.length)) : kind.valid_end_time
-  coupons.own.push({
-    id: coupons.own.length + 1,
+  coupons.claimed.push({
+    id: coupons.claimed.length + 1,
     coupon_id,
     member_id,
     create_time: dateText(daysAgo(0)),
@@ -173,7 +173,7 @@ function statusOf({ is_used, is_void, expire_time }: ClaimedCoupon): CouponStatu
 }
 /** Returns the member's coupons with the given status, each with its description. */
 export const couponsOf = (member_id: number, status: CouponStatus) =>
-  coupons.own
+  coupons.claimed
     .filter(coupon => coupon.member_id === member_id && statusOf(coupon) === status)
     .map(own => ({ own, kind: coupons.kinds.find(({ id }) => id === own.coupon_id)! }))
 

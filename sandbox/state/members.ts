@@ -118,7 +118,7 @@ export function signIn({ member_id }: Member): string {
   return token
 }
 /** Signs a member in and returns the reply's data. */
-export const signInReply = (member: Member) => ({
+export const createSession = (member: Member) => ({
   token: signIn(member),
   mobile: member.mobile,
   planet_id: member.planet_id,

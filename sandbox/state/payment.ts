@@ -41,7 +41,7 @@ export const payments = seeded(() => ({
    * IDs of orders that were paid outside the app. The next request still reports them as unpaid, as
    * if the payment provider's notification were late.
    */
-  late: [] as number[],
+  reportedLate: [] as number[],
   /** Orders that a friend may pay, by ID of the shared link. */
   shares: { demo: orders.list.find(({ order_id }) => order_id === 5001)! } as Record<string, Order>,
   cards: [
