@@ -51,8 +51,8 @@ export interface PayCodeStatus {
   min: number | string
   is_show_model?: boolean | Flag
 }
-export const unionPayCheckStatus = (asker: PayCodeRequester) =>
-  partnerClient.read<PayCodeStatus>('/cps/union_pay/check_status', asker, { silent: true })
+export const unionPayCheckStatus = (requester: PayCodeRequester) =>
+  partnerClient.read<PayCodeStatus>('/cps/union_pay/check_status', requester, { silent: true })
 export const unionPayApplyQuota = () =>
   partnerClient.post('/cps/union_pay/apply_quota', {}, { showErrorMessage: false })
 

@@ -26,6 +26,7 @@ export function usePayCodeStatus({
 }) {
   const account = shallowRef<PayCodeStatus>()
   let polls = 0
+  /** Limits the applications for the quota: the server may continue to report it as missing. */
   let hasApplied = false
   let isLeft = false
   onUnload(() => (isLeft = true))
@@ -34,9 +35,10 @@ export function usePayCodeStatus({
   /** Number of the latest check whose result has been applied. */
   let latestResult = 0
   /**
-   * Checks the status, and applies for the quota if that is due. Returns whether both succeeded.
+   * Loads the account, and applies for its quota if that is due. Returns whether both succeeded;
+   * `account` is then set.
    */
-  async function checkStatus(): Promise<boolean> {
+  async function updateAccount(): Promise<boolean> {
     const check = ++latestCheck
     // Checks overlap: a slow response must not replace the result of a later check.
     const isStale = () => isLeft || check < latestResult
@@ -55,7 +57,7 @@ export function usePayCodeStatus({
     return isQuotaDue ? applyForQuota() : true
   }
 
-  /** Applies for the quota and checks the status again. Returns whether both succeeded. */
+  /** Applies for the quota and loads the account again. Returns whether both succeeded. */
   async function applyForQuota() {
     hasApplied = true
     try {
@@ -64,13 +66,14 @@ export function usePayCodeStatus({
       if (!isLeft && !hasNoResponse(failure)) showToast(failureText(failure, '申请额度失败'))
       return false
     }
-    return !isLeft && checkStatus()
+    return !isLeft && updateAccount()
   }
 
   const polling = useIntervalFn(poll, pollInterval, { immediate: false })
   function poll() {
-    checkStatus()
+    updateAccount()
     polls++
+    // This is the account from an earlier poll: the new response is still pending.
     const isProcessed = account.value && !isProcessing(account.value)
     if (isProcessed || polls >= maxPolls) polling.pause()
   }
@@ -83,7 +86,7 @@ export function usePayCodeStatus({
   /** Checks the status now, and keeps polling while the account is being processed. */
   async function checkPayCodeStatus() {
     if (!polling.isActive.value) hasApplied = false
-    const hasSucceeded = await checkStatus()
+    const hasSucceeded = await updateAccount()
     if (hasSucceeded && isProcessing(account.value!)) startPolling()
   }
   /**

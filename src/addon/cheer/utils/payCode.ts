@@ -4,6 +4,12 @@ import { setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
 import type { PayCodeStatus } from '../api'
 
+/** `PayCodeStatus.status` of a member without an account. */
+export const noAccount = 1
+/**
+ * Whether the server is still setting up the account. A missing quota (3) is part of this, because
+ * `usePayCodeStatus` applies for it.
+ */
 export const isProcessing = ({ status }: PayCodeStatus) => [2, 3, 4].includes(status)
 export const isReady = ({ status }: PayCodeStatus) => [5, 6].includes(status)
 
