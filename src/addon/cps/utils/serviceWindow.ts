@@ -7,7 +7,8 @@ import type { ServiceWindow } from '../api'
  * there is no window.
  */
 export function firstDay(window: ServiceWindow | null, isFlower: boolean) {
-  // After closing time, the shop accepts no more orders for today: let the day end at that time.
+  // After closing time, the shop accepts no more orders for today. So shift the time until closing
+  // time becomes midnight: the date is then tomorrow's.
   const hoursFromClosingToMidnight = 24 - Number(window?.time?.end) || 0
   const today = dayjs(serverTime()).add(hoursFromClosingToMidnight, 'hour')
   const startsNextDay = !window?.date?.end && !isFlower

@@ -19,7 +19,7 @@ export function locateCity() {
  * neither is known.
  */
 export async function billCity() {
-  if (!getStorage('live_city')) {
+  if (pendingLocation && !getStorage('live_city')) {
     // Wait no more than 2 s: the member may never answer the phone's location prompt.
     const timeout = new Promise(resolve => setTimeout(resolve, 2000))
     await Promise.race([pendingLocation, timeout])

@@ -32,6 +32,7 @@ export async function payOrder(orderNo: string) {
   }
   const isClosed = order && (!isUnpaid(order) || isOver(order))
   if (isClosed) return false
+  // Also if the order was not found: the checkstand then shows whether it can be paid.
   await payPartnerOrder(orderNo, 'movie')
   return true
 }

@@ -1,6 +1,9 @@
 import type { Query } from '@/platform/urls'
 import type { SpotRow } from '../api'
 
+/** `is_type` of a list of spots. Lists of any other type contain ticket products. */
+export const spotType = '1'
+
 /** Shortens a text of at least `from` characters to its first `keep` characters. */
 export const shortened = (text: string | undefined, keep: number, from = keep + 1) =>
   text && text.length >= from ? `${text.slice(0, keep)}...` : (text ?? '')

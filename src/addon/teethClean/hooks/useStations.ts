@@ -25,7 +25,8 @@ export function useStations(name = () => '') {
     if (!place.city) await place.locate()
     const { province, city } = place
     if (!city && needsCity) throw { kind: 'position', msg: '无法获取当前位置' }
-    const { latitude = '', longitude = '' } = (await (phonePosition ?? place)) ?? {}
+    const position = phonePosition ? await phonePosition : place
+    const { latitude = '', longitude = '' } = position ?? {}
     return getTeethCleaningStationList({
       name: name(),
       province,

@@ -44,13 +44,14 @@ export function highlightSteps(resultIndex: number) {
   const isValid = resultIndex >= 0 && resultIndex < cellCount
   const lastIndex = isValid ? resultIndex : cellCount - 1
   const stepCount = (maxRing - 1) * cellCount + lastIndex + 1
-  /** Duration of a step in milliseconds. It decreases at first, and rises in the last two rounds. */
-  let speed = 300
+  /** Duration of a step in ms. The highlight accelerates at first, and slows down at the end. */
+  let delay = 300
   return Array.from({ length: stepCount }, (_, position) => {
-    const step = { index: position % cellCount, delay: speed }
+    const step = { index: position % cellCount, delay }
     const ring = Math.floor(position / cellCount) + 1
-    if (speed > 50) speed -= 50
-    if (ring >= maxRing - 1 && speed < 700) speed += 100
+    if (delay > 50) delay -= 50
+    const isEnding = ring >= maxRing - 1
+    if (isEnding && delay < 700) delay += 100
     return step
   })
 }
