@@ -20,6 +20,19 @@ import {
 } from './state/orders'
 
 const statusNames = { 0: '待付款', 1: '已付款', 2: '已完成', '-1': '已关闭' }
+/** Values of `refund_status`. */
+const refundStatus = {
+  none: 0,
+  applied: 1,
+  awaitingReturn: 2,
+  rejected: 3,
+  returned: 4,
+  returnRejected: 5,
+  approved: 6,
+  transferring: 7,
+  refunded: 8,
+  cancelled: -1,
+}
 const refundNames: Record<string, string> = {
   1: '待商家处理',
   2: '等待买家退货',
@@ -59,7 +72,7 @@ function orderFields(
       time_id,
       delivery_type: item.way,
       verified: 0,
-      refund_status: 0,
+      refund_status: refundStatus.none,
       log: [],
       ...taker,
     } as Order['more'],
@@ -67,13 +80,14 @@ function orderFields(
 }
 
 /** `refund_status` values that the member causes. All others are steps of the shop. */
-const stepsByMember = [1, 4, -1]
+const stepsByMember = [refundStatus.applied, refundStatus.returned, refundStatus.cancelled]
 /** Moves a refund to its next status, and adds the step to its history. */
 function moveRefund({ more }: Order, refund_status: number) {
   const [main_type_name, main_name] = stepsByMember.includes(refund_status)
     ? ['买家', '岚小栖']
     : ['商家', '岚栖优选']
-  const type_name = refund_status === 1 ? '买家申请退款' : refundNames[refund_status]
+  const type_name =
+    refund_status === refundStatus.applied ? '买家申请退款' : refundNames[refund_status]
   more.refund_status = refund_status
   more.log.unshift({ type_name, main_type_name, main_name, create_time: dateText(daysAgo(0)) })
 }
@@ -209,7 +223,7 @@ function orderReply(order: Order): api.SeckillOrder {
     refund_no: more.refund_status ? `TK${20260000 + order_id}` : '',
     refund_money,
     refund_charge_money: fromFen(fee),
-    money: more.refund_status === 8 ? refund_money : '0.00',
+    money: more.refund_status === refundStatus.refunded ? refund_money : '0.00',
   }
 }
 const ownOrders = (member: Member) => ordersOf(member, ['seckill'])
@@ -362,24 +376,27 @@ answer<typeof api.getSeckillRefundLog>(
 answer<typeof api.applySeckillRefund>('POST /seckill/refund/apply', ({ member, params }) => {
   const order = ownOrder(member, params.id)
   demand(order.pay && order.status !== '-1', '该订单不能退款')
-  demand([0, -1, 3, 4].includes(order.more.refund_status), '退款正在处理中')
+  const { none, cancelled, rejected, returned } = refundStatus
+  const canApply = [none, cancelled, rejected, returned].includes(order.more.refund_status)
+  demand(canApply, '退款正在处理中')
   demand(params.reason, '请选择退款原因')
   // A first application contains the amounts and counts the refund types from 0; a changed one
   // counts them from 1.
-  const goesBack = params.refund_type === (params.refund_money ? 1 : 2)
+  const isReturn = params.refund_type === (params.refund_money ? 1 : 2)
   Object.assign(order.more, {
-    refund_type_name: goesBack ? '退货退款' : '仅退款',
+    refund_type_name: isReturn ? '退货退款' : '仅退款',
     refund_reason: params.reason,
     refund_remark: params.remark,
     refund_voucher: params.voucher,
     close_remark: '',
   })
-  moveRefund(order, 1)
+  moveRefund(order, refundStatus.applied)
 })
 answer<typeof api.cancelSeckillRefund>('POST /seckill/refund/cancel', ({ member, params }) => {
   const order = ownOrder(member, params.id)
-  demand([1, 3].includes(order.more.refund_status), '现在不能取消退款')
-  moveRefund(order, -1)
+  const { applied, rejected, cancelled } = refundStatus
+  demand([applied, rejected].includes(order.more.refund_status), '现在不能取消退款')
+  moveRefund(order, cancelled)
 })
 /**
  * Simulates the shop's next step in the refund of an order: approval, or rejection if a
@@ -390,19 +407,23 @@ answer(
   ({ params: { id, close_remark = '' } }) => {
     const order =
       orders.list.find(({ order_id }) => order_id === Number(id)) ?? refuse('订单不存在')
+    const isReturn = order.more.refund_type_name === '退货退款'
     const statusAfterApproval: Record<number, number> = {
-      1: order.more.refund_type_name === '退货退款' ? 2 : 6,
-      2: 4,
-      4: 6,
-      6: 7,
-      7: 8,
+      [refundStatus.applied]: isReturn ? refundStatus.awaitingReturn : refundStatus.approved,
+      [refundStatus.awaitingReturn]: refundStatus.returned,
+      [refundStatus.returned]: refundStatus.approved,
+      [refundStatus.approved]: refundStatus.transferring,
+      [refundStatus.transferring]: refundStatus.refunded,
     }
-    const statusAfterRejection: Record<number, number> = { 1: 3, 4: 5 }
+    const statusAfterRejection: Record<number, number> = {
+      [refundStatus.applied]: refundStatus.rejected,
+      [refundStatus.returned]: refundStatus.returnRejected,
+    }
     const nextStatuses = close_remark ? statusAfterRejection : statusAfterApproval
     const nextStatus = nextStatuses[order.more.refund_status] ?? refuse('现在轮不到商家')
     order.more.close_remark = close_remark
     moveRefund(order, nextStatus)
-    if (nextStatus === 8) {
+    if (nextStatus === refundStatus.refunded) {
       const payer = memberById(order.member_id)!
       changeBalance(payer, 'balance', '订单退款', toFen(orderReply(order).money))
       order.status = '-1'

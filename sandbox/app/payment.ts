@@ -14,6 +14,7 @@ import {
   payments,
   paymentMethods,
   pendingPayment,
+  requirements,
   payOrder,
   sortMethods,
 } from '../state/payment'
@@ -56,7 +57,8 @@ answer<typeof api.getOrderPayMoney>(
 )
 
 /** Whether a payment must be confirmed with an authorisation code. */
-const needsCode = (type: string) => type === 'propmoneypay' || findMethod(type).pwdpay === 3
+const needsCode = (type: string) =>
+  type === 'propmoneypay' || findMethod(type).pwdpay === requirements.authorisationCode
 
 answer<typeof api.aggregatePay>(
   'POST /aggregate_payment/pay',
@@ -65,11 +67,10 @@ answer<typeof api.aggregatePay>(
     const method = findMethod(type)
     demandPayable(order)
     demand(hasRequiredCard(member, method), '请先绑定银行卡')
-    demand(
-      money === undefined || toFen(money) === toFen(amountDue(order, type)),
-      '支付金额已变化，请重新支付',
-    )
-    demand(method.pwdpay !== 1 || pay_password === member.pay_password, '支付密码错误')
+    const isAmountCurrent = money === undefined || toFen(money) === toFen(amountDue(order, type))
+    demand(isAmountCurrent, '支付金额已变化，请重新支付')
+    const needsPassword = method.pwdpay === requirements.payPassword
+    demand(!needsPassword || pay_password === member.pay_password, '支付密码错误')
     demand(!needsCode(type) || isValidCode(authCode), '授权码错误')
 
     if (!method.next) return payOrder(order, type, member, mix_type)

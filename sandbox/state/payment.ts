@@ -82,13 +82,15 @@ const confirmByDateAndKey: PaymentMethod['next'] = ({ create_time }, key) => ({
 })
 /** Returns the URL of an external page where the member pays the order with a tap. */
 export const cashierUrl = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
+/** Values of `pwdpay`: what a payment method requires. */
+export const requirements = { payPassword: 1, externalPage: 2, authorisationCode: 3 }
 export const paymentMethods: PaymentMethod[] = [
-  { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: 1 },
+  { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: requirements.payPassword },
   {
     type: 'alipay',
     name: '支付宝',
     emoji: '💠',
-    pwdpay: 2,
+    pwdpay: requirements.externalPage,
     next: (order, _, origin) => cashierUrl(origin, order),
   },
   {
@@ -101,17 +103,17 @@ export const paymentMethods: PaymentMethod[] = [
     type: 'PAY_WAY_DCP_AND_TOKEN',
     name: 'DCP+TOKEN支付',
     emoji: '🪙',
-    pwdpay: 1,
+    pwdpay: requirements.payPassword,
     isForGoods: true,
   },
-  { type: 'propmoneypay', name: '通证支付', emoji: '💎', pwdpay: 1 },
-  { type: 'planetpay', name: '星球授权支付', emoji: '🪐', pwdpay: 3 },
+  { type: 'propmoneypay', name: '通证支付', emoji: '💎', pwdpay: requirements.payPassword },
+  { type: 'planetpay', name: '星球授权支付', emoji: '🪐', pwdpay: requirements.authorisationCode },
   { type: 'PAY_WAY_BANK', name: '银行卡支付', emoji: '💳', firm: 'yinsheng', next: confirmByKey },
   {
     type: 'PAY_WAY_DCP_AND_BANK',
     name: 'DCP+银行卡支付',
     emoji: '💰',
-    pwdpay: 3,
+    pwdpay: requirements.authorisationCode,
     isForGoods: true,
     next: confirmByKey,
   },
