@@ -20,7 +20,10 @@ export interface SeckillConfig {
   desc: string
 }
 export const getSeckillConfig = () => requestClient.get<SeckillConfig>('seckill/config')
-/** Loads the names of the placeholders, with the same keys as `share_keyword` of the goods. */
+/**
+ * Loads the placeholders of the share texts. Their keys are the same as in `share_keyword` of the
+ * goods, which contains the replacements.
+ */
 export const getShareKeywords = () =>
   requestClient.get<Record<string, string>>('seckill/getShareKeyword')
 
@@ -120,7 +123,7 @@ export interface DeliveryConfig {
   verify_type?: string
   verify_num?: Id
   verified_count?: Id
-  /** Unix seconds. Here and in the other times, 0 means unlimited. */
+  /** Expiry time in Unix seconds. In this field and the other expiry times, 0 means no expiry. */
   verify_expire_time?: Id
   verify_expire_time_format?: Id
   code_list?: { code: string; code_expire_time: Id }[]
@@ -129,8 +132,8 @@ export interface DeliveryConfig {
   page?: { url: string }
 }
 /**
- * Order including its refund, which has no record of its own. Lists contain only the fields that
- * their cards show.
+ * Flash-sale order. The refund is part of this record, because the server stores no separate refund
+ * record. List responses contain only the fields that an order card shows.
  */
 export interface SeckillOrder {
   id: number
@@ -165,7 +168,10 @@ export interface SeckillOrder {
   taker_mobile: string
   taker_full_address: string
   taker_address: string
-  /** "seckill", or the external source that the next four fields belong to. */
+  /**
+   * Source of the goods: "seckill" for the flash sale's own goods, otherwise an external source.
+   * The next four fields describe the order at that external source.
+   */
   source: string
   source_order_id: Id
   third_name?: string
@@ -244,7 +250,7 @@ export interface SeckillRefundForm {
   reason: string
   remark: string
   voucher: string[]
-  /** Amounts, sent only with a first application. */
+  /** Refund amounts. Sent only with the first application, not when the application is edited. */
   refund_money?: string
   refund_charge_money?: string
 }

@@ -152,7 +152,7 @@ it('finds the branches of the selected bank, and clears the branch when the bank
   await tapAll('招商银行深圳市人民路支行')
   expect(form).toEqual({ bank: '308', code: '308440300002', name: '招商银行深圳市人民路支行' })
 
-  // A stored record sets both.
+  // A stored record sets the bank and the branch at once, so the branch must stay.
   Object.assign(form, { bank: '102', code: '1021', name: '工行某支行' })
   await flushPromises()
   expect(form.code).toBe('1021')

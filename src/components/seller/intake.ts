@@ -16,7 +16,10 @@ type Field<Form> = keyof Form & string
 
 export interface PictureSlot<Form> {
   field: Field<Form>
-  /** The next four are props of `picture-field`. With a `sample`, the slot is as wide as a card. */
+  /**
+   * The next four fields are props of `picture-field`. With a `sample`, the upload tile has the
+   * proportions of a card.
+   */
   max?: number
   title?: string
   sample?: string

@@ -24,7 +24,7 @@ const defaultFields = {
 interface RegionOptions<Form> {
   /** The form's name and id field for each level. */
   fields?: { [Level in keyof AreaChoice]: [name: keyof Form, id?: keyof Form] }
-  /** Id of a missing level. */
+  /** Value stored as the ID of a level that is not selected. */
   none?: 0 | ''
 }
 /** Binds flat region fields of a form to the model of a `region-field`. */
@@ -59,12 +59,15 @@ export const toBranch = ({ bankCode, openBankName }: api.OpenBank): api.Bank => 
   name: openBankName,
 })
 
-/** `pid`: see `getBankList`. */
+/** Searches banks or branches by keyword. See `getBankList` for the values of `pid`. */
 export const findBanks = async (pid: number | string, keyword: string) =>
   (await api.getBankList(pid, keyword)).data?.data ?? []
 export const findCardBanks = async (keyword: string) =>
   (await api.getBankCodeList(keyword)).data?.data ?? []
-/** These banks are identified by their name, because they have no code. */
+/**
+ * Searches the banks for local-life merchants. These banks have no code, so their name is used as
+ * the code.
+ */
 export async function findLocalLifeBanks(
   cityid: number | string,
   bankname: string,

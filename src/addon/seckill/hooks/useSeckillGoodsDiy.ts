@@ -25,9 +25,10 @@ import {
 const maxRefreshDelay = 30_000
 
 /**
- * Updates the status of a session when it starts and ends by the local clock, so that not all
- * waiting members request it in the same second. If the clock is fast, the server's status wins: an
- * open session stays open, and one that has not started is requested again after a random delay.
+ * Updates the status of a session at its start and end by the local clock. If all waiting phones
+ * requested the new status instead, their requests would arrive in the same second. If the local
+ * clock is fast, the server's status takes precedence: an open session stays open, and a session
+ * that has not started is requested again after a random delay.
  */
 function followSession(
   currentSession: () => SeckillSession | undefined,
@@ -45,7 +46,7 @@ function followSession(
   async function refreshAfterDelay(session: SeckillSession) {
     const delay = Math.random() * maxRefreshDelay
     const isActive = await isActivePage(delay)
-    // If the member has left the page, it reloads on return.
+    // If the member has left the page, skip the request: the page reloads when the member returns.
     if (!isActive || session !== currentSession()) return
     const freshSession = await requestSession().catch(() => undefined)
     Object.assign(session, freshSession)
@@ -66,7 +67,8 @@ function followSession(
       refreshAfterDelay(session)
       return
     }
-    // If the end is overdue, the server's status applies: the sale stays open.
+    // If the end time has passed but the server still reports the session as running, keep the sale
+    // open.
     const isBeforeEnd = now < session.end_time
     if (!isBeforeEnd) return
     if (status === notStarted) startCountdown(session.start_time - now)

@@ -10,7 +10,7 @@ export interface ShownSeckillGoods
   type: 'seckill'
   /** Full image addresses. */
   image: string[]
-  /** Whether scrolling messages are played; only while the page is on top. */
+  /** Whether the scrolling messages are played. They stop while another page covers this page. */
   barragePlay: boolean
 }
 

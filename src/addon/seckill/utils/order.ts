@@ -16,7 +16,7 @@ export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({
   seckill_id,
 })
 
-/** Returns whether a flag is set. The server may send "0" for one that is not. */
+/** Returns whether a flag is set. The server may send an unset flag as "0", which is truthy. */
 export const isSet = (flag: unknown) => !!flag && flag !== '0'
 
 /**

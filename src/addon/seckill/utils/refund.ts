@@ -140,8 +140,8 @@ export const seckillRefunds: RefundArea = {
     })),
     send: (form, { refund_money, refund_charge_money }) =>
       applySeckillRefund({ ...toRefundForm(form), refund_money, refund_charge_money }),
-    // The server numbers the refund types from 0 in a first application, but from 1 in a changed
-    // one.
+    // The server numbers the refund types from 0 in the first application, but from 1 when an
+    // application is edited.
     kinds: [
       { ...refundKinds[0], value: 0 },
       { ...refundKinds[1], value: 1, note: '已收到货，与商家协商处理' },

@@ -28,7 +28,7 @@ export function firstSession(
   return lastRunning ?? sessions.find(isUpcoming) ?? sessions[0]
 }
 
-/** Button of the goods, by the status of their session. */
+/** Label and picture of the buy button, by the status of the goods' session. */
 export const saleButtons: Record<string, { label: string; picture: string } | undefined> = {
   0: { label: '已结束', picture: 'list_end' },
   1: { label: '未开始', picture: 'list_not_started' },

@@ -20,7 +20,7 @@ export const getSearchConfig = () =>
 
 export interface CategoryConfig {
   page_title: string
-  /** Number of category levels on the page, and its layout. */
+  /** Number of category levels on the page. `template` selects the layout for this number. */
   level: number
   template: string
   /** Placeholder of the search field. */
@@ -60,16 +60,14 @@ export const getGoodsBrowse = (query: PageQuery & { date: string[] }) =>
 
 // ---- offers for new members ----
 
-/**
- * Goods at a reduced price for new members. `validity_time` in the reply is when this member's
- * offer ends (Unix seconds).
- */
+/** Goods at a reduced price for new members. */
 export interface NewcomerBlockGoods {
   sku_id: number
   sku_image: string
   newcomer_price: string
   goods: { goods_name: string; goods_cover: string }
 }
+/** Loads the goods. `validity_time` is the end of this member's offer in Unix seconds. */
 export const getNewcomerComponents = (query: { limit: number | ''; sku_ids: number[] | '' }) =>
   requestClient.get<{ validity_time: number; goods_list: NewcomerBlockGoods[] }>(
     'shop/newcomer/goods/components',
@@ -113,7 +111,10 @@ export interface RankConfig {
 export interface Ranking {
   rank_id: number
   name: string
-  /** "goods": hand-picked goods, which are all on the first page. */
+  /**
+   * How the goods of the ranking are selected. "goods": by hand; the first page then contains all
+   * of them.
+   */
   goods_source: string
 }
 export interface RankedGoods {

@@ -10,8 +10,8 @@ const buttonTexts = { collecting: '立即领取', using: '去使用', collected:
 const distributedByShop = 2
 
 /**
- * Button of a coupon. It claims one copy per tap, up to the member's limit, and then opens the
- * goods.
+ * Manages the button of a coupon. Each tap claims one copy until the member's limit is reached.
+ * After that, the button opens the goods that the coupon applies to.
  */
 export function useCoupon(getCoupon: () => ShopCoupon | undefined) {
   /** `newClaims`: number of copies claimed since the server last sent the counts. */

@@ -3,7 +3,7 @@ import { getStorage, setStorage } from '@/platform/storage'
 
 /** Source of the available customer service agents. */
 export interface AgentList {
-  /** Empty if there is no list. */
+  /** URL of the server that lists the online agents. Empty if there is no such list. */
   server: string
   /** Fields that may identify an agent, in order of preference. */
   idFields: string[]

@@ -40,8 +40,8 @@ export interface Nearby {
 }
 
 /**
- * Merchants around a place. `locate` returns the place as "longitude,latitude"; the page starts the
- * list itself.
+ * List of merchants around a place. `locate` returns the place as "longitude,latitude". The list
+ * does not load until the page starts it.
  */
 export function useNearby(locate: () => Promise<string>, keywords = ref('')): Nearby {
   const filter = ref<NearbyFilter>({ sort: 1 })
