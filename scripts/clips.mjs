@@ -72,7 +72,7 @@ Object.entries(clips).forEach(([name, { things, wide }], at) => {
     '+faststart',
     `${folder}/${name}.mp4`,
   ])
-  // One frame per second, side by side in one picture.
+  // Save one frame per second, side by side in one picture.
   execFileSync('ffmpeg', [
     '-v',
     'error',

@@ -1,7 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 
-/** Development packages that leave content in the build: styles, and icons in the pictures. */
+/**
+ * Development packages whose content ends up in the build: styles, and icons in the generated
+ * pictures.
+ */
 const helpers = ['tailwindcss', '@tabler/icons', '@lobehub/fluent-emoji-3d']
 const shells = ['@capacitor/android', '@capacitor/ios']
 

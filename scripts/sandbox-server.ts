@@ -45,8 +45,8 @@ export function sandboxServer(apiHost?: string): Plugin {
         server.middlewares.use(
           answer(() => server.ssrLoadModule('/sandbox/index.ts') as Promise<Sandbox>),
         )
-      // Reload the whole sandbox when one of its files is changed, added or deleted: the other
-      // modules would keep using the old version.
+      // Reload the whole sandbox when one of its files is changed, added or deleted: otherwise,
+      // modules that have already imported the file would keep using its old version.
       const { moduleGraph } = server.environments.ssr
       server.watcher.on(
         'all',

@@ -6,7 +6,7 @@ import { chromium } from './chromium.mjs'
  * arguments.
  */
 const only = process.argv.slice(2)
-// Reuse the results of the last type check, which takes less than half the time.
+// Reuse the results of the last type check, which more than halves the time for this check.
 const typeCheck = [
   'vue-tsc',
   '--noEmit',
@@ -25,6 +25,6 @@ for (const step of [...steps, ['vitest', 'run', ...only]]) {
     env,
     shell: process.platform === 'win32',
   })
-  // A killed process has no status.
+  // The status is null if the process was killed.
   if (status !== 0) process.exit(status ?? 1)
 }

@@ -69,8 +69,8 @@ it('adds, changes and deletes addresses in the address book, and updates the def
   await vi.waitFor(() => expect(marks()).toEqual(['true', 'false']))
 })
 
-// An address without a type counts as a place on the map if it has coordinates, otherwise as one
-// for express delivery. The address of 林爷爷 has none.
+// An address without a type counts as a map location if it has coordinates, otherwise as an address
+// for express delivery. The address of 林爷爷 has no coordinates.
 it.each([
   ['', [undefined, 'address'], ['岚小栖', '林爷爷']],
   ['?source=x', [undefined, undefined], ['林爷爷']],

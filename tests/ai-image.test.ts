@@ -49,8 +49,8 @@ it('generates a picture from a prompt and an uploaded picture', async () => {
     image_urls: [expect.any(String)],
     model_id_name: '文生图',
   })
-  // The form can be left without a dialog once it has been sent, but not while its text is being
-  // polished again.
+  // After it was sent, the form can be left without a dialog. While its text is being polished
+  // again, leaving must open the dialog.
   await tap('取消')
   const release = holdResponse('橘猫看雨')
   await tap('AI润色消耗')

@@ -16,7 +16,7 @@ import {
 } from './app'
 
 const member = () => accounts.members[0]
-/** Leaves only points to pay with. */
+/** Removes the member's vouchers and free uses, so that they can only pay with points. */
 function useUpVouchers() {
   member().voucher = '0.00'
   ai.freeUses = {}
@@ -104,7 +104,8 @@ it('asks for confirmation before leaving a video form with changes, but not if o
   await press('继续填写')
   release()
   await see('润色完成')
-  // The back arrow of the list leads home, but stops at the form below if it has unsaved changes.
+  // The back arrow of the list opens the home page. If the form below the list has unsaved changes,
+  // the form appears instead.
   await tap('我的作品')
   await waitForPage('/addon/zv_sora/pages/list')
   await tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)

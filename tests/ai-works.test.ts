@@ -137,7 +137,7 @@ it('sells redemption codes, each of which can be redeemed once', async () => {
   await see('操作成功')
   expect(bought.is_export).toBe(1)
 
-  // The page of the other service accepts the code, too.
+  // The redemption page of the AI video service accepts the code, too.
   const before = points()
   await openApp('/addon/zv_sora/pages/verify')
   await tap('立即激活')

@@ -5,11 +5,12 @@ import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 
 let runningApp: App | undefined
-/** The first page of a run is slow: the app is compiled for it. */
+/** Long timeout, because the app is compiled when a test run opens its first page. */
 const waitOptions = { timeout: 12000, interval: 20 }
 
 /**
- * Unmounts the app, which ends its pages' timers. Code that still runs later finds no open pages.
+ * Unmounts the app, which stops the timers of its pages. Also empties the page stack, so that code
+ * that is still running finds no open pages.
  */
 async function closeApp() {
   if (!runningApp) return
@@ -17,7 +18,8 @@ async function closeApp() {
   const { pageStack } = await import('@/platform/pages')
   pageStack.value = []
 }
-// Vant measures its tab bars shortly after they are rendered: keep the document until then.
+// Vant measures its tab bars shortly after rendering them, so wait before the test environment
+// removes the document.
 afterAll(async () => {
   await closeApp()
   await new Promise(resolve => setTimeout(resolve, 350))
@@ -55,7 +57,10 @@ export async function openApp(path: string, { signedIn = true } = {}) {
   runningApp = await start()
 }
 
-/** Moves the member abroad for this test: the morning in China is still the previous day there. */
+/**
+ * Sets the time zone to New York for this test, and the time to the morning in China, when it is
+ * still the previous day in New York.
+ */
 export function goAbroad() {
   vi.stubEnv('TZ', 'America/New_York')
   vi.useFakeTimers({
@@ -73,12 +78,12 @@ export function goAbroad() {
 export const setLocalItem = (key: string, value: unknown) =>
   localStorage.setItem(`app:${key}`, JSON.stringify(value))
 /**
- * Writes a value that one page hands to the next. It belongs to the browser tab, so that other tabs
- * cannot change it.
+ * Writes a value that one page passes to the next. The app keeps such values in the session
+ * storage, so that other browser tabs cannot change them.
  */
 export const setSessionItem = (key: string, value: unknown) =>
   sessionStorage.setItem(`app:${key}`, JSON.stringify(value))
-/** The orders created by the test: those of the sandbox have lower numbers. */
+/** Returns the orders that the test has created. The sandbox's own orders have lower IDs. */
 export const createdOrders = () => orders.list.filter(({ order_id }) => order_id > 20000)
 
 /** Whether the member sees the element: pages below the top one are hidden with `display: none`. */
@@ -119,8 +124,8 @@ function failMissing(expected: string): never {
 }
 
 /**
- * The end markers of the lists, each with its callback. Elements have no position here, so tests
- * call it themselves.
+ * The end markers of the lists, each with its callback. The test environment has no layout and
+ * never triggers the callbacks, so `scrollToEnd` calls them.
  */
 const listEnds = new Map<Element, () => void>()
 vi.stubGlobal(
@@ -142,7 +147,7 @@ export const scrollToEnd = () =>
     for (const [, loadMore] of visibleEnds) loadMore()
   }, waitOptions)
 
-/** Waits for an element with this text. Toasts do not count: they let taps through. */
+/** Waits for an element with this text. Toasts are ignored, because they cannot be tapped. */
 const waitForTappable = (text: string) =>
   vi.waitFor(() => findText(text, '[role=alert]') ?? failMissing(text), waitOptions)
 
@@ -150,7 +155,8 @@ export async function tap(target: string | Element) {
   const element = typeof target === 'string' ? await waitForTappable(target) : target
   element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   const submitter = element.closest('button')
-  // Only a tap on an element inside the button needs this: a tapped button submits its form itself.
+  // In the test environment, a click on an element inside a submit button does not submit the form,
+  // so do it here.
   if (submitter !== element && submitter?.type === 'submit')
     submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
 }
@@ -239,8 +245,8 @@ export async function requestSmsCode() {
 }
 
 /**
- * Drops the response to one request, once and only when `isDue`. The server still executes the
- * request.
+ * Drops the response to the first matching request for which `isDue` returns true. The server still
+ * executes the request.
  */
 export function loseResponseOnce(path: string, method = 'POST', isDue = () => true) {
   const originalFetch = fetch

@@ -18,7 +18,7 @@ const number = '6225880012345678'
 async function fillCard() {
   await tap('是')
   await tap('银行卡类型')
-  // Choose another bank than 平安银行, which only has credit cards.
+  // Do not choose 平安银行, which only supports credit cards.
   await see('平安银行')
   await tap('招商银行')
   await type('请输入卡号', number)
@@ -58,8 +58,8 @@ it('binds a card during a payment, pays with it and unbinds it', async () => {
   const checkstand =
     '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower'
   /**
-   * Returns to the checkstand, whose payment methods load at the second attempt, and expects this
-   * method to be selected.
+   * Returns to the checkstand, whose payment methods load only at the second attempt, and expects
+   * the method `way` to be selected.
    */
   const comeBack = async (steps: number, way: string) => {
     loseResponseOnce('getPayType')
@@ -70,7 +70,8 @@ it('binds a card during a payment, pays with it and unbinds it', async () => {
     expect(ticked()?.textContent).toContain(way)
   }
   const ticked = () => document.querySelector('[role=radio][aria-checked=true]')
-  // The last row is then an unbound 沐禾卡, which only supplements another payment method.
+  // Without stored value, the last payment method is an unbound 沐禾卡, which can only be combined
+  // with another method.
   payments.storedValue = {}
   await openApp(checkstand)
   await tap('支付宝')

@@ -19,7 +19,8 @@ import {
 const add = async (name: string) =>
   tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
 /**
- * The pickers start at the current time, which may lie outside the delivery hours: skip that check.
+ * Orders for the current time, at which the pickers start. The request for the delivery hours
+ * fails, so that the test also passes outside these hours.
  */
 async function settleForNow() {
   refuseOnce('timeBox', '系统异常', 500)
@@ -85,8 +86,8 @@ it('orders, pays and tracks flowers, also after an address was edited during the
 })
 
 it('shows no laundry of another category, creates one order for two addresses, and then empties the basket', async () => {
-  // Time slots are in Chinese time: one that seems to be over in New York may still lie ahead, and
-  // the other way round.
+  // Time slots are in Chinese time: a slot that seems to be over in New York time may still be
+  // available, and the other way round.
   vi.stubEnv('TZ', 'America/New_York')
   const release = holdResponse('cate_id=1')
   await openApp('/addon/dryCleaningShop/pages/goods/category')

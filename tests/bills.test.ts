@@ -144,7 +144,8 @@ it('reopens the unpaid order of a bill that is requested again, but no order of 
   const accountsPaid = () => createdOrders().map(({ more }) => more.bind_id)
   for (const _ of '12') await payFifty(account.cons_no)
   expect(accountsPaid()).toEqual([1])
-  // First another number at the same company, then the same number at another company.
+  // Both create a new order: another account number at the same company, and the same account
+  // number at another company.
   bills.accounts.push({ ...account, id: 4, cons_no: '3307654321' })
   await payFifty('3307654321')
   bills.accounts.push({ ...account, id: 5, weg_type: 'WATER', inst_id: 'WATER-330100' })

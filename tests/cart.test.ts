@@ -20,8 +20,8 @@ const all = (selector: string) => [
   ...document.querySelectorAll(`[data-page="${page.slice(1)}"] ${selector}`),
 ]
 /**
- * Selects cart lines by position. Available ones come first: tea, milk, then a tablet of another
- * sales zone.
+ * Selects cart lines by position. The available lines come first: tea, milk, and a tablet from
+ * another sales zone.
  */
 const choose = (...lines: number[]) => lines.forEach(line => tap(all('.van-checkbox')[line]))
 const numberIn = (line: number) => cart.lines.find(({ id }) => id === line)?.num

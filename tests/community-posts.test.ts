@@ -210,7 +210,7 @@ it("sends a comment once, replies to others, and deletes the member's own", asyn
   await tap('确定')
   await waitUntilGone('已经下单了')
   await see(`评论(${length})`)
-  // The comment being replied to is deleted: the field is a normal comment field again.
+  // The comment being replied to was deleted, so the field must no longer be a reply field.
   await type('请输入关键字', '')
 })
 
@@ -267,7 +267,7 @@ it('keeps the text of a comment that got no response if an older one with the sa
   loseResponseOnce('/comment')
   await tap('发送')
   await see('结果尚未确认')
-  // The new comment was not stored.
+  // Remove the new comment, as if the server had not stored it.
   comments.list.shift()
   releaseList()
   await tap('去查看')
@@ -290,7 +290,7 @@ it('does not take an older comment that loads during the request for the new one
   await see('岚小栖')
   releaseComment()
   await see('结果尚未确认')
-  // The new comment was not stored.
+  // Remove the new comment, as if the server had not stored it.
   comments.list.shift()
   await tap('去查看')
   await waitUntilGone('发送')

@@ -154,7 +154,7 @@ it('creates no second order after a lost response, a return from the checkstand 
   await tap('立即支付')
   await see('余额支付')
   expect(createdOrders()).toHaveLength(1)
-  // The form may still be open days later.
+  // The member submits the open form again two days later.
   await goBack('navigateBack')
   vi.setSystemTime(Date.now() + 2 * 864e5)
   await tap('立即支付')

@@ -153,7 +153,7 @@ it.each([
   ['the same member, while another window is open,', 0, 'window'],
   ['another account of the same number', 2, ''],
   ['another account, after a reload,', 2, 'reload'],
-  // The sign-in page stays open after a successful sign-in if only the cloud account was refused.
+  // If the sign-in succeeds but the cloud account is refused, the sign-in page stays open.
   ['another account, after the back arrow of the sign-in,', 2, 'back'],
 ])(
   'shows %s only their own pages and input after the session has expired',

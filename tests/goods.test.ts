@@ -125,7 +125,8 @@ it('adds to an existing cart line, within the purchase limit', async () => {
 it("adds goods to the cart while the cart list is still loading, always based on the server's quantity", async () => {
   await open('goods_id=101')
   holdResponse('cart/list')
-  // Run timers ten times as fast: the app waits for the cart list for a while before it continues.
+  // Run timers ten times as fast, because the app waits some time for the cart list before it
+  // continues without it.
   const wait = setTimeout
   vi.stubGlobal('setTimeout', (run: () => void, time = 0) => wait(run, time / 10))
   onTestFinished(() => void vi.stubGlobal('setTimeout', wait))

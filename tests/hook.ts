@@ -42,7 +42,10 @@ export function runOnPage<Result extends object>(
 /** Waits until pending promises and the updates that follow from them are done. */
 export const flushPromises = () => new Promise(resolve => setTimeout(resolve))
 
-/** A request function whose calls the test resolves or rejects itself, in any order. */
+/**
+ * Creates a request function whose calls stay pending until the test resolves or rejects them, in
+ * any order.
+ */
 export function createManualRequest<Reply = any>() {
   const calls: {
     parameters: any[]

@@ -5,7 +5,7 @@ import { expect, it } from 'vitest'
 
 /**
  * The layers of the source, from the lowest to the highest. Files that start the app are above all
- * of them.
+ * these layers.
  */
 const floors = [
   /^platform\b/,

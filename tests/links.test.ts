@@ -255,7 +255,7 @@ it('reloads a page restored by the back key if another member has signed in sinc
     dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
     return reload.mock.calls.length
   }
-  // The apps of earlier tests receive the event, too.
+  // The apps of earlier tests also react to the event, so count their reactions first.
   const others = comeBack()
   setLocalItem('wapToken', strangers())
   expect(comeBack()).toBe(others + 1)

@@ -210,7 +210,7 @@ it('books a cleaning for a day and time slot, and resets them if the day or the 
   expect(createdOrders()).toMatchObject([
     { order_money: '139.00', more: { booked: `${dateText(daysAgo(-2)).slice(0, 10)} 2` } },
   ])
-  // The form no longer belongs to the paid order, so it tries to create a new one.
+  // The first order is paid, so submitting the form again tries to create a new order.
   await goBack()
   await goBack()
   await tap('立即支付')

@@ -76,7 +76,8 @@ it('withdraws commission to a new account within the limits, and cancels the wit
   expect(commission()).toBe('356.80')
   await tap(document.querySelector('[data-page$=cash_out_detail] [aria-label=返回]')!)
   await see('提现取消返还')
-  // The commission was selected for one withdrawal only: the next one is from the balance again.
+  // The commission was selected for one withdrawal only, so the next withdrawal is from the balance
+  // again.
   await openApp('/app/pages/member/apply_cash_out')
   await see('可提现余额 ￥120.50')
 })

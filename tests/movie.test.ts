@@ -214,7 +214,7 @@ it('asks the server for the status of an order that was paid in another app', as
   await tap('立即支付')
   await see('余额支付')
   const [order] = createdOrders()
-  // Returning from the other app reloads the page.
+  // Simulate a return from the payment app, which reloads the page.
   await openApp(form)
   await waitUntilGone('14:')
   await tap('立即支付')

@@ -7,7 +7,10 @@ const tab = '/addon/shop/pages/nearby/index'
 const localLife = '/addon/merchant/pages/LocalLife'
 const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
-/** Answers the app's position requests: with Hangzhou, unless a test replaces this. */
+/**
+ * Handles the app's requests for the phone's position. Returns a position in Hangzhou, unless a
+ * test replaces this function.
+ */
 let locate: (tell: PositionCallback, fail: () => void) => void
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } } as GeolocationPosition
 /** Query parameters of all requests for merchants. */
@@ -227,7 +230,7 @@ it('lists local merchants near a given place at once, sorted in both directions'
   await tap('联系商家')
   expect(call).toHaveBeenCalledWith(expect.stringMatching(/^tel:0571/))
   call.mockRestore()
-  // Another sender's link, with changed data.
+  // Open a link with changed data, as another person could send it.
   await openDetails(info.replaceAll('陈', '张'))
   await see('老张手工面馆')
   await waitUntilGone('街坊邻居都爱来')

@@ -17,8 +17,8 @@ it.each(addresses)('shows a failure and a way on while the server is down: %s', 
   // Start the app only once for all pages: starting takes longer than opening a page.
   if (!pages) await openApp('/')
   pages ??= await import('@/platform/pages')
-  // Restore the cloud account, as the storage is cleared after each test: without it, a page
-  // would not even request vouchers.
+  // Store the cloud account's ID again, because the storage is cleared after each test, and without
+  // the ID, a page would not request vouchers.
   localStorage.setItem('app:auth_planet_id', '"91001"')
   await pages.forceRelaunch(address)
   await vi.waitFor(

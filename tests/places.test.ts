@@ -6,7 +6,8 @@ const search = () =>
   tap(document.querySelector('[data-page]:not([style*=none]) header .text-primary')!)
 
 /**
- * Opens a page whose location permission request is not answered in time. `find` grants it late.
+ * Opens a page and lets its request for the phone's position time out. `find` delivers the position
+ * afterwards.
  */
 async function openUnanswered(page: string, state: PermissionState = 'prompt') {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })

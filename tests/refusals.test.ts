@@ -19,8 +19,8 @@ beforeEach(() => {
 
 const merchantForms = '/addon/merchant/pages/merchant'
 /**
- * Each row: a page, the request that the server refuses because there is no data yet, the texts to
- * tap, and the text that must appear at the end.
+ * Each row contains a page, the request that the server refuses because there is no data yet, the
+ * texts to tap, and the text that must appear at the end.
  */
 it.each([
   ['/addon/shop/pages/order/payment', 'GET /shop/order_create/coupon', '提交订单', '确认支付'],

@@ -61,7 +61,8 @@ it('orders a pickup at the nearest store, with a time, an add-on item and a comp
   await tap([...document.querySelectorAll('.van-popup ul button')][1])
   await tap('10:00-11:00')
 
-  // Two quick taps trigger one price calculation, and no order can be submitted before it.
+  // Two quick taps trigger one price calculation, and the order cannot be submitted until the price
+  // is calculated.
   const calls = watchCalls('order_create/calculate')
   await tap('一键购买')
   await tap(await vi.waitFor(() => document.querySelector('.van-stepper__plus')!))

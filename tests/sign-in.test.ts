@@ -125,7 +125,7 @@ it('signs in with an SMS code, and offers registration for a number without an a
 })
 
 it('returns to the page that required the sign-in, also after signing in by SMS code', async () => {
-  // Days ago, another member closed the app on the sign-in page.
+  // Another member closed the app on the sign-in page, which left their return page in the storage.
   setLocalItem('loginBack', { url: '/app/pages/member/point', ownerId: 1002 })
   await visit('/app/pages/member/level')
   await type('请输入手机号', '13800138000')

@@ -64,7 +64,8 @@ it('writes a text and converts it to speech, charges for each once, and closes o
   await tapTwice('生成中')
   expect(digitalHumans.speeches).toHaveLength(speeches + 1)
   expect(digitalHumans.speeches[0].content).toBe(written)
-  // The member opens another page before this one would close itself.
+  // The page closes automatically after a delay. If the member opens another page before that, the
+  // other page must stay open.
   await tap('克隆音色')
   await new Promise(done => setTimeout(done, 2100))
   expect(currentPage()).toContain(`${area}/clone/voice`)
@@ -222,7 +223,8 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   release()
   await label('播放')
 
-  // A finished speech stays selected when the one selected before is finished later.
+  // A finished speech must stay selected, even if a speech that was selected before it is finished
+  // later.
   const ready = digitalHumans.speeches[0]
   Object.assign(late, { _audio_url: undefined, due: Date.now() * 2 })
   await tap('重新合成音频')

@@ -1,8 +1,8 @@
 import { live, openSignedIn, slowDown } from './phone.mjs'
 
 /**
- * Simulates the chat server: sends the existing part of an answer at once, then one character
- * whenever the app has typed one.
+ * Simulates the chat server: sends a long text with this number of `parts` at once, then one more
+ * character every 50 ms.
  */
 function answerSlowly(parts) {
   const server = window.fetch

@@ -10,8 +10,8 @@ const readFiles = () =>
     .map(({ name, startTime, responseEnd }) => ({ name, startTime, responseEnd }))
 
 /**
- * Counts the files that the shop's goods page needs in addition to the home tab's, and the rounds
- * of requests in which they load.
+ * Counts the files that the shop's goods page needs in addition to the files of the home tab, and
+ * the rounds of requests in which these files load.
  */
 export default async function () {
   const page = await openSignedIn()

@@ -1,6 +1,9 @@
 import { live, openSignedIn, slowDown } from './phone.mjs'
 
-/** Returns the median of 41 measurements, each from the event to the end of scripts and layout. */
+/**
+ * Returns the median of 41 measurements. Each one lasts from a click or input event until the
+ * page's scripts and layout have finished.
+ */
 async function timeOf(path, selector) {
   const page = await openSignedIn()
   await page.goto(live + path, { waitUntil: 'networkidle' })

@@ -80,7 +80,7 @@ export async function newPhone() {
   return context
 }
 
-/** Server with a working sandbox, for pages that require a signed-in member. */
+/** Server that also runs the sandbox API, for pages that require a signed-in member. */
 const previewServer = await preview({ logLevel: 'error', build: { outDir }, preview: { port: 0 } })
 export const live = `http://localhost:${previewServer.httpServer.address().port}/wap/`
 export async function openSignedIn() {

@@ -127,7 +127,7 @@ export function writeAndroid(table, appId) {
   }
 
   // An older web view starts below the status bar, so the window's background shows behind the
-  // clock. In dark mode, both would be black.
+  // clock. In dark mode, both the background and the clock would be black.
   const styles = readFileSync('android/app/src/main/res/values/styles.xml', 'utf8')
     .replace(/\n.*windowBackground.*/g, '')
     .replace(

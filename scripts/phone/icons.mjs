@@ -25,8 +25,8 @@ function splash(width, height, background) {
 }
 
 /**
- * Drawings by the prefix of the file name. Android crops the foreground to a shape of its own, so
- * its symbol is smaller.
+ * Drawings by the prefix of the file name. Android crops the foreground icon to a shape that the
+ * phone defines, so the symbol is smaller there.
  */
 const drawings = {
   ic_launcher_foreground: size => logo(size, { share: 0.4 }),

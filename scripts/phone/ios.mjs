@@ -7,7 +7,7 @@ const orientations = {
   'landscape-secondary': 'UIInterfaceOrientationLandscapeLeft',
 }
 
-/** SceneDelegate.swift creates the scene's view, so there is no storyboard for it. */
+/** SceneDelegate.swift creates the scene's view, so the scene has no storyboard. */
 const scenes = {
   UIApplicationSupportsMultipleScenes: false,
   UISceneConfigurations: {

@@ -3,8 +3,8 @@ import { expect, it } from 'vitest'
 import { appUrl, fill, waitForTapGuard, openSignedIn, pathOf, see, tap } from './phone'
 
 /**
- * Touches the same spot several times, whatever appears there in between. `busyFor` blocks the
- * page, which then receives the touches late.
+ * Touches the same spot several times, even if another element appears there in between. `busyFor`
+ * blocks the page for this time in milliseconds, so that the touches arrive late.
  */
 async function tapTwice(
   phone: Page,
@@ -24,7 +24,8 @@ async function tapTwice(
   }, busyFor)
   const { x, y, width, height } = (await target.boundingBox())!
   const input = await phone.context().newCDPSession(phone)
-  // With `goesOn`, continue from the previous tap, as if the finger had not waited for its effect.
+  // With `goesOn`, measure the gap from the previous tap, as if the member had not waited for the
+  // effect of that tap.
   const start = goesOn ? before + gap : Date.now()
   // Send the touches in parallel, each with its own timestamp: a busy machine would stretch the gap
   // between them.

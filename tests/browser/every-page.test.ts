@@ -55,7 +55,7 @@ const { origin, host } = new URL(home)
 const addresses = screenGroups.flatMap(({ links }) => links.map(({ url }) => url))
 
 let signedIn: Record<string, string>
-/** Phones to use again: a new one takes longer than opening a page. */
+/** Phones that can be reused, because creating a phone takes longer than opening a page. */
 const idle: Page[] = []
 beforeAll(async () => {
   const phone = await openSignedIn('/')
@@ -118,7 +118,8 @@ async function chooseAndReturn(phone: Page) {
   await choices.evaluateAll(chooseLast)
   const gone = await shown()
   await phone.evaluate(leaveAndReturn)
-  // Carousels and moving notices show the missing content again after a while.
+  // A missing line may belong to a carousel or a moving notice, which shows the line again after a
+  // while.
   for (let looks = 0; gone.size && looks < 30; looks++)
     for (const line of await shown()) gone.delete(line)
   phone.off('request', onRequest)

@@ -65,7 +65,7 @@ it.each([
   ['/addon/shop/pages/goods/detail?goods_id=101', 'h1', '.page-scroller'],
   // This page has no heading, so the page itself has the focus.
   ['/addon/shop/pages/nearby/index?location=120.13,30.275', '[data-page]', '.page-scroller'],
-  // Only a part of this page scrolls.
+  // On this page, only the list scrolls, not the whole page.
   ['/addon/components/city-locate/index?type=live_city', '[data-page]', '.overscroll-contain'],
 ])(
   'scrolls a page by key, and by mouse wheel beside the app, right after its address was opened: %s',

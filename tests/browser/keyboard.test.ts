@@ -6,8 +6,8 @@ const hasFocus = (control: Locator) => control.evaluate(one => one === document.
 const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
 
 /**
- * Presses Tab until the control has the focus. Only one control has its name, as those below a
- * sheet are hidden from screen readers.
+ * Presses Tab until the control has the focus. The control's name is unique, because controls below
+ * a sheet are hidden from screen readers.
  */
 async function walkTo(control: Locator) {
   await control.waitFor()
@@ -149,7 +149,8 @@ it('focuses the name of goods that load late, and the tapped carousel picture af
   const phone = await openPhone()
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
   await phone.keyboard.press('Escape')
-  // Only the current picture accepts taps. It has just appeared, and stays for a while.
+  // Only the carousel's current picture accepts taps. This picture has just appeared, so there is
+  // enough time to tap it.
   const picture = phone
     .locator('.van-swipe-item:not([inert])')
     .getByRole('button', { name: '超级品牌2' })

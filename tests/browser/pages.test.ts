@@ -105,7 +105,8 @@ it('renders the home tab without layout shifts, on the first visit and on the ne
 it('restores the scroll position, and lets the back key close a popup first', async () => {
   const phone = await openPhone()
   await phone.locator('.van-popup__close-icon').tap()
-  // Search only this page: another one that is sliding out may still show the same texts.
+  // Search only the cart page, because the previous page may still be sliding out and contain the
+  // same texts.
   const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
   await goods.tap({ trial: true })
@@ -242,7 +243,7 @@ it('offers a reload if the first script fails to load', async () => {
 it('loads missing code with the next tap, and keeps the input on the page below', async () => {
   const phone = await openSignedIn('/addon/zv_sora/pages/create')
   await fill(phone, '请输入描述', '茶园的晨雾')
-  // Fail the first two requests, which the app sends by itself.
+  // Fail the first two requests for the page's code, which the app sends automatically.
   await phone.route(/assets.package-/, route => route.abort(), { times: 2 })
   await tap(phone, '去充值')
   await tap(phone, '加载失败，点击重试')
@@ -258,7 +259,7 @@ it('reloads styles, icons and pictures that were lost on a weak connection', asy
     const url = route.request().url()
     if (asked.has(url)) return route.continue()
     asked.add(url)
-    // Fail the stylesheet late, when the page itself is already there.
+    // Fail the stylesheet after a delay, when the page has already been rendered.
     await new Promise(done => setTimeout(done, url.endsWith('.css') ? 1000 : 0))
     return route.abort()
   })
@@ -275,7 +276,7 @@ it('reloads styles, icons and pictures that were lost on a weak connection', asy
     )
     return styles.length + pictures.length
   }
-  // Pictures further down are requested later, and fail then.
+  // Pictures further down are requested later, and their first request fails, too.
   for (let lost = 1; lost; lost = await phone.evaluate(countLost)) {
     for (const tab of ['首页', '我的']) await phone.locator('nav:visible').getByText(tab).tap()
   }

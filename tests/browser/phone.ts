@@ -33,7 +33,7 @@ beforeAll(async () => {
   })
 })
 afterAll(() => browser?.close())
-// No test may cause an error on the page, whatever it checks.
+// Every test also fails if an error has occurred on the page.
 afterEach(() => expect(pageErrors.splice(0)).toEqual([]))
 
 /**
@@ -91,12 +91,12 @@ export async function openPhone(path = '/'): Promise<Page> {
 }
 
 /**
- * Waits until the app accepts the next tap on the same spot, as a member first looks at the effect
- * of the last one.
+ * Waits until the app accepts another tap on the same spot. The app ignores quick second taps, but
+ * a member would first look at the effect of the last tap.
  */
 export async function waitForTapGuard(page: Page) {
   const remaining = await page.evaluate(() => {
-    // Slightly longer than the app ignores a second tap.
+    // Time in milliseconds, slightly longer than the time for which the app ignores a second tap.
     const guardTime = 651
     const { lastTapTime } = window
     return lastTapTime === undefined ? 0 : lastTapTime + guardTime - performance.now()

@@ -169,8 +169,8 @@ function refuse(message: string): never {
   throw new Error(message)
 }
 /**
- * Error messages of the WeChat plug-in after a cancellation, and for a request that a newer one has
- * replaced.
+ * Error messages of the WeChat plug-in after a cancellation, and for a request that was replaced by
+ * a newer request.
  */
 const wechatErrors = {
   android: { cancelled: 'User cancelled', replaced: 'Request superseded by new request' },
@@ -196,8 +196,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   const phone = {
     page,
     /**
-     * Whether the member agrees in WeChat, and whether WeChat responds: it never does if the member
-     * leaves it without its own button.
+     * Whether the member agrees in WeChat, and whether WeChat responds. WeChat sends no response if
+     * the member switches back to the app without using WeChat's button.
      */
     wechat: { agrees: true, responds: true },
     shared: [] as object[],
@@ -274,8 +274,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         build: '113',
         version: packageManifest.versionName,
       }),
-      // Respond late, as a phone does while starting: the protection against double taps would hide
-      // a link that opens twice at once.
+      // Respond after a delay, as a phone does while starting. Without the delay, the protection
+      // against double taps would hide the fault that a link opens twice.
       getLaunchUrl: () => pause(1000, link ? { url: link } : undefined),
     },
     Network: {},
@@ -307,7 +307,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         if (!isConfigured) refuse('Missing appId parameter.')
       },
       async share({ thumbUrl, ...message }) {
-        // The plug-in compresses the picture again, and WeChat refuses one of more than 32 KB.
+        // The plug-in compresses the picture again, and WeChat refuses pictures of more than 32 KB.
         const thumbnail = thumbUrl && (await compressThumbnail(thumbUrl))
         if (thumbnail?.length > 32 * 1024) refuse('Failed to send request to WeChat.')
         await requestWechat(() => phone.shared.push({ ...message, hasPicture: !!thumbnail }))
@@ -357,7 +357,10 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   // -- the bridge
   const respond = (result: object) =>
     page.evaluate(result => (window as any).Capacitor.fromNative(result), result).catch(() => {})
-  /** Whether the deep link waits for a listener: the shell then delivers it as an event. */
+  /**
+   * Whether the deep link has not been delivered yet. The shell delivers the deep link as an event
+   * as soon as the app registers a listener.
+   */
   let isLinkPending = !!link
   await page.exposeFunction('toNative', async (call: string) => {
     const { callbackId, pluginId, methodName, options } = JSON.parse(call)

@@ -66,7 +66,7 @@ export interface Avatar extends DigitalAsset {
   avatar_id: number
   /** URL of the video from which the avatar was cloned. */
   file_url: string
-  /** Second review; one of `reviewStates`. */
+  /** Status of the second review; one of `reviewStates`. */
   is_status?: number
   /** "completed" or "failed"; any other value: in progress. */
   current_status: string
@@ -88,7 +88,7 @@ interface AssetQuery {
   page?: number
   limit?: number
 }
-/** 1 male, 2 female; optional for avatars. */
+/** 1: male; 2: female; empty: not specified, which is allowed only for avatars. */
 export type Gender = 1 | 2 | ''
 
 export const listAvatars = (query: AssetQuery) =>
@@ -206,7 +206,7 @@ export interface VipGoods {
   /** In yuan. */
   price: string
   origin_price: string
-  /** Total points of the package, and how many of them are a bonus. */
+  /** `amount`: total points of the package; `gift_amount`: the part of them that is a bonus. */
   amount: number
   gift_amount: number
   /** Validity in days. */
@@ -218,7 +218,7 @@ export const createVipOrder = (goods_id: number) =>
 
 export interface PointLogEntry {
   id: number
-  /** 1 received, 2 spent. */
+  /** 1: points received; 2: points spent. */
   up: number
   amount: number
   remark: string

@@ -46,7 +46,10 @@ export interface ProtocolCard {
   /** Expiry date: year and month. */
   validTimeEnd: string
 }
-/** The same data in the format of 汇付 and 快付, with the validity period of the identity card. */
+/**
+ * Card data in the format of 汇付 and 快付, which also contains the validity period of the identity
+ * card.
+ */
 export interface QuickCard {
   card_no: string
   bank_name: string
@@ -85,14 +88,14 @@ export const sendCommonBindCardSms = (form: QuickCard & { type?: string }) =>
 export const methodCodes = { website: 2, protocolCard: 6, wechat: 7, card: 8, miniProgram: 9 }
 /** Payment method of the older payment service. */
 export interface LocalLifeMethod {
-  /** One of `methodCodes`, or the code of a method that pays at once. */
+  /** One of `methodCodes`, or the code of a method that needs no further steps. */
   type: number
   name: string
   img: string
   /** Remaining balance. */
   num?: number | string
 }
-/** Status of replies if the member must first sign in to the older payment service. */
+/** Value of a reply's `status` if the member must first sign in to the older payment service. */
 export const signInRequired = 1000
 export const getLocalLifeMethods = (access_type: '1' | '2') =>
   legacyPayClient.get<{ pay_way: LocalLifeMethod[] }>(
@@ -100,7 +103,9 @@ export const getLocalLifeMethods = (access_type: '1' | '2') =>
     { access_type },
     { successStatus: 1, showErrorMessage: false },
   )
-/** Reply of `verifyAccount` if the account exists; otherwise 1. */
+/**
+ * Value that `verifyAccount` returns if the account exists. If it does not exist, the value is 1.
+ */
 export const accountExists = 2
 export const verifyAccount = (form: { country_code: string; login_name: string }) =>
   legacyPayClient.post<number>('v1/account/in-verify', form, { showErrorMessage: false })
@@ -113,7 +118,7 @@ export const signInQuickly = (form: { login_name: string; code: string; invite_c
     form,
   )
 
-/** Returns the bound cards that payment methods 6 and 8 can charge. */
+/** Returns the bound cards that the payment methods `protocolCard` and `card` can charge. */
 export const getProtocolCards = () =>
   merchantClient.read<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
 export const resendCardCode = (paygateBizSn: string) =>

@@ -14,7 +14,7 @@ export interface ContentFilters {
   is_follow?: number
   /** One of `contentTypes`. */
   content_type?: number
-  /** Post that the list starts with. */
+  /** ID of the post that the list starts with. */
   start_id?: Id
   member_id?: Id
   /** 1: posts that `member_id` has liked, instead of their own. */
@@ -22,7 +22,7 @@ export interface ContentFilters {
   /** Part of the title. */
   content_title?: string
   topic_id?: Id
-  /** Used instead of `topic_id` if that is 0. */
+  /** Used instead of `topic_id` if `topic_id` is 0. */
   topic_name?: string
   type?: 'hot' | 'new'
 }
@@ -88,7 +88,7 @@ export interface CommunityMember extends Author {
   member_id: number
   back_img: string
   intro: string
-  /** 2: female. */
+  /** 2: female; any other value: shown as male. */
   sex: number
   birthday: string
   city: string
@@ -102,7 +102,7 @@ export interface CommunityMember extends Author {
 
 /** Entry in the lists of followed members and of fans. */
 export interface FollowEntry extends Author {
-  /** The followed member; missing in the list of fans. */
+  /** ID of the followed member; missing in the list of fans. */
   follow_member_id?: number
   member_id: number
   is_follow: Flag
@@ -145,9 +145,9 @@ export const getRecommendMembers = (options?: RequestOptions) =>
 
 export interface CommunityComment {
   comment_id: number
-  /** The first comment of the thread. */
+  /** ID of the first comment of the thread. */
   first_comment_id: number
-  /** 0: not a reply. */
+  /** ID of the comment that this one replies to; 0 if this is not a reply. */
   parent_comment_id: number
   member_id: number
   /** Missing if the account no longer exists. */

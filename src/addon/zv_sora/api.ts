@@ -9,7 +9,7 @@ import {
 /** AI video job. Times are displayed as received; paths go through `resolveImageUrl`. */
 export interface VideoJob {
   id: number
-  /** 0 running, 1 finished, 2 and 3 failed. */
+  /** 0: running; 1: finished; 2 and 3: failed. */
   state: number
   /** Status text from the server; for a failed job the reason. */
   state_text: string
@@ -86,7 +86,7 @@ export const composeVideoSequels = (first_id: number) =>
 
 /** Job for a storyboard: a picture for a video, generated from other pictures and a description. */
 export interface StoryboardJob {
-  /** 1 finished, 2 and -1 failed; any other value: running. */
+  /** 1: finished; 2 and -1: failed; any other value: running. */
   status: number
   create_image: string
   message: string
@@ -117,7 +117,7 @@ export interface EnhanceJob {
   id: number
   /** One of `enhanceStates`. */
   state: number
-  /** Path of the HD video; older jobs have it in `video_url`. */
+  /** Path of the HD video. In older jobs, `video_url` contains the path instead. */
   url?: string
   video_url?: string
   thumbnail_url?: string
@@ -150,7 +150,7 @@ export interface DistributionMember {
 export interface DistributionOrder {
   order_id: string
   name: string
-  /** Commission for an order of the first level, and for one of the second level. */
+  /** Commission for an order of the first level, and for an order of the second level. */
   first_commission: string
   two_commission: string
   memberInfo?: Referred
@@ -158,7 +158,9 @@ export interface DistributionOrder {
 }
 export type LevelQuery = PageQuery & { type: Level }
 
-/** Reports who invited the member; the server decides whether this counts. */
+/**
+ * Reports who invited the member. The server decides whether the invitation counts as a referral.
+ */
 export const bindDistributor = (pid: number) =>
   requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })
 export const getDistributionInfo = () =>

@@ -5,8 +5,8 @@ interface PaidJob<Reply> extends Outcome {
   checkForm(): unknown
   send(): Promise<Reply>
   /**
-   * Runs after the request has succeeded. The button stays busy until this has ended, so it should
-   * include leaving the page.
+   * Called after the request has succeeded. The button stays busy until the returned promise
+   * settles, so include any navigation to another page.
    */
   onCreated(reply: Reply): unknown
 }

@@ -2,15 +2,15 @@ import { getStorage, setStorage } from '@/platform/storage'
 import { hasNoResponse } from '@/request/client'
 
 /**
- * Model and time of the member's last clone, for avatars and voices. The assets page opens with
- * this model.
+ * Model and time of the member's last clone, for avatars and voices. The assets page initially
+ * shows the tab of this model.
  */
 export type LastCloned = Partial<Record<'avatar' | 'voice', { model: string; time: number }>>
 export const lastCloned = () => getStorage('clonedModels') || {}
 
 /**
- * Stores the model of a clone while the request is sent, and restores the former one if the server
- * rejects it.
+ * Stores a clone's model as the last cloned one when the request is sent. If the server rejects the
+ * request, restores the previous value.
  */
 export function rememberClone<Reply>(
   kind: keyof LastCloned,

@@ -48,7 +48,7 @@ export const availableModels = <Model extends CloneModel>(models: Model[], confi
 export const voiceModelName = (code: string) =>
   voiceModels.find(model => model.code === code)?.name ?? ''
 
-/** Tabs of the assets page, by its query parameter `id`. */
+/** Values of the assets page's query parameter `id`, which selects the initial tab. */
 export const assetTabs = { avatars: 1, voices: 3, market: 4 }
 
 export const genders: { value: Gender; label: string }[] = [

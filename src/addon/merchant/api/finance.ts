@@ -12,7 +12,7 @@ export interface MerchantFlowOrder {
   pay_date: string
   /** The merchant's share of the payment. */
   merchant_money: Yuan
-  /** 2: completed. */
+  /** 2: the payment is completed. */
   status: number | string
   /** Reason for a failed payout. */
   error_msg?: string
@@ -25,11 +25,13 @@ export interface WithdrawalRequest {
   money: string
   /** URL of the invoice picture, or "". */
   url: string
-  /** Comma-separated. */
+  /** IDs of the withdrawn orders, separated by commas. */
   order_ids: string
   type: Id
 }
-/** Values of a withdrawal's `status`. `partlyPaid`: some of its orders were not paid out. */
+/**
+ * Values of a withdrawal's `status`. `partlyPaid`: some orders of the withdrawal were not paid out.
+ */
 export const withdrawalStatuses = {
   requested: 1,
   rejected: 2,

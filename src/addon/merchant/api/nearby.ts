@@ -4,7 +4,7 @@ import { merchantClient } from '@/request/partner'
 export interface LocalLifeHome {
   /** Background picture at the top of the page. */
   theme_bj?: string
-  /** 1: the categories have no background of their own. */
+  /** 1: the category list has a transparent background instead of a card. */
   theme?: number
   banner?: { image: string }
   category?: { id: number; name: string; classify_icon: string }[]
@@ -14,7 +14,7 @@ export interface LocalLifeHome {
 export const getLocalLifeHome = () =>
   merchantClient.get<LocalLifeHome>('/saas_local_life/getMerchantIndex', {}, { silent: true })
 
-/** Merchant who is paid. */
+/** Merchant who receives a payment. */
 export interface Payee {
   name: string
   def_logo: string

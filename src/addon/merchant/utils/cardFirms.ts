@@ -19,7 +19,10 @@ export interface CardForm extends ProtocolCard {
   cert_begin_date: string
   cert_end_date: string
   protocol_no: string
-  /** Only for the payment company that requires nothing but the card number. */
+  /**
+   * "1": payments are charged to this card. Only used by the payment company that binds a card by
+   * its number alone.
+   */
   is_default: '0' | '1'
 }
 
@@ -32,8 +35,8 @@ interface FirmCalls {
   bind(form: CardForm, reference: CodeReference, firm: CardFirm): Promise<unknown>
   unbind?(id: number): Promise<unknown>
   /**
-   * Which fields are required for the identity card and the bank's agreement: all, or only those
-   * that matter for the given card.
+   * Which fields for the identity card and the bank's agreement are shown. "full": all of them;
+   * "needed": only those that the entered card requires. If missing, none of them.
    */
   certificate?: 'full' | 'needed'
   /** Path of the picture with the supported banks. */

@@ -3,7 +3,8 @@ import type { Rule } from '@/utils/rules'
 /** Validates a discount: the percentage of the price that the customer pays, from 50 to 95. */
 export function discountRules(discount: string): Rule[] {
   const percentage = parseInt(discount, 10)
-  // Both are false for text without a number, which gets the message of the last rule.
+  // If the text contains no number, `percentage` is NaN and both are false, so the last rule's
+  // message is shown.
   const isTooHigh = percentage > 95
   const isTooLow = percentage < 50
   const isNumber = /^\s*\d+(\.\d+)?\s*$/.test(discount)

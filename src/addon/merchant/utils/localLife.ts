@@ -22,8 +22,9 @@ export interface LocalLife {
 }
 
 /**
- * Whether a list of this app has opened the merchant's page. Anybody can write a link to it, so
- * only then may the page show a phone number, or a description that could contain one.
+ * Whether the merchant's page was opened from a list of this app. Anybody can write a link to the
+ * page with false data, so a phone number, or a description that could contain one, is shown only
+ * if this is true.
  */
 export const isOpenedHere = (info?: string) => !!info && getStorage('openedMerchant') === info
 
@@ -48,12 +49,13 @@ export function useLocalLife(
       page,
     })
     latest.value = reply.data
-    // Store these for the merchant's page, which sends no request.
+    // The merchant's page sends no request of its own, so store these settings for it.
     setStorage('warning', reply.data?.warning)
     setStorage('show_img', reply.data?.show_img)
     return reply
   }
-  // The server determines the page size: only an empty page is the end of the list.
+  // The server determines the page size, so a short page is not the end of the list, only an empty
+  // one.
   const merchants = usePagedList(load, {
     key: 'id',
     size: 1,
@@ -63,7 +65,7 @@ export function useLocalLife(
   })
   function open(merchant: LocalLifeMerchant) {
     const info = JSON.stringify(merchant)
-    // For `isOpenedHere`.
+    // `isOpenedHere` compares the page's data with this value.
     setStorage('openedMerchant', info)
     return openPage({
       url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details',

@@ -84,9 +84,12 @@ export const getMerchantType = () =>
 /** Value of `status` while the application is under review. */
 export const reviewPending = 1
 export interface MerchantReviewStatus {
-  /** 1 under review, 3 rejected; any other value: approved. */
+  /** 1: under review; 3: rejected; any other value: approved. */
   status: Numeric
-  /** 0 the business can be opened, 1 waiting, 2 the signing SMS is sent, 3 failed. */
+  /**
+   * 0: the merchant can request the activation; 1: the request is under review; 2: approved, and
+   * the SMS for signing was sent; 3: rejected.
+   */
   business_status: Numeric
   self_examine_err_msg: string
 }

@@ -6,8 +6,8 @@ import { openPage } from '@/utils/navigation'
 export const licenceTypeText = (type: unknown) => (Number(type) === 1 ? '企业工商户' : '个体工商户')
 
 /**
- * Loads the supplier's business data. They may be empty: the server reports what is missing when
- * the form is sent.
+ * Loads the supplier's business data. The data may be incomplete, because the server reports
+ * missing fields when the form is sent.
  */
 export async function loadBusiness() {
   const { data } = await getSupplyMerchantInfo()

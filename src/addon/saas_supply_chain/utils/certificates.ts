@@ -41,7 +41,7 @@ export const fieldsOf = {
     copyFields(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
   idBack: (reading: Reading): Fields => ({
     ...copyFields(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
-    // The validity is unknown if the card could not be read.
+    // Without an issue date, the card could not be read, and its validity is unknown.
     ...(reading['签发日期'] && { idLimit: reading['有效期至'] ? untilDate : longTerm }),
   }),
 }

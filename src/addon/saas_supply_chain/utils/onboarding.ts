@@ -24,7 +24,10 @@ export const sellerKinds = {
   },
 } as const
 
-/** Value of each status of an onboarding once it is approved, passed or signed. */
+/**
+ * Value of `status`, `examine_status` and `sign_status` once the stage is completed: approved,
+ * passed or signed.
+ */
 const completed = 2
 /** Returns whether the onboarding is complete, so that the seller's home page is available. */
 export const isSigned = (onboarding: OnboardingStatus | null) =>
@@ -84,7 +87,7 @@ export async function findMissingStep(type: SellerType) {
 
 /**
  * Saves the record of a step. Repeating an update (with an ID) is harmless. A new record could be
- * created twice, so an unconfirmed one is looked up on the server.
+ * created twice, so if there is no response, looks up on the server whether the record was saved.
  */
 export function saveRecord(
   type: SellerType,
@@ -100,7 +103,8 @@ export function saveRecord(
   }
   async function showOutcome() {
     const isSaved = await hasArrived()
-    // The entry page opens the next step. If nothing has arrived, the form keeps its input.
+    // If the record was saved, the entry page opens the next step. If not, the form stays open with
+    // its input.
     if (isSaved) await openPage({ url: entry })
     else showToast('尚未收到您的资料，请重新提交')
   }
@@ -114,7 +118,7 @@ export function saveRecord(
 
 /**
  * Like `saveRecord`, for a step that stays open after saving. The reply contains no ID, so the next
- * save looks it up first.
+ * save first looks up the ID of the stored record.
  */
 export function recordSaver(
   type: SellerType,

@@ -1,6 +1,8 @@
 import { companyLookup, type CompanyLookupResult } from '@/api/seller'
 
-/** Returns undefined if the company registry does not know the name. */
+/**
+ * Looks up a company by its name. Returns undefined if the company registry does not know the name.
+ */
 export async function findCompany(name: string) {
   const { data } = await companyLookup(name)
   const isFound = String(data?.Status) === '200'

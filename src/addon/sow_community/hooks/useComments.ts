@@ -52,7 +52,7 @@ type View = keyof typeof views
 type Post = Partial<CommunityContent> & Pick<CommunityContent, 'content_id'>
 export type Comments = ReturnType<typeof useComments>
 
-/** Name of a comment in the messages of `sendOnce`. */
+/** Word for a comment in the messages that `sendOnce` shows. */
 const sendLabel = '评论'
 
 const isReply = (comment: CommunityComment) => !!Number(comment.parent_comment_id)
@@ -61,8 +61,8 @@ export const authorName = (comment: CommunityComment) =>
   comment.member?.nickname ?? (isReply(comment) ? '用户已注销' : '未知用户')
 
 /**
- * Returns the request fields that say which comment is being answered. The panel sends other
- * values than the other views.
+ * Returns the request fields that say which comment is being answered. The values for the panel
+ * differ from those for the other views.
  */
 function replyFields(target: CommunityComment | undefined, view: View) {
   if (!target) return view === 'panel' ? {} : { reply_member_id: 0, level: 0 }
@@ -79,7 +79,7 @@ function replyFields(target: CommunityComment | undefined, view: View) {
 
 /**
  * Loads, sends and deletes the comments of a post. Also updates the post's `comment_num`, and then
- * calls `onCountChange`. The list starts with `list.restart()`.
+ * calls `onCountChange`. Call `list.restart()` to load the first comments.
  */
 export function useComments(
   view: View,
@@ -96,8 +96,8 @@ export function useComments(
       immediate: false,
     },
   )
-  // After a refusal, also refresh the list, because the comment concerned may have been deleted. The
-  // list itself refreshes only if there was no response.
+  // After a refusal, also refresh the list, because the comment concerned may have been deleted.
+  // The list refreshes automatically only if a request got no response.
   onOutdated(hasNoResponse => {
     const isRefusal = hasNoResponse === false
     if (isRefusal && list.rows.length) list.refresh()
@@ -172,15 +172,16 @@ export function useComments(
     return new Set(loadedComments().map(({ comment_id }) => Number(comment_id)))
   }
   /**
-   * Reloads the list after a send without a response. If the comment appears, the send has succeeded.
-   * Otherwise it stays unconfirmed.
+   * Reloads the list after a send without a response. If the comment appears, the send has
+   * succeeded. If not, the send stays unconfirmed.
    */
   async function checkUnconfirmedSend(post: Post, sentText: string) {
     stopWriting()
     // Read the IDs only now: older comments may have loaded during the send.
     const idsBefore = loadedIds()
     await list.refresh()
-    // An older comment with the same text could be mistaken for the new one.
+    // Without the earlier IDs, an older comment with the same text could be mistaken for the new
+    // one.
     if (!idsBefore) return
     const { ownerId } = useMemberStore()
     const sentComment = loadedComments().find(comment => {

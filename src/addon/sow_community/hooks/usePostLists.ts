@@ -7,8 +7,8 @@ type Post = Pick<CommunityContent, 'content_id' | 'is_like' | 'like_num'>
 const lists = new Set<PagedList<CommunityContent>>()
 
 /**
- * Registers a list whose rows follow the member's changes to posts on other pages. A refresh
- * instead would request every page loaded so far.
+ * Registers a list of posts. When the member likes, comments on or deletes a post on another page,
+ * the list's rows are updated in place. A refresh would have to request every loaded page again.
  */
 export function registerPostList(list: PagedList<CommunityContent>) {
   lists.add(list)

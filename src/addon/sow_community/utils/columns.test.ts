@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import { addToColumns } from './columns'
 
 /**
- * Creates cards from the height-to-width ratios of their covers. A square cover makes a card 224.5
- * high, including its texts.
+ * Creates cards from the height-to-width ratios of their covers. A card with a square cover is
+ * 224.5 high, including its texts.
  */
 const cards = (...heights: (number | '')[]) =>
   heights.map((height, id) => ({

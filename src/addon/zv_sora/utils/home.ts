@@ -2,8 +2,8 @@ import { emit, pageStack } from '@/platform/pages'
 import { openPage } from '@/utils/navigation'
 
 /**
- * Opens the home page, which closes all other pages. A form with unsaved changes prevents this and
- * asks first.
+ * Opens the home page, which closes all other pages. If one of these pages has unsaved changes,
+ * asks the member to confirm first.
  */
 export function openHome() {
   for (const page of pageStack.value.toReversed()) {

@@ -29,8 +29,8 @@ export async function refreshJob({ id }: VideoJob) {
 }
 
 /**
- * Updates a video in a list. If a sheet shows the video, it is loaded separately: a list of running
- * videos may no longer contain it.
+ * Updates a video in a list. If a sheet shows the video, also loads the video separately, because a
+ * list of running videos no longer contains a finished video.
  */
 export async function refreshRow(
   job: VideoJob,

@@ -1,4 +1,4 @@
-/** Emoji as it is stored in a comment. */
+/** Key of the emoji keyboard. `alt` is the text that is added to the comment. */
 export interface Emoji {
   alt: string
 }
