@@ -1,3 +1,4 @@
+import type { Visit } from '@/api/visit'
 import { buildSettings } from '@/config/settings'
 import { setRouteSource } from '@/locale'
 import { showToast } from '@/platform/messages'
@@ -27,7 +28,6 @@ import { useSystemStore } from '@/stores/system'
 import { selectAddonByPath } from '@/utils/addon'
 import { discardLoginBack, requiresSignIn, setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
-import type { Visit } from '@/api/visit'
 
 /**
  * Connects the API clients to the session: provides the tokens, and handles an expired session and

@@ -43,8 +43,8 @@ export async function start(): Promise<App> {
   })
   let savedPages: string[] = []
   if (getStorage('openPages')) {
-    const { takeStoredPages: takeOpenPages } = await import('./platform/launch')
-    savedPages = takeOpenPages()
+    const { takeStoredPages } = await import('./platform/launch')
+    savedPages = takeStoredPages()
   }
   // In a new window, drop the return page of a sign-in that was abandoned by closing its window:
   // someone else may be using the app now.

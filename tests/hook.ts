@@ -53,15 +53,15 @@ export function createManualRequest<Reply = any>() {
     reject(failure?: unknown): Promise<unknown>
   }[] = []
   const request = (...parameters: any[]) =>
-    new Promise<Reply>((resolve, reject) => {
+    new Promise<Reply>((resolveCall, rejectCall) => {
       calls.push({
         parameters,
         resolve(reply) {
-          resolve(reply)
+          resolveCall(reply)
           return flushPromises()
         },
         reject(failure) {
-          reject(failure)
+          rejectCall(failure)
           return flushPromises()
         },
       })

@@ -5,7 +5,13 @@ const defaultCompany = '00000000000000000000000000000000'
 
 const query = new URLSearchParams(location.search)
 /** Returns the first query parameter that is not empty, or an empty text. */
-export const queryValue = (...names) => names.map(name => query.get(name)).find(Boolean) ?? ''
+export function queryValue(...names) {
+  for (const name of names) {
+    const value = query.get(name)
+    if (value) return value
+  }
+  return ''
+}
 
 export function loadScript(src, onload, onerror) {
   const script = Object.assign(document.createElement('script'), {

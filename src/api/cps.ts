@@ -110,8 +110,8 @@ function endOf(field: string, value: unknown): string | undefined {
   const match = datePattern.exec(String(value))
   if (!match) return undefined
   const [, day, time] = match
-  const isMoment = momentFields.includes(field) && time
-  return `${day} ${isMoment ? time : '23:59'}`
+  const endTime = momentFields.includes(field) ? time : undefined
+  return `${day} ${endTime ?? '23:59'}`
 }
 
 /**

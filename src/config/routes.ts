@@ -130,7 +130,7 @@ export const runtimeConfig = {
     selectedIndex: 0,
     shown: true,
   },
-  fallbackLocale: fallbackLocale,
+  fallbackLocale,
   get locales() {
     return titles.value
   },

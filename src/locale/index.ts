@@ -122,9 +122,10 @@ export function translate(key: string): string {
   // Try all keys in the member's language first: a page's English text takes precedence over an
   // app-wide text that exists only in Chinese.
   for (const language of [messageStore.language, fallbackLanguage]) {
-    const texts = [key, ...pageKeys].map(textKey => find(language, textKey))
-    const text = texts.find(Boolean)
-    if (text) return text
+    for (const textKey of [key, ...pageKeys]) {
+      const text = find(language, textKey)
+      if (text) return text
+    }
   }
   return key
 }

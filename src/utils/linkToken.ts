@@ -64,6 +64,10 @@ const confirmAccount = (memberName: string) =>
  */
 type Outcome = 'own' | 'lent' | 'declined' | 'invalid'
 
+/**
+ * Checks a link's token and, if it is valid and accepted, uses it: for partner requests only, or
+ * with `signIn` to sign its owner in.
+ */
 async function applyToken(page: Page, token: string, signIn = false): Promise<Outcome> {
   const member = useMemberStore()
   if (token === member.partnerToken && token === member.token) return 'own'
@@ -72,19 +76,22 @@ async function applyToken(page: Page, token: string, signIn = false): Promise<Ou
   if (!owner) return 'invalid'
 
   const isOwnerSignedIn = await belongsTo(owner, member.token)
-  // Host apps often send new tokens of the same member, who should not be asked again each time.
-  // The partner token is not enough if the link replaces a signed-in member.
-  const isInUse =
-    isOwnerSignedIn || (!(signIn && member.token) && (await belongsTo(owner, member.partnerToken)))
+  const replacesMember = signIn && !!member.token
+  // Host apps often send new tokens of the same member, who has already accepted the account: do
+  // not ask again, unless the link signs another member out.
+  const isKnownAccount =
+    isOwnerSignedIn || (!replacesMember && (await belongsTo(owner, member.partnerToken)))
   const isHostVisitor = !member.token && isInHost()
   const memberName = memberLabel(owner.mobile)
-  if (!isInUse && !isHostVisitor && isOpen(page)) {
-    const isAccepted = await confirmAccount(memberName)
-    if (!isAccepted) return 'declined'
-  }
   if (!isOpen(page)) return 'declined'
-  // A visitor from a host app is not asked for confirmation, but must know whose account they use.
-  if (!isInUse && isHostVisitor) showNotice(`已以${memberName}${owner.mobile ? ' ' : ''}的身份打开`)
+  if (!isKnownAccount && isHostVisitor) {
+    // A visitor from a host app does not have to confirm, but must know whose account they use.
+    const space = owner.mobile ? ' ' : ''
+    showNotice(`已以${memberName}${space}的身份打开`)
+  } else if (!isKnownAccount) {
+    const isAccepted = await confirmAccount(memberName)
+    if (!isAccepted || !isOpen(page)) return 'declined'
+  }
 
   if (!signIn) {
     applyPartnerToken(page, token, owner, isHostVisitor)

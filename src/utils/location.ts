@@ -93,15 +93,15 @@ export async function storePosition(): Promise<Position | undefined> {
   return position
 }
 
-type KeptPlace = Pick<MemberLocation, 'city' | 'areaCode' | 'lnglat'>
-export function storePlace({ city, areaCode, lnglat }: KeptPlace) {
+type StoredPlace = Pick<MemberLocation, 'city' | 'areaCode' | 'lnglat'>
+export function storePlace({ city, areaCode, lnglat }: StoredPlace) {
   setStorage('performanceCity', city)
   setStorage('performanceAdcode', areaCode)
   setStorage('performanceLocation', lnglat)
 }
 
 /** Returns the stored location, or empty texts if there is none. */
-export const getStoredPlace = (): KeptPlace => ({
+export const getStoredPlace = (): StoredPlace => ({
   city: getStorage('performanceCity'),
   areaCode: getStorage('performanceAdcode'),
   lnglat: getStorage('performanceLocation'),

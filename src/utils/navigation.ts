@@ -44,10 +44,11 @@ const signInPage = '/app/pages/auth/verification'
 
 /**
  * Opens a page, and returns whether this worked. The five tab pages always open through
- * `switchTab`.
+ * `switchTab`. The design preview opens no pages.
  */
 export async function openPage({ url, mode = 'navigateTo', param }: OpenPage): Promise<boolean> {
-  if (useDiyStore().mode === 'decorate') return false
+  const isDesignPreview = useDiyStore().mode === 'decorate'
+  if (isDesignPreview) return false
   if (tabUrls.includes(url) || mode === 'switchTab') return switchTab(url)
   const open = { navigateTo, redirectTo, reLaunch }[mode]
   return open(pageUrl(url, param))
@@ -163,9 +164,10 @@ export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages
 /** Opens a link that the server has put on a page. Links to websites and mini programs are ignored. */
 export function openDiyLink(link?: DiyLink) {
   if (useDiyStore().mode === 'decorate' || !link) return
-  const hasTarget = Object.keys(link).length >= 2
+  // The editor of page layouts leaves a link without a target with one field at most.
+  const isUnset = Object.keys(link).length < 2
   const isExternal = link.url?.includes('http') || link.appid
-  if (!hasTarget || isExternal) return
+  if (isUnset || isExternal) return
   if (link.name === 'DIY_MAKE_PHONE_CALL' && link.mobile)
     import('@/platform/outside').then(({ makePhoneCall }) => makePhoneCall(link.mobile!))
   else if (link.url) openPage({ url: toPagePath(link.url) })

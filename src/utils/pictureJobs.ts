@@ -1,10 +1,8 @@
-import { deleteImageJob, queryImageJob, type ImageJob } from '@/api/ai'
+import { deleteImageJob, imageStates, queryImageJob, type ImageJob } from '@/api/ai'
 import { confirm, showToast } from '@/platform/messages'
 import { failureText } from '@/request/client'
 
 export const thumbnailOf = ({ images, image_urls }: ImageJob) => images || image_urls?.[0]
-
-const pictureStatus = { finished: 1, failed: 2 }
 
 /** Loads the current status of an AI picture, and shows it in a toast. */
 export async function refreshPictureStatus(job: ImageJob) {
@@ -12,8 +10,8 @@ export async function refreshPictureStatus(job: ImageJob) {
     const { data } = await queryImageJob(job.id, { silent: true })
     Object.assign(job, data)
     const status = Number(data.status)
-    if (status === pictureStatus.failed) showToast('生成失败')
-    else if (status === pictureStatus.finished) showToast('生成完成', { icon: 'success' })
+    if (status === imageStates.failed) showToast('生成失败')
+    else if (status === imageStates.finished) showToast('生成完成', { icon: 'success' })
     else showToast('状态已更新', { icon: 'success' })
   } catch (failure) {
     showToast(failureText(failure, '刷新失败，请重试'))

@@ -30,15 +30,24 @@ export interface RefundState {
   detail: Action[]
 }
 
+/** Display and actions by `status` of a refund. */
 const refundStates: Record<string, RefundState> = {
+  // requested
   1: { picture: 'payment', list: ['withdraw'], detail: ['withdraw'] },
+  // approved: the member returns the goods
   2: { picture: 'payment', list: [], detail: ['withdraw', 'ship'] },
+  // rejected
   3: { picture: 'close', list: [], detail: ['withdraw', 'edit'] },
+  // goods sent back
   4: { picture: 'payment', list: ['withdraw'], detail: ['withdraw'] },
+  // returned goods rejected
   5: { picture: 'close', list: [], detail: ['withdraw', 'reship'] },
+  // payment pending
   6: { picture: 'payment', list: [], detail: [] },
   7: { picture: 'payment', list: [], detail: [] },
+  // refunded
   8: { picture: 'complete', list: [], detail: [] },
+  // cancelled, closed
   '-1': { picture: 'close', list: [], detail: [] },
   '-3': { list: [], detail: [] },
 }

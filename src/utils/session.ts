@@ -16,6 +16,7 @@ export interface AdoptionOptions {
   olderService?: boolean
 }
 
+/** The token check of each page; a check that got no response is removed. */
 const adoptions = new WeakMap<Page, Promise<boolean>>()
 
 /**
@@ -27,10 +28,10 @@ const adoptions = new WeakMap<Page, Promise<boolean>>()
  */
 export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)
-  const page = pageStack.value.find(openPage => openPage.query === query) ?? topPage()!
+  const page = pageStack.value.find(page => page.query === query) ?? topPage()!
   if (!page.checkLinkToken) page.checkLinkToken = () => adoptPageToken(query, options)
-  const pendingAdoption = adoptions.get(page)
-  if (pendingAdoption) return pendingAdoption
+  const earlierAdoption = adoptions.get(page)
+  if (earlierAdoption) return earlierAdoption
   const adoption = import('./linkToken').then(({ applyLinkCredentials }) =>
     applyLinkCredentials(page, query, options),
   )
