@@ -58,7 +58,7 @@ it('retries an order that got no response with the same key, so that the server 
   isBusy = true
   await checkout.chooseCoupon()
   isBusy = false
-  // The member looks at another app before trying again.
+  // The member switches to another app and comes back before trying again.
   emit(topPage()!, 'show')
   await flushPromises()
   await checkout.submit()

@@ -19,8 +19,8 @@ interface CheckoutSteps<Calculation, Created> {
   /** Page that shows a created order. */
   orderPage: PagePath
   /**
-   * Whether the member must enter the recipient and the time of delivery: for every order, or only
-   * for one with real goods. If omitted, neither is asked for.
+   * Orders for which the member must enter a recipient and a delivery time: all orders ("always"),
+   * or only those with physical goods ("real"). If omitted, no order requires them.
    *
    * If set, the order is recalculated each time the member returns to the page, because the
    * available hours may have changed.
@@ -120,7 +120,8 @@ export function useCheckout<
     })
 
   /**
-   * Applies the delivery method that the member chose on the goods page, which stores it by name.
+   * Applies the delivery method that the member chose on the goods page. That page has stored the
+   * name of the method.
    */
   function applyChosenDelivery(): void {
     const chosenName = getStorage('distributionType')

@@ -5,18 +5,19 @@ import { takeSelectedAddress } from '@/utils/addressHandOff'
 import { logBug } from './loaded'
 import { useLatest } from './useLatest'
 
-/** Names under which the address book stores the chosen addresses. */
+/** Names under which the address book stores the first and the second address of an order form. */
 const parts = ['1', '2'] as const
 /** Returns the data that an order form displays, to detect changes. */
 const displayedData = (address?: MemberAddress) =>
   address && [address.id, address.name, address.mobile, address.full_address].join()
 
 /**
- * Addresses that the member has chosen in the address book for an order form; the second one is the
- * recipient's.
+ * Fills the addresses of an order form with those that the member chooses in the address book. If
+ * the form has two addresses, the second one is the recipient's.
  *
- * Orders refer to addresses by id. So each time the page shows, this applies what has been changed
- * or deleted in the address book. The returned function waits for this update.
+ * Each time the page shows, also updates or removes addresses that have been edited or deleted in
+ * the address book, because orders refer to addresses by id. Returns a function that waits for this
+ * update.
  */
 export function useChosenAddresses(...addresses: Ref<MemberAddress | undefined>[]) {
   const loadAddresses = whenPageReady(getAddressList)
@@ -24,8 +25,8 @@ export function useChosenAddresses(...addresses: Ref<MemberAddress | undefined>[
   let pendingUpdate: Promise<void> | undefined
 
   /**
-   * Replaces an address only if its data have changed, because the order form recognises its unpaid
-   * order by the unchanged record.
+   * Replaces an address only if its data have changed. The order form finds its unpaid order by the
+   * address record, so an unchanged address must keep its record.
    */
   function replaceIfChanged(address: (typeof addresses)[number], newAddress?: MemberAddress) {
     const hasChanged = displayedData(newAddress) !== displayedData(address.value)

@@ -69,8 +69,8 @@ export const useFormSubmission = () => inject(formKey, undefined)?.submission
 
 /**
  * State of a form block. `prompt` is a verb such as "请输入", with which the placeholder and the
- * message for a missing entry begin. `findError` returns the message for an invalid entry; it must
- * accept an empty one.
+ * message for a missing entry begin. `findError` returns the message for an invalid entry. It must
+ * not report an empty entry, because optional fields may stay empty.
  */
 export function useFormField<Value>(
   props: DiyBlock,

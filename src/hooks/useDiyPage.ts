@@ -39,7 +39,7 @@ export function parseLayout(record: DiyPage): DiyLayout | undefined {
   }
 }
 
-/** Returns the background style of a designed page. */
+/** Returns the background style of a page whose layout the server defines. */
 export function pageBackground(global: DiyGlobal) {
   const { bgUrl, bgHeightScale, pageStartBgColor, pageEndBgColor, pageGradientAngle } = global
   const gradient = pageEndBgColor && background(pageStartBgColor, pageEndBgColor, pageGradientAngle)
@@ -63,8 +63,8 @@ interface DiyPageOptions {
 }
 
 /**
- * Loads the layout of a designed page each time the page shows. Without a `name`, the page's query
- * selects the layout.
+ * For pages whose layout the server defines. Loads the layout each time the page shows. Without a
+ * `name`, the page's query selects the layout.
  *
  * The page must call `onShow` once during its setup, and `onPageScroll` if it needs the scroll
  * position.
@@ -138,8 +138,8 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
         const isPreview = diy.mode === 'decorate'
         const record = isPreview ? undefined : await load()
         loading.value = false
-        // Skip the callback if the member has left this page: it may redirect them or set what is
-        // shared.
+        // Skip the callback if the member has left this page: the callback may redirect the member
+        // or set the share content.
         if (record && topPage() === page) callback?.(record)
       })
     },

@@ -12,9 +12,12 @@ import { parseLayout } from './useDiyPage'
 import { useLoad } from './useLoad'
 import { useTopBarState } from './useTopBarState'
 
-/** Settings in which the designed goods pages differ. */
+/**
+ * Settings that differ between the kinds of goods pages. The server defines the layout of these
+ * pages.
+ */
 interface GoodsPage<Detail> {
-  /** Name of the page layout, with which a preview loads it. */
+  /** Name of the page layout. A preview requests the layout by this name. */
   layoutName: string
   /**
    * Prefix of the component names of the goods blocks. These blocks are hidden until they have
@@ -102,8 +105,8 @@ export const defineGoodsBlock =
     const page = usePage()
     const diy = useDiyStore()
     const goods = useStore()
-    // While another page is on top, the store may hold the goods of that page: keep those of this
-    // one.
+    // While another page is on top, the store may hold the goods of that page. Keep showing the
+    // goods of this page.
     const detail = computed<Detail | undefined>(previousDetail => {
       if (diy.mode === 'decorate') return sample
       const hasOwnGoods = topPage() === page && 'goods' in goods.goodsDetail

@@ -26,8 +26,8 @@ export function useHandover(
   const localSettings = shallowRef<LocalDeliverySettings | null>()
   let settingsRequest: ReturnType<typeof getOrderCreateLocal> | undefined
   /**
-   * Loads the hours of local delivery, once until `forgetHours` is called. A shop without such
-   * hours delivers immediately.
+   * Loads the hours of local delivery, unless they are already loaded. `forgetHours` makes the next
+   * call load them again. A shop without such hours delivers immediately.
    */
   async function loadHours() {
     if (!settingsRequest) settingsRequest = getOrderCreateLocal()
@@ -55,8 +55,8 @@ export function useHandover(
   })
 
   /**
-   * Name and mobile number that the member has typed instead of their own. Kept apart from the
-   * calculation, so that a new one does not overwrite them.
+   * Name and mobile number that the member has typed instead of their own. Stored separately from
+   * the calculation, so that a new calculation does not overwrite the member's input.
    */
   const typedRecipient = reactive<{ taker_name?: string; taker_mobile?: string }>({})
   const recipient = computed(() => {

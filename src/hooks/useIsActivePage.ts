@@ -3,8 +3,8 @@ import { topPage } from '@/platform/pages'
 
 /**
  * Returns a function that checks whether the member is still on this page, optionally after a delay
- * in milliseconds. Call it before a delayed step that closes or replaces the page: the member may
- * be on another one.
+ * in milliseconds. Call it before a delayed step that closes or replaces the page. If the member
+ * has moved to another page, the step would close that page instead.
  */
 export function useIsActivePage() {
   const page = usePage()

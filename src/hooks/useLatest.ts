@@ -1,6 +1,7 @@
 /**
- * Returns a wrapper for requests that replace each other. Only the latest one counts: earlier ones
- * resolve with undefined, even if they fail. `cancel` does the same to the latest one.
+ * Returns a wrapper for requests of which only the latest one counts. Once a newer request has
+ * started, earlier requests resolve with undefined, even if they fail. After `cancel`, the latest
+ * request also resolves with undefined.
  */
 export function useLatest() {
   let latestRequest = 0

@@ -16,7 +16,7 @@ export interface Load<Data> extends Loaded {
    */
   isFirstLoad: boolean
   /**
-   * Loads the data again; the old data stay until the new ones arrive. Returns whether this
+   * Loads the data again; the old data stay until the new data arrive. Returns whether the reload
    * succeeded.
    */
   reload(): Promise<boolean>
@@ -47,8 +47,9 @@ interface LoadOptions<Data> {
 }
 
 /**
- * A reload is repeated once if the member has changed the data since the request. If this happens
- * again, the displayed data stay.
+ * Maximum number of requests per reload. If the member changes the displayed data during the first
+ * request, the data are requested once more. If the member changes them again, the displayed data
+ * stay.
  */
 const maxAttempts = 2
 
@@ -70,7 +71,8 @@ export function useLoad<Data>(
 
   /**
    * Returns the displayed data as text, to detect changes that the member makes in place, e.g. a
-   * like. Only used with `onShow`, because the page then reloads by itself.
+   * like. Only needed with `onShow`: the page then reloads automatically, which could undo such a
+   * change.
    */
   const serializeData = () => (options.onShow ? JSON.stringify(data.value) : undefined)
 
@@ -100,7 +102,7 @@ export function useLoad<Data>(
       failure.value = undefined
     } catch (error) {
       logBug(error)
-      // A rejection without a reason is a failure, too.
+      // `failure` must be truthy, even if the request was rejected without a reason.
       failure.value = error ?? true
     }
     loading.value = false
@@ -110,8 +112,8 @@ export function useLoad<Data>(
   if (options.reloadOn) watch(options.reloadOn, reload)
 
   /**
-   * Whether the next page event loads the data even if nothing has failed: the first one unless
-   * `immediate` is false, later ones only with the option `onShow`.
+   * Whether the next page event loads the data even if the last load has not failed. The first
+   * event does so unless `immediate` is false, later events only with the option `onShow`.
    */
   let reloadsOnEvents = options.immediate !== false
   onShow(() => {

@@ -27,8 +27,8 @@ interface WechatSignIn {
 }
 
 /**
- * Ends every sign-in: returns to the page that required it, as it was left. If there is none, opens
- * the given tab.
+ * Called at the end of every sign-in. Returns to the page that required the sign-in, with the
+ * member's input unchanged. If no page required it, opens `tab`.
  */
 export async function returnFromSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const requiringPage = takeLoginBack()
@@ -41,8 +41,8 @@ export async function returnFromSignIn(tab: PagePath = '/addon/shop/pages/member
     const hasReturned = await endDetour(tab, url, isSignInPage)
     if (hasReturned) return true
   }
-  // The sign-in may also have been required by a link to a website or a phone number, which
-  // `endDetour` cannot open.
+  // `endDetour` cannot open the links to websites or phone numbers that may have required the
+  // sign-in. Open the tab instead.
   return switchTab(tab)
 }
 

@@ -10,8 +10,8 @@ import { useOrderForm } from './useOrderForm'
 
 vi.mock('@/utils/navigation')
 vi.mock('@/platform/messages')
-// In a time zone west of the server, whose times would be in the future if they were read as local
-// times.
+// Run in a time zone west of the server's. If the code read server times as local times, they would
+// be in the future.
 vi.stubEnv('TZ', 'America/New_York')
 beforeEach(() => {
   localStorage.clear()

@@ -81,7 +81,8 @@ export function useOrdering<
     isCalculating.value = true
     failure.value = undefined
     try {
-      // Wrap the result: `latest` returns undefined if a newer calculation has started.
+      // Wrap the result in an object, so that `reply` is undefined only if a newer calculation has
+      // started.
       const reply = await latest(steps.calculate(parameters).then(result => ({ result })))
       if (!reply) return
       calculation.value = reply.result

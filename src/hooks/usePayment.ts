@@ -52,8 +52,8 @@ export interface PaymentOrder {
 /** Input that a payment may require from the member. */
 export type PaymentStep = 'password' | 'voucher' | 'sms'
 /**
- * What has confirmed a payment. "server": the server, but not in one of the steps; "earlier": the
- * order was paid before this page sent anything.
+ * How the payment was confirmed: in one of the steps, in the UnionPay app, by the server while no
+ * step was open ("server"), or before this page sent a payment ("earlier").
  */
 export type PaidBy = PaymentStep | 'unionpay' | 'server' | 'earlier'
 
@@ -66,9 +66,11 @@ const unionPayDelay = 2000
 const smsInterval = 60
 
 const emptyMessages = { password: '请输入支付密码', voucher: '请输入授权码', sms: '请输入验证码' }
-/** Bank payments that the service confirms by `confirmProtocolPay`. */
+/** Bank payments whose SMS code is sent with `confirmProtocolPay`. */
 const protocolMethods = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
-/** Bank payments that send another SMS code only if the payment starts again. */
+/**
+ * Bank payments that cannot resend an SMS code: for a new code, the payment must be started again.
+ */
 const quickMethods = ['PAY_WAY_HUIPAY_BANK', 'PAY_WAY_KUAIPAY_BANK']
 
 /** Whether the payment method requires a bank card, and the member has not bound one yet. */
@@ -143,7 +145,7 @@ export function usePayment({
     isLoading: false,
     /** Error of the request for the payment methods. */
     loadFailure: undefined as unknown,
-    /** Message with which the server has refused any payment of the order. */
+    /** Reason why the order cannot be paid with any payment method; empty if it can be paid. */
     refusal: '',
     /** Code of the selected payment method; empty if there is none. */
     selectedType: '',
@@ -161,8 +163,8 @@ export function usePayment({
     /** Whether a payment request is pending. Do not let the member close the payment then. */
     isPaying: false,
     /**
-     * Whether the order may be paid: a payment got no response, or the response only says that the
-     * payment has started. If the server refuses the next payment, this may be the reason.
+     * Whether the order may already have been paid: a payment request got no response, or the
+     * response only says that the payment has started. The server may then refuse the next payment.
      */
     isUnconfirmed: false,
     /** Whether the payment has succeeded. `onPaid` is called after the pause. */
@@ -178,9 +180,12 @@ export function usePayment({
   let order: PaymentOrder | undefined
   /** Payment method of the current payment. */
   let method: PayTypeItem
-  /** Sent with each payment request, also in the voucher step. Cleared when the steps close. */
+  /**
+   * Payment password that the member has typed. It is sent with each payment request, also in the
+   * voucher step, and cleared when the step closes.
+   */
   let password = ''
-  /** Identify the bank payment that awaits its SMS code. */
+  /** Keys that identify the bank payment for which the member is typing an SMS code. */
   let smsKeys: Partial<QuickPayKeys> & { paygateBizSn?: string } = {}
 
   hasUnionPay().then(isInstalled => (isUnionPayInstalled.value = isInstalled))
@@ -197,8 +202,8 @@ export function usePayment({
   // ---- payment methods and amount ----
 
   /**
-   * Resets the state for an order. If it is still the same order, keeps the selected method and
-   * whether the order may be paid.
+   * Resets the state for an order. If it is the same order as before, keeps the selected payment
+   * method and `isUnconfirmed`.
    */
   function setOrder(newOrder: PaymentOrder) {
     const { selectedType, cardBindingType, isUnconfirmed } = state
@@ -241,9 +246,9 @@ export function usePayment({
   }
 
   /**
-   * Checks whether the member has a payment password. Called again after a refused password,
-   * because the first check may have got no response. A member without a password would then always
-   * be told that it is wrong.
+   * Checks whether the member has a payment password. Called again after a refused password: if the
+   * first check got no response, a member without a payment password would otherwise only see that
+   * the password is wrong.
    */
   async function checkPassword() {
     const requestedOrder = order
@@ -295,9 +300,9 @@ export function usePayment({
   }
 
   /**
-   * Selects the payment method for which a card has just been bound. Otherwise keeps the selected
-   * one if it is still offered, or selects the first one if `selectsFirst`. A "mix_pay" method is
-   * only combined with another one, so it does not replace the selected method.
+   * Selects the payment method for which a card has just been bound. Without a new card, keeps the
+   * selected method if it is still offered, or selects the first method if `selectsFirst`. A
+   * "mix_pay" method is only combined with another one, so it does not replace the selected method.
    */
   function restoreSelection(methods: PayTypeItem[], selectsFirst: boolean) {
     const withNewCard = methods.find(
@@ -339,8 +344,8 @@ export function usePayment({
 
   /**
    * Waits for a request. Rejects if the server refuses it, or if the member has left this order
-   * since. In that case it rejects with the reply itself: `useSubmit` would report an `Error` as a
-   * bug.
+   * since. If the member has left, rejects with the reply instead of an `Error`, which `useSubmit`
+   * would report as a bug.
    */
   async function awaitReply<T>(request: Promise<ApiReply<T>>): Promise<ApiReply<T>> {
     const requestedOrder = order
@@ -361,7 +366,7 @@ export function usePayment({
       return await awaitReply(request)
     } catch (failure) {
       if (isStale()) throw failure
-      // `updateStepAfter` may close the step.
+      // Remember the current step, because `updateStepAfter` may close it.
       const failedStep = state.step
       updateStepAfter(failure)
       const isPaid = saysPaid(failure) || !!(await checkPaid?.())
@@ -379,8 +384,8 @@ export function usePayment({
       closeStep()
       return
     }
-    // A wrong password may also be refused in the voucher step: some methods send it only there,
-    // together with the voucher code.
+    // A wrong password may also be refused in the voucher step, because some payment methods send
+    // the password only then, together with the voucher code.
     const isPasswordRefused = !!password && failureText(failure).includes('密码')
     if (state.step === 'password' || isPasswordRefused) {
       openStep('password')
@@ -485,7 +490,7 @@ export function usePayment({
 
   /**
    * Opens the UnionPay app after a delay. Does not wait for the result, because the member may stay
-   * there for long.
+   * in the UnionPay app for long.
    */
   async function startUnionPay(transactionNumber: string) {
     const requestedOrder = order

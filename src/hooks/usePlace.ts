@@ -41,9 +41,9 @@ interface PlaceOptions {
 }
 
 /**
- * Counts how often pages with `savesPlace` have been shown. Each of them remembers the count of its
- * own last show. This way only the page shown last saves its place: another one may still be
- * locating.
+ * Number of times that pages with `savesPlace` have been shown. Each page remembers this number
+ * when it is shown. Only the page with the latest number saves its place, because a page shown
+ * earlier may still be locating.
  */
 let latestShow = 0
 

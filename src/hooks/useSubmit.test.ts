@@ -69,7 +69,7 @@ it('keeps the tapped button pressed until the end, even if a nested run ends ear
   expect(button.ariaBusy).toBe('true')
   await calls[0].resolve({ code: 1 })
   expect(button.ariaBusy).toBe(null)
-  // A run that no tap has started keeps no button pressed.
+  // Without a tap, `submit` does not show any button as pressed.
   submit()
   await flushPromises()
   expect(button.ariaBusy).toBe(null)

@@ -2,10 +2,16 @@ import { onHide, onShow, usePage } from '@/platform/page'
 import { getStorage, setStorage } from '@/platform/storage'
 import { useDiyStore } from '@/stores/diy'
 
-/** Storage key of the routes whose top bar was in the state "diy" when the member left the page. */
+/**
+ * Storage key of a list of routes: the pages on which `topFixedStatus` was "diy" when the member
+ * left them.
+ */
 const storageKey = 'diyPageBlank'
 
-/** Restores the state in which the member left the top bar of this designed page. */
+/**
+ * Saves the state of the top bar (`topFixedStatus`) when the member leaves this page, and restores
+ * it when they return.
+ */
 export function useTopBarState() {
   const diy = useDiyStore()
   const { route } = usePage()

@@ -14,8 +14,8 @@ import { isHostOpened } from '@/utils/session'
 export function useUnsaved(
   form: () => unknown,
   /**
-   * Returns to the previous step of the form, if there is one, and returns whether it did. This
-   * needs no confirmation.
+   * Goes back to the previous step of the form. Returns false if there is no previous step. Going
+   * back a step does not require confirmation, because the form stays open.
    */
   { stepBack }: { stepBack?: () => boolean } = {},
 ) {
@@ -55,8 +55,8 @@ export function useUnsaved(
   }
 
   /**
-   * Asks the member whether to discard the changes. If so, leaves the page: by `leave` if given,
-   * otherwise by going back.
+   * Asks the member whether to discard the changes. If the member agrees, leaves the page by
+   * calling `leave`, or goes back if `leave` is undefined.
    */
   async function confirmAndLeave(leave?: () => unknown) {
     // A page above this form tries to close it: return to the form first, so that the member sees
@@ -73,8 +73,8 @@ export function useUnsaved(
     if (!isLeaving) return
 
     markSaved()
-    // A page that a host app has opened has no back button of its own. The member used that of the
-    // browser, which leaves the app.
+    // A page that a host app has opened has no back button of its own. The member has used the
+    // browser's back button, so go back in the browser's history, which leaves this app.
     const isLeavingApp = isHostOpened(page.query) && pageStack.value.length < 2
     if (leave) await leave()
     else if (isLeavingApp) history.back()

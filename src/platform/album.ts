@@ -20,7 +20,10 @@ const toDataUrl = (file: Blob) =>
     reader.readAsDataURL(file)
   })
 
-/** Fetches a file. Undefined if its host does not let the app read it: it sends no CORS headers. */
+/**
+ * Fetches a file. Returns undefined if the app may not read it, because its host sends no CORS
+ * headers.
+ */
 async function fetchReadableFile(url: string): Promise<Blob | undefined> {
   try {
     return await fetchFile(url)
@@ -68,7 +71,7 @@ export async function saveToAlbum(
 ): Promise<'album' | 'downloads' | undefined> {
   if (!isPhone) return download(url, fileName)
   const { Media } = await import('@capacitor-community/media')
-  // An iPhone saves to its photo library.
+  // Only Android requires an album. An iPhone saves to its photo library.
   const albumIdentifier = isAndroid ? await findOrCreateAlbum() : undefined
   if (kind === 'photo') {
     await Media.savePhoto({ path: url, albumIdentifier, fileName })

@@ -13,7 +13,7 @@ import {
 } from './pages'
 import { readUrl } from './urls'
 
-/** Finds the open page for an address. Query parameters that both have must be equal. */
+/** Finds the open page for an address. Parameters that occur in both queries must be equal. */
 function findOpenPage(url: string): Page | undefined {
   const { path, query } = readUrl(url)
   const hasSameQuery = (page: Page) =>
@@ -22,9 +22,9 @@ function findOpenPage(url: string): Page | undefined {
 }
 
 /**
- * Ends a detour such as the sign-in, and returns to the page where it began, as the member left it.
- * If that page is not open, it opens on top of the pages below the detour, or of the tab `tabPath`
- * if there are none.
+ * Ends a detour, such as the sign-in, and returns to the page where the detour began (`returnUrl`).
+ * If that page is no longer open, closes the pages of the detour and opens the page on top of the
+ * remaining pages, or on top of the tab `tabPath` if no page remains.
  */
 export async function endDetour(
   tabPath: string,

@@ -4,10 +4,10 @@ import { postToHost } from './outside'
 import { isPhone } from './system'
 import { parseQuery } from './urls'
 
-// A host app can embed this app. Both exchange events of the form `{ event, data }`.
+// A host app can embed this app. The two apps exchange events of the form `{ event, data }`.
 
 export const hostSettings = {
-  /** ID of this app at the host app. */
+  /** Client ID that the host app has assigned to this app. */
   CLIENT_ID: (import.meta.env.VITE_HOST_CLIENT_ID as string) || '',
   HOST_HIDE_EVENT: (import.meta.env.VITE_HOST_HIDE_EVENT as string) || 'app_hide',
 }
@@ -18,7 +18,8 @@ export const sendHostEvent = (event: string, data: object = {}) => postToHost({ 
 export const isInHost = () => 'mobileApp' in window || parent !== window
 
 function isFromHost({ source, origin }: MessageEvent) {
-  // The owner of a web view posts its messages from within the page itself.
+  // A host app with a web view posts its messages from inside this page, so their source is this
+  // window.
   if ('mobileApp' in window) return source === window
   return parent !== window && source === parent && hostOrigins.includes(origin)
 }
@@ -34,8 +35,8 @@ export function onHostEvent(event: string, handler: (data: unknown) => unknown) 
 }
 
 /**
- * Returns the `arguments` parameter of the link that launched the app, or its whole query as JSON
- * if that is missing. Undefined in a browser, which has no launch link.
+ * Returns the `arguments` parameter of the link that launched the app, or the link's whole query as
+ * JSON if this parameter is missing. Undefined in a browser, which has no launch link.
  */
 export async function getLaunchArguments(): Promise<string | undefined> {
   if (!isPhone) return

@@ -23,7 +23,10 @@ export interface HttpRequest {
 export interface HttpFailure {
   errMsg: string
 }
-/** Whether a gateway or busy server has given up. The request may have been carried out anyway. */
+/**
+ * Whether the status means that a gateway or a busy server has given up on the request. The server
+ * may have carried out the request anyway.
+ */
 export const isGatewayFailure = (status: unknown) => [408, 502, 503, 504].includes(Number(status))
 
 /** Builds a query string. Lists and records use brackets: `data[page]=1`, `sku_ids[0][num]=2`. */
@@ -50,7 +53,7 @@ export const serverClockOffset = ref(0)
  */
 function updateServerClockOffset({ headers }: Response, sentAt: number) {
   const now = Date.now()
-  // NaN without the header: the comparison below is then false.
+  // If the header is missing, `offset` is NaN, so the comparison below is false.
   const offset = Date.parse(headers.get('Date') ?? '') - now
   const change = Math.abs(offset - serverClockOffset.value)
   const duration = now - sentAt
@@ -114,7 +117,10 @@ function requestText(
   return withTimeout(timeout, abortController, text)
 }
 
-/** Sends a request. Returns the body whatever the status: parsed JSON, or text if it is none. */
+/**
+ * Sends a request. Returns the body whatever the status: parsed JSON, or the text if it is not
+ * JSON.
+ */
 export async function send(url: string, request: HttpRequest): Promise<any> {
   const { method, data, isRead = method === 'GET' } = request
   const page = requestingPage()
@@ -124,7 +130,7 @@ export async function send(url: string, request: HttpRequest): Promise<any> {
   try {
     const text = await requestText(url, request, takeEarlyReply(url)).catch(failure => {
       // Phones drop the connections of an app in the background, and report the failure just after
-      // its return: repeat a read.
+      // the app returns. Repeat the request if it only reads data.
       const wasInBackground = foregroundReturns > returnsBefore
       if (isRead && wasInBackground) return requestText(url, request)
       throw failure

@@ -10,7 +10,7 @@ let coveredElements: Element[] = []
  * this takes a slow phone 250 ms, and `aria-hidden` is enough for a screen reader.
  */
 let isKeyboardUsed = false
-/** Also covers elements that are added while an overlay is open. */
+/** Calls `hideCoveredElements` again when elements are added while an overlay is open. */
 const additionObserver = new MutationObserver(hideCoveredElements)
 
 /** Hides everything behind the open overlays from keyboard and screen reader. */
@@ -34,8 +34,9 @@ function hideCoveredElements() {
 }
 
 /**
- * Adds the elements that an overlay covers. It is rendered inside its page, so these are its
- * siblings and those of its ancestors. The overlay itself and its ancestors stay accessible.
+ * Adds the elements that an overlay covers to `covered`. The overlay is rendered inside its page,
+ * so it covers its own siblings and the siblings of its ancestors. The overlay itself and its
+ * ancestors stay accessible.
  */
 function addElementsBehind(overlay: HTMLElement, covered: Set<Element>) {
   const coveredTop = findCoveredTop(overlay)
@@ -103,8 +104,8 @@ function findFocusedElement(): HTMLElement | undefined {
 }
 
 /**
- * Whether an element can get the focus back. Its own sheet may have closed before the overlay in
- * front, or together with it.
+ * Whether an element can get the focus back when an overlay closes. An element in a sheet cannot if
+ * that sheet has also closed.
  */
 function canRefocus(element: HTMLElement): boolean {
   const sheet = element.closest<HTMLElement>('[role=dialog], [role=menu]')
@@ -112,8 +113,9 @@ function canRefocus(element: HTMLElement): boolean {
 }
 
 /**
- * Keeps keyboard and screen reader inside an overlay while it is open. The overlay takes the focus,
- * unless one of its fields has it, and returns it when it closes.
+ * Keeps keyboard and screen reader inside an overlay while it is open. When the overlay opens, it
+ * gets the focus, unless one of its fields already has the focus. When it closes, the element that
+ * had the focus before gets it back.
  */
 export function useFocusTrap(isOpen: () => unknown, findOverlay: () => HTMLElement | undefined) {
   watch(
@@ -156,8 +158,8 @@ function removeOverlay(overlay: HTMLElement, focusedBefore?: HTMLElement) {
 }
 
 /**
- * Returns the focus to the element that had it before an overlay opened. If there is none, the next
- * overlay or the page below gets it.
+ * Returns the focus to the element that had it before an overlay opened. If that is not possible,
+ * focuses the next open overlay, or the page if no overlay is open.
  */
 function restoreFocus(focusedBefore?: HTMLElement) {
   if (focusedBefore && canRefocus(focusedBefore)) {
@@ -175,7 +177,7 @@ function restoreFocus(focusedBefore?: HTMLElement) {
  * click, because an iPhone does not focus a tapped button.
  */
 const lastPressedOn = new WeakMap<Page, HTMLElement>()
-/** The element pressed last, on whichever page, since the last page change. */
+/** The element that was pressed last, on any page, since the last page change. */
 let lastPressed: HTMLElement | null = null
 function recordPress({ target }: Event) {
   lastPressed = (target as Element).closest('a, button, [tabindex="0"]')
@@ -191,7 +193,8 @@ document.body.addEventListener('click', recordPress, true)
 /** Focuses an element, and returns whether it accepted the focus. */
 function tryFocus(element?: HTMLElement | null): boolean {
   if (!element) return false
-  // Make a heading focusable for the moment only: neither a tap nor the Tab key should focus it.
+  // Make a heading focusable only until it loses the focus, because neither a tap nor the Tab key
+  // should focus it later.
   if (element.tabIndex < 0 && !element.hasAttribute('tabindex')) {
     element.tabIndex = -1
     element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true })
@@ -264,8 +267,9 @@ export const findCentralScroller = () =>
   findScroller(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
 
 /**
- * Lets arrow, page and space keys scroll the page. They scroll the container around the focused
- * element, but the page itself and its bars are not inside one, so focus the container first.
+ * Lets arrow, page and space keys scroll the page. Browsers scroll the container around the focused
+ * element. If the focused element is not inside a scrolling container, e.g. a button in a bar, this
+ * focuses the page's scrolling container first.
  */
 function focusScroller({ key }: KeyboardEvent) {
   const focused = document.activeElement

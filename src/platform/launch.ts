@@ -7,7 +7,7 @@ import { publicUrl } from './urls'
 
 /**
  * Storage key of the link that launched the app. The phone reports this link again after every
- * reload.
+ * reload, so the stored link shows that it has already been handled.
  */
 const launchKey = 'launchLink'
 

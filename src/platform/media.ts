@@ -48,8 +48,9 @@ const createFileInput = (accept: string, multiple: boolean) =>
   Object.assign(document.createElement('input'), { type: 'file', accept, multiple, hidden: true })
 
 /**
- * Cancels the pickers that are still waiting. While an iPhone prepares a photo, it opens no further
- * picker and sends no event for it, so that its caller would wait forever.
+ * Cancels the pickers that have not returned a result. While an iPhone prepares a photo, it ignores
+ * requests for another picker and sends no event for them. Without this cancel, the code that
+ * requested the other picker would wait forever.
  */
 function cancelOpenPickers() {
   document

@@ -85,7 +85,10 @@ export async function confirm(content: string, options: Partial<Modal> = {}): Pr
   return answer === 'confirm'
 }
 
-/** Shows a list of actions. Resolves to the index of the chosen one, or to -1. */
+/**
+ * Shows a list of actions. Resolves to the index of the chosen action, or to -1 if the member
+ * chooses none.
+ */
 export function showActionSheet(items: string[]): Promise<number> {
   messageState.sheet?.answer(-1)
   return new Promise(resolve => {

@@ -11,8 +11,8 @@ interface MousePress {
 // Swipeable components only listen to touch events, so a mouse press is translated into a touch.
 let press: MousePress | undefined
 /**
- * Whether the press still counts as a click. As with a finger, it does not after a drag, or if a
- * touch handler has called `preventDefault`.
+ * Whether the mouse press still counts as a click. Like a touch, it no longer does after a drag, or
+ * if a touch handler has called `preventDefault`.
  */
 let isClick = true
 let isSelectingText = false
@@ -46,8 +46,8 @@ function onPointerMove(event: PointerEvent) {
   // The button may have been released without an event, over a context menu.
   if (!press || !event.buttons) return
   const { target, x, y, row, rowScrollLeft } = press
-  // Only a movement of 10 px is a drag, because a hand trembles while it clicks. Whether a handler
-  // prevents the move says nothing: an open sheet prevents every one.
+  // Only a movement of 10 px is a drag, because a hand trembles while it clicks. Do not check
+  // whether a handler has prevented the move, because an open sheet prevents every move.
   if (Math.hypot(event.clientX - x, event.clientY - y) >= 10) isClick = false
   if (isClick || isSelectingText) return
   const isAccepted = dispatchTouch(target, 'touchmove', event)
@@ -73,7 +73,7 @@ function stopClickAfterDrag(event: MouseEvent) {
   event.preventDefault()
 }
 
-/** Lets the mouse wheel scroll the app even beside its column. */
+/** Lets the mouse wheel scroll the app even if the pointer is beside the app's column. */
 function onWheel({ target, deltaY, ctrlKey }: WheelEvent) {
   // With Ctrl the wheel zooms the page.
   if (ctrlKey || (target as Element).closest('#app')) return

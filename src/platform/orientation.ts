@@ -2,7 +2,7 @@ import { isAndroid, isPhone } from './system'
 
 /**
  * Allows the screen to rotate, or locks it in portrait. Only full-screen videos rotate with the
- * phone. A browser decides for itself.
+ * phone. Does nothing in a browser, which controls the rotation itself.
  */
 export async function allowRotation(isAllowed: boolean) {
   if (!isPhone) return

@@ -3,8 +3,8 @@ import { isFromInactivePage } from './pages'
 import { isAndroid, isPhone } from './system'
 
 /**
- * Parses an HTTP(S) address. Undefined for any other, so that `javascript:` or `data:` links cannot
- * be opened.
+ * Parses an HTTP(S) address. Returns undefined for any other address, so that `javascript:` or
+ * `data:` links cannot be opened.
  */
 export function webAddress(url: string): URL | undefined {
   try {
@@ -31,8 +31,9 @@ export async function openBrowser(url: string): Opening {
   if (!host) return false
   if (isPhone) return openPhoneBrowser(url)
   if (isFromInactivePage()) return
-  // Browsers open a new window only shortly after a tap, and Safari never does after a request.
-  // Otherwise ask the member, whose answer is a new tap.
+  // Browsers open a new window only shortly after a tap, and Safari never does after a request. If
+  // it is too late, ask the member to confirm, because the tap on the dialog allows a new window
+  // again.
   const mayOpenWindow = navigator.userActivation?.isActive !== false
   if (mayOpenWindow && openWindow(url)) return true
   const isConfirmed = await confirm(`打开 ${host}？`)
@@ -106,7 +107,7 @@ export async function openMap(latitude: number, longitude: number, name: string)
 
 /**
  * Sends a message to the host app that embeds this page in a web view or an iframe. Returns false
- * if there is none.
+ * if no host app embeds this page.
  */
 export function postToHost(message: unknown): boolean {
   const { mobileApp } = window as { mobileApp?: { postMessage(message: object): void } }

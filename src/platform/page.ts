@@ -23,7 +23,7 @@ export function usePage(): Page {
 
 /**
  * Wraps a load function so that it first waits until the page is ready, for example until the token
- * in its link has been checked. Rejects if that fails.
+ * in the page's link has been checked. Rejects if this check fails.
  */
 export function whenPageReady<Arguments extends unknown[], Reply>(
   load: (...given: Arguments) => Promise<Reply>,
@@ -92,7 +92,10 @@ export function onShow(handler: () => unknown) {
   onPageEvent('show', handler)
 }
 
-/** Resolves after the next paint. Work that can wait until then does not delay it. */
+/**
+ * Resolves after the next paint. Await this before work that is not urgent, so that it does not
+ * delay the paint.
+ */
 export const nextPaint = () =>
   new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 /**
@@ -145,8 +148,9 @@ export function onRetryOrShow(handler: () => unknown) {
 }
 /**
  * Runs when the page may show stale data: after a request that was refused or got no response,
- * after one that succeeded when its page had been left, and when a new day begins in China.
- * `mayHaveSucceeded` is true if the server may have carried out a request that got no response.
+ * after a request that succeeded although the member had left its page, and when a new day begins
+ * in China. `mayHaveSucceeded` is true if the server may have carried out a request that got no
+ * response.
  */
 export const onOutdated = (handler: (mayHaveSucceeded?: boolean) => unknown) =>
   onPageEvent('outdated', handler)
@@ -156,8 +160,9 @@ export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown)
 /** Runs when the "×" in the page's header is tapped. Without a handler, the "×" goes back. */
 export const onClosePress = (handler: () => unknown) => onPageEvent('closePress', handler)
 /**
- * Runs before the page closes; return true to keep it open. `leave` is only passed if the page's
- * back arrow does not lead to the page below. It opens the page that the arrow leads to.
+ * Runs the handler before the page closes. The handler returns true to keep the page open. If the
+ * page's back arrow leads to another page than the one below, the handler gets `leave`, which opens
+ * that other page.
  */
 export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) =>
   onPageEvent('backPress', handler)

@@ -21,7 +21,7 @@ let isSignedIn = false
 
 // Unmount the app: timers that end a tap block would fail once the test's document is gone.
 afterAll(() => app?.unmount())
-/** Starts the app at a path, or without one reloads it. */
+/** Starts the app at a path. Without a path, reloads the app on its current page. */
 async function start(path?: string) {
   app?.unmount()
   vi.resetModules()
@@ -178,7 +178,8 @@ it('ignores navigation and loading overlays of a page that was left', async () =
   expect(stack()).toBe('one')
   document.dispatchEvent(new MouseEvent('click'))
   expect(await pages.navigateTo('/page/b')).toBe(true)
-  // `forceRelaunch` works even then, because no page may stay open after a sign-out.
+  // `forceRelaunch` works even on behalf of a page that was left, because no page may stay open
+  // after a sign-out.
   pages.setRequestingPage(asker)
   await pages.forceRelaunch('/page/c')
   expect(stack()).toBe('c')

@@ -39,7 +39,7 @@ export interface Page {
    * needs a new view.
    */
   readonly viewId: number
-  /** Without a leading slash, as the page table has it. */
+  /** Path of the page without a leading slash, as in the page table. */
   readonly route: string
   /** Address of the page: "/" + route, then "?" and the encoded query. */
   readonly url: string
@@ -52,8 +52,8 @@ export interface Page {
   /** Whether the page has replaced another one. Not set for sign-in pages. */
   isReplacement?: boolean
   /**
-   * Whether the page has been on the screen. One that was only placed below another page, to go
-   * back to, has not.
+   * Whether the page has been on the screen. False for a page that was only inserted below another
+   * page, so that the member can go back to it.
    */
   isRendered: boolean
   title?: string
@@ -134,8 +134,8 @@ let pageOfResponse: Page | undefined
 export const requestingPage = () => pageOfResponse ?? topPage()
 
 /**
- * Call this when a response arrives. What follows until the next event is attributed to the page
- * that sent the request.
+ * Call this when a response arrives. Code that runs before the next event is then attributed to the
+ * page that sent the request.
  */
 export function setRequestingPage(page: Page | undefined) {
   pageOfResponse = page
@@ -155,8 +155,8 @@ export const isFromInactivePage = () => !!pageOfResponse && pageOfResponse !== t
 
 let pageCount = 0
 /**
- * Creates a page. With the key of a page in the browser's history, restores that page, with its
- * credentials from their own storage.
+ * Creates a page. If `savedKey` is the key of a page in the browser's history, restores that page
+ * with its credentials, which are stored separately.
  */
 function createPage(address: string, savedKey?: string): Page | undefined {
   const url = savedKey ? pageUrl(address, readCredentials()[savedKey]) : address
@@ -194,9 +194,9 @@ export function createPermittedPage(url: string, savedKey?: string): Page | unde
 const reloadedForKey = 'restartedFor'
 
 /**
- * Whether the app may reload by itself. A reload loses what was typed on the pages below, so with
- * such pages the member must start it. If the top page has replaced another one, as a payment's
- * result does, only an open overlay or a form with unsaved changes prevents it.
+ * Whether the app may reload automatically. A reload loses the member's input, so it is not allowed
+ * while a page is open that may hold input. If the top page has replaced another one, e.g. the
+ * result of a payment, only an open overlay or a form with unsaved changes prevents the reload.
  */
 export function canReload(): boolean {
   const hasNoInput = ({ hasFailed, isRendered, meta }: Page) =>
@@ -225,7 +225,7 @@ export async function loadPageCode(page: Page, attempt = 1): Promise<void> {
 
 /**
  * Reloads the app if the code of the top page has failed to load: a new release may have replaced
- * the files. Does so only once for each page, and not if input would be lost.
+ * the files. Reloads only once for each page, and only if no input would be lost.
  */
 function reloadAppOnceFor(page: Page) {
   const isOnScreen = topPage() === page
@@ -279,8 +279,8 @@ export function showPages(pages: Page[]): Promise<void> {
 export const slideTime = 250
 const prefersNoMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 /**
- * Keeps the page that was left on the screen while the new one slides over it, or while it slides
- * away itself.
+ * Keeps the old page visible during a page transition: while the new page slides over it, or while
+ * the old page itself slides out.
  */
 function startTransition(leftPage: Page | undefined, direction: Direction) {
   const slidingPage = direction === 'forward' ? topPage() : leftPage
@@ -413,22 +413,22 @@ export async function redirectTo(url: string): Promise<boolean> {
   const page = createPageToOpen(url)
   if (!page) return false
   openedAt = Date.now()
-  // Sign-in pages do not count: the page that requires the sign-in is still open below them, and
-  // may hold unsaved input.
+  // Sign-in pages do not count as replacements, because the page that requires the sign-in is still
+  // open below them and may hold unsaved input.
   page.isReplacement = !page.route.includes('/auth/')
   const pages = [...pageStack.value.slice(0, -1), page]
   showPages(pages)
   queueHistoryStep(() => {
     if (pages.length > 1) return writeHistoryEntry('replaceState', pages)
     // `interceptBack` may have added a second history entry for the first page. Go back to the
-    // first one before replacing it, so that neither leads back to the old page.
+    // first entry before replacing it, so that neither entry leads back to the old page.
     return rewindHistory(depth, pages)
   })
   await nextTick()
   return true
 }
 
-/** Closes all pages except these, tabs included, and starts the browser's history with them. */
+/** Closes all other pages, including the tabs, and restarts the browser's history with `pages`. */
 function relaunchWith(pages: Page[]) {
   // `showPages` emits `unload` for the pages on the stack only.
   const hiddenTabs = tabs.value.filter(tab => !pageStack.value.includes(tab))
@@ -513,8 +513,8 @@ export async function navigateBack(delta = 1): Promise<boolean> {
  */
 const backInterceptors: (() => boolean)[] = []
 /**
- * Lets an overlay, such as a dialog or an open menu, handle the back key before the pages. Returns
- * a function that ends this.
+ * Lets an overlay, such as a dialog or an open menu, handle the back key before the pages do.
+ * Returns a function that removes the handler.
  */
 export function interceptBack(handler: () => boolean): () => void {
   backInterceptors.push(handler)

@@ -56,7 +56,7 @@ function joinPositionRequest(): Promise<Position> {
 
 /**
  * Requests the position in a browser. An unanswered permission prompt counts as a refusal. If the
- * member allows it later, the page that went on without a position is refreshed.
+ * member grants the permission later, the page that has continued without a position is refreshed.
  */
 function requestBrowserPosition(): Promise<Position> {
   const page = requestingPage()

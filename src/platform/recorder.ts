@@ -3,7 +3,7 @@ import type { PickedFile } from './media'
 const sampleRate = 44100
 
 export interface Recording {
-  /** Ends the recording, which otherwise ends by itself at the maximum length. */
+  /** Ends the recording. Without this call, it ends automatically at the maximum length. */
   stop(): void
   /** The MP3 file, which is ready shortly after the end of the recording. */
   file: Promise<PickedFile>

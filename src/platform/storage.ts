@@ -15,15 +15,15 @@ const valuesInMemory = new Map<string, string>()
 
 /**
  * Whether each browser tab has its own value for a key, in `sessionStorage`. Chrome on Android
- * empties that when it ends a tab in the background, so a copy in `localStorage`, shared by all
- * tabs, restores the value.
+ * empties `sessionStorage` when it ends a tab in the background, so a copy in `localStorage`,
+ * shared by all tabs, restores the value.
  */
 const isPerTab = (key: StorageKey) => !isPhone && tabKeys.includes(key)
 
 /**
  * Deletes this tab's own values if another tab has signed the member out, or somebody else in.
- * `tabOwner` is the end of the token that the values belong to. It is missing in a tab that the
- * phone has ended, which gets the copies that all tabs share.
+ * `tabOwner` is the end of the token that the values belong to. It is missing after the phone has
+ * ended the tab. The restored tab then gets the copies that all tabs share.
  */
 export function syncTabOwner() {
   const formerOwner = sessionStorage.tabOwner
@@ -64,8 +64,8 @@ export function removeStoredKey(storedKey: string) {
 }
 
 /**
- * Stores a value. If the phone's storage is full, the value lasts until the app closes, and the
- * former one is deleted so that it cannot come back.
+ * Stores a value. If the phone's storage is full, the value lasts until the app closes. The former
+ * value is deleted, so that it does not reappear at the next start.
  */
 export function setStorage<Key extends StorageKey>(
   key: Key,

@@ -90,7 +90,7 @@ export async function exitApp() {
 
 /**
  * Makes the clock and the battery symbol light above a dark page. In older Android web views the
- * page ends below the status bar, whose background stays light, so they must stay dark.
+ * page ends below the status bar, whose background stays light, so the symbols must stay dark.
  */
 export async function fitStatusBar(isDark: boolean) {
   if (!isPhone) return
@@ -103,7 +103,7 @@ export async function fitStatusBar(isDark: boolean) {
 
 /**
  * Opens the phone's settings for this app, with its permissions. Returns false in a browser, which
- * has none.
+ * has no such settings.
  */
 export async function openAppSettings(): Promise<boolean> {
   if (!isPhone) return false
@@ -111,7 +111,7 @@ export async function openAppSettings(): Promise<boolean> {
     const { NativeSettings, AndroidSettings } = await import('capacitor-native-settings')
     await NativeSettings.openAndroid({ option: AndroidSettings.ApplicationDetails })
   } else {
-    // The iOS package does not contain that plug-in, see capacitor.config.ts.
+    // The iOS package does not contain `capacitor-native-settings`, see capacitor.config.ts.
     const { AppLauncher } = await import('@capacitor/app-launcher')
     await AppLauncher.openUrl({ url: 'app-settings:' })
   }

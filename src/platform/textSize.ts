@@ -1,4 +1,5 @@
-// Only iPhones import this module: Android applies the system's text size to web views by itself.
+// Only iPhones import this module: Android applies the system's text size to web views
+// automatically.
 import { TextZoom } from '@capacitor/text-zoom'
 
 /** Largest text size that the app's layout supports, as a multiple of the normal size. */
@@ -12,7 +13,7 @@ async function applyTextSize() {
 
 /**
  * Applies the text size that the member has set for the whole phone, now and on each return to the
- * app. A slow phone starts without waiting for it.
+ * app. Resolves after at most half a second, so that a slow phone does not delay the start.
  */
 export async function followTextSize() {
   document.addEventListener('visibilitychange', () => {

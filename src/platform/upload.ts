@@ -13,8 +13,8 @@ const { CapacitorWebFetch: webViewFetch, CapacitorWebXMLHttpRequest: webViewRequ
     CapacitorWebXMLHttpRequest?: { fullObject: typeof XMLHttpRequest }
   }
 /**
- * A harmless read to test whether the server admits the app, because the actual request must not be
- * sent twice.
+ * URL of a read request that tests whether the server accepts requests from the web view. The
+ * actual request cannot be the test, because it must not be sent twice.
  */
 const testUrl = `${buildSettings.APP_BASE_URL}/qelt_ai/chat_groups?page=1&limit=1`
 let isAdmitted = false

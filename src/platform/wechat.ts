@@ -22,7 +22,10 @@ export interface WechatFailure {
 
 /** Time in ms after which WeChat is considered not to have opened. */
 const openTimeout = 30000
-/** Time in ms to wait for a response after the member's return, because both arrive together. */
+/**
+ * Time in ms to wait for WeChat's response after the member has returned to the app. The response
+ * arrives at about the same time as the member.
+ */
 const returnTimeout = 1500
 /**
  * Waits for WeChat's response, and rejects with an empty error if none comes. WeChat only responds

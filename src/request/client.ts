@@ -160,7 +160,9 @@ const fromStatusReply = ({ status, message, data }: any, successStatus: number):
   status,
 })
 
-/** Makes the page on top reload what may be stale, once the current response has been handled. */
+/**
+ * Makes the page on top reload data that may be stale, once the current response has been handled.
+ */
 function refreshTopPage() {
   setTimeout(() => {
     const page = topPage()
@@ -236,8 +238,9 @@ export function createApiClient(settings: ApiClientSettings) {
   }
 
   /**
-   * Sends a request. Resolves if the server reports success, or with `fallback` if it refuses.
-   * Otherwise shows the server's message and rejects with the reply.
+   * Sends a request. Resolves with the reply if the server reports success. If the server refuses,
+   * resolves with `fallback` as the data. Without a `fallback`, shows the server's message and
+   * rejects with the reply.
    */
   async function request<T>(
     path: string,

@@ -53,7 +53,7 @@ function parseRefusal(text: string): ApiReply | undefined {
 /**
  * Sends a question to the assistant. `onMessage` receives complete lines of the answer while the
  * server is still writing it. Resolves after the last line. If the server refuses, rejects with its
- * reply and shows no message: the caller does.
+ * reply. The caller must show the message.
  */
 export async function chatStream(path: string, data: object, onMessage: (chunk: string) => void) {
   const token = mainClientSettings.token()

@@ -15,7 +15,7 @@ export interface SubAccount {
   planet_id: string
   nickname?: string
   avatar?: string
-  /** 1: main account. */
+  /** Type of the account. 1 is the main account; any other value is a sub-account. */
   account_type?: number
 }
 

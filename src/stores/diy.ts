@@ -3,8 +3,8 @@ import type { DiyGlobal, DiyItem } from '@/api/diy'
 import { topPage } from '@/platform/pages'
 
 /**
- * State of designed pages (their layout comes from the server). During a preview, `mode` is
- * "decorate" and the store holds the previewed layout.
+ * State of the pages whose layout the server defines. During a preview, `mode` is "decorate" and
+ * the store holds the previewed layout.
  */
 export const useDiyStore = defineStore('diy', {
   state: () => ({

@@ -21,7 +21,8 @@ export interface GoodsStore<Detail> {
 }
 
 /**
- * Defines the store through which a designed goods page shares its goods record with its blocks.
+ * Defines the store through which a goods page shares its goods record with the blocks of its
+ * layout.
  */
 export const defineGoodsStore = <Detail extends GoodsRequests>(id: string) =>
   defineStore(id, () => {

@@ -129,7 +129,7 @@ export function storeLegacyPayAccount(account: LegacyPayAccount) {
   }
 }
 
-/** Event of the button with which the platform provides the member's phone number. */
+/** Event emitted by the button that asks the platform for the member's phone number. */
 export interface PhoneNumberEvent {
   detail: { errMsg: string; code?: string; errno?: number }
 }

@@ -163,8 +163,8 @@ export const useSystemStore = defineStore('system', {
       this.systemInfo = getSystemInfo()
     },
     /**
-     * Checks for a newer version, and keeps it only if this phone can install it. Does nothing in a
-     * browser.
+     * Checks for a newer version of the app, and stores its data only if this phone can install it.
+     * Does nothing in a browser.
      */
     async getVersionInfoFn(options?: RequestOptions) {
       if (!isPhone) return

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 
 /**
- * State of the bottom bar. One `global-tabbar-wrapper` at a time controls it: the one shown last.
+ * State of the bottom bar. Only the `global-tabbar-wrapper` that was shown last controls the bar.
  */
 export const useTabbarStore = defineStore('tabbar', {
   state: () => ({
