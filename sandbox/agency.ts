@@ -17,7 +17,10 @@ import {
 
 // ---- agent tiers and their regions ----
 
-/** Tiers that agents can buy. `level` names the form field with the tier's region. */
+/**
+ * Agent tiers that members can buy. `level` is the form field with the region that the agent
+ * represents.
+ */
 const tiers = (
   [
     [901, '🏆', '省代理', '29800.00', 'province_id'],

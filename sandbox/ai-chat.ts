@@ -30,8 +30,8 @@ export const assistant = seeded(() => {
     answer_markdown: answerText.replaceAll('\\n', '\n'),
     date: dateInDays(-Number(days)),
   }))
-  // One conversation with several pages of messages, and enough older days for a second page of
-  // history.
+  // `lessons` is a conversation with several pages of messages. `older` has conversations on enough
+  // days to fill a second page of the chat history.
   const lessons = Array.from({ length: 24 }, (_, index): Talk => ({
     ...today[0],
     id: 100 + index,
@@ -116,7 +116,7 @@ answer<typeof api.getChatHistory>('GET /qelt_ai/chat_history', ({ member, params
 )
 answer<typeof api.getChatGroups>('GET /qelt_ai/chat_groups', ({ member, page }) => {
   const chats = new Map<string, api.ChatDay['items'][0] & { date: string }>()
-  // List each conversation under its newest day, named after its first question.
+  // List each conversation under the day of its latest question. Its title is its first question.
   for (const { id, group_id, question: title, date } of talksOf(member))
     chats.set(group_id, { id, group_id, title, date: chats.get(group_id)?.date ?? date })
   const dates = [...new Set([...chats.values()].map(({ date }) => date))]

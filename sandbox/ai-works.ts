@@ -114,7 +114,7 @@ const createPackageOrder = (
     more: { package: chosen },
   })
 
-/** Adds an order of the demo member. Every fourth one is unpaid. */
+/** Adds an order of the demo member. Every fourth order is unpaid. */
 function seedPackageOrder(area: Area, areaIndex: number, index: number) {
   const chosenPackage = packages[(index * 3) % packages.length]
   const order = createPackageOrder({ member_id: 1001 }, area, chosenPackage)

@@ -107,8 +107,8 @@ interface Options {
   /** Success message, for endpoints whose message the app displays. */
   msg?: string
   /**
-   * For endpoints that report success as code 0 instead of 1. Refusals without a code of their own
-   * then get code 1.
+   * For endpoints that report success as code 0 instead of 1. In these endpoints, code 1 is the
+   * default code of a refusal.
    */
   successCode?: 0
 }

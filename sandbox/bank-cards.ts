@@ -73,7 +73,10 @@ for (const path of [
 
 // ---- binding a card: SMS code, then confirmation ----
 
-/** Cards that await confirmation by SMS code, by the ID of the request. */
+/**
+ * Bank cards whose binding has not been confirmed by SMS code yet. The key is the ID of the binding
+ * request.
+ */
 const signing = seeded(() => ({
   cards: {} as Record<string, { number: string; bank_name: string }>,
 }))

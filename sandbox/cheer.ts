@@ -214,7 +214,10 @@ answer<typeof api.getRefuelOrder>('GET /cps/union_pay/order_info', ({ member, pa
 
 // ---- payment code for refuelling ----
 
-/** Status of each member's payment code, by member ID. Default: 1, no payment code yet. */
+/**
+ * Status of the payment code, by member ID. 1 (default): no account; 2: account is being created;
+ * 3: account is ready, but has no quota; 6: payment code can be used.
+ */
 export const payCodes = seeded<Record<number, number>>(() => ({
   [rushHourMember.member_id]: 6,
   [codeMember.member_id]: 6,

@@ -176,12 +176,18 @@ answer<typeof api.getCjszrHello>('GET /cjszr/hello_world', () => '你好，数�
 
 // ---- avatars and voices ----
 
-/** Returns a filter for one model, and for finished rows if only these are requested. */
+/**
+ * Returns a filter for avatars or voices. `model` selects those of one model, and the `status`
+ * "completed" selects those that are finished.
+ */
 const matchesFilter =
   ({ model, status }: Record<string, any>) =>
   (row: { model?: string; _id?: string }) =>
     (!model || row.model === model) && (status !== 'completed' || !!row._id)
-/** Whether a review comes first: only for avatars and voices of the best model. */
+/**
+ * Whether new avatars and voices of the model are reviewed before they are processed. Only those of
+ * the best model are.
+ */
 const needsReview = (model: string) => model === 'VPro'
 function removeRow<Row>(list: Row[], row: Row | undefined) {
   list.splice(list.indexOf(row ?? refuse('记录不存在')), 1)

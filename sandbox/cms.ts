@@ -100,8 +100,8 @@ export const articles = seeded(() => ({
   ],
 }))
 
-// Articles that merchants' pages request by ID: article 1 and the videos of category 1. Lists for
-// readers omit them.
+// Articles for merchants: the rules (article 1) and tutorial videos (category 1). Merchants' pages
+// request them by ID or category; all other article lists omit them.
 const rules = `
   <h2>一、入驻</h2><p>商家应提供真实、有效的营业执照、身份证明和门店照片，资料变更后应及时更新。</p>
   <h2>二、经营</h2><p>商品和服务应明码标价，不得对使用平台付款的顾客加价或区别对待。</p>

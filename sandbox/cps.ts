@@ -155,7 +155,7 @@ const offerOf = (kind: string) => offers[kind] ?? refuse('页面不存在')
 
 /**
  * Creates an order for a partner. If the partner sends the same order again, returns the existing
- * one.
+ * order.
  */
 function allianceOrder(
   member: Pick<Member, 'member_id'>,
@@ -177,7 +177,8 @@ function allianceOrder(
 server.post('/partner/shop/:kind/:member_id', c => {
   const { kind, member_id } = c.req.param()
   const offer = offerOf(kind)
-  // The payment page creates travel orders itself, so only pass on their data.
+  // The app's payment page creates travel orders, so send it the order data without creating an
+  // order here.
   const travelOrder = () => ({
     product: 'train',
     action: 'pay',

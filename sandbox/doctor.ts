@@ -5,7 +5,7 @@ import type { Member } from './state/members'
 import { ordersOf } from './state/orders'
 import { addPartnerOrder, seedPartnerOrders } from './state/partner-orders'
 
-// The consultation service creates its orders itself and links to them.
+// Consultations are sold on a partner's own pages, so their orders belong to channel 0.
 seedPartnerOrders(0, () => [
   { id: 6901, status: 1, money: '39.00', isConsultation: true },
   { id: 6902, status: 2, days: 30, money: '39.00', isConsultation: true },
@@ -14,8 +14,9 @@ seedPartnerOrders(0, () => [
 const consultations = (member: Member) =>
   ordersOf(member, ['cps']).filter(({ more }) => more.isConsultation)
 /**
- * Returns the unpaid consultation order, or creates one. The app's links use the order number
- * CONSULT, because they are the same for every member and every visit.
+ * Returns the member's unpaid consultation order, or creates one. The app's links to the
+ * consultation contain CONSULT instead of an order number, because all members share the same
+ * links.
  */
 export const openConsultation = (member: Member) =>
   consultations(member).find(({ pay }) => !pay) ??

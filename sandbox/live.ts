@@ -32,7 +32,9 @@ const units = ['ELECTRIC', 'WATER', 'GAS'].flatMap(type =>
   })),
 )
 
-/** `owed` is the unpaid amount in fen. An account without it is prepaid and accepts any amount. */
+/**
+ * `owed` is the unpaid amount in fen. An account without `owed` is prepaid and accepts any amount.
+ */
 type Account = api.BillAccount & { member_id: number; owed?: number }
 function account(
   id: number,

@@ -59,7 +59,10 @@ export const towns: Town[] = [
 ]
 const nameOf = ({ province, city, district }: Town) =>
   province + (city.length ? city : '') + district
-/** Missing fields are empty lists: a street has no address, a province has no district either. */
+/**
+ * The map service returns missing fields as empty lists. Streets have no address; provinces have
+ * neither address nor district.
+ */
 const streetOf = ({ street, location }: Town) => ({ name: street, address: [] as [], location })
 const provinceOf = ({ province, location }: Town): MapTip => ({
   name: province,

@@ -5,8 +5,8 @@ import { dateText, demand } from './basics'
 import { intakes, saveMerchantDetail } from './state/intakes'
 import { onboardingOf, sellers } from './state/sellers'
 
-// If the merchant has not saved this record yet, return the data of their store instead, provided
-// that its onboarding was submitted.
+// If the merchant has not saved their details yet, return the data of their store instead. Without
+// a submitted onboarding, return null.
 answer<typeof api.getLocalLifeMerchantDetail>(
   'GET /saas_local_life/merchant/detail',
   ({ member }) => {

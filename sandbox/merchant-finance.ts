@@ -49,7 +49,8 @@ function withdrawal(id: number, orders: FlowOrder[], status: number, days: numbe
 }
 
 export const finance = seeded(() => {
-  // Half of the orders have the first payment type, enough for a second page.
+  // Half of the orders have the first payment type, so that the list of this type has a second
+  // page.
   const orders = Array.from({ length: 60 }, (_, index): FlowOrder => {
     const [face, nickname] = payers[index % payers.length]
     return {

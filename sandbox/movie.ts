@@ -103,7 +103,7 @@ const cinemas = cities.flatMap(({ cityId, cityName, location }) =>
       districtId: (index % 3) + 1,
       brandId: (index % 3) + 1,
       price: [39.9, 35.5, 29.9, 45, 32][index],
-      /** Number of days, from today, that have showings. */
+      /** Number of days with showings, starting today. */
       days: [4, 4, 2, 3, 0][index],
     }
   }),
@@ -192,7 +192,8 @@ function seatsOf(showing: Showing): api.MovieSeat[] {
     return {
       seatName,
       rowNo: row,
-      // Leave a gap for the two aisles, each next to the two outermost seats.
+      // Skip a column for each of the two aisles: after the first two seats and before the last
+      // two.
       columnNo: seat + Number(seat > 2) + Number(seat > columns - 2),
       status: isTaken ? 0 : 1,
       pair: isDoubleSeat ? side : undefined,

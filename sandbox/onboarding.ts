@@ -106,8 +106,8 @@ answer<typeof api.verifyAddMaterial>(
 )
 
 /**
- * Moves an onboarding to the given `stage`. Without one, moves it from the review to the signing,
- * or completes the signing.
+ * Moves an onboarding to the given `stage`. Without a `stage`, moves the onboarding from the review
+ * to the signing, or completes the signing.
  */
 answer(
   'PUT /sandbox/onboarding',

@@ -122,8 +122,8 @@ const detailOf = ({ detail, days }: Show) => ({
 })
 
 /**
- * Returns the sessions of a show; none before its sale starts. Each further ticket of an order is
- * ten yuan cheaper.
+ * Returns the sessions of a show, or an empty list if ticket sales have not started. In an order,
+ * each ticket after the first costs ten yuan less.
  */
 const sessionsOf = ({ status, days, price }: Show) =>
   (status === 'WAIT_SALE' ? [] : ['首场', '第二场', '末场']).map((name, index) => ({

@@ -37,7 +37,8 @@ export function picture(kind: Kind, emoji: string, ...texts: (string | number)[]
 /**
  * Pictures whose names are fixed by the app, by the end of their path. The value is an emoji, the
  * text of a label (and its background colour), the two colours of a background, or a path from
- * `picture`. An area adds its own: `Object.assign(namedPictures, { 'cake/head': '🎂' })`.
+ * `picture`. An area adds its own pictures:
+ * `Object.assign(namedPictures, { 'cake/head': '🎂' })`.
  */
 export const namedPictures: Record<string, string> = {
   'detail/payment': '💳',
@@ -108,7 +109,9 @@ interface PictureObject {
   /** Hue of the average colour, in degrees. */
   hue: number
 }
-/** Loads the picture of an emoji. Emojis without one get a picture frame. */
+/**
+ * Loads the picture of an emoji. If there is no picture file for the emoji, loads a picture frame.
+ */
 async function loadObject(codes: string): Promise<PictureObject> {
   const file = existsSync(emojiFile(codes)) ? emojiFile(codes) : emojiFile(codePoints('🖼️'))
   const { data, info } = await sharp(file)
@@ -213,7 +216,9 @@ function drawHeader([first, second = first]: PictureObject[], seed: number) {
     ${objectAt(second, 295, 215, 100, -10)}${objectAt(first, 420, 200, 130, 6)}`
 }
 
-/** The sides from which `picture` can show goods. `lightness` is that of the background. */
+/**
+ * The sides from which `picture` can show goods. `lightness` is the lightness of the background.
+ */
 const goodsViews: Record<string, { lightness: number; rotation: number; size: number }> = {
   1: { lightness: 98, rotation: 0, size: 400 },
   2: { lightness: 96, rotation: -14, size: 430 },

@@ -31,7 +31,7 @@ const steps: Record<string, [name: string, event: string, party: keyof typeof pa
   '-3': ['已关闭', '超时未处理，退款关闭', 'platform'],
 }
 
-/** Returns the order and the order line of a refund or of a request for one. */
+/** Finds the order and the order line to which a refund belongs. */
 function findRefundLine({
   order_id,
   order_goods_id,

@@ -134,7 +134,8 @@ answer<typeof api.getTicketProductList>(
 answer<typeof api.checkTicketAvailable>(
   'POST /cps/ticket/is_has_ticket',
   ({ params: { type, topic_id } }) => {
-    // `topic_id` is the ID of a spot (type 1), or of a ticket, which begins with it.
+    // `topic_id` is the ID of a spot (type 1) or of a ticket. A ticket's ID begins with the spot's
+    // ID.
     const spotId = Number(type) === 1 ? topic_id : Math.floor(topic_id / 10)
     return { is_has: spotOf(spotId).poiName !== soldOut }
   },

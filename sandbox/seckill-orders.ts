@@ -79,7 +79,10 @@ function orderFields(
   }
 }
 
-/** `refund_status` values that the member causes. All others are steps of the shop. */
+/**
+ * Values of `refund_status` that result from the member's actions. All others result from the
+ * shop's.
+ */
 const stepsByMember = [refundStatus.applied, refundStatus.returned, refundStatus.cancelled]
 /** Moves a refund to its next status, and adds the step to its history. */
 function moveRefund({ more }: Order, refund_status: number) {
@@ -240,7 +243,7 @@ const countBought = (member: Member, seckill_id: number) =>
     .reduce((sum, { goods }) => sum + goods[0].num, 0)
 const findAddress = (member: Member, address_id: unknown) =>
   address_id ? ownAddress(member, address_id) : addressesOf(member).at(0)
-/** Calculates an order. If the checkout is opened without a purchase, uses the first offer. */
+/** Calculates an order. If no goods are specified, calculates an order for the first offer. */
 function calculate(
   member: Member,
   { seckill_id = 1, sku_id, num = 1, time_id, address_id }: Record<string, any>,
@@ -380,8 +383,8 @@ answer<typeof api.applySeckillRefund>('POST /seckill/refund/apply', ({ member, p
   const canApply = [none, cancelled, rejected, returned].includes(order.more.refund_status)
   demand(canApply, '退款正在处理中')
   demand(params.reason, '请选择退款原因')
-  // A first application contains the amounts and counts the refund types from 0; a changed one
-  // counts them from 1.
+  // The refund type "return and refund" is 1 in a first application, which contains `refund_money`,
+  // but 2 in a changed application, which does not.
   const isReturn = params.refund_type === (params.refund_money ? 1 : 2)
   Object.assign(order.more, {
     refund_type_name: isReturn ? '退货退款' : '仅退款',

@@ -36,7 +36,7 @@ const sessions = () =>
       status_name,
     }
   })
-/** Returns the given session, or else the one that is running now. */
+/** Finds a flash-sale session by its ID. Without an ID, returns the session that is running now. */
 export const findSession = (time_id: unknown) =>
   sessions().find(({ id, status }) => (time_id ? id === Number(time_id) : status === 2)) ??
   refuse('场次不存在')
@@ -56,7 +56,7 @@ const offers: [number, string, number, number, number, string][] = [
   [133, '35.90', 2, 28, 90, 'default'],
   [139, '26.80', 0, 15, 70, 'default'],
 ]
-/** Goods on sale. All sessions share one stock. */
+/** Goods of the flash sale. All sessions share the same stock. */
 const sale = seeded(() => ({
   items: offers.map(([goods_id, seckill_price, sum_num, order_num, sum_stock, way], index) => ({
     seckill_id: index + 1,

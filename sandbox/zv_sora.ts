@@ -220,7 +220,7 @@ const enhancedOf = ({ member_id }: Member) =>
   ai.enhanced.filter(entry => entry.member_id === member_id)
 const ownEnhanced = (member: Member, id: unknown) =>
   enhancedOf(member).find(entry => entry.id === Number(id)) ?? refuse('记录不存在')
-/** `state` of a conversion to HD. Every fifth one fails. */
+/** `state` of a conversion to HD. Every fifth conversion fails. */
 const enhanceStates = { running: 10, done: 20, failed: 30 }
 function enhanceState({ id, time }: (typeof ai.enhanced)[number]) {
   if (time > Date.now()) return enhanceStates.running

@@ -75,7 +75,7 @@ const seedRecord = (
     })),
   }),
 })
-/** Submitted forms. Orders of other areas can refer to one by its `record_id`. */
+/** Submitted forms. Orders refer to their form by its `record_id`. */
 export const formRecords = seeded(() => ({
   list: [
     seedRecord(701, 1001, 102, demoEntries),
@@ -91,8 +91,8 @@ export const formRecords = seeded(() => ({
 }))
 
 /**
- * Validates a form and returns the entries to store: only fields of the form's design, and all
- * required ones.
+ * Validates a submitted form and returns the entries to store. Ignores fields that are not in the
+ * form's design, and rejects the form if a required field is empty.
  */
 function validateForm({
   form_id,

@@ -55,7 +55,7 @@ answer<typeof signIn.accountLogin>(
   },
   { visitor: true },
 )
-// A number that only has a cloud account gets a local account when it first signs in.
+// If a phone number has only a cloud account, its first sign-in creates a local account.
 answer<typeof signIn.mobileLogin>(
   'POST /login/mobile',
   ({ params }) => {
@@ -75,7 +75,10 @@ answer<typeof signIn.registerLocalAccount>(
   },
   { visitor: true },
 )
-/** Creates a cloud account for the number, or links the member to its existing one. */
+/**
+ * Links the member to the cloud account of the phone number. Creates the cloud account if there is
+ * none.
+ */
 answer(
   'POST /cloud/register',
   ({ params: { phone } }) => {

@@ -48,7 +48,7 @@ answer<typeof api.getPayType>('POST /v2/aggregate_payment/pay/getPayType', ({ me
   }
   return isForGoods ? methods : [...methods, card]
 })
-/** Returns the amount to pay, in yuan. One payment method adds a fee of 5 %. */
+/** Returns the amount to pay, in yuan. The payment method `propmoneypay` adds a fee of 5 %. */
 const amountDue = (order: Order, type: string) =>
   fromFen(toFen(order.order_money) * (type === 'propmoneypay' ? 1.05 : 1))
 answer<typeof api.getOrderPayMoney>(
@@ -169,7 +169,10 @@ answer<typeof api.createPay>(
 
 // ---- payment by a friend ----
 
-/** `status` of a payment by a friend, by status of the order. All others are paid. */
+/**
+ * `status` of a payment by a friend, for unpaid (1) and closed (-1) orders. All other orders have
+ * been paid and get 2.
+ */
 const shareStatuses: Partial<Record<string, api.FriendsPay['status']>> = { 1: 1, '-1': -1 }
 function shareReply(id: string, order: Order): api.FriendsPay {
   const { nickname, headimg } = memberById(order.member_id)!

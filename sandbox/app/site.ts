@@ -141,8 +141,8 @@ answer<typeof api.getAnnouncement>(
 )
 
 /**
- * The latest app version, set with PUT /api/sandbox/version. A phone that already has it gets an
- * empty reply.
+ * The latest app version, set with PUT /api/sandbox/version. A phone that already has this version
+ * gets an empty reply.
  */
 export const latestVersion = seeded(() => ({ version: {} as Partial<api.VersionInfo> }))
 answer(

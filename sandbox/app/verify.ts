@@ -28,7 +28,10 @@ export const verification = seeded(() => ({
   tickets: [ticket('10086001', 1010), ticket('10086002', 1080, dateText(daysAgo(1)))],
 }))
 
-/** Returns a code to its buyer and registers it, so that the store can redeem it from now on. */
+/**
+ * Registers a code, so that the store can redeem it. Returns the code and its QR code for the
+ * buyer.
+ */
 export function registerCode(
   buyer: Member,
   order: Order,
@@ -58,7 +61,7 @@ export function registerCode(
 export const unusedTickets = ({ order_no }: Order) =>
   verification.tickets.filter(ticket => ticket.order_no === order_no && !ticket.is_used)
 
-/** Whether the member works in the shop: only the demo member does. */
+/** Whether the member is an employee who may redeem codes. Only the demo member is. */
 const isStaff = ({ member_id }: Member) => member_id === 1001
 
 answer<typeof api.checkVerifier>('GET /check_verifier', ({ member }) => isStaff(member))

@@ -71,8 +71,7 @@ const areas = `
 `
 
 /**
- * Names of pages without a title of their own, and query parameters of pages that show nothing
- * without them.
+ * Names for pages that have no title, and query parameters for pages that would otherwise be empty.
  */
 const details = `
   app/pages/auth/index 登录首页
@@ -351,7 +350,7 @@ const rows = (text: string) =>
     .trim()
     .split('\n')
     .map(row => row.trim().split(' ') as [string, string])
-/** Name and query parameters of the pages above, by path. */
+/** Name and URL (with query parameters) of each page in `details`, by path. */
 const pageLinks = new Map(rows(details).map(([url, name]) => [url.split('?')[0], { url, name }]))
 
 const { pages, subPackages } = pageTable

@@ -63,7 +63,7 @@ answer<typeof api.getImpulseBuyList>('GET /shop_impulse_buy/list', ({ params }) 
       },
     }
   })
-  // Append an add-on whose variant has been deleted, to test this case.
+  // Append an add-on whose variant has been deleted, to test how the app handles it.
   return {
     is_show_change: true,
     list: [...list, { ...list[0], impulse_buy_goods_id: 99, sku: null! }],

@@ -27,7 +27,10 @@ function applyPayment(
   member.voucher = fromFen(toFen(member.voucher) + sign * vouchers)
   ai.freeUses[member_id] = (ai.freeUses[member_id] ?? 0) + sign * free
 }
-/** Chooses a free use, otherwise vouchers if they suffice, otherwise points. */
+/**
+ * Chooses how the member pays for a job: with a free use if there is one, otherwise with vouchers
+ * if they cover the price, otherwise with points.
+ */
 function choosePayment({ member_id, voucher }: Member, points: number): JobPayment {
   const nothing = { points: 0, free: 0, vouchers: 0 }
   const price = toFen(points)
@@ -45,13 +48,13 @@ export function payForJob(member: Member, points: number): JobPayment {
 // ---- AI jobs ----
 
 /**
- * A picture or video that takes some time to create. It fails if its prompt contains "失败", and is
- * then refunded.
+ * A picture or video that takes some time to create. If the prompt contains "失败", the job fails and
+ * its payment is refunded.
  */
 interface Work {
   member_id: number
   prompt: string
-  /** End time and payment of the job; undefined once it has ended. */
+  /** End time and payment of the job; undefined once the job has ended. */
   due?: { time: number; payment: JobPayment }
 }
 /** Charges the member for a job and returns the fields of the job. */
@@ -226,7 +229,10 @@ export const ai = seeded(() => ({
   /** Newest first. */
   videos: seedVideos(),
   pictures: seedPictures(),
-  /** Videos that are converted to HD: ID of the original, and time of completion. */
+  /**
+   * Conversions of videos to HD. `video` is the ID of the original video, `time` the time of
+   * completion.
+   */
   enhanced: Array.from({ length: 12 }, (_, index) => ({
     id: 12 - index,
     member_id: 1001,

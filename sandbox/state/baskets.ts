@@ -3,7 +3,7 @@ import { dateText, daysAgo, demand, refuse } from '../basics'
 import type { Member } from './members'
 import { ordersOf } from './orders'
 
-/** Returns the price of an order's items, calculated from the shop's own prices. */
+/** Returns the total price of an order's items, calculated from the prices in `goods`. */
 export function basketTotal(
   items: { productId: unknown; count: number }[],
   goods: { productId: number; discountPrice: string }[],

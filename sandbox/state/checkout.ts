@@ -20,7 +20,10 @@ import type { Member } from './members'
 import { newcomerPrices } from './offers'
 import { addOrder, markPaid, type Order, orderLine, orders } from './orders'
 
-/** Price of the goods in each calculation, in fen. Coupons are checked against it. */
+/**
+ * Price of the goods in fen, by the `order_key` of the calculation. A coupon can only be used if
+ * this price reaches the coupon's minimum.
+ */
 export const calculations = seeded((): Record<string, number> => ({}))
 
 /** Shipping surcharge for heavy goods, in yuan, by goods ID. */
@@ -69,8 +72,8 @@ const goodsForms: Record<number, number> = { 120: 140 }
 const orderForms: Record<number, number> = { 164: 141 }
 
 /**
- * Returns why an order may not use a coupon; empty if it may. `goods` is the price of the goods in
- * fen.
+ * Returns the reason why an order cannot use a coupon, or an empty text if it can. `goods` is the
+ * price of the goods in fen.
  */
 export const couponRefusal = (coupon: { min_condition_money: string }, goods: number) =>
   goods < toFen(coupon.min_condition_money)

@@ -63,14 +63,17 @@ interface Job {
   reviewed?: number
   due?: number
 }
-/** Returns the timestamp in so many seconds. In tests this is now, so that they need not wait. */
+/**
+ * Returns the timestamp `seconds` from now. In tests, returns the current time, so that jobs finish
+ * without waiting.
+ */
 export const timeIn = (seconds: number) => Date.now() + (process.env.VITEST ? 0 : seconds * 1000)
-/** A time that never comes, for jobs that stay unfinished. */
+/** Timestamp in the far future, for demo jobs that never finish. */
 const never = Date.now() * 2
 
 type Seed<Row> = Omit<Partial<Row>, 'title'> & Job
 const owner = { member_id: 1001 }
-/** `shenhe` is the status of the review. */
+/** Values of `shenhe`, the status of the review. */
 const reviewStatus = { pending: 1, passed: 2, rejected: 3 }
 const inReview = { ...owner, shenhe: reviewStatus.pending, reviewed: never, due: never }
 const inProgress = { ...owner, shenhe: reviewStatus.passed, due: never }
@@ -103,7 +106,7 @@ const voice = (id: number, model: string, title: string, overrides: Partial<Seed
   create_time: dateText(daysAgo((40 - id) * 2)),
   ...overrides,
 })
-/** `_id` is missing until an avatar or a voice can be used. */
+/** Overrides for avatars and voices that are not finished: they have no `_id` yet. */
 const unfinished = { _id: undefined }
 
 const texts = [

@@ -15,7 +15,7 @@ export interface Comment {
   /** Unix time. */
   time: number
   likes: number[]
-  /** Waiting for review, and not listed until then. */
+  /** Whether the comment is waiting for review. Lists omit such comments. */
   is_waiting?: boolean
 }
 

@@ -133,7 +133,7 @@ interface PostPlan {
   content_title: string
   /** Position among the posts of the theme. */
   number: number
-  /** Emoji of the cover, and those of further pictures. */
+  /** Emoji of the cover (`scene`) and of the further pictures (`otherScenes`). */
   scene: string
   otherScenes: string[]
 }
@@ -204,16 +204,16 @@ const specialPosts: Record<number, Partial<Post>> = {
   11: { member_id: 1001, status: -1, refuse_reason: '图片不清晰，请重新上传' },
   17: { member_id: 1001, status: -2, refuse_reason: '内容含有广告信息' },
   22: { member_id: 1001 },
-  // The next three: the author's account was deleted, comments are closed, the cover's size is
-  // unknown.
+  // The author's account was deleted.
   9: { member_id: 2099 },
   4: { is_closed: true },
+  // The size of the cover picture is unknown.
   40: { content_cover_width: '', content_cover_height: '' },
 }
 
 /**
- * Posts, newest first. Each like and follow is a record of its own, from which the counts are
- * calculated.
+ * Posts (newest first), likes and follows. The numbers of likes and followers are calculated from
+ * these records.
  */
 export const community = seeded(() => {
   const posts = seedPosts().map((post, index) => ({ ...post, ...specialPosts[index] }))
@@ -243,7 +243,7 @@ export const isFollowed = (member_id: number | undefined, follow_member_id: numb
     follow => follow.member_id === member_id && follow.follow_member_id === follow_member_id,
   )
 /**
- * Returns an entry for the list of goods that members can promote. Every sixth one pays no
+ * Returns an entry for the list of goods that members can promote. Every sixth goods item pays no
  * commission.
  */
 export function promotedGoods(goods: SupplyGoods, member?: Member): SupplyGoods {

@@ -25,7 +25,8 @@ export interface CouponKind extends Required<
   /** 2: listed, but cannot be claimed in the app. */
   receive_type?: number
   /**
-   * Limits the coupon to a category or to certain goods. Without either, it is valid for all goods.
+   * `category` and `goods` limit the coupon to a category or to certain goods. A coupon without a
+   * limit is valid for all goods.
    */
   category?: number
   goods?: number[]
@@ -84,7 +85,7 @@ export interface ClaimedCoupon {
   is_used?: boolean
   /** Order that the coupon was used for. */
   order_id?: number
-  /** Whether the shop has revoked it. */
+  /** Whether the shop has revoked the coupon. */
   is_void?: boolean
 }
 const claimed = (

@@ -114,7 +114,7 @@ const rows = `
 export interface CatalogueGoods {
   emoji: string
   detail: Omit<SupplyGoodsDetail, keyof GoodsSku>
-  /** Number of pieces sold, by which "销量" sorts. */
+  /** Number of pieces sold. The sort order "销量" uses this number. */
   sold: number
   /** IDs of department, group and category. */
   categories: number[]
@@ -128,8 +128,8 @@ const deliveries = {
 const money = (yuan: string | number) => Number(yuan).toFixed(2)
 
 /**
- * Returns the groups of a department. Group IDs add a digit to the department's ID (21, 22 …),
- * category IDs add one to the group's ID (211, 212 …).
+ * Returns the groups of a department. A group's ID is the department's ID with another digit (21,
+ * 22 …), and a category's ID is the group's ID with another digit (211, 212 …).
  */
 const groupsOf = (department: number) =>
   categoryGroups
@@ -173,7 +173,10 @@ const parseSettings = (text: string): Settings =>
     [...text.matchAll(/(\w+)=([^=]*?)(?= \w+=|$)/g)].map(([, name, value]) => [name, value]),
   )
 
-/** Returns one variant. Without special prices, each variant costs 10 yuan more than the last. */
+/**
+ * Returns one variant. Without special prices, each variant costs 10 yuan more than the previous
+ * one.
+ */
 function makeSku(
   goods_id: number,
   [emoji, , , basePrice, listPrice]: string[],

@@ -8,7 +8,8 @@ import { idCard } from './realNames'
 import { company } from './sellers'
 
 /**
- * By member ID: the application of a business with its review, and the record of a local merchant.
+ * Data by member ID. `saved` contains the application of a business and its review; `details`
+ * contains the record of a local merchant.
  */
 export const intakes = seeded(() => ({
   saved: {} as Record<number, { record: SavedIntake; review: MerchantReviewStatus } | undefined>,
@@ -16,8 +17,8 @@ export const intakes = seeded(() => ({
 }))
 
 /**
- * Per stage: status of the review, status of opening the business, and signing status of a local
- * merchant.
+ * Three status values for each stage: `status` of the review, `business_status` of opening the
+ * business, and `expirationStatus`, the signing status of a local merchant.
  */
 export const intakeStages = {
   review: [1, 0, 0],

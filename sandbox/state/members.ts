@@ -63,7 +63,7 @@ const demoMember = (
 export const accounts = seeded(() => ({
   members: [
     demoMember(1001, '13800138000', '岚小栖'),
-    // Has a local account but no cloud account; 13700137000 below has only a cloud account.
+    // This member has only a local account. The number 13700137000 below has only a cloud account.
     demoMember(1002, '13900139000', '山间客', {
       headimg: '',
       planet_id: '',

@@ -24,7 +24,10 @@ export const newcomers = seeded(() => ({
   active_status: 'active',
   ends: {} as Record<string, number>,
 }))
-/** Returns when the offer ends. The three days begin with the first request. */
+/**
+ * Returns the Unix time at which the member's newcomer offer ends. The offer's three days begin
+ * with the member's first request.
+ */
 export function newcomerOfferEnd(member_id = 0) {
   newcomers.ends[member_id] ??= daysAgo(-3) + 1234
   return newcomers.ends[member_id]
@@ -77,7 +80,7 @@ export const discounts = seeded((): { list: Discount[] } => ({
     },
   ],
 }))
-/** Returns the discount of a goods item. Without an active campaign, this is 20 %. */
+/** Returns the discount of a goods item. Without an active campaign, the discount is 20 %. */
 export function discountOf(goods: CatalogueGoods) {
   const {
     goods: { is_discount },

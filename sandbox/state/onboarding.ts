@@ -86,7 +86,7 @@ function seedPapers(member: Member, business_type: SellerType) {
       bank_open_name: branches[0].name,
       bank_acc_license: picture('frame', '🏦'),
       legal_name: company.OperName,
-      // Still missing for suppliers, so that the app asks for it.
+      // Suppliers have not entered this phone number yet, so that the app prompts for it.
       legal_phone: isSupplier ? '' : member.mobile,
     }
 }

@@ -309,8 +309,8 @@ function shipIfDue(order: Order) {
   if (order.status === '2' && order.more.leaves < Date.now()) order.status = '3'
 }
 /**
- * Returns the member's orders: by default only those for shop goods, with an empty `tradeTypes` all
- * of them.
+ * Returns the member's orders of the given trade types. The default types are those of shop goods;
+ * an empty list returns all orders.
  */
 export function ordersOf({ member_id }: Member, tradeTypes = ['supply', 'shop']): Order[] {
   const ownOrders = orders.list.filter(order => order.member_id === member_id)
@@ -399,8 +399,8 @@ export function orderEntry(order: Order): ShopOrder {
   }
 }
 /**
- * Returns the parcels of a shipped order: one, unless `more.parcels` is set. The second parcel has
- * no courier.
+ * Returns the parcels of a shipped order. There is one parcel, unless `more.parcels` sets another
+ * number. The second parcel has no courier company.
  */
 export function parcelsOf(order: Order): OrderParcel[] {
   if (!['3', '5'].includes(order.status)) return []

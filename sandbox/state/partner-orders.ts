@@ -27,7 +27,9 @@ import { changeBalance } from './ledger'
 import type { Member } from './members'
 import { addOrder, onPaid, type Order, ordersOf, seedOrders } from './orders'
 
-/** Channel number. Refuelling has none, but endpoints of its own. */
+/**
+ * Key of a channel: its number, or "refuelling", which has no number and uses separate endpoints.
+ */
 export type ChannelKey = CpsChannelId | 'refuelling'
 
 export interface Channel {
@@ -44,14 +46,17 @@ export interface Channel {
 }
 
 /**
- * Order fields as the app receives them, and fields of the service. `status` is a state of the
- * channel.
+ * Fields of a partner order: those that the app receives, and additional ones of the partner
+ * service. `status` is the ID of one of the channel's `states`.
  */
 type Facts = Partial<CpsOrder> & Record<string, unknown>
 /** Contents of `more` in a partner order. */
 export interface PartnerOrder extends Facts {
   channelId: ChannelKey
-  /** `items` becomes `orderItems` in the reply's `jsonExtension`, `extension` its other fields. */
+  /**
+   * The reply contains `items` as `jsonExtension.orderItems`, and the fields of `extension`
+   * directly in `jsonExtension`.
+   */
   items?: CpsOrderItem[]
   extension?: CpsOrderExtension
 }
@@ -143,8 +148,9 @@ function makePastOrder(
   }
 }
 /**
- * Adds orders to the initial data. They are `days` old, and their number is "CPS" followed by the
- * ID. By default they belong to the demo member. All except unpaid ones were paid from the balance.
+ * Adds partner orders to the initial data. Each order is `days` old, and its order number is "CPS"
+ * followed by its ID. By default, the orders belong to the demo member. All paid orders were paid
+ * from the balance.
  */
 export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
   seedOrders(() => seeds().map(seed => makePastOrder(channelId, seed)))
@@ -193,7 +199,10 @@ export function ownPartnerOrder(member: Member, key: unknown, channel?: ChannelK
   return order ?? refuse('订单不存在')
 }
 
-/** Cancels an order. Payments from the balance are refunded to it. */
+/**
+ * Cancels a partner order. If the order was paid from the member's balance, refunds the amount to
+ * the balance.
+ */
 export function cancelPartnerOrder(
   member: Member,
   key: unknown,

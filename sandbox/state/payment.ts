@@ -33,13 +33,13 @@ const card = (
 
 export const payments = seeded(() => ({
   /**
-   * Payments that await confirmation, usually by SMS code. The key is the ID that the app sends
-   * back.
+   * Payments that await confirmation, usually by SMS code. The key is the payment ID that the app
+   * sends with the confirmation.
    */
   pending: {} as Record<string, { order: Order; type: string }>,
   /**
-   * IDs of orders that were paid outside the app. The next request still reports them as unpaid, as
-   * if the payment provider's notification were late.
+   * IDs of orders that were paid outside the app. The next request for the payment status still
+   * reports these orders as unpaid, as if the payment provider's notification were late.
    */
   reportedLate: [] as number[],
   /** Orders that a friend may pay, by ID of the shared link. */
@@ -50,8 +50,8 @@ export const payments = seeded(() => ({
     card(3, 'joinpay', '7319', '中国建设银行', 1),
   ],
   /**
-   * Balances of stored-value cards, by member ID. Members without one get an empty one when they
-   * bind a card of 万事达.
+   * Balances of stored-value cards, by member ID. A member without a stored-value card gets an
+   * empty one when they bind a bank card of 万事达.
    */
   storedValue: { 1001: '20.00' } as Record<number, string>,
 }))
@@ -62,7 +62,7 @@ export function pendingPayment(key: string, ...types: string[]) {
   return types.includes(payment?.type) ? payment : refuse('支付单不存在')
 }
 
-// A payment method. `paymentMethods` below has one for each possible course of a payment.
+// A payment method. `paymentMethods` below contains an example of each payment flow.
 interface PaymentMethod extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
   emoji: string
   /** Payment provider where the member must have a bound card. */
@@ -70,8 +70,8 @@ interface PaymentMethod extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
   /** Whether the method is only offered for shop goods. */
   isForGoods?: boolean
   /**
-   * Returns the data for the next step: an SMS code, another app or an external page. Without it,
-   * the order is paid at once.
+   * Returns the data for the next step of the payment: an SMS code, another app or an external
+   * page. Without `next`, the order is paid immediately.
    */
   next?(order: Order, key: string, origin: string): unknown
 }
@@ -82,7 +82,7 @@ const confirmByDateAndKey: PaymentMethod['next'] = ({ create_time }, key) => ({
 })
 /** Returns the URL of an external page where the member pays the order with a tap. */
 export const cashierUrl = (origin: string, order: Order) => `${origin}/cashier/${order.order_no}`
-/** Values of `pwdpay`: what a payment method requires. */
+/** Values of `pwdpay`: the confirmation that a payment method requires. */
 export const requirements = { payPassword: 1, externalPage: 2, authorisationCode: 3 }
 export const paymentMethods: PaymentMethod[] = [
   { type: 'balancepay', name: '余额支付', emoji: '👛', pwdpay: requirements.payPassword },

@@ -9,7 +9,10 @@ export interface Promotion extends MagicPushApplyInfo {
   product_free_num: number
   push_times: number
 }
-/** In vouchers: the minimum balance for an application, and the price of one promotion. */
+/**
+ * `needed` is the minimum voucher balance for an application, `price` the price of one promotion in
+ * vouchers.
+ */
 export const promotionTerms = { needed: 100, price: 2 }
 
 const application = (member_id: number, approvedAt: number): Promotion => ({

@@ -18,7 +18,7 @@ type Owner = Pick<Member, 'member_id'>
 
 /**
  * The onboarding of a member for one type of business, created when the first step is saved. An
- * agent's has no steps, and its `status` is 4 after the application was revoked.
+ * agent's onboarding has no steps. Its `status` is 4 after the application was revoked.
  */
 export interface Onboarding extends OnboardingStatus {
   id: number
@@ -187,9 +187,10 @@ export const company = {
 } satisfies CompanyLookupResult & { Name: string }
 
 /**
- * One member for each stage, both as a supplier and as a store; 1101 signs in with 13800138101. The
- * first two lack the step that they are named after. The demo member has completed both
- * onboardings, and has a settlement card for the store.
+ * IDs of demo members: one for each onboarding stage, both as a supplier and as a store. For
+ * example, 1101 signs in with 13800138101. The members `licence` and `payout` have not completed
+ * the step of that name. The main demo member (1001) has completed both onboardings, and has a
+ * settlement card for the store.
  */
 export const demoSellers = {
   licence: 1101,

@@ -23,7 +23,7 @@ export interface Supplier {
   /** Newest first. */
   dcp: BalanceChange[]
   bac: (BalanceChange & { type: 1 | 2 | 3 })[]
-  /** Whether an authorisation code was sent. It is valid for one top-up. */
+  /** Whether an authorisation code was sent. The code is valid for one top-up. */
   hasCode?: boolean
   warningLevel?: string
 }
@@ -107,7 +107,10 @@ function onboardedSupplier(member: Owner): Pick<Supplier, 'account' | 'business'
     business: businessOf(registeredCompany, payout?.bank_account ?? ''),
   }
 }
-/** Returns the member's supplier account. Until there is a qualification, this is a small shop's. */
+/**
+ * Returns the member's supplier account. Until the member has a qualification, the account is that
+ * of a small shop.
+ */
 export function supplierOf(member: Owner): Supplier {
   const { member_id, mobile } = member
   suppliers[member_id] ??= {
