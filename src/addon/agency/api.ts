@@ -43,8 +43,8 @@ export const getBusinessType = () =>
 export const getBusinessInfo = (business_type: string) =>
   merchantClient.get<BusinessInfo>('/saas_merchant/getBusinessInfo', { business_type })
 /**
- * `info` 1: the member has completed merchant onboarding; `is_business` 0: without a business
- * licence.
+ * `info` 1: the member has completed merchant onboarding. `is_business` 0: the member was onboarded
+ * without a business licence.
  */
 export const verifyExistMerchant = () =>
   merchantClient.get<{ info: Numeric; is_business: Numeric }>('/saas_merchant/verifyExistMerchant')
@@ -63,7 +63,10 @@ export interface AgencyTierGoods {
   sale_price: Numeric
   sku_id: number
 }
-/** Region of an agent. Levels below the agent's tier have the id 0 and an empty name. */
+/**
+ * Agent tier and region for which a member applies. Region levels below the tier have the id 0 and
+ * an empty name.
+ */
 export interface AgencyApplication {
   id: number
   goods_id: number

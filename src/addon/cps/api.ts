@@ -5,7 +5,10 @@ import { cpsGet, partnerClient } from '@/request/partner'
 type Coordinates = { longitude?: number | string; latitude?: number | string }
 
 // The next three calls return the URL of a partner's website.
-/** Business travel. Code 1002: the member's identity has not been verified. */
+/**
+ * Returns the URL for business travel. The server refuses with code 1002 if the member's identity
+ * has not been verified.
+ */
 export const getTravelUrl = () =>
   partnerClient.read<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
 export const getChannelUrl = (query: { id?: string; mobile: string } & Coordinates) =>

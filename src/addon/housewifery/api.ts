@@ -55,7 +55,7 @@ export const getHousekeepingCategoryTree = () =>
 
 // ---- booking ----
 
-/** `planStatus` is 1 or true if the time cannot be booked. */
+/** Time slot for a booking. `planStatus` is 1 or true if the slot cannot be booked. */
 export interface BookingSlot {
   startTime: string
   endTime: string

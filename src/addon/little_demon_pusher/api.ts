@@ -5,7 +5,10 @@ import { partnerClient } from '@/request/partner'
 
 // ---- the store ----
 
-/** Code 1001: not enough vouchers. */
+/**
+ * Applies for the promotion tool. The server refuses with code 1001 if the member does not have
+ * enough vouchers.
+ */
 export const applyForMagicPush = () =>
   partnerClient.post('/magic_push/apply', {}, { showErrorMessage: false })
 export const getActivityCode = (merchant_id: Id) =>

@@ -98,7 +98,7 @@ export interface CinemaShowing {
   version: string
   hall: string
   originPrice: Amount
-  /** 0 not yet on sale, 1 or null on sale; any other value, or a missing one, is sold out. */
+  /** 0: not yet on sale; 1 or null: on sale; undefined or any other value: sold out. */
   ticketStatus?: Amount | null
 }
 export interface CinemaMovie extends Pick<

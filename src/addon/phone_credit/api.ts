@@ -1,13 +1,18 @@
 import { partnerClient } from '@/request/partner'
 
-/** `money` must be sent back to the server unchanged. */
+/**
+ * Amount that the member can select. Requests must contain `money` exactly as the server sent it.
+ */
 export interface TopUpAmount {
   money: number | string
   name: string
 }
 export const getTopUpAmounts = () =>
   partnerClient.get<TopUpAmount[]>('/cps/direct_charge/money_map')
-/** Succeeds if the member must read the notice before each order. */
+/**
+ * Checks whether the member must confirm a notice before each order: the request succeeds if so,
+ * and is refused otherwise.
+ */
 export const checkFirstOrder = () =>
   partnerClient.get('/cps/direct_charge/check_first_order', { channelId: 20 }, { silent: true })
 

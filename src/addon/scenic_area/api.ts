@@ -45,7 +45,7 @@ export const getTicketProductList = (query: SpotQuery) =>
 export const checkTicketAvailable = (form: { type: Id; topic_id: Id }) =>
   partnerClient.post<{ is_has: boolean }>('/cps/ticket/is_has_ticket', form)
 
-/** Here `coverImageUrl` contains all pictures, comma-separated. */
+/** Details of a spot. Unlike in lists, `coverImageUrl` contains all pictures, comma-separated. */
 export interface ScenicSpot extends SpotRow, Partial<Coordinates> {
   cityName?: string
   inAdvanceTimeDesc?: string
@@ -83,7 +83,7 @@ export interface TicketTimeSlot {
 export interface TicketPriceDay {
   /** `YYYY-MM-DD` */
   date: string
-  /** Empty: the day cannot be booked. */
+  /** Missing or empty if the day cannot be booked. */
   time_list?: TicketTimeSlot[]
 }
 export const getTicketPrices = (query: { product_id: Id; date: string; day: number }) =>

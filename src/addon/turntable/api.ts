@@ -9,9 +9,9 @@ export interface TurntableGame {
   surplus_num: number | string
   /** Price of a draw, in points. */
   points: number | string
-  /** Only `true`, not 1, shows links to earn more draws and points. */
+  /** Whether to show links for earning more draws and points. Only `true` counts, not 1. */
   is_app: boolean | number
-  /** 0: the winners are shown. */
+  /** 0: the latest winners are shown; any other value: hidden. */
   is_show_winner: number | string
   /** 0: `join_frequency` is the total number of draws; any other value: the number per day. */
   join_type: number | string

@@ -1,6 +1,6 @@
 /**
- * Multiplies in yuan, not in fen: the partner's prices may have more than two decimals. The total
- * has as many decimals as the price.
+ * Returns the price of several pieces. Multiplies in yuan instead of fen, because the partner's
+ * prices may have more than two decimals. The total has as many decimals as the price.
  */
 export function lineTotal(price: number | string, num: number) {
   const decimals = String(price).split('.')[1]?.length ?? 0

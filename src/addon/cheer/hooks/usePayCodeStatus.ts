@@ -14,8 +14,8 @@ const maxPolls = 31
 const quotaMissing = 3
 
 /**
- * Polls the member's payment-code account while the server processes it, and applies for its quota
- * when this step is due.
+ * Polls the member's payment-code account while the server processes it. Applies for the account's
+ * quota when the server reports the quota as missing.
  */
 export function usePayCodeStatus({
   onStatus,
@@ -26,7 +26,10 @@ export function usePayCodeStatus({
 }) {
   const account = shallowRef<PayCodeStatus>()
   let polls = 0
-  /** Limits the applications for the quota: the server may continue to report it as missing. */
+  /**
+   * Whether the quota has been applied for. Prevents repeated applications, because the server may
+   * continue to report the quota as missing.
+   */
   let hasApplied = false
   let isLeft = false
   onUnload(() => (isLeft = true))
@@ -35,8 +38,8 @@ export function usePayCodeStatus({
   /** Number of the latest check whose result has been applied. */
   let latestResult = 0
   /**
-   * Loads the account, and applies for its quota if that is due. Returns whether both succeeded;
-   * `account` is then set.
+   * Loads the account, and applies for its quota if the quota is missing. Returns whether all
+   * requests have succeeded; if so, `account` is set.
    */
   async function updateAccount(): Promise<boolean> {
     const check = ++latestCheck
@@ -73,7 +76,7 @@ export function usePayCodeStatus({
   function poll() {
     updateAccount()
     polls++
-    // This is the account from an earlier poll: the new response is still pending.
+    // `account` is still from an earlier poll, because the response to the new request is pending.
     const isProcessed = account.value && !isProcessing(account.value)
     if (isProcessed || polls >= maxPolls) polling.pause()
   }
@@ -90,7 +93,8 @@ export function usePayCodeStatus({
     if (hasSucceeded && isProcessing(account.value!)) startPolling()
   }
   /**
-   * Starts polling for an account that was just applied for: its former status no longer counts.
+   * Starts polling after the member has applied for an account. Clears the former account, because
+   * its status is outdated.
    */
   function startStatusPolling() {
     account.value = undefined

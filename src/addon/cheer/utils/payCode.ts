@@ -7,8 +7,8 @@ import type { PayCodeStatus } from '../api'
 /** `PayCodeStatus.status` of a member without an account. */
 export const noAccount = 1
 /**
- * Whether the server is still setting up the account. A missing quota (3) is part of this, because
- * `usePayCodeStatus` applies for it.
+ * Whether the server is still setting up the account. A missing quota (3) also counts as
+ * processing, because `usePayCodeStatus` then applies for the quota.
  */
 export const isProcessing = ({ status }: PayCodeStatus) => [2, 3, 4].includes(status)
 export const isReady = ({ status }: PayCodeStatus) => [5, 6].includes(status)
@@ -16,7 +16,7 @@ export const isReady = ({ status }: PayCodeStatus) => [5, 6].includes(status)
 export const openPayCodeForm = ({ status, max, min }: PayCodeStatus) =>
   openPage({ url: '/addon/cheer/pages/place_order/index', param: { status, max, min } })
 
-/** Goes back to the fuel home page, however many pages are above it, or opens it. */
+/** Goes back to the fuel home page if it is among the open pages; otherwise opens it. */
 export function backToHome() {
   const url = '/addon/cheer/pages/cheer/index'
   const fromTop = [...pageStack.value].reverse()

@@ -3,12 +3,12 @@ import { serverTime } from '@/utils/time'
 import type { ServiceWindow } from '../api'
 
 /**
- * Returns the first day for which the shop still accepts orders, in China's time zone; today if
- * there is no window.
+ * Returns the first day for which the shop still accepts orders, in China's time zone. Without a
+ * service window, this is today.
  */
 export function firstDay(window: ServiceWindow | null, isFlower: boolean) {
-  // After closing time, the shop accepts no more orders for today. So shift the time until closing
-  // time becomes midnight: the date is then tomorrow's.
+  // After closing time, the shop accepts orders only from tomorrow on. Add the hours from closing
+  // time to midnight, so that the date already changes at closing time.
   const hoursFromClosingToMidnight = 24 - Number(window?.time?.end) || 0
   const today = dayjs(serverTime()).add(hoursFromClosingToMidnight, 'hour')
   const startsNextDay = !window?.date?.end && !isFlower
@@ -17,8 +17,9 @@ export function firstDay(window: ServiceWindow | null, isFlower: boolean) {
 }
 
 /**
- * Returns why the shop does not accept an order for this time, or an empty text. In a window
- * without an end, flowers can be delivered from the first day, laundry only from the second.
+ * Returns why the shop does not accept an order for this time, or an empty text if it does. If the
+ * window has no end date, flowers can be ordered from the start date on, laundry only from the day
+ * after it.
  */
 export function windowObstacle(
   { date: { start, end }, time: hours }: ServiceWindow,

@@ -8,8 +8,8 @@ export const orderList = { url: '/addon/movie/pages/order/index' } as const
 export const orderSource = ordersOfChannel<MovieTickets>(28)
 
 /**
- * Returns the member's latest orders. Also updates forms that still count an order as unpaid: it
- * may have been paid in another app or closed.
+ * Returns the member's latest orders. Also records which of them can no longer be paid, because
+ * open order forms may not know that an order was closed, or paid in another app.
  */
 export async function loadRecentOrders() {
   const query = { page: 1, limit: 20, status: '' }
@@ -20,8 +20,8 @@ export async function loadRecentOrders() {
 }
 
 /**
- * Opens the checkstand of an order, or the order list if it has already been paid. Returns false if
- * it can no longer be paid.
+ * Opens the checkstand of an order, or the order list if the order has already been paid. Returns
+ * false if the order can no longer be paid.
  */
 export async function payOrder(orderNo: string) {
   const orders = await loadRecentOrders().catch(() => [])
@@ -32,12 +32,13 @@ export async function payOrder(orderNo: string) {
   }
   const isClosed = order && (!isUnpaid(order) || isOver(order))
   if (isClosed) return false
-  // Also if the order was not found: the checkstand then shows whether it can be paid.
+  // Open the checkstand even if the order was not found: the checkstand shows whether the order can
+  // be paid.
   await payPartnerOrder(orderNo, 'movie')
   return true
 }
 
-/** Whether the order contains seats for this showing, paid or not. */
+/** Whether this is a paid or unpaid order for the showing. Closed orders do not count. */
 export function isForShowing(
   order: CpsOrder<MovieTickets>,
   { movieName, cinemaName, showTime }: Partial<MovieSession>,

@@ -38,7 +38,10 @@ async function createTravelOrder(query: Query): Promise<CheckstandOrder> {
   }
 }
 
-/** Looks up the amount and the result page of an order. Both are empty if the server refuses. */
+/**
+ * Looks up the amount and the result page of an order. Both are empty if the server refuses the
+ * lookup.
+ */
 async function lookUpOrder(orderNo: string, tradeNo?: string): Promise<CpsPayOrder> {
   try {
     const { data } = await getCpsPayOrder({ orderNo, tradeNo })
@@ -53,7 +56,8 @@ async function lookUpOrder(orderNo: string, tradeNo?: string): Promise<CpsPayOrd
 }
 
 /**
- * Returns the order for which the checkstand was opened. The keys of the query determine its kind.
+ * Returns the order for which the checkstand was opened. The parameters in the query determine the
+ * kind of order.
  */
 export async function findOrder(query: Query): Promise<CheckstandOrder | undefined> {
   const {

@@ -23,7 +23,7 @@ const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
   teethClean: '/addon/teethClean/pages/order/index',
   live: '/addon/cps/pages/living_payment/order/index',
 }
-/** Services that share an order page, with its `channel` parameter. */
+/** Query parameter `channel` of the order page that two services share, by service. */
 const channels: Record<string, string> = {
   dryCleaningShop: 'dry-cleaned',
   freshFlower: 'fresh-flower',
@@ -33,7 +33,7 @@ const channels: Record<string, string> = {
 const consultationDelay = 2000
 /**
  * Opens the partner's consultation page after a delay, unless the member leaves the checkstand
- * before.
+ * during the delay.
  */
 async function openConsultation(isActivePage: (delay: number) => Promise<boolean>) {
   const hasStayed = await isActivePage(consultationDelay)

@@ -11,8 +11,8 @@ const noFilter = {
 } as const
 
 /**
- * Paged list of shows. The search by name loads larger pages, sends their size as `limit`, and
- * starts only when a name has been entered.
+ * Loads a paged list of shows. With `byName`, the pages are larger, their size is sent as `limit`,
+ * and the list loads only when the member has entered a name.
  */
 export const useShows = (filter: () => Filter | Promise<Filter>, { byName = false } = {}) =>
   usePagedList(async page => getPerformanceList({ ...noFilter, ...(await filter()), ...page }), {

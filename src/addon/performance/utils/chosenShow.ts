@@ -8,7 +8,10 @@ export interface CreateInfo {
   enterRule?: string
 }
 
-/** Returns the show that a list has stored. If `id` is that of another show, loads that one. */
+/**
+ * Returns the show that the member opened from a list. If `id` belongs to another show, loads that
+ * show instead.
+ */
 export async function loadChosenShow(
   id?: string,
 ): Promise<{ data: PerformanceDetail | undefined }> {

@@ -15,8 +15,8 @@ export const hasDistance = ({ distance }: Pick<SpotRow, 'distance'>) =>
   distance != null && distance !== ''
 
 /**
- * Returns the query for loading a spot, or undefined if a part is missing. Coordinates may be
- * empty, because a spot also opens if the member's position is unknown.
+ * Returns the query for loading a spot, or undefined if a parameter is missing. The coordinates may
+ * be empty, because a spot also opens if the member's position is unknown.
  */
 export const spotQuery = (scenic_id: string | undefined, { longitude, latitude }: Query) =>
   scenic_id && longitude !== undefined && latitude !== undefined

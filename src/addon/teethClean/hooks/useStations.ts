@@ -6,14 +6,20 @@ import { adoptPageToken } from '@/utils/session'
 import { storePosition } from '@/utils/location'
 import { getTeethCleaningStationList } from '../api'
 
-/** Loads the stores in the city of the page's `location`, by default of the phone's location. */
+/**
+ * Loads the stores in the city of the query parameter `location`, or in the city of the phone's
+ * location if the parameter is missing.
+ */
 export function useStations(name = () => '') {
   const { query } = usePage()
   const { location, token } = query
   adoptPageToken(query)
 
   const place = usePlace({ location, savesPlace: true })
-  /** The phone's position, if another place has been picked. Distances are measured from it. */
+  /**
+   * The phone's position, if the member has picked another place. Distances are measured from the
+   * phone, not from the picked place.
+   */
   const phonePosition = location ? storePosition() : undefined
   /**
    * Whether to report an unknown city as a failure. After a pull-down or a search, the request is

@@ -6,12 +6,15 @@ export const maskPhone = (phone?: string | null) =>
 export const maskIdCard = (idCard?: string | null) =>
   String(idCard ?? '').replace(/^(\d{4})\d+(\d\d[\dX])$/i, '$1** ******** *$2')
 
-/** Hands the selected person (null for none) to the store's page below the list of persons. */
+/**
+ * Stores the selected person for the store's page, which is below the list of persons. Null means
+ * that no person is selected.
+ */
 export const handOverPerson = (person: CpsMember | null) =>
   setStorage('teethCleanInfo', JSON.stringify(person))
 /**
- * Returns the person that was handed over, with masked numbers, and removes it from the storage;
- * undefined if there was none.
+ * Returns the stored person with masked phone and ID numbers, and removes the person from the
+ * storage. Returns undefined if nothing was stored.
  */
 export function takePerson(): CpsMember | null | undefined {
   const text = getStorage('teethCleanInfo')

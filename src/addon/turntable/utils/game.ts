@@ -16,8 +16,8 @@ export const formatActivityTime = (start: string, end: string) =>
   `${hourText(start)} 至 ${hourText(end, true)}`
 
 /**
- * Returns the index of the cell to stop on, or -1. Without a prize (`awardId` -1), this is a random
- * empty cell.
+ * Returns the index of the cell on which the highlight stops, or -1 if there is no such cell. If
+ * the member has won nothing (`awardId` -1), selects a random cell without a prize.
  */
 export function getPrizeCellIndex(awardId: Id, ids: Id[] = []): number {
   const matchingCells = [...ids.keys()].filter(index => Number(ids[index]) === Number(awardId))
@@ -28,7 +28,8 @@ export function getPrizeCellIndex(awardId: Id, ids: Id[] = []): number {
 
 /** Returns the first and the last character of a name, with asterisks between them. */
 export function maskName(name?: string | null) {
-  // Spread the text: unlike its indexes, this does not cut an emoji in two.
+  // Spread the text into characters: reading single characters by their index would cut an emoji in
+  // two.
   const characters = typeof name === 'string' ? [...name] : []
   return characters.length ? `${characters[0]}******${characters.at(-1)}` : ''
 }
@@ -37,8 +38,8 @@ const cellCount = 8
 /** Number of rounds until the highlight stops. */
 const maxRing = 6
 /**
- * Returns the steps of the highlight to a cell (to the last one if the index is invalid): the index
- * of each lit cell, and its duration in ms.
+ * Returns the steps of the highlight that runs to a cell: the index of each lit cell, and how long
+ * it is lit in ms. If the index is invalid, the highlight runs to the last cell.
  */
 export function highlightSteps(resultIndex: number) {
   const isValid = resultIndex >= 0 && resultIndex < cellCount
