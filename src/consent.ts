@@ -7,13 +7,13 @@ import { exitApp } from './platform/system'
 const key = 'privacy_consent'
 
 /**
- * Shows the privacy prompt and resolves when the member accepts it. Loaded only if the current
- * version has not been accepted yet.
+ * Shows the privacy prompt and resolves when the member accepts it. This file is loaded only if the
+ * member has not accepted the current version yet.
  */
 export async function askConsent() {
   const accepted = showPrompt()
-  // An update may contain a new prompt. Report its successful start now: the shell would otherwise
-  // roll it back while the member is still reading.
+  // An update may contain a new prompt. Report the update's successful start now: the shell would
+  // otherwise roll the update back while the member is still reading the prompt.
   const isUpdate = !!getStorage(key)
   if (isUpdate) import('./platform/update').then(({ reportStart }) => reportStart())
   await accepted

@@ -1,7 +1,10 @@
 import { createApp, h } from 'vue'
 import { siteConfig } from './config/routes'
 
-/** Renders a link that opens the app outside the frame: all that an unknown site can embed. */
+/**
+ * Renders only a link that opens the app outside the frame, because unknown sites must not embed
+ * the app itself.
+ */
 export function renderLink() {
   const attributes = {
     href: location.href,

@@ -54,13 +54,14 @@ function connectApiClients() {
 }
 
 /**
- * Opens a deep link (vexa://open?path=/…&planet_id=…). Its other parameters are passed to the page.
+ * Opens a deep link (vexa://open?path=/…&planet_id=…). The link's other parameters are passed to
+ * the page.
  */
 export function handleDeepLink(link = '', launchQuery: Query = {}) {
   const linkQuery = link.includes('?') ? parseQuery(link.slice(link.lastIndexOf('?') + 1)) : {}
   const { path, ...param } = linkQuery.path ? linkQuery : launchQuery
   if (!path) return
-  // The link is only for members of another cloud account than the one signed in here.
+  // Ignore the link if it names no cloud account, or the one that is signed in here.
   const isForOtherAccount =
     !!param.planet_id && String(getStorage('auth_planet_id')) !== param.planet_id
   if (!isForOtherAccount) return

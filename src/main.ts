@@ -7,7 +7,8 @@ import './styles.css'
 
 const hasStyles = () => getComputedStyle(document.documentElement).getPropertyValue('--rpx')
 
-// No `await` at the top level: the page scripts import this one, and would wait for it to finish.
+// No `await` at the top level: the page scripts import this script, and would wait until the
+// `await` has finished.
 async function main() {
   // Wait for the stylesheet, since the layout depends on it. index.html retries it after an error.
   while (!hasStyles()) await new Promise(resolve => setTimeout(resolve, 100))

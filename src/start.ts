@@ -46,8 +46,8 @@ export async function start(): Promise<App> {
     const { takeStoredPages } = await import('./platform/launch')
     savedPages = takeStoredPages()
   }
-  // In a new window, drop the return page of a sign-in that was abandoned by closing its window:
-  // someone else may be using the app now.
+  // In a new window, delete the stored page that a sign-in returns to. The member abandoned that
+  // sign-in by closing its window, and somebody else may be using the app now.
   const isNewWindow = !savedPages.length && !history.state
   if (isNewWindow && !location.pathname.includes('/auth/')) removeStorage('loginBack')
   launch()

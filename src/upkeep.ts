@@ -22,7 +22,10 @@ function reloadLostPictures() {
 }
 onNetworkChange(reloadLostPictures)
 
-/** The date in China. Changes three seconds late, as the phone's clock may be that much ahead. */
+/**
+ * The date in China. Changes three seconds after midnight, because the phone's clock may be up to
+ * three seconds ahead.
+ */
 const dateInChina = (unix: number) => serverTime(unix - 3).slice(0, 10)
 /** Date on which the top page was last refreshed; at first the phone's own date. */
 let refreshedDate = dateInChina(Date.now() / 1000)
@@ -70,7 +73,10 @@ function reloadFailedFonts() {
 }
 
 let retryDelay = 3000
-/** Retries with growing delays: a font that a new release has replaced will never arrive. */
+/**
+ * Retries with increasing delays, because some retries can never succeed: a new release may have
+ * replaced the font file.
+ */
 function retryFontsLater() {
   setTimeout(reloadFailedFonts, retryDelay)
   retryDelay *= 2

@@ -36,13 +36,16 @@ export interface CardCode {
   /** 1: the buyer has marked the code as given away. */
   is_export: number
 }
-/** The payment that is now due. */
+/** Trade of a new order, which the member must pay next. */
 interface Trade {
   trade_type: string
   trade_id: number
 }
 
-/** Both AI areas sell points in the same way, under different paths. */
+/**
+ * Creates the functions for selling points. The two AI areas use the same endpoints under different
+ * paths.
+ */
 const sales = (client: typeof requestClient, path: string, redeemPath: string) => ({
   listCreditPackages: () =>
     client.get<PagedData<CreditPackage>>(`${path}package`, { page: 1, limit: 100 }),

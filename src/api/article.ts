@@ -12,7 +12,7 @@ export interface Article {
   image: string
   content: string
   create_time: string
-  /** The counted visits, and the number that the operator adds to them. */
+  /** Number of counted visits, and the number of visits that the operator adds. */
   visit: number | string
   visit_virtual: number | string
   author?: string

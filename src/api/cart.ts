@@ -1,7 +1,7 @@
 import { requestClient, type RequestOptions } from '@/request/client'
 import type { GoodsInfo, GoodsLabel, GoodsSku } from './goods'
 
-/** A tier of a full-reduction promotion. Its position in the list is its level. */
+/** A tier of a full-reduction promotion. The tier's index in the list is its level. */
 export interface ManjianRule {
   is_show?: boolean | number | string
   limit: number

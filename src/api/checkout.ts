@@ -68,7 +68,7 @@ export interface PickupStore {
   trade_time: string
   /** Distance in metres from the position in the request. */
   distance?: number | string
-  /** Pickup times. */
+  /** Rules for the selectable pickup times, as in `TimePickerRules`. */
   time_interval: Id
   time_week: string | string[]
   trade_time_json: OpenPeriod[] | null
@@ -141,7 +141,7 @@ export interface OrderCoupon {
   min_condition_money: string
   create_time: string
   expire_time: string
-  /** Whether the coupon is valid for this order; otherwise `error` is the reason. */
+  /** Whether the coupon is valid for this order. If it is not, `error` contains the reason. */
   is_normal: boolean
   error: string
 }

@@ -63,7 +63,7 @@ export const getMemberCouponCounts = () =>
 export const getCouponTypes = () =>
   requestClient.get<{ label: string; value: string | number }[]>('shop/coupon_type')
 
-/** Returns the texts that describe a coupon. `until` precedes its expiry date. */
+/** Returns the texts that describe a coupon. `until` is the text before the expiry date. */
 export function couponTexts(coupon: CouponFacts, until = '有效期至') {
   const { price, coupon_price = price } = coupon
   const { min_condition_money, coupon_min_price = min_condition_money } = coupon

@@ -37,7 +37,7 @@ export interface CpsOrder<Product = any> {
   orderNo: string
   tradeNo: string
   status: number | string
-  /** Read this with `statusOf`. */
+  /** Object or text, depending on the service. Use `statusOf` to read the field. */
   statusName?: { name: string; description?: string } | string
   payAmount: string
   cost_price?: string
@@ -46,9 +46,9 @@ export interface CpsOrder<Product = any> {
   paytime?: string
   payTypeName?: string
   payTypeIcon?: string
-  /** Read this with `extensionOf`. */
+  /** Object or JSON text, depending on the service. Use `extensionOf` to read the field. */
   jsonExtension?: CpsOrderExtension | string
-  /** Service-specific data. Read this with `productOf`. */
+  /** Service-specific data. Use `productOf` to read the field. */
   productList?: Product | string
   logisticNo?: string
   logisticName?: string
@@ -137,7 +137,7 @@ export const getCpsOrderList = <Product = any>(
   query: CpsOrderQuery & { channelId: CpsChannelId },
   options?: ReadOptions<PagedData<CpsOrder<Product>>>,
 ) => partnerClient.get<PagedData<CpsOrder<Product>>>('/cps/order_list', query, options)
-/** The two requests behind an order list. */
+/** Requests of an order list: one for the statuses, one for the orders. */
 export interface CpsOrderSource<Order extends CpsOrder = CpsOrder> {
   states(): Promise<{ data: CpsOrderState[] }>
   orders(
@@ -171,12 +171,13 @@ export const getCpsConfig = (
 // ---- saved persons ----
 
 /**
- * 20: phone numbers to top up; 21: audience of shows; 27: dental patients. Some screens send text.
+ * Service for which a person is saved. 20: phone top-up; 21: shows; 27: dental cleaning. Some
+ * screens send the number as text.
  */
 export type CpsMemberChannel = 20 | 21 | 27 | '20' | '21' | '27'
 /**
- * A person saved by the member for one service. A number to top up has only `phone`; only viewers
- * of shows have an address.
+ * A person saved by the member for one service. For a phone top-up, only `phone` is set. Only
+ * viewers of shows have an address.
  */
 export interface CpsMember {
   id: number
@@ -215,7 +216,7 @@ export interface CpsPayOrder {
 }
 export const getCpsPayOrder = (form: { orderNo: string; tradeNo?: string }) =>
   partnerClient.read<CpsPayOrder>('/cps/getOrder', form)
-/** Query parameters from a partner's link that describe its order. */
+/** Query parameters of a partner's link that describe the partner's order. */
 type Handed<Field extends string> = Record<Field, string | undefined>
 /** Creates an order for business travel. `pay_type` is its only permitted payment method. */
 export const createSlOrder = (
@@ -251,7 +252,10 @@ export const createAllianceOrder = (
   partnerClient.post<{ orderNo: string; tradeNo: string }>('/cps/hdz/create_order', form, {
     successStatus: 0,
   })
-/** Loads the URL of the online doctor consultation, in `data` of the inner reply. */
+/**
+ * Loads the URL of the online doctor consultation. The reply contains another reply, whose `data`
+ * is the URL.
+ */
 export const getConsultationUrl = () =>
   partnerClient.read<{ code: number; data: string }>('/cps/cy/xAccess', {}, { silent: true })
 export const notifyChargingPilePay = (order_no: string) =>
@@ -264,7 +268,7 @@ export const notifyChargingPilePay = (order_no: string) =>
 // ---- fuel stations ----
 
 type Coordinate = number | string
-/** Device and position that request a payment code. */
+/** ID and position of the phone that requests a payment code. */
 export interface PayCodeRequester {
   longitude: Coordinate
   latitude: Coordinate
@@ -304,6 +308,6 @@ interface GasStationQuery {
 }
 export const getGasStationList = (query: GasStationQuery) =>
   partnerClient.get<PagedData<GasStation>>('/cps/gas_station/station_list', query)
-/** Returns the page with the payment code of a paid order. */
+/** Returns the URL of the page that shows the payment code of a paid order. */
 export const unionPayAuth = (form: PayCodeRequester & { order_no: string }) =>
   partnerClient.post<{ gatewayUrl: string }>('/cps/union_pay/pay_auth', form)

@@ -26,7 +26,7 @@ export interface DiyEntry {
 
 /** Carousel settings of a block: autoplay and indicators. */
 export interface DiySwiper {
-  /** Autoplay interval in seconds; without it, the carousel does not move by itself. */
+  /** Autoplay interval in seconds; without an interval, the slides do not advance automatically. */
   interval?: number
   indicatorColor?: string
   indicatorActiveColor?: string
@@ -41,7 +41,10 @@ export interface DiyFont {
   color?: string
 }
 
-/** Settings common to all blocks of a designed page. Sizes are in layout units of 2 rpx. */
+/**
+ * Settings common to all blocks of a designed page, whose layout the server defines. Sizes are in
+ * layout units of 2 rpx.
+ */
 export interface DiyBlockBase {
   id: string
   componentName: string

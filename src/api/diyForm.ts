@@ -8,7 +8,7 @@ export interface FormEntry {
   field_key: string
   field_value: string
 }
-/** A stored field, with the name and type that its block had. */
+/** A stored form field, with the name and type that its block had when the form was submitted. */
 export interface StoredFormEntry extends FormEntry {
   field_name: string
   field_type: string
@@ -24,7 +24,7 @@ export interface FormProblem {
   type: string
   desc: string
 }
-/** Layout of a form. The member can fill it in if `status` is 1 or missing. */
+/** Layout of a form. The member can fill in the form if `status` is 1 or missing. */
 export interface DiyForm extends DiyPage {
   status?: number
   error?: FormProblem[]

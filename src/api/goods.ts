@@ -40,7 +40,7 @@ export interface GoodsSku {
 export interface GoodsLabel {
   label_id?: number
   label_name: string
-  /** "icon": a picture; "diy": a text with its own colours. */
+  /** Appearance of the label. "icon": a picture; "diy": a text with the colours in `color_json`. */
   style_type?: string
   icon?: string
   color_json?: { text_color?: string; border_color?: string; bg_color?: string }
@@ -94,7 +94,10 @@ export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends Good
   service: { service_name: string; desc: string; image?: string }[]
   label_info: GoodsLabel[]
   discount_info?: { active: { end_time: number } } | []
-  /** The promotion through which the page was opened. "newcomer_discount" has its own price. */
+  /**
+   * The promotion through which the page was opened. For "newcomer_discount", the price is
+   * `newcomer_price`.
+   */
   type?: string
   newcomer_price?: string
   /** Whether the item is in the member's favourites. */

@@ -15,7 +15,7 @@ export const getMagicPushConfig = () =>
   partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { fallback: {} })
 
 export interface MagicPushApplyInfo {
-  /** 0: under review; 2: has no back office. */
+  /** 0: the application is under review; 2: the store has no back office for its promotions. */
   status: number | string
   /** 1: the promotion is running. */
   is_open: number

@@ -18,7 +18,7 @@ export interface LocalLifeMerchant {
   range: number | string
   unit: string
   points_ratio?: number | string
-  /** Any value except 0: open. */
+  /** 0: closed; any other value: open. */
   merchant_status: number
   /** Text of the corner badge. */
   new_store?: string
@@ -91,7 +91,8 @@ export const queryMerchantMcc = (merchantType: string) =>
     },
   )
 /**
- * Lists the payments received by a merchant. `status` 1: those available for withdrawal; 2: all.
+ * Lists the payments received by a merchant. `status` 1: only payments available for withdrawal; 2:
+ * all payments.
  */
 export const getMerchantDrawInfoList = (query: PageQuery & { type: string; status: 1 | 2 }) =>
   merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>(

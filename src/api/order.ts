@@ -81,8 +81,8 @@ export interface ShopOrder {
 
 type Some<All, Needed extends keyof All> = Pick<All, Needed> & Partial<All>
 /**
- * The part of an order that its card and its buttons need. Orders from outside the shop may lack
- * the other fields.
+ * Fields of an order that the order card and its buttons need. Orders from outside the shop may
+ * lack the other fields.
  */
 export type ListedOrder = Some<
   Omit<ShopOrder, 'order_goods'>,
@@ -201,7 +201,7 @@ export const getShippedOrderPath = (out_trade_no: string) =>
 export const getOrderLogistics = (parcel: { id: number; mobile?: string }) =>
   requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
 
-/** Loads an order. `order_source` shows it as another role sees it. */
+/** Loads an order. With `order_source`, the server returns the order as another role sees it. */
 export const getSupplyOrderDetail = (query: { order_id: number | string; order_source?: string }) =>
   partnerClient.get<SupplyOrderDetail>('/saas_supply_chain/order/detail', query)
 export const getSupplyOrderId = (order_no: string) =>

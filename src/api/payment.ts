@@ -42,8 +42,8 @@ export interface PayTypeItem {
 export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOptions) =>
   requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, {}, options)
 /**
- * Whether the server has recorded a trade as paid. Used when a payment got no response, or when the
- * server refuses to accept it again.
+ * Whether the server has recorded a trade as paid. Used if a payment request got no response, or if
+ * the server refuses to accept the payment again.
  */
 export async function isTradePaid(trade_type: string, trade_id: Id): Promise<boolean> {
   try {
@@ -60,7 +60,8 @@ export const getSupplyPayInfo = (trade_type: string, trade_id: Id, scene?: strin
     { header: { channel: 'supply' } },
   )
 /**
- * Pays with a method from `pay_type_list`. The reply may name a page that continues the payment.
+ * Pays with a method from `pay_type_list`. The reply may contain the URL of a page where the
+ * payment continues.
  */
 export const createPay = <T = { url?: string; param?: Record<string, unknown> } | null>(form: {
   trade_type: string
@@ -81,7 +82,7 @@ export const getPayType = (form: { order_no: string; trade_type: Id }, options?:
     { channel: payChannel(), ...form },
     options,
   )
-/** Loads the amount due in yuan with the given payment method. */
+/** Loads the amount due in yuan with the selected payment method. */
 export const getOrderPayMoney = (query: {
   order_no: string
   pay_type: string
@@ -103,7 +104,7 @@ export const sendVoucherCode = (order: { order_no?: string } = {}) =>
     ...order,
   })
 
-/** Looks up whether the member has a payment password: `data` is then 1. */
+/** Looks up whether the member has a payment password. If so, `data` is 1. */
 export const checkPayPassword = () =>
   partnerClient.get<number>('/aggregate_payment/validatePwd', {}, { silent: true })
 /** Whether the member has no payment password yet; undefined if the request failed. */
@@ -137,7 +138,7 @@ export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; t
 /** An order that a member has asked a friend to pay for. */
 export interface FriendsPay {
   /**
-   * Id of the request to the friend. Anybody can pay it, as a trade of the type "friendspay".
+   * ID of the payment request. Anybody can pay this request, as a trade of the type "friendspay".
    */
   id: string
   money: string

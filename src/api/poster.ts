@@ -9,7 +9,7 @@ export type PosterType = 'shop_goods' | 'seckill_goods' | 'zv_sora_poster'
 export interface PosterParam {
   sku_id?: Id
   seckill_id?: Id
-  /** The promotion of the goods. For a flash sale: the query of its page. */
+  /** Type of the goods' promotion. For a flash sale: the query parameters of its goods page. */
   active?: string | Query
   member_id?: Id
 }

@@ -11,8 +11,8 @@ export const modifyMemberField = (field: ProfileField, value: string | number) =
   requestClient.put(`member/modify/${field}`, { field, value })
 
 /**
- * Saves a profile field. The cover picture and the introduction belong to the community, which
- * stores them itself.
+ * Saves a profile field. The cover picture and the introduction belong to the community, which has
+ * separate endpoints for them.
  */
 export function saveProfileField<Field extends ProfileField>(
   field: Field,

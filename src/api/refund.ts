@@ -63,7 +63,10 @@ export interface RefundApplication {
   voucher: string[]
 }
 
-/** What can be refunded for an order line, and the previous values if a request is being edited. */
+/**
+ * Refund options of an order line. If the member edits an existing request, also its previous
+ * values.
+ */
 export interface RefundTerms extends Partial<RefundApplication> {
   order_goods: RefundedGoods
   /** The amount paid, which is the maximum refund. */

@@ -16,7 +16,8 @@ export type BusinessType = SellerType | 'agent' | 'distributor'
 
 export interface OnboardingStatus {
   /**
-   * Whether the three onboarding steps (application, licence, payout material) are saved: 0 if not.
+   * Whether each of the three onboarding steps (application, licence, payout material) has been
+   * saved. 0: not saved.
    */
   business_status: Numeric
   business_licence_status: Numeric
@@ -65,7 +66,10 @@ interface Application {
 export interface SupplierApplication extends Application {
   business_type: 'supply'
   logo: string
-  /** 1 待兑换, 2 待激活, 3 已激活. */
+  /**
+   * Type of the recharge options. 1: to be redeemed (待兑换); 2: to be activated (待激活); 3: activated
+   * (已激活).
+   */
   recharge_type: Numeric
   /** Image URLs joined by ",". */
   license_img?: string
@@ -88,8 +92,8 @@ export interface StoreApplication extends Application {
   /** Image URLs: sent as text joined by ",", returned as text or as an array. */
   images: string | string[]
   /**
-   * In percent. The onboarding stores the reduction (0 to 90), the short form the share of the
-   * price that the customer pays (50 to 95).
+   * Discount in percent. The onboarding stores the reduction (0 to 90). The short form stores the
+   * share of the price that the customer pays (50 to 95).
    */
   discount: string
   desc: string
@@ -100,7 +104,7 @@ export interface StoreApplication extends Application {
   week_end?: Numeric
   work_time_start: string
   work_time_end: string
-  /** 0 自营, 1 非自营. */
+  /** 0: self-operated (自营); 1: not self-operated (非自营). */
   is_self: number
   lng: string
   lat: string
@@ -251,8 +255,8 @@ export const getManageUserList = (
   client = partnerClient,
 ) => client.get<BackOfficeLogins>('/saas_merchant/manageUserList', query)
 /**
- * Checks what is still missing for payouts. `pay_material_status` 1: payout material (`top_tic` is
- * the message); `bank_status` 0: settlement card.
+ * Checks what is still missing for payouts. `pay_material_status` 1: the payout material is
+ * missing, and `top_tic` is the message; `bank_status` 0: the settlement card is missing.
  */
 export const verifyAddMaterial = (business_type: SellerType) =>
   partnerClient.get<{ pay_material_status: Numeric; bank_status: Numeric; top_tic: string }>(

@@ -82,7 +82,10 @@ export interface Announcement {
   title: string
   /** Summary, shown in the list and in the notice bar. */
   description: string
-  /** Opens as a dialog. 1: until the member has closed it once; 2: every time. */
+  /**
+   * Whether the announcement opens as a dialog. 1: until the member has closed the dialog once; 2:
+   * every time.
+   */
   is_modal: number
   content?: string
   create_time: string

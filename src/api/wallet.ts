@@ -5,7 +5,7 @@ import { requestClient, type PagedData } from '@/request/client'
 /** A transaction in one of the member's accounts. */
 export interface AccountRecord {
   id: number
-  /** "money": a withdrawal, in the list of the balance. */
+  /** In the list of balance records, "money" marks a withdrawal. */
   account_type: string
   /** Positive: income; negative: expense. */
   account_data: string | number

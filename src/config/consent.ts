@@ -1,5 +1,6 @@
 /**
  * Version of the text in `privacyPrompt`. Increase it with each new text, so that members are asked
- * again. It is in a file of its own because every start reads it, but rarely needs the prompt.
+ * again. The version has a file of its own, because every start of the app reads it, but rarely
+ * needs the text.
  */
 export const promptVersion = '1'

@@ -3,7 +3,7 @@ import type { DiyItem } from '@/api/diy'
 
 /**
  * Components of the blocks on designed pages, by file: "GraphicNav" is
- * app/components/diy/graphic-nav. Business areas keep their own blocks in the same way.
+ * app/components/diy/graphic-nav. The blocks of a business area are in addon/<area>/components/diy.
  */
 const files = import.meta.glob<{ default: Component }>([
   '/src/app/components/diy/*/index.vue',
@@ -30,8 +30,9 @@ export function missingBlockState(kind: string): false | 'awaited' | 'failed' {
 }
 
 /**
- * Loads the code of the given blocks, so that they render together. Resolves after three seconds at
- * the latest: a slow block renders when it arrives, and a failed one is retried by the next call.
+ * Loads the code of a page's blocks, so that all blocks render together. Resolves after three
+ * seconds at the latest: a slow block renders when it arrives, and a failed one is retried by the
+ * next call.
  */
 export async function loadBlocks(items: DiyItem[]) {
   const missing = items.map(({ componentName }) => folderOf(componentName)).filter(isMissing)

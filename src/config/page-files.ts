@@ -29,7 +29,7 @@ export async function loadPage(route: string): Promise<Component> {
   return page.default
 }
 
-/** Resolves when no file has arrived for a second, so that the first screen is complete. */
+/** Resolves when no file has arrived for a second, because the first screen is then complete. */
 const waitUntilQuiet = () =>
   new Promise<void>(resolve => {
     const observer = new PerformanceObserver(() => resolveLater())

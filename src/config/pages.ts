@@ -507,7 +507,7 @@ export class PageEntry {
   readonly path: string
   /** The path including the package's name. */
   readonly route: string
-  /** The marks and the title. */
+  /** Words after the path in the page's line: its marks and its title. */
   private readonly words: string[]
 
   constructor(line: string, root: string) {

@@ -6,8 +6,8 @@ export const packageManifest = {
   versionName: '1.1.2',
   versionCode: 113,
   /**
-   * Minimum web view versions. The styles need them, and older Chrome versions do not report that
-   * the member has cancelled a file selection.
+   * Minimum web view versions. The styles need these versions, and older Chrome versions do not
+   * report that the member has cancelled a file selection.
    */
   oldest: { chrome: 113, ios: '16.4' },
   language: 'zh-Hans',
@@ -21,7 +21,10 @@ export const packageManifest = {
   ],
   statusBar: { immersive: true, background: '#F6F6F6', text: 'dark' },
   background: '#FFFFFF',
-  /** Other apps whose presence the app checks: phones report undeclared apps as not installed. */
+  /**
+   * Other apps that this app looks for on the phone. They must be declared here, because phones
+   * report undeclared apps as not installed.
+   */
   otherApps: [
     { android: 'com.tencent.mm', ios: ['weixin', 'weixinULAPI', 'weixinURLParamsAPI'] },
     { android: 'com.eg.android.AlipayGphone', ios: ['alipay', 'alipays'] },
@@ -51,7 +54,7 @@ export const packageManifest = {
       'READ_EXTERNAL_STORAGE',
       'READ_MEDIA_VIDEO',
       'READ_MEDIA_IMAGES',
-      // the phone reports a position only with these two
+      // the phone reports its position only with these two permissions
       'ACCESS_COARSE_LOCATION',
       'ACCESS_FINE_LOCATION',
     ],

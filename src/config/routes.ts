@@ -34,8 +34,8 @@ export interface RouteEntry {
 }
 
 /**
- * Page titles by language. page-files.ts fills this in: the entry script does not need it, since
- * the home tab shows no title.
+ * Page titles by language. page-files.ts fills in the titles, to keep them out of the entry script.
+ * The home tab, which is part of that script, shows no title.
  */
 export const titles = shallowRef<Record<string, Record<string, string>>>({})
 

@@ -30,7 +30,8 @@ import type { PlaceInfo } from '@/stores/system'
 import type { AddressHandOff } from '@/utils/addressHandOff'
 import type { LoginBack } from '@/utils/navigation'
 
-// All storage keys, by when they are removed. A name that ends in "_" is a prefix of many keys.
+// All storage keys, grouped by when they are removed. A name that ends in "_" is a prefix of many
+// keys.
 
 /** Placeholder value: only the type of each key is used. */
 const placeholder: any = 0
@@ -146,7 +147,7 @@ const phoneData = {
   paymenting: placeholder as { trade_type?: string; trade_id?: string },
   pay_trade_type: placeholder as string,
   financeTypePage: placeholder as string,
-  // these contain the member's id
+  // prefixes, followed by the member's ID
   gofly_last_agent_: placeholder as string,
   meiqia_last_agent_: placeholder as string,
   // the site
@@ -167,7 +168,7 @@ const phoneData = {
   shopPopularFeaturesLayout: placeholder as FeatureLink[],
   shopRecommend: placeholder as ShopRecommend,
   videoNotice: placeholder as string,
-  // what has been seen and selected on this phone
+  // notices already seen and options selected on this phone
   privacy_consent: placeholder as string,
   announcementId: placeholder as Id,
   seen_pop_windows: placeholder as Record<number, string>,
@@ -211,8 +212,8 @@ export const tabKeys: StorageKey[] = [
 const keysOf = Object.keys as (table: object) => StorageKey[]
 export const memberRecordKeys = keysOf(memberRecords)
 /**
- * The keys to remove, by the member who signs in next: the same one, an unknown one (after the
- * session has expired) or another one (also after a sign-out).
+ * Keys to remove when the session changes, by the next member: the same member as before, an
+ * unknown member (after the session has expired) or another member (also after a sign-out).
  */
 export const keysToRemove = {
   same: keysOf(olderAccount),

@@ -15,7 +15,10 @@ const tables = shallowReactive<Record<string, Messages>>({})
 for (const [language, messages] of Object.entries(commonMessages))
   tables[language] = shallowReactive({ ...messages })
 
-/** Returns the text of a key, which is either the whole key ("a.b") or an entry of a group. */
+/**
+ * Returns the text of a key such as "a.b". The table contains the text either under the whole key,
+ * or as entry "b" of the group "a".
+ */
 function find(language: string, key: string) {
   const table = tables[language] ?? {}
   const [groupName, ...entryName] = key.split('.')
@@ -106,8 +109,9 @@ export const languageLoader = new LanguageLoader(messageStore)
 let getVisibleRoutes = () => ['']
 
 /**
- * Sets the callback that returns the routes on screen, without a leading "/": two of them during a
- * page transition. A callback, because the page stack belongs to a higher layer.
+ * Sets the callback that returns the routes on screen, without a leading "/". During a page
+ * transition, there are two routes. The callback is needed because this file cannot import the page
+ * stack, which belongs to a higher layer.
  */
 export function setRouteSource(source: () => string[]) {
   getVisibleRoutes = source

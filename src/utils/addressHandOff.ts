@@ -8,7 +8,9 @@ import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 export interface AddressHandOff {
   /** Path of the page to return to. */
   back: string
-  /** Way of delivery. "express" needs an address with a region, any other a point on the map. */
+  /**
+   * Delivery type. "express" needs an address with a region, any other type a position on the map.
+   */
   delivery: string
   address_id?: number
 }
@@ -19,8 +21,8 @@ export const writeAddressHandOff = (handOff: AddressHandOff) => setStorage(key, 
 export const removeAddressHandOff = () => removeStorage(key)
 
 /**
- * Which address of an order form is chosen: "1" is the sender's or the only one, "2" the
- * receiver's.
+ * Address field of an order form. "1": the sender's address, or the only address of the form; "2":
+ * the recipient's address.
  */
 export type AddressPart = '1' | '2'
 

@@ -53,7 +53,10 @@ export const openCheckstand = (
 export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
   openCheckstand({ orderNo, channel: mold === 'live' ? 'h5_cps' : 'cps', mold })
 
-/** Numbers of orders that were found paid, closed or refused, so that nobody needs to pay them. */
+/**
+ * Numbers of orders that can no longer be paid, because they are already paid or closed, or because
+ * the server has refused the payment.
+ */
 const settledOrders = shallowReactive(new Set<string>())
 export const isPayable = (orderNo: string) => !settledOrders.has(orderNo)
 /** Records whether an order can still be paid. */
@@ -63,15 +66,18 @@ export function setPayable(orderNo: string, canBePaid: boolean) {
 }
 
 /**
- * Start times of payments whose outcome is unconfirmed, by order number. They expire after an hour,
- * when the server knows the outcome.
+ * Start times of payments whose outcome is unconfirmed, by order number. An entry expires after an
+ * hour, because the server knows the outcome by then.
  */
 const readUnconfirmedPayments = () => getStorage('openPayments') || {}
 const hour = 60 * 60 * 1000
 const isRecent = (startTime = 0) => Date.now() - startTime < hour
 export const hasUnconfirmedPayment = (orderNo: string) =>
   isRecent(readUnconfirmedPayments()[orderNo])
-/** Records whether an order may have been paid, for the next time that its checkstand opens. */
+/**
+ * Stores whether an order may already have been paid. The checkstand reads this when it opens the
+ * order again.
+ */
 export function setPaymentUnconfirmed(orderNo: string, isUnconfirmed: boolean) {
   const payments = Object.entries(readUnconfirmedPayments()).filter(
     ([otherNo, startTime]) => otherNo !== orderNo && isRecent(startTime),
@@ -81,8 +87,8 @@ export function setPaymentUnconfirmed(orderNo: string, isUnconfirmed: boolean) {
 }
 
 /**
- * Tells members who left the order form before the response arrived that their order exists, and
- * offers to show it.
+ * Shows that an order was created although the member had left the order form before the response
+ * arrived. Offers to open the order.
  */
 export async function offerToShowOrder(showOrder: () => unknown) {
   const wantsToSeeOrder = await confirm('您刚才提交的订单已生成', {

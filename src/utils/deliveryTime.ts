@@ -2,7 +2,7 @@ import dayjs, { type Dayjs } from 'dayjs'
 import type { LocalDeliverySettings, TimePickerRules } from '@/api/checkout'
 import { serverTime } from './time'
 
-/** The option without a certain time: the goods are delivered as soon as possible. */
+/** Option for delivery as soon as possible, without a time slot. */
 export const immediateDelivery = '立即配送'
 
 const everyWeekday = ['1', '2', '3', '4', '5', '6', '0']

@@ -13,8 +13,8 @@ export interface DiyBlock {
 }
 
 /**
- * Returns the settings of a block; `Own` are those of its kind. In the design preview they come
- * from the design that is being edited.
+ * Returns the settings of a block. `Own` is the type of the settings that only this kind of block
+ * has. In the design preview, the settings come from the page layout that is being edited.
  */
 export function useBlockSettings<Own = Record<string, any>>(props: DiyBlock) {
   const diy = useDiyStore()
@@ -47,7 +47,10 @@ export function background(start?: string, end?: string, angle = 'to bottom') {
 /** Converts a size from a page layout, where one unit is 2 rpx. */
 export const layoutSize = (size?: number | string) => rpx(2 * (Number(size) || 0))
 
-/** Returns the style of rounded corners, with the radius of the two upper and the two lower ones. */
+/**
+ * Returns the style of rounded corners, with one radius for the two upper corners and one for the
+ * two lower corners.
+ */
 export function roundedCorners(top?: number, bottom?: number) {
   if (!top && !bottom) return {}
   return {

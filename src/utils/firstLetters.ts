@@ -2,15 +2,15 @@
 const { compare } = new Intl.Collator('zh-Hans-CN-u-co-pinyin')
 
 /**
- * The letters that pinyin can begin with. `firstSounds` has the first character in pinyin order for
- * each of them.
+ * The letters that pinyin can begin with. For each letter, `firstSounds` contains the first
+ * character in pinyin order.
  */
 const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 const firstSounds = '阿八擦搭婀发旮哈讥咖垃妈拿噢趴七然仨他挖夕丫匝'
 
 /**
- * Places whose first character has an unusual pronunciation, each with another character that is
- * always pronounced like that.
+ * Place names whose first character has an unusual pronunciation. Each name is followed by a
+ * character that always has this pronunciation.
  */
 const unusualNames =
   '长子=掌 长=尝 厦=吓 重庆=虫 泊头=勃 番禺=攀 枞阳=宗 铅山=言 茄子河=且 犍为=钱 荥经=迎 埔=普 单县=善 涡阳=锅 尉犁=玉 蔚县=玉'

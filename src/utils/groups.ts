@@ -1,4 +1,4 @@
-/** Groups rows by their headings, and keeps the order in which they come. */
+/** Groups rows by their headings, and keeps their original order. */
 export function groupRows<Row>(
   rows: Row[],
   headingOf: (row: Row) => string,
@@ -9,7 +9,7 @@ export function groupRows<Row>(
     try {
       heading = headingOf(row)
     } catch {
-      // A row that lacks the field for its heading, such as a date, gets an empty one.
+      // A row that lacks the field for its heading, such as a date, gets an empty heading.
     }
     groups.set(heading, [...(groups.get(heading) ?? []), row])
   }

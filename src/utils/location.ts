@@ -65,9 +65,10 @@ export async function describePlace(lnglat: string): Promise<PlaceDescription> {
 }
 
 /**
- * Returns the phone's location, or that of the given "longitude,latitude", without reading the
- * phone's position. Rejects if the phone's position is unavailable. If the map service does not
- * respond, only the description is empty.
+ * Returns the phone's location. If `location` ("longitude,latitude") is set, returns the location
+ * of these coordinates instead, without reading the phone's position. Rejects if the phone's
+ * position is needed but unavailable. If the map service does not respond, only the description is
+ * empty.
  */
 export async function findLocation(location?: string): Promise<MemberLocation> {
   const lnglat = location || lnglatOf(await getLocation())

@@ -29,9 +29,10 @@ export interface OpenPage {
 }
 
 /**
- * Turns an address from the server, a link, the storage or the page stack into a `PagePath`. It is
- * not checked: an address without a page opens nothing. If it contains an unencoded `url` parameter
- * that has a query of its own, that parameter includes everything up to the end.
+ * Turns an address from the server, a link, the storage or the page stack into a `PagePath`. Does
+ * not check whether the page exists: opening an unknown page does nothing. If the address contains
+ * an unencoded `url` parameter with a query of its own, everything up to the end of the address
+ * belongs to that parameter.
  */
 export function toPagePath(address: string): PagePath {
   const unencodedUrl = /([?&]url=)(https?:[^?&]*\?.*)/
@@ -65,8 +66,8 @@ export interface LoginBack {
   url: PagePath
   param?: Record<string, unknown>
   /**
-   * ID of the member whose page this is, so that nobody else returns to it. It is stored, because
-   * the sign-in page may be reloaded.
+   * ID of the member who was on this page. If somebody else signs in, they are not sent back to it.
+   * The ID is stored, because the sign-in page may be reloaded.
    */
   ownerId?: number
 }
@@ -77,9 +78,9 @@ export interface LoginBack {
 let currentBack: LoginBack | undefined
 
 /**
- * Whether a page is part of the sign-in. Setting a payment password is not, because signed-in
- * members do that. Binding a phone number only is after a sign-in through WeChat, which sets
- * `register_type`.
+ * Whether a page is part of the sign-in. The page for the payment password is not, because
+ * signed-in members use it. The page that binds a phone number is part of the sign-in only after a
+ * WeChat sign-in, which sets `register_type`.
  */
 export function isSignInPage({ route, query }: Page): boolean {
   if (route === 'app/pages/auth/pay-resetpwd') return false
@@ -150,7 +151,8 @@ export function takeLoginBack(): LoginBack | undefined {
   deleteLoginBack()
   if (!back) return undefined
   const isVisitorsPage = !back.ownerId
-  // A negative id stands for an unknown member, who may be a different one each time.
+  // A negative ID stands for an unknown member, so two equal negative IDs may belong to different
+  // members.
   const isOwnPage = Number(back.ownerId) > 0 && back.ownerId === useMemberStore().ownerId
   return isVisitorsPage || isOwnPage ? back : undefined
 }
@@ -161,7 +163,10 @@ export const navigateWithLogin = (page: OpenPage) =>
 
 export const openServiceChat = () => navigateWithLogin({ url: '/addon/shop/pages/clink/chat' })
 
-/** Opens a link that the server has put on a page. Links to websites and mini programs are ignored. */
+/**
+ * Opens a link of a designed page, whose layout comes from the server. Links to websites and mini
+ * programs are ignored.
+ */
 export function openDiyLink(link?: DiyLink) {
   if (useDiyStore().mode === 'decorate' || !link) return
   // The editor of page layouts leaves a link without a target with one field at most.

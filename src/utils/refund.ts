@@ -53,7 +53,10 @@ const refundStates: Record<string, RefundState> = {
 }
 const defaultState: RefundState = { list: ['withdraw'], detail: ['withdraw'] }
 
-/** A refund as all refund pages use it: the shop's record. Other areas convert theirs to it. */
+/**
+ * Refund record in the shop's format, which all refund pages use. Other areas convert their records
+ * to this format.
+ */
 export interface Refund extends ShopRefund {
   order_id?: string
   /** Query of the goods page, if the goods' ID alone does not open it. */
@@ -64,9 +67,12 @@ export interface Refund extends ShopRefund {
 export interface RefundForm {
   load(query: RefundQuery): Promise<{ data?: RefundTerms }>
   send(application: RefundQuery & RefundApplication, terms: RefundTerms): Promise<unknown>
-  /** Kinds of refund: first without, then with a return of the goods. */
+  /** Refund types. The first is without a return of the goods, the second with a return. */
   kinds: { value: number; name: string; note: string }[]
-  /** Whether the server sets the amount, and the kind cannot be changed once it is chosen. */
+  /**
+   * Whether the server sets the refund amount, and the refund type cannot be changed once it is
+   * chosen.
+   */
   isFixed?: boolean
   /**
    * Returns the page that opens one second after the form was sent. If missing, the list of refunds
@@ -91,7 +97,10 @@ export interface RefundArea {
   getLog(no: string): Promise<{ data: Refund['refund_log'] }>
   getReasons: typeof getShopRefundReasons
   withdraw(no: string): Promise<unknown>
-  /** Sends the shipping details of returned goods. If missing, the app does not ask for them. */
+  /**
+   * Sends the shipping details of returned goods. If missing, the app does not ask for these
+   * details.
+   */
   ship?: typeof addShopRefundDelivery
   reship?: typeof editShopRefundDelivery
   apply: RefundForm
@@ -141,8 +150,8 @@ export function refundMoney({ status, money, apply_money }: ShopRefund) {
 }
 
 /**
- * Loads the refund that is named in the page's query. Without its number, the list of refunds
- * replaces the page.
+ * Loads the refund whose number is in the page's query. If the query contains no number, the list
+ * of refunds replaces the page.
  */
 export function useRefund<Data>(
   { key, pages }: RefundArea,

@@ -23,8 +23,8 @@ const adoptions = new WeakMap<Page, Promise<boolean>>()
  * Applies the token of a page that a partner or host app has opened. Every `useLoad` and
  * `usePagedList` of the page waits for this automatically. An invalid token changes nothing. The
  * member must confirm the use of another person's account; a host app's visitor is only informed.
- * Returns whether the token is in use. Rejects if the check gets no response; only then does
- * another call for the same page repeat the check.
+ * Returns whether the token is in use. The token is checked only once per page. If the check gets
+ * no response, the function rejects, and the next call repeats the check.
  */
 export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)

@@ -25,7 +25,10 @@ export const maskMobile = (mobile = '') => String(mobile).replace(/^(\d{3})\d+(\
 export const memberLabel = (mobile?: string | null) =>
   mobile ? `会员 ${maskMobile(mobile)}` : '其他会员'
 
-/** Copies data from the server. Not for other objects: whatever JSON cannot represent is lost. */
+/**
+ * Copies data from the server. Do not use it for other objects, because values that JSON cannot
+ * represent are lost.
+ */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
 /** Parses a text as JSON. Undefined if it is invalid. */

@@ -10,8 +10,8 @@ export const expiryAfterMinutes = (minutes = 1) =>
  */
 const chinaOffset = 8 * 3600
 /**
- * Converts the current time, or another one of the phone's, to the server's clock, in unix seconds.
- * Use it for comparisons with the server's times, because the phone's clock may be wrong.
+ * Converts a time of the phone's clock (default: the current time) to the server's clock, in unix
+ * seconds. Use it for comparisons with the server's times, because the phone's clock may be wrong.
  */
 export const serverNow = (moment = Date.now()) => (moment + serverClockOffset.value) / 1000
 /** Returns a time as the server writes it, in China's time zone: "2026-03-05 08:30:09". */
@@ -40,8 +40,8 @@ export function parseDateToUnix(text: unknown): number | null {
 }
 
 /**
- * Whether something can still be ordered for this time. It may be up to 30 minutes ago, so that a
- * member who chose "now" can complete the form and pay.
+ * Whether an order for this delivery or service time can still be placed. The time may be up to 30
+ * minutes ago, so that a member who chose "now" can complete the form and pay.
  */
 export function canStillOrderFor(time: string): boolean {
   const tolerance = 30 * 60

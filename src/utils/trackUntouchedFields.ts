@@ -1,6 +1,8 @@
 import { deepClone } from './text'
 
-/** Returns a value as JSON, to compare it. A missing value counts as an empty text. */
+/**
+ * Converts a value to JSON, so that it can be compared. A missing value counts as an empty text.
+ */
 const serialize = (value: unknown) => JSON.stringify(value ?? '')
 const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(serialize(value))
 
