@@ -74,7 +74,8 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   await type('请输入取票人姓名', '岚 栖')
   await tap('提交订单')
   await see('取票人姓名请输入中文')
-  // This name contains the dot of another keyboard, and an invisible trailing space.
+  // This name contains a bullet (•), which some keyboards type instead of a middle dot (·), and a
+  // trailing space.
   await type('请输入取票人姓名', '古丽•𬱖 ')
   await type('请输入取票人联系方式', '13800138000')
   await requestSmsCode()

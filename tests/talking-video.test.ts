@@ -223,8 +223,8 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   release()
   await label('播放')
 
-  // A finished speech must stay selected, even if a speech that was selected before it is finished
-  // later.
+  // The member selects a speech that is not finished yet, and then a finished one. The second must
+  // stay selected when the first is finished.
   const ready = digitalHumans.speeches[0]
   Object.assign(late, { _audio_url: undefined, due: Date.now() * 2 })
   await tap('重新合成音频')

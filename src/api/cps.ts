@@ -10,7 +10,10 @@ import { canStillOrderFor, parseDateToUnix } from '@/utils/time'
  */
 export type CpsChannelId = 0 | 14 | 15 | 16 | 17 | 19 | 20 | 21 | 23 | 24 | 27 | 28
 
-/** An item of a partner service's order. Service-specific data is in the order's `productList`. */
+/**
+ * An item of a partner service's order. Data that only one service has is in the `productList` of
+ * the order.
+ */
 export interface CpsOrderItem {
   productId?: number | string
   productName: string

@@ -249,8 +249,8 @@ function hidePage(page: Page) {
 }
 
 /**
- * Replaces the open pages and emits the events of all pages concerned. Resolves when the code of
- * the top page has loaded.
+ * Replaces the open pages, and emits the events `hide`, `unload` and `show` of the pages that were
+ * covered, closed or uncovered. Resolves when the code of the top page has loaded.
  */
 export function showPages(pages: Page[]): Promise<void> {
   const oldTop = topPage()

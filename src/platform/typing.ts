@@ -15,8 +15,8 @@ function normalizeNumber(text: string): string {
   return isMobileNumber(mobileNumber) ? mobileNumber : number
 }
 /**
- * Password fields, even while the password is visible. A password may contain spaces, so it is
- * never changed.
+ * Password fields, including those that currently display the password. Their input is never
+ * normalised, because a password may contain spaces.
  */
 const passwordFields = '[type=password], [autocomplete=new-password]'
 /** Normalises a text if it is a number that belongs into this field. */

@@ -29,8 +29,8 @@ function soundOf(name: string): string {
 }
 
 /**
- * Groups records by the first letter of their names, from A to Z and then "#". Names that begin
- * with the same sound keep their order.
+ * Groups records by the first pinyin letter of their names, from A to Z and then "#". Names whose
+ * first characters have the same pinyin keep their order.
  */
 export function groupByFirstLetter<Item>(
   items: Item[],

@@ -96,8 +96,8 @@ function requiredFields<Form>(row: Row<Form>): (keyof Form)[] {
     // Not required while the server offers no options.
     case 'list':
       return row.options().length ? [row.field] : []
-    // If `none` is an empty text, a level that does not exist looks like one that was not selected:
-    // then check only the province.
+    // If `none` is an empty text, a level that the region does not have (such as a district) looks
+    // the same as one that was not selected. Check only the province then.
     case 'region': {
       const levels = row.none === '' ? [row.fields.province!] : Object.values(row.fields)
       return levels.map(([name, id]) => id ?? name)
