@@ -49,7 +49,7 @@ function answerWith(text: string) {
   return answer
 }
 
-it('shows an answer as it is generated, stops one on demand, and stores both', async () => {
+it('shows an answer while it is generated, stops the next answer on demand, and lists both in the history', async () => {
   await openApp('/addon/shop/pages/ai/home/index')
   await tap(await button('关闭'))
   await tap('对话')
@@ -187,7 +187,7 @@ it.each([
   },
 )
 
-it('shows a stopped question as interrupted, and also one that another phone left without an answer', async () => {
+it('shows a question as interrupted if it was stopped, or left without an answer on another phone', async () => {
   await openApp(`${conversation}?text=晚餐`)
   await see('思考中...')
   await tap(await button('停止'))

@@ -63,7 +63,7 @@ it.each([
   ['isShow=1&model_id=13&key=zv_sy', false],
   ['isShow=0&model_id=13&key=zv_sy', true],
   ['', true],
-])('requires an uploaded picture if the model edits one: %s', async (query, hasRatio) => {
+])('requires an uploaded picture for a model that edits pictures: %s', async (query, hasRatio) => {
   await openApp(`/addon/ai_image/pages/picture/index?${query}`)
   await type('', '白色连衣裙')
   await tap('点击生成')

@@ -165,7 +165,7 @@ it.each([
   ['list', '生成中', '详细信息'],
   ['works/index', '生效中', '预览'],
 ])(
-  'updates a finished video in its open sheet, although it leaves the list of running ones: %s',
+  'updates a finished video in its open sheet, although the video leaves the list of running videos: %s',
   async (page, running, look) => {
     await openApp(`/addon/zv_sora/pages/${page}`)
     await press(running)

@@ -57,7 +57,7 @@ it('binds an electricity account in the selected city, and pays the amount that 
   expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
-it("offers the companies of the phone's city, and others until its position is known", async () => {
+it("offers the companies of the phone's city once its position is known, and those of another city until then", async () => {
   const getCurrentPosition = vi.fn<(found: (position: object) => void) => void>()
   Object.defineProperty(navigator, 'geolocation', {
     value: { getCurrentPosition },
@@ -84,7 +84,7 @@ it("offers the companies of the phone's city, and others until its position is k
   await see('上海')
 })
 
-it('continues with a number that was bound before, and keeps it if another company is chosen after the bill', async () => {
+it('continues with an account number that is already bound, and keeps the number if the company is selected again after the bill', async () => {
   setSessionItem('live_type', 'ELECTRIC')
   await openApp('/addon/live/pages/unit/index?type=ELECTRIC')
   await tap('杭州供电公司')

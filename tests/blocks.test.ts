@@ -15,7 +15,7 @@ async function openDesign(blocks: object[], signedIn = true) {
 }
 const link = { name: 'DIY_LINK', url: '/app/pages/index/develop' }
 
-it('opens a notice in full, and follows the link of another one', async () => {
+it('opens the link of a notice, or shows its full text if it has no link', async () => {
   await openDesign([
     { componentName: 'Notice', list: [{ title: '春季上新', content: '满三件包邮' }] },
     { componentName: 'Notice', scrollWay: 'marquee', list: [{ title: '领取优惠券', link }] },

@@ -228,7 +228,7 @@ it('adds recommended goods to the cart, also goods just ordered, and despite a l
   await add()
 })
 
-it('adds the goods tapped last to the cart, even if those tapped before load later', async () => {
+it('adds the goods tapped last to the cart, even if the goods tapped first load later', async () => {
   await open()
   await see('猜你喜欢')
   next(/goods\/detail/, later(200))

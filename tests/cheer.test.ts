@@ -164,7 +164,7 @@ it('shows no price quote for another amount or fuel grade', async () => {
   expect(quotes).toHaveLength(3)
 })
 
-it('applies for the quota once, and stops after 31 further status checks', async () => {
+it('applies for the quota once, and stops polling after 31 further status checks', async () => {
   payCodes[1001] = 3
   const applications = watchCall('apply_quota', async () => Response.json({ code: 1 }))
   const checks = watchCall('check_status')
@@ -178,7 +178,7 @@ it('applies for the quota once, and stops after 31 further status checks', async
 it.each([
   ['opens the form once', false, ['cheer', 'open_pay_code', 'place_order']],
   ['opens no page after the member has left', true, ['cheer']],
-])('handles two late responses: %s', async (_, leaves, stack) => {
+])('when two status checks return at the same time, %s', async (_, leaves, stack) => {
   await openApp(page('cheer'))
   await tap((await see('开通支付码后')).nextElementSibling!)
   await applyForCode()

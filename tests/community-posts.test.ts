@@ -278,7 +278,7 @@ it('keeps the text of a comment that got no response if an older one with the sa
   expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe('好看')
 })
 
-it('does not take an older comment that loads during the request for the new one, which got no response', async () => {
+it('does not mistake an older comment, loaded during the request, for the new comment that got no response', async () => {
   const post = ordinary()
   const older = commentsOf(post.content_id).filter(comment => !comment.parent_comment_id)[15]
   Object.assign(older, { member_id: 1001, comment_content: '好看' })

@@ -52,7 +52,7 @@ it('shows the posts of a category, and reverts a like that is refused', async ()
   await vi.waitFor(() => expect(heart.textContent).toBe(String(now)))
 })
 
-it('starts a tapped video at once, and adds others after it later', async () => {
+it('opens a tapped video at once, and appends further videos when they have loaded', async () => {
   const videos = community.posts.filter(one => one.content_type === 2 && one.status === 0)
   await openApp(home)
   await see(videos[1].content_title)

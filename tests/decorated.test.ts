@@ -68,7 +68,7 @@ it('opens no other page during a design preview, and every page after it', async
   expect(await openPage({ url: '/app/pages/index/index' })).toBe(true)
 })
 
-it('stores a site id and restarts on the page that asked for it', async () => {
+it('stores the entered site id, and restarts on the page that required it', async () => {
   localStorage.setItem('app:develop_before_path', '"/app/pages/index/nosite"')
   const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
   await openApp('/app/pages/index/develop')

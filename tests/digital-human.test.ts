@@ -52,7 +52,7 @@ async function tapTwice(text: string) {
   await tap(target)
 }
 
-it('clones an avatar only from a suitable video, and only from the one on display', async () => {
+it('rejects unsuitable videos, and clones an avatar only from the displayed video', async () => {
   const points = digitalHumans.points[demo]
   const count = digitalHumans.avatars.length
   await openApp(`${area}/clone/video`)
@@ -166,7 +166,7 @@ it('clones a voice from a recording, and keeps the recording until it has been u
   await see('已失败')
 })
 
-it('leads to a cloned voice that got no response', async () => {
+it('leads to the new voice if the cloning request got no response', async () => {
   await openApp(`${area}/clone/voice_submit?type=3D&detuct=15`)
   await type('请输入声音克隆标题', '没有答复的声音')
   phone.file = new File(['x'], 'mine.mp3')

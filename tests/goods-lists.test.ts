@@ -61,7 +61,7 @@ it('searches for the entered text, stores it once in the history, and clears the
   expect(stored()).toEqual([])
 })
 
-it('opens the list without a search term if the shop has no default one', async () => {
+it('opens the list without a search term if the shop has no default term', async () => {
   listSettings.search = { default_word: '', search_words: [' ', '香薰'] }
   await openApp(searchPage)
   await see('香薰')

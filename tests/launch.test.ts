@@ -22,14 +22,17 @@ it.each([
     '/addon/shop/pages/goods/cart',
   ],
   ['no account', 'vexa://open?path=/app/pages/index/develop', '/addon/shop/pages/goods/cart'],
-])('opens a deep link only if it belongs to another account: %s', async (_, link, page) => {
-  stored('auth_planet_id', '3')
-  await openApp('/')
-  const { handleDeepLink } = await import('@/launch')
-  handleDeepLink(link)
-  await new Promise(resolve => setTimeout(resolve, 100))
-  await waitForPage(page)
-})
+])(
+  'opens a deep link only if it contains the planet id of another account: %s',
+  async (_, link, page) => {
+    stored('auth_planet_id', '3')
+    await openApp('/')
+    const { handleDeepLink } = await import('@/launch')
+    handleDeepLink(link)
+    await new Promise(resolve => setTimeout(resolve, 100))
+    await waitForPage(page)
+  },
+)
 
 it('restores the open pages after the phone has ended the app, once and within half an hour, and opens a link above them', async () => {
   const open = (minutes: number) => {

@@ -94,7 +94,7 @@ it.each([true, false])(
   },
 )
 
-it("asks a visitor before using another member's account; in a host app, a message is enough, and no other one suppresses it", async () => {
+it("asks a visitor before using another member's account, but in a host app only shows a toast, which no other toast suppresses", async () => {
   const open = () => openApp(`${till}&token=${strangers()}`, { signedIn: false })
   await open()
   await see(question)

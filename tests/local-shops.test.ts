@@ -233,7 +233,7 @@ it.each<[string, (home: MemberAddress) => unknown, string, string]>([
   ],
   ['has been deleted', () => addresses.list.shift(), '请选择详情地址信息', '请选择地址'],
 ])(
-  'uses the current state of the address when the form is submitted again: one that %s',
+  'uses the current state of the address when the form is submitted again: an address that %s',
   async (_, change, shown, next) => {
     setSessionItem('addressInfo1', JSON.stringify(addresses.list[0]))
     await openApp(
@@ -260,7 +260,7 @@ it.each([
   ['?orderNo=CPS6901', '订单金额'],
   ['', '暂无订单信息'],
 ])(
-  'opens the checkstand for a consultation only if the link contains its order: %s',
+  'opens the checkstand for a consultation only if the link contains the order number: %s',
   async (query, text) => {
     await openApp(`/addon/doctor/pages/diagnose/index${query}`)
     await see('已付费咨询1')
@@ -275,7 +275,7 @@ it.each([
   },
 )
 
-it('shows an unpaid consultation to a member who has had none yet', async () => {
+it('shows an unpaid consultation to a member without earlier consultations', async () => {
   await openApp(
     `/addon/doctor/pages/diagnose/index?orderNo=CONSULT&token=${signIn(accounts.members[1])}`,
     { signedIn: false },

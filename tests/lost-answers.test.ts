@@ -32,7 +32,7 @@ it('finds a withdrawal that got no response, and opens it', async () => {
   expect(withdrawals.cashOuts).toHaveLength(before + 1)
 })
 
-it('asks the server before the same withdrawal is sent again, and the member before a different one', async () => {
+it('looks up an unconfirmed withdrawal before sending the same one again, and asks the member before sending a different one', async () => {
   const before = withdrawals.cashOuts.length
   await openApp('/app/pages/member/apply_cash_out')
   await type('请输入提现金额', '10')
@@ -76,7 +76,7 @@ it('pays a merchant again only after a confirmation, also after an app restart',
   expect(paid()).toBe(50)
 })
 
-it('asks nothing after a refused picture request, and leads to the works after one without a response', async () => {
+it('shows no confirmation after a refused picture request, and leads to the works after a request without a response', async () => {
   const before = ai.pictures.length
   await openApp('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
   await type('雨后的江南小镇', '橘猫看雨')
@@ -210,7 +210,7 @@ it.each([
   },
 )
 
-it('asks on the page of an unconfirmed order, even if another page has created its own order since', async () => {
+it('asks before an unconfirmed order is sent again, even if another page has created an order since', async () => {
   const openShop = checkout('/addon/shop/pages/order/payment', { sku_id: 1030 })
   await openShop()
   loseResponseOnce('order_create/create')

@@ -41,7 +41,7 @@ it("shows a member's balances and the number of their orders by status", async (
   await waitForPage('/addon/shop/pages/order/list?status=3')
 })
 
-it('always leads a visitor to the sign-in, whatever brought them here', async () => {
+it('always leads a visitor to the sign-in, even if the tab was opened to enter an invitation code', async () => {
   setLocalItem('is_invitation_code', 1)
   await openApp(tab, { signedIn: false })
   await waitForPage('/app/pages/auth/verification')

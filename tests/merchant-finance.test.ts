@@ -68,7 +68,7 @@ it('withdraws the money of selected orders, which then move from the list to the
   await waitUntilGone('甲')
 }, 40000)
 
-it('counts only selected orders that are still listed, and removes withdrawn ones even without a response', async () => {
+it('totals only selected orders that are still listed, and removes withdrawn orders even if the request got no response', async () => {
   await openApp(`${application}?typeValue=balancepay`)
   await scrollToEnd()
   await see('没有更多数据了...')

@@ -182,7 +182,7 @@ it('re-renders only the tapped seat of a large hall', async () => {
   ).toEqual(['1排2座'])
 })
 
-it('creates one order for a seat, and leads the member back to it until it is paid', async () => {
+it('creates one order for a seat, and leads the member back to that order until it is paid', async () => {
   await orderSeat()
   await expectSingleOrder('立即支付', 'order_create')
   const checkstand = currentPage()

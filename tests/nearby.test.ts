@@ -74,7 +74,7 @@ it("keeps a selected place, even if the phone's position arrives later", async (
   await waitUntilGone('外滩观景台')
 })
 
-it('starts with the services and banners of the last visit, and leaves no empty space if there are none now', async () => {
+it('starts with the services and banners of the last visit, and leaves no skeleton if the server now returns none', async () => {
   await openApp(tab)
   await see('电影')
   const server = fetch
@@ -183,7 +183,7 @@ it("searches near the tab's place, stores each search term once, and opens a mer
   )
 })
 
-it('looks up the position of an address, and keeps the old one if the address is unknown', async () => {
+it('looks up the position of an address, and keeps the old position if the address is unknown', async () => {
   await openApp(tab)
   const { useNearbyStore } = await import('@/stores/nearby')
   const nearby = useNearbyStore()
@@ -193,7 +193,7 @@ it('looks up the position of an address, and keeps the old one if the address is
   expect(nearby).toMatchObject({ lng: '121.475', lat: '31.232' })
 })
 
-it('lists local merchants near a given place at once, sorted in both directions', async () => {
+it("lists local merchants near the place in the link without waiting for the phone's position, and sorts them in both directions", async () => {
   locate = () => {}
   await openApp(`${localLife}/LocalLife_list/LocalLife_list?location=121.475,31.232`)
   await see('老陈手工面馆（南京东路店）')

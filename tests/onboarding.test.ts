@@ -214,7 +214,7 @@ it.each([
   ['enter/enter?index=2', '自动读取/手写'],
   ['shop/enter/enter?index=3', '请输入法人姓名'],
 ])(
-  'asks before leaving step %s with changes, and then opens the page that its back arrow leads to',
+  'asks before the back arrow discards changes in step %s, and then leaves the page',
   async (page, field) => {
     await openAs(newSeller.member_id, page)
     await type(field, '小栖')

@@ -119,7 +119,7 @@ test('iOS gets the link schemes, the permission texts and the link domains', () 
   ])
 })
 
-test("the iPhone scene shows the app's own view, and the project contains every plug-in but one", () => {
+test("the iPhone scene shows the app's own view controller, and the iOS project contains all Android plug-ins except capacitor-native-settings", () => {
   expect(read('ios/App/App/Info.plist')).toContain(
     '<string>$(PRODUCT_MODULE_NAME).SceneDelegate</string>',
   )

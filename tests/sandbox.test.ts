@@ -95,7 +95,7 @@ it('merges the short application into a store, without letting the applicant set
   ).toMatchObject({ code: 0 })
 })
 
-it('refuses with another code if 0 means success', async () => {
+it('refuses with code 1 if an endpoint uses 0 for success', async () => {
   const scan = (picUrl: string) =>
     ask(signIn(accounts.members[0]), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
   expect(await scan('upload/card.png')).toMatchObject({

@@ -177,7 +177,7 @@ it('creates no second order without a confirmation if the first one got no respo
   expect(createdOrders()).toHaveLength(1)
 })
 
-it('leads a member whose own unpaid order blocks the purchase to its payment', async () => {
+it('leads a member to the payment of their own unpaid order if that order blocks the purchase', async () => {
   const checkout = async (seckill_id: number) => {
     purchase(seckill_id)
     await openApp(`${pages}/order/payment`)

@@ -177,7 +177,7 @@ it('delivers at a booked time if immediate delivery is impossible, and resets th
   })
 })
 
-it('removes an add-on item that the server refuses, and all of them when other offers are shown', async () => {
+it('removes an add-on item that the server refuses, and all selected add-on items when other offers are shown', async () => {
   setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   await openApp(checkout)
   await see('54.00')

@@ -93,7 +93,7 @@ it('lets a visitor view goods, and asks them to sign in before buying', async ()
   expect(browsingHistory.list).toHaveLength(looked)
 })
 
-it('keeps its own goods when another goods page is opened above it', async () => {
+it('keeps the goods of a page when another goods page is opened above that page', async () => {
   await open('goods_id=101')
   const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${page}?goods_id=102`)

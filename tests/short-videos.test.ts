@@ -78,7 +78,7 @@ it('mounts at most three players, and shows a message if there is no video', asy
   await see('没有可以播放的视频')
 })
 
-it('follows an author on all of their videos, and only ever adds a like by a double tap', async () => {
+it('follows an author on all of their videos, and never removes a like on a double tap', async () => {
   const [first, second] = videos()
   Object.assign(community, {
     follows: [],
@@ -113,7 +113,7 @@ it("shows a visitor's own like after they have signed in", async () => {
   )
 })
 
-it('does not show an author as followed because the previous one was', async () => {
+it('does not show an author as followed after the author of the previous video was followed', async () => {
   community.follows = []
   const [first] = videos()
   lay([first, videos().find(({ member_id }) => ![first.member_id, 1001].includes(member_id))!])
@@ -150,7 +150,7 @@ it("offers the phone's settings if the app may not access the album", async () =
   await vi.waitFor(() => expect(settings).toHaveBeenCalled())
 })
 
-it('continues from a shared video to others, and stays at the current one after a return', async () => {
+it('continues from a shared video to others, and stays at the current video after a return', async () => {
   const [first, second, third] = videos()
   await openApp(`${area}/video/detail?content_id=${first.content_id}`)
   expect((await inView()).textContent).toContain(first.content_title)
@@ -184,7 +184,7 @@ it('lets authors edit or delete a rejected video', async () => {
   expect(community.posts).not.toContain(own)
 })
 
-it('lets the host app open members and goods, and opens them itself if there is none', async () => {
+it('lets the host app open members and goods, and opens them in this app if there is no host', async () => {
   const post = videos().find(one => one.treasure_ids.length)!
   const path = `${area}/video/min_detail?content_id=${post.content_id}&saas_token=${signIn(accounts.members[0])}`
   const host = { postMessage: vi.fn() }

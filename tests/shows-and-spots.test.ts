@@ -237,7 +237,7 @@ it('keeps the selected day and time slot while prices reload, and creates one or
   ])
 })
 
-it('leads a member whose own unpaid ticket blocks the booking to its payment', async () => {
+it('leads a member to the payment of their own unpaid ticket if that ticket blocks the booking', async () => {
   for (const _ of '12') {
     await openApp(booking)
     await tap('岚小栖')

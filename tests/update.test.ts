@@ -88,7 +88,7 @@ it('runs new files after a restart, and does not offer them again', async () => 
   await staysAway()
 })
 
-it('keeps a forced update open until it turns out that the phone cannot install it', async () => {
+it('keeps the dialog of a forced update open until the installation has failed', async () => {
   localStorage.setItem(lock, JSON.stringify(putOff))
   await offer({ is_forced_upgrade: 1 })
   await see('发现新版本')

@@ -39,7 +39,7 @@ it('passes the order to WeChat as the server signed it', async () => {
   expect(inWechat).toHaveBeenCalledWith(signed)
 })
 
-it('asks the server for the outcome of a payment if the member returns from WeChat by hand', async () => {
+it('asks the server for the outcome of a payment if the member returns to the app without a response from WeChat', async () => {
   inWechat = () => (setTimeout(returnToApp), silence)
   await pay()
   await see('未查到付款')

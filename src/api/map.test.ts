@@ -4,7 +4,7 @@ import { amapGeocode } from './map'
 const answering = (reply: object) =>
   vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(reply))
 
-it('returns the first match of an address, or the last one on request', async () => {
+it('returns the position of the first match for an address, or of the last match if requested', async () => {
   const map = answering({ status: '1', geocodes: [{ location: '1,2' }, { location: '3,4' }] })
   expect(await amapGeocode('文三路')).toEqual({ lng: '1', lat: '2' })
   expect(await amapGeocode('文三路', { city: '全国', match: 'last' })).toEqual({

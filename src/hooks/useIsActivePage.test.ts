@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { leavePage, runOnPage } from '../../tests/hook'
 import { useIsActivePage } from './useIsActivePage'
 
-it('returns after the delay whether its page is still on top', async () => {
+it('returns after the delay whether the page is still active', async () => {
   const { isStillHere } = runOnPage(() => ({ isStillHere: useIsActivePage() }))
   expect(await isStillHere(5)).toBe(true)
   const later = isStillHere(5)

@@ -13,13 +13,16 @@ it.each([
   ['a refusal', 'reject', { code: 0, msg: '已下架' }, 'failed', '已下架'],
   ['an ended session', 'reject', { code: '401' }, 'signedOut', ''],
   ['a failure without words', 'reject', undefined, 'failed', ''],
-] as const)('has its own phase and message for %s', async (_, end, reply, phase, problem) => {
-  const { calls, request } = createManualRequest()
-  const record = runOnPage(() => useLoad(request))
-  expect(record.phase).toBe('loading')
-  await calls[0][end](reply)
-  expect([record.phase, record.failureMessage]).toEqual([phase, problem])
-})
+] as const)(
+  'sets the phase and the failure message for %s',
+  async (_, end, reply, phase, problem) => {
+    const { calls, request } = createManualRequest()
+    const record = runOnPage(() => useLoad(request))
+    expect(record.phase).toBe('loading')
+    await calls[0][end](reply)
+    expect([record.phase, record.failureMessage]).toEqual([phase, problem])
+  },
+)
 
 it('shows the data of the latest choice, whichever response arrives last', async () => {
   const tab = ref('a')

@@ -35,7 +35,7 @@ const create = async () => ({ code: 1, msg: '', data: { orderNo: `N${++count}` }
 /** Number of the order whose payment page was opened last. */
 const opened = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderNo
 
-it('creates one order per choice, until the payment page has found it paid, closed or refused', async () => {
+it('reuses the order for the same choice until the payment page marks that order as no longer payable', async () => {
   const form = open()
   const numbers: unknown[] = []
   const place = async (cake: string) => {
@@ -62,7 +62,7 @@ it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
   ['an earlier order', [{ createtime: minutesAgo(2) }], undefined],
   ['two orders that match', [{}, {}], undefined],
 ])(
-  'opens an order that got no response only if exactly one matches: %s',
+  'opens an unconfirmed order only if exactly one order in the list matches: %s',
   async (_, rows, found, minutesFast = 0) => {
     list.splice(
       0,
@@ -93,7 +93,7 @@ it.each<[string, Partial<CpsOrder>, boolean]>([
   ['was closed', { statusName: '已取消' }, false],
   ['is for another choice', { payAmount: '2.00' }, false],
 ])(
-  'reopens the order of an earlier visit only if it is unpaid and matches: one that %s',
+  'reopens an order of an earlier visit only if it is unpaid and matches the choice: an order that %s',
   async (_, row, isOpened) => {
     list.splice(0, 9, {
       orderNo: 'L0',

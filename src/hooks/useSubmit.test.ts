@@ -46,7 +46,7 @@ it.each([
   ['signs out there', () => (token = ''), 0],
   ['signs in and opens another page', () => ((token = 'new'), leavePage()), 0],
 ])(
-  'emits "show" only if the member signs in and stays on the page: one who %s',
+  'emits "show" only if the member signs in and stays on the page: a member who %s',
   async (_, run, returns) => {
     token = 'old'
     const show = vi.fn()

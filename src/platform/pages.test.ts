@@ -127,7 +127,7 @@ it('shows pages for members only after a sign-in, and skips them on the way back
   expect(stack()).toBe('two members')
 })
 
-it('pauses the videos of a page that is covered, except muted ones without controls, which nobody could restart', async () => {
+it('pauses the videos of a covered page, except muted videos without controls, which the member could not restart', async () => {
   const films = [{}, { muted: true, controls: true }, { muted: true }].map(looks =>
     Object.assign(document.createElement('video'), looks),
   )
@@ -185,7 +185,7 @@ it('ignores navigation and loading overlays of a page that was left', async () =
   expect(stack()).toBe('c')
 })
 
-it('attributes requests from onShow to the shown page, even if a response to the previous page has opened it', async () => {
+it('attributes requests from onShow to the shown page, even if a response handler of the previous page has opened it', async () => {
   await pages.navigateTo('/page/a')
   for (const open of [() => pages.redirectTo('/page/b'), pages.navigateBack]) {
     pages.setRequestingPage(pages.topPage())
@@ -245,7 +245,7 @@ it.each([
   },
 )
 
-it("keeps credentials out of the browser's history, and restores them after a reload until they are forgotten", async () => {
+it("keeps credentials out of the browser's history, and restores them after a reload unless they have been cleared", async () => {
   await pages.navigateTo('/page/a?token=T1&x=1')
   await pages.navigateTo('/page/b')
   await vi.waitFor(() => expect(history.state.pages).toHaveLength(3))
@@ -257,7 +257,7 @@ it("keeps credentials out of the browser's history, and restores them after a re
   }
 })
 
-it('creates a new page if the same one is reopened while it still slides away', async () => {
+it('creates a new page if the same page is reopened during its closing animation', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList)
   await pages.navigateTo('/page/a')
   await vi.waitFor(() => expect(history.state.depth).toBe(1))

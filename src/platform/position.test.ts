@@ -12,7 +12,7 @@ it.each([
   ['Google Play Services not available', here],
   ['Location permission request was denied.', 'refused'],
 ])(
-  'uses the position of the web view instead, unless the member has refused: %s',
+  'falls back to the position of the web view, unless the member has denied the permission: %s',
   async (message, outcome) => {
     plugin.getCurrentPosition.mockRejectedValue(new Error(message))
     const geolocation = {

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { clearStorage } from './clearStorage'
 import { getStorage, removeStorage, setStorage } from './storage'
 
-it('keeps a value in memory if the storage is full, and deletes the former one', async () => {
+it('keeps a new value in memory if the storage is full, and deletes the old stored value', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   setStorage('openPayments', { former: 1 })
   const room = localStorage
@@ -66,7 +66,7 @@ it.each<[string, (storage: Storage) => unknown, string[]]>([
     ['other', 'other'],
   ],
 ])(
-  "returns what the pages of the same tab have stored, not another tab's, when the tab %s",
+  'reads the values that belong to the current tab, even if another tab has stored newer ones, when the tab %s',
   async (_, happen, expected) => {
     const load = (): Promise<Storage> => (vi.resetModules(), import('./storage'))
     const keys = ['movieInfo', 'live_data'] as const

@@ -75,16 +75,19 @@ it.each([
     false,
     undefined,
   ],
-])('settles and shows the right message: %s', async (_, body, options, succeeds, toast) => {
-  answer(body)
-  const done = await requestClient.get('x', {}, options).then(
-    () => true,
-    () => false,
-  )
-  expect(done).toBe(succeeds)
-  expect(messageState.toast?.title).toEqual(toast && expect.stringContaining(toast))
-  expect(onEnd).not.toHaveBeenCalled()
-})
+])(
+  'resolves or rejects, and shows the matching toast: %s',
+  async (_, body, options, succeeds, toast) => {
+    answer(body)
+    const done = await requestClient.get('x', {}, options).then(
+      () => true,
+      () => false,
+    )
+    expect(done).toBe(succeeds)
+    expect(messageState.toast?.title).toEqual(toast && expect.stringContaining(toast))
+    expect(onEnd).not.toHaveBeenCalled()
+  },
+)
 
 it.each([
   ['an empty body', '', true],
@@ -144,7 +147,7 @@ it.each([
   },
 )
 
-it('reports an ended session, but not if the request had a token of its own', async () => {
+it('reports the rejected token of an ended session, unless the request was sent with an explicit token', async () => {
   answer('{"code":401}')
   await requestClient.put('auth/logout', {}, { token: 'T0' }).catch(() => {})
   expect(calls[0].init.headers).toMatchObject({ token: 'T0', 'site-id': '100000', channel: 'app' })

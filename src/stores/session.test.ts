@@ -134,7 +134,7 @@ it.each([
     expected: ['', ''],
   },
 ])(
-  'keeps only the data that belong to whoever signs in next: $who',
+  'keeps only the data that belong to the next member who signs in: $who',
   async ({ next, lost = 0, isOver, restarts, stored, expected }) => {
     let member = useMemberStore()
     const first = signIn(accounts.members[0])
@@ -220,7 +220,7 @@ it('uses the token of a link for partner services or as a full sign-in, and igno
   ]).toEqual([next, next, next, null])
 })
 
-it('ends the session whose token the server rejects, and no later one', async () => {
+it('ends the session whose token the server rejects, but not a later session', async () => {
   const member = useMemberStore()
   const token = signIn(accounts.members[0])
   await member.setToken(token)
@@ -251,7 +251,7 @@ it('keeps the session that another tab has started, and removes the data of the 
   expect(getStorage('addressInfo1')).toBe('')
 })
 
-it('shows the mobile number and planet id of its own member, even if those of another one are stored', async () => {
+it("returns the mobile number and planet id of this tab's member, even if those of another member are stored", async () => {
   const member = useMemberStore()
   await member.setToken(signIn(accounts.members[0]))
   for (const [key, value] of Object.entries({
@@ -272,7 +272,7 @@ it('shows the mobile number and planet id of its own member, even if those of an
   expect([ownMobile(), ownPlanetId()]).toEqual(['', ''])
 })
 
-it('keeps its own account at the older payment service, even if another window signs in another member', async () => {
+it("keeps this tab's account at the older payment service, even if another tab signs in another member", async () => {
   const member = useMemberStore()
   await member.setToken(signIn(accounts.members[0]))
   storeLegacyPayAccount({ access_token: 'own', login_name: 'own' })
@@ -287,7 +287,7 @@ it('keeps its own account at the older payment service, even if another window s
   expect([member.access_token, getStorage('access_token')]).toEqual(['again', 'newer'])
 })
 
-it('applies the settings of the site, and stores a chosen place for as long as they allow', async () => {
+it('applies the site settings, and stores a selected place for the period that they define', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
   setStorage('isBindMobile', true)
   const system = useSystemStore()

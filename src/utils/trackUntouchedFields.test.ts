@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { trackUntouchedFields } from './trackUntouchedFields'
 
-it('fills only fields that are unchanged since the request, and never empties one', () => {
+it('fills only fields that are unchanged since the request, and never clears a field', () => {
   const form = {
     name: '',
     number: '330106',

@@ -36,7 +36,7 @@ it.each([
   expect([toFen(yuan), formatMoney(yuan)]).toEqual([fen, fromFen(fen)])
 })
 
-it('groups rows by heading, and gives a row without one an empty heading', () => {
+it('groups rows by heading, and puts rows without a heading under an empty heading', () => {
   const rows = [{ day: '3-5 8:30' }, { day: null as never }, { day: '3-5 7:00' }]
   expect(groupRows(rows, ({ day }) => day.split(' ')[0])).toEqual([
     ['3-5', [rows[0], rows[2]]],

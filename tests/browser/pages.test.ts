@@ -123,7 +123,7 @@ it('restores the scroll position, and lets the back key close a popup first', as
   expect(await goods.boundingBox()).toEqual(place)
 })
 
-it('starts newly filtered merchants right below the filter bar, and ends the page after them', async () => {
+it('scrolls a newly filtered merchant list to its start below the filter bar, and leaves no empty space after its end', async () => {
   const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
   const bar = phone.locator('nav.sticky')
   const topOf = async (part: typeof bar) => (await part.boundingBox())!.y
@@ -216,7 +216,7 @@ it.each([
   },
 )
 
-it('asks above the loading indicator if the member goes back while a form is being sent', async () => {
+it('shows the confirmation above the loading overlay if the member goes back while a form is being submitted', async () => {
   const phone = await openSignedIn('/addon/zv_sora/pages/create')
   await phone.route('**/sora/create', () => {})
   await fill(phone, '请输入描述', '茶园的晨雾')

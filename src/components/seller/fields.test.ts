@@ -51,7 +51,7 @@ function drawRegion(source: AreaSource) {
   return form
 }
 
-it('keeps the stored region until the new selection is complete; a city without districts completes it', async () => {
+it('keeps the stored region until a new one is complete: with a district, or with a city that has no districts', async () => {
   const form = drawRegion(localLifeRegions)
   await tapAll('所在区域', '江苏省', '南京市')
   await see('所在地区县')

@@ -13,7 +13,7 @@ it.each([
   expect([businessLimit, businessEnd]).toEqual([limit, end])
 })
 
-it('falls back to the place of business, and treats a card without an end date as unlimited', () => {
+it('reads the place of business if a licence has no registered address, and treats an ID card without an end date as unlimited', () => {
   expect(fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })).toMatchObject({
     businessAddress: '文三路 1 号',
   })

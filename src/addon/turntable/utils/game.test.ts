@@ -26,7 +26,7 @@ it('finds the cell of a prize, and a random empty cell if nothing was won', () =
   )
 })
 
-it("formats hours in China's time zone, with midnight as 24 only for the end", () => {
+it("formats hours in China's time zone, and midnight as 24 only at the end of the period", () => {
   vi.stubEnv('TZ', 'America/New_York')
   expect(formatActivityTime('2024-05-01 00:00:00', '2024-05-02 00:00:00')).toBe(
     '2024-05-01 0点 至 2024-05-02 24点',
