@@ -66,7 +66,7 @@ it.each<[string, (storage: Storage) => unknown, string[]]>([
     ['other', 'other'],
   ],
 ])(
-  'reads the values that belong to the current tab, even if another tab has stored newer ones, when the tab %s',
+  'reads either the values of the current tab, those of another tab or none when the tab %s',
   async (_, happen, expected) => {
     const load = (): Promise<Storage> => (vi.resetModules(), import('./storage'))
     const keys = ['movieInfo', 'live_data'] as const
