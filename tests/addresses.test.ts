@@ -108,10 +108,10 @@ it('passes the chosen address to the order form, exactly once', async () => {
   expect(stored('selectAddressCallback')).toMatchObject({ address_id: 2 })
   await tap('鲁迅中路 20 号')
   await waitForPage('/app/pages/index/develop')
-  const { takeSelectedAddress: takeAddress } = await import('@/utils/addressHandOff')
-  expect(takeAddress('1')).toBeUndefined()
-  expect(takeAddress('2')).toMatchObject({ id: 2, address: '鲁迅中路 20 号' })
-  expect(takeAddress('2')).toBeUndefined()
+  const { takeSelectedAddress } = await import('@/utils/addressHandOff')
+  expect(takeSelectedAddress('1')).toBeUndefined()
+  expect(takeSelectedAddress('2')).toMatchObject({ id: 2, address: '鲁迅中路 20 号' })
+  expect(takeSelectedAddress('2')).toBeUndefined()
 })
 
 it('updates the area of an address that is moved on the map, and drops its coordinates when another area is chosen', async () => {

@@ -113,10 +113,12 @@ it("asks a visitor before using another member's account, but in a host app only
   await see('已以会员 139****9000 的身份打开')
   // The next page opens with a new token of the same member, so no dialog may appear.
   Reflect.deleteProperty(window, 'mobileApp')
-  const { messageState: layer } = await import('@/platform/messages')
+  const { messageState } = await import('@/platform/messages')
   const next = strangers()
   await (await pages()).navigateTo(`${till}&token=${next}`)
-  await vi.waitFor(async () => expect([await partnerToken(), layer.modal]).toEqual([next, null]))
+  await vi.waitFor(async () =>
+    expect([await partnerToken(), messageState.modal]).toEqual([next, null]),
+  )
 })
 
 it("signs a visitor out of the account that a link's token belongs to", async () => {

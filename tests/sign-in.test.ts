@@ -165,7 +165,7 @@ it('leads from a password reset to the password sign-in, unless the member has l
 it('sets a new payment password of six digits', async () => {
   await openApp('/addon/shop/pages/member/index')
   const { openPage, setLoginBack } = await import('@/utils/navigation')
-  const { returnFromSignIn: leaveSignIn } = await import('@/hooks/useLogin')
+  const { returnFromSignIn } = await import('@/hooks/useLogin')
   const open = () =>
     openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: '13800138000' } })
   await open()
@@ -193,6 +193,6 @@ it('sets a new payment password of six digits', async () => {
   await waitForPage('/app/pages/auth/verification')
   const { completeSignIn } = await import('@/stores/signIn')
   await completeSignIn({ token: signIn(accounts.members[1]), mobile: accounts.members[1].mobile })
-  await leaveSignIn()
+  await returnFromSignIn()
   await waitForPage('/addon/shop/pages/member/index')
 })

@@ -21,9 +21,9 @@ it.each([
   'ignores further calls until the run has ended: %s',
   async (_, end, reply, signIns, updates) => {
     const { calls, request } = createManualRequest()
-    const [update, unanswered] = [vi.fn(), vi.fn()]
+    const [update, onNoResponse] = [vi.fn(), vi.fn()]
     const { submit, busy } = runOnPage(
-      () => (onOutdated(update), useSubmit(request, { onNoResponse: unanswered })),
+      () => (onOutdated(update), useSubmit(request, { onNoResponse })),
     )
     const first = submit('a')
     submit('b')
@@ -35,7 +35,7 @@ it.each([
       vi.mocked(setLoginBack).mock.calls.length,
       update.mock.calls.length,
     ]).toEqual([false, signIns, updates])
-    expect(unanswered).toHaveBeenCalledTimes('errMsg' in reply ? 1 : 0)
+    expect(onNoResponse).toHaveBeenCalledTimes('errMsg' in reply ? 1 : 0)
     submit('c')
     expect(calls).toHaveLength(2)
   },

@@ -162,7 +162,7 @@ it("reloads the app if a page's code cannot be loaded, unless input on a page be
 })
 
 it('ignores navigation and loading overlays of a page that was left', async () => {
-  const { messageState: layer, showLoading } = await import('./messages')
+  const { messageState, showLoading } = await import('./messages')
   await pages.navigateTo('/page/a')
   const asker = pages.requestingPage()
   await pages.navigateBack()
@@ -174,7 +174,7 @@ it('ignores navigation and loading overlays of a page that was left', async () =
   ]
   expect(await Promise.all(opened)).toEqual([false, false, false])
   showLoading('正在确认结果')
-  expect(layer.loading).toBeNull()
+  expect(messageState.loading).toBeNull()
   expect(stack()).toBe('one')
   document.dispatchEvent(new MouseEvent('click'))
   expect(await pages.navigateTo('/page/b')).toBe(true)
