@@ -357,11 +357,15 @@ const { pages, subPackages } = pageTable
 const screens = [...pages, ...subPackages.flatMap(({ pages }) => pages)]
 
 const areaNames = rows(areas)
-const areaOf = (path: string) => {
-  const area = path.startsWith('addon/')
-    ? path.split('/')[1]
-    : path.split('/').slice(0, 3).join('/')
-  return areaNames.some(([key]) => key === area) ? area : 'app'
+const isNamed = (area: string) => areaNames.some(([key]) => key === area)
+function areaOf(path: string) {
+  const [root, folder, subfolder] = path.split('/')
+  if (root === 'addon') {
+    if (!isNamed(folder)) throw new Error(`Name the area "${folder}" in \`areas\` of screens.ts`)
+    return folder
+  }
+  const group = `${root}/${folder}/${subfolder}`
+  return isNamed(group) ? group : 'app'
 }
 
 /** Links to all pages of the app, grouped by area. */

@@ -25,6 +25,7 @@ import { toFen } from '@/utils/money'
 import { openPage } from '@/utils/navigation'
 import { check } from '@/utils/rules'
 import { parseJson } from '@/utils/text'
+import { paymentSteps, type PaymentStep } from './paymentSteps'
 import { useCountdown } from './useCountdown'
 import { useLatest } from './useLatest'
 import { useExternalPayment } from './useExternalPayment'
@@ -49,8 +50,6 @@ export interface PaymentOrder {
   method?: string
 }
 
-/** Input that a payment may require from the member. */
-export type PaymentStep = 'password' | 'voucher' | 'sms'
 /**
  * How the payment was confirmed: in one of the steps, in the UnionPay app, by the server while no
  * step was open ("server"), or before this page sent a payment ("earlier").
@@ -65,7 +64,6 @@ const unionPayDelay = 2000
 /** Time until another SMS code can be requested, in seconds. */
 const smsInterval = 60
 
-const emptyMessages = { password: '请输入支付密码', voucher: '请输入授权码', sms: '请输入验证码' }
 /** Bank payments whose SMS code is sent with `confirmProtocolPay`. */
 const protocolMethods = ['PAY_WAY_BANK', 'PAY_WAY_DCP_AND_BANK']
 /**
@@ -565,13 +563,8 @@ export function usePayment({
   function submitStep() {
     const { step, typed, lacksPassword } = state
     if (!step) return
-    const isPassword = step === 'password'
-    const emptyMessage = isPassword && lacksPassword ? '支付密码不能为空' : emptyMessages[step]
-    const isValid = check(
-      [typed, emptyMessage],
-      [!isPassword || /^\d{6}$/.test(typed), '支付密码必须是6位数字'],
-    )
-    if (isValid) return stepActions[step]()
+    const rules = paymentSteps[step].rules(typed, lacksPassword)
+    if (check(...rules)) return stepActions[step]()
   }
 
   async function finishPayment(message: string, paidBy: PaymentStep) {
