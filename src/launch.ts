@@ -7,7 +7,7 @@ import { firstScreenShown, nextPaint } from '@/platform/page'
 import {
   emit,
   getCurrentRoute,
-  canReload,
+  loadPageCode,
   navigateTo,
   pageStack,
   pageTransition,
@@ -167,13 +167,10 @@ function initialize(launchTime: number) {
   return retry
 }
 
-/** Loads again what has failed while the phone was offline. */
-function refreshAfterReconnect() {
+/** Loads again what has failed while the phone was offline: the page's code, then its data. */
+async function refreshAfterReconnect() {
   const page = topPage()
-  if (page?.hasFailed) {
-    if (canReload()) reloadApp()
-    return
-  }
+  if (page?.hasFailed) await loadPageCode(page)
   if (page) emit(page, 'retry')
   useMemberStore().getMemberInfo()
 }

@@ -83,6 +83,29 @@ it.each([
   await see(text)
 })
 
+it('loads the code of a page once the phone is back online, even if a reload would lose input', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await openApp('/app/pages/setting/index')
+  await see('退出登录')
+  const reload = vi.spyOn(location, 'reload')
+  const server = fetch
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  dispatchEvent(new Event('offline'))
+  const { files } = await import('@/config/page-files')
+  const aboutPage = '/src/app/pages/about_us/index.vue'
+  const loadAboutPage = files[aboutPage]
+  files[aboutPage] = () => Promise.reject(new TypeError('Failed to fetch'))
+  const { navigateTo } = await import('@/platform/pages')
+  await navigateTo('/app/pages/about_us/index')
+  await see('加载失败，点击重试')
+
+  files[aboutPage] = loadAboutPage
+  vi.stubGlobal('fetch', server)
+  dispatchEvent(new Event('online'))
+  await see('岚栖优选')
+  expect(reload).not.toHaveBeenCalled()
+})
+
 it.each([
   '/addon/shop/pages/goods/list',
   '/addon/cake/pages/order/index',

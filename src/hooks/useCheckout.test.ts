@@ -1,6 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createManualRequest, runOnPage, flushPromises } from '../../tests/hook'
-import type { OrderCalculation } from '@/api/checkout'
+import {
+  getOrderCreateLocal,
+  type LocalDeliverySettings,
+  type OrderCalculation,
+} from '@/api/checkout'
 import { confirm } from '@/platform/messages'
 import { emit, pageStack, topPage } from '@/platform/pages'
 import { openPage } from '@/utils/navigation'
@@ -8,6 +12,7 @@ import { useCheckout } from './useCheckout'
 
 vi.mock('@/utils/navigation')
 vi.mock('@/platform/messages')
+vi.mock('@/api/checkout')
 beforeEach(() => void vi.mocked(openPage).mockClear())
 
 const calculation = (order_key: string) =>
@@ -120,3 +125,26 @@ it.each(['made', 'opened for payment'])(
     })
   },
 )
+
+it('makes the time picker check the chosen delivery slot again after every calculation', async () => {
+  const localDelivery = { time_is_open: 1, time_interval: 30 } as LocalDeliverySettings
+  vi.mocked(getOrderCreateLocal).mockResolvedValue({ code: 1, msg: '', data: localDelivery })
+  const checkout = runOnPage(() =>
+    useCheckout({
+      orderPage: '/addon/shop/pages/order/detail',
+      handover: 'always',
+      pay() {},
+      calculate: async () => calculation('key'),
+      create: async () => ({ order_id: 1 }),
+    }),
+  )
+  await checkout.start()
+  await checkout.chooseDelivery('local_delivery')
+  const earlierRules = checkout.timeRules
+  expect(earlierRules).toMatchObject({ time_interval: 30 })
+
+  // The picker only checks the slot when it receives a new object.
+  await checkout.chooseCoupon()
+  expect(checkout.timeRules).toEqual(earlierRules)
+  expect(checkout.timeRules).not.toBe(earlierRules)
+})
