@@ -15,6 +15,11 @@ vi.mock('@/platform/messages')
 vi.mock('@/api/checkout')
 beforeEach(() => void vi.mocked(openPage).mockClear())
 
+const orderPage = '/addon/shop/pages/order/detail'
+const refusal = { code: 0, msg: '系统繁忙' }
+const noResponse = { errMsg: 'request:fail' }
+
+/** The server's price calculation. `order_key` is the idempotency key of the order. */
 const calculation = (order_key: string) =>
   ({
     order_key,
@@ -35,91 +40,100 @@ const calculation = (order_key: string) =>
 
 it('retries an order that got no response with the same key, so that the server creates it only once', async () => {
   let calculations = 0
-  let tries = 0
-  let isBusy = false
-  /** Orders on the server, by `order_key`. */
-  const orders = new Map<string, { order_id: number }>()
+  let attempts = 0
+  let refusesCalculations = false
+  const serverOrders = new Map<string, { order_id: number }>()
   const pay = vi.fn()
   const checkout = runOnPage(() =>
     useCheckout({
-      orderPage: '/addon/shop/pages/order/detail',
+      orderPage,
       pay,
       async calculate() {
-        if (isBusy) throw { code: 0, msg: '系统繁忙' }
-        return calculation(`key${++calculations}`)
+        if (refusesCalculations) throw refusal
+        calculations++
+        return calculation(`key${calculations}`)
       },
+      // The first attempt creates the order but gets no response. The second one is refused.
       async create({ order_key }) {
-        tries++
-        if (tries === 2) throw { code: 0, msg: '系统繁忙' }
-        if (!orders.has(order_key)) orders.set(order_key, { order_id: orders.size + 1 })
-        if (tries === 1) throw { errMsg: 'request:fail' }
-        return orders.get(order_key)
+        attempts++
+        if (attempts === 2) throw refusal
+        if (!serverOrders.has(order_key))
+          serverOrders.set(order_key, { order_id: serverOrders.size + 1 })
+        if (attempts === 1) throw noResponse
+        return serverOrders.get(order_key)
       },
     }),
   )
   await checkout.start()
   await checkout.submit()
   expect(pay).not.toHaveBeenCalled()
-  isBusy = true
+
+  // Neither a failed calculation nor a return to the app replaces the key.
+  refusesCalculations = true
   await checkout.chooseCoupon()
-  isBusy = false
-  // The member switches to another app and comes back before trying again.
+  refusesCalculations = false
   emit(topPage()!, 'show')
   await flushPromises()
+
+  // A refusal of the second attempt does not replace the key either.
   await checkout.submit()
   await flushPromises()
+
+  // A double tap sends the third attempt, which finds the order of the first one.
   await Promise.all([checkout.submit(), checkout.submit()])
-  expect([...orders.keys()]).toEqual(['key1'])
+  expect([...serverOrders.keys()]).toEqual(['key1'])
   expect(pay).toHaveBeenCalledExactlyOnceWith({ order_id: 1 }, checkout.data)
 })
 
-it('creates no order while the price is being recalculated, and never a second one', async () => {
-  const { calls, request } = createManualRequest<OrderCalculation>()
+it('creates no order while the price is being recalculated, and opens the created order instead of creating a second one', async () => {
+  const { calls: calculations, request: calculate } = createManualRequest<OrderCalculation>()
   const create = vi.fn(async () => ({ order_id: 1 }))
-  const checkout = runOnPage(() =>
-    useCheckout({
-      orderPage: '/addon/shop/pages/order/detail',
-      pay() {},
-      calculate: request,
-      create,
-    }),
-  )
+  const checkout = runOnPage(() => useCheckout({ orderPage, pay() {}, calculate, create }))
   checkout.start()
-  await calls[0].resolve(calculation('key1'))
+  await calculations[0].resolve(calculation('key1'))
   checkout.chooseCoupon()
   await checkout.submit()
   expect(create).not.toHaveBeenCalled()
 
-  await calls[1].resolve(calculation('key2'))
-  await checkout.submit()
+  await calculations[1].resolve(calculation('key2'))
   await checkout.submit()
   expect(create).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ order_key: 'key2' }))
+  expect(openPage).not.toHaveBeenCalled()
+
+  await checkout.submit()
+  expect(create).toHaveBeenCalledOnce()
   expect(openPage).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ url: '/addon/shop/pages/order/detail', param: { order_id: 1 } }),
+    expect.objectContaining({ url: orderPage, param: { order_id: 1 } }),
   )
 })
 
-it.each(['made', 'opened for payment'])(
-  'offers to open the order if the member left the page while it was %s',
+it.each(['while the order is created', 'while the payment opens'])(
+  'offers to open the order if the member leaves the page %s',
   async moment => {
+    const goBack = () => {
+      pageStack.value = pageStack.value.slice(0, -1)
+    }
     vi.mocked(confirm).mockResolvedValue(true)
-    const goBackAt = (now: string) =>
-      now === moment && (pageStack.value = pageStack.value.slice(0, -1))
-    const pay = async () => goBackAt('opened for payment')
-    const create = async () => (goBackAt('made'), { order_id: 7 })
     const checkout = runOnPage(() =>
       useCheckout({
-        orderPage: '/addon/shop/pages/order/detail',
-        pay,
+        orderPage,
         calculate: async () => calculation('key'),
-        create,
+        async create() {
+          if (moment === 'while the order is created') goBack()
+          return { order_id: 7 }
+        },
+        async pay() {
+          if (moment === 'while the payment opens') goBack()
+        },
       }),
     )
-    pageStack.value = [{ ...topPage()! }, topPage()!]
+    const pageBelow = { ...topPage()! }
+    pageStack.value = [pageBelow, topPage()!]
     await checkout.start()
     await checkout.submit()
-    expect(openPage).toHaveBeenLastCalledWith({
-      url: '/addon/shop/pages/order/detail',
+    expect(confirm).toHaveBeenCalled()
+    expect(openPage).toHaveBeenCalledExactlyOnceWith({
+      url: orderPage,
       mode: 'navigateTo',
       param: { order_id: 7 },
     })

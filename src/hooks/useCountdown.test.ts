@@ -4,26 +4,34 @@ import { useCountdown } from './useCountdown'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
+const waitSeconds = (seconds: number) => vi.advanceTimersByTime(seconds * 1000)
+/** The clock goes on while the phone sleeps, but no timer fires. */
+const sleepSeconds = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000)
 
 it('shows the remaining seconds, even after the phone has slept, and calls `onEnd` once', () => {
   const onEnd = vi.fn()
   const { seconds, start } = runOnPage(() => useCountdown(onEnd))
   start(60)
   expect(seconds.value).toBe(60)
-  vi.advanceTimersByTime(1000)
+  waitSeconds(1)
   expect(seconds.value).toBe(59)
-  vi.setSystemTime(Date.now() + 30_000)
-  vi.advanceTimersByTime(1000)
-  expect([seconds.value, onEnd.mock.calls.length]).toEqual([28, 0])
-  vi.advanceTimersByTime(60_000)
-  expect([seconds.value, onEnd.mock.calls.length]).toEqual([0, 1])
+
+  sleepSeconds(30)
+  waitSeconds(1)
+  expect(seconds.value).toBe(60 - 1 - 30 - 1)
+  expect(onEnd).not.toHaveBeenCalled()
+
+  waitSeconds(60)
+  expect(seconds.value).toBe(0)
+  expect(onEnd).toHaveBeenCalledOnce()
 })
 
-it.each(['stop', 'close'] as const)('leaves no timer running after %s', end => {
+it.each(['stop', 'close'] as const)('leaves no timer running after `%s`', end => {
   const onEnd = vi.fn()
   const countdown = runOnPage(() => useCountdown(onEnd))
   countdown.start(5)
   countdown[end]()
-  vi.advanceTimersByTime(10_000)
-  expect([onEnd.mock.calls.length, vi.getTimerCount()]).toEqual([0, 0])
+  expect(vi.getTimerCount()).toBe(0)
+  waitSeconds(10)
+  expect(onEnd).not.toHaveBeenCalled()
 })

@@ -2,10 +2,12 @@ import { expect, it } from 'vitest'
 import { leavePage, runOnPage } from '../../tests/hook'
 import { useIsActivePage } from './useIsActivePage'
 
-it('returns after the delay whether the page is still active', async () => {
-  const { isStillHere } = runOnPage(() => ({ isStillHere: useIsActivePage() }))
-  expect(await isStillHere(5)).toBe(true)
-  const later = isStillHere(5)
+it('returns whether the page is still active, after an optional delay', async () => {
+  const { isActivePage } = runOnPage(() => ({ isActivePage: useIsActivePage() }))
+  const delay = 5
+  expect(await isActivePage(delay)).toBe(true)
+  const isActiveAfterDelay = isActivePage(delay)
   leavePage()
-  expect([await later, await isStillHere()]).toEqual([false, false])
+  expect(await isActiveAfterDelay).toBe(false)
+  expect(await isActivePage()).toBe(false)
 })

@@ -5,75 +5,98 @@ import { useJob } from './useJob'
 interface Job {
   status: number
 }
+const running: Job = { status: 0 }
+const done: Job = { status: 1 }
+
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
 afterEach(() => void vi.useRealTimers())
-const later = () => vi.advanceTimersByTimeAsync(2000)
+const waitForPollInterval = () => vi.advanceTimersByTimeAsync(2000)
 
-function start(onRefused?: () => void) {
+function openJobPage(onRefused?: () => void) {
   const { calls, request } = createManualRequest<{ data: Job }>()
   const onEnd = vi.fn()
-  const screen = runOnPage(() =>
-    useJob(request, { isRunning: ({ status }) => !status, onEnd, onRefused }),
+  const page = runOnPage(() =>
+    useJob(request, { isRunning: job => job.status === running.status, onEnd, onRefused }),
   )
-  const answer = (at: number, status: number) =>
-    Promise.all([calls[at].resolve({ data: { status } }), vi.advanceTimersByTimeAsync(0)])
-  return { ...screen, calls, answer, onEnd }
+  const answerRequest = (index: number, data: Job) =>
+    Promise.all([calls[index].resolve({ data }), vi.advanceTimersByTimeAsync(0)])
+  return { ...page, requests: calls, answerRequest, onEnd }
 }
 
 it('polls at once and 2 s after each response, until the job has ended', async () => {
-  const { follow, job, calls, answer, onEnd } = start()
-  follow(7)
-  await later()
-  expect(calls.map(call => call.parameters)).toEqual([[7]])
-  await answer(0, 0)
-  expect(calls).toHaveLength(1)
-  await later()
-  await answer(1, 1)
-  await later()
-  expect(calls).toHaveLength(2)
-  expect(job.value).toEqual({ status: 1 })
-  expect(onEnd.mock.calls).toEqual([[{ status: 1 }]])
+  const { follow, job, requests, answerRequest, onEnd } = openJobPage()
+  const jobId = 7
+  follow(jobId)
+  expect(requests.map(request => request.parameters)).toEqual([[jobId]])
+
+  // The interval begins with the response, not with the request.
+  await waitForPollInterval()
+  expect(requests).toHaveLength(1)
+  await answerRequest(0, running)
+  await vi.advanceTimersByTimeAsync(1999)
+  expect(requests).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(requests).toHaveLength(2)
+
+  await answerRequest(1, done)
+  await waitForPollInterval()
+  expect(requests).toHaveLength(2)
+  expect(job.value).toEqual(done)
+  expect(onEnd).toHaveBeenCalledExactlyOnceWith(done)
 })
 
-it('ignores the responses for a job that was replaced by another one', async () => {
-  const { follow, forget, job, calls, answer, onEnd } = start()
+it('ignores responses for a job that was replaced, and stops polling after `forget`', async () => {
+  const { follow, forget, job, requests, answerRequest, onEnd } = openJobPage()
   follow(1)
   follow(2)
-  await answer(0, 1)
+  await answerRequest(0, done)
   expect(job.value).toBeUndefined()
-  await answer(1, 0)
-  expect(job.value).toEqual({ status: 0 })
+  await answerRequest(1, running)
+  expect(job.value).toEqual(running)
+
   forget()
-  await later()
-  expect([job.value, calls.length, onEnd.mock.calls.length]).toEqual([undefined, 2, 0])
+  await waitForPollInterval()
+  expect(job.value).toBeUndefined()
+  expect(requests).toHaveLength(2)
+  expect(onEnd).not.toHaveBeenCalled()
 })
 
-it.each([0, 1])(
-  'stops polling when its page closes, even if the last request returns status %i',
-  async status => {
-    const { follow, calls, answer, onEnd, close } = start()
+it.each([
+  { lastResponse: 'running', job: running },
+  { lastResponse: 'done', job: done },
+])(
+  'stops polling when its page closes, whatever the last response: $lastResponse',
+  async ({ job }) => {
+    const { follow, requests, answerRequest, onEnd, close } = openJobPage()
     follow(1)
     close()
-    await answer(0, status)
-    await later()
-    expect([calls.length, onEnd.mock.calls.length]).toEqual([1, 0])
+    await answerRequest(0, job)
+    await waitForPollInterval()
+    expect(requests).toHaveLength(1)
+    expect(onEnd).not.toHaveBeenCalled()
   },
 )
 
+const refusal = { code: 0 }
+const noResponse = { errMsg: 'request:fail' }
 it.each([
-  [{ code: 0 }, undefined, 2],
-  [{ code: 0 }, () => {}, 1],
-  [{ errMsg: 'request:fail' }, () => {}, 2],
+  { name: 'a refusal without `onRefused`', failure: refusal, handlesRefusal: false, polls: true },
+  { name: 'a refusal with `onRefused`', failure: refusal, handlesRefusal: true, polls: false },
+  { name: 'no response', failure: noResponse, handlesRefusal: true, polls: true },
 ])(
-  'polls again after a failure, unless `onRefused` handles a refusal: %j',
-  async (failure, onRefused, queries) => {
-    const { follow, calls, close } = start(onRefused)
+  'polls again after a failure, unless `onRefused` handles a refusal: $name',
+  async ({ failure, handlesRefusal, polls }) => {
+    const onRefused = vi.fn()
+    const { follow, requests, close } = openJobPage(handlesRefusal ? onRefused : undefined)
     follow(1)
-    await Promise.all([calls[0].reject(failure), later()])
-    await later()
-    expect(calls).toHaveLength(queries)
+    await Promise.all([requests[0].reject(failure), waitForPollInterval()])
+    await waitForPollInterval()
+    expect(requests).toHaveLength(polls ? 2 : 1)
+    expect(onRefused).toHaveBeenCalledTimes(polls ? 0 : 1)
+
+    // No further request follows once the page is closed.
     close()
-    await later()
-    expect(calls).toHaveLength(queries)
+    await waitForPollInterval()
+    expect(requests).toHaveLength(polls ? 2 : 1)
   },
 )

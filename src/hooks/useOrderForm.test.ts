@@ -18,117 +18,143 @@ beforeEach(() => {
   vi.mocked(openPage).mockClear()
 })
 
-const list: Partial<CpsOrder>[] = []
-const read = async () => ({ data: { data: list } }) as any
-const open = (more: { reopens?: boolean; source?: { orders: typeof read } } = {}) =>
+/** The member's orders on the server. */
+let serverOrders: Partial<CpsOrder>[] = []
+const loadOrders = async () => ({ data: { data: serverOrders } }) as any
+const renderOrderForm = (
+  options: { reopens?: boolean; source?: { orders: typeof loadOrders } } = {},
+) =>
   runOnPage(() =>
     useOrderForm({
       label: '蛋糕订单',
       mold: 'cake',
       checkAt: { url: '/addon/cake/pages/order/index' },
-      source: { orders: read },
-      ...more,
+      source: { orders: loadOrders },
+      ...options,
     }),
   )
-let count = 0
-const create = async () => ({ code: 1, msg: '', data: { orderNo: `N${++count}` } })
+
+let createdCount = 0
+/** Creates the orders "N1", "N2" and so on. */
+const createOrder = async () => {
+  createdCount++
+  return { code: 1, msg: '', data: { orderNo: `N${createdCount}` } }
+}
+const loseResponse = () => Promise.reject({ errMsg: 'request:fail' })
 /** Number of the order whose payment page was opened last. */
-const opened = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderNo
+const openedOrderNo = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderNo
 
 it('reuses the order for the same choice until the payment page marks that order as no longer payable', async () => {
-  const form = open()
-  const numbers: unknown[] = []
-  const place = async (cake: string) => {
-    await form.placeOrder({ cake }, create, () => true)
-    numbers.push(opened())
+  const form = renderOrderForm()
+  const orderCake = async (cake: string) => {
+    await form.placeOrder({ cake }, createOrder, () => true)
+    return openedOrderNo()
   }
-  for (const cake of ['a', 'a', 'b', 'a']) await place(cake)
+  expect(await orderCake('a')).toBe('N1')
+  expect(await orderCake('a')).toBe('N1')
+  expect(await orderCake('b')).toBe('N2')
+  expect(await orderCake('a')).toBe('N1')
+
   setPayable('N1', false)
-  for (const cake of ['a', 'b']) await place(cake)
-  expect(numbers).toEqual(['N1', 'N1', 'N2', 'N1', 'N3', 'N2'])
+  expect(await orderCake('a')).toBe('N3')
+  expect(await orderCake('b')).toBe('N2')
 })
 
 const minutesAgo = (minutes: number) => serverTime(Date.now() / 1000 - minutes * 60)
-it.each<[string, Partial<CpsOrder>[], string | undefined, number?]>([
-  ['the order', [{}], 'L0'],
-  [
-    'the order, if the response shows that the phone is ten minutes fast',
-    [{ createtime: minutesAgo(10) }],
-    'L0',
-    10,
-  ],
-  ['an order for another choice', [{ payAmount: '2.00' }], undefined],
-  ['an order that is paid', [{ paytime: minutesAgo(0) }], undefined],
-  ['an earlier order', [{ createtime: minutesAgo(2) }], undefined],
-  ['two orders that match', [{}, {}], undefined],
+const chosenAmount = '1.00'
+const matchesChoice = ({ payAmount }: CpsOrder) => payAmount === chosenAmount
+
+it.each<{ name: string; rows: Partial<CpsOrder>[]; opened?: string; minutesFast?: number }>([
+  { name: 'the order', rows: [{}], opened: 'L0' },
+  {
+    name: 'the order, if the response shows that the phone is ten minutes fast',
+    rows: [{ createtime: minutesAgo(10) }],
+    minutesFast: 10,
+    opened: 'L0',
+  },
+  { name: 'an order for another choice', rows: [{ payAmount: '2.00' }] },
+  { name: 'an order that is paid', rows: [{ paytime: minutesAgo(0) }] },
+  { name: 'an earlier order', rows: [{ createtime: minutesAgo(2) }] },
+  { name: 'two orders that match', rows: [{}, {}] },
 ])(
-  'opens an unconfirmed order only if exactly one order in the list matches: %s',
-  async (_, rows, found, minutesFast = 0) => {
-    list.splice(
-      0,
-      9,
-      ...rows.map((row, at) => ({
-        orderNo: `L${at}`,
-        createtime: minutesAgo(0),
-        payAmount: '1.00',
-        ...row,
-      })),
-    )
-    const lost = () => Promise.reject({ errMsg: 'request:fail' })
+  'opens an order whose creation got no response only if exactly one order in the list matches: $name',
+  async ({ rows, opened, minutesFast = 0 }) => {
+    serverOrders = rows.map((row, index) => ({
+      orderNo: `L${index}`,
+      createtime: minutesAgo(0),
+      payAmount: chosenAmount,
+      ...row,
+    }))
     serverClockOffset.value = 0
-    const orders = () => ((serverClockOffset.value = -minutesFast * 60_000), read())
-    const ordered = open({ source: { orders } }).placeOrder(
+    const orders = () => {
+      serverClockOffset.value = -minutesFast * 60_000
+      return loadOrders()
+    }
+    const placed = renderOrderForm({ source: { orders } }).placeOrder(
       {},
-      lost,
-      ({ payAmount }) => payAmount === '1.00',
+      loseResponse,
+      matchesChoice,
     )
-    await ordered.catch(() => {})
-    expect(opened()).toBe(found)
+    if (opened) await placed
+    else await expect(placed).rejects.toEqual({ errMsg: 'request:fail' })
+    expect(openedOrderNo()).toBe(opened)
   },
 )
 
-it.each<[string, Partial<CpsOrder>, boolean]>([
-  ['is unpaid and matches', {}, true],
-  ['is paid', { paytime: minutesAgo(3) }, false],
-  ['was closed', { statusName: '已取消' }, false],
-  ['is for another choice', { payAmount: '2.00' }, false],
+it.each<{ order: string; row: Partial<CpsOrder>; isReopened: boolean }>([
+  { order: 'unpaid and matching', row: {}, isReopened: true },
+  { order: 'paid', row: { paytime: minutesAgo(3) }, isReopened: false },
+  { order: 'closed', row: { statusName: '已取消' }, isReopened: false },
+  { order: 'for another choice', row: { payAmount: '2.00' }, isReopened: false },
 ])(
-  'reopens an order of an earlier visit only if it is unpaid and matches the choice: an order that %s',
-  async (_, row, isOpened) => {
-    list.splice(0, 9, {
-      orderNo: 'L0',
-      createtime: minutesAgo(1500),
-      payAmount: '1.00',
-      statusName: '待付款',
-      ...row,
-    })
-    await open({ reopens: true }).placeOrder({}, create, ({ payAmount }) => payAmount === '1.00')
-    expect(opened()).toBe(isOpened ? 'L0' : `N${count}`)
+  'reopens an order of an earlier visit only if it is unpaid and matches the choice: $order',
+  async ({ row, isReopened }) => {
+    const yesterday = minutesAgo(25 * 60)
+    serverOrders = [
+      {
+        orderNo: 'L0',
+        createtime: yesterday,
+        payAmount: chosenAmount,
+        statusName: '待付款',
+        ...row,
+      },
+    ]
+    const createdBefore = createdCount
+    await renderOrderForm({ reopens: true }).placeOrder({}, createOrder, matchesChoice)
+    expect(createdCount - createdBefore).toBe(isReopened ? 0 : 1)
+    expect(openedOrderNo()).toBe(isReopened ? 'L0' : `N${createdCount}`)
   },
 )
 
 it.each([
-  [
-    'the orders of earlier visits cannot be loaded',
-    () => Promise.reject({ errMsg: 'request:fail' }),
-  ],
-  ['the member has left the page while they were loading', () => (leavePage(), read())],
-])('creates no order if %s', async (_, orders) => {
-  list.length = 0
-  const before = count
-  await expect(
-    open({ reopens: true, source: { orders } }).placeOrder({}, create, () => true),
-  ).rejects.toBeTruthy()
-  expect(count).toBe(before)
+  { reason: 'the orders of earlier visits cannot be loaded', orders: loseResponse },
+  {
+    reason: 'the member has left the page while they were loading',
+    orders() {
+      leavePage()
+      return loadOrders()
+    },
+  },
+])('creates no order if it is unknown whether one exists: $reason', async ({ orders }) => {
+  serverOrders = []
+  const createdBefore = createdCount
+  const form = renderOrderForm({ reopens: true, source: { orders } })
+  await expect(form.placeOrder({}, createOrder, () => true)).rejects.toBeTruthy()
+  expect(createdCount).toBe(createdBefore)
 })
 
 it('offers to open the order if the member left the form while it was created', async () => {
-  vi.mocked(confirm).mockImplementation(async () => !vi.mocked(openPage).mock.calls.length)
-  await open().placeOrder(
-    {},
-    () => (leavePage(), create()),
-    () => true,
-  )
+  const pagesOpenedBeforeConfirming: unknown[] = []
+  vi.mocked(confirm).mockImplementation(async () => {
+    pagesOpenedBeforeConfirming.push(...vi.mocked(openPage).mock.calls)
+    return true
+  })
+  const createWhileLeaving = () => {
+    leavePage()
+    return createOrder()
+  }
+  await renderOrderForm().placeOrder({}, createWhileLeaving, () => true)
   expect(confirm).toHaveBeenCalledOnce()
-  expect(opened()).toBe(`N${count}`)
+  expect(pagesOpenedBeforeConfirming).toEqual([])
+  expect(openedOrderNo()).toBe(`N${createdCount}`)
 })

@@ -6,30 +6,34 @@ import { usePayment } from './usePayment'
 
 vi.mock('@/platform/unionpay', () => ({ hasUnionPay: async () => true, payByUnionPay: vi.fn() }))
 
-const ways = [
-  { type: 'balancepay', pwdpay: 1 },
-  { type: 'propmoneypay', pwdpay: 1 },
+const requiresPassword = { pwdpay: 1 }
+const paymentMethods = [
+  { type: 'balancepay', ...requiresPassword },
+  // Also requires a voucher code, and costs more than the order.
+  { type: 'propmoneypay', ...requiresPassword },
   { type: 'huijubankpay' },
   { type: 'plainpay' },
 ]
-const accept = (data: unknown, msg = '') => Promise.resolve(Response.json({ code: 1, data, msg }))
-const fail = (how: string) =>
-  how === 'lost'
-    ? Promise.reject(new TypeError('Failed to fetch'))
-    : Promise.resolve(Response.json({ code: 0, msg: how }))
+const orderAmount = '168.00'
+const propMoneyAmount = '176.40'
 
-/** Opens the payment of an order of 168.00 yuan, which costs 176.40 with "propmoneypay". */
-async function open(way: string, isPaid = false) {
-  const sent: Record<string, unknown>[] = []
+const succeed = (data: unknown, msg = '') => Promise.resolve(Response.json({ code: 1, data, msg }))
+const refuse = (msg: string) => Promise.resolve(Response.json({ code: 0, msg }))
+const loseResponse = () => Promise.reject(new TypeError('Failed to fetch'))
+
+/** Opens the payment of an order and selects a payment method. */
+async function openPayment(method: string, { isOrderPaid = false } = {}) {
+  const sentPayments: Record<string, unknown>[] = []
   const server = {
-    amount: (url: string) => accept(url.includes('propmoneypay') ? '176.40' : '168.00'),
-    pay: () => accept('tn', '已受理'),
+    getAmount: (url: string) =>
+      succeed(url.includes('propmoneypay') ? propMoneyAmount : orderAmount),
+    pay: () => succeed('tn', '已受理'),
   }
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
-    if (url.includes('getPayType')) return accept(ways)
-    if (url.includes('getOrderPayMoney')) return server.amount(url)
-    if (url.includes('voucher')) return accept(null)
-    sent.push(JSON.parse(String(init.body)))
+    if (url.includes('getPayType')) return succeed(paymentMethods)
+    if (url.includes('getOrderPayMoney')) return server.getAmount(url)
+    if (url.includes('voucher')) return succeed(null)
+    sentPayments.push(JSON.parse(String(init.body)))
     return server.pay()
   })
   const host = {
@@ -39,106 +43,181 @@ async function open(way: string, isPaid = false) {
     markPending: () => () => {},
   }
   const payment = runOnPage(() =>
-    usePayment({ ...host, checkPaid: async () => isPaid, noMethodMessage: '' }),
+    usePayment({ ...host, checkPaid: async () => isOrderPaid, noMethodMessage: '' }),
   )
-  const trade = () => ({ trade_type: 'cps', money: payment.money })
-  const start = (order_no: string) =>
-    payment.loadMethods({ order_no, money: '168.00', methodsQuery: { trade_type: 1 }, trade })
-  await start('LX1')
-  await payment.selectMethod(way)
-  const give = (text: string) => ((payment.typed = text), payment.submitStep())
-  return { payment, start, give, server, sent, ...host }
+  const openOrder = (order_no: string) =>
+    payment.loadMethods({
+      order_no,
+      money: orderAmount,
+      methodsQuery: { trade_type: 1 },
+      trade: () => ({ trade_type: 'cps', money: payment.money }),
+    })
+  await openOrder('LX1')
+  await payment.selectMethod(method)
+  /** Types a password or a code, and submits it. */
+  const submitStep = (text: string) => {
+    payment.typed = text
+    return payment.submitStep()
+  }
+  return { payment, openOrder, submitStep, server, sentPayments, ...host }
 }
 
 it.each([
-  ['accepted but got no response', 'lost', true, 1, ''],
-  ['neither accepted nor answered', 'lost', false, 0, ''],
-  ['refused although the order is paid', '请勿重复提交', true, 1, ''],
-  ['refused because the order is paid', '订单已支付', false, 1, ''],
-  ['refused because the order is paid or closed', '订单已支付或已关闭', false, 0, 'password'],
-  ['refused', '支付密码错误', false, 0, 'password'],
+  {
+    attempt: 'it got no response but was accepted',
+    respond: loseResponse,
+    isOrderPaid: true,
+    expected: { isPaid: true, step: '' },
+  },
+  {
+    attempt: 'it got no response and was not accepted',
+    respond: loseResponse,
+    isOrderPaid: false,
+    expected: { isPaid: false, step: '' },
+  },
+  {
+    attempt: 'it was refused although the order is paid',
+    respond: () => refuse('请勿重复提交'),
+    isOrderPaid: true,
+    expected: { isPaid: true, step: '' },
+  },
+  {
+    attempt: 'it was refused because the order is paid',
+    respond: () => refuse('订单已支付'),
+    isOrderPaid: false,
+    expected: { isPaid: true, step: '' },
+  },
+  {
+    attempt: 'it was refused because the order is paid or closed, which proves nothing',
+    respond: () => refuse('订单已支付或已关闭'),
+    isOrderPaid: false,
+    expected: { isPaid: false, step: 'password' },
+  },
+  {
+    attempt: 'it was refused because of a wrong password',
+    respond: () => refuse('支付密码错误'),
+    isOrderPaid: false,
+    expected: { isPaid: false, step: 'password' },
+  },
 ])(
-  'finds out whether the order is paid after a payment was %s',
-  async (_, answer, isPaid, timesPaid, step) => {
-    const { payment, give, server, sent, onPaid } = await open('balancepay', isPaid)
-    server.pay = () => fail(answer)
+  'pays once on a double tap, and then finds out whether the order is paid: $attempt',
+  async ({ respond, isOrderPaid, expected }) => {
+    const { payment, submitStep, server, sentPayments, onPaid } = await openPayment('balancepay', {
+      isOrderPaid,
+    })
+    server.pay = respond
     await payment.confirm()
-    // A double tap must pay only once.
-    await Promise.all([give('123456'), give('123456')])
-    expect([sent.length, onPaid.mock.calls.length]).toEqual([1, timesPaid])
-    expect([payment.step, payment.typed, payment.busy]).toEqual([step, '', false])
+    await Promise.all([submitStep('123456'), submitStep('123456')])
+    expect(sentPayments).toHaveLength(1)
+    expect(onPaid).toHaveBeenCalledTimes(expected.isPaid ? 1 : 0)
+    expect(payment).toMatchObject({ step: expected.step, typed: '', busy: false })
   },
 )
 
 it.each([
-  ['支付密码错误', 'password'],
-  ['授权码错误', 'voucher'],
+  { refusal: '支付密码错误', repeatedStep: 'password' },
+  { refusal: '授权码错误', repeatedStep: 'voucher' },
 ])(
-  'asks again for the password or the voucher code, whichever was wrong: %s',
-  async (refusal, step) => {
-    const { payment, give, server } = await open('propmoneypay')
-    server.pay = () => fail(refusal)
+  'asks again for the password or the voucher code, whichever was wrong: $refusal',
+  async ({ refusal, repeatedStep }) => {
+    const { payment, submitStep, server } = await openPayment('propmoneypay')
+    server.pay = () => refuse(refusal)
     await payment.confirm()
-    await give('123456')
-    await give('1234')
-    expect(payment.step).toBe(step)
+    expect(payment.step).toBe('password')
+    await submitStep('123456')
+    expect(payment.step).toBe('voucher')
+    await submitStep('1234')
+    expect(payment.step).toBe(repeatedStep)
   },
 )
 
 it.each([
-  ['refused', '金额查询失败', undefined, ['168.00']],
-  ['never received', 'lost', undefined, []],
-  ['received on the second request', 'lost', '168.00', ['168.00']],
-  ['different from the displayed one on the second request', 'lost', '170.00', []],
+  {
+    request: 'refused, so that the amount of the order applies',
+    firstResponse: () => refuse('金额查询失败'),
+    secondResponse: () => refuse('金额查询失败'),
+    displayed: orderAmount,
+    paid: [orderAmount],
+  },
+  {
+    request: 'no response twice, so that nothing is paid',
+    firstResponse: loseResponse,
+    secondResponse: loseResponse,
+    displayed: orderAmount,
+    paid: [],
+  },
+  {
+    request: 'a response at the second attempt, with the displayed amount',
+    firstResponse: loseResponse,
+    secondResponse: () => succeed(orderAmount),
+    displayed: orderAmount,
+    paid: [orderAmount],
+  },
+  {
+    request: 'a response at the second attempt, with another amount, which is first displayed',
+    firstResponse: loseResponse,
+    secondResponse: () => succeed('170.00'),
+    displayed: '170.00',
+    paid: [],
+  },
 ])(
-  "never shows or sends the previous payment method's amount if the new one is %s",
-  async (_, first, second, paid) => {
-    const { payment, server, sent } = await open('propmoneypay')
-    expect(payment.money).toBe('176.40')
-    server.amount = () => fail(first)
+  "never shows or sends the previous payment method's amount while the new one is unknown: $request",
+  async ({ firstResponse, secondResponse, displayed, paid }) => {
+    const { payment, server, sentPayments } = await openPayment('propmoneypay')
+    expect(payment.money).toBe(propMoneyAmount)
+
+    server.getAmount = firstResponse
     await payment.selectMethod('plainpay')
-    expect(payment.money).toBe('168.00')
-    if (second) server.amount = () => accept(second)
+    expect(payment.money).toBe(orderAmount)
+
+    // Without a response, `confirm` requests the amount again.
+    server.getAmount = secondResponse
     await payment.confirm()
-    expect(sent.map(one => one.money)).toEqual(paid)
-    expect(payment.money).toBe(second ?? '168.00')
+    expect(payment.money).toBe(displayed)
+    expect(sentPayments.map(({ money }) => money)).toEqual(paid)
   },
 )
 
 it('keeps the payment method and its amount during a payment', async () => {
-  const { payment, give, sent } = await open('balancepay')
+  const { payment, submitStep, sentPayments } = await openPayment('balancepay')
   await Promise.all([payment.confirm(), payment.selectMethod('propmoneypay')])
+  // The password step is open now.
   await payment.selectMethod('propmoneypay')
-  await give('123456')
-  expect(sent).toMatchObject([{ type: 'balancepay', money: '168.00' }])
+  await submitStep('123456')
+  expect(sentPayments).toMatchObject([{ type: 'balancepay', money: orderAmount }])
   expect(payment.selectedType).toBe('balancepay')
 })
 
 it('never pays an order with the method selected for the previous order', async () => {
-  const { payment, start, sent } = await open('plainpay')
-  const started = start('LX2')
+  const { payment, openOrder, sentPayments } = await openPayment('plainpay')
+  const opened = openOrder('LX2')
   await payment.confirm()
-  await started
+  await opened
   await payment.confirm()
-  expect(sent).toEqual([])
+  expect(sentPayments).toEqual([])
+
   await payment.selectMethod('plainpay')
   await payment.confirm()
-  expect(sent).toMatchObject([{ order_no: 'LX2', type: 'plainpay' }])
+  expect(sentPayments).toMatchObject([{ order_no: 'LX2', type: 'plainpay' }])
 })
 
-it.each([true, false])(
-  'relies only on the UnionPay app for whether the member has paid there: %s',
-  async isPaid => {
+it.each([
+  { unionPayResult: 'paid', isPaid: true, paidBy: [['unionpay']], toast: null },
+  { unionPayResult: 'not paid', isPaid: false, paidBy: [], toast: { title: '银联支付失败' } },
+])(
+  'relies on the result of the UnionPay app, not on the accepted request: $unionPayResult',
+  async ({ isPaid, paidBy, toast }) => {
     vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
     messageState.toast = null
-    const { payment, onPaid } = await open('huijubankpay')
+    const { payment, onPaid } = await openPayment('huijubankpay')
     vi.useFakeTimers()
-    const begun = payment.confirm()
-    await vi.advanceTimersByTimeAsync(2000)
+    const confirmed = payment.confirm()
+    const delayBeforeUnionPay = 2000
+    await vi.advanceTimersByTimeAsync(delayBeforeUnionPay)
     vi.useRealTimers()
-    await begun
+    await confirmed
     await flushPromises()
-    expect(onPaid.mock.calls).toEqual(isPaid ? [['unionpay']] : [])
-    expect(messageState).toMatchObject({ toast: isPaid ? null : { title: '银联支付失败' } })
+    expect(onPaid.mock.calls).toEqual(paidBy)
+    expect(messageState).toMatchObject({ toast })
   },
 )

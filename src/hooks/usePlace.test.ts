@@ -6,11 +6,17 @@ import { createManualRequest, runOnPage } from '../../tests/hook'
 import { usePlace } from './usePlace'
 
 const hangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
-let phone: ReturnType<typeof createManualRequest>
+const storedHangzhou = { city: '杭州市', areaCode: '330100', lnglat: '120.13,30.275' }
+const chengduLocation = '104.083,30.653'
+const storedChengdu = { city: '成都市', areaCode: '510100', lnglat: chengduLocation }
+
+/** The page's requests for the phone's position, which the tests answer. */
+let positionRequests: ReturnType<typeof createManualRequest>['calls']
 beforeEach(() => {
-  phone = createManualRequest()
-  const getCurrentPosition = (tell: () => void, fail: () => void) =>
-    phone.request().then(tell, fail)
+  const { calls, request } = createManualRequest()
+  positionRequests = calls
+  const getCurrentPosition = (onSuccess: () => void, onError: () => void) =>
+    request().then(onSuccess, onError)
   Object.defineProperty(navigator, 'geolocation', {
     configurable: true,
     value: { getCurrentPosition },
@@ -18,80 +24,105 @@ beforeEach(() => {
 })
 
 it.each([
-  [
-    {},
-    1,
-    {
+  {
+    source: 'the phone, without a picked place',
+    picked: {},
+    readsPosition: true,
+    place: {
       label: '杭州市',
       province: '浙江省',
       areaCode: '330100',
       longitude: '120.13',
       latitude: '30.275',
     },
-  ],
-  [
-    { location: '121.490,31.240' },
-    0,
-    { label: '上海市', city: '上海市', areaCode: '310100', longitude: '121.490' },
-  ],
-  [
-    { name: '豫园', location: '121.492,31.227' },
-    0,
-    { label: '豫园', city: '', latitude: '31.227' },
-  ],
-  [{ name: '成都' }, 1, { label: '成都', city: '', lnglat: '120.13,30.275' }],
-])('finds the place for %o', async (given, questions, found) => {
-  const place = runOnPage(() => usePlace(given))
-  phone.calls[0]?.resolve(hangzhou)
-  await place.ready()
-  expect(place).toMatchObject({ ...found, locating: false })
-  expect(phone.calls).toHaveLength(questions)
-  expect(getStoredPlace().city).toBe('')
-})
+  },
+  {
+    source: 'picked coordinates, whose city is looked up',
+    picked: { location: '121.490,31.240' },
+    readsPosition: false,
+    place: { label: '上海市', city: '上海市', areaCode: '310100', longitude: '121.490' },
+  },
+  {
+    source: 'picked coordinates with a name, whose city is not looked up',
+    picked: { name: '豫园', location: '121.492,31.227' },
+    readsPosition: false,
+    place: { label: '豫园', city: '', latitude: '31.227' },
+  },
+  {
+    source: 'a picked name, with the position of the phone',
+    picked: { name: '成都' },
+    readsPosition: true,
+    place: { label: '成都', city: '', lnglat: '120.13,30.275' },
+  },
+])(
+  'finds the place, and does not save it by default: $source',
+  async ({ picked, readsPosition, place: expected }) => {
+    const place = runOnPage(() => usePlace(picked))
+    expect(positionRequests).toHaveLength(readsPosition ? 1 : 0)
+    positionRequests[0]?.resolve(hangzhou)
+    await place.ready()
+    expect(place).toMatchObject({ ...expected, locating: false })
+    expect(getStoredPlace()).toEqual({ city: '', areaCode: '', lnglat: '' })
+  },
+)
 
 it.each([
-  ['无法获取城市信息', async () => Response.json({ status: '0', info: 'INVALID_USER_KEY' })],
-  [
-    '无法获取城市信息',
-    async () =>
+  {
+    mapService: 'refuses the request',
+    respond: async () => Response.json({ status: '0', info: 'INVALID_USER_KEY' }),
+    label: '无法获取城市信息',
+  },
+  {
+    mapService: 'knows no city there',
+    respond: async () =>
       Response.json({
         status: '1',
         regeocode: { addressComponent: { city: [], province: [], adcode: [] } },
       }),
-  ],
-  ['失败', () => Promise.reject(new TypeError('Failed to fetch'))],
+    label: '无法获取城市信息',
+  },
+  {
+    mapService: 'does not respond',
+    respond: () => Promise.reject(new TypeError('Failed to fetch')),
+    label: '失败',
+  },
 ])(
-  'shows "%s" and saves only the position if the map service finds no city',
-  async (label, map) => {
-    vi.stubGlobal('fetch', map)
+  'shows a message in place of the city, and saves only the position, if the map service fails: $mapService',
+  async ({ respond, label }) => {
+    vi.stubGlobal('fetch', respond)
     const place = runOnPage(() => usePlace({ savesPlace: true }))
-    phone.calls[0].resolve(hangzhou)
+    positionRequests[0].resolve(hangzhou)
     await place.ready()
     expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
-    expect([getStorage('latlng'), getStoredPlace().lnglat]).toEqual(['120.13,30.275', ''])
+    expect(getStorage('latlng')).toBe('120.13,30.275')
+    expect(getStoredPlace()).toEqual({ city: '', areaCode: '', lnglat: '' })
   },
 )
 
-it('lets a list load without a position, and can locate again', async () => {
+it('is ready without a position, so that lists can load, and can locate again', async () => {
   const place = runOnPage(() => usePlace())
-  phone.calls[0].reject()
+  positionRequests[0].reject()
   await place.ready()
   expect(place).toMatchObject({ label: '', longitude: '', latitude: '' })
+
   const located = place.locate()
-  phone.calls[1].resolve(hangzhou)
+  positionRequests[1].resolve(hangzhou)
   await located
   expect(place.city).toBe('杭州市')
 })
 
 it('saves the place of the page on top, even if a page below is located later', async () => {
   const below = runOnPage(() => usePlace({ savesPlace: true }))
-  const [page] = pageStack.value
-  const above = runOnPage(() => usePlace({ location: '104.083,30.653', savesPlace: true }))
-  await above.ready()
-  phone.calls[0].resolve(hangzhou)
+  const [pageBelow] = pageStack.value
+  const top = runOnPage(() => usePlace({ location: chengduLocation, savesPlace: true }))
+  await top.ready()
+  positionRequests[0].resolve(hangzhou)
   await below.ready()
-  expect(getStoredPlace()).toEqual({ city: '成都市', areaCode: '510100', lnglat: '104.083,30.653' })
+  expect(getStoredPlace()).toEqual(storedChengdu)
+  // The position of the phone is saved whatever page has requested it.
   expect(getStorage('latlng')).toBe('120.13,30.275')
-  emit(page, 'show')
-  expect(getStoredPlace()).toEqual({ city: '杭州市', areaCode: '330100', lnglat: '120.13,30.275' })
+
+  // The page below saves its place when the member returns to it.
+  emit(pageBelow, 'show')
+  expect(getStoredPlace()).toEqual(storedHangzhou)
 })

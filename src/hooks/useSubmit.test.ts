@@ -11,56 +11,109 @@ let token = ''
 connectSession({ ...session, token: () => token })
 beforeEach(() => vi.mocked(setLoginBack).mockClear())
 
-it.each([
-  ['success', 'resolve', { code: 1 }, 0, 0],
-  ['refusal, which brings the page up to date', 'reject', { code: 0 }, 0, 1],
-  ['no answer, which does so too', 'reject', { errMsg: 'request:fail' }, 0, 1],
-  ['what the member declined to send', 'reject', { declined: '订单' }, 0, 0],
-  ['ended session, which leads to the sign-in', 'reject', { code: '401' }, 1, 0],
-] as const)(
-  'ignores further calls until the run has ended: %s',
-  async (_, end, reply, signIns, updates) => {
+it.each(['resolve', 'reject'] as const)(
+  'ignores further calls until the action has ended: %s',
+  async end => {
     const { calls, request } = createManualRequest()
-    const [update, onNoResponse] = [vi.fn(), vi.fn()]
-    const { submit, busy } = runOnPage(
-      () => (onOutdated(update), useSubmit(request, { onNoResponse })),
-    )
-    const first = submit('a')
-    submit('b')
-    expect([calls.map(call => call.parameters), busy.value]).toEqual([[['a']], true])
-    await calls[0][end](reply)
-    await first
-    expect([
-      busy.value,
-      vi.mocked(setLoginBack).mock.calls.length,
-      update.mock.calls.length,
-    ]).toEqual([false, signIns, updates])
-    expect(onNoResponse).toHaveBeenCalledTimes('errMsg' in reply ? 1 : 0)
-    submit('c')
-    expect(calls).toHaveLength(2)
+    const { submit, busy } = runOnPage(() => useSubmit(request))
+    const firstRun = submit('first')
+    submit('ignored')
+    expect(busy.value).toBe(true)
+    await calls[0][end]({ code: 0 })
+    await firstRun
+    expect(busy.value).toBe(false)
+    submit('second')
+    expect(calls.map(call => call.parameters)).toEqual([['first'], ['second']])
   },
 )
 
 it.each([
-  ['signs in on its page', () => (token = 'new'), 1],
-  ['signs out there', () => (token = ''), 0],
-  ['signs in and opens another page', () => ((token = 'new'), leavePage()), 0],
+  {
+    outcome: 'does nothing after a success',
+    end: 'resolve',
+    reply: { code: 1 },
+    expected: { opensSignIn: false, refreshesPage: false, callsOnNoResponse: false },
+  },
+  {
+    outcome: 'refreshes the page after a refusal',
+    end: 'reject',
+    reply: { code: 0 },
+    expected: { opensSignIn: false, refreshesPage: true, callsOnNoResponse: false },
+  },
+  {
+    outcome: 'calls `onNoResponse` and refreshes the page if there is no response',
+    end: 'reject',
+    reply: { errMsg: 'request:fail' },
+    expected: { opensSignIn: false, refreshesPage: true, callsOnNoResponse: true },
+  },
+  {
+    outcome: 'does nothing if the member has declined to send the request',
+    end: 'reject',
+    reply: { declined: '订单' },
+    expected: { opensSignIn: false, refreshesPage: false, callsOnNoResponse: false },
+  },
+  {
+    outcome: 'opens the sign-in if the session has ended',
+    end: 'reject',
+    reply: { code: '401' },
+    expected: { opensSignIn: true, refreshesPage: false, callsOnNoResponse: false },
+  },
+] as const)('reacts to the outcome of the action: $outcome', async ({ end, reply, expected }) => {
+  const { calls, request } = createManualRequest()
+  const refreshPage = vi.fn()
+  const onNoResponse = vi.fn()
+  const { submit, busy } = runOnPage(() => {
+    onOutdated(refreshPage)
+    return useSubmit(request, { onNoResponse })
+  })
+  const run = submit()
+  await calls[0][end](reply)
+  await run
+  expect(busy.value).toBe(false)
+  expect(setLoginBack).toHaveBeenCalledTimes(expected.opensSignIn ? 1 : 0)
+  expect(refreshPage).toHaveBeenCalledTimes(expected.refreshesPage ? 1 : 0)
+  expect(onNoResponse).toHaveBeenCalledTimes(expected.callsOnNoResponse ? 1 : 0)
+})
+
+const signIn = () => {
+  token = 'new'
+}
+const signOut = () => {
+  token = ''
+}
+it.each([
+  { during: 'signs in on its page', action: signIn, showEvents: 1 },
+  { during: 'signs out on its page', action: signOut, showEvents: 0 },
+  {
+    during: 'signs in and opens another page',
+    action() {
+      signIn()
+      leavePage()
+    },
+    showEvents: 0,
+  },
 ])(
-  'emits "show" only if the member signs in and stays on the page: a member who %s',
-  async (_, run, returns) => {
+  'emits "show" only if the member signs in and stays on the page: a member who $during',
+  async ({ action, showEvents }) => {
     token = 'old'
-    const show = vi.fn()
-    const { submit } = runOnPage(() => (onShow(show), useSubmit(run)))
-    show.mockClear()
+    const onPageShow = vi.fn()
+    const { submit } = runOnPage(() => {
+      onShow(onPageShow)
+      return useSubmit(action)
+    })
+    onPageShow.mockClear()
     await submit()
-    expect(show).toHaveBeenCalledTimes(returns)
+    expect(onPageShow).toHaveBeenCalledTimes(showEvents)
   },
 )
 
 it('keeps the tapped button pressed until the end, even if a nested run ends earlier', async () => {
   const { calls, request } = createManualRequest()
-  const inner = useSubmit(() => Promise.resolve())
-  const { submit } = useSubmit(async () => (await inner.submit(), await request()))
+  const nested = useSubmit(() => Promise.resolve())
+  const { submit } = useSubmit(async () => {
+    await nested.submit()
+    await request()
+  })
   const button = document.body.appendChild(document.createElement('button'))
   button.innerHTML = '<b>查看物流</b>'
   button.onclick = () => void submit()
@@ -69,45 +122,55 @@ it('keeps the tapped button pressed until the end, even if a nested run ends ear
   expect(button.ariaBusy).toBe('true')
   await calls[0].resolve({ code: 1 })
   expect(button.ariaBusy).toBe(null)
+
   // Without a tap, `submit` does not show any button as pressed.
   submit()
   await flushPromises()
   expect(button.ariaBusy).toBe(null)
 })
 
-it('does not swallow a bug', async () => {
+it('rejects with a bug of the action instead of hiding it', async () => {
   const { submit, busy } = useSubmit(() => JSON.parse('{'))
   await expect(submit()).rejects.toThrow(SyntaxError)
   expect(busy.value).toBe(false)
 })
 
 it.each([
-  [
-    'tells the member that the request succeeded, and refreshes the page',
-    () => {},
-    '提现申请已提交成功，请勿重复提交。请查看余额。',
-    1,
-  ],
-  ['shows nothing if the member has left the page', leavePage, undefined, 0],
-])('a bug after a successful request %s', async (_, next, told, updates) => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const update = vi.fn()
-  const { submit } = runOnPage(() => {
-    onOutdated(update)
-    return useSubmit(async () => {
-      const { data } = await sendOnce<{ data: any }>(async () => ({ data: null }), {
-        label: '提现申请',
-        checkAt: '请查看余额。',
+  {
+    behaviour: 'tells the member that the request succeeded, and refreshes the page',
+    beforeBug: () => {},
+    message: '提现申请已提交成功，请勿重复提交。请查看余额。',
+    refreshes: 1,
+  },
+  {
+    behaviour: 'only logs it if the member has left the page',
+    beforeBug: leavePage,
+    message: undefined,
+    refreshes: 0,
+  },
+])(
+  'handles a bug after a successful request: $behaviour',
+  async ({ beforeBug, message, refreshes }) => {
+    const logError = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const refreshPage = vi.fn()
+    const { submit } = runOnPage(() => {
+      onOutdated(refreshPage)
+      return useSubmit(async () => {
+        const { data } = await sendOnce<{ data: any }>(async () => ({ data: null }), {
+          label: '提现申请',
+          checkAt: '请查看余额。',
+        })
+        beforeBug()
+        // Throws a TypeError, because `data` is null.
+        return data.id
       })
-      next()
-      return data.id
     })
-  })
-  const run = submit()
-  await flushPromises()
-  expect(messageState.modal?.content).toBe(told)
-  messageState.modal?.answer('confirm')
-  await run
-  expect(update).toHaveBeenCalledTimes(updates)
-  expect(log).toHaveBeenCalled()
-})
+    const run = submit()
+    await flushPromises()
+    expect(messageState.modal?.content).toBe(message)
+    messageState.modal?.answer('confirm')
+    await run
+    expect(refreshPage).toHaveBeenCalledTimes(refreshes)
+    expect(logError).toHaveBeenCalledWith(expect.any(TypeError))
+  },
+)

@@ -7,53 +7,61 @@ import { useUploadQueue, useUploads } from './useUploads'
 const setLoginBack = vi.hoisted(() => vi.fn())
 vi.mock('@/utils/navigation', () => ({ setLoginBack }))
 
-/** A form with one field, in which three files have been picked. */
-function pickThree() {
-  const { calls, request } = createManualRequest()
-  const stored: string[] = []
+/** Opens a form with one field, and picks the files "a", "b" and "c" for it. */
+function pickThreeFiles() {
+  const { calls: uploads, request } = createManualRequest()
+  const storedFiles: string[] = []
   let queue!: ReturnType<typeof useUploadQueue>
   const field = defineComponent(() => {
-    queue = useUploadQueue(request, path => stored.push(path))
+    queue = useUploadQueue(request, path => storedFiles.push(path))
     return () => null
   })
   const form = runOnPage(useUploads, () => h(field))
   queue.add(['a', 'b', 'c'].map(name => ({ file: new File([name], name), url: `blob:${name}` })))
-  const store = (at: number) => calls[at].resolve({ data: { url: calls[at].parameters[0].name } })
-  return { calls, stored, queue, form, store }
+  const uploadedName = (index: number): string => uploads[index].parameters[0].name
+  const finishUpload = (index: number) =>
+    uploads[index].resolve({ data: { url: uploadedName(index) } })
+  return { uploads, storedFiles, queue, form, finishUpload }
 }
 
 it('uploads one file at a time; a failed one blocks the form until it is retried', async () => {
-  const { calls, stored, queue, form, store } = pickThree()
-  expect(calls).toHaveLength(1)
-  const finished = form.finish()
-  await calls[0].reject({ errMsg: 'request:fail' })
-  await store(1)
-  await store(2)
-  expect([await finished, messageState.toast?.title, stored]).toEqual([
-    false,
-    '有文件上传失败，请重试或删除',
-    ['b', 'c'],
-  ])
-  queue.retry(queue.pending[0])
+  const { uploads, storedFiles, queue, form, finishUpload } = pickThreeFiles()
+  expect(uploads).toHaveLength(1)
+
+  // The other files are uploaded after a failure, but the form cannot be sent.
+  const canSend = form.finish()
+  await uploads[0].reject({ errMsg: 'request:fail' })
+  expect(uploads).toHaveLength(2)
+  await finishUpload(1)
+  await finishUpload(2)
+  expect(await canSend).toBe(false)
+  expect(messageState.toast?.title).toBe('有文件上传失败，请重试或删除')
+  expect(storedFiles).toEqual(['b', 'c'])
+
+  const [failedFile] = queue.pending
+  queue.retry(failedFile)
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
-  await store(3)
-  expect([await form.finish(), stored]).toEqual([true, ['b', 'c', 'a']])
+  await finishUpload(3)
+  expect(await form.finish()).toBe(true)
+  expect(storedFiles).toEqual(['b', 'c', 'a'])
 })
 
 it('opens the sign-in if the upload requires it, but not for a file that was removed', async () => {
-  const { calls, queue } = pickThree()
-  const refusal = { code: 401, msg: '请先登录' }
-  queue.drop(queue.pending[0])
-  await calls[0].reject(refusal)
+  const { uploads, queue } = pickThreeFiles()
+  const signInRequired = { code: 401, msg: '请先登录' }
+  const [firstFile] = queue.pending
+  queue.drop(firstFile)
+  await uploads[0].reject(signInRequired)
   expect(setLoginBack).not.toHaveBeenCalled()
-  await calls[1].reject(refusal)
+  await uploads[1].reject(signInRequired)
   expect(setLoginBack).toHaveBeenCalledOnce()
 })
 
 it('does not store a file that was removed during the upload', async () => {
-  const { stored, queue, store } = pickThree()
-  queue.drop(queue.pending[0])
+  const { storedFiles, queue, finishUpload } = pickThreeFiles()
+  const [firstFile] = queue.pending
+  queue.drop(firstFile)
   await flushPromises()
-  for (const at of [0, 1, 2]) await store(at)
-  expect(stored).toEqual(['b', 'c'])
+  for (const index of [0, 1, 2]) await finishUpload(index)
+  expect(storedFiles).toEqual(['b', 'c'])
 })
