@@ -162,14 +162,15 @@ export function useOrdering<
     } catch (problem) {
       hasOpenRequest = hadOpenRequest || hasNoResponse(problem)
       const isRefused = isRefusal(problem) && !isDeclined(problem)
-      // Goods or a coupon may no longer be available: recalculate, so that the member sees the
-      // current state.
-      if (isRefused && !hasOpenRequest) {
-        refusals.value++
-        calculate()
-      }
+      if (isRefused && !hasOpenRequest) recalculateAfterRefusal()
       throw problem
     }
+  }
+
+  /** Shows the current state, because goods or a coupon may no longer be available. */
+  function recalculateAfterRefusal() {
+    refusals.value++
+    calculate()
   }
 
   /** Starts the payment, or shows the order if it costs nothing. */
