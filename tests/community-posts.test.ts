@@ -118,6 +118,37 @@ it('ignores a drag that starts in the gap between two pictures', async () => {
   expect(pictures.className).toBe(before)
 })
 
+it('swaps two pictures by a drag, which a second finger neither moves nor ends', async () => {
+  await openApp(`${area}/create`)
+  picked = ['a.png', 'b.png'].map(name => new File(['picture'], name, { type: 'image/png' }))
+  await tap('添加照片')
+  await see('添加照片 2/9')
+  const pictures = () =>
+    [...document.querySelectorAll<HTMLImageElement>('[aria-label^=查看第] img')].map(
+      ({ src }) => src,
+    )
+  const [first, second] = pictures()
+  const tile = document.querySelector<HTMLElement>('[aria-label=查看第1张]')!.parentElement!
+  /** Distance between neighbouring pictures, in pixels. */
+  const tileDistance = 100
+  function touch(type: string, pointerId: number, pageX: number) {
+    const event = new PointerEvent(type, { pointerId, bubbles: true })
+    tile.dispatchEvent(Object.assign(event, { pageX, pageY: 0 }))
+  }
+  touch('pointerdown', 1, 0)
+  touch('pointermove', 1, tileDistance)
+  touch('pointerdown', 2, 0)
+  touch('pointermove', 2, 10)
+  touch('pointerup', 2, 10)
+  expect(tile.style.translate).toBe(`${tileDistance}px 0px`)
+  expect(pictures()).toEqual([first, second])
+
+  touch('pointerup', 1, tileDistance)
+  await nextTick()
+  expect(tile.style.translate).toBe('')
+  expect(pictures()).toEqual([second, first])
+})
+
 it('rejects a video larger than 50 MB or without a cover', async () => {
   await openApp(`${area}/create`)
   picked = [Object.defineProperty(new File([], 'a.mp4'), 'size', { value: 52428801 })]

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import { accounts, signIn } from '../sandbox/state/members'
 import { postReply } from '../sandbox/sow_community'
@@ -98,6 +99,27 @@ it('follows an author on all of their videos, and never removes a like on a doub
   await scrollTo(1)
   await vi.waitFor(async () => expect((await inView()).textContent).toContain(second.content_title))
   expect(await button('关注')).toBeNull()
+})
+
+it('seeks to where the first finger on the progress bar is lifted, not a second one', async () => {
+  lay(videos().slice(0, 1))
+  await openApp(player)
+  const video = (await inView()).querySelector('video')!
+  const duration = 100
+  Object.defineProperty(video, 'duration', { value: duration })
+  video.dispatchEvent(new Event('durationchange'))
+  const bar = (await inView()).querySelector('[role=slider]')!
+  bar.getBoundingClientRect = () => new DOMRect(0, 0, duration, 10)
+  const touch = (type: string, pointerId: number, clientX: number) =>
+    bar.dispatchEvent(new PointerEvent(type, { pointerId, clientX }))
+  await nextTick()
+  touch('pointerdown', 1, 10)
+  touch('pointermove', 1, 20)
+  touch('pointerdown', 2, 80)
+  touch('pointerup', 2, 80)
+  expect(video.currentTime).toBe(0)
+  touch('pointerup', 1, 20)
+  expect(video.currentTime).toBe(20)
 })
 
 it("shows a visitor's own like after they have signed in", async () => {
