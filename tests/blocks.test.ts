@@ -33,6 +33,8 @@ it.each([
   [{ showStyle: 'singleSlide' }, ['ab', 'cd', 'ef', 'g']],
   [{ showStyle: 'pageSlide', pageCount: 3 }, ['abcdef', 'g']],
   [{ showStyle: 'pageSlide', pageCount: 3, layout: 'vertical' }, []],
+  [{ showStyle: 'pageSlide', pageCount: -3 }, []],
+  [{ showStyle: 'singleSlide', rowCount: -2 }, ['abcd', 'efg']],
 ])('lays out navigation entries with the settings %o', async (settings, slides) => {
   await openDesign([
     {

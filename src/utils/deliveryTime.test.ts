@@ -36,6 +36,12 @@ it.each([
     '10:00',
     ['01月03日周六 09:00-11:00 13:00-14:30'],
   ],
+  [
+    'the whole opening hours if the interval is negative',
+    { ...local, most_day: 1, time_interval: -30 },
+    '08:00',
+    ['01月01日周四 09:00-11:00 13:00-14:30'],
+  ],
   ['nothing without weekdays', { ...store, time_week: [] }, '10:00', []],
   ['nothing without hours', { ...store, trade_time_json: null }, '10:00', []],
 ])('offers %s', (_, rules, time, expected) => {

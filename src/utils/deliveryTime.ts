@@ -54,7 +54,8 @@ function timeSlots(
     .map(Number)
   if (!weekdays.includes(date.day())) return slots
 
-  const slotLength = Number(time_interval) * 60 || Infinity
+  // Treat a negative interval like 0. Otherwise, the loop over the slots would not end.
+  const slotLength = Math.max(0, Number(time_interval) * 60) || Infinity
   for (const { start_time, end_time } of trade_time_json || []) {
     const opening = Number(start_time)
     const closing = Number(end_time)
