@@ -26,7 +26,10 @@ import {
   rankings,
 } from '../state/offers'
 
-/** Reads a list of IDs, which the app sends as a list or as an object. */
+/**
+ * Reads a list of IDs. The app always sends a list, but `readParams` turns one in the query
+ * (`ids[0]=7`) into an object.
+ */
 const asIds = (ids: unknown) => (ids ? Object.values(ids as object) : []).map(Number)
 
 // ---- goods ----

@@ -22,8 +22,8 @@ async function timeToReturn(length) {
     const time = await page.evaluate(
       () =>
         new Promise(done => {
-          // The first step back may only activate the back-button handler: listen until the list
-          // appears on the screen.
+          // The first `popstate` may come from the additional history entry of `interceptBack`:
+          // listen until the list appears on the screen.
           addEventListener(
             'popstate',
             function measure() {

@@ -571,7 +571,7 @@ export function usePayment({
     const paidOrder = order
     closeStep()
     state.hasSucceeded = true
-    // Show the message only during the pause, because the next page also shows the outcome.
+    // If there is a pause, hide the message after it, because the next page also shows the outcome.
     showToast(message, { duration: successPause || undefined })
     if (successPause) await promiseTimeout(successPause)
     if (order === paidOrder) await onPaid(paidBy)
