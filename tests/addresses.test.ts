@@ -3,13 +3,15 @@ import { addresses } from '../sandbox/state/addresses'
 import {
   currentPage,
   setSessionItem,
-  holdResponse,
   waitForPage,
   openApp,
   see,
   waitUntilGone,
   tap,
   type,
+  getLocalItem,
+  sleep,
+  delayRequest,
 } from './app'
 
 const book = '/app/pages/member/address'
@@ -19,7 +21,6 @@ const buttons = (text: string) =>
     button => button.textContent!.trim() === text,
   )
 const find = (id: number) => addresses.list.find(address => address.id === id)
-const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const pages = () => import('@/platform/pages')
 
 /** Refuses all requests whose URL contains this text, until the returned function is called. */
@@ -105,7 +106,7 @@ it('passes the chosen address to the order form, exactly once', async () => {
   await type('请填写详细地址', '鲁迅中路 20 号')
   await tap('保存')
   await waitForPage(`${formBook}?type=2`)
-  expect(stored('selectAddressCallback')).toMatchObject({ address_id: 2 })
+  expect(getLocalItem('selectAddressCallback')).toMatchObject({ address_id: 2 })
   await tap('鲁迅中路 20 号')
   await waitForPage('/app/pages/index/develop')
   const { takeSelectedAddress } = await import('@/utils/addressHandOff')
@@ -152,7 +153,7 @@ it('updates the area of an address that is moved on the map, and drops its coord
 it("keeps an area chosen by hand if the map's response arrives during or after the choice", async () => {
   await openApp(`${book}_edit?id=1`)
   for (const district of ['拱墅区', '滨江区']) {
-    const release = holdResponse('address_by_latlng')
+    const release = delayRequest('address_by_latlng')
     await tap('定位')
     await type('搜索小区', '龙井')
     await tap('龙井山庄')
@@ -182,7 +183,7 @@ it('does not redirect a member who has left the page after saving, but still pas
   await tap('保存')
   await see('保存成功')
   await (await pages()).navigateTo('/app/pages/index/develop')
-  await new Promise(resolve => setTimeout(resolve, 1100))
+  await sleep(1100)
   expect(currentPage()).toBe('/app/pages/index/develop')
-  expect(stored('selectAddressCallback')).toMatchObject({ address_id: 1 })
+  expect(getLocalItem('selectAddressCallback')).toMatchObject({ address_id: 1 })
 })

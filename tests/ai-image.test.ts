@@ -3,7 +3,6 @@ import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
 import {
   goBack,
-  holdResponse,
   waitForPage,
   openApp,
   refuseOnce,
@@ -11,6 +10,7 @@ import {
   waitUntilGone,
   tap,
   type,
+  delayRequest,
 } from './app'
 
 const tab = (at: number) => document.querySelectorAll('[role=tab]')[at]
@@ -52,7 +52,7 @@ it('generates a picture from a prompt and an uploaded picture', async () => {
   // After it was sent, the form can be left without a dialog. While its text is being polished
   // again, leaving must open the dialog.
   await tap('取消')
-  const release = holdResponse('橘猫看雨')
+  const release = delayRequest('橘猫看雨')
   await tap('AI润色消耗')
   await goBack()
   await tap('继续填写')
@@ -72,7 +72,7 @@ it.each([
 })
 
 it('reports more pictures than the model accepts', async () => {
-  const release = holdResponse('aiimagemodel/11')
+  const release = delayRequest('aiimagemodel/11')
   await openApp('/addon/ai_image/pages/picture/index?isShow=1&model_id=11&key=zv_zj')
   await type('', '蓝底')
   for (const count of ['0/3', '1/3']) {
@@ -106,7 +106,7 @@ it('shows why a picture failed and refunds the points, and then generates only o
   refuseOnce('aiimagecreate', '系统繁忙')
   await tap('一键生成')
   await see('系统繁忙')
-  const release = holdResponse('aiimagecreate')
+  const release = delayRequest('aiimagecreate')
   const before = ai.pictures.length
   const button = await see('一键生成')
   await tap(button)

@@ -3,7 +3,6 @@ import { ai } from '../sandbox/state/ai'
 import { accounts } from '../sandbox/state/members'
 import {
   goBack,
-  holdResponse,
   setLocalItem,
   waitForPage,
   openApp,
@@ -13,6 +12,7 @@ import {
   signInByHand,
   tap,
   type,
+  delayRequest,
 } from './app'
 
 const member = () => accounts.members[0]
@@ -74,7 +74,7 @@ it('generates a video from a prompt and a storyboard, and downloads it', async (
 })
 
 it('restores a storyboard that was finished while the app was closed, for one day', async () => {
-  const release = holdResponse('querytask')
+  const release = delayRequest('querytask')
   await openApp('/addon/zv_sora/pages/create')
   await tap('生成分镜图消耗')
   await type('请输入分镜图描述', '山谷里的晨雾')
@@ -98,7 +98,7 @@ it('asks for confirmation before leaving a video form with changes, but not if o
   await openApp(create)
   const prompt = () => document.querySelector('textarea')!.value
   await vi.waitFor(() => expect(prompt()).toContain('大排档'))
-  const release = holdResponse('sendtext')
+  const release = delayRequest('sendtext')
   await tap('AI润色消耗')
   await goBack()
   await press('继续填写')
@@ -125,7 +125,7 @@ it('keeps the storyboard if a preset with its own picture arrives later', async 
   setLocalItem('storyboard_video', {
     finished: { picture: 'https://a.example/story.png', time: Date.now() },
   })
-  const release = holdResponse('zvsoraagent/1')
+  const release = delayRequest('zvsoraagent/1')
   await openApp('/addon/zv_sora/pages/create?agent_id=1')
   await tap('生成分镜图消耗')
   await press('使用分镜图')

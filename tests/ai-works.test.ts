@@ -6,7 +6,6 @@ import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
   goBack,
-  holdResponse,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -16,6 +15,8 @@ import {
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  delayRequest,
 } from './app'
 
 const points = () => accounts.members[0].point
@@ -68,7 +69,7 @@ it('shows the payment result after a reload during the payment, but not after a 
   await see('余额不足')
   expect(currentPage()).toBe(page)
   accounts.members[0].balance = '888.00'
-  const answer = holdResponse('/pay')
+  const answer = delayRequest('/pay')
   await tap('确认支付')
   await openApp(currentPage())
   answer()
@@ -85,7 +86,7 @@ it.each(['未完成支付', '查看订单'])(
     await tap('确认支付')
     await vi.waitFor(() => expect(open).toHaveBeenCalled())
     open.mockRestore()
-    document.dispatchEvent(new Event('visibilitychange'))
+    returnToApp()
     await tap(way)
     await waitForPage('/addon/zv_sora/pages/packageorder')
     await see('尝鲜包')
@@ -146,7 +147,7 @@ it('sells redemption codes, each of which can be redeemed once', async () => {
   await tap('立即激活')
   await see('卡密不存在')
   await type('请输入有效兑换码', bought.num!)
-  const release = holdResponse(bought.num!)
+  const release = delayRequest(bought.num!)
   await tap('立即激活')
   await type('请输入有效兑换码', 'the next')
   release()

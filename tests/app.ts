@@ -61,7 +61,7 @@ export async function openApp(path: string, { signedIn = true } = {}) {
  * Sets the time zone to New York for this test, and the time to the morning in China, when it is
  * still the previous day in New York.
  */
-export function goAbroad() {
+export function travelToNewYork() {
   vi.stubEnv('TZ', 'America/New_York')
   vi.useFakeTimers({
     toFake: ['Date'],
@@ -83,6 +83,9 @@ export const setLocalItem = (key: string, value: unknown) =>
  */
 export const setSessionItem = (key: string, value: unknown) =>
   sessionStorage.setItem(`app:${key}`, JSON.stringify(value))
+/** Reads a value from the local storage. Returns null if the key is missing. */
+export const getLocalItem = (key: string) =>
+  JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 /** Returns the orders that the test has created. The sandbox's own orders have lower IDs. */
 export const createdOrders = () => orders.list.filter(({ order_id }) => order_id > 20000)
 
@@ -175,6 +178,20 @@ export async function goBack(method: 'goBack' | 'navigateBack' = 'goBack') {
   await pages[method]()
 }
 
+/** Simulates that the member leaves the app for a moment and returns to it. */
+export function returnToApp() {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  document.dispatchEvent(new Event('visibilitychange'))
+  hidden.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
+/** Waits for a fixed time: only to prove that nothing happens, or that a short delay is over. */
+export const sleep = (milliseconds: number) =>
+  new Promise<void>(resolve => {
+    setTimeout(resolve, milliseconds)
+  })
+
 /** Types into the field with this placeholder, as soon as it is enabled. */
 export async function type(placeholder: string, text: string) {
   const field = await vi.waitFor(() => {
@@ -200,7 +217,7 @@ export const waitForPage = (path: string) =>
  * Submits an order whose response gets lost. The checkstand must open anyway, and show the same
  * order again if the form is unchanged.
  */
-export async function expectSingleOrder(button: string, requestPath: string) {
+export async function expectOneOrderDespiteLostResponse(button: string, requestPath: string) {
   const ordersBefore = createdOrders().length
   loseResponseOnce(requestPath)
   await tap(button)
@@ -272,21 +289,57 @@ export function refuseOnce(path: string, msg: string, code = 0) {
 }
 
 /**
- * Delays requests with this text in their URL or body until the returned function is called. With
- * `isStale`, the server handles them at once, and only the response is delayed.
+ * Delays all requests with this text in their URL or body before they reach the server, until the
+ * returned function is called.
  */
-export function holdResponse(part: string, { isStale = false } = {}) {
+export function delayRequest(part: string) {
   const originalFetch = fetch
   let release = () => {}
   const released = new Promise<void>(resolve => {
     release = resolve
   })
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const isHeld = `${url} ${init?.body}`.includes(part)
-    if (!isHeld) return originalFetch(url, init)
-    const staleResponse = isStale ? await originalFetch(url, init) : undefined
-    await released
-    return staleResponse ?? originalFetch(url, init)
+    if (`${url} ${init?.body}`.includes(part)) await released
+    return originalFetch(url, init)
   })
   return release
+}
+
+/** Like `delayRequest`, but the server handles the requests at once, so the responses get stale. */
+export function delayResponse(part: string) {
+  const originalFetch = fetch
+  let release = () => {}
+  const released = new Promise<void>(resolve => {
+    release = resolve
+  })
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const response = await originalFetch(url, init)
+    if (`${url} ${init?.body}`.includes(part)) await released
+    return response
+  })
+  return release
+}
+
+export interface RecordedRequest {
+  method: string
+  url: string
+  /** The JSON body, or the query parameters if there is no body. */
+  data: any
+}
+/** Returns a list that receives all following requests whose URL contains this text. */
+export function recordRequests(part = ''): RecordedRequest[] {
+  const requests: RecordedRequest[] = []
+  const originalFetch = fetch
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    const { searchParams } = new URL(url, 'http://app')
+    const hasJson = typeof init?.body === 'string'
+    if (url.includes(part))
+      requests.push({
+        method: init?.method ?? 'GET',
+        url: decodeURIComponent(url),
+        data: hasJson ? JSON.parse(init.body as string) : Object.fromEntries(searchParams),
+      })
+    return originalFetch(url, init)
+  })
+  return requests
 }

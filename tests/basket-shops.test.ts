@@ -1,12 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import {
   goBack,
-  holdResponse,
   loseResponseOnce,
   createdOrders,
   waitForPage,
   openApp,
-  expectSingleOrder,
   payFromBalance,
   tapByLabel,
   refuseOnce,
@@ -14,6 +12,9 @@ import {
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  delayRequest,
+  expectOneOrderDespiteLostResponse,
 } from './app'
 
 const add = async (name: string) =>
@@ -68,7 +69,7 @@ it('orders, pays and tracks flowers, also after an address was edited during the
   await tap('鲁迅中路')
   await tap('文三路')
   await waitUntilGone('鲁迅中路')
-  await expectSingleOrder('立即结算', 'createOrder')
+  await expectOneOrderDespiteLostResponse('立即结算', 'createOrder')
   await payFromBalance()
   await waitForPage('/addon/cps/pages/order/index')
   expect(createdOrders()).toMatchObject([
@@ -89,7 +90,7 @@ it('shows no laundry of another category, creates one order for two addresses, a
   // Time slots are in Chinese time: a slot that seems to be over in New York time may still be
   // available, and the other way round.
   vi.stubEnv('TZ', 'America/New_York')
-  const release = holdResponse('cate_id=1')
+  const release = delayRequest('cate_id=1')
   await openApp('/addon/dryCleaningShop/pages/goods/category')
   await tap('鞋子')
   await see('运动鞋清洗')
@@ -103,7 +104,7 @@ it('shows no laundry of another category, creates one order for two addresses, a
   await tap(document.querySelector('[role=switch]')!)
   await tap('收件')
   await tap('鲁迅中路')
-  await expectSingleOrder('立即结算', 'createOrder')
+  await expectOneOrderDespiteLostResponse('立即结算', 'createOrder')
   expect(createdOrders()).toMatchObject([
     {
       more: {
@@ -138,6 +139,6 @@ it('shows the tracking without a phone number if the courier refuses the number,
   )
   await see('商家已发货')
   isDelivered = true
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await see('已签收')
 })

@@ -4,7 +4,6 @@ import { personsOf, savePerson } from '../sandbox/state/persons'
 import {
   goBack,
   setSessionItem,
-  holdResponse,
   loseResponseOnce,
   createdOrders,
   waitForPage,
@@ -17,6 +16,8 @@ import {
   signInByHand,
   tap,
   type,
+  returnToApp,
+  delayRequest,
 } from './app'
 
 const home = '/addon/live/pages/live/index'
@@ -270,7 +271,7 @@ it('shows no bound number under the type of another account (by province)', asyn
 
 it('keeps a number that was entered before the bill types have loaded (by province)', async () => {
   bills.accounts.splice(0, 2)
-  const answerNow = holdResponse('weg_map')
+  const answerNow = delayRequest('weg_map')
   await openApp(byProvince)
   await type('缴费户号', '0099887766')
   answerNow()
@@ -284,14 +285,14 @@ it('keeps a number that was entered before the bill types have loaded (by provin
 })
 
 it('tops up a phone number once, and never shows the carrier of another number', async () => {
-  const release = holdResponse('13900001111')
+  const release = delayRequest('13900001111')
   await openApp(topUp)
   await type('请输入充值的手机号码', '13900001111')
   await tap('100元')
   await type('请输入充值的手机号码', '18600001111')
   await see('中国联通')
   // The member returns from another app, where the number was copied.
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   release()
   await type('请输入充值的手机号码', '186')
   await waitUntilGone('中国联通')
@@ -317,7 +318,7 @@ it('tops up the bound number without a confirmation dialog, also after an outage
   for (const path of ['money_map', 'cps/member/list']) loseResponseOnce(path, 'GET')
   await openApp(topUp)
   await see('加载失败，点击重试')
-  const release = holdResponse('cps/member/list')
+  const release = delayRequest('cps/member/list')
   await tap('加载失败，点击重试')
   await see('充值号码')
   // The field is disabled until the bound number has loaded, which would replace the input.

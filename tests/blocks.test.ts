@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
-import { waitForPage, openApp, refuseOnce, see, waitUntilGone, tap } from './app'
+import { waitForPage, openApp, refuseOnce, see, waitUntilGone, tap, returnToApp } from './app'
 
 /** Opens a designed page with these blocks. */
 async function openDesign(blocks: object[], signedIn = true) {
@@ -99,7 +99,7 @@ it('renders a page without a block whose code fails to load, and adds the block 
   await see('标题')
   await waitUntilGone('限时活动')
   vi.doUnmock(code)
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await see('限时活动')
 })
 

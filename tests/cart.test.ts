@@ -4,7 +4,6 @@ import { findSku } from '../sandbox/state/goods'
 import {
   currentPage,
   goBack,
-  holdResponse,
   waitForPage,
   openApp,
   scrollToEnd,
@@ -12,6 +11,8 @@ import {
   waitUntilGone,
   signInByHand,
   tap,
+  sleep,
+  delayRequest,
 } from './app'
 
 const page = '/addon/shop/pages/goods/shopping'
@@ -74,7 +75,7 @@ it('orders the displayed quantities: the checkout opens only after the server ha
   choose(0, 1)
   next(/PUT .*shop\/cart$/, later(200))
   await tap(all('.van-stepper__plus')[0])
-  await new Promise(resolve => setTimeout(resolve, 550))
+  await sleep(550)
   await tap(all('.van-stepper__plus')[0])
   await tap('结算')
   await waitForPage(checkout)
@@ -123,7 +124,7 @@ it('shows the total of the latest selection, whatever order the responses arrive
   next(/calculate/, later(150))
   choose(0, 1)
   await see('￥157.80')
-  await new Promise(resolve => setTimeout(resolve, 200))
+  await sleep(200)
   await see('￥157.80')
   await tap('优惠明细')
   await see('￥167.80')
@@ -174,7 +175,7 @@ it('keeps a selection made while the cart is reloaded on the way back from goods
   choose(0)
   await tap(all('.van-swipe-cell button')[0])
   await waitForPage('/addon/shop/pages/goods/detail')
-  const release = holdResponse('cart/list')
+  const release = delayRequest('cart/list')
   await goBack()
   choose(1)
   release()
@@ -236,7 +237,7 @@ it('adds the goods tapped last to the cart, even if the goods tapped first load 
   await tap(first)
   await tap(second)
   await tap('月光白')
-  await new Promise(resolve => setTimeout(resolve, 250))
+  await sleep(250)
   await tap(all('.van-popup .van-button').at(-1)!)
   await see('共4种商品')
   expect(cart.lines[0].goods_id).toBe(102)

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { setLocalItem, openApp, see, waitUntilGone, tap } from './app'
+import { setLocalItem, openApp, see, waitUntilGone, tap, getLocalItem } from './app'
 
 // Pages in frames come from other servers: answer their requests with an empty page.
 const { settings } = (window as any).happyDOM
@@ -8,7 +8,6 @@ settings.fetch.interceptor = {
   beforeAsyncRequest: async ({ window }: any) => new window.Response(''),
 }
 
-const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const frame = () =>
   vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
 /** The query parameters passed to the chat service. */
@@ -40,7 +39,7 @@ it.each([
   )
   await openApp('/addon/shop/pages/gofly/chat')
   expect(await told()).toEqual({ user_id: agent, visitor_id: '91001' })
-  expect(kept('gofly_last_agent_91001')).toBe(remembered)
+  expect(getLocalItem('gofly_last_agent_91001')).toBe(remembered)
 })
 
 it("passes the member's details to the chat, but prefers those in the page's query", async () => {

@@ -8,7 +8,6 @@ import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
   setSessionItem,
-  holdResponse,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -17,6 +16,8 @@ import {
   waitUntilGone,
   tap,
   type,
+  sleep,
+  delayRequest,
 } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
@@ -90,7 +91,7 @@ it("leaves the payment of a channel's order to the channel, and submits the orde
 it('never orders at an outdated price: ignores stale responses and reverts a refused coupon', async () => {
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('111.00')
-  const release = holdResponse('discount[coupon_id]=2')
+  const release = delayRequest('discount[coupon_id]=2')
   answer('discount[coupon_id]=0', async () =>
     Response.json({ code: 0, msg: '网络繁忙', data: null }),
   )
@@ -106,7 +107,7 @@ it('never orders at an outdated price: ignores stale responses and reverts a ref
   await choose('新人立减5元')
   await see('网络繁忙')
   release()
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await sleep(50)
   await see('111.00')
   await tap('提交订单')
   await isNew()
@@ -125,7 +126,7 @@ it('loads the item discounts once, and again after no response, a refusal, a fai
     await tap('优惠券')
     await tap(coupon)
     await tap('确认')
-    await new Promise(resolve => setTimeout(resolve, 100))
+    await sleep(100)
     asked.push(count)
   }
   await choose('新人立减5元')
@@ -161,7 +162,7 @@ it('ignores coupons of an outdated calculation', async () => {
   await vi.waitFor(() => expect(calls).toHaveLength(2))
   for (const arrive of calls.reverse()) {
     arrive()
-    await new Promise(resolve => setTimeout(resolve, 50))
+    await sleep(50)
   }
   await see('合计：￥59.00')
   await waitUntilGone('优惠券')

@@ -8,17 +8,18 @@ import {
   createdOrders,
   waitForPage,
   openApp,
-  expectSingleOrder,
   payFromBalance,
   refuseOnce,
   see,
   waitUntilGone,
   tap,
   type,
+  sleep,
+  expectOneOrderDespiteLostResponse,
 } from './app'
 
 const page = (name: string) => `/addon/cheer/pages/${name}/index`
-const settle = () => new Promise(done => setTimeout(done, 20))
+const settle = () => sleep(20)
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
 afterEach(() => void vi.useRealTimers())
@@ -129,7 +130,7 @@ it('finds a station by its filters, and pays for the selected pump once', async 
   await see('订单金额不能小于100元')
   await tap('300元')
   await see('约40.00L')
-  await expectSingleOrder('提交订单', 'order_create')
+  await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
   await payFromBalance()
   await waitForPage(page('orderList'))
   await tap('284.80')

@@ -4,7 +4,6 @@ import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
 import { accounts } from '../sandbox/state/members'
 import {
-  holdResponse,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -15,6 +14,10 @@ import {
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  sleep,
+  delayRequest,
+  delayResponse,
 } from './app'
 
 const area = '/addon/sow_community/pages'
@@ -175,7 +178,7 @@ it('edits a post without losing any of its data, even if the app goes to the bac
   await see('# 下午茶')
   await type('添加标题', '新的标题')
   // The app goes to the background and returns.
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await tap('发布')
   await waitForPage(`${area}/index`)
   expect(post).toEqual({
@@ -222,7 +225,7 @@ it("sends a comment once, replies to others, and deletes the member's own", asyn
 
   await tap('已经下单了')
   await type('回复：岚小栖', '很好喝')
-  const release = holdResponse('很好喝')
+  const release = delayRequest('很好喝')
   await tap('发送')
   await type('回复：岚小栖', '下次再来')
   release()
@@ -248,12 +251,12 @@ it("sends a comment once, replies to others, and deletes the member's own", asyn
 it('counts a comment that was sent while the post reloaded, and removes one that was deleted elsewhere', async () => {
   const post = ordinary()
   const length = await writeBelow(post)
-  const answerPost = holdResponse(`/content/${post.content_id}?`, { isStale: true })
-  const answerComment = holdResponse('好看', { isStale: true })
-  document.dispatchEvent(new Event('visibilitychange'))
+  const answerPost = delayResponse(`/content/${post.content_id}?`)
+  const answerComment = delayResponse('好看')
+  returnToApp()
   await tap('发送')
   answerPost()
-  await new Promise(done => setTimeout(done, 100))
+  await sleep(100)
   answerComment()
   await see(`评论(${length + 1})`)
   comments.list.shift()
@@ -293,7 +296,7 @@ it.each([
 it('keeps the text of a comment that got no response if an older one with the same text was still loading', async () => {
   const post = ordinary()
   Object.assign(commentsOf(post.content_id)[0], { member_id: 1001, comment_content: '好看' })
-  const releaseList = holdResponse('sow_community/comment?')
+  const releaseList = delayRequest('sow_community/comment?')
   await writeBelow(post)
   loseResponseOnce('/comment')
   await tap('发送')
@@ -315,7 +318,7 @@ it('does not mistake an older comment, loaded during the request, for the new co
   Object.assign(older, { member_id: 1001, comment_content: '好看' })
   await writeBelow(post)
   loseResponseOnce('/comment')
-  const releaseComment = holdResponse('好看')
+  const releaseComment = delayRequest('好看')
   await tap('发送')
   await scrollToEnd()
   await see('岚小栖')
@@ -523,7 +526,7 @@ it('shares a post without the invitation code if that does not load', async () =
   await openApp(detail(ordinary()))
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
   await see('转发')
-  holdResponse('invite_code_info')
+  delayRequest('invite_code_info')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   for (const [way, outcome] of [
@@ -544,7 +547,7 @@ it('asks only visitors who opened a shared link to sign in', async () => {
   await see('授权登录')
   await openApp(link)
   await see('评论(')
-  await new Promise(resolve => setTimeout(resolve, 1100))
+  await sleep(1100)
   await waitUntilGone('授权登录')
 })
 

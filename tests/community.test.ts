@@ -13,10 +13,10 @@ import {
   signInByHand,
   tap,
   type,
+  getLocalItem,
 } from './app'
 
 const home = '/addon/sow_community/pages/index'
-const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const post = (place: number) => community.posts[place]
 /** Waits for an element inside the card or list item that contains this text. */
 const within = (text: string, selector: string) =>
@@ -151,7 +151,7 @@ it('leads a visitor to the sign-in and back to the community', async () => {
   await openApp(home, { signedIn: false })
   await tap(await within(post(0).content_title, '[aria-pressed]'))
   await waitForPage('/app/pages/auth/verification')
-  expect(stored('loginBack').url).toBe(home)
+  expect(getLocalItem('loginBack').url).toBe(home)
   const liked = community.posts.find(({ content_id }) =>
     likesOf(content_id).some(({ member_id }) => member_id === 1001),
   )!
@@ -169,7 +169,7 @@ it('leads a visitor to the sign-in and back to the community', async () => {
   await tap(document.querySelector('[aria-label=菜单]')!)
   await tap('创作发布')
   await waitForPage('/app/pages/auth/verification')
-  expect(stored('loginBack').url).toBe(home)
+  expect(getLocalItem('loginBack').url).toBe(home)
 })
 
 it("shows the review status of a member's own posts, and deletes them", async () => {
@@ -207,7 +207,7 @@ it("shows another member's profile, and updates the follower count with the foll
   const before = fans()
   await tap(document.querySelector('section [aria-pressed]')!)
   await see(`${before + 1}粉丝`)
-  expect(stored('featuredVideosItem')).toEqual({ is_follow: true })
+  expect(getLocalItem('featuredVideosItem')).toEqual({ is_follow: true })
   const { useMemberStore } = await import('@/stores/member')
   expect(useMemberStore().info?.intro).toBe('我的简介')
 

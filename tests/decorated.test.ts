@@ -1,7 +1,7 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { site } from '../sandbox/state/site'
 import { designs } from '../sandbox/designs'
-import { waitForPage, openApp, see, tap, type } from './app'
+import { waitForPage, openApp, see, tap, type, returnToApp, sleep } from './app'
 
 const design = (value: object[], global: object = {}) => ({
   value: JSON.stringify({ global, value }),
@@ -42,13 +42,13 @@ it("keeps the input while a page's design is unchanged, and renders a changed de
   designs.sample = design([{ id: 'b', componentName: 'Unknown' }, field])
   await openApp('/app/pages/index/diy?name=sample')
   await type('姓名', '岚小栖')
-  document.dispatchEvent(new Event('visibilitychange'))
-  await new Promise(resolve => setTimeout(resolve, 50))
+  returnToApp()
+  await sleep(50)
   expect(document.querySelector('input')!.value).toBe('岚小栖')
 
   designs.sample = design([{ ...field, field: { name: '昵称' } }])
   localStorage.removeItem('lc.diyInfo:{"id":"","name":"sample"}')
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await see('昵称')
 })
 

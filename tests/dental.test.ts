@@ -3,18 +3,19 @@ import { dateInDays } from '../sandbox/basics'
 import { personsOf } from '../sandbox/state/persons'
 import {
   currentPage,
-  goAbroad,
   goBack,
   createdOrders,
   waitForPage,
   openApp,
-  expectSingleOrder,
   payFromBalance,
   refuseOnce,
   see,
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  travelToNewYork,
+  expectOneOrderDespiteLostResponse,
 } from './app'
 
 const pages = '/addon/teethClean/pages'
@@ -32,7 +33,7 @@ function phoneIsAt(coords?: { longitude: number; latitude: number }) {
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
 it('books an appointment on a selected day for a new patient', async () => {
-  goAbroad()
+  travelToNewYork()
   phoneIsAt(hangzhou)
   await openApp(`${pages}/teethClean/index`)
   await see('据您0.0km')
@@ -44,7 +45,7 @@ it('books an appointment on a selected day for a new patient', async () => {
   await tap('舒适喷砂洁牙')
   // The page stays open overnight.
   vi.setSystemTime(Date.now() + 24 * 3600 * 1000)
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await vi.waitFor(() =>
     expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(
       `今天${dateInDays(0).slice(5).replace('-', '/')}`,
@@ -139,7 +140,7 @@ it('edits and deletes the selected patient, also on the booking page, and keeps 
 })
 
 it('creates no second order after a lost response, a return from the checkstand or a reload', async () => {
-  goAbroad()
+  travelToNewYork()
   await openApp(`${pages}/details/index?stationCode=330106-1`)
   await tap('请选择预约人')
   await tap('证件号：')
@@ -149,7 +150,7 @@ it('creates no second order after a lost response, a return from the checkstand 
   await tap('立即预约')
   await waitForPage(`${pages}/createOrder/index`)
   const form = currentPage()
-  await expectSingleOrder('立即支付', '/cps/teeth_cleaning/order_create')
+  await expectOneOrderDespiteLostResponse('立即支付', '/cps/teeth_cleaning/order_create')
   await openApp(form)
   await tap('立即支付')
   await see('余额支付')

@@ -6,7 +6,6 @@ import { accounts, signIn } from '../sandbox/state/members'
 import {
   currentPage,
   goBack,
-  holdResponse,
   loseResponseOnce,
   createdOrders,
   waitForPage,
@@ -15,6 +14,10 @@ import {
   waitUntilGone,
   signInByHand,
   tap,
+  returnToApp,
+  sleep,
+  delayRequest,
+  delayResponse,
 } from './app'
 
 const page = '/addon/saas_supply_chain/pages/goods/detail'
@@ -124,7 +127,7 @@ it('adds to an existing cart line, within the purchase limit', async () => {
 
 it("adds goods to the cart while the cart list is still loading, always based on the server's quantity", async () => {
   await open('goods_id=101')
-  holdResponse('cart/list')
+  delayRequest('cart/list')
   // Run timers ten times as fast, because the app waits some time for the cart list before it
   // continues without it.
   const wait = setTimeout
@@ -187,12 +190,12 @@ it.each([
   async (_, isStale) => {
     await open('goods_id=101')
     await tap('领券')
-    const answerList = holdResponse('/shop/coupon?', { isStale })
-    const answerTap = holdResponse('"coupon_id"', { isStale: true })
-    document.dispatchEvent(new Event('visibilitychange'))
+    const answerList = isStale ? delayResponse('/shop/coupon?') : delayRequest('/shop/coupon?')
+    const answerTap = delayResponse('"coupon_id"')
+    returnToApp()
     await tap(popupButton('领取'))
     answerList()
-    await new Promise(done => setTimeout(done, 100))
+    await sleep(100)
     answerTap()
     await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
   },

@@ -3,7 +3,16 @@ import { pageConfigs } from '../sandbox/app/pages'
 import { latestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
 import { sendEarlyRequests } from '@/platform/early'
-import { holdResponse, waitForPage, openApp, tapByLabel, see, waitUntilGone, tap } from './app'
+import {
+  waitForPage,
+  openApp,
+  tapByLabel,
+  see,
+  waitUntilGone,
+  tap,
+  sleep,
+  delayRequest,
+} from './app'
 
 let asked: string[]
 /** Lets a test delay or replace server responses, by a part of their URL. */
@@ -51,7 +60,7 @@ it('starts with the sections of the last visit, and keeps them while the server 
 it('shows the goods of the latest selection, even if older responses arrive later', async () => {
   await openApp('/')
   await see('食品')
-  const release = holdResponse('goods_category=2&')
+  const release = delayRequest('goods_category=2&')
   await tap('女装')
   await waitUntilGone('岚山高山云雾绿茶 250g')
   await tap('数码')
@@ -112,7 +121,7 @@ it.each([
     await openApp('/')
     await see('祝您选购愉快')
     if (!pops) {
-      await new Promise(resolve => setTimeout(resolve, 200))
+      await sleep(200)
       return expect(document.querySelector('.announcement')).toBeNull()
     }
     await see('查看更多')

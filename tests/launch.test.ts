@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { dateInDays } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
-import { waitForPage, openApp, see, waitUntilGone, tap } from './app'
+import { waitForPage, openApp, see, waitUntilGone, tap, returnToApp, sleep } from './app'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -29,7 +29,7 @@ it.each([
     await openApp('/')
     const { handleDeepLink } = await import('@/launch')
     handleDeepLink(link)
-    await new Promise(resolve => setTimeout(resolve, 100))
+    await sleep(100)
     await waitForPage(page)
   },
 )
@@ -131,7 +131,7 @@ it('refreshes the top page once after midnight in China', async () => {
   const asked = () =>
     server.mock.calls.filter(([url]) => String(url).endsWith('/member/sign?')).length
   vi.setSystemTime(Date.now() + 86400_000)
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   vi.advanceTimersByTime(10_000)
   expect(asked()).toBe(1)
 })

@@ -9,12 +9,12 @@ import {
   waitUntilGone,
   tap,
   type,
+  getLocalItem,
 } from './app'
 
 const till = '/addon/merchant/pages/fukuan/fukuan?Id=30101'
 const other = '/app/pages/member/balance'
 const question = '是否以该会员的身份打开'
-const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const strangers = () => signIn(accounts.members[1])
 const pages = () => import('@/platform/pages')
 const member = async () => (await import('@/stores/member')).useMemberStore()
@@ -51,12 +51,10 @@ it.each<[string, (go: Pages) => Promise<unknown>, boolean]>([
     await tap('确定')
     await see('付款给商家')
     await move(await pages())
-    const expected = isLent ? token : kept('wapToken')
-    expect([await partnerToken(), kept('saas_token'), (await member()).login_name]).toEqual([
-      expected,
-      expected,
-      isLent ? 'sender' : 'owner',
-    ])
+    const expected = isLent ? token : getLocalItem('wapToken')
+    expect([await partnerToken(), getLocalItem('saas_token'), (await member()).login_name]).toEqual(
+      [expected, expected, isLent ? 'sender' : 'owner'],
+    )
   },
 )
 
@@ -66,11 +64,11 @@ it("does not store a link's account at the older service for the next start", as
   await see(question)
   await tap('确定')
   await see('付款给商家')
-  expect([(await member()).access_token, kept('access_token'), kept('login_name')]).toEqual([
-    'sender',
-    'owner',
-    null,
-  ])
+  expect([
+    (await member()).access_token,
+    getLocalItem('access_token'),
+    getLocalItem('login_name'),
+  ]).toEqual(['sender', 'owner', null])
 })
 
 it.each([true, false])(
@@ -86,11 +84,15 @@ it.each([true, false])(
     }
     await see('付款给商家')
     await (await pages()).switchTab('/addon/shop/pages/goods/cart')
-    expect([kept('wapToken'), kept('saas_token'), kept('access_token')]).toEqual([null, token, 'A'])
+    expect([
+      getLocalItem('wapToken'),
+      getLocalItem('saas_token'),
+      getLocalItem('access_token'),
+    ]).toEqual([null, token, 'A'])
     await (
       await import('@/stores/signIn')
     ).completeSignIn({ token: signIn(accounts.members[0]), mobile: '13800138000' })
-    expect(kept('access_token')).toBeNull()
+    expect(getLocalItem('access_token')).toBeNull()
   },
 )
 
@@ -100,14 +102,18 @@ it("asks a visitor before using another member's account, but in a host app only
   await see(question)
   await tap('取消')
   await see('付款给商家')
-  expect([await partnerToken(), kept('saas_token')]).toEqual(['', null])
+  expect([await partnerToken(), getLocalItem('saas_token')]).toEqual(['', null])
   Object.assign(window, { mobileApp: {} })
   // Data left by another member of the host app.
   for (const key of ['openPayments', 'login_name']) setLocalItem(key, 'theirs')
   setLocalItem('wap_member_id', 1003)
   await open()
   await see('付款给商家')
-  expect(['openPayments', 'login_name', 'wap_member_id'].map(kept)).toEqual([null, null, 1002])
+  expect(['openPayments', 'login_name', 'wap_member_id'].map(getLocalItem)).toEqual([
+    null,
+    null,
+    1002,
+  ])
   ;(await import('@/platform/messages')).showToast('别的消息')
   await see('别的消息')
   await see('已以会员 139****9000 的身份打开')
@@ -130,7 +136,7 @@ it("signs a visitor out of the account that a link's token belongs to", async ()
   await tapByLabel('设置')
   await tap('退出登录')
   await waitForPage('/app/pages/auth/verification')
-  expect([await partnerToken(), kept('saas_token'), accounts.sessions[token]]).toEqual([
+  expect([await partnerToken(), getLocalItem('saas_token'), accounts.sessions[token]]).toEqual([
     '',
     null,
     undefined,
@@ -154,7 +160,7 @@ it.each([
     await tap(answer)
     await see('付款给商家')
     const { access_token, login_name, partnerToken } = await member()
-    expect([access_token, login_name, partnerToken]).toEqual([name, name, kept('wapToken')])
+    expect([access_token, login_name, partnerToken]).toEqual([name, name, getLocalItem('wapToken')])
   },
 )
 
@@ -188,12 +194,12 @@ it("deletes the previous member's data before a link's member is signed in", asy
   await openApp(`/addon/address/pages/shipping_address/index?token=${token}`)
   await see(question)
   await tap('确定')
-  await vi.waitFor(() => expect(kept('wapToken')).toBe(token))
-  expect([kept('auth_planet_id'), kept('nearby_history'), kept('auth_info').mobile]).toEqual([
-    null,
-    null,
-    '13900139000',
-  ])
+  await vi.waitFor(() => expect(getLocalItem('wapToken')).toBe(token))
+  expect([
+    getLocalItem('auth_planet_id'),
+    getLocalItem('nearby_history'),
+    getLocalItem('auth_info').mobile,
+  ]).toEqual([null, null, '13900139000'])
 })
 
 it('does not apply the planet id of a phone number that was only looked up', async () => {
@@ -207,11 +213,11 @@ it('does not apply the planet id of a phone number that was only looked up', asy
     '/app/pages/auth/first-register?mobile=13700137000&local_member=false&planet_id=97001',
   )
   await see('激活账号')
-  expect([auth.planet_id, kept('auth_planet_id')]).toEqual(['91001', '91001'])
+  expect([auth.planet_id, getLocalItem('auth_planet_id')]).toEqual(['91001', '91001'])
   await (
     await import('@/stores/signIn')
   ).completeSignIn({ token: strangers(), mobile: '' }, { mobile: '13700137000' })
-  expect(kept('auth_planet_id')).toBe('97001')
+  expect(getLocalItem('auth_planet_id')).toBe('97001')
 })
 
 it('passes no credentials of a link to the sign-in or the chat', async () => {
@@ -219,7 +225,7 @@ it('passes no credentials of a link to the sign-in or the chat', async () => {
     '/addon/shop/pages/clink/chat?order=5&token=T&access_token=A&login_name=N&language=en'
   await openApp(link, { signedIn: false })
   await waitForPage('/app/pages/auth/verification')
-  expect(kept('loginBack').param).toEqual({ order: '5', language: 'en' })
+  expect(getLocalItem('loginBack').param).toEqual({ order: '5', language: 'en' })
   await openApp(link)
   const { src } = await vi.waitFor(
     () => document.querySelector('iframe') ?? Promise.reject('no chat'),

@@ -8,11 +8,9 @@ import {
   currentPage,
   goBack,
   setSessionItem,
-  holdResponse,
   loseResponseOnce,
   createdOrders,
   waitForPage,
-  expectSingleOrder,
   openApp,
   payFromBalance,
   tapByLabel,
@@ -21,6 +19,10 @@ import {
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  sleep,
+  delayRequest,
+  expectOneOrderDespiteLostResponse,
 } from './app'
 
 async function chooseAddress(row: string, name: string) {
@@ -47,7 +49,7 @@ it('delivers a cake only to the displayed address', async () => {
   await tap('请选择配送时间')
   await tap('下一步')
   await tap('确认')
-  const release = holdResponse('geocode/geo')
+  const release = delayRequest('geocode/geo')
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await tap('立即支付')
   // The map does not know the address of 林爷爷.
@@ -55,7 +57,7 @@ it('delivers a cake only to the displayed address', async () => {
   release()
   await see('请选择正确地址')
   await chooseAddress('鲁迅中路', '岚小栖')
-  await expectSingleOrder('立即支付', 'create_order')
+  await expectOneOrderDespiteLostResponse('立即支付', 'create_order')
   await payFromBalance()
   await waitForPage('/addon/cake/pages/order/index')
   await tap('海盐芝士蛋糕 8寸')
@@ -105,7 +107,7 @@ it("sends a parcel for a member who came through a host's link, and tracks it af
     [...(await see(text)).closest('article')!.querySelectorAll('button')].at(-1)!
   await tap(await trackOf('已取消'))
   await see('暂无物流信息')
-  await new Promise(done => setTimeout(done, 500))
+  await sleep(500)
   const track = await trackOf(order.order_no)
   await tap(track)
   await see('正在揽收中')
@@ -124,7 +126,7 @@ it('requires a weight for a parcel, and creates only one order if the response i
   await see('请选择预估重量')
   await tapByLabel('增加')
   await see('￥12.00')
-  await expectSingleOrder('立即下单', 'order_create')
+  await expectOneOrderDespiteLostResponse('立即下单', 'order_create')
 })
 
 it('never orders a parcel at the price of another route or weight', async () => {
@@ -204,7 +206,7 @@ it('books a cleaning for a day and time slot, and resets them if the day or the 
   await see('请选择日期')
   await chooseAddress('鲁迅中路', '岚小栖')
   await choose(2, '13:00-17:00')
-  await expectSingleOrder('立即支付', 'order_create')
+  await expectOneOrderDespiteLostResponse('立即支付', 'order_create')
   await payFromBalance()
   await waitForPage('/addon/housewifery/pages/orderList/index')
   expect(createdOrders()).toMatchObject([
@@ -266,8 +268,8 @@ it.each([
     await see('已付费咨询1')
     // A failed reload keeps the data already shown.
     loseResponseOnce('ordernum')
-    document.dispatchEvent(new Event('visibilitychange'))
-    await new Promise(done => setTimeout(done, 100))
+    returnToApp()
+    await sleep(100)
     await see('已付费咨询1')
     await tap('支付须知')
     await tap('立即支付')

@@ -5,9 +5,7 @@ import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
 import { site } from '../sandbox/state/site'
 import {
-  goAbroad,
   goBack,
-  holdResponse,
   waitForPage,
   openApp,
   refuseOnce,
@@ -16,6 +14,8 @@ import {
   waitUntilGone,
   tap,
   type,
+  delayRequest,
+  travelToNewYork,
 } from './app'
 
 const commission = () => accounts.members[0].commission
@@ -128,7 +128,7 @@ it('pays out to the account selected last, whatever the account list returns lat
     account_id: 3,
     account_no: '6222000011112345',
   })
-  const release = holdResponse('cashout_account')
+  const release = delayRequest('cashout_account')
   await goBack()
   await tap('13800138000')
   release()
@@ -161,7 +161,7 @@ it('shows a withdrawal as cancelled in the list after the return', async () => {
 
 it('lists income, expenses and withdrawals, and filters them by date', async () => {
   // The date filter must offer the current day in China, as records use Chinese time.
-  goAbroad()
+  travelToNewYork()
   ledger.changes = [
     change(1, 8, '2024-05-03 10:00:00'),
     change(2, 0, '2024-05-02 10:00:00'),

@@ -6,7 +6,6 @@ import { settlementCardOf, demoSellers, sellers } from '../sandbox/state/sellers
 import {
   currentPage,
   goBack,
-  holdResponse,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -16,6 +15,9 @@ import {
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  sleep,
+  delayRequest,
 } from './app'
 
 const hub = '/addon/merchant/pages/shangjiaguanli/shangjiaguanli'
@@ -36,7 +38,7 @@ function openAs(member_id: number, path: string) {
 async function tapAll(...texts: string[]) {
   for (const text of texts) {
     await tap(text)
-    await new Promise(done => setTimeout(done, 30))
+    await sleep(30)
   }
 }
 async function confirmWithdrawal() {
@@ -179,10 +181,10 @@ it.each([
 ])(
   'waits on %s for the data that decides which page "%s" opens',
   async (home, name, record, page) => {
-    const answer = holdResponse(record)
+    const answer = delayRequest(record)
     await openApp(home)
     await tap(name)
-    await new Promise(done => setTimeout(done, 100))
+    await sleep(100)
     answer()
     await waitForPage(page)
   },
@@ -284,7 +286,7 @@ it('sells an agency with a signed agreement, and revokes it while it is under re
   await see('请先签名')
   touchPad()
   // The signature must survive a switch to another app.
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await tapAll('确定并支付', '提交订单')
   await see('余额支付')
   // Opening the agreement again leads to the existing order.

@@ -5,17 +5,19 @@ import {
   compileAppFirst,
   currentPage,
   goBack,
-  holdResponse,
   createdOrders,
   waitForPage,
   openApp,
-  expectSingleOrder,
   payFromBalance,
   refuseOnce,
   see,
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  sleep,
+  delayRequest,
+  expectOneOrderDespiteLostResponse,
 } from './app'
 
 const home = '/addon/movie/pages/movieHot/index'
@@ -125,13 +127,13 @@ it('lists only the cinemas of the day selected last', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
   // This cinema has no showings on the third day.
-  const release = holdResponse(`showDate=${encodeURIComponent('后天')}`)
+  const release = delayRequest(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await waitUntilGone('杭州学府路店')
   await tap('明天')
   await see('杭州学府路店')
   release()
-  await new Promise(done => setTimeout(done, 100))
+  await sleep(100)
   await see('杭州学府路店')
 })
 
@@ -145,7 +147,7 @@ it('keeps the selected day, whose label changes at midnight', async () => {
   await tap('后天')
   await isChosen('后天')
   vi.setSystemTime(Date.now() + 86400_000)
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await isChosen('明天')
   await see('杭州学府路店')
 })
@@ -184,7 +186,7 @@ it('re-renders only the tapped seat of a large hall', async () => {
 
 it('creates one order for a seat, and leads the member back to that order until it is paid', async () => {
   await orderSeat()
-  await expectSingleOrder('立即支付', 'order_create')
+  await expectOneOrderDespiteLostResponse('立即支付', 'order_create')
   const checkstand = currentPage()
   await openApp(hall('1-4'))
   await tap('确认购票')
@@ -204,7 +206,7 @@ it('creates one order for a seat, and leads the member back to that order until 
   await press('1排2座')
   await see('确认选座')
   createdOrders()[0].more.productList.seatNames += ',1排2座'
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await see('请先选座')
 })
 
@@ -260,7 +262,7 @@ it('stops the countdown once the order exists, and pays the same order on a seco
   await see('确认支付')
   const checkstand = currentPage()
   vi.setSystemTime(Date.now() + 901_000)
-  await new Promise(done => setTimeout(done, 1200))
+  await sleep(1200)
   expect(currentPage()).toBe(checkstand)
   await goBack('navigateBack')
   await tap('立即支付')
@@ -268,7 +270,7 @@ it('stops the countdown once the order exists, and pays the same order on a seco
   // Days later, the showing is over.
   await goBack('navigateBack')
   vi.setSystemTime(Date.now() + 3 * 864e5)
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await see('已超时')
   await openApp('/addon/movie/pages/order/index')
   await see('已超时')

@@ -1,5 +1,3 @@
-import { vi } from 'vitest'
-
 type Plugin = Record<string, (options: any) => unknown>
 
 /**
@@ -35,13 +33,3 @@ const pluginNames = [
   'Network',
   'SystemBars',
 ]
-
-/**
- * Simulates that the member switches back to the app manually, instead of being sent back by
- * another app.
- */
-export function returnToApp() {
-  vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true)
-  document.dispatchEvent(new Event('visibilitychange'))
-  document.dispatchEvent(new Event('visibilitychange'))
-}

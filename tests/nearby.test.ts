@@ -1,11 +1,20 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { orders } from '../sandbox/state/orders'
-import { waitForPage, openApp, scrollToEnd, see, waitUntilGone, tap, type } from './app'
+import {
+  waitForPage,
+  openApp,
+  scrollToEnd,
+  see,
+  waitUntilGone,
+  tap,
+  type,
+  getLocalItem,
+  sleep,
+} from './app'
 
 const tab = '/addon/shop/pages/nearby/index'
 const localLife = '/addon/merchant/pages/LocalLife'
-const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
 /**
  * Handles the app's requests for the phone's position. Returns a position in Hangzhou, unless a
@@ -62,10 +71,10 @@ it("keeps a selected place, even if the phone's position arrives later", async (
   await tap('外滩观景台')
   await see('栖云酒店（南京东路店）')
   answer()
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await sleep(50)
   await see('外滩观景台')
   expect(lastAsked('lnglat')).toEqual(['121.490,31.240'])
-  expect(stored('nearby_location_params')).toBeNull()
+  expect(getLocalItem('nearby_location_params')).toBeNull()
 
   locate = tell => tell(inHangzhou)
   await header(0)
@@ -169,7 +178,7 @@ it("searches near the tab's place, stores each search term once, and opens a mer
   await type('无人机', '咖啡')
   await search()
   await tap('慢慢咖啡（文三路店）')
-  expect(stored('nearby_history')).toEqual(['茶', '咖啡'])
+  expect(getLocalItem('nearby_history')).toEqual(['茶', '咖啡'])
   await waitForPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
   await see('商家介绍')
   expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(3)
@@ -339,7 +348,7 @@ it('asks a visitor to sign in before paying, and rejects a merchant who cannot b
   }
   await waitForPage('/addon/pay/pages/checkstand/checkstand')
   expect(orders.list[0]).toMatchObject({ member_id: 1001, order_money: '8.00' })
-  expect(stored('merchantName')).toBe('老陈手工面馆（文三路店）')
+  expect(getLocalItem('merchantName')).toBe('老陈手工面馆（文三路店）')
 
   await openApp(`${till}?merchantMemberId=30104`)
   await see('该商家暂未开通收款')

@@ -17,6 +17,7 @@ import {
   requestSmsCode,
   tap,
   type,
+  returnToApp,
 } from './app'
 
 const pages = '/addon/saas_supply_chain/pages'
@@ -204,7 +205,7 @@ it('leaves the review page once the contract has been signed', async () => {
   await openAs(demoSellers.signing, 'audit/audit')
   await see('剩余：')
   moveToStage(onboardingOf({ member_id: demoSellers.signing }, 'supply')!, 'signed')
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await waitForPage(`${pages}/manage/manage`)
 })
 

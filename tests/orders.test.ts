@@ -2,7 +2,6 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
 import {
-  holdResponse,
   waitForPage,
   openApp,
   refuseOnce,
@@ -10,6 +9,7 @@ import {
   see,
   waitUntilGone,
   tap,
+  delayRequest,
 } from './app'
 
 const list = '/addon/shop/pages/order/list'
@@ -48,7 +48,7 @@ it.each([false, true])(
     await tap('岚山高山云雾绿茶 250g')
     await waitForPage(`${detail}?order_id=5001`)
     await tap('关闭订单')
-    const release = isHurried ? holdResponse('order/close') : undefined
+    const release = isHurried ? delayRequest('order/close') : undefined
     await tap('确定')
     if (release) await waitUntilGone('您确定要关闭该订单吗')
     else {

@@ -5,7 +5,6 @@ import { addOrder, orders } from '../sandbox/state/orders'
 import { paymentMethods } from '../sandbox/state/payment'
 import {
   currentPage,
-  holdResponse,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -14,6 +13,9 @@ import {
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  sleep,
+  delayRequest,
 } from './app'
 
 const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
@@ -60,7 +62,7 @@ it('waits for the payment methods, reloads them after a failure, and opens the r
   await openApp('/addon/shop/pages/order/list')
   await see('待付款')
   refuseOnce('getPayType', '系统繁忙')
-  const release = holdResponse('getPayType')
+  const release = delayRequest('getPayType')
   await tap('支付')
   await see('确认付款')
   const button = () =>
@@ -172,9 +174,9 @@ it('shows the outcome of a payment method without further steps, and offers to o
   await openApp('/addon/shop/pages/order/list')
   await tap('支付')
   await tap('免密支付')
-  const release = holdResponse('aggregate_payment/pay')
+  const release = delayRequest('aggregate_payment/pay')
   await tap('确认支付')
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await sleep(50)
   await tap(document.querySelector('.van-popup__close-icon')!)
   release()
   await see('支付成功')
@@ -187,7 +189,7 @@ it('pays the order opened last, whatever responses for the previous one arrive l
   const { goods, ...former } = order()
   const next = addOrder({ ...former, goods: goods.slice(0, 1), order_money: '20.00' })
   await openApp('/addon/shop/pages/order/list')
-  const release = holdResponse(`getOrderPayMoney?order_no=${former.order_no}`)
+  const release = delayRequest(`getOrderPayMoney?order_no=${former.order_no}`)
   await tap('支付')
   await tap('通证支付')
   await tap(document.querySelector('.van-popup__close-icon')!)
@@ -197,7 +199,7 @@ it('pays the order opened last, whatever responses for the previous one arrive l
   await see('20.00')
   await see('余额支付')
   release()
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await sleep(50)
   await see('￥20.00')
   await tap('确认支付')
   await give('请输入支付密码', '123456')
@@ -221,7 +223,7 @@ it.each([
   }
   await vi.waitFor(() => expect([windows, assign.mock.calls.length]).toEqual([[], Number(isAlone)]))
   await fetch(String((isAlone ? assign : open).mock.lastCall![0]), { method: 'POST' })
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await waitForPage(`${result}?trade_type=supply&trade_id=5001`)
   await see('获取支付结果中')
   await see('支付成功')
@@ -255,8 +257,8 @@ it.each([
     for (const label of [button, '支付宝', '确认支付']) await tap(label)
     await see('打开 localhost')
     await tap('取消')
-    document.dispatchEvent(new Event('visibilitychange'))
-    await new Promise(resolve => setTimeout(resolve, 50))
+    returnToApp()
+    await sleep(50)
     expect(currentPage()).toBe(page)
     Reflect.deleteProperty(navigator, 'userActivation')
   },
@@ -297,10 +299,10 @@ it('lets a friend pay', async () => {
   await see('帮 岚小栖 付款')
   await tap(document.querySelector('[data-page="app/pages/friendspay/money"] .van-button')!)
   // The sheet stays open during the payment, so that the friend sees the result.
-  const release = holdResponse('/pay')
+  const release = delayRequest('/pay')
   await tap('确认支付')
   await tap(document.querySelector('.van-popup__close-icon')!)
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await sleep(50)
   await see('确认付款')
   release()
   await waitForPage('/app/pages/pay/result?trade_type=friendspay')

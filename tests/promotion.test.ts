@@ -13,6 +13,7 @@ import {
   requestSmsCode,
   tap,
   type,
+  returnToApp,
 } from './app'
 
 const launch = vi.hoisted(() => ({ text: '' }))
@@ -34,7 +35,7 @@ it('applies only if the member confirms, finds an application that got no respon
   await tap('知道了')
   // The member gets vouchers outside the app.
   member.voucher = '268.50'
-  document.dispatchEvent(new Event('visibilitychange'))
+  returnToApp()
   await see('268.5')
   await tap('立即开通')
   await see('免收工具申请费')

@@ -5,7 +5,6 @@ import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
   setSessionItem,
-  holdResponse,
   setLocalItem,
   waitForPage,
   openApp,
@@ -14,6 +13,8 @@ import {
   waitUntilGone,
   tap,
   type,
+  sleep,
+  delayRequest,
 } from './app'
 
 const checkout = '/addon/shop/pages/order/payment'
@@ -102,7 +103,7 @@ it('keeps the store that the member selected if the default one loads later', as
   setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   setSessionItem('distributionType', '门店自提')
   const server = fetch
-  const release = holdResponse('order_create/store')
+  const release = delayRequest('order_create/store')
   const calls = watchCalls('order_create/store')
   await openApp(checkout)
   await vi.waitFor(() => expect(calls).toHaveLength(1), 3000)
@@ -110,7 +111,7 @@ it('keeps the store that the member selected if the default one loads later', as
   await tap('请选择自提点')
   await tap('城西银泰店')
   release()
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await sleep(50)
   await tap('确认')
   await see('联系电话：0571-88005678')
 })
@@ -119,18 +120,18 @@ it('preselects the first store even if the list loads under another delivery met
   setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   setSessionItem('distributionType', '门店自提')
   setLocalItem('location_address', { latitude: 30, longitude: 120 })
-  const release = holdResponse('order_create/store')
+  const release = delayRequest('order_create/store')
   await openApp(checkout)
   await see('请选择自提点')
   await tap('物流配送')
   await see('文三路 100 号 2 幢 301')
   release()
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await sleep(50)
   await tap('门店自提')
   await tap('联系电话：0571-88001234')
   await tap('0571-88001234')
   await tap('确认')
-  await new Promise(resolve => setTimeout(resolve, 200))
+  await sleep(200)
   await see('请选择自提点')
 })
 

@@ -5,7 +5,6 @@ import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
   goBack,
-  holdResponse,
   waitForPage,
   openApp,
   refuseOnce,
@@ -13,6 +12,7 @@ import {
   waitUntilGone,
   tap,
   type,
+  delayRequest,
 } from './app'
 
 const detail = '/addon/shop/pages/order/detail'
@@ -108,7 +108,7 @@ it.each([
 })
 
 it('sends a review only after its pictures have been uploaded, and never a second one', async () => {
-  const store = holdResponse('file/image')
+  const store = delayRequest('file/image')
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
     this: HTMLInputElement,
   ) {

@@ -3,7 +3,16 @@ import { nextTick } from 'vue'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import { accounts, signIn } from '../sandbox/state/members'
 import { postReply } from '../sandbox/sow_community'
-import { goBack, setLocalItem, waitForPage, openApp, see, waitUntilGone, tap } from './app'
+import {
+  goBack,
+  setLocalItem,
+  waitForPage,
+  openApp,
+  see,
+  waitUntilGone,
+  tap,
+  getLocalItem,
+} from './app'
 
 const area = '/addon/sow_community/pages'
 const player = `${area}/video/infoVideo`
@@ -13,7 +22,6 @@ const lay = (posts: Post[]) =>
     'app:dataList',
     JSON.stringify(posts.map(post => postReply(post, accounts.members[0]))),
   )
-const stored = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 
 /** Waits for the container of the video that plays with sound, including its buttons. */
 const inView = () =>
@@ -52,7 +60,7 @@ it('shows a tapped video with current data, whatever list an earlier visit has s
     lay([laidOut])
     setLocalItem(
       'dataList',
-      stored('dataList').map((one: object) => ({ ...one, like_num: 99 })),
+      getLocalItem('dataList').map((one: object) => ({ ...one, like_num: 99 })),
     )
     await openApp(`${player}?content_id=${post.content_id}&option=0&is_joined=1`)
     expect((await inView()).textContent).toContain(post.content_title)
@@ -90,7 +98,7 @@ it('follows an author on all of their videos, and never removes a like on a doub
   await tap(await button('关注'))
   await see('关注成功')
   expect(isFollowed(1001, first.member_id)).toBe(true)
-  expect(stored('featuredVideosItem')).toEqual({ is_follow: true })
+  expect(getLocalItem('featuredVideosItem')).toEqual({ is_follow: true })
   const likes = likesOf(first.content_id).length
   const screen = await button('暂停')
   for (let taps = 0; taps < 4; taps++) await tap(screen)
@@ -226,6 +234,6 @@ it('lets the host app open members and goods, and opens them in this app if ther
   vi.stubGlobal('mobileApp', undefined)
   await tap('购买')
   await waitForPage('/addon/saas_supply_chain/pages/goods/detail')
-  expect(stored('wapToken')).toContain('demo-1001')
+  expect(getLocalItem('wapToken')).toContain('demo-1001')
   await waitUntilGone('授权登录')
 })

@@ -5,13 +5,10 @@ import { persons } from '../sandbox/state/persons'
 import {
   compileAppFirst,
   currentPage,
-  goAbroad,
   goBack,
-  holdResponse,
   createdOrders,
   waitForPage,
   openApp,
-  expectSingleOrder,
   payFromBalance,
   tapByLabel,
   refuseOnce,
@@ -20,6 +17,10 @@ import {
   requestSmsCode,
   tap,
   type,
+  sleep,
+  delayRequest,
+  travelToNewYork,
+  expectOneOrderDespiteLostResponse,
 } from './app'
 
 const booking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiName=云栖湿地公园'
@@ -85,7 +86,7 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   await see('还需选1位')
   await tap('岚小栖')
   await see('已选满')
-  await expectSingleOrder('提交订单', 'order_create')
+  await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
   await payFromBalance()
   await waitForPage('/addon/performance/pages/order/index')
   await see('实付款￥430.00')
@@ -174,7 +175,7 @@ it.each([
 )
 
 it('books a sight without a position, for a selected day and a new tourist, and cancels the booking', async () => {
-  goAbroad()
+  travelToNewYork()
   await openApp('/addon/scenic_area/pages/buyTicket/index')
   await tap('门票预订')
   await tap('富春山居古村')
@@ -231,7 +232,7 @@ it('keeps the selected day and time slot while prices reload, and creates one or
   refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
   await see('票价已变动')
-  await expectSingleOrder('提交订单', 'ticket/order_create')
+  await expectOneOrderDespiteLostResponse('提交订单', 'ticket/order_create')
   expect(createdOrders()).toMatchObject([
     { more: { resource_id: 2, productList: { useDate: dateInDays(1) } } },
   ])
@@ -300,11 +301,11 @@ it('keeps a viewer selected after an edit, and removes a deleted one', async () 
 it('never fills a new form with the late response for an edited person', async () => {
   await openApp(booking)
   await tap('岚小栖')
-  const release = holdResponse('tourist_info')
+  const release = delayRequest('tourist_info')
   await tapByLabel('编辑岚小栖')
   await tap('新增')
   release()
-  await new Promise(done => setTimeout(done, 100))
+  await sleep(100)
   await type('请输入真是姓名', '林小满')
   await type('请输入证件号码', '330106201001010011')
   await type('请输入手机号码', '13900002222')

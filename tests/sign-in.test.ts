@@ -3,7 +3,6 @@ import { accounts, memberByMobile, signIn } from '../sandbox/state/members'
 import {
   currentPage,
   goBack,
-  holdResponse,
   setLocalItem,
   waitForPage,
   openApp,
@@ -12,10 +11,12 @@ import {
   requestSmsCode,
   tap,
   type,
+  getLocalItem,
+  sleep,
+  delayRequest,
 } from './app'
 
 const visit = (path: string) => openApp(path, { signedIn: false })
-const kept = (key: string) => JSON.parse(localStorage.getItem(`app:${key}`) ?? 'null')
 const back = () =>
   tap(document.querySelector('[data-page^="app/pages/auth"]:not([style*=none]) [aria-label=返回]')!)
 
@@ -29,14 +30,19 @@ it('signs in with a password, creates a missing cloud account and opens the memb
   await type('请输入密码', 'wrong')
   await tap('立即登录')
   await see('账号或密码错误')
-  expect(kept('wapToken')).toBeNull()
+  expect(getLocalItem('wapToken')).toBeNull()
   await type('请输入密码', '123456')
   await tap('立即登录')
   await waitForPage('/addon/shop/pages/member/index')
   expect(accounts.cloud['13900139000']).toBe('91002')
-  expect(accounts.sessions[kept('wapToken')]).toBe(1002)
-  expect([kept('saas_token'), kept('mobile'), kept('auth_info'), kept('auth_planet_id')]).toEqual([
-    kept('wapToken'),
+  expect(accounts.sessions[getLocalItem('wapToken')]).toBe(1002)
+  expect([
+    getLocalItem('saas_token'),
+    getLocalItem('mobile'),
+    getLocalItem('auth_info'),
+    getLocalItem('auth_planet_id'),
+  ]).toEqual([
+    getLocalItem('wapToken'),
     '13900139000',
     { mobile: '13900139000', country_code: '86' },
     '91002',
@@ -49,7 +55,7 @@ it('completes the sign-in even if the member has gone back to the phone number d
   await tap('我已阅读并同意')
   await tap('下一步')
   await type('请输入密码', '123456')
-  const arrive = holdResponse('/login?')
+  const arrive = delayRequest('/login?')
   await tap('立即登录')
   await back()
   await waitForPage('/app/pages/auth/verification')
@@ -90,7 +96,7 @@ it('registers a new phone number once, and then retries only the cloud account',
   await tap('立即激活')
   await see('激活成功')
   await waitForPage('/addon/shop/pages/member/index')
-  expect(kept('auth_planet_id')).toBe(memberByMobile('13500135000')!.planet_id)
+  expect(getLocalItem('auth_planet_id')).toBe(memberByMobile('13500135000')!.planet_id)
 })
 
 it('signs in with an SMS code, and offers registration for a number without an account', async () => {
@@ -121,7 +127,7 @@ it('signs in with an SMS code, and offers registration for a number without an a
   await tap('立即登录')
   await waitForPage('/addon/sow_community/pages/index')
   expect(memberByMobile('13700137000')!.planet_id).toBe('97001')
-  expect(accounts.sessions[kept('wapToken')]).toBe(memberByMobile('13700137000')!.member_id)
+  expect(accounts.sessions[getLocalItem('wapToken')]).toBe(memberByMobile('13700137000')!.member_id)
 })
 
 it('returns to the page that required the sign-in, also after signing in by SMS code', async () => {
@@ -156,7 +162,7 @@ it('leads from a password reset to the password sign-in, unless the member has l
   await reset('first-one')
   await back()
   await waitForPage('/app/pages/auth/login-account?mobile=13800138000&cloud_exists=true')
-  await new Promise(resolve => setTimeout(resolve, 2100))
+  await sleep(2100)
   expect(currentPage()).toContain('cloud_exists=true')
   await reset('second-one')
   await waitForPage('/app/pages/auth/login-account?mobile=13800138000&country_code=86')

@@ -4,7 +4,6 @@ import { idCard, realNameOf, realNames } from '../sandbox/state/realNames'
 import { company } from '../sandbox/state/sellers'
 import { newSupplier, supplierOf } from '../sandbox/state/suppliers'
 import {
-  holdResponse,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -13,6 +12,8 @@ import {
   waitUntilGone,
   tap,
   type,
+  sleep,
+  delayRequest,
 } from './app'
 
 vi.mock('@/platform/media', async original => ({
@@ -37,7 +38,7 @@ async function open(path: string, { isNew = false } = {}) {
 async function tapAll(...texts: string[]) {
   for (const text of texts) {
     await tap(text)
-    await new Promise(done => setTimeout(done, 30))
+    await sleep(30)
   }
 }
 const field = (placeholder: string) =>
@@ -239,7 +240,7 @@ it('shows a new warning level after a return and a reload, and the old one if th
   await waitForPage(`${area}/forewarning/forewarning?tipPersent=40`)
 
   // The link is also updated if the member leaves the page before the response.
-  const answerNow = holdResponse('saas_supply_chain/tipPersent')
+  const answerNow = delayRequest('saas_supply_chain/tipPersent')
   await tapAll('预警通知', '60%')
   await tapLabelled('返回')
   await waitUntilGone('预警通知')
@@ -262,14 +263,14 @@ it.each([
     if (logo) await tapLabelled('删除')
     await tapAll(isNew ? '个体工商户' : '入驻类型')
     expect(!!document.querySelector('.van-picker')).toBe(isNew)
-    const answerNow = holdResponse('updateApply')
+    const answerNow = delayRequest('updateApply')
     await tapAll('信息变更')
     await type('请输入供应链名称', '山野鲜货行')
     answerNow()
     await see('更改成功')
     expect(account).toMatchObject({ name: '山野鲜货', logo, type: entryType })
     // Wait until the record has reloaded, which must not replace the new input.
-    await new Promise(done => setTimeout(done, 100))
+    await sleep(100)
     await holds('请输入供应链名称', '山野鲜货行')
   },
 )

@@ -3,13 +3,14 @@ import { digitalHumans } from '../sandbox/state/cjszr'
 import {
   currentPage,
   goBack,
-  holdResponse,
   waitForPage,
   openApp,
   see,
   waitUntilGone,
   tap,
   type,
+  sleep,
+  delayRequest,
 } from './app'
 
 const area = '/addon/cjszr/pages'
@@ -67,7 +68,7 @@ it('writes a text and converts it to speech, charges for each once, and closes o
   // The page closes automatically after a delay. If the member opens another page before that, the
   // other page must stay open.
   await tap('克隆音色')
-  await new Promise(done => setTimeout(done, 2100))
+  await sleep(2100)
   expect(currentPage()).toContain(`${area}/clone/voice`)
   await goBack()
   await tap('我的声音')
@@ -211,7 +212,7 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   await label('播放')
 
   // Select a speech right after requesting it, before it even appears in the list.
-  const release = holdResponse('voice_merge_list')
+  const release = delayRequest('voice_merge_list')
   await tap('重新合成音频')
   await type('请输入您的配音文案', '夜市开张')
   await tap('我的声音')
@@ -231,7 +232,7 @@ it('selects a newly generated speech once it can be played, and keeps it if no o
   await tap('历史音频')
   await tap(late.content)
   const server = fetch
-  const releaseLate = holdResponse('voice_merge_list')
+  const releaseLate = delayRequest('voice_merge_list')
   await tap('确认选择')
   await see(late.content)
   vi.stubGlobal('fetch', server)

@@ -8,7 +8,6 @@ import { findGoods } from '../sandbox/state/goods'
 import { accounts } from '../sandbox/state/members'
 import {
   goBack,
-  holdResponse,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -18,6 +17,8 @@ import {
   waitUntilGone,
   tap,
   type,
+  returnToApp,
+  delayResponse,
 } from './app'
 
 it.each([
@@ -240,8 +241,8 @@ it.each([
     const look = () => document.querySelector(button)!.outerHTML
     const before = await vi.waitFor(look)
     rename('换了名字')
-    const release = holdResponse(path, { isStale: true })
-    document.dispatchEvent(new Event('visibilitychange'))
+    const release = delayResponse(path)
+    returnToApp()
     await tap(document.querySelector(button)!)
     await vi.waitFor(() => {
       expect(look()).not.toBe(before)

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { VersionInfo } from '@/api/site'
 import { latestVersion } from '../sandbox/app/site'
-import { openApp, refuseOnce, see, waitUntilGone, tap } from './app'
+import { openApp, refuseOnce, see, waitUntilGone, tap, sleep } from './app'
 import { plugins, rejectWith } from './native'
 
 const version: VersionInfo = {
@@ -54,7 +54,7 @@ async function offer(change: Partial<VersionInfo> = {}) {
 }
 async function staysAway() {
   await see('官方立减')
-  await new Promise(resolve => setTimeout(resolve, 100))
+  await sleep(100)
   await waitUntilGone('发现新版本')
 }
 

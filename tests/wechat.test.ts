@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
-import { waitForPage, openApp, see, waitUntilGone, tap } from './app'
-import { returnToApp, plugins, rejectWith } from './native'
+import { waitForPage, openApp, see, returnToApp, waitUntilGone, tap } from './app'
+import { plugins, rejectWith } from './native'
 
 const order = '/addon/shop/pages/order/detail?order_id=5021'
 /** Simulates what the member does in WeChat. */
