@@ -56,6 +56,23 @@ it("passes the member's details to the chat, but prefers those in the page's que
   })
 })
 
+it.each([
+  ['', 'https://chat.example/pages/chatlink.html'],
+  ['1', 'https://chat.example/pages/meiqia-chat.html'],
+])(
+  'opens the chat page on its own host, with access to the camera (VITE_MEIQIA_BRIDGE: "%s")',
+  async (bridge, address) => {
+    vi.stubEnv('VITE_CHAT_PAGES_URL', 'https://chat.example/pages/')
+    vi.stubEnv('VITE_DEVICE_HOSTS', 'chat.example')
+    vi.stubEnv('VITE_MEIQIA_BRIDGE', bridge)
+    await openApp('/addon/shop/pages/meiqia/chat')
+    vi.unstubAllEnvs()
+    const { src, allow } = await frame()
+    expect(src.split('?')[0]).toBe(address)
+    expect(allow).toContain('camera')
+  },
+)
+
 it('reconnects when the network is back', async () => {
   await openApp('/addon/shop/pages/clink/chat')
   await frame()

@@ -2,6 +2,10 @@ const host: string = import.meta.env.VITE_API_HOST || location.origin
 const withoutSlash = (address: string) => address.replace(/\/$/, '')
 const parseHosts = (text = '') => text.split(/[\s,]+/).filter(Boolean)
 const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(/[:/].*/, '')
+/** Base URL of the chat pages in `public/static`. */
+const chatPagesUrl = withoutSlash(
+  import.meta.env.VITE_CHAT_PAGES_URL || `${withoutSlash(host)}/wap/static`,
+)
 
 /**
  * Settings that are fixed at build time. All values are text; those that differ between deployments
@@ -34,7 +38,8 @@ export const buildSettings = {
   APP_GOFLY_URL: withoutSlash(import.meta.env.VITE_GOFLY_URL || host),
   APP_GOFLY_API_URL: withoutSlash(import.meta.env.VITE_GOFLY_URL || host),
   APP_MEIQIA_ENT_ID: (import.meta.env.VITE_MEIQIA_ENT_ID as string) || '0'.repeat(32),
-  APP_MEIQIA_STANDALONE_URL: `${withoutSlash(host)}/wap/static/chatlink.html`,
+  APP_MEIQIA_STANDALONE_URL: `${chatPagesUrl}/chatlink.html`,
+  MEIQIA_BRIDGE_URL: `${chatPagesUrl}/meiqia-chat.html`,
   APP_MEIQIA_BRIDGE: (import.meta.env.VITE_MEIQIA_BRIDGE as string) || '',
   APP_MEIQIA_API_URL: withoutSlash(import.meta.env.VITE_MEIQIA_API_URL || ''),
   APP_CLINK_CHAT_URL:
