@@ -343,3 +343,24 @@ export function recordRequests(part = ''): RecordedRequest[] {
   })
   return requests
 }
+
+/** Makes the next file dialog that the app opens return this file. */
+export function pickFileOnce(name: string, { type = 'image/png', content = 'picture' } = {}) {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
+    Object.defineProperty(this, 'files', { value: [new File([content], name, { type })] })
+    this.onchange?.(new Event('change'))
+  })
+}
+
+/**
+ * Taps elements by their texts, one after the other. The pause lets pickers and pages move on, as
+ * the previous step may contain the next text as well.
+ */
+export async function tapInOrder(...texts: string[]) {
+  for (const text of texts) {
+    await tap(text)
+    await sleep(30)
+  }
+}

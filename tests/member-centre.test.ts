@@ -1,86 +1,91 @@
 import { expect, it, vi } from 'vitest'
+import { dateInDays } from '../sandbox/basics'
 import { coupons } from '../sandbox/state/coupons'
 import { accounts } from '../sandbox/state/members'
-import { goBack, waitForPage, openApp, scrollToEnd, see, waitUntilGone, tap, type } from './app'
+import {
+  getLocalItem,
+  goBack,
+  openApp,
+  pickFileOnce,
+  scrollToEnd,
+  see,
+  tap,
+  type,
+  waitForPage,
+  waitUntilGone,
+} from './app'
 
-const count = (pattern: RegExp) => document.body.textContent!.match(pattern)?.length ?? 0
+const countOnPage = (text: string) => document.body.textContent!.split(text).length - 1
+const tapPortrait = () => tap(document.querySelector('[aria-label=更换头像]')!)
+const portraitOnPage = () =>
+  document.querySelector('[aria-label=更换头像] img')!.getAttribute('src')
 
-/** Makes the next file picker return a picture with this content. */
-const pick = (...content: string[]) =>
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
-    this: HTMLInputElement,
-  ) {
-    Object.defineProperty(this, 'files', {
-      value: [new File(content, 'face.png', { type: 'image/png' })],
-    })
-    this.onchange?.(new Event('change'))
-  })
-
-it('saves each profile change at once, and keeps the old value if the change is refused', async () => {
+it('saves each profile change at once, but no blank name and no empty picture', async () => {
   const [member] = accounts.members
   await openApp('/app/pages/member/personal')
+
   await tap('岚小栖')
   await type('请输入名字', '  ')
   await tap('确定')
   await see('名字不能为空')
+  expect(member.nickname).toBe('岚小栖')
   await type('请输入名字', '小栖')
   await tap('确定')
   await see('保存成功')
   await waitUntilGone('修改名字')
   await see('小栖')
+  expect(member.nickname).toBe('小栖')
+
   await tap('女')
+  // Without a birthday, the date picker starts with the current day.
   await tap('2000-01-01')
   await tap('确认')
-  await vi.waitFor(() =>
-    expect(member).toMatchObject({
-      nickname: '小栖',
-      sex: 2,
-      birthday: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
-    }),
-  )
+  await vi.waitFor(() => expect(member).toMatchObject({ sex: 2, birthday: dateInDays(0) }))
 
-  const { headimg } = member
-  pick()
-  await tap(document.querySelector('[aria-label=更换头像]')!)
+  const oldPortrait = member.headimg
+  pickFileOnce('empty.png', { content: '' })
+  await tapPortrait()
   await see('请选择文件')
-  expect(member.headimg).toBe(headimg)
-  pick('picture')
-  await tap(document.querySelector('[aria-label=更换头像]')!)
-  await vi.waitFor(() =>
-    expect(document.querySelector('[aria-label=更换头像] img')!.getAttribute('src')).toContain(
-      'face.png',
-    ),
-  )
+  expect(member.headimg).toBe(oldPortrait)
+  pickFileOnce('face.png')
+  await tapPortrait()
+  await vi.waitFor(() => expect(portraitOnPage()).toContain('face.png'))
   expect(member.headimg).toContain('face.png')
 })
 
-it('copies the invitation code, and lists the members who have used it', async () => {
+it('copies the invitation code, and lists all members who have used it', async () => {
   await openApp('/addon/shop/pages/recommend/recommend')
   await see('LX1001')
-  await see('已邀请34人')
   await tap('复制')
   await see('已复制')
   expect(await navigator.clipboard.readText()).toBe('LX1001')
+
+  await see('已邀请34人')
   await tap('查看更多')
   await waitForPage('/addon/shop/pages/recommend/invite-list')
-  const page = () =>
-    document.querySelector('[data-page="addon/shop/pages/recommend/invite-list"]')!.textContent!
-  await vi.waitFor(() => expect(page().match(/13\d\*{4}\d{4}/g)).toHaveLength(30))
+  const listedPhoneNumbers = () =>
+    document
+      .querySelector('[data-page="addon/shop/pages/recommend/invite-list"]')!
+      .textContent!.match(/13\d\*{4}\d{4}/g)
+  await vi.waitFor(() => expect(listedPhoneNumbers()).toHaveLength(30))
   await scrollToEnd()
   await see('没有更多了')
-  expect(page().match(/13\d\*{4}\d{4}/g)).toHaveLength(34)
+  expect(listedPhoneNumbers()).toHaveLength(34)
 })
 
-it('shows coupons by status and type, and leads from a coupon to its goods', async () => {
+it('filters coupons by status and type, and no longer lists a coupon after it was used', async () => {
   await openApp('/addon/shop/pages/member/my_coupon')
   await see('满800元可用')
   await tap('已过期(13)')
   await see('每周回馈券')
   await scrollToEnd()
   await see('没有更多了')
-  expect([count(/每周回馈券/g), count(/去使用/g)]).toEqual([13, 0])
+  expect(countOnPage('每周回馈券')).toBe(13)
+  expect(countOnPage('去使用'), 'buttons to use an expired coupon').toBe(0)
   await tap('新人券')
   await see('暂无优惠券')
+
+  // The button of a valid coupon opens its goods, where the member uses it.
   await tap('可使用(3)')
   await see('无门槛')
   await tap('去使用')
@@ -91,34 +96,38 @@ it('shows coupons by status and type, and leads from a coupon to its goods', asy
   await waitUntilGone('无门槛')
 })
 
-it('counts the daily check-in only once', async () => {
+it('gives points for the daily check-in only once', async () => {
+  const [member] = accounts.members
+  const pointsWithReward = member.point + 10
   await openApp('/app/pages/member/sign_in')
   await see('已连续签到3天')
   await tap('立即签到')
   await see('签到成功，积分+10')
   await see('已连续签到4天')
-  await see('我的积分 1270')
+  await see(`我的积分 ${pointsWithReward}`)
+
+  // Neither the button nor a request from another phone counts a second check-in.
   await tap('今日已签到')
   const { signToday } = await import('@/api/membership')
   await expect(signToday()).rejects.toMatchObject({ msg: '今天已签到，明天再来吧' })
-  expect(accounts.members[0].point).toBe(1270)
+  expect(member.point).toBe(pointsWithReward)
 })
 
-it('stores the record id of a personal form only while the form is open', async () => {
+it('stores the record ID of a personal form only until the form is saved', async () => {
   await openApp('/app/pages/member/personal_form?form_record_id=700')
   await vi.waitFor(() =>
     expect(document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]')!.value).toBe(
       '林小栖',
     ),
   )
-  expect(localStorage.getItem('app:personalFormRecordId')).toBe('"700"')
+  expect(getLocalItem('personalFormRecordId')).toBe('700')
   await tap('保存资料')
   await waitForPage('/app/pages/index/diy_form_result?record_id=700')
-  expect(localStorage.getItem('app:personalFormRecordId')).toBeNull()
+  expect(getLocalItem('personalFormRecordId')).toBeNull()
 })
 
 it.each(['/addon/shop/pages/point/index', '/app/pages/member/sign_in'])(
-  'shows the current points after returning to %s',
+  'updates the points when the member returns to %s',
   async path => {
     await openApp(path)
     await tap('1260')

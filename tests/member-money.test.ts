@@ -1,55 +1,64 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { withdrawals } from '../sandbox/app/money'
 import { dateInDays } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
 import { accounts } from '../sandbox/state/members'
 import { site } from '../sandbox/state/site'
 import {
+  delayRequest,
   goBack,
-  waitForPage,
   openApp,
   refuseOnce,
   scrollToEnd,
   see,
-  waitUntilGone,
   tap,
-  type,
-  delayRequest,
+  tapByLabel,
   travelToNewYork,
+  type,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
+const oneDay = 24 * 3600_000
+const withdrawalForm = '/app/pages/member/apply_cash_out'
 const commission = () => accounts.members[0].commission
 /** The text of each record on the page. */
 const records = () =>
   [...document.querySelectorAll('.divide-y > div')].map(line =>
     line.textContent!.replace(/\s+/g, ' ').trim(),
   )
-const change = (id: number, amount: number, time: string, more = {}) => ({
+const ledgerEntry = (id: number, amount: number, time: string, overrides = {}) => ({
   id,
   member_id: 1001,
   purse: 'balance' as const,
   name: `记录${id}`,
   amount,
   time,
-  ...more,
+  ...overrides,
 })
 
-it('withdraws commission to a new account within the limits, and cancels the withdrawal', async () => {
+it.each([
+  ['', '请输入提现金额'],
+  ['1.234', '提现金额格式错误'],
+  ['0', '提现金额格式错误'],
+  ['9.99', '提现金额小于最低提现金额'],
+  ['120.51', '提现金额超出可提现金额'],
+])('rejects a withdrawal of "%s" from a balance of 120.50', async (amount, message) => {
+  await openApp(withdrawalForm)
+  await see('可提现余额 ￥120.50')
+  await type('请输入提现金额', amount)
+  await tap('立即提现')
+  await see(message)
+  expect(accounts.members[0].money).toBe('120.50')
+})
+
+it('withdraws all commission to a new bank card, and pays it back when the withdrawal is cancelled', async () => {
   await openApp('/app/pages/member/commission')
   await see('356.80')
-  await tap(document.querySelector('.card .van-button')!)
+  const withdrawButton = document.querySelector('.card .van-button')!
+  await tap(withdrawButton)
   await see('招商银行 尾号 6688')
-  for (const [money, problem] of [
-    ['', '请输入提现金额'],
-    ['1.234', '提现金额格式错误'],
-    ['0', '提现金额格式错误'],
-    ['9.99', '提现金额小于最低提现金额'],
-    ['356.81', '提现金额超出可提现金额'],
-  ]) {
-    await type('请输入提现金额', money)
-    await tap('立即提现')
-    await see(problem)
-  }
+
   await tap('添加银行卡')
   await type('请输入持卡人姓名', '岚小栖')
   await type('请输入银行名称', '杭州银行')
@@ -59,6 +68,7 @@ it('withdraws commission to a new account within the limits, and cancels the wit
   await type('请输入银行卡号', '6222000011112345')
   await tap('保存')
   await see('杭州银行 尾号 2345')
+
   await tap('全部提现')
   await see('手续费为￥2.14')
   await tap('立即提现')
@@ -70,102 +80,110 @@ it('withdraws commission to a new account within the limits, and cancels the wit
     status: 1,
   })
   expect(commission()).toBe('0.00')
+
   await tap('取消提现')
   await tap('确定')
   await see('已取消')
   expect(commission()).toBe('356.80')
-  await tap(document.querySelector('[data-page$=cash_out_detail] [aria-label=返回]')!)
+  await tapByLabel('返回')
   await see('提现取消返还')
-  // The commission was selected for one withdrawal only, so the next withdrawal is from the balance
-  // again.
-  await openApp('/app/pages/member/apply_cash_out')
+
+  // The commission was selected for this withdrawal only: the next one is from the balance again.
+  await openApp(withdrawalForm)
   await see('可提现余额 ￥120.50')
 })
 
-it('withdraws from the balance by default, also if no account is preselected', async () => {
+it('offers to withdraw from the balance, even if the default payout account fails to load', async () => {
   refuseOnce('firstinfo', '系统繁忙')
-  await openApp('/app/pages/member/apply_cash_out')
+  await openApp(withdrawalForm)
   await see('可提现余额 ￥120.50')
+  await see('招商银行 尾号 6688')
+})
+
+it('removes a deleted payout account from all pages, even if the server refuses to return an empty list', async () => {
+  await openApp(withdrawalForm)
   await tap('管理账户')
   await tap('尾号 6688')
   await waitForPage('/app/pages/member/account_edit?id=')
-  // Some servers refuse to return an empty list.
   site.refused = 'GET /member/cashout_account'
   await tap('删除')
   await tap('确定')
-  for (const page of ['account', 'apply_cash_out']) {
-    await waitForPage(`/app/pages/member/${page}`)
+  for (const page of ['/app/pages/member/account', withdrawalForm]) {
+    await waitForPage(page)
     await waitUntilGone('尾号 6688')
     await goBack()
   }
 })
 
-it('pays out to the account selected last, whatever the account list returns later', async () => {
-  await openApp('/app/pages/member/apply_cash_out')
-  const leave = async () => {
+it('keeps the payout account that the member selected, whatever the account list returns later', async () => {
+  await openApp(withdrawalForm)
+  const openRecords = async () => {
     await tap('提现记录')
     await waitForPage('/app/pages/member/cash_out')
   }
-  const isTicked = () =>
+  const expectSelectedAccount = (account: string) =>
     vi.waitFor(() =>
       expect(document.querySelector('[aria-label=已选择]')?.parentElement?.textContent).toContain(
-        '138',
+        account,
       ),
     )
   await tap('13800138000')
+
+  // A refused request empties the list for a moment.
   site.refused = 'GET /member/cashout_account'
-  await leave()
+  await openRecords()
   await goBack()
   await waitUntilGone('尾号 6688')
   site.refused = ''
-  await leave()
+  await openRecords()
   await goBack()
   await see('尾号 6688')
-  await isTicked()
-  await leave()
+  await expectSelectedAccount('13800138000')
+
+  // A new account is preselected, unless the member selects another one while the list loads.
+  await openRecords()
   withdrawals.payoutAccounts.push({
     ...withdrawals.payoutAccounts[0],
     account_id: 3,
     account_no: '6222000011112345',
   })
-  const release = delayRequest('cashout_account')
+  const sendRequest = delayRequest('cashout_account')
   await goBack()
   await tap('13800138000')
-  release()
+  sendRequest()
   await see('尾号 2345')
-  await isTicked()
+  await expectSelectedAccount('13800138000')
 })
 
-it('shows no balance that failed to load', async () => {
-  const server = fetch
+it('shows a retry button instead of a balance that failed to load', async () => {
+  const originalFetch = fetch
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    url.includes('member/member?') ? Promise.reject() : server(url, init),
+    url.includes('member/member?') ? Promise.reject() : originalFetch(url, init),
   )
-  await openApp('/app/pages/member/apply_cash_out')
+  await openApp(withdrawalForm)
   await see('点击重试')
-  vi.stubGlobal('fetch', server)
+  await waitUntilGone('可提现余额')
+  vi.stubGlobal('fetch', originalFetch)
   await tap('点击重试')
   await see('可提现余额 ￥120.50')
 })
 
-it('shows a withdrawal as cancelled in the list after the return', async () => {
+it('shows a withdrawal as cancelled in the list after it was cancelled on its own page', async () => {
   Object.assign(withdrawals.cashOuts[0], { status: 1, account_type: 'money' })
   await openApp('/app/pages/member/cash_out')
   await tap('审核中')
   await tap('取消提现')
   await tap('确定')
   await see('已取消')
-  await tap(document.querySelector('[data-page$=cash_out_detail] [aria-label=返回]')!)
+  await tapByLabel('返回')
   await see('提现已取消')
 })
 
-it('lists income, expenses and withdrawals, and filters them by date', async () => {
-  // The date filter must offer the current day in China, as records use Chinese time.
-  travelToNewYork()
+it('lists income, expenses and withdrawals with their signs', async () => {
   ledger.changes = [
-    change(1, 8, '2024-05-03 10:00:00'),
-    change(2, 0, '2024-05-02 10:00:00'),
-    change(3, -100, '2024-05-01 10:00:00', { purse: 'money' }),
+    ledgerEntry(1, 8, '2024-05-03 10:00:00'),
+    ledgerEntry(2, 0, '2024-05-02 10:00:00'),
+    ledgerEntry(3, -100, '2024-05-01 10:00:00', { purse: 'money' }),
   ]
   await openApp('/app/pages/member/balance')
   await see('￥1008.50')
@@ -177,15 +195,22 @@ it('lists income, expenses and withdrawals, and filters them by date', async () 
   ])
   await waitUntilGone('没有更多数据了')
   await tap('收入')
-  await vi.waitFor(() => expect(records()).toHaveLength(1))
+  await vi.waitFor(() => expect(records()).toEqual(['收记录12024-05-03 10:00:00+8.00']))
+})
+
+it('filters records by the current day in China, even abroad and after midnight', async () => {
+  travelToNewYork()
+  ledger.changes = [ledgerEntry(1, 8, '2024-05-03 10:00:00')]
+  await openApp('/app/pages/member/balance')
+  await see('记录1')
+
   // The page stays open overnight.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86400_000 })
-  onTestFinished(() => void vi.useRealTimers())
-  ledger.changes.unshift(change(4, 3, `${dateInDays(0)} 07:00:00`))
+  vi.setSystemTime(Date.now() + oneDay)
+  ledger.changes.unshift(ledgerEntry(2, 3, `${dateInDays(0)} 07:00:00`))
   await tap('日期')
   await tap('下一步')
   await tap('确认')
-  await see('记录4')
+  await see('记录2')
   await waitUntilGone('记录1')
   await waitUntilGone('选择日期')
   await tap('日期')
@@ -193,40 +218,37 @@ it('lists income, expenses and withdrawals, and filters them by date', async () 
   await see('记录1')
 })
 
-it('groups vouchers by month, also those loaded later, and lists one with an invalid date outside the groups', async () => {
-  const vouchers = Array.from({ length: 16 }, (_, at) =>
-    change(at + 1, at % 2 ? -3 : 5, at < 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00', {
-      purse: 'voucher',
-    }),
-  )
-  ledger.changes = [...vouchers, change(17, 5, '0000-00-00 00:00:00', { purse: 'voucher' })]
+it('groups vouchers by month across all pages of the list, except one with an invalid date', async () => {
+  const voucher = (id: number, time: string) => ledgerEntry(id, 5, time, { purse: 'voucher' })
+  const ids = Array.from({ length: 16 }, (_, index) => index + 1)
+  ledger.changes = [
+    ...ids.map(id => voucher(id, id <= 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00')),
+    voucher(17, '0000-00-00 00:00:00'),
+  ]
   await openApp('/app/pages/member/point_detail')
   await see('记录15')
   await scrollToEnd()
   await see('记录17')
-  const months = [...document.querySelectorAll('details')].map(month => [
-    month.querySelector('summary')!.textContent!.trim(),
-    month.querySelectorAll('img').length,
-  ])
+  const months = [...document.querySelectorAll('details')].map(month => ({
+    title: month.querySelector('summary')!.textContent!.trim(),
+    records: month.querySelectorAll('img').length,
+  }))
   expect(months).toEqual([
-    ['2024年6月', 10],
-    ['2024年5月', 6],
+    { title: '2024年6月', records: 10 },
+    { title: '2024年5月', records: 6 },
   ])
 })
 
 it.each([
-  [1, 5, '+5.00'],
-  [2, 3.5, '3.50'],
-])('shows the amount of a gold bean record of type %i', async (kind, amount, text) => {
+  ['received', 5, '+5.00'],
+  ['spent', -3.5, '3.50'],
+])('shows the amount of %s gold beans', async (_, amount, shownAmount) => {
   ledger.changes = [
-    change(1, kind === 1 ? amount : -amount, '2024-06-01 08:00:00', {
-      purse: 'gold_bean',
-      note: '备注',
-    }),
+    ledgerEntry(1, amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' }),
   ]
   await openApp('/app/pages/member/gold_beans')
   await see('备注')
-  expect(records()[0].endsWith(`备注${text}`)).toBe(true)
+  expect(records()[0].split('备注')[1]).toBe(shownAmount)
 })
 
 it('leads from the member centre to the points and their tasks', async () => {

@@ -1,138 +1,160 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dateInDays } from '../sandbox/basics'
-import { markPaid } from '../sandbox/state/orders'
+import { markPaid, orders } from '../sandbox/state/orders'
 import {
   compileAppFirst,
-  currentPage,
-  goBack,
   createdOrders,
-  waitForPage,
+  currentPage,
+  delayRequest,
+  expectOneOrderDespiteLostResponse,
+  getLocalItem,
+  goBack,
   openApp,
   payFromBalance,
   refuseOnce,
-  see,
-  waitUntilGone,
-  tap,
-  type,
   returnToApp,
+  see,
   sleep,
-  delayRequest,
-  expectOneOrderDespiteLostResponse,
+  tap,
+  tapByLabel,
+  type,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
 const home = '/addon/movie/pages/movieHot/index'
+/** The hall of a showing. Session "1-4" is the fourth showing of tomorrow. */
 const hall = (sessionId: string) =>
   `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
-const named = (name: string) =>
-  vi.waitUntil(
-    () =>
-      [
-        ...document.querySelectorAll<HTMLButtonElement>(`[aria-label="${name}"], [alt="${name}"]`),
-      ].at(-1),
-    12000,
-  )
-async function press(...names: string[]) {
-  for (const name of names) await tap(await named(name))
+const oneDay = 24 * 3600_000
+/** Time in which an order must be submitted: 15 minutes, and one second in which 00:00 is shown. */
+const timeToOrder = 15 * 60_000 + 1000
+
+const findSeat = (name: string) =>
+  vi.waitUntil(() => document.querySelector<HTMLButtonElement>(`[aria-label="${name}"]`))
+async function tapSeats(...names: string[]) {
+  for (const name of names) await tap(await findSeat(name))
 }
+const tapPoster = async (movie: string) =>
+  tap(await vi.waitUntil(() => document.querySelector(`[alt="${movie}"]`)))
+const expectSelectedDay = (day: string) =>
+  vi.waitFor(() =>
+    expect(document.querySelector('[aria-selected=true]')?.textContent).toContain(day),
+  )
 
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
-const phoneTells = (
-  getCurrentPosition: (found: (position: object) => void, failed: () => void) => unknown,
-) =>
-  void Object.defineProperty(navigator, 'geolocation', {
-    value: { getCurrentPosition },
-    configurable: true,
-  })
+/** Simulates how the phone answers the app's requests for its position. */
+function stubPosition(
+  getCurrentPosition: (onSuccess: (position: object) => void, onFailure: () => void) => unknown,
+) {
+  const geolocation = { getCurrentPosition }
+  Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
+}
 compileAppFirst()
-beforeEach(() => phoneTells(found => found(inHangzhou)))
+beforeEach(() => stubPosition(onSuccess => onSuccess(inHangzhou)))
 afterEach(() => void vi.useRealTimers())
 
-async function orderSeat() {
+/** Selects a seat, and opens and fills the order form. */
+async function fillOrderForm() {
   await openApp(hall('1-1'))
   await tap('确认购票')
-  await press('1排1座')
+  await tapSeats('1排1座')
   await tap('确认选座')
   await type('请输入手机号', '13800138000')
 }
 
-it('sells two seats on the selected day, once, and shows their codes', async () => {
+it('sells two seats on the selected day, creates one order on a double tap, and shows the ticket codes', async () => {
   await openApp(home)
   await tap('熊猫小厨')
   await tap('明天')
   await tap('光年影院（杭州科技园店）')
-  await tap((await see('11:56散场')).closest('li')!.querySelector('button')!)
+  const firstShowing = (await see('11:56散场')).closest('li')!
+  await tap(firstShowing.querySelector('button')!)
   await tap('确认购票')
   expect(currentPage()).toContain('cinemaId=C302&movieId=2&sessionId=1-1')
-  await press('2排5座', '3排5座')
+  await tapSeats('2排5座', '3排5座')
   await tap('￥75.50 确认选座')
   await see('1号激光厅 2排5座 | 3排5座')
+
   await tap('立即支付')
   await see('请输入取票人手机号')
   await type('请输入手机号', '12800138000')
   await tap('立即支付')
   await see('请输入正确的手机号')
   await type('请输入手机号', '13800138000')
-  const pay = await see('立即支付')
-  await Promise.all([tap(pay), tap(pay)])
+  const payButton = await see('立即支付')
+  await Promise.all([tap(payButton), tap(payButton)])
   await payFromBalance()
   await waitForPage('/addon/movie/pages/order/index')
   expect(createdOrders()).toMatchObject([{ order_money: '75.50', more: { cityName: '杭州' } }])
+
   await tap('共2件商品 合计￥75.50')
-  await see(`28${createdOrders()[0].order_id}02`)
+  const codeOfSecondTicket = `28${createdOrders()[0].order_id}02`
+  await see(codeOfSecondTicket)
 })
 
 it('uses 北京 without a position, and does not accept "未定位" as a city', async () => {
-  phoneTells((_, failed) => failed())
+  stubPosition((_, onFailure) => onFailure())
   await openApp(home)
   await see('星海归途')
   await tap('北京')
   await type('请输入城市名称', '成')
   await waitUntilGone('未定位')
-  await press('关闭')
+  await tapByLabel('关闭')
   await tap('北京')
   await tap('未定位')
   await see('请从列表中选择城市')
   await tap('影院')
   await see('北京中心广场店')
-  await tap(document.querySelector('header [aria-label=搜索]')!)
+})
+
+it('searches the cinemas of the city', async () => {
+  await openApp(home)
+  await tap('影院')
+  await see('杭州中心广场店')
+  await tapByLabel('搜索')
   await type('搜索电影院', '光年')
-  await press('搜索')
-  await see('北京科技园店')
-  await waitUntilGone('北京中心广场店')
+  await tapByLabel('搜索')
+  await see('杭州科技园店')
+  await waitUntilGone('杭州中心广场店')
 })
 
 it('shows no cinemas of another city if the city list fails to load', async () => {
   refuseOnce('city_list', '系统繁忙')
   await openApp(home)
   await tap('影院')
+  await see('点击重试')
+  await waitUntilGone('中心广场店')
   await tap('点击重试')
   await see('杭州中心广场店')
 })
 
 it('keeps the selected city if the position arrives later', async () => {
-  let arrive = () => {}
-  phoneTells(found => (arrive = () => found(inHangzhou)))
+  let sendPosition = () => {}
+  stubPosition(onSuccess => {
+    sendPosition = () => onSuccess(inHangzhou)
+  })
   await openApp(home)
   await tap('影院')
   await tap('定位中')
   await tap('成都')
   await see('成都中心广场店')
-  arrive()
+  sendPosition()
   await waitUntilGone('定位中')
   await see('成都中心广场店')
-  expect(localStorage['app:movieCity']).toBe('"成都"')
+  expect(getLocalItem('movieCity')).toBe('成都')
 })
 
-it('lists only the cinemas of the day selected last', async () => {
+it('ignores the cinemas of a day if another day has been selected since', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
   // This cinema has no showings on the third day.
-  const release = delayRequest(`showDate=${encodeURIComponent('后天')}`)
+  const sendRequest = delayRequest(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await waitUntilGone('杭州学府路店')
   await tap('明天')
   await see('杭州学府路店')
-  release()
+  sendRequest()
   await sleep(100)
   await see('杭州学府路店')
 })
@@ -140,15 +162,11 @@ it('lists only the cinemas of the day selected last', async () => {
 it('keeps the selected day, whose label changes at midnight', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${dateInDays(0)}T08:00+08:00`) })
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
-  const isChosen = (day: string) =>
-    vi.waitFor(() =>
-      expect(document.querySelector('[aria-selected=true]')?.textContent).toContain(day),
-    )
   await tap('后天')
-  await isChosen('后天')
-  vi.setSystemTime(Date.now() + 86400_000)
+  await expectSelectedDay('后天')
+  vi.setSystemTime(Date.now() + oneDay)
   returnToApp()
-  await isChosen('明天')
+  await expectSelectedDay('明天')
   await see('杭州学府路店')
 })
 
@@ -156,72 +174,85 @@ it('removes the showings of the previous movie if those of the next one fail to 
   await openApp('/addon/movie/pages/cinemaSchedule/index?cinemaId=301')
   await see('散场')
   refuseOnce('movie_cinema_show_list', '排期繁忙')
-  await press('熊猫小厨')
+  await tapPoster('熊猫小厨')
   await see('排期繁忙')
   await waitUntilGone('散场')
 })
 
 it('limits the selection to four seats, and selects double seats only as a whole', async () => {
   await openApp(hall('1-1'))
-  await press('6排2座', '1排1座', '6排3座')
+  // The seats of the sixth row are double seats: 1 and 2, 3 and 4.
+  await tapSeats('6排2座', '1排1座', '6排3座')
   await see('最多选择4个座位')
   await see('￥128.70')
-  await press('取消6排1座')
+  await tapSeats('取消6排1座')
   await see('￥39.90 确认选座')
 })
 
 it('re-renders only the tapped seat of a large hall', async () => {
   await openApp(hall('1-2'))
-  await named('20排30座')
-  const drawn = () =>
-    [...document.querySelectorAll<any>('button.seat')].map(seat => seat.__vueParentComponent)
-  const parts = [drawn()[0].parent, ...drawn()]
-  const before = parts.map(part => part.subTree)
-  await press('1排2座')
+  await findSeat('20排30座')
+  const seats = [...document.querySelectorAll<any>('button.seat')].map(
+    seat => seat.__vueParentComponent,
+  )
+  const components = [seats[0].parent, ...seats]
+  // Vue replaces the subTree of a component whenever it renders the component.
+  const treesBefore = components.map(component => component.subTree)
+  await tapSeats('1排2座')
   await see('确认选座')
-  expect(
-    parts.filter((part, at) => part.subTree !== before[at]).map(part => part.props.seat?.seatName),
-  ).toEqual(['1排2座'])
+  const rendered = components.filter((component, index) => component.subTree !== treesBefore[index])
+  expect(rendered.map(component => component.props.seat?.seatName)).toEqual(['1排2座'])
 })
 
-it('creates one order for a seat, and leads the member back to that order until it is paid', async () => {
-  await orderSeat()
+it('creates one order for a seat, and leads the member from the hall to that order until it is paid', async () => {
+  await fillOrderForm()
   await expectOneOrderDespiteLostResponse('立即支付', 'order_create')
   const checkstand = currentPage()
+
+  // The hall of another showing does not mention the order.
   await openApp(hall('1-4'))
   await tap('确认购票')
   await waitUntilGone('尚未支付')
+
   await openApp(hall('1-1'))
   await tap('确认购票')
-  expect((await named('1排1座')).disabled).toBe(true)
+  expect((await findSeat('1排1座')).disabled).toBe(true)
   await tap('去支付')
   await waitForPage(checkstand)
   await payFromBalance()
   await waitForPage('/addon/movie/pages/order/index')
   await openApp(hall('1-1'))
   await tap('确认购票')
-  await named('1排1座')
+  await findSeat('1排1座')
   await waitUntilGone('尚未支付')
-  // Another member buys the selected seat.
-  await press('1排2座')
+})
+
+it('deselects a seat that another member has bought meanwhile', async () => {
+  await openApp(hall('1-4'))
+  await tap('确认购票')
+  await tapSeats('1排2座')
   await see('确认选座')
-  createdOrders()[0].more.productList.seatNames += ',1排2座'
+  const orderForThisShowing = orders.list.find(({ order_id }) => order_id === 6101)!
+  orderForThisShowing.more.productList.seatNames += ',1排2座'
   returnToApp()
   await see('请先选座')
 })
 
-it('asks the server for the status of an order that was paid in another app', async () => {
-  await orderSeat()
-  const form = currentPage()
+it('finds an existing order on the server, and opens its payment, or the order list once it is paid', async () => {
+  await fillOrderForm()
+  const orderForm = currentPage()
   await tap('立即支付')
   await see('余额支付')
   const [order] = createdOrders()
-  // Simulate a return from the payment app, which reloads the page.
-  await openApp(form)
-  await waitUntilGone('14:')
+  const countdown = '14:'
+
+  // The return from a payment app reloads the page.
+  await openApp(orderForm)
+  await waitUntilGone(countdown)
   await tap('立即支付')
   await waitForPage(`/addon/pay/pages/checkstand/checkstand?orderNo=${order.order_no}`)
 
+  // The order is paid in another app while the hall still shows it as unpaid.
   await openApp(hall('1-1'))
   await tap('确认购票')
   await see('尚未支付')
@@ -230,13 +261,13 @@ it('asks the server for the status of an order that was paid in another app', as
   await waitForPage('/addon/movie/pages/order/index')
   await goBack()
   await waitUntilGone('尚未支付')
-  await openApp(form)
+  await openApp(orderForm)
   await tap('查看订单')
   await waitForPage('/addon/movie/pages/order/index')
 })
 
-it('makes the form usable again after its order was closed', async () => {
-  await orderSeat()
+it('restarts the countdown of the form after its order was closed', async () => {
+  await fillOrderForm()
   await tap('立即支付')
   await see('余额支付')
   createdOrders()[0].more.statusName = '已关闭'
@@ -247,29 +278,31 @@ it('makes the form usable again after its order was closed', async () => {
 it('offers no payment without a selected showing', async () => {
   await openApp('/addon/movie/pages/submitOrder/index?seatNames=1排5座&price=39.90')
   await see('请先选择场次和座位')
+  await waitUntilGone('立即支付')
 })
 
 it('closes the order form after 15 minutes', async () => {
-  await orderSeat()
-  vi.setSystemTime(Date.now() + 901_000)
+  await fillOrderForm()
+  vi.setSystemTime(Date.now() + timeToOrder)
   await see('支付已超时')
   await waitForPage('/addon/movie/pages/chooseSeat/index')
 })
 
-it('stops the countdown once the order exists, and pays the same order on a second attempt', async () => {
-  await orderSeat()
+it('keeps an existing order payable after these 15 minutes, until the showing is over', async () => {
+  await fillOrderForm()
   await tap('立即支付')
   await see('确认支付')
   const checkstand = currentPage()
-  vi.setSystemTime(Date.now() + 901_000)
+  vi.setSystemTime(Date.now() + timeToOrder)
   await sleep(1200)
   expect(currentPage()).toBe(checkstand)
   await goBack('navigateBack')
   await tap('立即支付')
   await waitForPage(checkstand)
-  // Days later, the showing is over.
+
   await goBack('navigateBack')
-  vi.setSystemTime(Date.now() + 3 * 864e5)
+  const afterTheShowing = Date.now() + 3 * oneDay
+  vi.setSystemTime(afterTheShowing)
   returnToApp()
   await see('已超时')
   await openApp('/addon/movie/pages/order/index')

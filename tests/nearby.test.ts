@@ -2,82 +2,83 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { orders } from '../sandbox/state/orders'
 import {
-  waitForPage,
+  getLocalItem,
   openApp,
+  recordRequests,
   scrollToEnd,
   see,
-  waitUntilGone,
+  setLocalItem,
+  sleep,
   tap,
   type,
-  getLocalItem,
-  sleep,
+  waitForPage,
+  waitUntilGone,
+  type RecordedRequest,
 } from './app'
 
 const tab = '/addon/shop/pages/nearby/index'
 const localLife = '/addon/merchant/pages/LocalLife'
 
-/**
- * Handles the app's requests for the phone's position. Returns a position in Hangzhou, unless a
- * test replaces this function.
- */
-let locate: (tell: PositionCallback, fail: () => void) => void
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } } as GeolocationPosition
-/** Query parameters of all requests for merchants. */
-let asked: URLSearchParams[]
+/** Simulates how the phone answers the app's requests for its position. */
+function stubPosition(
+  getCurrentPosition: (onSuccess: PositionCallback, onFailure: () => void) => void,
+) {
+  const geolocation = { getCurrentPosition }
+  Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
+}
+const neverAnswer = () => {}
+
+let merchantRequests: RecordedRequest[]
+const lastMerchantQuery = () => merchantRequests.at(-1)!.data
 beforeEach(() => {
-  locate = tell => tell(inHangzhou)
-  Object.defineProperty(navigator, 'geolocation', {
-    configurable: true,
-    value: { getCurrentPosition: (...given: Parameters<typeof locate>) => locate(...given) },
-  })
-  asked = []
-  const server = fetch
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-    if (url.includes('getMerchantList')) asked.push(new URL(url, 'http://x').searchParams)
-    return server(url, init)
-  })
+  stubPosition(onSuccess => onSuccess(inHangzhou))
+  merchantRequests = recordRequests('getMerchantList')
 })
-/**
- * Taps a button in the top page's header (`header`), or in the filter bar above the merchants
- * (`bar`).
- */
-const header = (place: number) =>
-  tap([...document.querySelectorAll('[data-page]:not([style*=none]) header button')].at(place)!)
-const bar = (place: number) =>
-  tap(document.querySelectorAll('[data-page] nav.sticky button')[place])
-const choose = async (text: string) =>
-  tap(
-    await vi.waitFor(
-      () =>
-        [...document.querySelectorAll('.van-popup button')].find(button =>
-          button.textContent!.includes(text),
-        ) ?? Promise.reject(),
-    ),
-  )
-const lastAsked = (...names: string[]) => names.map(name => asked.at(-1)!.get(name))
+
+const headerButtons = () => [
+  ...document.querySelectorAll('[data-page]:not([style*=none]) header button'),
+]
+const openPlacePicker = () => tap(headerButtons()[0])
+const openSearch = () => tap(headerButtons()[1])
+const submitSearch = () => tap(headerButtons().at(-1)!)
+
+/** Opens one of the two filters above the merchants, and selects an option. */
+async function filterBy(filter: 'category' | 'distance', option: string) {
+  const [category, distance] = document.querySelectorAll('[data-page] nav.sticky button')
+  await tap({ category, distance }[filter])
+  const findOption = () =>
+    [...document.querySelectorAll('.van-popup button')].find(button =>
+      button.textContent!.includes(option),
+    )
+  await tap(await vi.waitUntil(findOption))
+}
 
 it("keeps a selected place, even if the phone's position arrives later", async () => {
   await openApp(tab)
   await see('栖云酒店（文三路店）')
   await see('杭州市')
-  await header(0)
+  await openPlacePicker()
   await see('岚栖创意园')
-  let answer = () => {}
-  locate = tell => (answer = () => tell(inHangzhou))
+  let sendPosition = () => {}
+  stubPosition(onSuccess => {
+    sendPosition = () => onSuccess(inHangzhou)
+  })
   await tap('重新定位')
   await waitForPage(tab)
-  await header(0)
+  await openPlacePicker()
   await type('搜索城市', '外滩')
   await tap('外滩观景台')
   await see('栖云酒店（南京东路店）')
-  answer()
+  sendPosition()
   await sleep(50)
   await see('外滩观景台')
-  expect(lastAsked('lnglat')).toEqual(['121.490,31.240'])
+  expect(lastMerchantQuery().lnglat).toBe('121.490,31.240')
   expect(getLocalItem('nearby_location_params')).toBeNull()
 
-  locate = tell => tell(inHangzhou)
-  await header(0)
+  // Only the button "重新定位" replaces the place by the phone's position.
+  stubPosition(onSuccess => onSuccess(inHangzhou))
+  await openPlacePicker()
   await tap('重新定位')
   await see('栖云酒店（文三路店）')
   await waitUntilGone('外滩观景台')
@@ -86,16 +87,18 @@ it("keeps a selected place, even if the phone's position arrives later", async (
 it('starts with the services and banners of the last visit, and leaves no skeleton if the server now returns none', async () => {
   await openApp(tab)
   await see('电影')
-  const server = fetch
-  const answers: (() => void)[] = []
+
+  const originalFetch = fetch
+  const sendEmptyReplies: (() => void)[] = []
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (!/picList|get_config_info/.test(url)) return server(url, init)
-    await new Promise<void>(done => answers.push(done))
+    const isForServicesOrBanners = /picList|get_config_info/.test(url)
+    if (!isForServicesOrBanners) return originalFetch(url, init)
+    await new Promise<void>(resolve => sendEmptyReplies.push(resolve))
     return Response.json({ code: 1, data: [] })
   })
   await openApp(tab)
   await see('电影')
-  answers.forEach(answer => answer())
+  for (const sendReply of sendEmptyReplies) sendReply()
   await waitUntilGone('电影')
   await openApp(tab)
   await see('栖云酒店（文三路店）')
@@ -104,7 +107,8 @@ it('starts with the services and banners of the last visit, and leaves no skelet
 
 it("keeps the complete URL in a service's link, even if it is not encoded", async () => {
   const url = 'http://partner.example/shop?a=1&sign=x%2By'
-  Object.assign(pageConfigs[2], {
+  const nearbyTabId = 2
+  Object.assign(pageConfigs[nearbyTabId], {
     location_popular_features_app: [
       { name: '洗车', icon: '', link_path: `/addon/cps/pages/cps/index?url=${url}` },
     ],
@@ -114,15 +118,15 @@ it("keeps the complete URL in a service's link, even if it is not encoded", asyn
   await vi.waitFor(() => expect(document.querySelector('iframe')?.src).toBe(url))
 })
 
-it("lists the merchants near the place in a link, regardless of the phone's position", async () => {
-  locate = () => {}
+it("lists the merchants near the place in a link, without waiting for the phone's position", async () => {
+  stubPosition(neverAnswer)
   await openApp(`${tab}?location=104.081,30.655`)
   await see('栖云酒店（春熙路店）')
   await see('成都市')
 })
 
-it('lets the member choose a place if the phone has no position', async () => {
-  locate = (_, fail) => fail()
+it('lets the member search for a place if the phone has no position', async () => {
+  stubPosition((_, onFailure) => onFailure())
   await openApp(tab)
   await see('无法获取当前位置')
   await tap('选择位置')
@@ -131,7 +135,7 @@ it('lets the member choose a place if the phone has no position', async () => {
   await type('搜索城市', '太古里')
   await tap('太古里')
   await see('栖云酒店（春熙路店）')
-  expect(asked).toHaveLength(1)
+  expect(merchantRequests).toHaveLength(1)
 })
 
 it('restarts the merchant list when a filter is tapped at its end', async () => {
@@ -139,55 +143,64 @@ it('restarts the merchant list when a filter is tapped at its end', async () => 
   await see('栖云酒店')
   await scrollToEnd()
   await see('没有更多了')
-  asked = []
+  const requestsBefore = merchantRequests.length
   await tap('让利赠送')
   await see('加载中...')
-  expect(asked.map(query => query.get('page'))).toEqual(['1'])
+  const newRequests = merchantRequests.slice(requestsBefore)
+  expect(newRequests.map(({ data }) => data.page)).toEqual(['1'])
 })
 
-it('filters the merchants, and resets the distance along with the category', async () => {
-  const filters = () => lastAsked('category_id', 'distance', 'sort', 'merchant_magic_push_msg')
+it('filters the merchants, and resets the distance and the other filters along with the category', async () => {
+  const expectQuery = (filters: object) =>
+    vi.waitFor(() => expect(lastMerchantQuery()).toMatchObject(filters))
+  const [byDefault, byRewards] = ['1', '2']
+  const onlyWithTasks = { merchant_magic_push_msg: '1' }
+  const withOrWithoutTasks = { merchant_magic_push_msg: '0' }
   await openApp(tab)
   await see('栖云酒店')
-  await bar(0)
-  await choose('茶饮')
+  await filterBy('category', '茶饮')
   await waitUntilGone('栖云酒店')
-  await bar(1)
-  await choose('3km')
-  await vi.waitFor(() => expect(filters()).toEqual(['2', '3', '1', '0']))
+  await filterBy('distance', '3km')
+  const nearbyTea = { category_id: '2', distance: '3' }
+  await expectQuery({ ...nearbyTea, ...withOrWithoutTasks, sort: byDefault })
   await tap('让利赠送')
-  await vi.waitFor(() => expect(filters()).toEqual(['2', '3', '2', '0']))
+  await expectQuery({ ...nearbyTea, ...withOrWithoutTasks, sort: byRewards })
   await tap('矩阵任务')
-  await vi.waitFor(() => expect(filters()).toEqual(['2', '3', '1', '1']))
-  await bar(0)
-  await choose('全部分类')
-  await vi.waitFor(() => expect(filters()).toEqual(['0', null, '1', '0']))
+  await expectQuery({ ...nearbyTea, ...onlyWithTasks, sort: byDefault })
+
+  await filterBy('category', '全部分类')
+  await expectQuery({ category_id: '0', ...withOrWithoutTasks, sort: byDefault })
+  expect(lastMerchantQuery()).not.toHaveProperty('distance')
 })
 
-it("searches near the tab's place, stores each search term once, and opens a merchant", async () => {
-  localStorage.setItem('app:nearby_history', '["茶","咖啡"]')
-  const opened = vi.spyOn(window, 'open').mockReturnValue(window)
+it("searches near the tab's place, stores each search term once, and opens a found merchant", async () => {
+  setLocalItem('nearby_history', ['茶', '咖啡'])
   await openApp(tab)
   await see('栖云酒店')
-  await header(1)
+  await openSearch()
   await waitForPage('/addon/shop/pages/nearby/search?location=120.13,30.275')
   await see('历史')
-  const search = () => header(-1)
-  await search()
+  await submitSearch()
   await see('请输入有效信息')
   await type('无人机', '咖啡')
-  await search()
+  await submitSearch()
   await tap('慢慢咖啡（文三路店）')
   expect(getLocalItem('nearby_history')).toEqual(['茶', '咖啡'])
   await waitForPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
+})
+
+it("shows a merchant's pictures, and opens a map with the directions to the merchant", async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  await openApp('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
   await see('商家介绍')
   expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(3)
   await tap('联系商家')
   await see('暂无联系电话')
   await tap('商家导航')
+  const destination = `120.13625,30.2723,${encodeURIComponent('慢慢咖啡（文三路店）')}`
   await vi.waitFor(() =>
-    expect(opened.mock.calls[0][0]).toBe(
-      `https://uri.amap.com/navigation?to=120.13625,30.2723,${encodeURIComponent('慢慢咖啡（文三路店）')}&mode=car`,
+    expect(openWindow.mock.calls[0][0]).toBe(
+      `https://uri.amap.com/navigation?to=${destination}&mode=car`,
     ),
   )
 })
@@ -196,25 +209,53 @@ it('looks up the position of an address, and keeps the old position if the addre
   await openApp(tab)
   const { useNearbyStore } = await import('@/stores/nearby')
   const nearby = useNearbyStore()
+  const oldPosition = { lng: nearby.lng, lat: nearby.lat }
   await expect(nearby.getLngLatByAddressAction('月球')).rejects.toBe('ENGINE_RESPONSE_DATA_ERROR')
-  expect(nearby.lng).toBe(117.794823)
+  expect(nearby).toMatchObject(oldPosition)
   await nearby.getLngLatByAddressAction('上海市人民大道')
   expect(nearby).toMatchObject({ lng: '121.475', lat: '31.232' })
 })
 
-it("lists local merchants near the place in the link without waiting for the phone's position, and sorts them in both directions", async () => {
-  locate = () => {}
-  await openApp(`${localLife}/LocalLife_list/LocalLife_list?location=121.475,31.232`)
+// ---- local merchants ----
+
+const listNearShanghai = `${localLife}/LocalLife_list/LocalLife_list?location=121.475,31.232`
+const detailsFor = (info: string) =>
+  `${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(info)}`
+
+it("lists local merchants near the place in the link, without waiting for the phone's position", async () => {
+  stubPosition(neverAnswer)
+  await openApp(listNearShanghai)
   await see('老陈手工面馆（南京东路店）')
   await see('上海市')
-  const sorts = ['3']
-  for (const column of ['距离', '距离', '积分', '积分', '入驻时间']) {
+})
+
+it('sorts local merchants by a column, and in the other direction on the second tap', async () => {
+  await openApp(listNearShanghai)
+  await see('老陈手工面馆（南京东路店）')
+  const nearestFirst = '3'
+  expect(lastMerchantQuery().sort).toBe(nearestFirst)
+  for (const { column, sort } of [
+    { column: '距离', sort: nearestFirst },
+    { column: '距离', sort: '4' },
+    { column: '积分', sort: '2' },
+    { column: '积分', sort: '1' },
+    { column: '入驻时间', sort: '0' },
+  ]) {
+    const requestsBefore = merchantRequests.length
     await tap(column)
-    await vi.waitFor(() => expect(asked).toHaveLength(sorts.length + 1))
-    sorts.push(...(lastAsked('sort') as string[]))
+    await vi.waitFor(() => expect(merchantRequests).toHaveLength(requestsBefore + 1))
+    expect(lastMerchantQuery().sort, column).toBe(sort)
   }
-  expect(sorts).toEqual(['3', '3', '4', '2', '1', '0'])
-  await tap('美食')
+})
+
+it('searches the local merchants of a category, and opens a found merchant', async () => {
+  await openApp(listNearShanghai)
+  // The merchants below the categories contain this text, too.
+  const findCategory = () =>
+    [...document.querySelectorAll('button')].find(
+      ({ textContent }) => textContent!.trim() === '美食',
+    )
+  await tap(await vi.waitUntil(findCategory))
   await waitForPage(
     `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`,
   )
@@ -228,36 +269,46 @@ it("lists local merchants near the place in the link without waiting for the pho
   await tap('搜索')
   await tap('老陈手工面馆（南京东路店）')
   await see('积分在付款后 24 小时内到账')
-  const info = new URLSearchParams(location.search).get('info')!
-  const openDetails = (given: string) =>
-    openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(given)}`)
+})
+
+it('shows the description and phone number of a merchant only if the data in the link is unchanged', async () => {
+  await openApp(listNearShanghai)
+  await tap('老陈手工面馆（南京东路店）')
+  await see('积分在付款后 24 小时内到账')
+  const merchantInLink = new URLSearchParams(location.search).get('info')!
+
   // The phone ended the app while the member was looking up the route.
   sessionStorage.clear()
-  await openDetails(info)
+  await openApp(detailsFor(merchantInLink))
   await see('街坊邻居都爱来')
   const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
   await tap('联系商家')
   expect(call).toHaveBeenCalledWith(expect.stringMatching(/^tel:0571/))
   call.mockRestore()
-  // Open a link with changed data, as another person could send it.
-  await openDetails(info.replaceAll('陈', '张'))
+
+  // Another person could send a link with changed data.
+  await openApp(detailsFor(merchantInLink.replaceAll('陈', '张')))
   await see('老张手工面馆')
   await waitUntilGone('街坊邻居都爱来')
   await tap('联系商家')
   await see('暂无联系电话')
 })
 
+const forgedMerchant = JSON.stringify({
+  merchant_name: '茶馆',
+  pic: 'data:image/svg+xml,x',
+  images: ['data:x'],
+  desc: '<img src=x onerror=alert(1)>',
+  lat: {},
+})
 it.each([
-  [
-    '{"merchant_name":"茶馆","pic":"data:image/svg+xml,x","images":["data:x"],"desc":"<img src=x onerror=alert(1)>","lat":{}}',
-    '茶馆',
-  ],
+  [forgedMerchant, '茶馆'],
   ['{"merchant_name":', '商家不存在'],
   ['null', '商家不存在'],
-])('does not trust merchant data in a link: %s', async (info, shown) => {
-  localStorage.setItem('app:show_img', '1')
-  await openApp(`${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(info)}`)
-  await see(shown)
+])('renders no pictures and no HTML from merchant data in a link: %s', async (info, text) => {
+  setLocalItem('show_img', 1)
+  await openApp(detailsFor(info))
+  await see(text)
   expect(
     document.querySelector('[data-page] :is([src^=data], [onerror], [aria-label^=查看第])'),
   ).toBeNull()
@@ -265,17 +316,24 @@ it.each([
 
 // ---- paying a merchant ----
 
-const till = '/addon/merchant/pages/fukuan/fukuan'
-const known = { saas_token: 'x', access_token: 'x', login_name: 'x', source: '1' }
+const paymentPage = '/addon/merchant/pages/fukuan/fukuan'
+const checkstand = '/addon/pay/pages/checkstand/checkstand'
+/** Opens the payment to a merchant as a member who is signed in at the older payment service. */
+async function openPayment() {
+  for (const key of ['saas_token', 'access_token', 'login_name']) setLocalItem(key, 'x')
+  setLocalItem('source', '1')
+  await openApp(`${paymentPage}?Id=30101`)
+}
+const keypadButton = (key: string) =>
+  [...document.querySelectorAll('footer button')].find(button =>
+    (button.getAttribute('aria-label') ?? button.textContent!).trim().startsWith(key),
+  )!
+/** Types an amount on the keypad and taps the button to pay. "删" deletes a digit. */
 async function pay(keys: string) {
   await see('付款给商家')
-  for (const key of keys)
-    await tap(
-      [...document.querySelectorAll('footer button')].find(button =>
-        (button.getAttribute('aria-label') ?? button.textContent!).trim().startsWith(key),
-      )!,
-    )
-  await tap(document.querySelector('footer button.row-span-3')!)
+  for (const key of keys) await tap(keypadButton(key))
+  const payButton = document.querySelector('footer button.row-span-3')!
+  await tap(payButton)
 }
 
 it.each([
@@ -284,20 +342,24 @@ it.each([
   ['5.', '请正确输入金额'],
   ['1.5.', '请正确输入金额'],
   ['0.00', '请正确输入金额'],
-  ['005', '5'],
-  ['12.345', '12.34'],
-  ['1.23删4', '1.24'],
-])('accepts or rejects an amount typed on the keypad: %s', async (keys, outcome) => {
-  for (const [key, value] of Object.entries(known))
-    localStorage.setItem(`app:${key}`, JSON.stringify(value))
-  await openApp(`${till}?Id=30101`)
+])('rejects the amount "%s"', async (keys, message) => {
+  await openPayment()
   await pay(keys)
-  if (!Number(outcome)) return void (await see(outcome))
-  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+  await see(message)
+})
+
+it.each([
+  { keys: '005', amount: '5' },
+  { keys: '12.345', amount: '12.34' },
+  { keys: '1.23删4', amount: '1.24' },
+])('opens the payment of $amount after the keys $keys', async ({ keys, amount }) => {
+  await openPayment()
+  await pay(keys)
+  await waitForPage(checkstand)
   expect(Object.fromEntries(new URLSearchParams(location.search))).toEqual({
     orderNo: orders.list[0].order_no,
     channel: 'locallife',
-    payAmount: outcome,
+    payAmount: amount,
     payOrderChannel: 'locallife',
     pmoAuthCode: '5',
     mold: 'locallife',
@@ -305,20 +367,16 @@ it.each([
 })
 
 it('shows the ordered amount at the checkstand, even if more digits were typed during the request', async () => {
-  for (const [key, value] of Object.entries(known))
-    localStorage.setItem(`app:${key}`, JSON.stringify(value))
-  await openApp(`${till}?Id=30101`)
+  await openPayment()
   await pay('5')
   expect(document.querySelector('output')!.textContent).toBe('5')
-  await tap(document.querySelector('footer button')!)
-  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+  await tap(keypadButton('1'))
+  await waitForPage(checkstand)
   expect(new URLSearchParams(location.search).get('payAmount')).toBe('5')
 })
 
 it('clears the keypad after a return from the checkstand', async () => {
-  for (const [key, value] of Object.entries(known))
-    localStorage.setItem(`app:${key}`, JSON.stringify(value))
-  await openApp(`${till}?Id=30101`)
+  await openPayment()
   await pay('8')
   await tap('余额支付')
   history.back()
@@ -326,31 +384,35 @@ it('clears the keypad after a return from the checkstand', async () => {
   await pay('')
   await see('请输入金额')
   await pay('7')
-  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+  await waitForPage(checkstand)
   expect(orders.list[0].order_money).toBe('7.00')
 })
 
-it('asks a visitor to sign in before paying, and rejects a merchant who cannot be paid', async () => {
-  await openApp(`${till}?merchantMemberId=30101&source=1`, { signedIn: false })
+it('asks a visitor to sign in by code before paying', async () => {
+  await openApp(`${paymentPage}?merchantMemberId=30101&source=1`, { signedIn: false })
   await pay('8')
   await type('请输入手机号', '13800138000')
   await tap('获取验证码')
   await see('请完成验证')
-  const [, code, captcha] = document.querySelectorAll<HTMLInputElement>('.van-popup input')
-  for (const [field, place] of [
-    [captcha, 0],
-    [code, 1],
-  ] as const) {
-    field.value = '1234'
+  const [, codeField, captchaField] =
+    document.querySelectorAll<HTMLInputElement>('.van-popup input')
+  const [captchaButton, signInButton] = document.querySelectorAll('.van-popup [type=submit]')
+  const fill = (field: HTMLInputElement, text: string) => {
+    field.value = text
     field.dispatchEvent(new Event('input'))
-    await tap(document.querySelectorAll('.van-popup button[type=submit]')[place])
-    await see('秒后重新获取')
   }
-  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+  fill(captchaField, '1234')
+  await tap(captchaButton)
+  await see('秒后重新获取')
+  fill(codeField, '1234')
+  await tap(signInButton)
+  await waitForPage(checkstand)
   expect(orders.list[0]).toMatchObject({ member_id: 1001, order_money: '8.00' })
   expect(getLocalItem('merchantName')).toBe('老陈手工面馆（文三路店）')
+})
 
-  await openApp(`${till}?merchantMemberId=30104`)
+it('offers no keypad for a merchant who cannot be paid', async () => {
+  await openApp(`${paymentPage}?merchantMemberId=30104`)
   await see('该商家暂未开通收款')
   expect(document.querySelector('footer')).toBeNull()
 })

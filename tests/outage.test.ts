@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
-import { openApp, see, waitUntilGone, tap } from './app'
+import { openApp, recordRequests, see, setLocalItem, tap, waitUntilGone } from './app'
 
 // The designed home page links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -10,31 +10,30 @@ const addresses = routeTable.map(
   ({ path }) => links.find(url => url.split('?')[0] === path) ?? path,
 )
 
+const serverError = () => new Response('Internal Server Error', { status: 500 })
 let pages: typeof import('@/platform/pages') | undefined
 it.each(addresses)('shows a failure and a way on while the server is down: %s', async address => {
-  vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
+  vi.stubGlobal('fetch', async () => serverError())
   const errors = vi.spyOn(console, 'error').mockReset()
   // Start the app only once for all pages: starting takes longer than opening a page.
   if (!pages) await openApp('/')
   pages ??= await import('@/platform/pages')
   // Store the cloud account's ID again, because the storage is cleared after each test, and without
   // the ID, a page would not request vouchers.
-  localStorage.setItem('app:auth_planet_id', '"91001"')
+  setLocalItem('auth_planet_id', '91001')
   await pages.forceRelaunch(address)
   await vi.waitFor(
     () => {
-      expect(
-        document.querySelector('[aria-label=加载中], .van-loading, .animate-spin'),
-        'still loading',
-      ).toBeNull()
+      const loadingIndicator = '[aria-label=加载中], .van-loading, .animate-spin'
+      expect(document.querySelector(loadingIndicator), 'still loading').toBeNull()
       const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
-      const content = [...page.querySelectorAll('.page-scroller *')].filter(
+      const elementsBelowHeader = [...page.querySelectorAll('.page-scroller *')].filter(
         element => !element.closest('header'),
       )
-      expect(
-        content.some(element => element.matches('img, iframe') || element.textContent!.trim()),
-        'something below the header',
-      ).toBe(true)
+      const hasContent = elementsBelowHeader.some(
+        element => element.matches('img, iframe') || element.textContent!.trim(),
+      )
+      expect(hasContent, 'something below the header').toBe(true)
       expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
       expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
     },
@@ -49,58 +48,60 @@ it.each([
   ['/addon/cjszr/pages/vipcenter/index', '加载失败，点击重试', 'member/member'],
   ['/addon/cjszr/pages/member/index', '加载失败，点击重试', 'get_member_points'],
   ['/addon/cjszr/pages/gpt/index', '重试', 'voice_model_list'],
-])('reloads all failed data of %s with one retry', async (address, retry, path) => {
-  const answer = fetch
-  const asked: string[] = []
-  let isDown = true
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (isDown && url.includes('/api/'))
-      return new Response('Internal Server Error', { status: 500 })
-    asked.push(url)
-    return answer(url, init)
-  })
-  await openApp(address)
-  const button = await see(retry)
-  isDown = false
-  await tap(button)
-  await waitUntilGone(retry)
-  expect(asked.filter(url => url.includes(path))).toHaveLength(1)
-})
+])(
+  'repeats all failed requests of %s with one tap on "%s", each of them once',
+  async (page, retryButton, failedRequest) => {
+    const originalFetch = fetch
+    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
+      url.includes('/api/') ? serverError() : originalFetch(url, init),
+    )
+    await openApp(page)
+    const button = await see(retryButton)
+    vi.stubGlobal('fetch', originalFetch)
+    const requests = recordRequests(failedRequest)
+    await tap(button)
+    await waitUntilGone(retryButton)
+    expect(requests).toHaveLength(1)
+  },
+)
 
 it.each([
   ['/addon/shop/pages/order/list', '实付款'],
   ['/addon/shop/pages/goods/shopping', '共3种商品'],
   ['/addon/saas_supply_chain/pages/payment/payment?sku_id=1030&num=1', '提交订单'],
   ['/app/pages/member/index', '我的余额'],
-])('reloads failed data by itself once the phone is back online: %s', async (path, text) => {
-  const answer = fetch
+])('reloads failed data by itself once the phone is back online: %s', async (page, loadedText) => {
+  const originalFetch = fetch
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
-  await openApp(path)
+  await openApp(page)
   dispatchEvent(new Event('offline'))
   await see('加载失败，点击重试')
-  vi.stubGlobal('fetch', answer)
+  vi.stubGlobal('fetch', originalFetch)
   dispatchEvent(new Event('online'))
-  await see(text)
+  await see(loadedText)
 })
 
 it('loads the code of a page once the phone is back online, even if a reload would lose input', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  const reload = vi.spyOn(location, 'reload')
+  const fail = () => Promise.reject(new TypeError('Failed to fetch'))
   await openApp('/app/pages/setting/index')
   await see('退出登录')
-  const reload = vi.spyOn(location, 'reload')
-  const server = fetch
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+
+  // The member opens another page while the phone is offline.
+  const originalFetch = fetch
+  vi.stubGlobal('fetch', fail)
   dispatchEvent(new Event('offline'))
   const { files } = await import('@/config/page-files')
   const aboutPage = '/src/app/pages/about_us/index.vue'
   const loadAboutPage = files[aboutPage]
-  files[aboutPage] = () => Promise.reject(new TypeError('Failed to fetch'))
+  files[aboutPage] = fail
   const { navigateTo } = await import('@/platform/pages')
   await navigateTo('/app/pages/about_us/index')
   await see('加载失败，点击重试')
 
   files[aboutPage] = loadAboutPage
-  vi.stubGlobal('fetch', server)
+  vi.stubGlobal('fetch', originalFetch)
   dispatchEvent(new Event('online'))
   await see('岚栖优选')
   expect(reload).not.toHaveBeenCalled()
@@ -110,23 +111,20 @@ it.each([
   '/addon/shop/pages/goods/list',
   '/addon/cake/pages/order/index',
   '/addon/zv_sora/pages/detail?id=517',
-])(
-  'reloads pictures that were lost on a weak connection once the phone is back online: %s',
-  async path => {
-    await openApp(path)
-    const lost = await vi.waitUntil(() =>
-      document.querySelector('.page-scroller img[src*="/upload/"]'),
-    )
-    const address = lost.getAttribute('src')
-    const picture = () => document.querySelector(`img[src="${address}"]`)
-    lost.dispatchEvent(new Event('error'))
-    await vi.waitUntil(() => !picture())
-    dispatchEvent(new Event('offline'))
-    await see('当前无网络连接')
-    dispatchEvent(new Event('online'))
-    await vi.waitUntil(picture)
-  },
-)
+])('loads a failed picture again once the phone is back online: %s', async page => {
+  await openApp(page)
+  const picture = await vi.waitUntil(() =>
+    document.querySelector('.page-scroller img[src*="/upload/"]'),
+  )
+  const pictureUrl = picture.getAttribute('src')
+  const findPicture = () => document.querySelector(`img[src="${pictureUrl}"]`)
+  picture.dispatchEvent(new Event('error'))
+  await vi.waitUntil(() => !findPicture())
+  dispatchEvent(new Event('offline'))
+  await see('当前无网络连接')
+  dispatchEvent(new Event('online'))
+  await vi.waitUntil(findPicture)
+})
 
 it.each([
   ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],
@@ -134,13 +132,14 @@ it.each([
   ['a second list', '/addon/shop/pages/academy/detail?id=101', '一盏灯拍出好商品图'],
   ['the goods below the cart', '/addon/shop/pages/goods/shopping', '猜你喜欢'],
   ['a filled form', '/app/pages/index/diy_form_detail?record_id=700', '林小栖'],
-])('reloads the whole page with one retry: %s', async (_, address, text) => {
-  const answer = fetch
-  vi.stubGlobal('fetch', async () => new Response('Internal Server Error', { status: 500 }))
-  await openApp(address)
+])('one tap on a retry button also reloads %s', async (_, page, loadedText) => {
+  const originalFetch = fetch
+  vi.stubGlobal('fetch', async () => serverError())
+  await openApp(page)
   await see('加载失败，点击重试')
-  vi.stubGlobal('fetch', answer)
-  await tap(document.querySelector('[data-failure] button')!)
-  await see(text)
+  vi.stubGlobal('fetch', originalFetch)
+  const firstRetryButton = document.querySelector('[data-failure] button')!
+  await tap(firstRetryButton)
+  await see(loadedText)
   await waitUntilGone('加载失败')
 })
