@@ -5,6 +5,7 @@ import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { loadEnv, runnerImport } from 'vite'
 import { writeAndroid } from './phone/android.mjs'
+import { runCli } from './phone/cli.mjs'
 import { writeIcons } from './phone/icons.mjs'
 import { writeIos } from './phone/ios.mjs'
 
@@ -34,14 +35,7 @@ if (existsSync(platform) && isOlder[platform]()) {
   )
 }
 
-// The shell's CLI requires Node 22. If the installed Node is older, npx downloads Node 22, too.
-const packages = [
-  '@capacitor/cli@8.6.2',
-  ...(parseInt(process.versions.node) < 22 ? ['node@22'] : []),
-].map(name => `--package=${name}`)
-run(
-  `npx --yes --loglevel=error ${packages.join(' ')} cap ${existsSync(platform) ? 'sync' : 'add'} ${platform}`,
-)
+runCli(`${existsSync(platform) ? 'sync' : 'add'} ${platform}`)
 
 const { packageManifest } = await load('src/config/phone.ts')
 const { default: config } = await load('capacitor.config.ts')

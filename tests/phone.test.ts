@@ -51,9 +51,12 @@ beforeAll(async () => {
   writeFileSync(join(root, 'android/variables.gradle'), 'compileSdkVersion = 35')
   mkdirSync(join(root, 'ios/App'), { recursive: true })
   writeFileSync(join(root, 'ios/App/Podfile'), '')
-  // Create two deployments in the same folders: nothing of the first may remain.
-  for (const id of ['test.shop.first', 'test.shop.second'])
-    await Promise.all([make('android', id), make('ios', id)])
+  // Create two deployments in the same folders: nothing of the first may remain. The first run also
+  // installs the shell's CLI, so no other may start before it has ended.
+  for (const id of ['test.shop.first', 'test.shop.second']) {
+    await make('android', id)
+    await make('ios', id)
+  }
 }, 180_000)
 
 afterAll(() => rmSync(root, { recursive: true }))
