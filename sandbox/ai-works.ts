@@ -1,7 +1,16 @@
 import type * as api from '../src/api/aiArea'
 import type { getAccountByType, getPointLog } from '../src/api/wallet'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, parseTable, randomKey, refuse, seeded } from './basics'
+import {
+  dateText,
+  daysAgo,
+  demand,
+  orderNumber,
+  parseTable,
+  randomKey,
+  refuse,
+  seeded,
+} from './basics'
 import { picture } from './pictures'
 import { type Member, memberById } from './state/members'
 import { addOrder, onPaid, type Order, orders } from './state/orders'
@@ -120,7 +129,7 @@ function seedPackageOrder(area: Area, areaIndex: number, index: number) {
   const order = createPackageOrder({ member_id: 1001 }, area, chosenPackage)
   const order_id = 8001 + areaIndex * 100 + index
   const create_time = dateText(daysAgo(40 - index * 3 - areaIndex))
-  Object.assign(order, { order_id, order_no: `AI${order_id}`, create_time })
+  Object.assign(order, { order_id, order_no: orderNumber(order_id), create_time })
   const isPaid = index % 4 > 0
   if (isPaid)
     Object.assign(order, {

@@ -54,3 +54,10 @@ export function randomKey() {
   const randomPart = Math.random().toString(36).slice(2, 10)
   return `${Date.now().toString(36)}${keyCount.toString(36)}${randomPart}`
 }
+
+/**
+ * Returns the number of an order. With 24 digits, it is longer than a `Number` can hold: converted to
+ * a `Number`, all order numbers would be equal.
+ */
+export const orderNumber = (order_id: number) =>
+  `2026010100000000${String(order_id).padStart(8, '0')}`

@@ -1,7 +1,7 @@
 import type * as api from '../src/api/refund'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
-import { dateText, daysAgo, demand, refuse, seeded } from './basics'
+import { dateText, daysAgo, demand, orderNumber, refuse, seeded } from './basics'
 import { changeBalance } from './state/ledger'
 import { type Member, memberById } from './state/members'
 import { type Order, orderLine, orders, ownOrder } from './state/orders'
@@ -180,7 +180,7 @@ function seedOrder(number: number, days: number, skus: number[]): Order {
   const order: Order = {
     ...template,
     order_id: 5101 + number,
-    order_no: `LX${20265101 + number}`,
+    order_no: orderNumber(5101 + number),
     goods,
     goods_money: total,
     order_money: total,

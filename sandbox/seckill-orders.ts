@@ -3,7 +3,7 @@ import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { storeForm } from './app/diy'
 import { unusedTickets, registerCode } from './app/verify'
-import { dateText, daysAgo, demand, refuse } from './basics'
+import { dateText, daysAgo, demand, orderNumber, refuse } from './basics'
 import { findItem, findSession, type SeckillItem } from './seckill'
 import { addressesOf, ownAddress } from './state/addresses'
 import { changeBalance } from './state/ledger'
@@ -112,7 +112,7 @@ function pastOrder(
   return {
     ...fields,
     order_id,
-    order_no: `LX${20260000 + order_id}`,
+    order_no: orderNumber(order_id),
     member_id: 1001,
     status,
     create_time: time,

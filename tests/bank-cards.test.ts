@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { orderNumber } from '../sandbox/basics'
 import { payments } from '../sandbox/state/payment'
 import {
   currentPage,
@@ -57,8 +58,7 @@ it('binds a card by its number alone, and does not offer to unbind it', async ()
 })
 
 it('binds a card during a payment, pays with it and unbinds it', async () => {
-  const checkstand =
-    '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower'
+  const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`
   /**
    * Returns to the checkstand, whose payment methods load only at the second attempt, and expects
    * the method `way` to be selected.

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { orderNumber } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
@@ -20,9 +21,9 @@ import {
 } from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
-const flowers = `${checkstand}?orderNo=CPS6001&channel=cps&mold=freshFlower`
-const merchant = `${checkstand}?orderNo=CPS6002&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife`
-const order = (order_no: string) => orders.list.find(one => one.order_no === order_no)!
+const flowers = `${checkstand}?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`
+const merchant = `${checkstand}?orderNo=${orderNumber(6002)}&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife`
+const flowerOrder = () => orders.list.find(({ order_id }) => order_id === 6001)!
 
 /** All requests of the app: URL and JSON body. */
 let sent: Record<string, any>[] = []
@@ -67,7 +68,7 @@ it.each([
   await tap('确认支付')
   for (const [asked, text] of steps) await give(asked, text)
   await waitForPage('/addon/cps/pages/order/index?channel=fresh-flower')
-  expect(order('CPS6001')).toMatchObject({ status: '2', pay: { type_name: paidWith } })
+  expect(flowerOrder()).toMatchObject({ status: '2', pay: { type_name: paidWith } })
 })
 
 it('charges an order once, and does not redirect a member who returns to a paid checkstand', async () => {
@@ -107,7 +108,7 @@ it('leads to the order if the payment got no response', async () => {
   expect(document.body.textContent).not.toContain('当前网络不佳')
   await tap('查看订单')
   await waitForPage('/addon/cps/pages/order/index')
-  expect(order('CPS6001').status).toBe('2')
+  expect(flowerOrder().status).toBe('2')
 })
 
 it('keeps a merchant payment unconfirmed after no response, until the server reports it as paid', async () => {
@@ -152,7 +153,7 @@ it.each([
   ['before the checkstand opens', false],
   ['during the payment', true],
 ])('reports an order that was closed %s, and offers the way back', async (_, isOpen) => {
-  const close = () => (order('CPS6001').status = '-1')
+  const close = () => (flowerOrder().status = '-1')
   if (!isOpen) close()
   await openApp(flowers)
   if (isOpen) {
@@ -223,7 +224,7 @@ it('keeps an outside payment pending whenever its order is reopened, even if ano
 })
 
 it.each([
-  ['CPS6001', false],
+  [orderNumber(6001), false],
   ['UNKNOWN', true],
 ])(
   'enables the payment of %s after a refused order lookup only if the server sends an amount',
@@ -257,8 +258,8 @@ it('pays the amount of the selected payment method, even if it loads late', asyn
 it.each([
   [
     'utility bills',
-    'orderNo=CPS6002&channel=h5_cps&mold=live',
-    { orderNo: 'CPS6002', tradeNo: '' },
+    `orderNo=${orderNumber(6002)}&channel=h5_cps&mold=live`,
+    { orderNo: orderNumber(6002), tradeNo: '' },
     'h5_cps',
     'cps',
     '/addon/cps/pages/living_payment/order/index',
@@ -273,15 +274,15 @@ it.each([
   ],
   [
     'a partner',
-    'orderNo=CPS6002&tradeNo=T1',
-    { orderNo: 'CPS6002', tradeNo: 'T1' },
+    `orderNo=${orderNumber(6002)}&tradeNo=T1`,
+    { orderNo: orderNumber(6002), tradeNo: 'T1' },
     'cps',
     'cps',
     '/addon/cps/pages/cps/index?url=http',
   ],
   [
     'a payment code, without a position',
-    'orderNo=CPS6002&channel=cps&mold=sinopec',
+    `orderNo=${orderNumber(6002)}&channel=cps&mold=sinopec`,
     { tradeNo: '' },
     'cps',
     'cps',

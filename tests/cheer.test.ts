@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
+import { orderNumber } from '../sandbox/basics'
 import { payCodes } from '../sandbox/cheer'
 import { accounts, signIn } from '../sandbox/state/members'
 import {
@@ -268,13 +269,13 @@ it('shows an unused code again, and refunds it only if the member confirms and t
   await openAs(1462, page('cheer'))
   await tap('立即加油')
   await tap('去使用')
-  await see('CPS6611')
+  await see(orderNumber(6611))
   await tap('去使用')
   await waitForPage(page('payment_code'))
   refuseOnce('order_return', '正在加油')
   await leaveCode('退回并退款')
   await see('正在加油')
-  expect(currentPage()).toContain('orderNo=CPS6611')
+  expect(currentPage()).toContain(`orderNo=${orderNumber(6611)}`)
   await leaveCode('保留付款码')
   await waitForPage(page('orderList'))
   await tap('去使用')

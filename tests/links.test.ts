@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { orderNumber } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import {
   setLocalItem,
@@ -250,8 +251,8 @@ it("accepts payment messages from a partner's frame on any host, but from no oth
       }),
     )
   pay(window, 'FORGED')
-  pay(frame.contentWindow, 'CPS6002')
-  await waitForPage('/addon/pay/pages/checkstand/checkstand?orderNo=CPS6002')
+  pay(frame.contentWindow, orderNumber(6002))
+  await waitForPage(`/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6002)}`)
   expect((await pages()).pageStack.value).toHaveLength(2)
 })
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { dateText, daysAgo } from '../sandbox/basics'
+import { dateText, daysAgo, orderNumber } from '../sandbox/basics'
 import { addresses, addressesOf } from '../sandbox/state/addresses'
 import { accounts, signIn } from '../sandbox/state/members'
 import { applyDueChanges } from '../sandbox/state/partner-orders'
@@ -259,7 +259,7 @@ it.each<[string, (home: MemberAddress) => unknown, string, string]>([
 )
 
 it.each([
-  ['?orderNo=CPS6901', '订单金额'],
+  [`?orderNo=${orderNumber(6901)}`, '订单金额'],
   ['', '暂无订单信息'],
 ])(
   'opens the checkstand for a consultation only if the link contains the order number: %s',

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { orderNumber } from '../sandbox/basics'
 import { findGoods } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
@@ -116,10 +117,12 @@ it.each([
 
 it("signs in with a link's token before it loads and changes an order", async () => {
   const token = signIn(accounts.members[0])
-  await openApp(`${orderPage}?orderNo=LX20265003&is_yongjin=1&token=${token}`, { signedIn: false })
+  await openApp(`${orderPage}?orderNo=${orderNumber(5003)}&is_yongjin=1&token=${token}`, {
+    signedIn: false,
+  })
   const confirmSignIn = '确定'
   await tap(confirmSignIn)
-  await see('LX20265003')
+  await see(orderNumber(5003))
   await waitUntilGone('查看物流')
   await tap('确认收货')
   await tap('确定')

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { orderNumber } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { markPaid, orders } from '../sandbox/state/orders'
 import { addPartnerOrder, applyDueChanges, partnerOrderItem } from '../sandbox/state/partner-orders'
@@ -48,11 +49,11 @@ it('opens an order from the list, and refreshes the list on the way back', async
   await openApp(`${list}?channel=dry-cleaned`)
   await see('共2件，实付款￥78.00')
   expect(asked).toEqual([{ page: '1', limit: '20', status: '1,2,3,5,6', channelId: '14' }])
-  expect(await buttonOn('CPS6004', '取消订单')).toBeUndefined()
-  expect((await see('CPS6006')).closest('article')!.querySelector('img')!.src).toContain(
+  expect(await buttonOn(orderNumber(6004), '取消订单')).toBeUndefined()
+  expect((await see(orderNumber(6006))).closest('article')!.querySelector('img')!.src).toContain(
     '/static/dryCleaningShop/xz.png',
   )
-  await tap(await buttonOn('CPS6002', '查看物流'))
+  await tap(await buttonOn(orderNumber(6002), '查看物流'))
   await see('暂无物流信息')
 
   await tap('羽绒服精洗')
@@ -109,8 +110,8 @@ it.each([
 it('keeps the dialog open if a cancellation is refused, and reloads the selected tab once it succeeds', async () => {
   await openApp(`${list}?channel=fresh-flower`)
   await tab('待配送')
-  await waitUntilGone('CPS6001')
-  await tap(await buttonOn('CPS6003', '取消订单'))
+  await waitUntilGone(orderNumber(6001))
+  await tap(await buttonOn(orderNumber(6003), '取消订单'))
   refuseOnce('flower/order_cancel', '商家已接单')
   await tap('确定')
   await see('商家已接单')
@@ -147,7 +148,7 @@ it('requests orders only after the tabs have loaded, and retries both', async ()
   await see('系统繁忙')
   expect(asked).toEqual([])
   await tab('全部')
-  await see('CPS6001')
+  await see(orderNumber(6001))
 })
 
 it('lists the orders of the member whose link opened the page', async () => {
@@ -175,9 +176,9 @@ it.each([
       (copied = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value),
       isCopied
     )
-    await tap(await buttonOn('CPS6003', '复制'))
+    await tap(await buttonOn(orderNumber(6003), '复制'))
     await see(told)
-    expect(copied).toBe('CPS6003')
+    expect(copied).toBe(orderNumber(6003))
     expect(currentPage()).toContain(list)
   },
 )

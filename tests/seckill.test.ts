@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { orderNumber } from '../sandbox/basics'
 import { findItem } from '../sandbox/seckill'
 import { addresses } from '../sandbox/state/addresses'
 import { orders } from '../sandbox/state/orders'
@@ -285,7 +286,7 @@ it('refunds an order in all steps: requested, refused, changed, paid', async () 
 
 it('withdraws a refund from the refund list', async () => {
   await openApp(`${pages}/refund/list`)
-  await see('退款编号:LX20267211')
+  await see(`退款编号:${orderNumber(7211)}`)
   await tap('取消退款')
   await see('撤销之后本次申请将会关闭')
   await tap('确定')

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { orderNumber } from '../sandbox/basics'
 import { refunds } from '../sandbox/refunds'
 import { evaluations } from '../sandbox/state/evaluations'
 import { orders } from '../sandbox/state/orders'
@@ -209,9 +210,9 @@ it('leads from the points mall to an exchange, and to earlier exchange orders', 
   )
 
   await openApp('/addon/shop/pages/point/order_list?status=3')
-  await see('LX20265028')
-  await waitUntilGone('LX20265029')
-  await waitUntilGone('LX20265003')
+  await see(orderNumber(5028))
+  await waitUntilGone(orderNumber(5029))
+  await waitUntilGone(orderNumber(5003))
   await tap('草莓味软糖礼盒')
   await waitForPage(`${detail}?order_id=5028`)
 })

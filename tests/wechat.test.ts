@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
+import { orderNumber } from '../sandbox/basics'
 import { waitForPage, openApp, see, returnToApp, waitUntilGone, tap } from './app'
 import { plugins, rejectWith } from './native'
 
@@ -76,7 +77,7 @@ it('reports that WeChat is not installed if a payment needs it', async () => {
       : reply
   })
   await openApp(
-    '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower',
+    `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`,
   )
   await tap('微信支付')
   await tap('确认支付')

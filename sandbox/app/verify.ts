@@ -1,7 +1,7 @@
 import type * as api from '../../src/api/verify'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
-import { dateText, daysAgo, demand, seeded } from '../basics'
+import { dateText, daysAgo, demand, orderNumber, seeded } from '../basics'
 import { findSku } from '../state/goods'
 import type { Member } from '../state/members'
 import { type Order, orders } from '../state/orders'
@@ -12,7 +12,7 @@ const ticket = (code: string, sku_id: number, verify_time = ''): api.VerifyTicke
     code,
     type_name: '门店自提',
     is_used: verify_time ? 1 : 0,
-    order_no: `LX${code}`,
+    order_no: orderNumber(Number(code)),
     create_time: dateText(daysAgo(3)),
     pay_time: dateText(daysAgo(3)),
     verify_time,

@@ -2,6 +2,7 @@ import type { DiyLink } from '../../src/api/diy'
 import { pageTable } from '../../src/config/pages'
 import { resolveTitle, titles } from '../../src/config/routes'
 import { titleTable } from '../../src/config/titles'
+import { orderNumber } from '../basics'
 
 titles.value = titleTable
 
@@ -93,7 +94,7 @@ const details = `
   addon/shop/pages/point/detail?id=2 积分商品详情
   addon/shop/pages/meiqia/chat 网页客服
   addon/shop/pages/point/payment 积分兑换下单
-  addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&channel=cps&mold=freshFlower 收银台
+  addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower 收银台
   addon/pay/pages/create_order/old_cps?biz=mall&bizNo=HDZ1001&totalGoodsAmount=36.8 联盟订单支付
   addon/cjszr/pages/hello_world/index 数字人示例
   addon/cjszr/pages/clone/video 形象克隆
@@ -120,7 +121,7 @@ const details = `
   app/pages/setting/index 设置
   app/pages/about_us/index 关于我们
   app/pages/webview/index?src=%68ttp://{host}/xieyi/consumer.html 网页
-  app/pages/weapp/order_shipping?merchant_trade_no=LX20265003 发货消息
+  app/pages/weapp/order_shipping?merchant_trade_no=${orderNumber(5003)} 发货消息
   app/pages/friendspay/share?type=shop&id=5001 找朋友帮忙付
   app/pages/friendspay/money?id=demo 帮好友付款
   addon/shop/pages/member/components/invite-bind-popup 绑定邀请人
@@ -232,7 +233,7 @@ const details = `
   addon/cps/pages/living_payment/placeOrder/index 缴费下单
   addon/cps/pages/living_payment/order/index 缴费订单
   addon/cps/pages/living_payment/order_detail/index?id=6401 缴费订单详情
-  addon/doctor/pages/diagnose/index?orderNo=CPS6901 在线问诊
+  addon/doctor/pages/diagnose/index?orderNo=${orderNumber(6901)} 在线问诊
   addon/express_delivery/pages/express_delivery/index 寄快递
   addon/express_delivery/pages/place_order/index 寄件下单
   addon/express_delivery/pages/my_order/index 寄件订单
@@ -288,7 +289,7 @@ const details = `
   addon/cheer/pages/details/index?stationId=YZ101&longitude=120.130&latitude=30.275 油站详情
   addon/cheer/pages/place_order/index?status=6&max=500&min=100 立即加油
   addon/cheer/pages/open_pay_code/index 开通支付码
-  addon/cheer/pages/payment_code/index?url=%68ttp://{host}/partner/fuel/CPS6611 支付码
+  addon/cheer/pages/payment_code/index?url=%68ttp://{host}/partner/fuel/${orderNumber(6611)} 支付码
   addon/cheer/pages/order_info/index 订单信息
   addon/cheer/pages/result/index 支付结果
   addon/cheer/pages/orderList/index 加油订单

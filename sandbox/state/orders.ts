@@ -21,7 +21,7 @@ import type {
   ShopOrder,
   ShopOrderGoods,
 } from '../../src/api/order'
-import { addSeed, dateText, dateInDays, daysAgo, refuse, seeded } from '../basics'
+import { addSeed, dateText, dateInDays, daysAgo, orderNumber, refuse, seeded } from '../basics'
 import { picture } from '../pictures'
 import { findSku, priceOf } from './goods'
 import type { Member } from './members'
@@ -102,7 +102,7 @@ function pastOrder(
   const isPaid = ['2', '3', '5'].includes(status)
   return {
     order_id,
-    order_no: `LX${20260000 + order_id}`,
+    order_no: orderNumber(order_id),
     member_id: 1001,
     trade_type: 'supply',
     status,
@@ -336,7 +336,7 @@ export function addOrder(
   const added: Order = {
     ...order,
     order_id,
-    order_no: `LX${20260000 + order_id}`,
+    order_no: orderNumber(order_id),
     create_time: dateText(daysAgo(0)),
     status: '1',
   }

@@ -21,7 +21,7 @@
  */
 import type { CpsChannelId, CpsOrder, CpsOrderExtension, CpsOrderItem } from '../../src/api/cps'
 import { toFen } from '../../src/utils/money'
-import { dateText, daysAgo, demand, refuse } from '../basics'
+import { dateText, daysAgo, demand, orderNumber, refuse } from '../basics'
 import { picture } from '../pictures'
 import { changeBalance } from './ledger'
 import type { Member } from './members'
@@ -141,16 +141,15 @@ function makePastOrder(
   return {
     ...orderFields(member_id, money, { ...facts, channelId }),
     order_id: id,
-    order_no: `CPS${id}`,
+    order_no: orderNumber(id),
     create_time: time,
     status: isUnpaid ? '1' : paidStatus,
     pay: isUnpaid ? undefined : { type: 'balancepay', type_name: '余额支付', pay_time: time },
   }
 }
 /**
- * Adds partner orders to the initial data. Each order is `days` old, and its order number is "CPS"
- * followed by its ID. By default, the orders belong to the demo member. All paid orders were paid
- * from the balance.
+ * Adds partner orders to the initial data. Each order is `days` old. By default, the orders belong
+ * to the demo member. All paid orders were paid from the balance.
  */
 export const seedPartnerOrders = (channelId: ChannelKey, seeds: () => Seed[]) =>
   seedOrders(() => seeds().map(seed => makePastOrder(channelId, seed)))

@@ -7,7 +7,7 @@ export default async function () {
   for (const path of [
     'addon/saas_supply_chain/pages/goods/detail?goods_id=108',
     'addon/shop/pages/order/list',
-    'addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
+    'addon/pay/pages/checkstand/checkstand?orderNo=202601010000000000006001&mold=freshFlower',
   ]) {
     const page = await openSignedIn()
     const files = new Set()

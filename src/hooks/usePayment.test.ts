@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { orderNumber } from '../../sandbox/basics'
 import { runOnPage, flushPromises } from '../../tests/hook'
 import { messageState } from '@/platform/messages'
 import { payByUnionPay } from '@/platform/unionpay'
@@ -52,7 +53,7 @@ async function openPayment(method: string, { isOrderPaid = false } = {}) {
       methodsQuery: { trade_type: 1 },
       trade: () => ({ trade_type: 'cps', money: payment.money }),
     })
-  await openOrder('LX1')
+  await openOrder(orderNumber(1))
   await payment.selectMethod(method)
   /** Types a password or a code, and submits it. */
   const submitStep = (text: string) => {
@@ -190,7 +191,7 @@ it('keeps the payment method and its amount during a payment', async () => {
 
 it('never pays an order with the method selected for the previous order', async () => {
   const { payment, openOrder, sentPayments } = await openPayment('plainpay')
-  const opened = openOrder('LX2')
+  const opened = openOrder(orderNumber(2))
   await payment.confirm()
   await opened
   await payment.confirm()
@@ -198,7 +199,7 @@ it('never pays an order with the method selected for the previous order', async 
 
   await payment.selectMethod('plainpay')
   await payment.confirm()
-  expect(sentPayments).toMatchObject([{ order_no: 'LX2', type: 'plainpay' }])
+  expect(sentPayments).toMatchObject([{ order_no: orderNumber(2), type: 'plainpay' }])
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { orderNumber } from '../../sandbox/basics'
 import { appUrl, fill, waitForTapGuard, openSignedIn, pathOf, see, tap } from './phone'
 
 /**
@@ -203,7 +204,7 @@ it.each([0, 900])(
   'starts only one payment at an outside cashier (phone busy for %i ms)',
   async busyFor => {
     const phone = await openSignedIn(
-      '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
+      `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`,
     )
     const payments = countSends(phone, /pay$/i)
     await tap(phone, '支付宝')
@@ -214,7 +215,7 @@ it.each([0, 900])(
 
 it('opens no order if the order list replaces the password dialog during a double tap', async () => {
   const phone = await openSignedIn(
-    '/addon/pay/pages/checkstand/checkstand?orderNo=CPS6001&mold=freshFlower',
+    `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`,
   )
   await tap(phone, '余额支付')
   await tap(phone, '确认支付')

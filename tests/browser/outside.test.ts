@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { orderNumber } from '../../sandbox/basics'
 import { appUrl, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it("allows only the app's own scripts, and no forms sent to other sites", async () => {
@@ -143,7 +144,7 @@ it.each([
   ['stays loaded otherwise', '', 'a'],
   [
     'is reloaded if it tries to take the focus',
-    'setInterval(() => (focus(), field.focus(), pay(`CPS6002`)), 300)',
+    `setInterval(() => (focus(), field.focus(), pay('${orderNumber(6002)}')), 300)`,
     '',
   ],
 ])(
@@ -152,7 +153,7 @@ it.each([
     const phone = await openSignedIn('/app/pages/index/develop')
     const body = `<input id="field"><script>
     const pay = order => parent.postMessage({ type: 'pay', queryString: 'channel=cps&mold=freshFlower&orderNo=' + order }, '*')
-    field.addEventListener('input', () => { pay('CPS6001'); ${reach} }, { once: true })
+    field.addEventListener('input', () => { pay('${orderNumber(6001)}'); ${reach} }, { once: true })
   </script>`
     await phone.route('http://partner.test/', route =>
       route.fulfill({ contentType: 'text/html', body }),
@@ -168,7 +169,7 @@ it.each([
     await password.pressSequentially('123456', { delay: 200 })
     expect([await password.inputValue(), pathOf(phone)]).toEqual([
       '123456',
-      expect.stringContaining('orderNo=CPS6001'),
+      expect.stringContaining(`orderNo=${orderNumber(6001)}`),
     ])
     await phone.goBack()
     await password.waitFor({ state: 'hidden' })
