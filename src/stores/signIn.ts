@@ -77,6 +77,26 @@ function compareWithStoredMember(nextId: number): keyof typeof keysToRemove {
 }
 
 /**
+ * Removes the data that do not belong to the member who is signing in, from the storage and from
+ * this window.
+ */
+function clearEarlierSession(nextId: number) {
+  const member = useMemberStore()
+  const nextMember = compareWithStoredMember(nextId)
+  const earlierToken = nextMember === 'same' && (member.token || member.partnerToken)
+  removeStorage(...keysToRemove[nextMember])
+  // The pages that are open in this window may belong to another member than the stored data, so
+  // check them separately.
+  if (nextId !== member.ownerId) {
+    if (member.ownerId) closeOtherPages()
+    member.clearSession({ clearsStorage: false })
+  }
+  // Remember the earlier token, which another window may still use, so that signing out ends it,
+  // too.
+  if (earlierToken) storeCredentials({ key: earlierToken, query: { token: earlierToken } })
+}
+
+/**
  * Completes a sign-in, whatever its method: removes the data of a previous member, stores the new
  * token and starts to load the member's record. `number` is missing after a sign-in by user name or
  * WeChat.
@@ -92,18 +112,8 @@ export async function completeSignIn(
   // mobile number is not enough for that, because it can have several accounts.
   const hasEarlierMember = !!getStorage('wap_member_id') || !!member.ownerId
   const id = hasEarlierMember ? await findNextMemberId(token) : 0
-  const nextMember = compareWithStoredMember(id)
-  const earlierToken = nextMember === 'same' && (member.token || member.partnerToken)
-  removeStorage(...keysToRemove[nextMember])
-  // The pages that are open in this window may belong to another member than the stored data, so
-  // check them separately.
-  if (id !== member.ownerId) {
-    if (member.ownerId) closeOtherPages()
-    member.clearSession({ clearsStorage: false })
-  }
-  // Remember the earlier token, which another window may still use, so that signing out ends it,
-  // too.
-  if (earlierToken) storeCredentials({ key: earlierToken, query: { token: earlierToken } })
+  clearEarlierSession(id)
+
   if (id) setStorage('wap_member_id', id)
   member.$patch({ ownerId: id || -1, access_token: '', login_name: '' })
   storeMobileNumber(number ?? { mobile })

@@ -83,16 +83,9 @@ async function applyToken(page: Page, token: string, signIn = false): Promise<Ou
   const isKnownAccount =
     isOwnerSignedIn || (!replacesMember && (await belongsTo(owner, member.partnerToken)))
   const isHostVisitor = !member.token && isInHost()
-  const memberName = memberLabel(owner.mobile)
   if (!isOpen(page)) return 'declined'
-  if (!isKnownAccount && isHostVisitor) {
-    // A visitor from a host app does not have to confirm, but must know whose account they use.
-    const space = owner.mobile ? ' ' : ''
-    showNotice(`已以${memberName}${space}的身份打开`)
-  } else if (!isKnownAccount) {
-    const isAccepted = await confirmAccount(memberName)
-    if (!isAccepted || !isOpen(page)) return 'declined'
-  }
+  const isAccepted = isKnownAccount || (await confirmOwner(owner, isHostVisitor))
+  if (!isAccepted || !isOpen(page)) return 'declined'
 
   if (!signIn) {
     applyPartnerToken(page, token, owner, isHostVisitor)
@@ -109,6 +102,18 @@ async function belongsTo(owner: MemberInfo, usedToken: string) {
   const loadedMember = usedToken === member.token ? member.info : null
   const user = loadedMember || (usedToken && (await findTokenOwner(usedToken)))
   return !!user && Number(user.member_id) === Number(owner.member_id)
+}
+
+/**
+ * Asks whether to use the account of the token's owner. A visitor from a host app does not have to
+ * confirm, but must know whose account they use.
+ */
+async function confirmOwner({ mobile }: MemberInfo, isHostVisitor: boolean): Promise<boolean> {
+  const memberName = memberLabel(mobile)
+  if (!isHostVisitor) return confirmAccount(memberName)
+  const space = mobile ? ' ' : ''
+  showNotice(`已以${memberName}${space}的身份打开`)
+  return true
 }
 
 /** Uses the link's token for partner requests, but does not sign its owner in. */
