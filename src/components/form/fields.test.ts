@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { h, reactive, type Component } from 'vue'
 import { uploadCompressedPicture, uploadFile, uploadOnboardingPicture } from '@/api/file'
 import { useUploads } from '@/hooks/useUploads'
@@ -17,141 +17,181 @@ vi.mock('@/platform/pages', async original => ({
   interceptBack: () => () => {},
 }))
 
-/** Renders a form with one field for each settings object. */
-function formOf(field: Component, ...settings: Record<string, unknown>[]) {
-  const values = reactive(settings.map(({ modelValue = '' }) => modelValue))
-  const draw = (props: Record<string, unknown>, at: number) =>
+/**
+ * Renders a form with one field for each props object. Returns the values of the fields, and what
+ * `useUploads` returns.
+ */
+function renderForm(field: Component, ...fieldProps: Record<string, unknown>[]) {
+  const values = reactive(fieldProps.map(({ modelValue = '' }) => modelValue))
+  const renderField = (props: Record<string, unknown>, index: number) =>
     h(field, {
       ...props,
-      modelValue: values[at],
-      'onUpdate:modelValue': (value: {}) => (values[at] = value),
+      modelValue: values[index],
+      'onUpdate:modelValue': (value: {}) => (values[index] = value),
     })
-  return { values, ...runOnPage(useUploads, () => h('div', settings.map(draw))) }
+  return { values, ...runOnPage(useUploads, () => h('div', fieldProps.map(renderField))) }
 }
-async function press(name: string) {
-  const all = [...document.querySelectorAll<HTMLElement>('button, .van-cell')]
-  all
-    .find(one => one.getAttribute('aria-label') === name || one.textContent!.includes(name))!
-    .click()
+/** Taps the first button or row with this text or label. */
+async function tap(name: string) {
+  const buttons = [...document.querySelectorAll<HTMLElement>('button, .van-cell')]
+  const isNamed = (button: HTMLElement) =>
+    button.getAttribute('aria-label') === name || button.textContent!.includes(name)
+  buttons.find(isNamed)!.click()
   await flushPromises()
 }
-function pick(names: string[], tile = '添加照片') {
+/** Taps "添加照片", and picks files with these names. */
+function pickFiles(...names: string[]) {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
     this: HTMLInputElement,
   ) {
     Object.defineProperty(this, 'files', { value: names.map(name => new File(['picture'], name)) })
     this.onchange?.(new Event('change'))
   })
-  return press(tile)
+  return tap('添加照片')
 }
-const stored = (url: string) => ({ data: { url } })
+const storedAt = (url: string) => ({ data: { url } })
+function setTime(now: string) {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) })
+  onTestFinished(() => void vi.useRealTimers())
+}
 
 it('uploads files one by one, and blocks the form until a failed upload is retried or deleted', async () => {
-  const { calls, request } = createManualRequest()
-  const form = formOf(PictureField, { modelValue: ['old'], upload: request })
-  await pick(['a', 'b', 'c'])
-  expect(calls).toHaveLength(1)
-  calls[0].parameters[2].onProgress(40)
+  const { calls: uploads, request } = createManualRequest()
+  const form = renderForm(PictureField, { modelValue: ['old'], upload: request })
+  await pickFiles('a', 'b', 'c')
+  expect(uploads).toHaveLength(1)
+  const [, , { onProgress }] = uploads[0].parameters
+  onProgress(40)
   await flushPromises()
   expect(document.body.textContent).toContain('上传中 40%')
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
 
-  await calls[0].reject({ errMsg: 'request:fail timeout' })
-  await calls[1].resolve({ data: [] })
-  await calls[2].resolve(stored('c'))
+  // Two uploads fail: without a response, and with a response that contains no URL.
+  await uploads[0].reject({ errMsg: 'request:fail timeout' })
+  await uploads[1].resolve({ data: [] })
+  await uploads[2].resolve(storedAt('c'))
   expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
-  await press('点击重试')
-  await calls[3].resolve(stored('a'))
-  expect(form.rule()[0]).toBe(false)
-  await press('删除b')
+
+  await tap('点击重试')
+  await uploads[3].resolve(storedAt('a'))
+  expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
+  await tap('删除b')
   expect(form.rule()[0]).toBe(true)
   expect(form.values).toEqual([['old', 'c', 'a']])
 })
 
 it('continues with the next file when the running upload is deleted, and ignores its response', async () => {
-  const { calls, request } = createManualRequest()
-  const form = formOf(PictureField, { modelValue: 'x,y', upload: request })
-  await pick(['a', 'b'])
-  await press('删除a')
-  await calls[1].resolve(stored('b'))
-  await calls[0].resolve(stored('a'))
+  const { calls: uploads, request } = createManualRequest()
+  const form = renderForm(PictureField, { modelValue: 'x,y', upload: request })
+  await pickFiles('a', 'b')
+  await tap('删除a')
+  await uploads[1].resolve(storedAt('b'))
+  await uploads[0].resolve(storedAt('a'))
   expect(form.values).toEqual(['x,y,b'])
 })
 
+type ManualUpload = ReturnType<typeof createManualRequest>['calls'][number]
 it.each([
-  ['can be submitted after all uploads', true, (last: any) => last.resolve(stored('b'))],
-  [
-    'cannot be submitted if an upload fails',
-    false,
-    (last: any) => last.reject({ code: 0, msg: '图片过大' }),
-  ],
-  [
-    'cannot be submitted after the member has left its page',
-    false,
-    (last: any) => (leavePage(), last.resolve(stored('b'))),
-  ],
-  [
-    'cannot be submitted after it was closed',
-    false,
-    (_: any, form: { close(): void }) => form.close(),
-  ],
-])('a form that waits for its uploads %s', async (_, canGo, end) => {
-  const { calls, request } = createManualRequest()
-  const form = formOf(PictureField, { max: 1, upload: request }, { max: 1, upload: request })
-  await pick(['a'])
-  await pick(['b'])
-  const finished = form.finish()
-  await calls[0].resolve(stored('a'))
-  await end(calls[1], form)
-  expect(await finished).toBe(canGo)
-})
+  {
+    end: 'the last upload succeeds',
+    endUpload: (upload: ManualUpload) => upload.resolve(storedAt('b')),
+    canSend: true,
+  },
+  {
+    end: 'the last upload fails',
+    endUpload: (upload: ManualUpload) => upload.reject({ code: 0, msg: '图片过大' }),
+    canSend: false,
+  },
+  {
+    end: 'the member leaves the page',
+    endUpload(upload: ManualUpload) {
+      leavePage()
+      return upload.resolve(storedAt('b'))
+    },
+    canSend: false,
+  },
+  {
+    end: 'the form closes',
+    endUpload: (_: ManualUpload, form: { close(): void }) => form.close(),
+    canSend: false,
+  },
+])(
+  'a form that waits for its uploads can be sent only if all succeed while it is open: $end',
+  async ({ endUpload, canSend }) => {
+    const { calls: uploads, request } = createManualRequest()
+    const fieldProps = { max: 1, upload: request }
+    const form = renderForm(PictureField, fieldProps, fieldProps)
+    await pickFiles('a')
+    await pickFiles('b')
+    const finished = form.finish()
+    await uploads[0].resolve(storedAt('a'))
+    await endUpload(uploads[1], form)
+    expect(await finished).toBe(canSend)
+  },
+)
 
-it('keeps an image if its text recognition fails, and ignores the result for deleted images and edited fields', async () => {
-  const { calls, request } = createManualRequest()
-  const filled = { name: '', number: '' }
-  const upload = async ({ name }: File) => {
-    if (name === 'c') filled.number = '330106'
-    return stored(name)
-  }
-  const form = formOf(PictureField, {
+/** Renders a field for a picture of an ID card, whose texts the server recognises. */
+function renderIdCardField(onUpload = () => {}) {
+  const { calls: recognitions, request } = createManualRequest()
+  const texts = reactive({ name: '', number: '' })
+  const form = renderForm(PictureField, {
     max: 1,
     keepsLast: true,
-    upload,
+    async upload({ name }: File) {
+      onUpload()
+      return storedAt(name)
+    },
     recognise: request,
-    form: filled,
+    form: texts,
   })
-  await pick(['a'])
-  await press('删除')
-  await calls[0].resolve({ name: '张三' })
-  expect([form.values, filled.name]).toEqual([['a'], ''])
+  return { form, texts, recognitions }
+}
 
-  await pick(['b'])
-  await calls[1].reject({ code: 0, msg: '识别失败' })
-  expect([form.values, await form.finish()]).toEqual([['b'], true])
+it('fills recognised texts into the form, but not into a field that the member has edited during the upload', async () => {
+  const { form, texts, recognitions } = renderIdCardField(() => {
+    texts.number = '330106'
+  })
+  await pickFiles('a')
+  // The form also waits for the recognition.
+  expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
+  await recognitions[0].resolve({ name: '李四', number: '110101' })
+  expect(texts).toEqual({ name: '李四', number: '330106' })
+  expect(form.rule()[0]).toBe(true)
+})
 
-  await press('删除')
-  await pick(['c'])
-  expect(form.rule()[0]).toBe(false)
-  await calls[2].resolve({ name: '李四', number: '110101' })
-  expect(filled).toEqual({ name: '李四', number: '330106' })
+it('ignores recognised texts of a deleted image, but keeps its path until another image is uploaded', async () => {
+  const { form, texts, recognitions } = renderIdCardField()
+  await pickFiles('a')
+  await tap('删除')
+  await recognitions[0].resolve({ name: '张三' })
+  expect(texts.name).toBe('')
+  expect(form.values).toEqual(['a'])
+  await pickFiles('b')
+  expect(form.values).toEqual(['b'])
+})
+
+it('keeps an image if its text recognition fails', async () => {
+  const { form, recognitions } = renderIdCardField()
+  await pickFiles('a')
+  await recognitions[0].reject({ code: 0, msg: '识别失败' })
+  expect(form.values).toEqual(['a'])
+  expect(await form.finish()).toBe(true)
 })
 
 it('discards an uploaded image if the list has become full in the meantime', async () => {
-  const { calls, request } = createManualRequest()
-  const settings = reactive({ modelValue: ['storyboard', 'b'], max: 3, upload: request })
-  const form = formOf(PictureField, settings)
-  await pick(['c'])
-  settings.max = 1
-  await calls[0].resolve(stored('c'))
-  expect([form.values, messageState.toast?.title]).toEqual([
-    [['storyboard', 'b']],
-    '最多允许上传1张图片',
-  ])
+  const { calls: uploads, request } = createManualRequest()
+  const props = reactive({ modelValue: ['a', 'b'], max: 3, upload: request })
+  const form = renderForm(PictureField, props)
+  await pickFiles('c')
+  props.max = 1
+  await uploads[0].resolve(storedAt('c'))
+  expect(form.values).toEqual([['a', 'b']])
+  expect(messageState.toast?.title).toBe('最多允许上传1张图片')
 })
 
 it('previews the local file, or the uploaded one if the browser cannot display the local file', async () => {
-  formOf(PictureField, { upload: async ({ name }: File) => stored(name) })
-  await pick(['a'])
+  renderForm(PictureField, { upload: async ({ name }: File) => storedAt(name) })
+  await pickFiles('a')
   const picture = document.querySelector('button img') as HTMLImageElement
   expect(picture.src).toMatch(/^blob:/)
   picture.dispatchEvent(new Event('error'))
@@ -160,76 +200,104 @@ it('previews the local file, or the uploaded one if the browser cannot display t
 })
 
 it('does not delete or add locked images', async () => {
-  const form = formOf(PictureField, { modelValue: 'a', locked: true, lockedText: '不允许修改' })
-  await press('删除')
-  expect(JSON.stringify(messageState.toast)).toContain('不允许修改')
+  const form = renderForm(PictureField, {
+    modelValue: 'a',
+    locked: true,
+    lockedText: '不允许修改',
+  })
+  await tap('删除')
+  expect(messageState.toast?.title).toBe('不允许修改')
   expect(form.values).toEqual(['a'])
   expect(document.body.textContent).not.toContain('添加照片')
 })
 
-it.each([uploadOnboardingPicture, uploadCompressedPicture])(
-  "uploads a seller's image with the partner token (%#)",
-  async upload => {
-    const token = signIn(accounts.members[0])
-    connectSession({ ...session, token: () => 'of another member', partnerToken: () => token })
-    const sent = vi.spyOn(globalThis, 'fetch')
-    expect((await upload(new File(['picture'], 'shop.png'))).data.url).toContain('shop.png')
-    expect(sent.mock.lastCall![1]!.headers).toMatchObject({ Token: token })
-  },
-)
+it.each([
+  { name: 'unchanged', upload: uploadOnboardingPicture },
+  { name: 'compressed', upload: uploadCompressedPicture },
+])("uploads a seller's image with the partner token: $name", async ({ upload }) => {
+  const partnerToken = signIn(accounts.members[0])
+  connectSession({
+    ...session,
+    token: () => 'token of another member',
+    partnerToken: () => partnerToken,
+  })
+  const request = vi.spyOn(globalThis, 'fetch')
+  const { data } = await upload(new File(['picture'], 'shop.png'))
+  expect(data.url).toContain('shop.png')
+  expect(request.mock.lastCall![1]!.headers).toMatchObject({ Token: partnerToken })
+})
 
-it('allows more than a minute for the upload of a large photo', async ({ onTestFinished }) => {
+it('allows more than a minute for the upload of a large photo', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
+  const twoMinutes = 120_000
+  const reply = { code: 1, ...storedAt('a') }
   vi.stubGlobal(
     'fetch',
-    () =>
-      new Promise(resolve =>
-        setTimeout(resolve, 120000, Response.json({ code: 1, ...stored('a') })),
-      ),
+    () => new Promise(resolve => setTimeout(() => resolve(Response.json(reply)), twoMinutes)),
   )
-  const reply = uploadFile(Object.defineProperty(new File([], 'a'), 'size', { value: 4e6 }))
-  await vi.advanceTimersByTimeAsync(120000)
-  expect((await reply).data.url).toBe('a')
+  const largePhoto = Object.defineProperty(new File([], 'a'), 'size', { value: 4_000_000 })
+  const uploaded = uploadFile(largePhoto)
+  await vi.advanceTimersByTimeAsync(twoMinutes)
+  expect((await uploaded).data.url).toBe('a')
 })
 
 it.each([
-  [{ modelValue: '09:05:00' }, ['确认'], /^09:05$/],
-  [{ withDate: true }, ['下一步', '确认'], /^\d{4}-\d\d-\d\d \d\d:\d\d$/],
-])('selects a time with the options %o', async (settings, taps, time) => {
-  const form = formOf(TimeField, { label: '时间', ...settings })
-  for (const name of ['时间', ...taps]) await press(name)
-  expect(form.values[0]).toMatch(time)
+  {
+    result: 'only a time, without the seconds of the stored value',
+    props: { modelValue: '09:05:00' },
+    taps: ['时间', '确认'],
+    selected: '09:05',
+  },
+  {
+    result: 'date and time, starting now',
+    props: { withDate: true },
+    taps: ['时间', '下一步', '确认'],
+    selected: '2026-05-01 15:20',
+  },
+])('selects $result', async ({ props, taps, selected }) => {
+  setTime('2026-05-01T15:20+08:00')
+  const form = renderForm(TimeField, { label: '时间', ...props })
+  for (const name of taps) await tap(name)
+  expect(form.values).toEqual([selected])
 })
 
-it.for(['', '2026-12-31'])(
-  'preselects the first available date, even in the next year, if the value is "%s"',
-  async (modelValue, { onTestFinished }) => {
-    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T12:00') })
-    onTestFinished(() => void vi.useRealTimers())
-    const form = formOf(DateField, { label: '日期', modelValue, minDate: new Date(2027, 0, 1) })
-    for (const name of ['日期', '确认']) await press(name)
+it.each([
+  { value: 'an empty value', modelValue: '' },
+  { value: 'a date that is too early', modelValue: '2026-12-31' },
+])(
+  'preselects the first available date, even if it is in the next year: $value',
+  async ({ modelValue }) => {
+    setTime('2026-12-31T12:00')
+    const firstAvailable = new Date(2027, 0, 1)
+    const form = renderForm(DateField, { label: '日期', modelValue, minDate: firstAvailable })
+    await tap('日期')
+    await tap('确认')
     expect(form.values).toEqual(['2027-01-01'])
   },
 )
 
-it('rejects times of today that have passed', async ({ onTestFinished }) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T15:20') })
-  onTestFinished(() => void vi.useRealTimers())
-  const settings = reactive({ label: '时间', modelValue: '09:00', date: '2026-05-02' })
-  const form = formOf(TimeField, settings)
-  settings.date = '2026-05-01'
+it('clears a time that has passed when the date changes to today, and then offers only later times', async () => {
+  setTime('2026-05-01T15:20')
+  const props = reactive({ label: '时间', modelValue: '09:00', date: '2026-05-02' })
+  const form = renderForm(TimeField, props)
+  props.date = '2026-05-01'
   await flushPromises()
   expect(form.values).toEqual([''])
-  await press('时间')
-  expect(document.querySelector('.van-picker-column__item')!.textContent).toBe('15')
+  await tap('时间')
+  const firstHour = document.querySelector('.van-picker-column__item')!
+  expect(firstHour.textContent).toBe('15')
 })
 
-it.each([ChoiceField, DateField, TimeField] as Component[])(
-  'does not open the picker of a locked row (%#)',
-  async field => {
-    formOf(field, { label: '类型', options: [], locked: true })
-    await press('类型')
+it.each([
+  { name: 'choice', field: ChoiceField },
+  { name: 'date', field: DateField },
+  { name: 'time', field: TimeField },
+] as { name: string; field: Component }[])(
+  'does not open the picker of a locked field: $name',
+  async ({ field }) => {
+    renderForm(field, { label: '类型', options: [], locked: true })
+    await tap('类型')
     expect(document.querySelector('.van-picker')).toBeNull()
   },
 )

@@ -16,14 +16,15 @@ import RegionField from './region-field.vue'
 
 connectSession({ ...session, partnerToken: () => 'demo-1001-' })
 
-function draw(content: () => VNode) {
+function render(content: () => VNode) {
   runOnPage(Object, content)
   // There is no running app whose history the popups could modify.
   pageStack.value = []
 }
-const model = (name: string, record: Record<string, any>, key = name) => ({
-  [name]: record[key],
-  [`onUpdate:${name}`]: (value: unknown) => (record[key] = value),
+/** Props that bind a component's model to a field of the record, as `v-model` does. */
+const bindModel = (name: string, record: Record<string, any>, field = name) => ({
+  [name]: record[field],
+  [`onUpdate:${name}`]: (value: unknown) => (record[field] = value),
 })
 async function tapAll(...texts: string[]) {
   for (const text of texts) {
@@ -31,12 +32,12 @@ async function tapAll(...texts: string[]) {
     await flushPromises()
   }
 }
-const dismiss = async () => {
+async function closePopup() {
   await tap(document.querySelector('.van-overlay')!)
   await flushPromises()
 }
 
-const stored = {
+const storedRegion = {
   province_id: '330000',
   city_id: '330100',
   area_id: '330106',
@@ -44,31 +45,39 @@ const stored = {
   city_name: '杭州市',
   area_name: '西湖区',
 }
-function drawRegion(source: AreaSource) {
-  const form = reactive({ ...stored })
+/** Renders a region field whose form contains `storedRegion`. Returns the form. */
+function renderRegionField(source: AreaSource) {
+  const form = reactive({ ...storedRegion })
   const region = regionModel(form, { none: '' })
-  draw(() => h(RegionField, { label: '所在区域', source, ...model('modelValue', region, 'value') }))
+  render(() =>
+    h(RegionField, { label: '所在区域', source, ...bindModel('modelValue', region, 'value') }),
+  )
   return form
 }
 
 it('keeps the stored region until a new one is complete: with a district, or with a city that has no districts', async () => {
-  const form = drawRegion(localLifeRegions)
+  const form = renderRegionField(localLifeRegions)
+
+  // The district is still missing when the picker closes.
   await tapAll('所在区域', '江苏省', '南京市')
   await see('所在地区县')
-  await dismiss()
-  expect(form).toEqual(stored)
+  await closePopup()
+  expect(form).toEqual(storedRegion)
 
+  // The picker shows the stored region again.
   await tapAll('所在区域')
   await see('西湖区')
   await waitUntilGone('南京市')
-  await tapAll('广东省', '东莞市')
+
+  const cityWithoutDistricts = '东莞市'
+  await tapAll('广东省', cityWithoutDistricts)
   await vi.waitFor(() =>
     expect(form).toEqual({
       province_id: 440000,
       city_id: 441900,
       area_id: '',
       province_name: '广东省',
-      city_name: '东莞市',
+      city_name: cityWithoutDistricts,
       area_name: '',
     }),
   )
@@ -76,136 +85,187 @@ it('keeps the stored region until a new one is complete: with a district, or wit
 
 it('ignores area lists that arrive after another selection or after the picker has closed', async () => {
   const { request, calls } = createManualRequest()
-  const form = drawRegion(request)
+  const form = renderRegionField(request)
   await tapAll('所在区域')
-  const [, districts, provinces] = calls
+  const [, storedCityDistricts, provinces] = calls
   await provinces.resolve([{ id: 320000, name: '江苏省' }])
+
+  // The districts belong to the stored city, but another province is selected now.
   await tapAll('江苏省')
-  await districts.resolve([{ id: 330106, name: '西湖区' }])
+  await storedCityDistricts.resolve([{ id: 330106, name: '西湖区' }])
   await waitUntilGone('请选择')
-  await dismiss()
-  await calls[3].resolve([])
-  expect(form).toEqual(stored)
+
+  // A province without cities would complete the selection if the picker were still open.
+  const newProvinceCities = calls[3]
+  await closePopup()
+  await newProvinceCities.resolve([])
+  expect(form).toEqual(storedRegion)
 })
 
 it('opens the next level only on "确定", rejects unavailable areas, and ends at the given depth', async () => {
-  const state = reactive({ show: false, depth: 2 as 1 | 2 })
+  const provinces = [{ id: 1, name: '甲省' }]
+  const cities = [
+    { id: 11, name: '不可选的市', isTaken: true },
+    { id: 12, name: '乙市' },
+  ]
+  const source: AreaSource = async ({ province }) => (province ? cities : provinces)
+  const popup = reactive({ show: false, depth: 2 as 1 | 2 })
   const onComplete = vi.fn()
-  const source: AreaSource = async ({ province }) =>
-    province
-      ? [
-          { id: 11, name: '甲市', isTaken: true },
-          { id: 12, name: '乙市' },
-        ]
-      : [{ id: 1, name: '甲省' }]
-  draw(() =>
+  render(() =>
     h(AreaSelect, {
       source,
       needsConfirmation: true,
-      depth: state.depth,
+      depth: popup.depth,
       onComplete,
-      ...model('show', state),
+      ...bindModel('show', popup),
     }),
   )
-  state.show = true
+  popup.show = true
   await see('甲省')
+
+  // A tap on a province only marks it: the title stays that of the first level.
   await tapAll('甲省')
   await see('所在地区省')
-  await tapAll('确定', '甲市', '确定')
-  expect(messageState.toast?.title).toBe('请选择城市')
-  await tapAll('乙市', '确定')
-  expect(onComplete.mock.calls).toEqual([
-    [{ province: { id: 1, name: '甲省' }, city: { id: 12, name: '乙市' } }],
-  ])
+  await tapAll('确定')
+  await see('所在地区市')
 
-  Object.assign(state, { show: true, depth: 1 })
+  await tapAll('不可选的市', '确定')
+  expect(messageState.toast?.title).toBe('请选择城市')
+  expect(onComplete).not.toHaveBeenCalled()
+  await tapAll('乙市', '确定')
+  expect(onComplete).toHaveBeenCalledExactlyOnceWith({
+    province: { id: 1, name: '甲省' },
+    city: { id: 12, name: '乙市' },
+  })
+
+  // With depth 1, the marked province is the complete selection.
+  Object.assign(popup, { show: true, depth: 1 })
   await flushPromises()
   await tapAll('确定')
   expect(onComplete).toHaveBeenLastCalledWith({ province: { id: 1, name: '甲省' } })
 })
 
-it('finds the branches of the selected bank, and clears the branch when the bank changes', async () => {
+/** Renders a branch field that depends on the field for the bank. Returns the form. */
+function renderBankLookup() {
   const form = reactive({ bank: '', code: '', name: '' })
-  draw(() =>
+  render(() =>
     h(BankLookup, {
       label: '开户行名称',
-      search: (word: string) => findBanks(form.bank, word),
+      search: (keyword: string) => findBanks(form.bank, keyword),
       prerequisites: [[form.bank, '请选择银行卡类型']],
       dependsOn: [form.bank],
-      ...model('code', form),
-      ...model('name', form),
+      ...bindModel('code', form),
+      ...bindModel('name', form),
     }),
   )
-  const search = async (word: string) => {
-    await type('请输入银行卡类型', word)
-    await tap(document.querySelector('[aria-label=搜索]')!)
-  }
+  return form
+}
+
+it('requires a bank, and then finds its branches by keyword', async () => {
+  const form = renderBankLookup()
   await tapAll('开户行名称')
   expect(messageState.toast?.title).toBe('请选择银行卡类型')
 
   form.bank = '308'
   await flushPromises()
   await tapAll('开户行名称')
-  await search('工商')
+  const search = async (keyword: string) => {
+    await type('请输入银行卡类型', keyword)
+    await tap(document.querySelector('[aria-label=搜索]')!)
+  }
+  const otherBank = '工商'
+  await search(otherBank)
   await see('暂无数据')
   await search('深圳')
   await tapAll('招商银行深圳市人民路支行')
   expect(form).toEqual({ bank: '308', code: '308440300002', name: '招商银行深圳市人民路支行' })
+})
 
-  // A stored record sets the bank and the branch at once, so the branch must stay.
-  Object.assign(form, { bank: '102', code: '1021', name: '工行某支行' })
+it('clears the branch when the bank changes, unless a stored record sets both at once', async () => {
+  const form = renderBankLookup()
+  Object.assign(form, { bank: '308', code: '3081', name: '招行某支行' })
   await flushPromises()
-  expect(form.code).toBe('1021')
+
+  const storedRecord = { bank: '102', code: '1021', name: '工行某支行' }
+  Object.assign(form, storedRecord)
+  await flushPromises()
+  expect(form).toEqual(storedRecord)
+
   form.bank = '105'
   await flushPromises()
   expect(form).toEqual({ bank: '105', code: '', name: '' })
+})
 
+it('offers to retry a search for branches that got no response', async () => {
+  const form = renderBankLookup()
+  form.bank = '308'
+  await flushPromises()
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')))
   await tapAll('开户行名称')
   await see('点击重试')
 })
 
-it("requests a city's branches once and filters them while the member types", async () => {
+it("requests a city's branches once, filters them while the member types, and clears the branch when the city changes", async () => {
   const form = reactive({ region: {}, code: '', name: '' })
-  draw(() =>
+  render(() =>
     h(OpeningBankFields, {
-      ...model('code', form),
-      ...model('name', form),
-      ...model('region', form),
+      field: 'bank',
+      ...bindModel('code', form),
+      ...bindModel('name', form),
+      ...bindModel('region', form),
     } as any),
   )
+  const request = vi.spyOn(globalThis, 'fetch')
+  const branchRequests = () =>
+    request.mock.calls.filter(([url]) => String(url).includes('openBankQuery'))
+
+  // A dialog asks for the bank, until the server finds branches.
   await tapAll('开户地区', '浙江省', '宁波市', '查询')
   expect(messageState.toast?.title).toBe('请输入银行')
+  expect(branchRequests()).toHaveLength(0)
   await type('例如', '建行')
   await tapAll('查询')
   expect(messageState.toast?.title).toBe('当前暂无支持的开户行')
   await type('例如', '建设')
   await tapAll('查询')
   await waitUntilGone('请输入银行卡')
+  expect(branchRequests()).toHaveLength(2)
+
+  // The found branches are filtered without further requests.
   await tapAll('开户行名称')
   await type('搜索开户行', '建国')
   await waitUntilGone('人民路')
   await type('搜索开户行', '路')
   await tapAll('中国建设银行宁波市人民路支行')
-  expect(form.code).toBe('105330200002')
+  expect(form).toMatchObject({ code: '105330200002', name: '中国建设银行宁波市人民路支行' })
+  expect(branchRequests()).toHaveLength(2)
 
-  await tapAll('开户地区', '温州市', '取消', '开户行名称')
-  expect([form.code, form.name, messageState.toast?.title]).toEqual([
-    '',
-    '',
-    '当前暂无支持的开户行',
-  ])
+  // The branches of the previous city cannot be selected either.
+  await tapAll('开户地区', '温州市', '取消')
+  expect(form).toMatchObject({ code: '', name: '' })
+  messageState.toast = null
+  await tapAll('开户行名称')
+  expect(messageState.toast).toMatchObject({ title: '当前暂无支持的开户行' })
 })
 
-it('reveals a password only on a tap, and copies the accounts without passwords', async () => {
-  const logins = {
-    login_url: 'https://a.example',
-    data: ['甲', '乙'].map((user_account, at) => ({ user_account, user_password: `secret${at}` })),
-  }
-  draw(() => h(BackOfficeAccounts, { logins, seller: 'supply' }))
-  await tap(document.querySelectorAll('[aria-label=显示密码]')[1])
-  await see('密码2：secret1')
-  expect(document.body.innerHTML).not.toContain('secret0')
+const logins = {
+  login_url: 'https://a.example',
+  data: [
+    { user_account: '甲', user_password: 'secret1' },
+    { user_account: '乙', user_password: 'secret2' },
+  ],
+}
+
+it('reveals only the password whose button is tapped', async () => {
+  render(() => h(BackOfficeAccounts, { logins, seller: 'supply' }))
+  expect(document.body.innerHTML).not.toContain('secret')
+  const showButtons = document.querySelectorAll('[aria-label=显示密码]')
+  await tap(showButtons[1])
+  await see('密码2：secret2')
+  expect(document.body.innerHTML).not.toContain('secret1')
+})
+
+it('copies the accounts without their passwords', () => {
   expect(loginsText('supply', logins)).toBe(
     '供应链后台：https://a.example\n\n账号1：甲\n账号2：乙\n',
   )
