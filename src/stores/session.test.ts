@@ -5,7 +5,7 @@ import { accounts, signIn } from '../../sandbox/state/members'
 import { getPersonalInfo } from '@/api/member'
 import { messageState } from '@/platform/messages'
 import { pageStack, type Page } from '@/platform/pages'
-import { getStorage, setStorage, type StorageKey } from '@/platform/storage'
+import { getStorage, setStorage } from '@/platform/storage'
 import { connectSession, session } from '@/request/client'
 import { legacyPayClient } from '@/request/partner'
 import { adoptPageToken } from '@/utils/session'
@@ -26,35 +26,47 @@ beforeEach(() => {
   })
 })
 
+/** Creates a session for a member on the server. Returns its token. */
+const createToken = {
+  demoMember: () => signIn(accounts.members[0]),
+  otherMember: () => signIn(accounts.members[1]),
+  /** Another member with the demo member's mobile number. */
+  sameNumber: () => signIn(accounts.members[2]),
+}
+const demoMember = { id: 1001, mobile: '13800138000', planetId: '91001' }
+const otherMember = { id: 1002, mobile: '13900139000', planetId: '91002' }
+const expireOnServer = (token: string) => {
+  accounts.sessions[token] = undefined
+}
+
 it('signs in for the main API and the partner services, and clears all data before the server ends the session', async () => {
   const member = useMemberStore()
-  const token = signIn(accounts.members[0])
+  const token = createToken.demoMember()
   await member.setToken(token)
-  expect([member.info?.mobile, useAuthStore().planet_id]).toEqual(['13800138000', '91001'])
-  expect([getStorage('wapToken'), getStorage('saas_token'), getStorage('mobile')]).toEqual([
-    token,
-    token,
-    '13800138000',
-  ])
+  expect(member.info?.mobile).toBe(demoMember.mobile)
+  expect(useAuthStore().planet_id).toBe(demoMember.planetId)
+  expect(getStorage('wapToken')).toBe(token)
+  expect(getStorage('saas_token')).toBe(token)
+  expect(getStorage('mobile')).toBe(demoMember.mobile)
 
-  const ended = member.logout()
-  expect([
-    member.token,
-    member.info,
-    useAuthStore().planet_id,
-    getStorage('wapToken'),
-    getStorage('saas_token'),
-    getStorage('auth_planet_id'),
-  ]).toEqual(['', null, null, '', '', ''])
-  // Another member signs in while the old session is still being ended.
-  const next = signIn(accounts.members[1])
-  await Promise.all([ended, member.setToken(next)])
-  expect(accounts.sessions).toEqual({ [next]: 1002 })
-  expect([member.info?.member_id, getStorage('wapToken')]).toEqual([1002, next])
+  const signedOut = member.logout()
+  expect(accounts.sessions).toEqual({ [token]: demoMember.id })
+  expect(member).toMatchObject({ token: '', info: null })
+  expect(useAuthStore().planet_id).toBeNull()
+  expect(getStorage('wapToken')).toBe('')
+  expect(getStorage('saas_token')).toBe('')
+  expect(getStorage('auth_planet_id')).toBe('')
+
+  // Another member can sign in while the server is still ending the old session.
+  const nextToken = createToken.otherMember()
+  await Promise.all([signedOut, member.setToken(nextToken)])
+  expect(accounts.sessions).toEqual({ [nextToken]: otherMember.id })
+  expect(member.info?.member_id).toBe(otherMember.id)
+  expect(getStorage('wapToken')).toBe(nextToken)
 })
 
 it("removes the member's searches and place on signing out, but keeps the data of the phone", async () => {
-  const members = [
+  const memberKeys = [
     'login_name',
     'mobile',
     'nearby_location_params',
@@ -64,7 +76,7 @@ it("removes the member's searches and place on signing out, but keeps the data o
     'diyFormStorageByOrderPayment',
     'diyFormStorageByGoodsDetail_7',
   ] as const
-  const phones = [
+  const phoneKeys = [
     'openid',
     'source',
     'pid',
@@ -72,237 +84,279 @@ it("removes the member's searches and place on signing out, but keeps the data o
     'performanceCity',
     'gofly_last_agent_1',
   ] as const
-  await useMemberStore().setToken(signIn(accounts.members[0]))
-  for (const key of [...members, ...phones]) setStorage(key, 'x')
+  const keys = [...memberKeys, ...phoneKeys]
+  await useMemberStore().setToken(createToken.demoMember())
+  for (const key of keys) setStorage(key, 'x')
   await useMemberStore().logout()
-  expect([...members, ...phones].filter(key => getStorage(key))).toEqual(phones)
+  expect(keys.filter(key => getStorage(key))).toEqual(phoneKeys)
   // @ts-expect-error A key that is missing in the table would not be removed on signing out.
   getStorage('unlisted')
 })
 
-it('ends all tokens of the member that the browser knows, and none of other members', async () => {
+it('ends all tokens of the member that the browser knows on signing out, and none of other members', async () => {
   const member = useMemberStore()
-  const [earlier, own, newer, links, lent, strangers] = [0, 0, 0, 0, 1, 1].map(at =>
-    signIn(accounts.members[at]),
-  )
+  const earlierToken = createToken.demoMember()
+  const currentToken = createToken.demoMember()
+  const otherWindowToken = createToken.demoMember()
+  const linkToken = createToken.demoMember()
+  const partnerTokenOfOther = createToken.otherMember()
+  const linkTokenOfOther = createToken.otherMember()
   sessionStorage.setItem(
     'credentials',
-    JSON.stringify({ a: { saas_token: links }, b: { token: strangers, login_name: 'x' } }),
+    JSON.stringify({
+      page1: { saas_token: linkToken },
+      page2: { token: linkTokenOfOther, login_name: 'x' },
+    }),
   )
-  // Another window still has the token of an earlier sign-in of the same member.
-  await member.setToken(earlier)
-  await completeSignIn({ token: own, mobile: '' })
-  member.partnerToken = lent
-  setStorage('wapToken', newer)
+  await member.setToken(earlierToken)
+  await completeSignIn({ token: currentToken, mobile: '' })
+  member.partnerToken = partnerTokenOfOther
+  setStorage('wapToken', otherWindowToken)
+
   await member.logout()
-  expect(accounts.sessions).toEqual({ [lent]: 1002, [strangers]: 1002 })
+  expect(accounts.sessions).toEqual({
+    [partnerTokenOfOther]: otherMember.id,
+    [linkTokenOfOther]: otherMember.id,
+  })
 })
 
-const other = 'another account of the same number'
+const { demoMember: sameMember, sameNumber: otherAccount } = createToken
 it.each([
-  { who: 'the same member', next: 0, expected: ['笔记本', 'note'] },
+  { next: 'the same member', signInNext: sameMember, keeps: ['searches', 'records'] },
   {
-    who: 'the same member, though an answer is lost',
-    next: 0,
-    lost: 1,
-    expected: ['笔记本', 'note'],
-  },
-  // If the lookup of the member fails, the payment notes stay, so that nothing is paid twice.
-  { who: 'whom the server never names', next: 0, lost: 9, expected: ['', 'note'] },
-  { who: `${other} whom the server names late`, next: 2, lost: 2, expected: ['', ''] },
-  {
-    who: 'the same member after the session has ended',
-    next: 0,
-    isOver: true,
-    expected: ['', 'note'],
+    next: 'the same member, though a response is lost',
+    signInNext: sameMember,
+    lostResponses: 1,
+    keeps: ['searches', 'records'],
   },
   {
-    who: 'the same member on the next day',
-    next: 0,
-    isOver: true,
-    restarts: true,
-    expected: ['', 'note'],
+    next: 'a member whom the server never identifies: payments stay, so that nothing is paid twice',
+    signInNext: sameMember,
+    lostResponses: 9,
+    keeps: ['records'],
   },
-  { who: other, next: 2, expected: ['', ''] },
-  { who: `${other} after the session has ended`, next: 2, isOver: true, expected: ['', ''] },
-  { who: `${other} on the next day`, next: 2, isOver: true, restarts: true, expected: ['', ''] },
   {
-    who: 'the same member after another one in another window',
-    next: 0,
-    isOver: true,
-    stored: 1002,
-    expected: ['', ''],
+    next: 'the same member after the session has expired',
+    signInNext: sameMember,
+    hasExpired: true,
+    keeps: ['records'],
+  },
+  {
+    next: 'the same member after the session has expired and the app has restarted',
+    signInNext: sameMember,
+    hasExpired: true,
+    hasRestarted: true,
+    keeps: ['records'],
+  },
+  {
+    next: 'the same member after another one in another window',
+    signInNext: sameMember,
+    hasExpired: true,
+    memberOfOtherWindow: otherMember.id,
+    keeps: [],
+  },
+  { next: 'another account of the same number', signInNext: otherAccount, keeps: [] },
+  {
+    next: 'another account of the same number, which the server identifies late',
+    signInNext: otherAccount,
+    lostResponses: 2,
+    keeps: [],
+  },
+  {
+    next: 'another account of the same number after the session has expired',
+    signInNext: otherAccount,
+    hasExpired: true,
+    keeps: [],
+  },
+  {
+    next: 'another account of the same number after the session has expired and the app has restarted',
+    signInNext: otherAccount,
+    hasExpired: true,
+    hasRestarted: true,
+    keeps: [],
   },
 ])(
-  'keeps only the data that belong to the next member who signs in: $who',
-  async ({ next, lost = 0, isOver, restarts, stored, expected }) => {
+  'keeps only the data that belong to the next member who signs in, and never the older payment account: $next',
+  async ({
+    signInNext,
+    lostResponses = 0,
+    hasExpired,
+    hasRestarted,
+    memberOfOtherWindow,
+    keeps,
+  }) => {
     let member = useMemberStore()
-    const first = signIn(accounts.members[0])
-    await member.setToken(first)
-    storeLegacyPayAccount({ access_token: 'older', login_name: 'older' })
+    const firstToken = createToken.demoMember()
+    await member.setToken(firstToken)
+    storeLegacyPayAccount({ access_token: 'first', login_name: 'first' })
     setStorage('goodsSearchHistory', ['笔记本'])
-    const waiting = [
+    const recordKeys = [
       'unansweredSends',
       'openPayments',
       'merchantPayments',
       'storyboard_video',
     ] as const
-    for (const key of waiting) setStorage(key, {})
-    if (stored) {
-      setStorage('wapToken', 'newer')
-      setStorage('wap_member_id', stored)
+    for (const key of recordKeys) setStorage(key, {})
+
+    if (memberOfOtherWindow) {
+      setStorage('wapToken', 'token of the other window')
+      setStorage('wap_member_id', memberOfOtherWindow)
     }
-    if (isOver) member.handleRejectedToken(first)
-    if (restarts) {
+    if (hasExpired) member.handleRejectedToken(firstToken)
+    if (hasRestarted) {
       setActivePinia(createPinia())
       member = useMemberStore()
     }
-    vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-      lost-- > 0 ? Promise.reject(new TypeError('lost')) : sandbox.request(url, init),
-    )
-    await completeSignIn(
-      { token: signIn(accounts.members[next]), mobile: '13800138000' },
-      { mobile: '13800138000' },
-    )
+    vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
+      if (lostResponses === 0) return sandbox.request(url, init)
+      lostResponses--
+      return Promise.reject(new TypeError('lost'))
+    })
+    const { mobile } = demoMember
+    await completeSignIn({ token: signInNext(), mobile }, { mobile })
     await member.getMemberInfo()
-    expect([
-      String(getStorage('goodsSearchHistory')),
-      ...new Set(waiting.map(key => getStorage(key) && 'note')),
-    ]).toEqual(expected)
-    expect([member.access_token, getStorage('access_token'), getStorage('login_name')]).toEqual([
-      '',
-      '',
-      '',
-    ])
+
+    expect(getStorage('goodsSearchHistory')).toEqual(keeps.includes('searches') ? ['笔记本'] : '')
+    const storedRecords = recordKeys.filter(key => getStorage(key))
+    expect(storedRecords).toEqual(keeps.includes('records') ? recordKeys : [])
+    expect(member.access_token).toBe('')
+    expect(getStorage('access_token')).toBe('')
+    expect(getStorage('login_name')).toBe('')
   },
 )
 
 it('ignores a member record that was requested for an earlier sign-in', async () => {
   const member = useMemberStore()
-  let release = () => {}
-  const held = new Promise<void>(resolve => (release = resolve))
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    const reply = await sandbox.request(url, init)
-    if ((init.headers as Record<string, string>).token === first) await held
-    return reply
+  const earlierToken = createToken.demoMember()
+  let releaseEarlierRecord = () => {}
+  const isReleased = new Promise<void>(resolve => {
+    releaseEarlierRecord = resolve
   })
-  const first = signIn(accounts.members[0])
-  const slow = member.setToken(first)
-  await member.setToken(signIn(accounts.members[1]))
-  release()
-  await slow
-  expect(member.info?.member_id).toBe(1002)
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const response = await sandbox.request(url, init)
+    const { token } = init.headers as Record<string, string>
+    if (token === earlierToken) await isReleased
+    return response
+  })
+  const earlierSignIn = member.setToken(earlierToken)
+  await member.setToken(createToken.otherMember())
+  releaseEarlierRecord()
+  await earlierSignIn
+  expect(member.info?.member_id).toBe(otherMember.id)
 })
+
+/** Opens a page with a token in its query. Returns whether the token is in use. */
+function openLink(token: string, options: { signIn?: boolean } = {}) {
+  pageStack.value = [{ url: '/', query: { token }, meta: {} } as unknown as Page]
+  return adoptPageToken(pageStack.value[0].query, options)
+}
+const confirmAccount = () => vi.waitFor(() => messageState.modal!.answer('confirm'))
 
 it('uses the token of a link for partner services or as a full sign-in, and ignores an invalid one', async () => {
   const member = useMemberStore()
-  const token = signIn(accounts.members[0])
-  function open(token: string, signIn = false) {
-    pageStack.value = [{ url: '/', query: { token }, meta: {} } as unknown as Page]
-    return adoptPageToken(pageStack.value[0].query, { signIn })
-  }
-  expect(await open('worthless', true)).toBe(false)
-  const opened = open(token)
-  await vi.waitFor(() => messageState.modal!.answer('confirm'))
-  await opened
-  expect([member.token, member.partnerToken, getStorage('saas_token')]).toEqual(['', token, token])
+  expect(await openLink('invalid', { signIn: true })).toBe(false)
+  expect(member).toMatchObject({ token: '', partnerToken: '' })
+
+  const partnerToken = createToken.demoMember()
+  const adopted = openLink(partnerToken)
+  await confirmAccount()
+  expect(await adopted).toBe(true)
+  expect(member).toMatchObject({ token: '', partnerToken })
+  expect(getStorage('saas_token')).toBe(partnerToken)
+
   // The link of the next day arrives when the token of the first one has expired.
-  accounts.sessions[token] = undefined
-  const next = signIn(accounts.members[0])
-  const again = open(next, true)
-  await vi.waitFor(() => messageState.modal!.answer('confirm'))
-  await again
-  expect([
-    member.token,
-    getStorage('wapToken'),
-    getStorage('saas_token'),
-    messageState.toast,
-  ]).toEqual([next, next, next, null])
+  expireOnServer(partnerToken)
+  const nextToken = createToken.demoMember()
+  const signedIn = openLink(nextToken, { signIn: true })
+  await confirmAccount()
+  expect(await signedIn).toBe(true)
+  expect(member).toMatchObject({ token: nextToken, partnerToken: nextToken })
+  expect(getStorage('wapToken')).toBe(nextToken)
+  expect(getStorage('saas_token')).toBe(nextToken)
+  expect(messageState.toast).toBeNull()
 })
 
 it('ends the session whose token the server rejects, but not a later session', async () => {
   const member = useMemberStore()
-  const token = signIn(accounts.members[0])
+  const token = createToken.demoMember()
   await member.setToken(token)
-  member.handleRejectedToken('earlier')
+  member.handleRejectedToken('token of an earlier session')
   expect(member.token).toBe(token)
-  accounts.sessions[token] = undefined
+
+  expireOnServer(token)
   await getPersonalInfo().catch(() => {})
-  expect([
-    member.token,
-    member.partnerToken,
-    getStorage('wapToken'),
-    messageState.toast?.title,
-  ]).toEqual(['', '', '', '登录已过期，请重新登录'])
+  expect(member).toMatchObject({ token: '', partnerToken: '' })
+  expect(getStorage('wapToken')).toBe('')
+  expect(messageState.toast?.title).toBe('登录已过期，请重新登录')
 })
 
 it('keeps the session that another tab has started, and removes the data of the previous member from this tab', async () => {
   const member = useMemberStore()
-  const token = signIn(accounts.members[0])
+  const token = createToken.demoMember()
   await member.setToken(token)
-  setStorage('addressInfo1', 'own')
-  localStorage['app:wapToken'] = '"newer"'
+  setStorage('addressInfo1', 'address of this tab')
+  localStorage['app:wapToken'] = JSON.stringify('token of the other tab')
   member.handleRejectedToken(token)
-  expect([member.token, getStorage('wapToken'), getStorage('mobile')]).toEqual([
-    '',
-    'newer',
-    '13800138000',
-  ])
+  expect(member.token).toBe('')
   expect(getStorage('addressInfo1')).toBe('')
+  expect(getStorage('wapToken')).toBe('token of the other tab')
+  expect(getStorage('mobile')).toBe(demoMember.mobile)
 })
 
-it("returns the mobile number and planet id of this tab's member, even if those of another member are stored", async () => {
+it("returns the mobile number and planet ID of this tab's member, even if those of another member are stored", async () => {
   const member = useMemberStore()
-  await member.setToken(signIn(accounts.members[0]))
-  for (const [key, value] of Object.entries({
-    wap_member_id: 1002,
-    wap_member_mobile: '13900139000',
-    mobile: '13900139000',
-    auth_planet_id: '91002',
-  }))
-    setStorage(key as StorageKey, value)
+  await member.setToken(createToken.demoMember())
+  setStorage('wap_member_id', otherMember.id)
+  setStorage('wap_member_mobile', otherMember.mobile)
+  setStorage('mobile', otherMember.mobile)
+  setStorage('auth_planet_id', otherMember.planetId)
   useAuthStore().$reset()
-  expect([ownMobile(), ownPlanetId(), useAuthStore().planet_id]).toEqual([
-    '13800138000',
-    '91001',
-    '91001',
-  ])
+  expect(ownMobile()).toBe(demoMember.mobile)
+  expect(ownPlanetId()).toBe(demoMember.planetId)
+  expect(useAuthStore().planet_id).toBe(demoMember.planetId)
+
+  // Without the member's record, they are unknown.
   member.info = null
   useAuthStore().$reset()
-  expect([ownMobile(), ownPlanetId()]).toEqual(['', ''])
+  expect(ownMobile()).toBe('')
+  expect(ownPlanetId()).toBe('')
 })
 
 it("keeps this tab's account at the older payment service, even if another tab signs in another member", async () => {
   const member = useMemberStore()
-  await member.setToken(signIn(accounts.members[0]))
+  await member.setToken(createToken.demoMember())
   storeLegacyPayAccount({ access_token: 'own', login_name: 'own' })
-  for (const key of ['wapToken', 'access_token', 'login_name'] as const) setStorage(key, 'newer')
-  const sent = vi.fn(async (_: string, init: RequestInit) =>
-    Response.json({ status: 0, headers: init.headers }),
-  )
-  vi.stubGlobal('fetch', sent)
+  for (const key of ['wapToken', 'access_token', 'login_name'] as const)
+    setStorage(key, 'of the other tab')
+
+  const request = vi.fn(async (_url: string, _init: RequestInit) => Response.json({ status: 0 }))
+  vi.stubGlobal('fetch', request)
   await legacyPayClient.get('x')
-  expect(sent.mock.calls[0][1].headers).toMatchObject({ 'access-token': 'own' })
-  storeLegacyPayAccount({ access_token: 'again' })
-  expect([member.access_token, getStorage('access_token')]).toEqual(['again', 'newer'])
+  expect(request.mock.calls[0][1].headers).toMatchObject({ 'access-token': 'own' })
+
+  // A new account of this tab does not replace the stored one of the other tab either.
+  storeLegacyPayAccount({ access_token: 'new' })
+  expect(member.access_token).toBe('new')
+  expect(getStorage('access_token')).toBe('of the other tab')
 })
 
 it('applies the site settings, and stores a selected place for the period that they define', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
   setStorage('isBindMobile', true)
   const system = useSystemStore()
-  const done = vi.fn()
-  await system.getInitFn(done)
-  expect([
-    system.initStatus,
-    system.siteAddons.includes('shop'),
-    getStorage('isBindMobile'),
-  ]).toEqual(['finish', true, ''])
-  expect(done).toHaveBeenCalledOnce()
+  const onApplied = vi.fn()
+  await system.getInitFn(onApplied)
+  expect(onApplied).toHaveBeenCalledOnce()
+  expect(system.initStatus).toBe('finish')
+  expect(system.siteAddons).toContain('shop')
+  expect(getStorage('isBindMobile')).toBe('')
+
+  expect(system.mapConfig.valid_time).toBe(30)
+  const expiry = new Date(2026, 0, 1, 10, 34 + 30)
   system.setAddressInfo({ latitude: 1 })
   expect(getStorage('location_address')).toEqual({
     latitude: 1,
-    valid_time: new Date(2026, 0, 1, 11, 4).getTime() / 1000,
+    valid_time: expiry.getTime() / 1000,
   })
   vi.useRealTimers()
 })

@@ -21,31 +21,43 @@ const props = {
   placeAnOrder: '',
 }
 
-it.each([true, false])(
-  "checks the token once, before it renders and before the page's list loads (page also checks: %s)",
-  async isTwice => {
-    const token = signIn(accounts.members[0])
-    const checks = vi.fn(fetch)
-    vi.stubGlobal('fetch', checks)
-    const askedWith: string[] = []
+it.each([
+  { checkedBy: 'only this component', doesPageCheck: false },
+  { checkedBy: 'also its page', doesPageCheck: true },
+])(
+  "checks the token of the page's query once, before it renders and before the page's list loads: $checkedBy",
+  async ({ doesPageCheck }) => {
+    const pageToken = signIn(accounts.members[0])
+    const tokenCheck = vi.fn(fetch)
+    vi.stubGlobal('fetch', tokenCheck)
+    /** The partner token at the time of each request for the page's list. */
+    const tokensOfListRequests: string[] = []
     runOnPage(
       () => {
         const { query } = usePage()
-        query.token = token
+        query.token = pageToken
         const member = useMemberStore()
-        const list = usePagedList(
-          async () => (askedWith.push(member.partnerToken), { data: [{ id: 1 }] }),
-          { key: 'id' },
-        )
-        if (isTwice) adoptPageToken(query)
+        const loadList = async () => {
+          tokensOfListRequests.push(member.partnerToken)
+          return { data: [{ id: 1 }] }
+        }
+        const list = usePagedList(loadList, { key: 'id' })
+        if (doesPageCheck) adoptPageToken(query)
         return list
       },
       () => h(CpsHome, props as never),
     )
     expect(document.body.textContent).not.toContain('我的订单')
+
+    // The member agrees to use the token of the link.
     await vi.waitFor(() => messageState.modal!.answer('confirm'))
     await vi.waitFor(() => expect(document.body.textContent).toContain('我的订单'))
-    expect([askedWith, checks.mock.calls.length]).toEqual([[token], 1])
-    expect(document.querySelector('img')!.getAttribute('src')).toBe(builtInImageUrl(picture))
+    expect(tokenCheck).toHaveBeenCalledOnce()
+    expect(tokensOfListRequests).toEqual([pageToken])
   },
 )
+
+it('shows built-in images', () => {
+  runOnPage(Object, () => h(CpsHome, props as never))
+  expect(document.querySelector('img')!.getAttribute('src')).toBe(builtInImageUrl(picture))
+})

@@ -8,20 +8,47 @@ const system = vi.hoisted(() => ({ isPhone: false }))
 vi.mock('@/platform/system', async original => Object.assign(system, await original<object>()))
 
 it.each([
-  [true, 'T', false, 0],
-  [true, 'T', true, 1],
-  [true, '', false, 1],
-  [false, 'T', false, 1],
+  {
+    name: 'a host app has opened the page and closes it',
+    hostOpenedBackArrow: true,
+    token: 'T',
+    isPhone: false,
+    goesBack: false,
+  },
+  {
+    name: 'the phone app has no host app',
+    hostOpenedBackArrow: true,
+    token: 'T',
+    isPhone: true,
+    goesBack: true,
+  },
+  {
+    name: 'without a token, no host app has opened the page',
+    hostOpenedBackArrow: true,
+    token: '',
+    isPhone: false,
+    goesBack: true,
+  },
+  {
+    name: 'the page does not leave the closing to host apps',
+    hostOpenedBackArrow: false,
+    token: 'T',
+    isPhone: false,
+    goesBack: true,
+  },
 ])(
-  'goes back unless a host app has to close the page (option %s, token %j, phone %s)',
-  (hostOpenedBackArrow, token, isPhone, steps) => {
+  'emits "back", and also goes back unless a host app has to close the page: $name',
+  ({ hostOpenedBackArrow, token, isPhone, goesBack }) => {
     system.isPhone = isPhone
-    const [customBack, onBack] = [vi.fn(), vi.fn()]
+    const customBack = vi.fn()
+    const onBack = vi.fn()
     runOnPage(
       () => Object.assign(usePage().query, { token }),
       () => h(TopTabbar, { hostOpenedBackArrow, customBack, onBack }),
     )
-    document.querySelector('button')!.click()
-    expect([customBack.mock.calls.length, onBack.mock.calls.length]).toEqual([steps, 1])
+    const backArrow = document.querySelector('button')!
+    backArrow.click()
+    expect(onBack).toHaveBeenCalledOnce()
+    expect(customBack).toHaveBeenCalledTimes(goesBack ? 1 : 0)
   },
 )
