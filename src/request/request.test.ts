@@ -6,240 +6,294 @@ import { cacheGet, cacheKey, cacheSet, pruneLocalCache } from './cache'
 import { connectSession, hasNoResponse, requestClient } from './client'
 import { cpsGet, legacyPayClient, partnerClient } from './partner'
 
-const calls: { url: string; init: RequestInit }[] = []
-function answer(body: string | (() => never), status = 500) {
+const requests: { url: string; init: RequestInit }[] = []
+/** Makes the server answer with this text. Only the code in it counts, not the HTTP status 500. */
+function respondWith(body: string, httpStatus = 500) {
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    calls.push({ url, init })
-    return new Response(typeof body === 'string' ? body : body(), { status })
+    requests.push({ url, init })
+    return new Response(body, { status: httpStatus })
   })
 }
-const onEnd = vi.fn()
+const loseResponses = () =>
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
 
+const onTokenRejected = vi.fn()
 beforeEach(() => {
-  calls.length = 0
+  requests.length = 0
   messageState.toast = null
-  onEnd.mockClear()
+  onTokenRejected.mockClear()
   connectSession({
-    token: () => 'T1',
-    partnerToken: () => 'P1',
-    legacyPayToken: () => 'A1',
-    onTokenRejected: onEnd,
+    token: () => 'member token',
+    partnerToken: () => 'partner token',
+    legacyPayToken: () => 'legacy token',
+    onTokenRejected,
     onSiteUnavailable: () => {},
   })
 })
 
+const zeroIsSuccess = { successCode: 0 } as const
 it.each([
-  ['success', '{"code":1,"msg":"好"}', {}, true, undefined],
-  ['success with its message', '{"code":"1","msg":"好"}', { showSuccessMessage: true }, true, '好'],
-  ['refusal', '{"code":400,"msg":"不行"}', {}, false, '不行'],
-  ['refusal without a message', '{"code":0,"msg":""}', {}, false, '请求失败'],
-  [
-    'refusal with a message of the call',
-    '{"code":0}',
-    { refusalMessage: '删除失败' },
-    false,
-    '删除失败',
-  ],
-  [
-    'refusal without a toast',
-    '{"code":0,"msg":"不行"}',
-    { showErrorMessage: false },
-    false,
-    undefined,
-  ],
-  ['success by code 0', '{"code":"0","msg":"好"}', { successCode: 0 as const }, true, undefined],
-  ['refusal by code 1', '{"code":1,"msg":"不行"}', { successCode: 0 as const }, false, '不行'],
-  [
-    'null as the code, which does not count as 0',
-    '{"code":null,"msg":"不行"}',
-    { successCode: 0 as const },
-    false,
-    '不行',
-  ],
-  ['no JSON', '<html>', {}, false, '接口请求错误'],
-  [
-    'no response',
-    () => {
-      throw new TypeError('offline')
-    },
-    {},
-    false,
-    '请求失败',
-  ],
-  [
-    'no response to a silent request',
-    () => {
-      throw new TypeError('offline')
-    },
-    { silent: true },
-    false,
-    undefined,
-  ],
+  { name: 'success', body: '{"code":1,"msg":"好"}', resolves: true, toast: undefined },
+  {
+    name: 'success with its message',
+    body: '{"code":"1","msg":"好"}',
+    options: { showSuccessMessage: true },
+    resolves: true,
+    toast: '好',
+  },
+  { name: 'refusal', body: '{"code":400,"msg":"不行"}', resolves: false, toast: '不行' },
+  {
+    name: 'refusal without a message',
+    body: '{"code":0,"msg":""}',
+    resolves: false,
+    toast: '请求失败',
+  },
+  {
+    name: 'refusal with the message of the request',
+    body: '{"code":0}',
+    options: { refusalMessage: '删除失败' },
+    resolves: false,
+    toast: '删除失败',
+  },
+  {
+    name: 'refusal without a toast',
+    body: '{"code":0,"msg":"不行"}',
+    options: { showErrorMessage: false },
+    resolves: false,
+    toast: undefined,
+  },
+  {
+    name: 'success by code 0',
+    body: '{"code":"0","msg":"好"}',
+    options: zeroIsSuccess,
+    resolves: true,
+    toast: undefined,
+  },
+  {
+    name: 'refusal by code 1',
+    body: '{"code":1,"msg":"不行"}',
+    options: zeroIsSuccess,
+    resolves: false,
+    toast: '不行',
+  },
+  {
+    name: 'null as the code, which does not count as 0',
+    body: '{"code":null,"msg":"不行"}',
+    options: zeroIsSuccess,
+    resolves: false,
+    toast: '不行',
+  },
+  { name: 'no JSON', body: '<html>', resolves: false, toast: '接口请求错误' },
+  { name: 'no response', body: undefined, resolves: false, toast: '请求失败' },
+  {
+    name: 'no response to a silent request',
+    body: undefined,
+    options: { silent: true },
+    resolves: false,
+    toast: undefined,
+  },
 ])(
-  'resolves or rejects, and shows the matching toast: %s',
-  async (_, body, options, succeeds, toast) => {
-    answer(body)
-    const done = await requestClient.get('x', {}, options).then(
+  'resolves or rejects, and shows the matching toast: $name',
+  async ({ body, options, resolves, toast }) => {
+    if (body === undefined) loseResponses()
+    else respondWith(body)
+    const hasResolved = await requestClient.get('x', {}, options).then(
       () => true,
       () => false,
     )
-    expect(done).toBe(succeeds)
+    expect(hasResolved).toBe(resolves)
     expect(messageState.toast?.title).toEqual(toast && expect.stringContaining(toast))
-    expect(onEnd).not.toHaveBeenCalled()
+    expect(onTokenRejected).not.toHaveBeenCalled()
   },
 )
 
 it.each([
-  ['an empty body', '', true],
-  ["a gateway's page", '<h1>502 Bad Gateway</h1>', true],
-  ["a gateway's JSON", '{"status":504,"message":"Gateway Timeout"}', true],
-  ["a gateway's JSON in the format of the server", '{"code":504,"msg":"服务繁忙"}', true],
-  [
-    'a success according to the body, but not to the HTTP status',
-    '{"code":1,"msg":"服务繁忙"}',
-    true,
-    504,
-  ],
-  ['a refusal', '{"code":0,"msg":"不行"}', false],
-  ['a refusal with the code of a crash', '{"code":500,"msg":"不行"}', false],
+  { response: 'an empty body', body: '', isUnconfirmed: true },
+  { response: "a gateway's page", body: '<h1>502 Bad Gateway</h1>', isUnconfirmed: true },
+  {
+    response: "a gateway's JSON",
+    body: '{"status":504,"message":"Gateway Timeout"}',
+    isUnconfirmed: true,
+  },
+  {
+    response: "a gateway's JSON in the format of the server",
+    body: '{"code":504,"msg":"服务繁忙"}',
+    isUnconfirmed: true,
+  },
+  {
+    response: 'a success according to the body, but not to the HTTP status',
+    body: '{"code":1,"msg":"服务繁忙"}',
+    httpStatus: 504,
+    isUnconfirmed: true,
+  },
+  { response: 'a refusal', body: '{"code":0,"msg":"不行"}', isUnconfirmed: false },
+  {
+    response: 'a refusal with the code of a crash',
+    body: '{"code":500,"msg":"不行"}',
+    isUnconfirmed: false,
+  },
 ])(
-  'knows whether the outcome is unconfirmed after %s',
-  async (_, body, isOpen, status?: number) => {
-    answer(body, status)
-    for (const success of [undefined, 0])
-      expect(
-        await requestClient.post('x', {}, { successStatus: success }).catch(hasNoResponse),
-      ).toBe(isOpen)
+  'distinguishes an unconfirmed outcome from a refusal, also for services that reply with a status: $response',
+  async ({ body, httpStatus, isUnconfirmed }) => {
+    respondWith(body, httpStatus)
+    const repliesWithCode = requestClient.post('x')
+    expect(await repliesWithCode.catch(hasNoResponse)).toBe(isUnconfirmed)
+    const repliesWithStatus = requestClient.post('x', {}, { successStatus: 0 })
+    expect(await repliesWithStatus.catch(hasNoResponse)).toBe(isUnconfirmed)
   },
 )
 
 it.each([
-  ['no response', (url: string) => Promise.reject(new TypeError(`Failed to fetch ${url}`))],
-  [
-    "a gateway's page that contains the URL",
-    async (url: string) => new Response(`<p>${url} not found</p>`),
-  ],
-])('shows the server but not the query after %s', async (_, fetch) => {
-  vi.stubGlobal('fetch', fetch)
+  {
+    failure: 'no response',
+    fetchUrl: (url: string) => Promise.reject(new TypeError(`Failed to fetch ${url}`)),
+  },
+  {
+    failure: "a gateway's page that contains the URL",
+    fetchUrl: async (url: string) => new Response(`<p>${url} not found</p>`),
+  },
+])('shows the server but not the query after a failure: $failure', async ({ fetchUrl }) => {
+  vi.stubGlobal('fetch', fetchUrl)
   await requestClient.get('login', { password: 'secret' }).catch(() => {})
   expect(messageState.toast?.title).toContain('/api')
   expect(messageState.toast?.title).not.toContain('secret')
 })
 
 it('treats a timeout as no response', async () => {
-  vi.stubGlobal('fetch', () => new Promise(() => {}))
-  expect(await requestClient.post('x', {}, { timeout: 1 }).catch(hasNoResponse)).toBe(true)
+  const neverRespond = () => new Promise(() => {})
+  vi.stubGlobal('fetch', neverRespond)
+  const request = requestClient.post('x', {}, { timeout: 1 })
+  expect(await request.catch(hasNoResponse)).toBe(true)
   expect(messageState.toast?.title).toBe('请求超时，请稍后重试')
 })
 
 it.each([
-  [200, 0, []],
-  [200, 1002, []],
-  [200, 500, undefined],
-  [500, 0, undefined],
-  [429, 429, undefined],
+  { response: 'refusal', httpStatus: 200, code: 0, usesFallback: true },
+  { response: 'refusal with a business code', httpStatus: 200, code: 1002, usesFallback: true },
+  { response: 'crash by its code', httpStatus: 200, code: 500, usesFallback: false },
+  { response: 'crash by its HTTP status', httpStatus: 500, code: 0, usesFallback: false },
+  { response: 'too many requests', httpStatus: 429, code: 429, usesFallback: false },
 ])(
-  'resolves with `fallback` after a refusal, but not after a server crash: status %i, code %i',
-  async (status, code, data) => {
-    vi.stubGlobal('fetch', async () => Response.json({ code }, { status }))
-    const reply = await requestClient.get('x', {}, { fallback: [] }).catch(() => undefined)
-    expect(reply?.data).toEqual(data)
+  'resolves with `fallback` after a refusal, but rejects after a server failure: $response',
+  async ({ httpStatus, code, usesFallback }) => {
+    respondWith(JSON.stringify({ code }), httpStatus)
+    const request = requestClient.get('x', {}, { fallback: ['fallback'] })
+    if (usesFallback) expect((await request).data).toEqual(['fallback'])
+    else await expect(request).rejects.toEqual({ code })
   },
 )
 
 it('reports the rejected token of an ended session, unless the request was sent with an explicit token', async () => {
-  answer('{"code":401}')
-  await requestClient.put('auth/logout', {}, { token: 'T0' }).catch(() => {})
-  expect(calls[0].init.headers).toMatchObject({ token: 'T0', 'site-id': '100000', channel: 'app' })
-  expect(onEnd).not.toHaveBeenCalledWith('T0')
+  respondWith('{"code":401}')
+  await requestClient.put('auth/logout', {}, { token: 'explicit token' }).catch(() => {})
+  expect(requests[0].init.headers).toMatchObject({
+    token: 'explicit token',
+    'site-id': '100000',
+    channel: 'app',
+  })
+  expect(onTokenRejected).not.toHaveBeenCalledWith('explicit token')
   await requestClient.get('x').catch(() => {})
-  expect(onEnd).toHaveBeenCalledWith('T1')
+  expect(onTokenRejected).toHaveBeenCalledWith('member token')
 })
 
-it('sends the partner token, and returns the reply whatever its code', async () => {
-  answer('{"code":0,"msg":"余额不足"}')
-  expect(await cpsGet('/pay', { a: 1 }, { header: { channel: 'supply' } })).toMatchObject({
-    code: 0,
-  })
-  expect(calls[0].url).toMatch(/\/api\/pay\?a=1$/)
-  expect(calls[0].init.headers).toMatchObject({
-    Authorization: 'P1',
-    Token: 'P1',
-    'access-token': 'P1',
+it('sends the partner token with `cpsGet`, and returns the reply even if it is a refusal', async () => {
+  respondWith('{"code":0,"msg":"余额不足"}')
+  const reply = await cpsGet('/pay', { a: 1 }, { header: { channel: 'supply' } })
+  expect(reply).toMatchObject({ code: 0, msg: '余额不足' })
+  expect(requests[0].url).toMatch(/\/api\/pay\?a=1$/)
+  expect(requests[0].init.headers).toMatchObject({
+    Authorization: 'partner token',
+    Token: 'partner token',
+    'access-token': 'partner token',
     channel: 'supply',
   })
 })
 
 it('recognises success and refusal of older services, which reply with a status', async () => {
-  answer('{"status":0,"message":"好","data":1}')
-  expect(await partnerClient.get('x', {}, { successStatus: 0 })).toMatchObject({
-    code: 1,
-    msg: '好',
-    data: 1,
-  })
-  answer('{"status":1,"message":"不行"}')
-  await expect(partnerClient.get('x', {}, { successStatus: 0 })).rejects.toMatchObject({
-    status: 1,
-  })
+  const request = () => partnerClient.get('x', {}, { successStatus: 0 })
+  respondWith('{"status":0,"message":"好","data":1}')
+  expect(await request()).toMatchObject({ code: 1, msg: '好', data: 1 })
+  respondWith('{"status":1,"message":"不行"}')
+  await expect(request()).rejects.toMatchObject({ code: 0, status: 1 })
   expect(messageState.toast?.title).toBe('不行')
-  answer(() => {
-    throw new TypeError('offline')
-  })
+})
+
+it('shows a message if the older payment service does not respond', async () => {
+  loseResponses()
   await legacyPayClient.get('x').catch(() => {})
   expect(messageState.toast?.title).toBe('请求失败,请重试')
 })
 
 it('converts flags and quantities to numbers, and no other text', async () => {
-  answer(
-    '{"code":1,"data":[{"is_used":"0","stock":"12","limit_count":"-1","order_no":"007","is_name":"x"}]}',
-  )
+  const row = { is_used: '0', stock: '12', limit_count: '-1', order_no: '007', is_name: 'x' }
+  respondWith(JSON.stringify({ code: 1, data: [row] }))
   expect((await requestClient.get('x')).data).toEqual([
     { is_used: 0, stock: 12, limit_count: -1, order_no: '007', is_name: 'x' },
   ])
 })
 
-it('converts an unset time to an empty text, but not a birthday', async () => {
-  answer(
-    '{"code":1,"data":["0000-00-00 00:00:00","0000-00-00","1970-01-01 08:00:00","1970-01-01","1970-01-01 08:00:01"]}',
-  )
-  expect((await requestClient.get('x')).data).toEqual([
-    '',
-    '',
-    '',
-    '1970-01-01',
-    '1970-01-01 08:00:01',
-  ])
-})
+it.each([
+  { time: '0000-00-00 00:00:00', converted: '' },
+  { time: '0000-00-00', converted: '' },
+  // Unix time 0 in China's time zone.
+  { time: '1970-01-01 08:00:00', converted: '' },
+  { time: '1970-01-01', converted: '1970-01-01' },
+  { time: '1970-01-01 08:00:01', converted: '1970-01-01 08:00:01' },
+])(
+  'converts an unset time to an empty text, but not a birthday: $time',
+  async ({ time, converted }) => {
+    respondWith(JSON.stringify({ code: 1, data: [time] }))
+    expect((await requestClient.get('x')).data).toEqual([converted])
+  },
+)
 
 it.each([
-  [{ num: '12' }, 12],
-  [{ num: '20000', sku_id: 1 }, 20000],
-  [{ num: '00458812' }, '00458812'],
-  [{ num: '458812' }, '458812'],
-  [{ num: '510104199001011237' }, '510104199001011237'],
-])('distinguishes a quantity from a code in %o', async (data, num) => {
-  answer(JSON.stringify({ code: 1, data }))
+  { name: 'up to four digits', record: { num: '12' }, num: 12 },
+  { name: 'more digits in a line of goods', record: { num: '20000', sku_id: 1 }, num: 20000 },
+  { name: 'a code with leading zeros', record: { num: '00458812' }, num: '00458812' },
+  { name: 'a longer code', record: { num: '458812' }, num: '458812' },
+  {
+    name: 'an ID number',
+    record: { num: '510104199001011237' },
+    num: '510104199001011237',
+  },
+])('converts `num` to a number only if it is a quantity: $name', async ({ record, num }) => {
+  respondWith(JSON.stringify({ code: 1, data: record }))
   expect((await requestClient.get('x')).data.num).toBe(num)
 })
 
-it('encodes arrays and objects in a query with brackets', () => {
+it('encodes arrays and objects in a query with brackets, and omits undefined values', () => {
   expect(toQuery({ data: { page: 1 }, sku_ids: [{ num: 2 }], q: '茶&', none: undefined })).toBe(
     'data[page]=1&sku_ids[0][num]=2&q=%E8%8C%B6%26',
   )
 })
 
-it('keeps a cached value until it expires, and prunes those that expire soonest', () => {
+it('keeps a cached value until it expires', () => {
   vi.useFakeTimers()
   cacheSet('a', { x: 1 }, 1000)
-  cacheSet('b', 2, 5000)
-  cacheSet('forever', 3, 0)
-  setStorage('wapToken', 'T')
   vi.advanceTimersByTime(1000)
   expect(cacheGet('a')).toEqual({ x: 1 })
   vi.advanceTimersByTime(1)
   expect(cacheGet('a')).toBeNull()
+  vi.useRealTimers()
+})
+
+it('prunes invalid cache entries, then those without an expiry, then those that expire soonest, and no other values', () => {
+  vi.useFakeTimers()
+  cacheSet('expired', 1, 1000)
+  cacheSet('expires soon', 2, 5000)
+  cacheSet('expires late', 3, 9000)
+  cacheSet('without expiry', 4, 0)
   localStorage.setItem(cacheKey('broken'), '{')
-  pruneLocalCache({ maxEntries: 1 })
-  expect(Object.keys(localStorage).sort()).toEqual(['app:wapToken', cacheKey('b')])
+  setStorage('wapToken', 'T')
+  vi.advanceTimersByTime(1001)
+  const keysAfterPruning = (maxEntries: number) => {
+    pruneLocalCache({ maxEntries })
+    return Object.keys(localStorage).sort()
+  }
+  const [soon, late, endless] = ['expires soon', 'expires late', 'without expiry'].map(cacheKey)
+  expect(keysAfterPruning(3)).toEqual(['app:wapToken', late, soon, endless])
+  expect(keysAfterPruning(2)).toEqual(['app:wapToken', late, soon])
+  expect(keysAfterPruning(1)).toEqual(['app:wapToken', late])
   vi.useRealTimers()
 })
