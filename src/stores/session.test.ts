@@ -121,7 +121,16 @@ it('ends all tokens of the member that the browser knows on signing out, and non
 })
 
 const { demoMember: sameMember, sameNumber: otherAccount } = createToken
-it.each([
+interface NextSignIn {
+  next: string
+  signInNext: () => string
+  lostResponses?: number
+  hasExpired?: boolean
+  hasRestarted?: boolean
+  memberOfOtherWindow?: number
+  keeps: ('searches' | 'records')[]
+}
+it.each<NextSignIn>([
   { next: 'the same member', signInNext: sameMember, keeps: ['searches', 'records'] },
   {
     next: 'the same member, though a response is lost',
