@@ -4,145 +4,205 @@ import { serverClockOffset, send } from './http'
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['new request', undefined, 1],
-  ['early request, still pending', () => new Promise<string>(() => {}), 0],
-  ['early request that failed', () => new Promise<string>((_, fail) => setTimeout(fail, 2000)), 1],
+  { name: 'new request', earlyReply: undefined, sentRequests: 1 },
+  {
+    name: 'early request, still pending',
+    earlyReply: () => new Promise<string>(() => {}),
+    sentRequests: 0,
+  },
+  {
+    name: 'early request that failed, so that it is repeated',
+    earlyReply: () => new Promise<string>((_, reject) => setTimeout(reject, 2000)),
+    sentRequests: 1,
+  },
 ])(
-  'rejects after the timeout, even if the phone cannot abort requests: %s',
-  async (_, early, times) => {
+  'rejects after the timeout, even if the phone cannot abort requests: $name',
+  async ({ earlyReply, sentRequests }) => {
     vi.useFakeTimers()
-    if (early) window.earlyReplies = { '/x?': early() }
+    if (earlyReply) window.earlyReplies = { '/x?': earlyReply() }
     // Web views of older phones lack both methods.
     Object.assign(AbortSignal, { timeout: undefined, any: undefined })
-    const request = vi.fn<typeof fetch>(() => new Promise(() => {}))
-    vi.stubGlobal('fetch', request)
-    const onEnd = vi.fn()
-    send('/x', { method: 'GET', timeout: 3000 }).catch(onEnd)
+    const neverRespond = vi.fn<typeof fetch>(() => new Promise(() => {}))
+    vi.stubGlobal('fetch', neverRespond)
+    const onFailure = vi.fn()
+    send('/x', { method: 'GET', timeout: 3000 }).catch(onFailure)
     await vi.advanceTimersByTimeAsync(2999)
-    expect(onEnd).not.toHaveBeenCalled()
+    expect(onFailure).not.toHaveBeenCalled()
     await vi.advanceTimersByTimeAsync(1)
-    expect(onEnd).toHaveBeenCalledWith({ errMsg: 'request:fail timeout' })
-    expect(request.mock.calls.map(([, call]) => call!.signal!.aborted)).toEqual(
-      Array(times).fill(true),
-    )
+    expect(onFailure).toHaveBeenCalledWith({ errMsg: 'request:fail timeout' })
+
+    // Phones that can abort requests do so.
+    const isAborted = neverRespond.mock.calls.map(([, init]) => init!.signal!.aborted)
+    expect(isAborted).toEqual(Array(sentRequests).fill(true))
   },
 )
 
 it.each([
-  ['a GET that was lost while the app was away', { method: 'GET' }, true, false, 2],
-  ['one that was lost otherwise', { method: 'GET' }, false, false, 1],
-  ['one that was lost before the app was there', { method: 'GET' }, false, true, 1],
-  ['a POST', { method: 'POST' }, true, false, 1],
-  ['a POST that only reads', { method: 'POST', isRead: true }, true, false, 2],
+  {
+    name: 'a GET that was lost in the background',
+    request: { method: 'GET' },
+    isInBackground: true,
+    isRepeated: true,
+  },
+  {
+    name: 'a GET that was lost in the foreground',
+    request: { method: 'GET' },
+    isInBackground: false,
+    isRepeated: false,
+  },
+  { name: 'a POST', request: { method: 'POST' }, isInBackground: true, isRepeated: false },
+  {
+    name: 'a POST that only reads',
+    request: { method: 'POST', isRead: true },
+    isInBackground: true,
+    isRepeated: true,
+  },
 ] as const)(
-  'repeats only reads that were lost while the app was in the background: %s',
-  async (_, call, isAway, isEarly, times) => {
-    if (isEarly) window.earlyReplies = { '/x?': Promise.reject() }
-    const request = vi.fn<typeof fetch>(async () => {
-      if (isAway) document.dispatchEvent(new Event('visibilitychange'))
+  'repeats only reads that were lost while the app was in the background: $name',
+  async ({ request, isInBackground, isRepeated }) => {
+    const loseResponse = vi.fn<typeof fetch>(async () => {
+      const returnToForeground = new Event('visibilitychange')
+      if (isInBackground) document.dispatchEvent(returnToForeground)
       throw new TypeError('lost')
     })
-    vi.stubGlobal('fetch', request)
-    await send('/x', call).catch(() => {})
-    expect(request).toHaveBeenCalledTimes(times)
+    vi.stubGlobal('fetch', loseResponse)
+    await expect(send('/x', request)).rejects.toEqual({ errMsg: 'request:fail' })
+    expect(loseResponse).toHaveBeenCalledTimes(isRepeated ? 2 : 1)
   },
 )
 
+it('repeats a request once that has failed before the app had loaded', async () => {
+  window.earlyReplies = { '/x?': Promise.reject() }
+  const loseResponse = vi.fn<typeof fetch>(() => Promise.reject(new TypeError('lost')))
+  vi.stubGlobal('fetch', loseResponse)
+  await expect(send('/x', { method: 'GET' })).rejects.toEqual({ errMsg: 'request:fail' })
+  expect(loseResponse).toHaveBeenCalledOnce()
+})
+
 it.each([
-  ['JSON', '{"code":0}', { code: 0 }],
-  ['text', '<h1>Bad Gateway</h1>', '<h1>Bad Gateway</h1>'],
-])('returns the body as %s, whatever the status', async (_, body, result) => {
+  { type: 'JSON', body: '{"code":0}', result: { code: 0 } },
+  { type: 'text', body: '<h1>Bad Gateway</h1>', result: '<h1>Bad Gateway</h1>' },
+])('returns the body whatever the status: $type', async ({ body, result }) => {
   vi.stubGlobal('fetch', async () => new Response(body, { status: 502 }))
   expect(await send('/x', { method: 'GET' })).toEqual(result)
 })
 
 it("derives the offset of the server's clock from responses, ignoring differences that latency explains", async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T08:00Z') })
-  const learnt = []
-  for (const [written, took] of [
-    ['08:00:02', 0],
-    ['08:00:00', 9],
-    ['08:10:09', 5],
-    ['08:10:16', 1],
-    ['08:00:16', 0],
-  ] as const) {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  /** Sends a request at 08:00:00 on the phone's clock. Returns the offset in seconds. */
+  async function offsetAfterResponse({ serverTime = '', latency = 0 }) {
+    const sentAt = Date.parse('2026-03-05T08:00:00Z')
+    vi.setSystemTime(sentAt)
     vi.stubGlobal('fetch', async () => {
-      vi.setSystemTime(Date.now() + took * 1000)
-      return new Response('1', { headers: { Date: `Thu, 05 Mar 2026 ${written} GMT` } })
+      vi.setSystemTime(sentAt + latency * 1000)
+      return new Response('1', { headers: { Date: `Thu, 05 Mar 2026 ${serverTime} GMT` } })
     })
     await send('/x', { method: 'GET' })
-    learnt.push(serverClockOffset.value / 1000)
+    return serverClockOffset.value / 1000
   }
-  expect(learnt).toEqual([0, 0, 595, 601, 1])
+
+  // Up to 3 seconds are ignored, and the time that the request has taken.
+  expect(await offsetAfterResponse({ serverTime: '08:00:02' })).toBe(0)
+  expect(await offsetAfterResponse({ serverTime: '08:00:00', latency: 9 })).toBe(0)
+
+  // The phone is ten minutes slow.
+  expect(await offsetAfterResponse({ serverTime: '08:10:00', latency: 5 })).toBe(595)
+  expect(await offsetAfterResponse({ serverTime: '08:10:02', latency: 1 })).toBe(601)
+
+  // The member has corrected the phone's clock.
+  expect(await offsetAfterResponse({ serverTime: '08:00:01' })).toBe(1)
 })
 
 const megabyte = 1024 * 1024
-it.each<[string, { size: number; isAdmitted?: boolean; isOffline?: boolean }, unknown]>([
-  [
-    'through the web view if the server allows its origin',
-    { size: 30 * megabyte, isAdmitted: true },
-    'own',
-  ],
-  ['as text through the shell if the server does not', { size: megabyte }, 'shell'],
-  [
-    'not at all if it is too large to be sent as text',
-    { size: 30 * megabyte },
-    { code: 0, msg: '文件不能超过20M，请压缩后重试' },
-  ],
-  [
-    'not at all while offline',
-    { size: 30 * megabyte, isOffline: true },
-    { errMsg: 'request:fail' },
-  ],
+it.each([
+  {
+    way: 'through the web view if the server allows its origin',
+    size: 30 * megabyte,
+    isOriginAllowed: true,
+    outcome: 'stored by the web view',
+  },
+  {
+    way: 'as text through the shell if the server does not',
+    size: megabyte,
+    outcome: 'stored by the shell',
+  },
+  {
+    way: 'not at all if it is too large to be sent as text',
+    size: 30 * megabyte,
+    outcome: { code: 0, msg: '文件不能超过20M，请压缩后重试' },
+  },
+  {
+    way: 'not at all while offline',
+    size: 30 * megabyte,
+    isOffline: true,
+    outcome: { errMsg: 'request:fail' },
+  },
 ])(
-  'uploads a file from a phone %s',
-  async (_, { size, isAdmitted = false, isOffline = false }, outcome) => {
+  'uploads a file from a phone: $way',
+  async ({ size, isOriginAllowed = false, isOffline = false, outcome }) => {
     vi.resetModules()
     vi.doMock('./system', () => ({ isPhone: true }))
     vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(!isOffline)
-    vi.stubGlobal('CapacitorWebFetch', async () =>
-      isAdmitted ? new Response() : Promise.reject(new TypeError()),
-    )
-    vi.stubGlobal('fetch', async () => new Response('"shell"'))
-    class OwnRequest {
+    // Without the prefix, `fetch` and `XMLHttpRequest` are those of the shell.
+    vi.stubGlobal('CapacitorWebFetch', async () => {
+      if (!isOriginAllowed) throw new TypeError('blocked by CORS')
+      return new Response()
+    })
+    class WebViewRequest {
       upload = {}
-      responseText = '"own"'
+      responseText = '"stored by the web view"'
       onload = () => {}
       open() {}
       send() {
         this.onload()
       }
     }
-    vi.stubGlobal('CapacitorWebXMLHttpRequest', { fullObject: OwnRequest })
+    vi.stubGlobal('CapacitorWebXMLHttpRequest', { fullObject: WebViewRequest })
+    vi.stubGlobal('fetch', async () => new Response('"stored by the shell"'))
+
     const form = new FormData()
     form.append('file', new File([new Uint8Array(size)], 'a.mp4'))
-    const { send: sendAnew } = await import('./http')
-    expect(
-      await sendAnew('/file/video', { method: 'POST', form }).catch(failure => failure),
-    ).toEqual(outcome)
+    const { send: sendFromPhone } = await import('./http')
+    const upload = sendFromPhone('/file/video', { method: 'POST', form })
+    expect(await upload.catch(failure => failure)).toEqual(outcome)
   },
 )
 
-const form = new FormData()
+const json = { 'Content-Type': 'application/json' }
 it.each([
-  [{ method: 'GET', data: { a: 1 } }, '/x?y=1&a=1', undefined, undefined],
-  [{ method: 'DELETE', data: { ids: [7] } }, '/x?y=1&ids[0]=7', undefined, undefined],
-  [{ method: 'PUT', data: { a: 1 } }, '/x?y=1', '{"a":1}', 'application/json'],
-  // The browser sets the content type itself, because it includes the boundary between the parts.
-  [{ method: 'POST', form }, '/x?y=1', form, undefined],
+  {
+    request: { method: 'GET', data: { a: 1 } },
+    expected: { url: '/x?y=1&a=1', body: undefined, contentType: {} },
+  },
+  {
+    request: { method: 'DELETE', data: { ids: [7] } },
+    expected: { url: '/x?y=1&ids[0]=7', body: undefined, contentType: {} },
+  },
+  {
+    request: { method: 'PUT', data: { a: 1 } },
+    expected: { url: '/x?y=1', body: '{"a":1}', contentType: json },
+  },
 ] as const)(
-  'sends the data of %o in the query or in the body, depending on the method',
-  async (request, url, body, type) => {
-    const sent = vi.fn<typeof fetch>(async () => new Response('1'))
-    vi.stubGlobal('fetch', sent)
+  'sends the data in the query or in the body, depending on the method, and keeps the response out of the cache: $request.method',
+  async ({ request, expected }) => {
+    const sentRequest = vi.fn<typeof fetch>(async () => new Response('1'))
+    vi.stubGlobal('fetch', sentRequest)
     await send('/x?y=1', { ...request, header: { token: 'T' } })
-    const [address, { body: sentBody, headers, cache } = {}] = sent.mock.lastCall!
-    expect([address, sentBody, headers]).toEqual([
-      url,
-      body,
-      { token: 'T', ...(type && { 'Content-Type': type }) },
-    ])
-    // Uploads need no `no-store`: browsers do not cache the response to a form.
-    expect(cache).toBe(body === form ? undefined : 'no-store')
+    const [url, init] = sentRequest.mock.lastCall!
+    expect(url).toBe(expected.url)
+    expect(init!.body).toBe(expected.body)
+    expect(init!.headers).toEqual({ token: 'T', ...expected.contentType })
+    expect(init!.cache).toBe('no-store')
   },
 )
+
+it('sends a form without a content type, which the browser adds with the boundary between the parts', async () => {
+  const sentRequest = vi.fn<typeof fetch>(async () => new Response('1'))
+  vi.stubGlobal('fetch', sentRequest)
+  const form = new FormData()
+  await send('/x?y=1', { method: 'POST', form, header: { token: 'T' } })
+  const [url, init] = sentRequest.mock.lastCall!
+  expect(url).toBe('/x?y=1')
+  expect(init!.body).toBe(form)
+  expect(init!.headers).toEqual({ token: 'T' })
+})

@@ -1,37 +1,42 @@
 import { expect, it, vi } from 'vitest'
 
-const [first, second] = ['vexa://open?path=/a', 'vexa://open?path=/b']
+const launchLink = 'vexa://open?path=/a'
+const laterLink = 'vexa://open?path=/b'
 
 it.each([
-  // Both platforms also send the launch link as an event. Android reports the same launch link as
-  // long as the app runs.
-  ['android', { namedLater: first }],
-  // After a reload iOS reports the latest link instead.
-  ['ios', { namedLater: second }],
+  { platform: 'Android', isAndroid: true, reportedAfterReload: launchLink },
+  { platform: 'iOS, which then reports the latest link', reportedAfterReload: laterLink },
 ])(
-  'opens every link once, whichever launch link %s reports after a reload',
-  async (platform, { namedLater }) => {
+  'opens every link once, even if the phone reports it again after a reload: $platform',
+  async ({ isAndroid = false, reportedAfterReload }) => {
     sessionStorage.clear()
-    const phone = { named: first, kept: [first] }
-    let hear!: (event: { url: string }) => void
-    vi.doMock('./system', () => ({ isPhone: true, isAndroid: platform === 'android' }))
+    let reportedLaunchLink = launchLink
+    // Both platforms also send the launch link as an event, to the first listener.
+    const pendingEvents = [{ url: launchLink }]
+    let sendLink!: (event: { url: string }) => void
+    vi.doMock('./system', () => ({ isPhone: true, isAndroid }))
     vi.doMock('@capacitor/app', () => ({
       App: {
-        async addListener(_: string, given: typeof hear) {
-          hear = given
-          phone.kept.splice(0).forEach(url => hear({ url }))
+        async addListener(_: string, listener: typeof sendLink) {
+          sendLink = listener
+          pendingEvents.splice(0).forEach(sendLink)
         },
-        getLaunchUrl: async () => ({ url: phone.named }),
+        getLaunchUrl: async () => ({ url: reportedLaunchLink }),
       },
     }))
     vi.resetModules()
     const { onLaunchLink } = await import('./launch')
-    const opened: string[] = []
-    const start = () => onLaunchLink(link => opened.push(link))
-    await start()
-    hear({ url: second })
-    phone.named = namedLater
-    await start()
-    expect(opened).toEqual([first, second])
+
+    const openedLinks: string[] = []
+    const startApp = () => onLaunchLink(link => openedLinks.push(link))
+    await startApp()
+    expect(openedLinks).toEqual([launchLink])
+    sendLink({ url: laterLink })
+    expect(openedLinks).toEqual([launchLink, laterLink])
+
+    // The app reloads.
+    reportedLaunchLink = reportedAfterReload
+    await startApp()
+    expect(openedLinks).toEqual([launchLink, laterLink])
   },
 )

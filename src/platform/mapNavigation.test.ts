@@ -1,38 +1,54 @@
 import { expect, it, vi } from 'vitest'
 
-const there = { latitude: '30.275', longitude: '120.13', address: '茶 & 酒|馆' }
-const name = encodeURIComponent(there.address)
+const destination = { latitude: '30.275', longitude: '120.13', address: '茶 & 酒|馆' }
+const encodedAddress = encodeURIComponent(destination.address)
+
+/** Loads the module for a phone with these map apps. */
+async function loadOnPhone({ isAndroid = false, installedApps = [] as string[] }) {
+  vi.resetModules()
+  const canOpenUrl = async ({ url }: { url: string }) => ({ value: installedApps.includes(url) })
+  vi.doMock('@capacitor/app-launcher', () => ({ AppLauncher: { canOpenUrl } }))
+  vi.doMock('./system', () => ({ isPhone: true, isAndroid }))
+  const openLink = vi.fn(async () => true)
+  vi.doMock('./outside', () => ({ openAppLink: openLink, openBrowser: openLink }))
+  const { openMapNavigation } = await import('./mapNavigation')
+  return { openMapNavigation, openLink }
+}
 
 it.each([
-  [
-    'android',
-    ['com.baidu.BaiduMap', 'com.tencent.map'],
-    `qqmap://map/routeplan?type=drive&tocoord=30.275,120.13&to=${name}`,
-  ],
-  [
-    'android',
-    ['com.baidu.BaiduMap'],
-    `baidumap://map/direction?destination=latlng:30.275,120.13%7Cname:${name}`,
-  ],
-  [
-    'ios',
-    ['iosamap://'],
-    `iosamap://path?sourceApplication=lanxi&dlat=30.275&dlon=120.13&dname=${name}&dev=0&t=0`,
-  ],
-  ['ios', [], `https://uri.amap.com/navigation?to=120.13,30.275,${name}&mode=car`],
-])('opens the directions in the first installed map app: %s %o', async (platform, apps, link) => {
-  vi.resetModules()
-  vi.doMock('@capacitor/app-launcher', () => ({
-    AppLauncher: {
-      canOpenUrl: async ({ url }: { url: string }) => ({ value: apps.includes(url) }),
-    },
-  }))
-  vi.doMock('./system', () => ({ isPhone: true, isAndroid: platform === 'android' }))
-  const open = vi.fn(async () => true)
-  vi.doMock('./outside', () => ({ openAppLink: open, openBrowser: open }))
-  const { openMapNavigation } = await import('./mapNavigation')
-  await openMapNavigation({ ...there, latitude: 0 })
-  expect(open).not.toHaveBeenCalled()
-  await openMapNavigation(there)
-  expect(open.mock.calls).toEqual([[link]])
+  {
+    phone: 'Android with two map apps',
+    isAndroid: true,
+    installedApps: ['com.baidu.BaiduMap', 'com.tencent.map'],
+    link: `qqmap://map/routeplan?type=drive&tocoord=30.275,120.13&to=${encodedAddress}`,
+  },
+  {
+    phone: 'Android with one map app',
+    isAndroid: true,
+    installedApps: ['com.baidu.BaiduMap'],
+    link: `baidumap://map/direction?destination=latlng:30.275,120.13%7Cname:${encodedAddress}`,
+  },
+  {
+    phone: 'iPhone with a map app',
+    installedApps: ['iosamap://'],
+    link: `iosamap://path?sourceApplication=lanxi&dlat=30.275&dlon=120.13&dname=${encodedAddress}&dev=0&t=0`,
+  },
+  {
+    phone: 'iPhone without a map app, which opens the website',
+    installedApps: [],
+    link: `https://uri.amap.com/navigation?to=120.13,30.275,${encodedAddress}&mode=car`,
+  },
+])(
+  'opens the directions in the first installed map app: $phone',
+  async ({ isAndroid, installedApps, link }) => {
+    const { openMapNavigation, openLink } = await loadOnPhone({ isAndroid, installedApps })
+    await openMapNavigation(destination)
+    expect(openLink.mock.calls).toEqual([[link]])
+  },
+)
+
+it('opens no directions without coordinates', async () => {
+  const { openMapNavigation, openLink } = await loadOnPhone({ installedApps: ['iosamap://'] })
+  await openMapNavigation({ ...destination, latitude: 0 })
+  expect(openLink).not.toHaveBeenCalled()
 })

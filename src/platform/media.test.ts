@@ -3,42 +3,50 @@ import '../../tests/native'
 import { pickFiles } from './media'
 import { messageState } from './messages'
 
-/** File inputs that were clicked, the latest first. */
-const fields: HTMLInputElement[] = []
+/** The file inputs that were clicked; the latest is the last one. */
+const fileInputs: HTMLInputElement[] = []
 vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
-  fields.unshift(this)
+  fileInputs.push(this)
 })
 
 it('keeps a file picker until its photo arrives, and then resolves another pending picker without files', async () => {
-  let picked!: ReturnType<typeof pickFiles>
+  let pickedFiles!: ReturnType<typeof pickFiles>
   const button = document.body.appendChild(document.createElement('button'))
-  button.onclick = () => (picked = pickFiles())
+  button.onclick = () => {
+    pickedFiles = pickFiles()
+  }
   button.click()
-  const [field] = fields
-  const other = pickFiles()
-  expect([field.isConnected, button.ariaBusy]).toEqual([true, 'true'])
-  Object.defineProperty(field, 'files', { value: [new File(['x'], 'late.jpg')] })
-  field.dispatchEvent(new Event('change'))
-  expect([(await picked)[0].file.name, await other]).toEqual(['late.jpg', []])
-  expect([document.querySelector('input'), button.ariaBusy]).toEqual([null, null])
+  const fileInput = fileInputs.at(-1)!
+  expect(fileInput.isConnected).toBe(true)
+  expect(button.ariaBusy).toBe('true')
+
+  // An iPhone ignores the second picker while it prepares the photo, and sends no event for it.
+  const filesOfIgnoredPicker = pickFiles()
+  Object.defineProperty(fileInput, 'files', { value: [new File(['x'], 'late.jpg')] })
+  fileInput.dispatchEvent(new Event('change'))
+  expect((await pickedFiles).map(({ file }) => file.name)).toEqual(['late.jpg'])
+  expect(await filesOfIgnoredPicker).toEqual([])
+  expect(document.querySelector('input')).toBeNull()
+  expect(button.ariaBusy).toBeNull()
 })
 
 it.each([
-  [
-    'denied, which the phone reports as an immediate cancel',
-    0,
-    '无法使用相机，请在系统设置中允许，或从相册选择',
-  ],
-  ['closed', 1500, undefined],
+  {
+    reason: 'the permission was denied, which the phone reports as an immediate cancel',
+    timeUntilCancel: 0,
+    toast: { title: '无法使用相机，请在系统设置中允许，或从相册选择' },
+  },
+  { reason: 'the member has closed the camera', timeUntilCancel: 1500, toast: null },
 ])(
-  'explains a cancelled camera only if its permission was denied: %s',
-  async (_, time, message) => {
+  'explains a cancelled camera only if its permission was denied: $reason',
+  async ({ timeUntilCancel, toast }) => {
     messageState.toast = null
     vi.useFakeTimers({ toFake: ['performance'] })
-    const picked = pickFiles({ camera: true })
-    vi.advanceTimersByTime(time)
-    fields[0].dispatchEvent(new Event('cancel'))
-    expect(await picked).toEqual([])
-    expect(messageState).toMatchObject({ toast: message ? { title: message } : null })
+    const pickedFiles = pickFiles({ camera: true })
+    vi.advanceTimersByTime(timeUntilCancel)
+    fileInputs.at(-1)!.dispatchEvent(new Event('cancel'))
+    expect(await pickedFiles).toEqual([])
+    expect(messageState).toMatchObject({ toast })
+    vi.useRealTimers()
   },
 )

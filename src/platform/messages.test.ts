@@ -19,54 +19,72 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-it('replaces the previous message with a new toast, and shows each toast for its full time', () => {
+const toastDuration = 2000
+
+it('replaces the loading overlay or the previous toast with a new toast, and shows it for its full time', () => {
   showLoading()
-  showToast('一')
+  showToast('第一条')
+  expect(messageState).toMatchObject({ toast: { title: '第一条' }, loading: null })
   hideLoading()
-  expect([messageState.toast?.title, messageState.loading]).toEqual(['一', null])
+  expect(messageState.toast?.title).toBe('第一条')
+
+  // The time of the first toast ends while the second one is visible.
   vi.advanceTimersByTime(1500)
-  showToast('二')
-  vi.advanceTimersByTime(1999)
-  expect(messageState.toast?.title).toBe('二')
+  showToast('第二条')
+  vi.advanceTimersByTime(toastDuration - 1)
+  expect(messageState.toast?.title).toBe('第二条')
   vi.advanceTimersByTime(1)
   expect(messageState.toast).toBeNull()
 })
 
 it('keeps the loading overlay when the time of an earlier toast is over', () => {
-  showToast('一')
+  showToast('第一条')
   showLoading('支付中')
-  vi.advanceTimersByTime(5000)
-  expect([messageState.toast, messageState.loading]).toEqual([null, '支付中'])
+  vi.advanceTimersByTime(toastDuration + 1)
+  expect(messageState).toMatchObject({ toast: null, loading: '支付中' })
 })
 
-const part = (selector: string) => document.querySelector<HTMLElement>(selector)!
+const find = (selector: string) => document.querySelector<HTMLElement>(selector)!
 it.each([
-  ['the confirm button', 'confirm', () => part('[role=dialog] button:last-child').click()],
-  ['the cancel button', 'cancel', () => part('[role=dialog] button').click()],
-  ['a tap outside', 'dismiss', () => part('[role=dialog]').click()],
-  ['the back key', 'dismiss', () => pressBackKey()],
-  ['another dialog', 'dismiss', () => showModal({ content: '另一个' })],
-])('closes a dialog by %s', async (_, expected, act) => {
-  const answerTo = async (question: Promise<unknown>) => {
-    await nextTick()
-    act()
-    return question
-  }
-  expect(await answerTo(showModal({ content: '删除？' }))).toBe(expected)
-  expect(await answerTo(confirm('删除？'))).toBe(expected === 'confirm')
+  {
+    action: 'the confirm button',
+    act: () => find('[role=dialog] button:last-child').click(),
+    answer: 'confirm',
+  },
+  {
+    action: 'the cancel button',
+    act: () => find('[role=dialog] button').click(),
+    answer: 'cancel',
+  },
+  { action: 'a tap outside', act: () => find('[role=dialog]').click(), answer: 'dismiss' },
+  { action: 'the back key', act: () => pressBackKey(), answer: 'dismiss' },
+  { action: 'another dialog', act: () => showModal({ content: '另一个' }), answer: 'dismiss' },
+])('closes a dialog, which only the confirm button confirms: $action', async ({ act, answer }) => {
+  const modalAnswer = showModal({ content: '删除？' })
+  await nextTick()
+  act()
+  expect(await modalAnswer).toBe(answer)
+
+  const isConfirmed = confirm('删除？')
+  await nextTick()
+  act()
+  expect(await isConfirmed).toBe(answer === 'confirm')
 })
 
-it('returns the index of the chosen action, and handles the back key only while the action sheet is open', async () => {
-  const chosen = showActionSheet(['拍照', '相册'])
+it('returns the index of the chosen action', async () => {
+  const chosenIndex = showActionSheet(['拍照', '相册'])
   await nextTick()
-  part('[role=menu] button:nth-child(2)').click()
-  expect(await chosen).toBe(1)
+  find('[role=menu] button:nth-child(2)').click()
+  expect(await chosenIndex).toBe(1)
+})
 
-  const below = vi.fn(() => true)
-  interceptBack(below)
-  const none = showActionSheet(['拍照', '相册'])
+it('closes an open action sheet on the back key without a choice, and then leaves the key to others', async () => {
+  const handleBackKey = vi.fn(() => true)
+  interceptBack(handleBackKey)
+  const chosenIndex = showActionSheet(['拍照', '相册'])
   pressBackKey()
-  expect([await none, below.mock.calls.length]).toEqual([-1, 0])
+  expect(await chosenIndex).toBe(-1)
+  expect(handleBackKey).not.toHaveBeenCalled()
   pressBackKey()
-  expect(below).toHaveBeenCalledOnce()
+  expect(handleBackKey).toHaveBeenCalledOnce()
 })

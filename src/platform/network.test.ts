@@ -2,24 +2,31 @@ import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 
 it('reports a lost and a restored connection once, however often the phone repeats its status', async () => {
-  let hear!: (status: object) => void
+  let reportStatus!: (status: object) => void
   vi.doMock('./system', () => ({ isPhone: true }))
   vi.doMock('@capacitor/network', () => ({
-    Network: { addListener: async (_: string, given: typeof hear) => (hear = given) },
+    Network: {
+      async addListener(_: string, listener: typeof reportStatus) {
+        reportStatus = listener
+      },
+    },
   }))
   const { onNetworkChange } = await import('./network')
   await vi.dynamicImportSettled()
-  const told: boolean[] = []
-  onNetworkChange(isOnline => told.push(isOnline))
-  for (const [connected, connectionType] of [
-    [false, 'wifi'],
-    [true, 'wifi'],
-    [false, 'none'],
-    [false, 'none'],
-    [false, 'cellular'],
-  ]) {
-    hear({ connected, connectionType })
+  const reportedChanges: string[] = []
+  onNetworkChange(isOnline => reportedChanges.push(isOnline ? 'online' : 'offline'))
+
+  // Only the connection type counts: `connected` may be false although there is a connection.
+  const statuses = [
+    { connected: false, connectionType: 'wifi' },
+    { connected: true, connectionType: 'wifi' },
+    { connected: false, connectionType: 'none' },
+    { connected: false, connectionType: 'none' },
+    { connected: false, connectionType: 'cellular' },
+  ]
+  for (const status of statuses) {
+    reportStatus(status)
     await nextTick()
   }
-  expect(told).toEqual([false, true])
+  expect(reportedChanges).toEqual(['offline', 'online'])
 })

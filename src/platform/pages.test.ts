@@ -239,7 +239,7 @@ it.each([
   { action: 'replaces it', open: () => pages.redirectTo('/page/b') },
   { action: 'closes it', open: () => pages.navigateBack() },
 ])(
-  'attributes requests from onShow to the shown page, even if a response to the previous page $action',
+  'attributes requests from onShow to the shown page, even if a response to the previous page has opened it: the response $action',
   async ({ open }) => {
     await pages.navigateTo('/page/a')
     pages.setRequestingPage(pages.topPage())

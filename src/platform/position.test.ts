@@ -5,30 +5,49 @@ const plugin = vi.hoisted(() => ({ getCurrentPosition: vi.fn() }))
 vi.mock('@capacitor/geolocation', () => ({ Geolocation: plugin }))
 vi.mock('./system', () => ({ isPhone: true }))
 
-const here = { latitude: 30, longitude: 120 }
-/** Like the browser's own object, it only inherits its properties: spreading it copies nothing. */
-const coords = Object.create(here)
-it.each([
-  ['Google Play Services not available', here],
-  ['Location permission request was denied.', 'refused'],
-])(
-  'falls back to the position of the web view, unless the member has denied the permission: %s',
-  async (message, outcome) => {
-    plugin.getCurrentPosition.mockRejectedValue(new Error(message))
-    const geolocation = {
-      getCurrentPosition: (tell: (position: object) => void) => tell({ coords }),
-    }
-    Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
-    expect(await getLocation().catch(() => 'refused')).toEqual(outcome)
-  },
-)
+const position = { latitude: 30, longitude: 120 }
+/** Makes the web view return `position`. */
+function mockWebViewPosition() {
+  // Like the browser's own object, `coords` only inherits its properties: spreading it copies
+  // nothing.
+  const coords = Object.create(position)
+  const getCurrentPosition = (onSuccess: (result: object) => void) => onSuccess({ coords })
+  Object.defineProperty(navigator, 'geolocation', {
+    value: { getCurrentPosition },
+    configurable: true,
+  })
+}
+
+it('falls back to the position of the web view if the phone has no location service', async () => {
+  mockWebViewPosition()
+  plugin.getCurrentPosition.mockRejectedValue(new Error('Google Play Services not available'))
+  expect(await getLocation()).toEqual(position)
+})
+
+it('does not read the position of the web view if the member has denied the permission', async () => {
+  mockWebViewPosition()
+  plugin.getCurrentPosition.mockRejectedValue(new Error('Location permission request was denied.'))
+  await expect(getLocation()).rejects.toThrow('denied')
+})
 
 it.each([
-  ['Shanghai', [31.1774276, 121.5272106], [31.17530398364597, 121.531541859215]],
-  ['Beijing', [39.911954, 116.377817], [39.91334545536069, 116.38404722455657]],
-  ['Paris, which no Chinese map shifts', [48.8566, 2.3522], [48.8566, 2.3522]],
-])('converts a GPS position for Chinese maps: %s', (_, [latitude, longitude], [north, east]) => {
-  const shown = toMapPosition({ latitude, longitude })
-  expect(shown.latitude).toBeCloseTo(north, 6)
-  expect(shown.longitude).toBeCloseTo(east, 6)
+  {
+    place: 'Shanghai',
+    gps: { latitude: 31.1774276, longitude: 121.5272106 },
+    onMap: { latitude: 31.17530398364597, longitude: 121.531541859215 },
+  },
+  {
+    place: 'Beijing',
+    gps: { latitude: 39.911954, longitude: 116.377817 },
+    onMap: { latitude: 39.91334545536069, longitude: 116.38404722455657 },
+  },
+  {
+    place: 'Paris, which no Chinese map shifts',
+    gps: { latitude: 48.8566, longitude: 2.3522 },
+    onMap: { latitude: 48.8566, longitude: 2.3522 },
+  },
+])('converts a GPS position for Chinese maps: $place', ({ gps, onMap }) => {
+  const converted = toMapPosition(gps)
+  expect(converted.latitude).toBeCloseTo(onMap.latitude, 6)
+  expect(converted.longitude).toBeCloseTo(onMap.longitude, 6)
 })

@@ -9,10 +9,13 @@ vi.mock('@capacitor/core', () => ({
 }))
 
 it.each([
-  ['success', true],
-  ['cancel', false],
-  ['fail', false],
-])('counts the outcome "%s" as paid: %s', async (pay_result, isPaid) => {
-  pay.mockResolvedValue({ pay_result })
-  expect(await payByUnionPay('tn')).toBe(isPaid)
-})
+  { pay_result: 'success', isPaid: true },
+  { pay_result: 'cancel', isPaid: false },
+  { pay_result: 'fail', isPaid: false },
+])(
+  'counts a payment as paid only if UnionPay reports success: $pay_result',
+  async ({ pay_result, isPaid }) => {
+    pay.mockResolvedValue({ pay_result })
+    expect(await payByUnionPay('transaction number')).toBe(isPaid)
+  },
+)
