@@ -8,24 +8,44 @@ beforeAll(() => {
 })
 afterAll(() => void vi.useRealTimers().unstubAllEnvs())
 
-it.each<[boolean, object]>([
-  [true, { arriveTime: '2026-12-30 14:29' }],
-  [false, { arriveTime: '2026/12/30 14:31:00' }],
-  [false, { arriveTime: '2026-12-30 13:00-16:00' }],
-  [true, { arriveTime: '', jsonExtension: '{"arriveTime":"2026-12-29 18:00"}' }],
-  [true, { productList: { sessionBeginTime: '2026年12月30日 09:10' } }],
-  [true, { productList: '{"servicesTime":"2026-12-29"}' }],
-  [false, { productList: { endDate: '2026-12-30 00:00:00' } }],
-  [true, { jsonExtension: { reservationDate: '2026/12/29', reservationStartTime: '18:00' } }],
-  [false, { arriveTime: '2026-12-30T18:00:00+08:00' }],
-  [
-    false,
-    {
+it.each([
+  { name: 'delivery 31 minutes ago', order: { arriveTime: '2026-12-30 14:29' } },
+  {
+    name: 'delivery yesterday, in the extension',
+    order: { arriveTime: '', jsonExtension: '{"arriveTime":"2026-12-29 18:00"}' },
+  },
+  {
+    name: 'film this morning',
+    order: { productList: { sessionBeginTime: '2026年12月30日 09:10' } },
+  },
+  { name: 'service yesterday', order: { productList: '{"servicesTime":"2026-12-29"}' } },
+  {
+    name: 'reservation for yesterday evening',
+    order: { jsonExtension: { reservationDate: '2026/12/29', reservationStartTime: '18:00' } },
+  },
+])(
+  'counts an order as over if its date has passed, at 15:00 on 30 December: $name',
+  ({ order }) => {
+    expect(isOver(order as CpsOrder)).toBe(true)
+  },
+)
+
+it.each([
+  {
+    name: 'delivery 29 minutes ago, which is tolerated',
+    order: { arriveTime: '2026/12/30 14:31:00' },
+  },
+  { name: 'delivery today in a period', order: { arriveTime: '2026-12-30 13:00-16:00' } },
+  { name: 'last day today', order: { productList: { endDate: '2026-12-30 00:00:00' } } },
+  { name: 'delivery this evening', order: { arriveTime: '2026-12-30T18:00:00+08:00' } },
+  {
+    name: 'no date except that of its creation',
+    order: {
       arriveTime: null,
       productList: { endDate: '0000-00-00', servicesTime: '尽快' },
       createtime: '2026-01-01 08:00',
     },
-  ],
-])('reports whether it is too late to pay: %s for %o', (is, order) =>
-  expect(isOver(order as CpsOrder)).toBe(is),
-)
+  },
+])('does not count an order as over before that, at 15:00 on 30 December: $name', ({ order }) => {
+  expect(isOver(order as unknown as CpsOrder)).toBe(false)
+})

@@ -6,14 +6,17 @@ import { titleTable } from './titles'
 
 it('lists every page once, main pages first, then package by package', () => {
   const { pages } = runtimeConfig
-  expect(pages.filter((page, at) => pages.indexOf(page) !== at)).toEqual([])
-  expect(pages.indexOf(pageTable.subPackages[0].pages[0].route)).toBe(pageTable.pages.length)
+  const duplicates = pages.filter((page, index) => pages.indexOf(page) !== index)
+  expect(duplicates).toEqual([])
+  const packagePages = pageTable.subPackages.flatMap(({ pages }) => pages)
+  const tablePages = [...pageTable.pages, ...packagePages].map(({ route }) => route)
+  expect(pages).toEqual(tablePages)
 })
 
 it('has a file for every page but the home tab, which is part of the entry script', () => {
-  expect(routeTable.map(({ path }) => path).filter(path => !files[`/src${path}.vue`])).toEqual([
-    '/addon/shop/pages/goods/cart',
-  ])
+  const paths = routeTable.map(({ path }) => path)
+  const pathsWithoutFile = paths.filter(path => !files[`/src${path}.vue`])
+  expect(pathsWithoutFile).toEqual(['/addon/shop/pages/goods/cart'])
 })
 
 it.each([
@@ -90,27 +93,46 @@ it.each([
       navigationBar: { type: 'default', style: 'custom' },
     },
   ],
-])('builds the route of %s from the page table', (route, meta) => {
-  expect(findRoute(route)?.meta).toStrictEqual({ route, isNative: false, ...meta })
-  expect(findRoute(`/${route}`)).toBe(findRoute(route))
-})
+])(
+  'builds the route of a page from the page table, and finds it with or without a slash: %s',
+  (route, meta) => {
+    expect(findRoute(route)?.meta).toStrictEqual({ route, isNative: false, ...meta })
+    expect(findRoute(`/${route}`)).toBe(findRoute(route))
+  },
+)
 
-it('has a text for every title', () => {
+it('has a Chinese text for every title: in the title table, or in the page table itself', () => {
   const titles = routeTable.flatMap(({ meta }) => meta.navigationBar.titleText || [])
-  const known = (title: string) =>
-    title.slice(1, -1) in titleTable['zh-Hans'] || /^[^%]*\p{Script=Han}/u.test(title)
-  expect(titles.filter(title => !known(title))).toEqual([])
+  const isInTitleTable = (title: string) => title.slice(1, -1) in titleTable['zh-Hans']
+  const isChineseText = (title: string) => /^[^%]*\p{Script=Han}/u.test(title)
+  const titlesWithoutText = titles.filter(title => !isInTitleTable(title) && !isChineseText(title))
+  expect(titlesWithoutText).toEqual([])
 })
 
 it.each([
-  ['%pages.auth.login%', 'en', 'Login'],
-  ['%pages.index.close%', 'en', '站点已关闭'],
-  ['%pages.member.index%', 'zh-Hans', ''],
-  ['%pages.auth.login%', 'zh-CN', '登录'],
-  ['%pages.auth.login%', 'fr', '登录'],
-  ['%no.such.key%', 'en', ''],
-  ['发现', 'en', '发现'],
-  [undefined, 'en', ''],
-])('shows the title %s in %s as "%s"', (title, language, text) => {
+  { rule: 'the text in the language', title: '%pages.auth.login%', language: 'en', text: 'Login' },
+  {
+    rule: 'the Chinese text if the language lacks it',
+    title: '%pages.index.close%',
+    language: 'en',
+    text: '站点已关闭',
+  },
+  { rule: 'an empty text', title: '%pages.member.index%', language: 'zh-Hans', text: '' },
+  {
+    rule: 'the same text for all Chinese regions',
+    title: '%pages.auth.login%',
+    language: 'zh-CN',
+    text: '登录',
+  },
+  {
+    rule: 'the Chinese text in an unknown language',
+    title: '%pages.auth.login%',
+    language: 'fr',
+    text: '登录',
+  },
+  { rule: 'nothing for an unknown key', title: '%no.such.key%', language: 'en', text: '' },
+  { rule: 'a title without a key unchanged', title: '发现', language: 'en', text: '发现' },
+  { rule: 'nothing without a title', title: undefined, language: 'en', text: '' },
+])('resolves a page title to $rule', ({ title, language, text }) => {
   expect(resolveTitle(title, language)).toBe(text)
 })

@@ -8,36 +8,115 @@ beforeAll(async () => {
 })
 
 it.each([
-  ['/app/pages/member/personal', 'app', 'pages.member.personal', 'pages.member.personal'],
-  ['/addon/shop/pages/goods/cart', 'shop', 'pages.goods.cart', 'shop.pages.goods.cart'],
-  ['/', undefined, 'pages.index.index', 'pages.index.index'],
-  [undefined, 'app', 'pages.index.index', 'pages.index.index'],
-])('finds the texts of %s', (path, route, file, fileKey) => {
-  expect(languageLoader.getFileKey(path)).toEqual({ route, file, fileKey })
+  {
+    page: 'a main page',
+    path: '/app/pages/member/personal',
+    expected: {
+      route: 'app',
+      file: 'pages.member.personal',
+      fileKey: 'pages.member.personal',
+    },
+  },
+  {
+    page: 'a page of another area',
+    path: '/addon/shop/pages/goods/cart',
+    expected: { route: 'shop', file: 'pages.goods.cart', fileKey: 'shop.pages.goods.cart' },
+  },
+  {
+    page: 'the root',
+    path: '/',
+    expected: { route: undefined, file: 'pages.index.index', fileKey: 'pages.index.index' },
+  },
+  {
+    page: 'a missing path',
+    path: undefined,
+    expected: { route: 'app', file: 'pages.index.index', fileKey: 'pages.index.index' },
+  },
+])('finds the area and the file with the texts of a page: $page', ({ path, expected }) => {
+  expect(languageLoader.getFileKey(path)).toEqual(expected)
 })
 
+const signInPage = 'app/pages/auth/login'
 it.each([
-  ['zh-Hans', 'app/pages/auth/login', 'mobileLogin', '手机号登录'],
-  ['zh-Hans', 'app/pages/auth/login', 'mobilePlaceholder', '请输入手机号码'],
-  ['zh-Hans', 'app/pages/friendspay/money', 'pay', '付款'],
-  ['zh-Hans', 'addon/shop/pages/goods/list', 'rankingRules', 'rankingRules'],
-  ['zh-Hans', '', 'pay.payTitle', '确认付款'],
-  ['zh-Hans', '', 'shop.orderNo', '订单号'],
-  ['en', 'app/pages/member/personal', 'nickname', 'Nickname'],
-  ['en', 'app/pages/auth/login', 'mobileLogin', '手机号登录'],
-  ['fr', 'addon/sow_community/pages/index', 'follow', '关注'],
-])('in %s on page "%s", %s reads %s', async (language, route, key, text) => {
+  {
+    rule: 'finds a text of the page',
+    language: 'zh-Hans',
+    page: signInPage,
+    key: 'mobileLogin',
+    text: '手机号登录',
+  },
+  {
+    rule: 'finds another text of the same page',
+    language: 'zh-Hans',
+    page: signInPage,
+    key: 'mobilePlaceholder',
+    text: '请输入手机号码',
+  },
+  {
+    rule: 'finds a text of the page whose key is also a common group',
+    language: 'zh-Hans',
+    page: 'app/pages/friendspay/money',
+    key: 'pay',
+    text: '付款',
+  },
+  {
+    rule: 'returns the key if there is no text',
+    language: 'zh-Hans',
+    page: 'addon/shop/pages/goods/list',
+    key: 'rankingRules',
+    text: 'rankingRules',
+  },
+  {
+    rule: 'finds a common text of a group',
+    language: 'zh-Hans',
+    page: '',
+    key: 'pay.payTitle',
+    text: '确认付款',
+  },
+  {
+    rule: 'finds a common text of an area',
+    language: 'zh-Hans',
+    page: '',
+    key: 'shop.orderNo',
+    text: '订单号',
+  },
+  {
+    rule: 'finds a text in another language',
+    language: 'en',
+    page: 'app/pages/member/personal',
+    key: 'nickname',
+    text: 'Nickname',
+  },
+  {
+    rule: 'returns the Chinese text if the language lacks it',
+    language: 'en',
+    page: signInPage,
+    key: 'mobileLogin',
+    text: '手机号登录',
+  },
+  {
+    rule: 'returns the Chinese text in an unknown language',
+    language: 'fr',
+    page: 'addon/sow_community/pages/index',
+    key: 'follow',
+    text: '关注',
+  },
+])('translates a key: $rule', async ({ language, page, key, text }) => {
   await languageLoader.loadAllLocaleMessages('addon', language)
-  setRouteSource(() => [route])
+  setRouteSource(() => [page])
   expect(messageStore.language).toBe(language)
   expect(translate(key)).toBe(text)
 })
 
 it('has a page for every locale file', () => {
-  const unread = Object.keys(localeModules).filter(file => {
+  /** Returns the key under which the loader has looked up the texts of the file's page. */
+  const toLoaderKey = (file: string) => {
     const [, area, language, name] =
       file.match(/^\/src\/(?:app|addon\/(\w+))\/locale\/([\w-]+)\/(.+)\.json$/) ?? []
-    return !languageLoader.loadLocale.includes(`${area ? `${area}.` : ''}${name}.${language}`)
-  })
-  expect(unread).toEqual([])
+    return `${area ? `${area}.` : ''}${name}.${language}`
+  }
+  const filesWithoutPage = Object.keys(localeModules).filter(
+    file => !languageLoader.loadLocale.includes(toLoaderKey(file)),
+  )
+  expect(filesWithoutPage).toEqual([])
 })

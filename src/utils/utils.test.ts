@@ -8,50 +8,65 @@ import { expiryAfterMinutes, parseDateToUnix, serverTime } from './time'
 // A member in another time zone: the server's times must still be read as China's.
 vi.stubEnv('TZ', 'America/New_York')
 
-const inChina = (time: string) => Date.parse(`2026-03-05T${time}+08:00`) / 1000
+/** Unix time of a Chinese time on 5 March 2026. */
+const unixTimeInChina = (time: string) => Date.parse(`2026-03-05T${time}+08:00`) / 1000
+
 it.each([
-  ['2026年3月5日 8时30分', inChina('08:30')],
-  ['2026年3月5日', inChina('00:00')],
-  ['2026/3/5 8:30', inChina('08:30')],
-  ['2026-03-05 08:30:09', inChina('08:30:09')],
-  ['  ', null],
-  ['morgen', null],
-  [20260305, null],
-])('reads the date %s', (text, unix) => expect(parseDateToUnix(text)).toBe(unix))
+  { date: '2026年3月5日 8时30分', unixTime: unixTimeInChina('08:30') },
+  { date: '2026年3月5日', unixTime: unixTimeInChina('00:00') },
+  { date: '2026/3/5 8:30', unixTime: unixTimeInChina('08:30') },
+  { date: '2026-03-05 08:30:09', unixTime: unixTimeInChina('08:30:09') },
+  { date: '  ', unixTime: null },
+  { date: 'no date', unixTime: null },
+  { date: 20260305, unixTime: null },
+])("reads a date in China's time zone, or null if it is invalid: $date", ({ date, unixTime }) => {
+  expect(parseDateToUnix(date)).toBe(unixTime)
+})
 
 it("writes a time in China's time zone, as the server does", () => {
+  // The test would prove nothing in China.
   expect(new Date().getTimezoneOffset()).toBeGreaterThan(0)
-  expect(serverTime(inChina('00:30'))).toBe('2026-03-05 00:30:00')
+  expect(serverTime(unixTimeInChina('00:30'))).toBe('2026-03-05 00:30:00')
 })
 
 it.each([
-  ['19.99', 1999],
-  [0.29, 29],
-  ['-8.2', -820],
-  ['12.5', 1250],
-  [undefined, 0],
-  ['', 0],
-  ['x', 0],
-])('reads %s yuan as %i fen', (yuan, fen) => {
-  expect([toFen(yuan), formatMoney(yuan)]).toEqual([fen, fromFen(fen)])
+  { yuan: '19.99', fen: 1999, formatted: '19.99' },
+  { yuan: 0.29, fen: 29, formatted: '0.29' },
+  { yuan: '-8.2', fen: -820, formatted: '-8.20' },
+  { yuan: '12.5', fen: 1250, formatted: '12.50' },
+  { yuan: undefined, fen: 0, formatted: '0.00' },
+  { yuan: '', fen: 0, formatted: '0.00' },
+  { yuan: 'no amount', fen: 0, formatted: '0.00' },
+])('converts yuan to fen and back, without rounding errors: $yuan', ({ yuan, fen, formatted }) => {
+  expect(toFen(yuan)).toBe(fen)
+  expect(fromFen(fen)).toBe(formatted)
+  expect(formatMoney(yuan)).toBe(formatted)
 })
 
 it('groups rows by heading, and puts rows without a heading under an empty heading', () => {
-  const rows = [{ day: '3-5 8:30' }, { day: null as never }, { day: '3-5 7:00' }]
-  expect(groupRows(rows, ({ day }) => day.split(' ')[0])).toEqual([
-    ['3-5', [rows[0], rows[2]]],
-    ['', [rows[1]]],
+  const morning = { day: '3-5 8:30' }
+  const earlyMorning = { day: '3-5 7:00' }
+  const withoutDay = { day: null as never }
+  const dayOf = ({ day }: { day: string }) => day.split(' ')[0]
+  expect(groupRows([morning, withoutDay, earlyMorning], dayOf)).toEqual([
+    ['3-5', [morning, earlyMorning]],
+    ['', [withoutDay]],
   ])
 })
 
 it('completes the paths of pictures, but does not change complete addresses', () => {
-  expect(resolveImageUrl('/upload/a.png')).toBe(resolveImageUrl('upload/a.png'))
+  expect(resolveImageUrl('/upload/a.png')).toMatch(/^http.*[^/]\/upload\/a\.png$/)
+  expect(resolveImageUrl('upload/a.png')).toBe(resolveImageUrl('/upload/a.png'))
   expect(resolveImageUrl('https://x.cn/a.png')).toBe('https://x.cn/a.png')
 })
 
-it('hides the middle of a mobile number, and counts minutes from the start of the current one', () => {
+it('hides the middle of a mobile number', () => {
   expect(maskMobile('13800138000')).toBe('138****8000')
+})
+
+it('counts minutes from the start of the current one', () => {
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 8, 34, 56) })
-  expect(expiryAfterMinutes()).toBe(new Date(2026, 0, 1, 8, 35).getTime() / 1000)
+  const startOfNextMinute = new Date(2026, 0, 1, 8, 35)
+  expect(expiryAfterMinutes()).toBe(startOfNextMinute.getTime() / 1000)
   vi.useRealTimers()
 })
