@@ -10,21 +10,23 @@ vi.mock('./platform/system', async original => ({
   exitApp: vi.fn(),
 }))
 
-async function tap(text: string) {
-  ;[...document.querySelectorAll('button')]
-    .find(button => button.textContent!.includes(text))!
-    .click()
+async function tapButton(text: string) {
+  const buttons = [...document.querySelectorAll('button')]
+  buttons.find(button => button.textContent!.includes(text))!.click()
   await nextTick()
 }
 
 it('stores nothing before the member agrees, and exits the app after a second refusal', async () => {
   document.body.innerHTML = '<div id="app"></div>'
   const agreed = askConsent()
-  await tap('不同意')
-  await tap('退出应用')
+  await tapButton('不同意')
+  expect(exitApp).not.toHaveBeenCalled()
+  await tapButton('退出应用')
   expect(exitApp).toHaveBeenCalledOnce()
   expect(localStorage).toHaveLength(0)
-  await tap('同意并继续')
+
+  // In a browser, the app cannot exit: the member can still agree.
+  await tapButton('同意并继续')
   await agreed
   expect(document.body.textContent).toBe('')
   expect(getStorage('privacy_consent')).toBe(promptVersion)

@@ -3,41 +3,46 @@ import { plugins } from '../../tests/native'
 import { messageState } from '@/platform/messages'
 import { savePicture, saveVideo } from './album'
 
-/** Simulates a phone that only saves into an existing album, or fails with `failure`. */
-function playMedia(failure?: object) {
+/** Simulates a phone without albums. Saving needs an album, or fails with `failure`. */
+function simulatePhone(failure?: object) {
   const albums: { name: string; identifier: string }[] = []
   const save = vi.fn(async ({ albumIdentifier }: { albumIdentifier?: string }) => {
-    if (failure || !albumIdentifier) throw failure ?? { code: 'argumentError' }
+    if (failure) throw failure
+    if (!albumIdentifier) throw { code: 'argumentError' }
   })
   plugins.Media = {
     getAlbums: () => ({ albums: [...albums] }),
-    createAlbum: async ({ name }) => {
-      await new Promise(done => setTimeout(done))
+    async createAlbum({ name }) {
+      await new Promise(resolve => setTimeout(resolve))
       albums.push({ name, identifier: `/${name}` })
     },
     savePhoto: save,
     saveVideo: save,
   }
+  return { albums, save }
 }
 
 it('creates the album before it saves the first picture', async () => {
-  playMedia()
+  const { albums, save } = simulatePhone()
   await savePicture('upload/1.jpg')
+  expect(albums).toHaveLength(1)
+  const [{ identifier: albumIdentifier }] = albums
+  expect(save).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ albumIdentifier }))
   expect(messageState.toast?.title).toBe('已保存到相册')
 })
 
 it.each([
-  ['filesystemError', '保存失败，请重试'],
-  ['downloadError', '下载失败，请检查网络'],
-  [undefined, '下载失败，请检查网络'],
-])('shows why saving has failed: %s', async (code, message) => {
-  playMedia({ code })
+  { code: 'filesystemError', message: '保存失败，请重试' },
+  { code: 'downloadError', message: '下载失败，请检查网络' },
+  { code: undefined, message: '下载失败，请检查网络' },
+])('shows why saving has failed: $code', async ({ code, message }) => {
+  simulatePhone({ code })
   await saveVideo('upload/video/1.mp4')
-  expect([messageState.loading, messageState.toast?.title]).toEqual([null, message])
+  expect(messageState).toMatchObject({ loading: null, toast: { title: message } })
 })
 
 it('asks for the storage permission if the member has refused it', async () => {
-  playMedia({ code: 'accessDenied' })
+  simulatePhone({ code: 'accessDenied' })
   const saved = savePicture('upload/1.jpg')
   await vi.waitFor(() =>
     expect(messageState.modal?.content).toBe('保存图片需要存储权限，请在系统设置中允许访问'),

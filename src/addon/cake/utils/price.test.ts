@@ -2,10 +2,14 @@ import { expect, it } from 'vitest'
 import { cutToFen, lineTotal } from './price'
 
 it.each([
-  ['19.99', 1, 19.99, '19.99'],
-  [19.99, 3, 59.97, '59.97'],
-  ['33.333', 3, 99.999, '99.99'],
-  [88, 1, 88, '88.00'],
-])('%s times %i is sent as %d and displayed as %s', (price, num, total, shown) => {
-  expect([lineTotal(price, num), cutToFen(lineTotal(price, num))]).toEqual([total, shown])
-})
+  { price: '19.99', count: 1, total: 19.99, displayed: '19.99' },
+  { price: 19.99, count: 3, total: 59.97, displayed: '59.97' },
+  { price: '33.333', count: 3, total: 99.999, displayed: '99.99' },
+  { price: 88, count: 1, total: 88, displayed: '88.00' },
+])(
+  'multiplies a price without rounding errors, and truncates the displayed total: $price × $count',
+  ({ price, count, total, displayed }) => {
+    expect(lineTotal(price, count)).toBe(total)
+    expect(cutToFen(total)).toBe(displayed)
+  },
+)

@@ -1,58 +1,96 @@
 import { expect, it, vi } from 'vitest'
 import { firstDay, windowObstacle } from './serviceWindow'
 
+const openingHours = { start: 8, end: 20 }
+const tooEarly = '当前下单预定时间请选择2024-05-01日以后，早8:00至晚20:00时间范围内下单'
+const closed = '当前下单预定时间不在服务时间范围内，请在早8:00至晚20:00时间范围内下单'
+const outsideWindow =
+  '当前下单预定时间请选择2024-05-01日以后2024-05-03日以前，早8:00至晚20:00时间范围内下单'
+
 it.each([
-  [
-    '',
-    '2024-05-01',
-    '08:00',
-    false,
-    '当前下单预定时间请选择2024-05-01日以后，早8:00至晚20:00时间范围内下单',
-  ],
-  ['', '2024-05-01', '08:00', true, ''],
-  ['', '2024-05-02', '20:00', false, ''],
-  [
-    '',
-    '2024-05-02',
-    '20:01',
-    false,
-    '当前下单预定时间不在服务时间范围内，请在早8:00至晚20:00时间范围内下单',
-  ],
-  ['2024-05-03', '2024-05-01', '12:00', false, ''],
-  [
-    '2024-05-03',
-    '2024-05-04',
-    '12:00',
-    true,
-    '当前下单预定时间请选择2024-05-01日以后2024-05-03日以前，早8:00至晚20:00时间范围内下单',
-  ],
+  {
+    order: 'laundry on the start date',
+    date: '2024-05-01',
+    time: '08:00',
+    obstacle: tooEarly,
+  },
+  {
+    order: 'flowers on the start date',
+    isFlower: true,
+    date: '2024-05-01',
+    time: '08:00',
+    obstacle: '',
+  },
+  { order: 'laundry at closing time', date: '2024-05-02', time: '20:00', obstacle: '' },
+  { order: 'laundry after closing time', date: '2024-05-02', time: '20:01', obstacle: closed },
+  {
+    order: 'laundry on the start date of a window with an end date',
+    end: '2024-05-03',
+    date: '2024-05-01',
+    time: '12:00',
+    obstacle: '',
+  },
+  {
+    order: 'flowers after the end date',
+    end: '2024-05-03',
+    isFlower: true,
+    date: '2024-05-04',
+    time: '12:00',
+    obstacle: outsideWindow,
+  },
 ])(
-  'checks an order in a window until "%s" for %s %s (flowers: %s)',
-  (end, date, time, isFlower, obstacle) => {
-    expect(
-      windowObstacle(
-        { date: { start: '2024-05-01', end }, time: { start: 8, end: 20 } },
-        date,
-        time,
-        isFlower,
-      ),
-    ).toBe(obstacle)
+  'explains why the shop does not accept an order, in a window from 1 May: $order',
+  ({ end = '', isFlower = false, date, time, obstacle }) => {
+    const window = { date: { start: '2024-05-01', end }, time: openingHours }
+    expect(windowObstacle(window, date, time, isFlower)).toBe(obstacle)
   },
 )
 
 it.each([
-  ['2024-05-01', '', '08:00', false, 2],
-  ['2024-05-01', '', '08:00', true, 1],
-  ['2024-05-01', '', '20:30', true, 2],
-  ['2024-05-04', '2024-05-09', '08:00', false, 4],
-  ['2024-04-01', '', '08:00', false, 1],
-  [null!, '', '08:00', false, 1],
+  {
+    order: 'laundry the day after the start date',
+    start: '2024-05-01',
+    now: '08:00',
+    firstDayInMay: 2,
+  },
+  {
+    order: 'flowers on the start date',
+    start: '2024-05-01',
+    isFlower: true,
+    now: '08:00',
+    firstDayInMay: 1,
+  },
+  {
+    order: 'flowers tomorrow after closing time',
+    start: '2024-05-01',
+    isFlower: true,
+    now: '20:30',
+    firstDayInMay: 2,
+  },
+  {
+    order: 'laundry on the start date if there is an end date',
+    start: '2024-05-04',
+    end: '2024-05-09',
+    now: '08:00',
+    firstDayInMay: 4,
+  },
+  {
+    order: 'laundry today if the start date has passed',
+    start: '2024-04-01',
+    now: '08:00',
+    firstDayInMay: 1,
+  },
+  { order: 'laundry today without a start date', start: null!, now: '08:00', firstDayInMay: 1 },
 ])(
-  'in a window from "%s" to "%s", the first day on 1 May at %s (flowers: %s) is %i May',
-  (start, end, time, isFlower, day) => {
-    vi.useFakeTimers({ now: new Date(`2024-05-01T${time}+08:00`) })
-    const first = firstDay({ date: { start, end }, time: { start: 8, end: 20 } }, isFlower)
+  'finds the first day for which the shop accepts orders on 1 May: $order',
+  ({ start, end = '', isFlower = false, now, firstDayInMay }) => {
+    vi.useFakeTimers({ now: new Date(`2024-05-01T${now}+08:00`) })
+    const day = firstDay({ date: { start, end }, time: openingHours }, isFlower)
     vi.useRealTimers()
-    expect([first.getMonth(), first.getDate()]).toEqual([4, day])
+    const may = 4
+    expect({ month: day.getMonth(), day: day.getDate() }).toEqual({
+      month: may,
+      day: firstDayInMay,
+    })
   },
 )

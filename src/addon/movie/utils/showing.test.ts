@@ -2,18 +2,20 @@ import { expect, it } from 'vitest'
 import { saleOf, timeLine } from './showing'
 
 it.each([
-  [null, '购票'],
-  ['1', '购票'],
-  [0, '未开售'],
-  [2, '已售罄'],
-  [undefined, '已售罄'],
-])('labels a showing with the ticket status %s as %s', (ticketStatus, text) =>
-  expect(saleOf({ ticketStatus })).toBe(text),
-)
+  { ticketStatus: null, label: '购票' },
+  { ticketStatus: '1', label: '购票' },
+  { ticketStatus: 0, label: '未开售' },
+  { ticketStatus: 2, label: '已售罄' },
+  { ticketStatus: undefined, label: '已售罄' },
+])('labels a showing by its ticket status $ticketStatus', ({ ticketStatus, label }) => {
+  expect(saleOf({ ticketStatus })).toBe(label)
+})
 
-it.each([
-  ['2026-03-08 23:05:00', '2026/03/09 01:10', '周日 3月8日 23:05–01:10'],
-  [undefined, undefined, ''],
-])('formats the time from %s to %s', (showTime, endTime, text) =>
-  expect(timeLine({ showTime, endTime })).toBe(text),
-)
+it('formats the time of a showing, which may end after midnight', () => {
+  const showing = { showTime: '2026-03-08 23:05:00', endTime: '2026/03/09 01:10' }
+  expect(timeLine(showing)).toBe('周日 3月8日 23:05–01:10')
+})
+
+it('formats a missing time as an empty text', () => {
+  expect(timeLine({ showTime: undefined, endTime: undefined })).toBe('')
+})

@@ -1,24 +1,44 @@
 import { expect, it } from 'vitest'
-import { fieldsOf } from './certificates'
+import { fieldsOf, longTerm, untilDate } from './certificates'
 
+const unlimited = { businessLimit: longTerm, businessEnd: undefined }
+const unknown = { businessLimit: undefined, businessEnd: undefined }
 it.each([
-  [{ 经营期限: '长期', 营业期限: '2019年至2049年' }, 1, undefined],
-  [{ 营业期限: '' }, 1, undefined],
-  [{ 营业期限: '2019年06月18日至长期' }, 1, undefined],
-  [{ 营业期限: '2019年06月18日至2049年06月17日 登记机关' }, 2, '2049年06月17日'],
-  [{ 营业期限: '2019年06月18日至' }, undefined, undefined],
-  [{}, undefined, undefined],
-])('reads the validity period of a licence from %o', (reading, limit, end) => {
+  {
+    licence: '"长期" in one of two fields',
+    reading: { 经营期限: '长期', 营业期限: '2019年至2049年' },
+    validity: unlimited,
+  },
+  { licence: 'an empty field', reading: { 营业期限: '' }, validity: unlimited },
+  {
+    licence: '"长期" as the end',
+    reading: { 营业期限: '2019年06月18日至长期' },
+    validity: unlimited,
+  },
+  {
+    licence: 'an end date, followed by other text',
+    reading: { 营业期限: '2019年06月18日至2049年06月17日 登记机关' },
+    validity: { businessLimit: untilDate, businessEnd: '2049年06月17日' },
+  },
+  {
+    licence: 'an unreadable end',
+    reading: { 营业期限: '2019年06月18日至' },
+    validity: unknown,
+  },
+  { licence: 'no field', reading: {}, validity: unknown },
+])('reads the validity of a business licence: $licence', ({ reading, validity }) => {
   const { businessLimit, businessEnd } = fieldsOf.licence(reading)
-  expect([businessLimit, businessEnd]).toEqual([limit, end])
+  expect({ businessLimit, businessEnd }).toEqual(validity)
 })
 
-it('reads the place of business if a licence has no registered address, and treats an ID card without an end date as unlimited', () => {
-  expect(fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })).toMatchObject({
-    businessAddress: '文三路 1 号',
-  })
-  expect([fieldsOf.idBack({ 签发日期: '20200518' }).idLimit, fieldsOf.idBack({}).idLimit]).toEqual([
-    1,
-    undefined,
-  ])
+it('reads the place of business if a licence has no registered address', () => {
+  const fields = fieldsOf.licence({ 住所: '', 经营场所: '文三路 1 号' })
+  expect(fields.businessAddress).toBe('文三路 1 号')
+})
+
+it('treats an ID card without an end date as unlimited, but not an unreadable one', () => {
+  const cardWithoutEnd = { 签发日期: '20200518' }
+  expect(fieldsOf.idBack(cardWithoutEnd).idLimit).toBe(longTerm)
+  const unreadableCard = {}
+  expect(fieldsOf.idBack(unreadableCard).idLimit).toBeUndefined()
 })

@@ -2,35 +2,64 @@ import { expect, it } from 'vitest'
 import { renderAnswer, withoutNotes } from './answer'
 
 it.each([
-  ['若 a<b 且 c>d', '若 a&lt;b 且 c&gt;d'],
-  ['a<b and c>d, List<String>', 'a&lt;b and c&gt;d, List&lt;String&gt;'],
-  [
-    '一<span style="color: red">**二**</span><img src=x onerror=alert(1)>三',
-    '<p>一<strong>二</strong>三</p>',
-  ],
-  ['用 `<b>` 加粗', '<code>&lt;b&gt;</code>'],
-  ['```html\n<div>还在写', '&lt;div&gt;还在写'],
-  ['见 https://example.com\n再见', '<a href="https://example.com">https://example.com</a><br>'],
-  ['[店][1]\n\n好\n\n[1]: https://example.com', '<p><a href="https://example.com">店</a></p>'],
-  ['题\n---\n文', '<h2>题</h2>'],
-  ['2. 一\n2. 二\n   - 内\n2. 三', '</ol>\n<ol start="4">\n<li>三</li>'],
-])('renders %j', (text, html) => expect(renderAnswer(text).join('')).toContain(html))
-
-it.each(['文', '1. 一\n2. 二', '- 一\n\n- 二', '> 引', '| 甲 |\n|---|\n| 乙', '```\n码'])(
-  'changes only the last block while %j grows',
-  last => {
-    const text = `# 题\n\n1. 一\n2. 二\n\n***\n${last}`
-    const pieces = renderAnswer(text)
-    const grown = renderAnswer(`${text}长`)
-    expect(grown.at(-1)).toBe(pieces.at(-1)!.replace(/(?<=[文二引乙码])/, '长'))
-    expect(grown.slice(0, -1)).toEqual(pieces.slice(0, -1))
+  { rule: 'comparisons are text', text: '若 a<b 且 c>d', html: '若 a&lt;b 且 c&gt;d' },
+  {
+    rule: 'type parameters are text',
+    text: 'a<b and c>d, List<String>',
+    html: 'a&lt;b and c&gt;d, List&lt;String&gt;',
   },
-)
+  {
+    rule: 'HTML tags are removed, and the Markdown inside them is rendered',
+    text: '一<span style="color: red">**二**</span><img src=x onerror=alert(1)>三',
+    html: '<p>一<strong>二</strong>三</p>',
+  },
+  { rule: 'tags stay in code', text: '用 `<b>` 加粗', html: '<code>&lt;b&gt;</code>' },
+  {
+    rule: 'tags stay in a code block that is still being typed',
+    text: '```html\n<div>还在写',
+    html: '&lt;div&gt;还在写',
+  },
+  {
+    rule: 'addresses become links, and line breaks stay',
+    text: '见 https://example.com\n再见',
+    html: '<a href="https://example.com">https://example.com</a><br>',
+  },
+  {
+    rule: 'links may be defined further down',
+    text: '[店][1]\n\n好\n\n[1]: https://example.com',
+    html: '<p><a href="https://example.com">店</a></p>',
+  },
+  { rule: 'an underlined line is a heading', text: '题\n---\n文', html: '<h2>题</h2>' },
+  {
+    rule: 'the last item of a list has its own list, with the correct number',
+    text: '2. 一\n2. 二\n   - 内\n2. 三',
+    html: '</ol>\n<ol start="4">\n<li>三</li>',
+  },
+])('renders Markdown as HTML: $rule', ({ text, html }) => {
+  expect(renderAnswer(text).join('')).toContain(html)
+})
+
+it.each([
+  { block: 'a paragraph', text: '文' },
+  { block: 'a numbered list', text: '1. 一\n2. 二' },
+  { block: 'a list with empty lines', text: '- 一\n\n- 二' },
+  { block: 'a quotation', text: '> 引' },
+  { block: 'a table', text: '| 甲 |\n|---|\n| 乙' },
+  { block: 'a code block', text: '```\n码' },
+])('changes only the last block while the answer grows: $block', ({ text }) => {
+  const answer = `# 题\n\n1. 一\n2. 二\n\n***\n${text}`
+  const blocks = renderAnswer(answer)
+  const grownBlocks = renderAnswer(`${answer}长`)
+  expect(grownBlocks.slice(0, -1)).toEqual(blocks.slice(0, -1))
+
+  // The new character follows the last one of the text.
+  const lastCharacter = text.at(-1)!
+  const [lastBlock, grownLastBlock] = [blocks.at(-1)!, grownBlocks.at(-1)!]
+  expect(grownLastBlock).toBe(lastBlock.replace(lastCharacter, `${lastCharacter}长`))
+})
 
 it("removes the assistant's notes from a stored answer", () => {
-  expect(
-    withoutNotes(
-      '```json\n{}\n```\n> *Thought for 2s*\n> **Looking up** tea\n> 茶\n```js\n1\n```\n',
-    ),
-  ).toBe('> 茶\n```js\n1\n```')
+  const notes = '```json\n{}\n```\n> *Thought for 2s*\n> **Looking up** tea\n'
+  const answer = '> 茶\n```js\n1\n```'
+  expect(withoutNotes(`${notes}${answer}\n`)).toBe(answer)
 })

@@ -2,51 +2,47 @@ import { expect, it } from 'vitest'
 import { addToColumns } from './columns'
 
 /**
- * Creates cards from the height-to-width ratios of their covers. A card with a square cover is
- * 224.5 high, including its texts.
+ * Creates a post whose cover has this height-to-width ratio; 1 is a square. An empty text means
+ * that the size is unknown.
  */
-const cards = (...heights: (number | '')[]) =>
-  heights.map((height, id) => ({
-    id,
-    content_cover_width: height && 100,
-    content_cover_height: height && height * 100,
-  }))
-const ids = (columns: { id: number }[][]) => columns.map(column => column.map(({ id }) => id))
+const createPost = (id: number, coverRatio: number | '') => ({
+  id,
+  content_cover_width: coverRatio && 100,
+  content_cover_height: coverRatio && coverRatio * 100,
+})
+const idsOf = (columns: { id: number }[][]) => columns.map(column => column.map(({ id }) => id))
 
 it.each([
-  ['one post', cards(1), [[0], []]],
-  ['two posts of very different height', cards(4, 1), [[0], [1]]],
-  [
-    'posts with a long first column, which passes its last ones on',
-    cards(3, 1, 1, 1, 1, 1),
-    [
-      [0, 2],
-      [1, 3, 5, 4],
-    ],
-  ],
-  [
-    'posts with an unknown cover size, which are not balanced',
-    cards(3, 1, '', 1, 1, 1),
-    [
-      [0, 2, 4],
-      [1, 3, 5],
-    ],
-  ],
-])('splits %s', (_, posts, expected) =>
-  expect(ids(addToColumns([[], []], posts))).toEqual(expected),
-)
+  { rule: 'one post is on the left', coverRatios: [1], left: [0], right: [] },
+  {
+    rule: 'two posts of very different height stay next to each other',
+    coverRatios: [4, 1],
+    left: [0],
+    right: [1],
+  },
+  {
+    rule: 'the longer column passes its last post on',
+    coverRatios: [3, 1, 1, 1, 1, 1],
+    left: [0, 2],
+    right: [1, 3, 5, 4],
+  },
+  {
+    rule: 'posts stay in turn if the size of a cover is unknown',
+    coverRatios: [3, 1, '', 1, 1, 1] as const,
+    left: [0, 2, 4],
+    right: [1, 3, 5],
+  },
+])('splits posts into two columns of similar height: $rule', ({ coverRatios, left, right }) => {
+  const posts = coverRatios.map((ratio, id) => createPost(id, ratio))
+  expect(idsOf(addToColumns([[], []], posts))).toEqual([left, right])
+})
 
 it('adds the next page below the existing posts', () => {
-  const [left, right] = addToColumns([[], []], cards(1, 1))
-  expect(
-    ids(
-      addToColumns(
-        [left, right],
-        cards(1, 1, 1).map(card => ({ ...card, id: card.id + 10 })),
-      ),
-    ),
-  ).toEqual([
-    [0, 10, 12],
-    [1, 11],
+  const createSquarePosts = (...ids: number[]) => ids.map(id => createPost(id, 1))
+  const firstPage = addToColumns([[], []], createSquarePosts(1, 2))
+  const bothPages = addToColumns(firstPage, createSquarePosts(11, 12, 13))
+  expect(idsOf(bothPages)).toEqual([
+    [1, 11, 13],
+    [2, 12],
   ])
 })

@@ -2,10 +2,26 @@ import { expect, it } from 'vitest'
 import { postHtml, postText } from './postText'
 
 it.each([
-  ['尺码 S<M 都合适', '尺码 S&lt;M 都合适', '尺码 S<M 都合适'],
-  ['a<b 且 c>d&copy=1', 'a&lt;b 且 c>d&amp;copy=1', 'a<b 且 c>d&copy=1'],
-  ['<p>S<M<img src="a?b&c"/></p>', '<p>S&lt;M<img src="a?b&c"/></p>', 'S<M'],
-  [null, '', ''],
-])('distinguishes typed text from markup in %s', (content, html, text) => {
-  expect([postHtml(content), postText(content)]).toEqual([html, text])
+  {
+    post: 'typed text with a "<"',
+    content: '尺码 S<M 都合适',
+    html: '尺码 S&lt;M 都合适',
+    text: '尺码 S<M 都合适',
+  },
+  {
+    post: 'typed text that resembles an entity',
+    content: 'a<b 且 c>d&copy=1',
+    html: 'a&lt;b 且 c>d&amp;copy=1',
+    text: 'a<b 且 c>d&copy=1',
+  },
+  {
+    post: 'markup that contains a "<"',
+    content: '<p>S<M<img src="a?b&c"/></p>',
+    html: '<p>S&lt;M<img src="a?b&c"/></p>',
+    text: 'S<M',
+  },
+  { post: 'no content', content: null, html: '', text: '' },
+])('distinguishes typed text from markup: $post', ({ content, html, text }) => {
+  expect(postHtml(content)).toBe(html)
+  expect(postText(content)).toBe(text)
 })

@@ -2,40 +2,63 @@ import { expect, it, vi } from 'vitest'
 import { formatActivityTime, getPrizeCellIndex, highlightSteps, maskName } from './game'
 
 it.each([
-  [0, 0, 40, 5000],
-  [7, 7, 47, 9700],
-  [-1, 7, 47, 9700],
-])('runs the highlight for result %i to cell %i', (result, cell, moves, time) => {
-  const steps = highlightSteps(result)
-  expect([
-    steps.at(-1)!.index,
-    steps.length - 1,
-    steps.reduce((sum, { delay }) => sum + delay, 0),
-  ]).toEqual([cell, moves, time])
+  { cell: 'the first cell', result: 0, lastIndex: 0, moves: 40, duration: 5000 },
+  { cell: 'the last cell', result: 7, lastIndex: 7, moves: 47, duration: 9700 },
+  {
+    cell: 'the last cell if the result is invalid',
+    result: -1,
+    lastIndex: 7,
+    moves: 47,
+    duration: 9700,
+  },
+])(
+  'runs the highlight for five rounds and on to the result: $cell',
+  ({ result, lastIndex, moves, duration }) => {
+    const steps = highlightSteps(result)
+    expect(steps.at(-1)!.index).toBe(lastIndex)
+    expect(steps).toHaveLength(1 + moves)
+    const totalDuration = steps.reduce((sum, { delay }) => sum + delay, 0)
+    expect(totalDuration).toBe(duration)
+  },
+)
+
+const noPrize = -1
+it('finds the first cell of a prize, and none if the prize is not on the wheel', () => {
+  const prizes = [4, noPrize, '9', noPrize, 9]
+  expect(getPrizeCellIndex(9, prizes)).toBe(2)
+  expect(getPrizeCellIndex(5, prizes)).toBe(-1)
 })
 
-it('finds the cell of a prize, and a random empty cell if nothing was won', () => {
-  const ids = [4, -1, '9', -1, 9]
-  expect([
-    getPrizeCellIndex(9, ids),
-    getPrizeCellIndex(5, ids),
-    getPrizeCellIndex(-1, [4]),
-  ]).toEqual([2, -1, -1])
-  expect(new Set(Array.from({ length: 60 }, () => getPrizeCellIndex(-1, ids)))).toEqual(
-    new Set([1, 3]),
-  )
+it('selects a random empty cell if nothing was won, and none if all cells have a prize', () => {
+  const prizes = [4, noPrize, '9', noPrize, 9]
+  // With 60 attempts, both empty cells are practically certain to occur.
+  const cells = Array.from({ length: 60 }, () => getPrizeCellIndex(noPrize, prizes))
+  expect(new Set(cells)).toEqual(new Set([1, 3]))
+  expect(getPrizeCellIndex(noPrize, [4])).toBe(-1)
 })
 
-it("formats hours in China's time zone, and midnight as 24 only at the end of the period", () => {
+it.each([
+  {
+    rule: 'midnight as 0 at the start and as 24 at the end',
+    start: '2024-05-01 00:00:00',
+    end: '2024-05-02 00:00:00',
+    text: '2024-05-01 0点 至 2024-05-02 24点',
+  },
+  {
+    rule: 'other times without their minutes',
+    start: '2024-05-01 09:30:00',
+    end: '2024-05-02 23:59:59',
+    text: '2024-05-01 9点 至 2024-05-02 23点',
+  },
+])("formats the hours of a period in China's time zone: $rule", ({ start, end, text }) => {
   vi.stubEnv('TZ', 'America/New_York')
-  expect(formatActivityTime('2024-05-01 00:00:00', '2024-05-02 00:00:00')).toBe(
-    '2024-05-01 0点 至 2024-05-02 24点',
-  )
-  expect(formatActivityTime('2024-05-01 09:30:00', '2024-05-02 23:59:59')).toBe(
-    '2024-05-01 9点 至 2024-05-02 23点',
-  )
+  expect(formatActivityTime(start, end)).toBe(text)
 })
 
-it('masks names without cutting an emoji in two', () => {
-  expect(['A', '🌷小满', null].map(maskName)).toEqual(['A******A', '🌷******满', ''])
+it.each([
+  { name: 'A', masked: 'A******A' },
+  { name: '🌷小满', masked: '🌷******满' },
+  { name: null, masked: '' },
+])('masks a name without cutting an emoji in two: $name', ({ name, masked }) => {
+  expect(maskName(name)).toBe(masked)
 })

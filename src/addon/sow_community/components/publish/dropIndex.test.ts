@@ -1,13 +1,24 @@
 import { expect, it } from 'vitest'
 import { dropIndex } from './dropIndex'
 
+// There are three pictures in a row, 100 pixels apart.
 it.each([
-  [{ from: 0, by: [30, -30], of: 9 }, 0],
-  [{ from: 0, by: [50, 0], of: 9 }, 1],
-  [{ from: 1, by: [-50, 0], of: 9 }, 1],
-  [{ from: 0, by: [100, 100], of: 9 }, 4],
-  [{ from: 8, by: [-900, -900], of: 9 }, 0],
-  [{ from: 3, by: [100, 100], of: 4 }, 3],
-])('finds the index where a dragged picture is dropped: %o', ({ from, by: [x, y], of }, to) => {
-  expect(dropIndex(from, x, y, of)).toBe(to)
-})
+  { drag: 'a little', from: 0, right: 30, down: -30, count: 9, to: 0 },
+  { drag: 'half a picture to the right', from: 0, right: 50, down: 0, count: 9, to: 1 },
+  {
+    drag: 'half a picture to the left, which is not enough',
+    from: 1,
+    right: -50,
+    down: 0,
+    count: 9,
+    to: 1,
+  },
+  { drag: 'to the right and down', from: 0, right: 100, down: 100, count: 9, to: 4 },
+  { drag: 'beyond the first picture', from: 8, right: -900, down: -900, count: 9, to: 0 },
+  { drag: 'to an empty place', from: 3, right: 100, down: 100, count: 4, to: 3 },
+])(
+  'finds the index where a dragged picture is dropped: $drag',
+  ({ from, right, down, count, to }) => {
+    expect(dropIndex(from, right, down, count)).toBe(to)
+  },
+)
