@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h, nextTick, type App } from 'vue'
+import type { Page } from './pages'
 import { forgetCredentials, pageUrl, parseQuery } from './urls'
 
 const routes: Record<string, object> = {
@@ -130,7 +131,7 @@ it('replaces the page on top, and goes back at most to the first page', async ()
 
 it('shows pages for members only after a sign-in, and skips them on the way back after a sign-out', async () => {
   const { endDetour } = await import('./detour')
-  const isSignInPage = (page: { query: Record<string, string> }) => !!page.query.signIn
+  const isSignInPage = (page: Page) => !!page.query.signIn
   await pages.navigateTo('/page/members?x=1')
   expect(pages.topPage()!.url).toBe('/page/a?signIn=1')
 
