@@ -6,15 +6,7 @@ import { chromium } from './chromium.mjs'
  * arguments.
  */
 const only = process.argv.slice(2)
-// Reuse the results of the last type check, which more than halves the time for this check.
-const typeCheck = [
-  'vue-tsc',
-  '--noEmit',
-  '--incremental',
-  '--tsBuildInfoFile',
-  'node_modules/.cache/types.tsbuildinfo',
-]
-const steps = only.length ? [] : [['oxfmt', '--check'], typeCheck, ['oxlint']]
+const steps = only.length ? [] : [['oxfmt', '--check'], ['vue-tsc'], ['oxlint']]
 // The sandbox uses China's time zone, like the members' phones. The empty VITE_API_HOST selects the
 // sandbox, even if .env.local sets a server.
 const env = { ...process.env, CHROMIUM: chromium(), TZ: 'Asia/Shanghai', VITE_API_HOST: '' }
