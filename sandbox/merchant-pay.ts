@@ -11,7 +11,7 @@ import {
   memberByToken,
   signIn,
 } from './state/members'
-import { addOrder, type Order } from './state/orders'
+import { addOrder, ownOrder, type Order } from './state/orders'
 import { payments, pendingPayment, payOrder } from './state/payment'
 
 // ---- older payment service ----
@@ -70,6 +70,7 @@ answerOlder(
         paymentMethod(3, '余额支付', '👛', member.balance),
         paymentMethod(5, '积分支付', '🪙', String(member.point)),
         paymentMethod(2, '支付宝', '💠'),
+        paymentMethod(7, '微信支付', '💚'),
         paymentMethod(6, '银行卡支付', '💳'),
         paymentMethod(8, '银行卡快捷支付', '⚡'),
         paymentMethod(9, '微信小程序', '💚'),
@@ -98,6 +99,7 @@ answerOlder(
     })
     const type = Number(params.orderType)
     if (type === 2) return `${new URL(c.req.url).origin}/cashier/${order.order_no}`
+    if (type === 7) return { order_no: order.order_no }
     if (type === 9)
       return {
         appid: 'wx0000',
@@ -145,14 +147,23 @@ answer<typeof api.confirmCard>(
   },
   { msg: '支付成功' },
 )
-answer<typeof api.storeWechatCode>('GET /voskshop/getOpenId', () => null)
-answer<typeof api.startWechatPay>('POST /voskshop/joinPay', () =>
-  JSON.stringify({
+
+// ---- payment in WeChat's own browser ----
+
+answer<typeof api.storeWechatCode>('GET /voskshop/getOpenId', ({ member, params }) => {
+  member.wx_openid = `openid-${params.code}`
+  return null
+})
+answer<typeof api.startWechatPay>('POST /voskshop/joinPay', ({ member, params }) => {
+  demand(member.wx_openid, '请先授权微信')
+  const prepayId = randomKey()
+  payments.pending[prepayId] = { order: ownOrder(member, params.orderNo), type: 'wechatpay' }
+  return JSON.stringify({
     appId: 'wx0000',
     timeStamp: '0',
     nonceStr: randomKey(),
-    package: 'prepay_id=0',
+    package: `prepay_id=${prepayId}`,
     signType: 'RSA',
     paySign: '',
-  }),
-)
+  })
+})

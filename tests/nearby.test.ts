@@ -1,10 +1,14 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
+import { accounts, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
   getLocalItem,
+  loseResponseOnce,
   openApp,
   recordRequests,
+  refuseOnce,
+  returnToApp,
   scrollToEnd,
   see,
   setLocalItem,
@@ -415,4 +419,116 @@ it('offers no keypad for a merchant who cannot be paid', async () => {
   await openApp(`${paymentPage}?merchantMemberId=30104`)
   await see('该商家暂未开通收款')
   expect(document.querySelector('footer')).toBeNull()
+})
+
+// ---- paying a merchant in WeChat's own browser ----
+
+const wechatOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan'
+const payee = 'money=8&merchantMemberId=30101'
+const account = '13800138000'
+const redirectBack = `code=own&state=${account}`
+/** Signs in to both services in WeChat's browser. Returns the spy that records redirects. */
+function enterWechat() {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('MicroMessenger')
+  vi.stubEnv('VITE_WECHAT_OFFICIAL_ID', 'wx1')
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    vi.unstubAllEnvs()
+  })
+  const token = signIn(accounts.members[0])
+  setLocalItem('wapToken', token)
+  setLocalItem('access_token', token)
+  setLocalItem('login_name', account)
+  return vi.spyOn(location, 'assign').mockReturnValue()
+}
+/** Opens the payment page without a new sign-in, as a redirect or a link does. */
+async function openWechatOrder(query: string) {
+  await openApp(`${wechatOrder}?${query}`, { signedIn: false })
+  await see('微信支付')
+}
+/** Shows the page again, and waits until it could have sent a code or redirected. */
+async function showPageAgain() {
+  returnToApp()
+  await sleep(100)
+}
+
+it('pays in WeChat with the code from its redirect, which is sent only once', async () => {
+  const redirect = enterWechat()
+  const sentCodes = recordRequests('getOpenId')
+  await openWechatOrder(payee)
+  await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
+  const { searchParams } = new URL(String(redirect.mock.calls[0][0]))
+  expect(searchParams.get('redirect_uri')).toMatch(new RegExp(`/wap${wechatOrder}$`))
+  expect(searchParams.get('state')).toBe(account)
+
+  // WeChat redirects back, and the member pays.
+  await openWechatOrder(redirectBack)
+  await showPageAgain()
+  const payments = recordRequests('joinPay')
+  const invoke = vi.fn()
+  vi.stubGlobal('WeixinJSBridge', { invoke })
+  await tap('微信支付')
+  await tap('确认支付')
+  await vi.waitFor(() => expect(invoke).toHaveBeenCalled())
+  expect(payments).toMatchObject([{ data: { extends: { openid: 'own' } } }])
+  const prepayId = invoke.mock.calls[0][1].package.replace('prepay_id=', '')
+  await fetch(`/wechat/${prepayId}`, { method: 'POST' })
+  await vi.waitFor(() => expect(orders.list[0]).toMatchObject({ order_money: '8.00', status: '2' }))
+
+  // A reload neither sends the code again nor redirects.
+  await openWechatOrder(redirectBack)
+  await showPageAgain()
+  expect(sentCodes).toMatchObject([{ data: { code: 'own' } }])
+  expect(redirect).toHaveBeenCalledOnce()
+})
+
+it("ignores a stranger's WeChat code in a link, even after the page has redirected to WeChat itself", async () => {
+  const redirect = enterWechat()
+  const sentCodes = recordRequests('getOpenId')
+  await openWechatOrder(`${payee}&code=theirs&state=${account}`)
+  await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
+  await showPageAgain()
+  await showPageAgain()
+  expect(sentCodes).toEqual([])
+  expect(redirect).toHaveBeenCalledOnce()
+})
+
+it('ignores a WeChat code that was requested for another account', async () => {
+  const redirect = enterWechat()
+  const sentCodes = recordRequests('getOpenId')
+  await openWechatOrder(payee)
+  await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
+  setLocalItem('login_name', '13900139000')
+  await openWechatOrder(redirectBack)
+  await showPageAgain()
+  expect(sentCodes).toEqual([])
+})
+
+it.each([
+  ['only the response got lost', () => loseResponseOnce('getOpenId', 'GET'), 1],
+  ['the request got lost', () => refuseOnce('getOpenId', '', 504), 2],
+])(
+  'redirects to WeChat again only if the server did not receive the code: %s',
+  async (_, loseOnce, redirects) => {
+    const redirect = enterWechat()
+    await openWechatOrder(payee)
+    await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
+    loseOnce()
+    await openWechatOrder(redirectBack)
+    await showPageAgain()
+    await showPageAgain()
+    expect(redirect).toHaveBeenCalledTimes(redirects)
+  },
+)
+
+it.each([
+  ["outside WeChat's browser", 'Chrome', ''],
+  ['for a payment with the pay password', 'MicroMessenger', '1'],
+])('does not offer WeChat payments %s', async (_, userAgent, source) => {
+  enterWechat()
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(userAgent)
+  setLocalItem('source', source)
+  await openApp(`${wechatOrder}?${payee}`, { signedIn: false })
+  await see('微信小程序')
+  await waitUntilGone('微信支付')
 })

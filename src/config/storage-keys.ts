@@ -91,6 +91,7 @@ const session = {
   money: placeholder as string,
   merchantMemberId: placeholder as string,
   merchantName: placeholder as string,
+  wechatRedirectPage: placeholder as string,
 }
 
 /**
@@ -207,6 +208,7 @@ export const tabKeys: StorageKey[] = [
   'distributionType',
   'movieInfo',
   'cashOutAccountType',
+  'wechatRedirectPage',
 ]
 
 const keysOf = Object.keys as (table: object) => StorageKey[]
