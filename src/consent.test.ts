@@ -1,10 +1,14 @@
+import { LiveUpdate } from '@capawesome/capacitor-live-update'
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { promptVersion } from './config/consent'
 import { askConsent } from './consent'
-import { getStorage } from './platform/storage'
+import { getStorage, setStorage } from './platform/storage'
 import { exitApp } from './platform/system'
 
+vi.mock('@capawesome/capacitor-live-update', () => ({
+  LiveUpdate: { ready: vi.fn(async () => ({})) },
+}))
 vi.mock('./platform/system', async original => ({
   ...(await original<object>()),
   exitApp: vi.fn(),
@@ -30,4 +34,12 @@ it('stores nothing before the member agrees, and exits the app after a second re
   await agreed
   expect(document.body.textContent).toBe('')
   expect(getStorage('privacy_consent')).toBe(promptVersion)
+})
+
+it('reports the start of an update before the member accepts its privacy prompt', async () => {
+  document.body.innerHTML = '<div id="app"></div>'
+  setStorage('privacy_consent', 'accepted in the previous version')
+  askConsent()
+  await vi.waitFor(() => expect(LiveUpdate.ready).toHaveBeenCalledOnce())
+  expect(document.body.textContent).toContain('同意并继续')
 })

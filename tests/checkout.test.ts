@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
 import { cart } from '../sandbox/state/cart'
+import { freightSurcharges } from '../sandbox/state/checkout'
 import { coupons } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
 import { accounts, signIn } from '../sandbox/state/members'
@@ -316,4 +317,12 @@ it('warns if goods do not support the chosen delivery, or their merchant offers 
   await openApp(`${checkout}?sku_id=${findSku(1030)!.sku.sku_id}&num=1`)
   await see('商家尚未配置配送方式')
   await waitUntilGone('添加收货地址')
+})
+
+it('explains the delivery charge of heavy goods', async () => {
+  const [goodsId, surcharge] = Object.entries(freightSurcharges)[0]
+  const { sku_id } = findGoods(goodsId)!.detail.skuList[0]
+  await openApp(`${checkout}?sku_id=${sku_id}&num=1`)
+  await see('物流费用说明')
+  await see(`每单加收 ${surcharge} 元物流费用`)
 })

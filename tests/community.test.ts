@@ -274,3 +274,20 @@ it('serves byte ranges of a video, and snapshots of it', async () => {
   )
   expect(snapshot.headers.get('content-type')).toContain('image/')
 })
+
+it("sorts a topic's posts by likes, or by date if the member selects it", async () => {
+  const topicId = 1
+  const topicPosts = community.posts.filter(({ topic_ids }) => topic_ids.includes(topicId))
+  const newestPost = topicPosts[0]
+  const popularPost = topicPosts.at(-1)!
+  community.likes = [{ member_id: 1002, content_id: popularPost.content_id }]
+  const expectFirst = ({ content_title }: typeof newestPost) =>
+    vi.waitFor(() =>
+      expect(document.querySelector('article')?.textContent).toContain(content_title),
+    )
+
+  await openApp(`/addon/sow_community/pages/topic_list?topic_id=${topicId}`)
+  await expectFirst(popularPost)
+  await tap('最新')
+  await expectFirst(newestPost)
+})

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { orderNumber } from '../../sandbox/basics'
+import { community, likesOf } from '../../sandbox/state/community'
 import { appUrl, fill, waitForTapGuard, openSignedIn, pathOf, see, tap } from './phone'
 
 /**
@@ -294,4 +295,18 @@ it('lets a new page or sheet be scrolled as soon as it appears', async () => {
   await stopClocks()
   await picture.tap()
   await touches('.van-image-preview')
+})
+
+it('likes a video that is tapped twice', async () => {
+  const isLikedByMember = (contentId: number) =>
+    likesOf(contentId).some(({ member_id }) => member_id === 1001)
+  const video = community.posts.find(
+    post => post.content_type === 2 && post.status === 0 && !isLikedByMember(post.content_id),
+  )!
+  const phone = await openSignedIn(
+    `/addon/sow_community/pages/video/detail?content_id=${video.content_id}`,
+  )
+  const likes = countSends(phone, /content\/like/)
+  await tapTwice(phone, phone.getByRole('button', { name: /^(播放|暂停)$/ }).first(), 150)
+  await expect.poll(likes).toBe(1)
 })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openPhone, see, tap } from './phone'
+import { openPhone, openSignedIn, see, tap } from './phone'
 
 it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', async () => {
   const phone = await openPhone()
@@ -18,4 +18,18 @@ it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', 
   const sound = await (await phone.request.get(new URL(`/${url}`, phone.url()).href)).body()
   expect([...sound.subarray(0, 2), sound[2] & 0xfc]).toEqual([0xff, 0xfb, 0x90])
   expect(sound.length / 16000).toBeGreaterThan(1.8)
+})
+
+it('turns the camera off when the code scanner is closed', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/member/index')
+  await phone.getByLabel('扫一扫').tap()
+  const video = phone.getByRole('dialog', { name: '扫一扫' }).locator('video')
+  const readCamera = () => video.evaluateHandle((element: HTMLVideoElement) => element.srcObject)
+  await expect.poll(async () => (await readCamera()).jsonValue()).not.toBeNull()
+  const camera = await readCamera()
+  const readStates = () =>
+    camera.evaluate(stream => (stream as MediaStream).getTracks().map(track => track.readyState))
+  expect(await readStates()).toEqual(['live'])
+  await phone.getByLabel('关闭').tap()
+  await expect.poll(readStates).toEqual(['ended'])
 })
