@@ -1,6 +1,7 @@
 import { getRequestListener } from '@hono/node-server'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { type Plugin, runnerImport } from 'vite'
+import { checkReplies } from './contract/proxy.ts'
 
 type Sandbox = { default: { fetch: (request: Request) => Response | Promise<Response> } }
 
@@ -34,7 +35,9 @@ export function sandboxServer(apiHost?: string): Plugin {
     return (request: IncomingMessage, response: ServerResponse, next: () => void) =>
       request.url!.startsWith('/wap/') ? next() : listener(request, response)
   }
-  const proxy = apiHost ? { '/api': { target: apiHost, changeOrigin: true } } : undefined
+  const proxy = apiHost
+    ? { '/api': { target: apiHost, changeOrigin: true, configure: checkReplies } }
+    : undefined
   return {
     name: 'sandbox-server',
     config: () => ({ server: { proxy }, preview: { proxy } }),

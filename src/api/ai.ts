@@ -22,6 +22,10 @@ export interface ChatDay {
   items: { id: number; group_id: string; title: string }[]
 }
 
+/**
+ * Asks the assistant. The server streams the answer in lines such as `data: {"content":"…"}`, and
+ * ends it with `data: [DONE]`.
+ */
 export const askAssistant = (
   question: { message: string; group_id: string },
   onMessage: (chunk: string) => void,

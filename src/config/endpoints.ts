@@ -50,4 +50,4 @@ export const endpoints = {
   fans: 'sow_community/fans',
   memberPosts: 'sow_community/member/content',
   likedPosts: 'sow_community/member/like',
-}
+} as const

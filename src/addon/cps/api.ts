@@ -15,7 +15,10 @@ export const getChannelUrl = (query: { id?: string; mobile: string } & Coordinat
   partnerClient.get<string>('/cps/ht/channelUrl', query)
 export const getCpsLoginUrl = (query: { type?: string } & Coordinates) =>
   partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { successStatus: 0 })
-/** Returns the operator's publisher id in the partners' affiliate programme. */
+/**
+ * Returns the operator's publisher id in the partners' affiliate programme. The request has the
+ * query parameter `config`, without a value.
+ */
 export const getCpsPublisher = () =>
   cpsGet<{ jutuike_pub_id?: string }>('/cps/hdz/get_login_url?config')
 

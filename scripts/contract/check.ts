@@ -1,0 +1,120 @@
+import type { Contract } from './contract.ts'
+import type { Schema } from './schema.ts'
+
+const isNumericText = (value: unknown) =>
+  typeof value === 'string' && value.trim() !== '' && !Number.isNaN(Number(value))
+/** PHP servers send an empty record as an empty list. */
+const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length
+
+/** JSON type of a value, as in `Schema.type`. */
+function typeOf(value: unknown): string {
+  if (value === null) return 'null'
+  return Array.isArray(value) ? 'array' : typeof value
+}
+const typeNames: Record<string, string> = { string: 'text', array: 'list', object: 'record' }
+const toTypeName = (type: string) => typeNames[type] ?? type
+
+/**
+ * Creates a function that compares a reply with the contract and returns the differences, such as
+ * "GET /api/shop/order/{id}: data.order_no is missing". The texts contain no values of the reply.
+ */
+export function createReplyCheck({ paths, components }: Contract) {
+  const resolve = (schema: Schema): Schema =>
+    schema.$ref ? components.schemas[schema.$ref.split('/').pop()!] : schema
+
+  /** Whether the value itself is allowed, without its fields. */
+  function isAllowed(schema: Schema, value: unknown): boolean {
+    const { anyOf, allOf, type, enum: constants, const: constant } = resolve(schema)
+    if (anyOf) return anyOf.some(part => isAllowed(part, value))
+    if (allOf) return allOf.every(part => isAllowed(part, value))
+    if (constants) return constants.some(one => String(one) === String(value))
+    if (constant !== undefined) return String(constant) === String(value)
+    if (!type) return true
+    const types = [type].flat()
+    return (
+      types.includes(typeOf(value)) ||
+      (types.includes('number') && isNumericText(value)) ||
+      (types.includes('string') && typeof value === 'number') ||
+      (types.includes('object') && isEmptyList(value))
+    )
+  }
+  /** Lists the types and constants that a schema allows. */
+  function expectedNames(schema: Schema): string[] {
+    const { anyOf, allOf, type = [], enum: constants, const: constant } = resolve(schema)
+    if (anyOf || allOf) return [...new Set((anyOf ?? allOf)!.flatMap(expectedNames))]
+    if (constants) return constants.map(String)
+    return constant !== undefined ? [String(constant)] : [type].flat().map(toTypeName)
+  }
+
+  function findDifferences(schema: Schema, value: any, at: string): string[] {
+    if (!isAllowed(schema, value)) {
+      const expected = expectedNames(schema).join(' or ')
+      return [`${at}: ${toTypeName(typeOf(value))} instead of ${expected}`]
+    }
+    const { anyOf, allOf, type, items, ...record } = resolve(schema)
+    if (allOf) return allOf.flatMap(part => findDifferences(part, value, at))
+    if (anyOf) {
+      // Report the differences from the most similar alternative.
+      const [fewest] = anyOf
+        .filter(part => isAllowed(part, value))
+        .map(part => findDifferences(part, value, at))
+        .sort((a, b) => a.length - b.length)
+      return fewest
+    }
+    const isRecord = type === 'object'
+    if (isRecord) return findFieldDifferences(record, value, at)
+    return items && Array.isArray(value)
+      ? value.flatMap(row => findDifferences(items, row, `${at}[]`))
+      : []
+  }
+
+  function findFieldDifferences(
+    { properties = {}, required = [], additionalProperties }: Schema,
+    value: Record<string, unknown>,
+    at: string,
+  ): string[] {
+    const differences: string[] = []
+    for (const [name, schema] of Object.entries(properties)) {
+      const field = value[name]
+      const place = at ? `${at}.${name}` : name
+      const isRequired = required.includes(name)
+      if (field === undefined && isRequired) differences.push(`${place} is missing`)
+      const isAbsent = field === undefined || (field === null && !isRequired)
+      if (!isAbsent) differences.push(...findDifferences(schema, field, place))
+    }
+    if (additionalProperties)
+      for (const [name, field] of Object.entries(value))
+        // The name may be data, such as a phone number: do not show it.
+        if (!(name in properties))
+          differences.push(...findDifferences(additionalProperties, field, `${at}.{key}`))
+    return differences
+  }
+
+  const endpoints = Object.entries(paths)
+    .map(([path, operations]) => ({
+      path,
+      operations,
+      pattern: new RegExp(`^(/api)?${path.replace(/\{\w+\}/g, '[^/]+')}$`),
+    }))
+    // `/shop/order/evaluate` also matches the pattern of `/shop/order/{id}`: try exact paths first.
+    .sort((a, b) => a.path.split('{').length - b.path.split('{').length)
+
+  return (method: string, url: string, reply: any): string[] => {
+    const [urlPath] = url.split('?')
+    const endpoint = endpoints.find(
+      ({ pattern, operations }) => pattern.test(urlPath) && operations[method.toLowerCase()],
+    )
+    const operation = endpoint?.operations[method.toLowerCase()]
+    const schema = operation?.responses[200].content['application/json']?.schema
+    const isRecord = typeOf(reply) === 'object'
+    if (!endpoint || !schema || !isRecord) return []
+
+    const { code, status } = schema.properties!
+    const isRefusal = code
+      ? reply.code !== undefined && !isAllowed(code, reply.code)
+      : !isAllowed(status, reply.status)
+    if (isRefusal) return []
+    const differences = findDifferences(schema, reply, '')
+    return [...new Set(differences)].map(text => `${method} /api${endpoint.path}: ${text}`)
+  }
+}

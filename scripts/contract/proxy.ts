@@ -1,0 +1,38 @@
+import { Worker } from 'node:worker_threads'
+import type { ProxyOptions } from 'vite'
+
+/** Larger replies are not checked, such as downloads. */
+const maxSize = 20_000_000
+
+/**
+ * Compares the replies that pass a proxy with the contract, and prints the differences. The check
+ * runs in a thread of its own and after the browser has received the reply, so it cannot affect a
+ * request.
+ */
+export const checkReplies: ProxyOptions['configure'] = proxy => {
+  let worker: Worker | undefined
+  function startWorker() {
+    worker = new Worker('./scripts/contract/worker.mjs')
+    worker.on('error', error => console.warn('Replies are not compared with the contract:', error))
+    // Do not keep the dev server running.
+    worker.unref()
+    return worker
+  }
+
+  proxy.on('proxyRes', (reply, { method, url }, response) => {
+    const isFailure = reply.statusCode! >= 300
+    if (isFailure) return
+    const chunks: Buffer[] = []
+    let size = 0
+    reply.on('data', (chunk: Buffer) => {
+      size += chunk.length
+      if (size <= maxSize) chunks.push(chunk)
+    })
+    response.on('finish', () => {
+      if (size > maxSize) return
+      worker ??= startWorker()
+      const encoding = reply.headers['content-encoding']
+      worker.postMessage({ method, url, encoding, body: Buffer.concat(chunks) })
+    })
+  })
+}

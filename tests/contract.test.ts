@@ -1,0 +1,70 @@
+// @vitest-environment node
+import { expect, it } from 'vitest'
+import { createReplyCheck } from '../scripts/contract/check'
+import type { Contract } from '../scripts/contract/contract'
+import type { Schema } from '../scripts/contract/schema'
+
+const text: Schema = { type: 'string' }
+const number: Schema = { type: 'number' }
+const order: Schema = {
+  type: 'object',
+  properties: {
+    order_no: text,
+    status: { enum: [1, 2] },
+    goods: { type: 'array', items: { type: 'object', properties: { num: number } } },
+    remark: text,
+    store: { anyOf: [{ type: 'object', properties: { name: text }, required: ['name'] }, text] },
+    phones: { type: 'object', additionalProperties: number },
+  },
+  required: ['order_no', 'status'],
+}
+const reply: Schema = {
+  type: 'object',
+  properties: { code: { const: 1 }, data: { $ref: '#/components/schemas/Order' } },
+  required: ['code', 'data'],
+}
+const contract = {
+  paths: {
+    '/shop/order/{id}': {
+      get: { responses: { 200: { content: { 'application/json': { schema: reply } } } } },
+    },
+  },
+  components: { schemas: { Order: order } },
+} as unknown as Contract
+
+const valid = { order_no: 'A1', status: 1 }
+it.each<[rule: string, reply: unknown, differences: string[]]>([
+  ['numbers may be text, and text a number', { data: { order_no: 7, status: '1' } }, []],
+  ['optional fields may be null, and others added', { data: { ...valid, remark: null, x: 1 } }, []],
+  ['an empty record may be a list', { data: { ...valid, phones: [] } }, []],
+  ['a refusal has no data', { code: 0, data: null }, []],
+  ['a success has data', { data: null }, ['data: null instead of record']],
+  ['required fields must exist', { data: { status: 2 } }, ['data.order_no is missing']],
+  [
+    'a value has another type',
+    { data: { ...valid, status: {}, store: [1] } },
+    ['data.status: record instead of 1 or 2', 'data.store: list instead of record or text'],
+  ],
+  [
+    'rows of a list with the same difference count once',
+    { data: { ...valid, goods: [{ num: 'many' }, { num: 'few' }, { num: 3 }] } },
+    ['data.goods[].num: text instead of number'],
+  ],
+  [
+    'the most similar alternative counts',
+    { data: { ...valid, store: { id: 4 } } },
+    ['data.store.name is missing'],
+  ],
+  [
+    'keys that are data are not shown',
+    { data: { ...valid, phones: { 13800138000: {} } } },
+    ['data.phones.{key}: record instead of number'],
+  ],
+])('compares a reply with the contract: %s', (_, reply, differences) => {
+  const findDifferences = createReplyCheck(contract)
+  const found = findDifferences('GET', '/api/shop/order/7?from=list', {
+    code: '1',
+    ...(reply as object),
+  })
+  expect(found).toEqual(differences.map(difference => `GET /api/shop/order/{id}: ${difference}`))
+})
