@@ -138,3 +138,30 @@ export async function openSignedIn(
   await phone.goto(appUrl + path)
   return phone
 }
+
+/** Marks the time when the first picture from the server is rendered. */
+function markFirstPicture() {
+  const observer = new MutationObserver(() => {
+    if (!document.querySelector('#app img[src*="/upload/"]')) return
+    performance.mark('firstPicture')
+    observer.disconnect()
+  })
+  observer.observe(document, { childList: true, subtree: true })
+}
+/**
+ * Loads the app's home tab again. Returns the paths of all scripts that were requested before the
+ * first picture from the server was rendered.
+ */
+export async function readFirstScripts(page: Page): Promise<string[]> {
+  await page.addInitScript(markFirstPicture)
+  await page.reload()
+  await page.waitForFunction(() => performance.getEntriesByName('firstPicture').length)
+  const urls = await page.evaluate(() => {
+    const [{ startTime: pictureTime }] = performance.getEntriesByName('firstPicture')
+    return performance
+      .getEntriesByType('resource')
+      .filter(({ name, startTime }) => name.endsWith('.js') && startTime < pictureTime)
+      .map(({ name }) => name)
+  })
+  return [...new Set(urls)].map(url => url.slice(url.indexOf('/assets/')))
+}

@@ -1,8 +1,9 @@
+import { statSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { latestVersion, uploads } from '../../sandbox/app/site'
 import { packageManifest } from '../../src/config/phone'
-import { appUrl, fill, newPhone, see, tap } from './phone'
+import { appUrl, fill, newPhone, readFirstScripts, see, tap } from './phone'
 import { openShell, publishUpdate, type Platform } from './shell'
 
 const platforms: Platform[] = ['android', 'ios']
@@ -205,3 +206,11 @@ it.each([
     await see(page, text)
   },
 )
+
+it('reads at most 210 KB of uncompressed script from the phone before the first screen', async () => {
+  const { page } = await openShell('android')
+  const scripts = await readFirstScripts(page)
+  const sizes = scripts.map(path => statSync(`dist/test-phone${path}`).size)
+  const total = sizes.reduce((sum, size) => sum + size, 0)
+  expect(total / 1000).toBeLessThanOrEqual(210)
+})
