@@ -204,23 +204,6 @@ export function createApiClient(settings: ApiClientSettings) {
     if (isFromGateway) throwFailure({ errMsg: 'request:fail' }, isSilent, body.msg)
   }
 
-  /** Sends a request with this token. Returns the body, which is an object. */
-  async function sendWithToken(
-    token: string,
-    path: string,
-    call: HttpRequest,
-    options: RequestOptions,
-  ): Promise<any> {
-    const { silent, timeout = settings.timeout, onProgress } = options
-    if (!settings.baseUrl) throwFailure({ errMsg: 'request:fail' }, silent)
-    const url = settings.baseUrl + (path.startsWith('/') ? path : `/${path}`)
-    const header = { ...settings.header(token), ...options.header }
-    Object.assign(call, { header, timeout, onProgress, revive })
-    const reply = await send(url, call).catch(failure => throwFailure(failure, silent))
-    checkReply(reply, call.status, silent)
-    return reply
-  }
-
   /**
    * Sends a request and returns the reply, whatever its code. Rejects only if there is no valid
    * reply.
@@ -230,9 +213,19 @@ export function createApiClient(settings: ApiClientSettings) {
     call: HttpRequest,
     options: RequestOptions,
   ): Promise<ApiReply<T>> {
-    const { silent, successStatus = settings.successStatus } = options
+    const {
+      silent,
+      timeout = settings.timeout,
+      successStatus = settings.successStatus,
+      onProgress,
+    } = options
     const token = options.token ?? settings.token()
-    const reply = await sendWithToken(token, path, call, options)
+    if (!settings.baseUrl) throwFailure({ errMsg: 'request:fail' }, silent)
+    const url = settings.baseUrl + (path.startsWith('/') ? path : `/${path}`)
+    const header = { ...settings.header(token), ...options.header }
+    Object.assign(call, { header, timeout, onProgress, revive })
+    const reply = await send(url, call).catch(failure => throwFailure(failure, silent))
+    checkReply(reply, call.status, silent)
 
     const hasStatusInsteadOfCode = successStatus !== undefined && !('code' in reply)
     if (hasStatusInsteadOfCode) {
