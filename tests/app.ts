@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
 import type { App } from 'vue'
 import { dateInDays } from '../sandbox/basics'
-import { accounts, signIn } from '../sandbox/state/members'
+import { accounts, memberById, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 
 let runningApp: App | undefined
@@ -55,6 +55,15 @@ export async function openApp(path: string, { signedIn = true } = {}) {
   history.replaceState(null, '', `${import.meta.env.BASE_URL.replace(/\/$/, '')}${path}`)
   const { start } = await import('@/start')
   runningApp = await start()
+}
+
+/** Returns the sandbox's record of the member whom `openApp` signs in. */
+export const demoMember = () => accounts.members[0]
+
+/** Opens the app at a page, with another member signed in. */
+export function openAppAs(memberId: number, path: string) {
+  setLocalItem('wapToken', signIn(memberById(memberId)!))
+  return openApp(path, { signedIn: false })
 }
 
 /**
@@ -191,6 +200,13 @@ export const sleep = (milliseconds: number) =>
   new Promise<void>(resolve => {
     setTimeout(resolve, milliseconds)
   })
+
+/** Opens a page above the current one, as a link in the app does. */
+export const navigateTo = async (path: string) =>
+  (await import('@/platform/pages')).navigateTo(path)
+
+/** Presses the back key of an Android phone. Returns whether the app has handled it. */
+export const pressBackKey = async () => (await import('@/platform/pages')).pressBackKey()
 
 /** Types into the field with this placeholder, as soon as it is enabled. */
 export async function type(placeholder: string, text: string) {
