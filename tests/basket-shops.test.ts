@@ -17,13 +17,13 @@ import {
   expectOneOrderDespiteLostResponse,
 } from './app'
 
-const add = async (name: string) =>
-  tap((await see(name)).closest('article')!.querySelector('[aria-label=增加]')!)
+const addToBasket = async (goodsName: string) =>
+  tap((await see(goodsName)).closest('article')!.querySelector('[aria-label=增加]')!)
 /**
- * Orders for the current time, at which the pickers start. The request for the delivery hours
- * fails, so that the test also passes outside these hours.
+ * Opens the checkout of the basket and selects the current time, at which the pickers start. The
+ * request for the delivery hours fails, so that the test also passes outside these hours.
  */
-async function settleForNow() {
+async function openCheckoutForNow() {
   refuseOnce('timeBox', '系统异常', 500)
   await tap('结算')
   for (const [row, placeholder] of [
@@ -40,19 +40,24 @@ async function settleForNow() {
 it('orders, pays and tracks flowers, also after an address was edited during the checkout', async () => {
   await openApp('/addon/freshFlower/pages/freshFlower/index')
   await tap('立即下单')
-  for (const _ of [1, 2, 3]) await add('仙人掌小盆')
+  for (const _piece of [1, 2, 3]) await addToBasket('仙人掌小盆')
   await see('￥59.70')
-  await settleForNow()
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 864e5)
+  await openCheckoutForNow()
+
+  // The checkout reports a delivery time that has passed, and a missing greeting.
+  const tenDays = 10 * 24 * 60 * 60_000
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + tenDays)
   await tap('立即结算')
   await see('预约时间已过，请重新选择')
   clock.mockRestore()
   await tap('立即结算')
   await see('请输入贺卡信息')
   await type('请输入贺卡信息给卖家', '天天开心')
+
+  // Edit the second address. The address list of the checkout then fails to load at first.
   await tap('文三路')
   await see('鲁迅中路')
-  await tap([...document.querySelectorAll('[aria-label=编辑地址]')].at(-1)!)
+  await tapByLabel('编辑地址')
   await vi.waitUntil(() =>
     [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'),
   )
@@ -64,6 +69,8 @@ it('orders, pays and tracks flowers, also after an address was edited during the
   refuseOnce('timeBox', '未设置')
   await tap('重试')
   await see('林爷爷 13900001111')
+
+  // The position of the edited address cannot be found on the map.
   await tap('立即结算')
   await see('解析失败：')
   await tap('鲁迅中路')
@@ -72,17 +79,15 @@ it('orders, pays and tracks flowers, also after an address was edited during the
   await expectOneOrderDespiteLostResponse('立即结算', 'createOrder')
   await payFromBalance()
   await waitForPage('/addon/cps/pages/order/index')
-  expect(createdOrders()).toMatchObject([
-    {
-      order_money: '59.70',
-      more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } },
-    },
-  ])
-  await tap(
-    [...(await see(createdOrders()[0].order_no)).closest('article')!.querySelectorAll('button')].at(
-      -1,
-    )!,
-  )
+  const [order] = createdOrders()
+  expect(order).toMatchObject({
+    order_money: '59.70',
+    more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } },
+  })
+
+  const orderCard = (await see(order.order_no)).closest('article')!
+  const trackButton = [...orderCard.querySelectorAll('button')].at(-1)!
+  await tap(trackButton)
   await see('电话 13700002222')
 })
 
@@ -90,18 +95,20 @@ it('shows no laundry of another category, creates one order for two addresses, a
   // Time slots are in Chinese time: a slot that seems to be over in New York time may still be
   // available, and the other way round.
   vi.stubEnv('TZ', 'America/New_York')
-  const release = delayRequest('cate_id=1')
+  const releaseFirstCategory = delayRequest('cate_id=1')
   await openApp('/addon/dryCleaningShop/pages/goods/category')
   await tap('鞋子')
   await see('运动鞋清洗')
-  release()
-  await add('小白鞋去黄')
+  releaseFirstCategory()
+  await addToBasket('小白鞋去黄')
   await tapByLabel('减少')
-  await add('运动鞋清洗')
+  await addToBasket('运动鞋清洗')
   await see('合计：')
   await waitUntilGone('羽绒服')
-  await settleForNow()
-  await tap(document.querySelector('[role=switch]')!)
+
+  await openCheckoutForNow()
+  const sameAddressSwitch = document.querySelector('[role=switch]')!
+  await tap(sameAddressSwitch)
   await tap('收件')
   await tap('鲁迅中路')
   await expectOneOrderDespiteLostResponse('立即结算', 'createOrder')
@@ -113,7 +120,8 @@ it('shows no laundry of another category, creates one order for two addresses, a
       },
     },
   ])
-  for (const _ of ['checkstand', 'form']) await goBack('navigateBack')
+
+  for (const _page of ['checkstand', 'form']) await goBack('navigateBack')
   await waitForPage('/addon/dryCleaningShop/pages/goods/category')
   await waitUntilGone('合计：')
 })
@@ -121,18 +129,19 @@ it('shows no laundry of another category, creates one order for two addresses, a
 it('shows the tracking without a phone number if the courier refuses the number, also after a return to the app', async () => {
   const server = fetch
   let isDelivered = false
-  let release = () => {}
-  const refused = new Promise<void>(resolve => (release = resolve))
+  let reportRefusal = () => {}
+  const numberRefused = new Promise<void>(resolve => (reportRefusal = resolve))
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     if (!url.includes('order_logistics')) return server(url, init)
-    if (String(init?.body).includes('13800138000')) {
-      release()
+    const hasNumber = String(init?.body).includes('13800138000')
+    if (hasNumber) {
+      reportRefusal()
       return Response.json({ code: 0, msg: '手机号不符' })
     }
-    await refused
-    return isDelivered
-      ? Response.json({ code: 1, data: { traces: { list: [{ remark: '已签收', time: '' }] } } })
-      : server(url, init)
+    // The response without a number arrives last.
+    await numberRefused
+    if (!isDelivered) return server(url, init)
+    return Response.json({ code: 1, data: { traces: { list: [{ remark: '已签收', time: '' }] } } })
   })
   await openApp(
     '/addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_no=LK66006004&address=1',

@@ -8,79 +8,95 @@ settings.fetch.interceptor = {
   beforeAsyncRequest: async ({ window }: any) => new window.Response(''),
 }
 
-const frame = () =>
+/** Waits for the frame in which the chat service appears. */
+const waitForChat = () =>
   vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
-/** The query parameters passed to the chat service. */
-const told = async () => Object.fromEntries(new URL((await frame()).src).searchParams)
+/** Returns the query parameters that the chat service has received. */
+const chatParameters = async () =>
+  Object.fromEntries(new URL((await waitForChat()).src).searchParams)
 
 it.each([
-  [
-    'returns to the agent of the last chat',
-    'xiaolan',
-    { result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] },
-    'xiaolan',
-    'xiaolan',
-  ],
-  ['chooses another agent if the last one has left', 'gone', [{ id: 7 }], '7', '7'],
-  ['uses the default agent if nobody is online', 'gone', { result: [] }, 'admin', 'gone'],
-  [
-    'uses the default agent if the agent list fails to load',
-    'gone',
-    'Internal Server Error',
-    'admin',
-    'gone',
-  ],
-])('%s', async (_, last, list, agent, remembered) => {
-  setLocalItem('auth_planet_id', '91001')
-  setLocalItem('gofly_last_agent_91001', last)
+  {
+    rule: 'returns to the agent of the last chat',
+    lastAgent: 'xiaolan',
+    agentsOnline: { result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] },
+    agent: 'xiaolan',
+    storedAgent: 'xiaolan',
+  },
+  {
+    rule: 'chooses another agent if the last one has left',
+    lastAgent: 'gone',
+    agentsOnline: [{ id: 7 }],
+    agent: '7',
+    storedAgent: '7',
+  },
+  {
+    rule: 'uses the default agent if nobody is online',
+    lastAgent: 'gone',
+    agentsOnline: { result: [] },
+    agent: 'admin',
+    storedAgent: 'gone',
+  },
+  {
+    rule: 'uses the default agent if the agent list fails to load',
+    lastAgent: 'gone',
+    agentsOnline: 'Internal Server Error',
+    agent: 'admin',
+    storedAgent: 'gone',
+  },
+])('$rule', async ({ lastAgent, agentsOnline, agent, storedAgent }) => {
+  const planetId = '91001'
+  setLocalItem('auth_planet_id', planetId)
+  setLocalItem(`gofly_last_agent_${planetId}`, lastAgent)
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-    url.includes('online_kefu_list') ? Response.json(list) : server(url, init),
+    url.includes('online_kefu_list') ? Response.json(agentsOnline) : server(url, init),
   )
   await openApp('/addon/shop/pages/gofly/chat')
-  expect(await told()).toEqual({ user_id: agent, visitor_id: '91001' })
-  expect(getLocalItem('gofly_last_agent_91001')).toBe(remembered)
+  expect(await chatParameters()).toEqual({ user_id: agent, visitor_id: planetId })
+  expect(getLocalItem(`gofly_last_agent_${planetId}`)).toBe(storedAgent)
 })
 
 it("passes the member's details to the chat, but prefers those in the page's query", async () => {
   setLocalItem('wap_member_mobile', '13800138000')
-  await openApp(
-    '/addon/shop/pages/clink/chat?visitorName=%E5%B2%9A%E5%B0%8F%E6%A0%96&order=5005&empty=',
-  )
-  expect(await told()).toEqual({
+  const query = new URLSearchParams({ visitorName: '岚小栖', order: '5005', empty: '' })
+  await openApp(`/addon/shop/pages/clink/chat?${query}`)
+  expect(await chatParameters()).toEqual({
     language: 'zh_CN',
     webView: '1',
     visitorId: '91001',
+    // Instead of the phone number.
     visitorName: '岚小栖',
     order: '5005',
   })
 })
 
 it.each([
-  ['', 'https://chat.example/pages/chatlink.html'],
-  ['1', 'https://chat.example/pages/meiqia-chat.html'],
+  { settings: 'the default settings', bridge: '', page: 'chatlink.html' },
+  { settings: 'VITE_MEIQIA_BRIDGE', bridge: '1', page: 'meiqia-chat.html' },
 ])(
-  'opens the chat page on its own host, with access to the camera (VITE_MEIQIA_BRIDGE: "%s")',
-  async (bridge, address) => {
+  'opens $page on the configured host, with access to the camera ($settings)',
+  async ({ bridge, page }) => {
     vi.stubEnv('VITE_CHAT_PAGES_URL', 'https://chat.example/pages/')
     vi.stubEnv('VITE_DEVICE_HOSTS', 'chat.example')
     vi.stubEnv('VITE_MEIQIA_BRIDGE', bridge)
     await openApp('/addon/shop/pages/meiqia/chat')
     vi.unstubAllEnvs()
-    const { src, allow } = await frame()
-    expect(src.split('?')[0]).toBe(address)
+    const { src, allow } = await waitForChat()
+    expect(src.split('?')[0]).toBe(`https://chat.example/pages/${page}`)
     expect(allow).toContain('camera')
   },
 )
 
-it('reconnects when the network is back', async () => {
+it('reconnects the chat when the network is back, but not before', async () => {
   await openApp('/addon/shop/pages/clink/chat')
-  await frame()
+  await waitForChat()
   dispatchEvent(new Event('offline'))
   await tap('重新检测网络')
   await see('请检查网络连接后重试')
+  expect(document.querySelector('iframe')).toBeNull()
   dispatchEvent(new Event('online'))
-  await frame()
+  await waitForChat()
   await waitUntilGone('请检查网络连接后重试')
 })
 
@@ -96,38 +112,43 @@ it('reports that a chat on another host is down, and retries on demand', async (
   await see('客服链接暂时无法打开')
   isDown = false
   await tap('重试')
-  await frame()
+  await waitForChat()
   await waitUntilGone('正在连接客服')
-  await frame()
+  await waitForChat()
 })
 
 it.each([
-  ['eid=&fallback=x&clientid=12345', { entId: '0'.repeat(32), fallback: 3 }],
-  [
-    'entId=e&fallback=0&clientId=123456&agent=a',
-    { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } },
-  ],
-  [
-    `eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`,
-    { entId: 'e', fallback: 3, metadata: { name: '100%' } },
-  ],
-])('starts the chat page with the settings of %s', async (query, commands) => {
+  {
+    input: 'defaults instead of invalid parameters',
+    query: 'eid=&fallback=x&clientid=12345',
+    settings: { entId: '0'.repeat(32), fallback: 3 },
+  },
+  {
+    input: 'all valid parameters',
+    query: 'entId=e&fallback=0&clientId=123456&agent=a',
+    settings: { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } },
+  },
+  {
+    input: "the member's details, but no client ID of more than 32 characters",
+    query: `eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`,
+    settings: { entId: 'e', fallback: 3, metadata: { name: '100%' } },
+  },
+])('starts the chat page with $input', async ({ query, settings }) => {
   history.replaceState(null, '', `/static/chatlink.html?${query}`)
   document.body.innerHTML = '<link rel="preload" href="about:blank">'
   vi.resetModules()
   // @ts-expect-error The page's own script has no types.
   const { startChat } = await import('../public/static/chat.js')
   startChat(() => {})
-  const given = [...(window as any)._MEIQIA.a].map(([name, value]) => [name, value])
-  expect(given.at(-1)).toEqual(['init', undefined])
-  expect(
-    Object.fromEntries(
-      given.filter(([, value]) => value !== undefined && typeof value !== 'function'),
-    ),
-  ).toEqual(commands)
+
+  // The chat's script reads its commands from this queue: pairs of a setting and its value.
+  const commands = [...(window as any)._MEIQIA.a].map(([name, value]) => [name, value])
+  expect(commands.at(-1)).toEqual(['init', undefined])
+  const isSetting = ([, value]: unknown[]) => value !== undefined && typeof value !== 'function'
+  expect(Object.fromEntries(commands.filter(isSetting))).toEqual(settings)
 })
 
-it('shows the phone number of the customer service', async () => {
+it('shows the phone number of the customer service, or a notice if there is none', async () => {
   await openApp('/app/pages/member/contact', { signedIn: false })
   await tap('联系客服')
   await see('400-800-1234')

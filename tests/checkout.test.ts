@@ -4,7 +4,7 @@ import { cart } from '../sandbox/state/cart'
 import { freightSurcharges } from '../sandbox/state/checkout'
 import { coupons } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
-import { accounts, signIn } from '../sandbox/state/members'
+import { memberById, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
@@ -19,30 +19,48 @@ import {
   type,
   sleep,
   delayRequest,
+  getLocalItem,
+  recordRequests,
 } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
-const editor = '/addon/saas_supply_chain/pages/payment/address_edit'
-const newest = () => orders.list[0]
-let before: number
-beforeEach(() => (before = orders.list.length))
-const isNew = () => vi.waitFor(() => expect(orders.list).toHaveLength(before + 1))
+const addressForm = '/addon/saas_supply_chain/pages/payment/address_edit'
+/** A T-shirt for 59.00, ordered without the cart. */
+const shirtCheckout = `${checkout}?sku_id=1030&num=1`
 
-/** Replaces the responses to requests whose URL contains this text. */
-function answer(part: string, reply: (request: () => Promise<Response>) => Promise<Response>) {
+let ordersBefore: number
+beforeEach(() => (ordersBefore = orders.list.length))
+const waitForNewOrder = () => vi.waitFor(() => expect(orders.list).toHaveLength(ordersBefore + 1))
+const newestOrder = () => orders.list[0]
+
+async function chooseCoupon(title: string) {
+  await tap('优惠券')
+  await tap(title)
+  await tap('确认')
+  await waitUntilGone('请选择优惠券')
+}
+
+/** Replaces the responses to all requests whose URL contains this text. */
+function answerRequests(
+  part: string,
+  answer: (send: () => Promise<Response>) => Promise<Response>,
+) {
   const server = fetch
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
-    const request = () => server(url, init)
-    return decodeURIComponent(url).includes(part) ? reply(request) : request()
+    const send = () => server(url, init)
+    return decodeURIComponent(url).includes(part) ? answer(send) : send()
   })
 }
 
-it('orders cart lines: applies the first coupon by default, and charges the displayed total', async () => {
+it('orders cart lines with the first coupon, charges the displayed total, and keeps the choices of the checkout', async () => {
+  const [teaSku, milkSku] = [1010, 1040]
   await openApp(`${checkout}?cartIds=1,2&sku_id=1320&num=1`)
   await see('满100减10元')
-  const total = (await see('合计：')).parentElement!.textContent!.match(/[\d.]+/)![0]
+  const displayedTotal = (await see('合计：')).parentElement!.textContent!.match(/[\d.]+/)![0]
   await type('请输入留言信息给卖家', '请尽快发货')
+
+  // A change from a company's invoice to a personal one drops the tax number.
   await tap('发票信息')
   await tap('企业')
   await type('请输入企业名称', '岚小栖')
@@ -52,10 +70,12 @@ it('orders cart lines: applies the first coupon by default, and charges the disp
   await tap('发票信息')
   await tap('个人')
   await tap('确认')
+
   await tap('提交订单')
   await see('确认付款')
-  expect(newest()).toMatchObject({
-    order_money: total,
+  const order = newestOrder()
+  expect(order).toMatchObject({
+    order_money: displayedTotal,
     more: {
       member_remark: '请尽快发货',
       invoice: { type: 'personal', header_name: '岚小栖', tax_number: '' },
@@ -63,134 +83,151 @@ it('orders cart lines: applies the first coupon by default, and charges the disp
       taker_name: '岚小栖',
     },
   })
-  expect(newest().goods.map(({ sku_id }) => sku_id)).toEqual([1010, 1040])
+
+  // The cart lines take precedence over the other goods in the link, and leave the cart.
+  expect(order.goods.map(({ sku_id }) => sku_id)).toEqual([teaSku, milkSku])
   expect(cart.lines.map(({ id }) => id)).toEqual([3, 4, 5])
   await tap(document.querySelector('.van-popup__close-icon')!)
-  await waitForPage(`${orderPage}?order_id=${newest().order_id}`)
+  await waitForPage(`${orderPage}?order_id=${order.order_id}`)
 })
 
 it('orders for the member whose token is in the link, and skips the payment of a free order', async () => {
-  addresses.list[0].member_id = 1002
-  await openApp(`${checkout}?sku_id=1320&num=1&token=${signIn(accounts.members[1])}`)
+  const otherMember = memberById(1002)!
+  addresses.list[0].member_id = otherMember.member_id
+  await openApp(`${checkout}?sku_id=1320&num=1&token=${signIn(otherMember)}`)
   await tap('确定')
   await see('0.00')
   await tap('提交订单')
-  await isNew()
-  await waitForPage(`${orderPage}?order_id=${newest().order_id}`)
-  expect(newest()).toMatchObject({ member_id: 1002, order_money: '0.00', status: '2' })
+  await waitForNewOrder()
+  await waitForPage(`${orderPage}?order_id=${newestOrder().order_id}`)
+  const isPaid = '2'
+  expect(newestOrder()).toMatchObject({
+    member_id: otherMember.member_id,
+    order_money: '0.00',
+    status: isPaid,
+  })
 })
 
-it("leaves the payment of a channel's order to the channel, and submits the order once", async () => {
-  await openApp(`${checkout}?sku_id=1030&num=1&channel_id=7`)
+it("leaves the payment of a partner channel's order to the channel, and submits the order once", async () => {
+  await openApp(`${shirtCheckout}&channel_id=7`)
   await see('新人立减5元')
   await tap('提交订单')
   await tap('订单已提交')
   expect(currentPage()).toContain(checkout)
-  await isNew()
+  await waitForNewOrder()
 })
 
 it('never orders at an outdated price: ignores stale responses and reverts a refused coupon', async () => {
+  const totalWithFirstCoupon = '111.00'
   await openApp(`${checkout}?sku_id=1010&num=2`)
-  await see('111.00')
-  const release = delayRequest('discount[coupon_id]=2')
-  answer('discount[coupon_id]=0', async () =>
+  await see(totalWithFirstCoupon)
+
+  // No order can be submitted before the total with the second coupon has arrived.
+  const releaseSecondCoupon = delayRequest('discount[coupon_id]=2')
+  await chooseCoupon('新人立减5元')
+  await tap('提交订单')
+  expect(orders.list).toHaveLength(ordersBefore)
+
+  // The server refuses the total without a coupon, so the first one applies again. The late total
+  // with the second coupon does not change that.
+  answerRequests('discount[coupon_id]=0', async () =>
     Response.json({ code: 0, msg: '网络繁忙', data: null }),
   )
-  const choose = async (coupon: string) => {
-    await tap('优惠券')
-    await tap(coupon)
-    await tap('确认')
-    await waitUntilGone('请选择优惠券')
-  }
-  await choose('新人立减5元')
-  await tap('提交订单')
-  expect(orders.list).toHaveLength(before)
-  await choose('新人立减5元')
+  await chooseCoupon('新人立减5元')
   await see('网络繁忙')
-  release()
+  releaseSecondCoupon()
   await sleep(50)
-  await see('111.00')
+  await see(totalWithFirstCoupon)
   await tap('提交订单')
-  await isNew()
-  expect(newest().order_money).toBe('111.00')
+  await waitForNewOrder()
+  expect(newestOrder().order_money).toBe(totalWithFirstCoupon)
 })
 
-it('loads the item discounts once, and again after no response, a refusal, a failed calculation or a refused order', async () => {
-  const asked: number[] = []
-  let count = 0
-  answer('getSupplyGoodsCoupon', request => (count++, request()))
+it('loads the discount of each item once, and again after a failure, a failed calculation or a refused order', async () => {
   loseResponseOnce('getSupplyGoodsCoupon', 'GET')
   refuseOnce('getSupplyGoodsCoupon', '暂无优惠')
+  const discountRequests = recordRequests('getSupplyGoodsCoupon')
+  /** Also waits for the requests that follow from the coupon. */
+  async function chooseAnotherCoupon(title: string) {
+    await chooseCoupon(title)
+    await sleep(100)
+  }
   await openApp(`${checkout}?cartIds=1,2`)
   await see('满100减10元')
-  const choose = async (coupon: string) => {
-    await tap('优惠券')
-    await tap(coupon)
-    await tap('确认')
-    await sleep(100)
-    asked.push(count)
-  }
-  await choose('新人立减5元')
+  // Both requests fail at first. The calculation with the first coupon repeats them.
+  await vi.waitFor(() => expect(discountRequests).toHaveLength(4))
+  await chooseAnotherCoupon('新人立减5元')
+  expect(discountRequests).toHaveLength(4)
+
   refuseOnce('order_create/calculate', '网络繁忙')
-  await choose('满100减10元')
-  await choose('满100减10元')
+  await chooseAnotherCoupon('满100减10元')
+  expect(discountRequests).toHaveLength(4)
+  await chooseAnotherCoupon('满100减10元')
+  expect(discountRequests).toHaveLength(6)
+
   refuseOnce('order/detail', '商品已下架')
   await tap('提交订单')
   await see('商品已下架')
-  await choose('新人立减5元')
-  expect(asked).toEqual([3, 3, 5, 7])
+  await chooseAnotherCoupon('新人立减5元')
+  expect(discountRequests).toHaveLength(8)
 })
 
-it('reloads coupons that failed to load', async () => {
+it('reloads coupons that failed to load on demand', async () => {
   refuseOnce('order_create/coupon', '网络繁忙')
-  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await openApp(shirtCheckout)
   await tap('加载失败，点击重试')
   await see('新人立减5元')
 })
 
 it('ignores coupons of an outdated calculation', async () => {
-  const calls: (() => void)[] = []
-  answer('order_create/coupon', async request => {
-    const reply = await request()
-    await new Promise<void>(done => calls.push(done))
-    return reply
+  const releaseCoupons: (() => void)[] = []
+  answerRequests('order_create/coupon', async send => {
+    const response = await send()
+    await new Promise<void>(release => releaseCoupons.push(release))
+    return response
   })
-  await openApp(`${checkout}?sku_id=1030&num=1`)
-  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  await openApp(shirtCheckout)
+  await vi.waitFor(() => expect(releaseCoupons).toHaveLength(1))
+
+  // The only valid coupon is used on another phone, and another address starts a new calculation.
   coupons.claimed[1].is_used = true
   await tap('文三路')
   await tap('林爷爷')
-  await vi.waitFor(() => expect(calls).toHaveLength(2))
-  for (const arrive of calls.reverse()) {
-    arrive()
-    await sleep(50)
-  }
+  await vi.waitFor(() => expect(releaseCoupons).toHaveLength(2))
+
+  const [releaseOutdated, releaseLatest] = releaseCoupons
+  releaseLatest()
+  await sleep(50)
+  releaseOutdated()
+  await sleep(50)
   await see('合计：￥59.00')
   await waitUntilGone('优惠券')
 })
 
 it('creates an order without coupons if the server sends none', async () => {
-  refuseOnce('order_create/coupon', '', 1)
-  await openApp(`${checkout}?sku_id=1030&num=1`)
+  const success = 1
+  refuseOnce('order_create/coupon', '', success)
+  await openApp(shirtCheckout)
   await tap('提交订单')
-  await isNew()
+  await waitForNewOrder()
 })
 
 it('ships to the displayed address only, even if the address book changes on another phone', async () => {
-  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await openApp(shirtCheckout)
   await see('新人立减5元')
-  const gone = addresses.list.shift()!
+  const deletedAddress = addresses.list.shift()!
   await tap('提交订单')
   await see('收货地址不存在')
   await see('林爷爷')
-  expect(orders.list).toHaveLength(before)
-  addresses.list.push(gone)
+  expect(orders.list).toHaveLength(ordersBefore)
+
+  addresses.list.push(deletedAddress)
   await tap('提交订单')
-  await isNew()
-  expect(newest().more).toMatchObject({ taker_name: '林爷爷' })
+  await waitForNewOrder()
+  expect(newestOrder().more).toMatchObject({ taker_name: '林爷爷' })
 })
 
-it('drops a coupon that was used on another phone after the order is refused', async () => {
+it('replaces a coupon that was used on another phone, after the order was refused', async () => {
   await openApp(`${checkout}?sku_id=1010&num=2`)
   await see('满100减10元')
   coupons.claimed[0].is_used = true
@@ -198,49 +235,49 @@ it('drops a coupon that was used on another phone after the order is refused', a
   await see('优惠券不可用')
   await see('新人立减5元')
   await tap('提交订单')
-  await isNew()
+  await waitForNewOrder()
 })
 
-it('orders for pickup at a store, and reloads the store list after a failure', async () => {
+it('orders for pickup at a store without an address, and reloads the store list after a failure', async () => {
   setSessionItem('distributionType', '门店自提')
   let isDown = true
-  await openApp(`${checkout}?sku_id=1030&num=1`)
-  answer('order_create/store', request =>
-    isDown ? Promise.reject(new Error('offline')) : request(),
+  await openApp(shirtCheckout)
+  answerRequests('order_create/store', send =>
+    isDown ? Promise.reject(new Error('offline')) : send(),
   )
   await tap('请选择自提点')
   await see('加载失败')
   isDown = false
   await tap('加载失败')
   await tap('城西银泰店')
-  await vi.waitFor(() =>
-    expect(document.querySelector('.van-popup [aria-pressed=true]')?.textContent).toContain(
-      '城西银泰店',
-    ),
-  )
+  await vi.waitFor(() => {
+    const selectedStore = document.querySelector('.van-popup [aria-pressed=true]')
+    expect(selectedStore?.textContent).toContain('城西银泰店')
+  })
   await tap('确认')
   await see('联系电话：0571-88005678')
-  // A pickup needs no address.
+
   addresses.list = []
   await tap('提交订单')
-  await isNew()
-  expect(newest().more).toMatchObject({ delivery_type: 'store', store: { store_id: 2 } })
-  expect(localStorage.getItem('app:distributionType')).toBeNull()
+  await waitForNewOrder()
+  expect(newestOrder().more).toMatchObject({ delivery_type: 'store', store: { store_id: 2 } })
+  // The next checkout starts with the default delivery.
+  expect(getLocalItem('distributionType')).toBeNull()
 })
 
-it('delivers locally to a place on the map, and returns to the same checkout', async () => {
+it('requires a position on the map for a local delivery, and returns from the address form to the same checkout', async () => {
   setSessionItem('distributionType', '同城配送')
-  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await openApp(shirtCheckout)
   await tap('文三路')
   await tap('林爷爷')
-  await waitForPage(`${editor}?source=shop_order_payment&id=2&isSelectMap=1`)
-  await vi.waitFor(() =>
-    expect(document.querySelector<HTMLInputElement>('[placeholder=请输入收货人姓名]')!.value).toBe(
-      '林爷爷',
-    ),
-  )
+  await waitForPage(`${addressForm}?source=shop_order_payment&id=2&isSelectMap=1`)
+  await vi.waitFor(() => {
+    const nameField = document.querySelector<HTMLInputElement>('[placeholder=请输入收货人姓名]')!
+    expect(nameField.value).toBe('林爷爷')
+  })
   await tap('保存')
   await see('缺少经纬度，请在地图上重新选点')
+
   await tap(document.querySelector('[placeholder=请选择地址]')!)
   await type('搜索小区', '龙井')
   await tap('龙井山庄')
@@ -256,21 +293,23 @@ it('delivers locally to a place on the map, and returns to the same checkout', a
   const { pageStack } = await import('@/platform/pages')
   expect(pageStack.value).toHaveLength(1)
   await tap('提交订单')
-  await isNew()
-  expect(newest().more).toMatchObject({ delivery_type: 'local_delivery', taker_name: '林爷爷' })
+  await waitForNewOrder()
+  expect(newestOrder().more).toMatchObject({
+    delivery_type: 'local_delivery',
+    taker_name: '林爷爷',
+  })
 
   // The next checkout starts with the default address.
-  await openApp(`${checkout}?sku_id=1030&num=1`)
+  await openApp(shirtCheckout)
   await see('岚小栖')
 })
 
-it('adds the first address by area, keeps the coordinates of an edited one, and reports missing fields', async () => {
-  await openApp(`${editor}?id=1`)
-  await vi.waitFor(() =>
-    expect(document.querySelector<HTMLInputElement>('[placeholder=请选择地区]')!.value).toBe(
-      '浙江省杭州市西湖区',
-    ),
-  )
+it('keeps the coordinates of an address whose street was edited', async () => {
+  await openApp(`${addressForm}?id=1`)
+  await vi.waitFor(() => {
+    const regionField = document.querySelector<HTMLInputElement>('[placeholder=请选择地区]')!
+    expect(regionField.value).toBe('浙江省杭州市西湖区')
+  })
   await type('请填写详细地址', '文二路 1 号')
   await tap('保存')
   await see('保存成功')
@@ -278,20 +317,24 @@ it('adds the first address by area, keeps the coordinates of an edited one, and 
     lat: '30.275',
     full_address: '浙江省杭州市西湖区文二路 1 号',
   })
+})
 
-  await openApp(editor)
-  for (const [placeholder, text, message] of [
-    ['请输入收货人姓名', '', '请输入收货人姓名'],
-    ['请输入收货人姓名', '张三', '请输入手机号码'],
-    ['请输入手机号码', '12900139000', '请输入正确的手机号'],
-    ['请输入手机号码', '13900139000', '请选择地区'],
+it('reports each missing or invalid field of a new address, and saves it once it is complete', async () => {
+  await openApp(addressForm)
+  const [nameField, phoneField] = ['请输入收货人姓名', '请输入手机号码']
+  for (const { field, text, message } of [
+    { field: nameField, text: '', message: '请输入收货人姓名' },
+    { field: nameField, text: '张三', message: '请输入手机号码' },
+    { field: phoneField, text: '12900139000', message: '请输入正确的手机号' },
+    { field: phoneField, text: '13900139000', message: '请选择地区' },
   ]) {
-    await type(placeholder, text)
+    await type(field, text)
     await tap('保存')
     await see(message)
   }
+
   await tap(document.querySelector('[placeholder=请选择地区]')!)
-  for (const area of ['浙江省', '杭州市', '西湖区']) await tap(area)
+  for (const region of ['浙江省', '杭州市', '西湖区']) await tap(region)
   await type('请填写详细地址', '西溪路 1 号')
   await tap('保存')
   await waitForPage('/app/pages/member/address')
@@ -304,17 +347,20 @@ it('adds the first address by area, keeps the coordinates of an edited one, and 
 })
 
 it('warns if goods do not support the chosen delivery, or their merchant offers none', async () => {
+  // The ladder is only available by express.
+  const [shirtSku, ladderSku] = [1030, 1140]
   setSessionItem('orderCreateData', {
     sku_data: [
-      { sku_id: 1030, num: 1 },
-      { sku_id: 1140, num: 1 },
+      { sku_id: shirtSku, num: 1 },
+      { sku_id: ladderSku, num: 1 },
     ],
   })
   setSessionItem('distributionType', '门店自提')
   await openApp(checkout)
   await see('该商品不支持当前所选配送方式')
-  findGoods(103)!.detail.goods.delivery_type_list = {}
-  await openApp(`${checkout}?sku_id=${findSku(1030)!.sku.sku_id}&num=1`)
+
+  findSku(shirtSku)!.goods.delivery_type_list = {}
+  await openApp(shirtCheckout)
   await see('商家尚未配置配送方式')
   await waitUntilGone('添加收货地址')
 })

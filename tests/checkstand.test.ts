@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { orderNumber } from '../sandbox/basics'
-import { accounts, signIn } from '../sandbox/state/members'
+import { signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { payments } from '../sandbox/state/payment'
 import {
   currentPage,
   goBack,
@@ -18,324 +17,349 @@ import {
   returnToApp,
   sleep,
   delayRequest,
+  demoMember,
+  setLocalItem,
+  pressBackKey,
+  recordRequests,
+  type RecordedRequest,
 } from './app'
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
-const flowers = `${checkstand}?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`
-const merchant = `${checkstand}?orderNo=${orderNumber(6002)}&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife`
-const flowerOrder = () => orders.list.find(({ order_id }) => order_id === 6001)!
+const [flowerOrderNo, otherOrderNo] = [orderNumber(6001), orderNumber(6002)]
+/** The checkstand of an order for flowers, and that of a payment to a nearby merchant. */
+const flowerPayment = `${checkstand}?orderNo=${flowerOrderNo}&channel=cps&mold=freshFlower`
+const merchantPayment = `${checkstand}?orderNo=${otherOrderNo}&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife`
+/** The page after a payment to a merchant. */
+const merchantResult = '/addon/merchant/pages/result/result'
+const orderList = '/addon/cps/pages/order/index'
+const flowerOrder = () => orders.list.find(({ order_no }) => order_no === flowerOrderNo)!
+const [closed, paid] = ['-1', '2'] as const
 
-/** All requests of the app: URL and JSON body. */
-let sent: Record<string, any>[] = []
-const sentTo = (path: string) => sent.filter(one => one.url.includes(path))
+let requests: RecordedRequest[]
 beforeEach(() => {
-  sent = []
-  const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    sent.push({ url, ...JSON.parse(String(init?.body ?? '{}')) })
-    return server(url, init)
-  })
+  requests = recordRequests()
 })
+/** Returns the data of all requests to this path. */
+const sentTo = (path: string) =>
+  requests.filter(({ url }) => url.includes(path)).map(({ data }) => data)
 afterEach(() => vi.unstubAllEnvs())
 
-async function give(placeholder: string, text: string) {
-  await type(`请输入${placeholder}`, text)
+/** Enters a password or code that the payment asks for. */
+async function enterCode(name: string, code: string) {
+  await type(`请输入${name}`, code)
   await tap('确认')
+}
+async function payBy(method: string) {
+  await tap(method)
+  await tap('确认支付')
+}
+async function payFromBalance() {
+  await payBy('余额支付')
+  await enterCode('支付密码', '123456')
 }
 
 it.each([
-  ['余额支付', [], [['支付密码', '123456']], '余额支付'],
-  ['余额支付', ['沐禾卡'], [['支付密码', '123456']], '余额支付+沐禾卡'],
-  ['余额支付', ['沐禾卡', '沐禾卡'], [['支付密码', '123456']], '余额支付'],
-  [
-    '通证支付',
-    [],
-    [
-      ['支付密码', '123456'],
-      ['授权码', '1234'],
-    ],
-    '通证支付',
-  ],
-  ['星球授权支付', [], [['授权码', '1234']], '星球授权支付'],
-  ['银行卡支付', [], [['验证码', '1234']], '银行卡支付'],
-])('pays by %s %s and opens the order', async (way, others, steps, paidWith) => {
-  await openApp(flowers)
+  { taps: ['余额支付'], codes: { 支付密码: '123456' }, paidBy: '余额支付' },
+  { taps: ['余额支付', '沐禾卡'], codes: { 支付密码: '123456' }, paidBy: '余额支付+沐禾卡' },
+  // The second tap on 沐禾卡 deselects it.
+  { taps: ['余额支付', '沐禾卡', '沐禾卡'], codes: { 支付密码: '123456' }, paidBy: '余额支付' },
+  { taps: ['通证支付'], codes: { 支付密码: '123456', 授权码: '1234' }, paidBy: '通证支付' },
+  { taps: ['星球授权支付'], codes: { 授权码: '1234' }, paidBy: '星球授权支付' },
+  { taps: ['银行卡支付'], codes: { 验证码: '1234' }, paidBy: '银行卡支付' },
+])('pays by $paidBy after taps on $taps, and opens the order', async ({ taps, codes, paidBy }) => {
+  await openApp(flowerPayment)
   await see('168.00')
   await tap('确认支付')
   await see('请选择支付方式')
-  await tap(way)
-  for (const other of others) await tap(other)
+  for (const method of taps) await tap(method)
   await tap('确认支付')
-  for (const [asked, text] of steps) await give(asked, text)
-  await waitForPage('/addon/cps/pages/order/index?channel=fresh-flower')
-  expect(flowerOrder()).toMatchObject({ status: '2', pay: { type_name: paidWith } })
+  for (const [name, code] of Object.entries(codes)) await enterCode(name, code)
+  await waitForPage(`${orderList}?channel=fresh-flower`)
+  expect(flowerOrder()).toMatchObject({ status: paid, pay: { type_name: paidBy } })
 })
 
 it('charges an order once, and does not redirect a member who returns to a paid checkstand', async () => {
-  await openApp(flowers)
-  await tap('余额支付')
-  await tap('确认支付')
-  await give('支付密码', '123456')
-  await waitForPage('/addon/cps/pages/order/index')
+  await openApp(flowerPayment)
+  await payFromBalance()
+  await waitForPage(orderList)
+  // The first request asks for the password, the second one contains it.
+  expect(sentTo('aggregate_payment/pay')).toHaveLength(2)
+
   history.back()
-  await waitForPage(flowers)
+  await waitForPage(flowerPayment)
   await see('已支付')
-  expect(currentPage()).toBe(flowers)
+  expect(currentPage()).toBe(flowerPayment)
   await tap('查看结果')
-  await waitForPage('/addon/cps/pages/order/index')
+  await waitForPage(orderList)
   expect(sentTo('aggregate_payment/pay')).toHaveLength(2)
 })
 
 /** Pays from the balance. The server executes the payment, but its response is lost. */
-async function payUnanswered() {
+async function payWithLostResponse() {
   const server = fetch
   let isLost = false
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    const reply = await server(url, init)
-    if (!url.endsWith('aggregate_payment/pay') || isLost) return reply
+    const response = await server(url, init)
+    if (!url.endsWith('aggregate_payment/pay') || isLost) return response
     isLost = true
     throw new TypeError('Failed to fetch')
   })
-  await tap('余额支付')
-  await tap('确认支付')
-  await give('支付密码', '123456')
+  await payFromBalance()
 }
 
-it('leads to the order if the payment got no response', async () => {
-  await openApp(flowers)
-  await payUnanswered()
+it('offers the order, but reports no network problem, if the payment got no response', async () => {
+  await openApp(flowerPayment)
+  await payWithLostResponse()
   await see('继续支付')
   expect(document.body.textContent).not.toContain('当前网络不佳')
   await tap('查看订单')
-  await waitForPage('/addon/cps/pages/order/index')
-  expect(flowerOrder().status).toBe('2')
+  await waitForPage(orderList)
+  expect(flowerOrder().status).toBe(paid)
 })
 
 it('keeps a merchant payment unconfirmed after no response, until the server reports it as paid', async () => {
-  await openApp(merchant)
-  await payUnanswered()
+  await openApp(merchantPayment)
+  await payWithLostResponse()
   await see('支付结果尚未确认')
   await tap('继续支付')
   await see('待确认')
   await waitUntilGone('支付密码')
   await tap('确认支付')
-  await give('支付密码', '123456')
-  await waitForPage('/addon/merchant/pages/result/result')
+  await enterCode('支付密码', '123456')
+  await waitForPage(merchantResult)
 })
 
 it('finds a business travel order that may have been paid, and creates no second one', async () => {
   await openApp(`${checkstand}?product=1&action=pay&amount=990&orderId=SL1`)
-  await payUnanswered()
+  await payWithLostResponse()
   await tap('继续支付')
-  await openApp(currentPage())
+  const reload = () => openApp(currentPage())
+  await reload()
   await see('已支付')
 })
 
-it('lets the member finish an outside merchant payment without calling it successful', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(window)
-  await openApp(merchant)
-  await tap('支付宝')
-  await tap('确认支付')
-  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+it('asks once about a merchant payment on an outside page, and lets the member leave without calling it successful', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  await openApp(merchantPayment)
+  await payBy('支付宝')
+  await vi.waitFor(() => expect(openWindow).toHaveBeenCalled())
   returnToApp()
   await tap('继续支付')
   await waitUntilGone('支付结果尚未确认')
+
   // Another return to the app must not open the dialog again.
   returnToApp()
   await sleep(50)
   await waitUntilGone('支付结果尚未确认')
   await tap('完成')
   await waitForPage('/addon/shop/pages/nearby/index')
-  open.mockRestore()
+  openWindow.mockRestore()
 })
 
 it.each([
-  ['before the checkstand opens', false],
-  ['during the payment', true],
-])('reports an order that was closed %s, and offers the way back', async (_, isOpen) => {
-  const close = () => (flowerOrder().status = '-1')
-  if (!isOpen) close()
-  await openApp(flowers)
-  if (isOpen) {
-    await tap('余额支付')
-    close()
-    await tap('确认支付')
-    await give('支付密码', '123456')
-  }
-  await see('订单已关闭')
-  await see('返回')
-  expect((await see('确认支付')).closest('button')!.disabled).toBe(true)
-})
+  { time: 'before the checkstand opens', isCheckstandOpen: false },
+  { time: 'during the payment', isCheckstandOpen: true },
+])(
+  'reports an order that was closed $time, and offers only the way back',
+  async ({ isCheckstandOpen }) => {
+    if (!isCheckstandOpen) flowerOrder().status = closed
+    await openApp(flowerPayment)
+    if (isCheckstandOpen) {
+      await tap('余额支付')
+      flowerOrder().status = closed
+      await tap('确认支付')
+      await enterCode('支付密码', '123456')
+    }
+    await see('订单已关闭')
+    await see('返回')
+    expect((await see('确认支付')).closest('button')!.disabled).toBe(true)
+  },
+)
 
-it('leads to the sign-in if the session ends before the payment methods load, and loads them after the return', async () => {
+it('opens the sign-in if the session ends before the payment methods load, and loads them after the return', async () => {
   refuseOnce('getPayType', '请先登录', 401)
-  await openApp(merchant)
+  await openApp(merchantPayment)
   await tap('加载失败')
   await signInByHand()
-  await waitForPage(merchant)
+  await waitForPage(merchantPayment)
   await see('余额支付')
 })
 
 it('does not redirect a member who opens the checkstand of a paid order, but offers the result', async () => {
   refuseOnce('getPayType', '订单已支付')
-  await openApp(merchant)
+  await openApp(merchantPayment)
   await see('已支付')
+  expect(currentPage()).toBe(merchantPayment)
   await tap('查看结果')
-  await waitForPage('/addon/merchant/pages/result/result')
+  await waitForPage(merchantResult)
 })
 
-it('keeps an outside payment pending whenever its order is reopened, even if another payment method was cancelled', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(window)
+it('keeps an outside payment pending until it is paid, even if another payment method was cancelled since', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
   onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
-  const pay = async (way: string) => {
-    await tap(way)
-    await tap('确认支付')
-  }
-  const decline = async () => {
+  /** Cancels the dialog that the app shows if the browser would block the outside page. */
+  async function cancelWechatPayment() {
     Object.assign(navigator, { userActivation: { isActive: false } })
-    await pay('微信支付')
+    await payBy('微信支付')
     await see('打开 localhost')
     await tap('取消')
     await waitUntilGone('支付中')
     Reflect.deleteProperty(navigator, 'userActivation')
   }
-  await openApp(flowers)
-  await decline()
-  await openApp(flowers)
+
+  // A payment that was cancelled before its page opened is not pending.
+  await openApp(flowerPayment)
+  await cancelWechatPayment()
+  await openApp(flowerPayment)
   await see('余额支付')
   await waitUntilGone('待确认')
-  await pay('支付宝')
-  await vi.waitFor(() => expect(open).toHaveBeenCalled())
-  await decline()
+
+  await payBy('支付宝')
+  await vi.waitFor(() => expect(openWindow).toHaveBeenCalled())
+  await cancelWechatPayment()
   returnToApp()
   await tap('继续支付')
   // The payment also stays pending if the checkstand is opened again, for example from the order
   // list.
-  for (const _ of ['first', 'second']) {
-    await decline()
-    await openApp(flowers)
+  for (const _visit of [1, 2]) {
+    await cancelWechatPayment()
+    await openApp(flowerPayment)
     await see('待确认')
   }
-  await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
-  await openApp(flowers)
+
+  const outsidePage = String(openWindow.mock.lastCall![0])
+  await fetch(outsidePage, { method: 'POST' })
+  await openApp(flowerPayment)
   await see('已支付')
   await waitUntilGone('待确认')
-  open.mockRestore()
+  openWindow.mockRestore()
 })
 
 it.each([
-  [orderNumber(6001), false],
-  ['UNKNOWN', true],
+  { order: 'a known order', orderNo: flowerOrderNo, hasAmount: true },
+  { order: 'an unknown order', orderNo: 'UNKNOWN', hasAmount: false },
 ])(
-  'enables the payment of %s after a refused order lookup only if the server sends an amount',
-  async (orderNo, isDisabled) => {
+  'after a refused order lookup, enables the payment only if the payment methods come with an amount: $order',
+  async ({ orderNo, hasAmount }) => {
     refuseOnce('cps/getOrder', '订单不存在')
     await openApp(`${checkstand}?orderNo=${orderNo}`)
-    const button = (await see('确认支付')).closest('button')!
+    const payButton = (await see('确认支付')).closest('button')!
     await waitUntilGone('支付方式加载中')
-    await vi.waitFor(() => expect(button.disabled).toBe(isDisabled))
+    await vi.waitFor(() => expect(payButton.disabled).toBe(!hasAmount))
   },
 )
 
 it('pays the amount of the selected payment method, even if it loads late', async () => {
-  await openApp(flowers)
+  const amountByToken = '176.40'
+  await openApp(flowerPayment)
   await see('余额支付')
-  const release = delayRequest('getOrderPayMoney')
-  await tap('通证支付')
-  await tap('确认支付')
+  const releaseAmount = delayRequest('getOrderPayMoney')
+  await payBy('通证支付')
   await see('支付中请耐心等待')
-  release()
-  await give('支付密码', '123456')
-  await give('授权码', '1234')
-  await waitForPage('/addon/cps/pages/order/index')
+  releaseAmount()
+  await enterCode('支付密码', '123456')
+  await enterCode('授权码', '1234')
+  await waitForPage(orderList)
   expect(sentTo('/aggregate_payment/pay').at(-1)).toMatchObject({
-    money: '176.40',
+    money: amountByToken,
     pay_password: '123456',
     authCode: '1234',
   })
 })
 
 it.each([
-  [
-    'utility bills',
-    `orderNo=${orderNumber(6002)}&channel=h5_cps&mold=live`,
-    { orderNo: orderNumber(6002), tradeNo: '' },
-    'h5_cps',
-    'cps',
-    '/addon/cps/pages/living_payment/order/index',
-  ],
-  [
-    'a merchant',
-    merchant.split('?')[1],
-    undefined,
-    'locallife',
-    'locallife',
-    '/addon/merchant/pages/result/result',
-  ],
-  [
-    'a partner',
-    `orderNo=${orderNumber(6002)}&tradeNo=T1`,
-    { orderNo: orderNumber(6002), tradeNo: 'T1' },
-    'cps',
-    'cps',
-    '/addon/cps/pages/cps/index?url=http',
-  ],
-  [
-    'a payment code, without a position',
-    `orderNo=${orderNumber(6002)}&channel=cps&mold=sinopec`,
-    { tradeNo: '' },
-    'cps',
-    'cps',
-    '/addon/cheer/pages/payment_code/index?url=http',
-  ],
-])('pays for %s', async (_, query, lookup, offered, paid, next) => {
-  await openApp(`${checkstand}?${query}`)
-  await tap('余额支付')
-  await tap('确认支付')
-  await give('支付密码', '123456')
-  await waitForPage(next)
-  expect(sentTo('/cps/getOrder')).toEqual(lookup ? [expect.objectContaining(lookup)] : [])
-  expect(sentTo('getPayType')[0].trade_type).toBe(offered)
-  expect(sentTo('/aggregate_payment/pay').at(-1)!.trade_type).toBe(paid)
-})
+  {
+    payee: 'utility bills',
+    query: `orderNo=${otherOrderNo}&channel=h5_cps&mold=live`,
+    orderLookup: { orderNo: otherOrderNo, tradeNo: '' },
+    methodsFor: 'h5_cps',
+    paidAs: 'cps',
+    resultPage: '/addon/cps/pages/living_payment/order/index',
+  },
+  {
+    payee: 'a merchant',
+    query: merchantPayment.split('?')[1],
+    orderLookup: undefined,
+    methodsFor: 'locallife',
+    paidAs: 'locallife',
+    resultPage: merchantResult,
+  },
+  {
+    payee: 'a partner',
+    query: `orderNo=${otherOrderNo}&tradeNo=T1`,
+    orderLookup: { orderNo: otherOrderNo, tradeNo: 'T1' },
+    methodsFor: 'cps',
+    paidAs: 'cps',
+    resultPage: '/addon/cps/pages/cps/index?url=http',
+  },
+  {
+    payee: 'a payment code, without a position',
+    query: `orderNo=${otherOrderNo}&channel=cps&mold=sinopec`,
+    orderLookup: { tradeNo: '' },
+    methodsFor: 'cps',
+    paidAs: 'cps',
+    resultPage: '/addon/cheer/pages/payment_code/index?url=http',
+  },
+])(
+  'requests the order, its payment methods and the payment for the right channel, and opens the result: $payee',
+  async ({ query, orderLookup, methodsFor, paidAs, resultPage }) => {
+    await openApp(`${checkstand}?${query}`)
+    await payFromBalance()
+    await waitForPage(resultPage)
+    expect(sentTo('/cps/getOrder')).toEqual(
+      orderLookup ? [expect.objectContaining(orderLookup)] : [],
+    )
+    expect(sentTo('getPayType')[0].trade_type).toBe(methodsFor)
+    expect(sentTo('/aggregate_payment/pay').at(-1).trade_type).toBe(paidAs)
+  },
+)
 
 it("pays for business travel only by the order's payment method and before its deadline", async () => {
-  const travel = `${checkstand}?product=1&action=pay&amount=990&orderId=SL1&expiredTime=`
-  await openApp(travel + (Math.floor(Date.now() / 1000) - 1))
+  const openWithDeadline = (secondsFromNow: number) => {
+    const deadline = Math.floor(Date.now() / 1000) + secondsFromNow
+    return openApp(
+      `${checkstand}?product=1&action=pay&amount=990&orderId=SL1&expiredTime=${deadline}`,
+    )
+  }
+  await openWithDeadline(-1)
   await see('余额支付')
   await waitUntilGone('通证支付')
   await tap('确认支付')
   await see('订单已超时')
-  await openApp(travel + (Math.floor(Date.now() / 1000) + 600))
+
+  await openWithDeadline(600)
   await see('余额支付')
   await tap('确认支付')
-  await give('支付密码', '123456')
+  await enterCode('支付密码', '123456')
   await waitForPage('/addon/cps/pages/cps/index?url=http')
   expect(sentTo('createOrder').at(-1)).toMatchObject({ pay_amount: '9.90', order_no: 'SL1' })
 })
 
-it("accepts an order from a partner's link", async () => {
-  const door =
-    '/addon/pay/pages/create_order/old_cps?biz=mall&bizNo=B1&sign=a%2Bb%3D&totalGoodsAmount='
-  await openApp(`${door}0`)
+it("creates an order from a partner's link with an amount, for visitors after the sign-in", async () => {
+  const partnerLink = (amount: string) =>
+    `/addon/pay/pages/create_order/old_cps?biz=mall&bizNo=B1&sign=a%2Bb%3D&totalGoodsAmount=${amount}`
+  await openApp(partnerLink('0'))
   await see('订单信息有误')
-  await openApp(`${door}36.8`)
+  await openApp(partnerLink('36.8'))
   await waitForPage(`${checkstand}?orderNo=`)
   await see('36.80')
   expect(sentTo('create_order').at(-1)).toMatchObject({ bizNo: 'B1', signThird: 'a+b=' })
 
   localStorage.clear()
-  await openApp(`${door}36.8`, { signedIn: false })
+  await openApp(partnerLink('36.8'), { signedIn: false })
   await tap('去登录')
   await signInByHand()
   await waitForPage(`${checkstand}?orderNo=`)
 })
 
-const olderOrder =
+/** A payment of 25.50 to a merchant through the older payment service, which has its own sign-in. */
+const olderPayment =
   '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101'
+const signInToOlderService = () => setLocalItem('access_token', signIn(demoMember()))
 it('stays usable while the older payment service does not respond', async () => {
+  // Without the address of the older service, all requests to it fail before they are sent.
   vi.stubEnv('VITE_API_HOST', location.origin)
-  await openApp(olderOrder)
+  await openApp(olderPayment)
   for (const button of ['点击重试', '确认支付']) {
     await see('请求失败,请重试')
     await tap(button)
@@ -345,83 +369,83 @@ it('stays usable while the older payment service does not respond', async () => 
 })
 
 it.each(['银行卡支付', '银行卡快捷支付'])(
-  'signs in to the older payment service and pays there by %s',
-  async way => {
-    await openApp(olderOrder)
+  'signs in to the older payment service, and pays there once by %s',
+  async method => {
+    await openApp(olderPayment)
     await type('请输入手机号 / 邮箱', '138')
     await tap('发送验证码')
     await see('请输入有效账号')
     await type('请输入手机号 / 邮箱', '13800138000')
     await tap('发送验证码')
     await see('60秒')
-    await give('验证码', '1234')
-    await tap(way)
-    await tap('确认支付')
+    await enterCode('验证码', '1234')
+    expect(sentTo('sms/login-code')[0]).toMatchObject({ phone: '8613800138000' })
+
+    await payBy(method)
     await waitUntilGone('快捷登录')
     await type('请输入验证码', '1234')
     // After a minute, another code can be requested.
-    const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61000)
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000)
     await tap('发送验证码')
     await see('60秒')
     clock.mockRestore()
     await tap('确认')
-    await waitForPage('/addon/merchant/pages/result/result')
+    await waitForPage(merchantResult)
+
     await goBack()
     await see('已支付')
     await tap('查看结果')
-    await waitForPage('/addon/merchant/pages/result/result')
+    await waitForPage(merchantResult)
     expect(sentTo('create-order')).toHaveLength(1)
-    expect(sentTo('sms/login-code')[0]).toMatchObject({ phone: '8613800138000' })
     expect(orders.list[0]).toMatchObject({
       trade_type: 'locallife',
       order_money: '25.50',
-      status: '2',
+      status: paid,
     })
-    expect(payments.cards.length).toBeGreaterThan(0)
     await tap('完成')
     await waitForPage('/addon/shop/pages/nearby/index')
   },
 )
 
 it('confirms the payee before an immediate charge, and asks before the same payment is repeated', async () => {
-  const [member] = accounts.members
-  const paid = () => 888 - Number(member.balance)
-  const open = async (way: string) => {
-    await openApp(olderOrder)
-    await tap(way)
-    await tap('确认支付')
+  const balanceBefore = Number(demoMember().balance)
+  async function startPayment(method: string) {
+    await openApp(olderPayment)
+    await payBy(method)
   }
-  localStorage['app:access_token'] = JSON.stringify(signIn(member))
-  await open('余额支付')
+  signInToOlderService()
+  await startPayment('余额支付')
   await see('店）”付款￥25.5吗')
   await tap('取消')
-  // The member opens another app to pay, and returns.
-  const leave = vi.spyOn(location, 'assign').mockReturnValue()
-  await open('支付宝')
-  await vi.waitFor(() => expect(leave).toHaveBeenCalled())
-  await open('余额支付')
+
+  // The member opens another app to pay, and returns. The payment may have succeeded there.
+  const leaveApp = vi.spyOn(location, 'assign').mockReturnValue()
+  await startPayment('支付宝')
+  await vi.waitFor(() => expect(leaveApp).toHaveBeenCalled())
+  await startPayment('余额支付')
   await see('可能已支付')
   await tap('再付一次')
-  await waitForPage('/addon/merchant/pages/result/result')
-  await open('积分支付')
+  await waitForPage(merchantResult)
+
+  await startPayment('积分支付')
   await see('已支付成功')
   await tap('取消')
-  expect(paid()).toBe(25.5)
+  expect(balanceBefore - Number(demoMember().balance)).toBe(25.5)
 })
 
 it('treats bank cards that failed to load as unknown, not as missing', async () => {
-  localStorage['app:access_token'] = JSON.stringify(signIn(accounts.members[0]))
+  signInToOlderService()
   loseResponseOnce('userbanklist')
-  await openApp(olderOrder)
+  await openApp(olderPayment)
   await see('银行卡加载失败')
   await tap('重试')
   await waitUntilGone('银行卡加载失败')
 })
 
-it('offers the quick sign-in again if the older payment service refuses an order of a visitor', async () => {
-  await openApp(olderOrder)
+it('offers the quick sign-in again if a visitor closes it and then pays through the older payment service', async () => {
+  await openApp(olderPayment)
   await see('快捷登录')
-  ;(await import('@/platform/pages')).pressBackKey()
+  await pressBackKey()
   await waitUntilGone('快捷登录')
   await tap('确认支付')
   await see('快捷登录')

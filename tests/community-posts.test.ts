@@ -2,7 +2,6 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createApp, nextTick, type Component } from 'vue'
 import { comments, commentsOf } from '../sandbox/state/comments'
 import { community, type Post } from '../sandbox/state/community'
-import { accounts } from '../sandbox/state/members'
 import {
   loseResponseOnce,
   waitForPage,
@@ -18,65 +17,74 @@ import {
   sleep,
   delayRequest,
   delayResponse,
+  demoMember,
 } from './app'
 
 const area = '/addon/sow_community/pages'
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
+const [picturePost, videoPost] = [1, 2]
+const inReview = 1
 const findPost = (test: (post: Post) => unknown) => community.posts.find(test)!
+const findOwnPost = (type: number) =>
+  findPost(post => post.member_id === 1001 && post.content_type === type)
 /** Another member's picture post with comments and linked goods. */
-const ordinary = () =>
+const findOrdinaryPost = () =>
   findPost(
     post =>
-      post.content_type === 1 &&
+      post.content_type === picturePost &&
       !post.status &&
       post.member_id !== 1001 &&
       !post.is_closed &&
       post.treasure_ids.length &&
       commentsOf(post.content_id).length > 20,
   )
-const last = () => comments.list[0]
+const newestComment = () => comments.list[0]
 /** Confirms the selection in the popup with this title. */
-const choose = (title: string) =>
+const confirmPopup = (title: string) =>
   tap(
     [...document.querySelectorAll('.van-popup')]
-      .find(one => one.querySelector('h2')?.textContent === title)!
+      .find(popup => popup.querySelector('h2')?.textContent === title)!
       .querySelector('footer button')!,
   )
 
 /** The files that the phone's file picker returns. */
-let picked: File[]
+let pickedFiles: File[]
 beforeEach(() => {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (
     this: HTMLInputElement,
   ) {
     if (this.type !== 'file') return
-    Object.defineProperty(this, 'files', { value: picked })
+    Object.defineProperty(this, 'files', { value: pickedFiles })
     this.onchange?.(new Event('change'))
   })
 })
+async function addTwoPictures() {
+  pickedFiles = ['a.png', 'b.png'].map(name => new File(['picture'], name, { type: 'image/png' }))
+  await tap('添加照片')
+  await see('添加照片 2/9')
+}
 
 // ---- publishing ----
 
-it('publishes pictures with a topic, goods and a category, after reporting missing fields', async () => {
+it('publishes pictures once, with a topic, goods and a category, after reporting missing fields', async () => {
   await openApp(`${area}/create`)
   await see('社区分类')
-  const button = [...document.querySelectorAll('footer button')].find(
-    one => one.textContent === '发布',
+  const publishButton = [...document.querySelectorAll('footer button')].find(
+    button => button.textContent === '发布',
   )!
-  const publish = () => tap(button)
-  await publish()
+  await tap(publishButton)
   await see('请上传图片')
-  picked = ['a.png', 'b.png'].map(name => new File(['picture'], name, { type: 'image/png' }))
-  await tap('添加照片')
-  await see('添加照片 2/9')
-  await publish()
+  await addTwoPictures()
+  await tap(publishButton)
   await see('请输入分享内容')
   await type('分享您的体验', '海风很大')
-  await publish()
+  await tap(publishButton)
   await see('请选择社区分类')
   await tap('社区分类')
   await tap('户外')
-  await choose('社区分类')
+  await confirmPopup('社区分类')
+
+  // A selection that was closed without confirmation does not count.
   await tap('# 话题')
   await tap('下午茶')
   await tapByLabel('关闭')
@@ -85,106 +93,107 @@ it('publishes pictures with a topic, goods and a category, after reporting missi
   await tap('确定(1/5)')
   await tap('关联宝贝')
   await tap('纯棉圆领短袖T恤')
-  await choose('关联宝贝')
-  const { length } = community.posts
+  await confirmPopup('关联宝贝')
+
+  const { length: postsBefore } = community.posts
   refuseOnce('sow_community/content', '内容含有广告')
-  await publish()
+  await tap(publishButton)
   await see('内容含有广告')
   await vi.waitFor(() => expect(document.querySelector('footer .van-button--loading')).toBeNull())
-  await publish()
-  await publish()
+  await tap(publishButton)
+  await tap(publishButton)
   await waitForPage(`${area}/index`)
-  expect(community.posts).toHaveLength(length + 1)
-  expect(community.posts[0]).toMatchObject({
-    content_type: 1,
+  expect(community.posts).toHaveLength(postsBefore + 1)
+  const [newPost] = community.posts
+  expect(newPost).toMatchObject({
+    content_type: picturePost,
     content_title: '',
     content: '海风很大',
     category_id: 6,
     topic_ids: [2],
     treasure_ids: [103],
-    status: 1,
+    status: inReview,
   })
-  expect(community.posts[0].content_image.split(',')).toHaveLength(2)
+  expect(newPost.content_image.split(',')).toHaveLength(2)
 })
 
 it('ignores a drag that starts in the gap between two pictures', async () => {
   await openApp(`${area}/create`)
-  picked = ['a.png', 'b.png'].map(name => new File(['picture'], name, { type: 'image/png' }))
-  await tap('添加照片')
-  await see('添加照片 2/9')
-  const pictures = document.querySelector('[aria-label=查看第1张]')!.closest('.flex')!
-  const before = pictures.className
-  pictures.dispatchEvent(new PointerEvent('pointerdown'))
+  await addTwoPictures()
+  const pictureGrid = document.querySelector('[aria-label=查看第1张]')!.closest('.flex')!
+  const { className: classBefore } = pictureGrid
+  pictureGrid.dispatchEvent(new PointerEvent('pointerdown'))
   // The simulated browser does not derive `pageX` from `clientX`.
-  pictures.dispatchEvent(Object.assign(new PointerEvent('pointermove'), { pageX: 50 }))
+  pictureGrid.dispatchEvent(Object.assign(new PointerEvent('pointermove'), { pageX: 50 }))
   await nextTick()
-  expect(pictures.className).toBe(before)
+  expect(pictureGrid.className).toBe(classBefore)
 })
 
 it('swaps two pictures by a drag, which a second finger neither moves nor ends', async () => {
   await openApp(`${area}/create`)
-  picked = ['a.png', 'b.png'].map(name => new File(['picture'], name, { type: 'image/png' }))
-  await tap('添加照片')
-  await see('添加照片 2/9')
-  const pictures = () =>
+  await addTwoPictures()
+  const shownPictures = () =>
     [...document.querySelectorAll<HTMLImageElement>('[aria-label^=查看第] img')].map(
       ({ src }) => src,
     )
-  const [first, second] = pictures()
-  const tile = document.querySelector<HTMLElement>('[aria-label=查看第1张]')!.parentElement!
+  const [first, second] = shownPictures()
+  const firstTile = document.querySelector<HTMLElement>('[aria-label=查看第1张]')!.parentElement!
   /** Distance between neighbouring pictures, in pixels. */
   const tileDistance = 100
+  const [firstFinger, secondFinger] = [1, 2]
   function touch(type: string, pointerId: number, pageX: number) {
     const event = new PointerEvent(type, { pointerId, bubbles: true })
-    tile.dispatchEvent(Object.assign(event, { pageX, pageY: 0 }))
+    firstTile.dispatchEvent(Object.assign(event, { pageX, pageY: 0 }))
   }
-  touch('pointerdown', 1, 0)
-  touch('pointermove', 1, tileDistance)
-  touch('pointerdown', 2, 0)
-  touch('pointermove', 2, 10)
-  touch('pointerup', 2, 10)
-  expect(tile.style.translate).toBe(`${tileDistance}px 0px`)
-  expect(pictures()).toEqual([first, second])
+  touch('pointerdown', firstFinger, 0)
+  touch('pointermove', firstFinger, tileDistance)
+  touch('pointerdown', secondFinger, 0)
+  touch('pointermove', secondFinger, 10)
+  touch('pointerup', secondFinger, 10)
+  expect(firstTile.style.translate).toBe(`${tileDistance}px 0px`)
+  expect(shownPictures()).toEqual([first, second])
 
-  touch('pointerup', 1, tileDistance)
+  touch('pointerup', firstFinger, tileDistance)
   await nextTick()
-  expect(tile.style.translate).toBe('')
-  expect(pictures()).toEqual([second, first])
+  expect(firstTile.style.translate).toBe('')
+  expect(shownPictures()).toEqual([second, first])
 })
 
 it('rejects a video larger than 50 MB or without a cover', async () => {
   await openApp(`${area}/create`)
-  picked = [Object.defineProperty(new File([], 'a.mp4'), 'size', { value: 52428801 })]
+  const largestSize = 50 * 1024 * 1024
+  pickedFiles = [Object.defineProperty(new File([], 'a.mp4'), 'size', { value: largestSize + 1 })]
   await tap('添加视频')
   await see('文件大小超50M，请重新选择~')
-  const video = findPost(one => one.member_id === 1001 && one.content_type === 2)
-  await openApp(`${area}/create?content_id=${video.content_id}`)
+
+  await openApp(`${area}/create?content_id=${findOwnPost(videoPost).content_id}`)
   await see('点击预览视频')
   await waitUntilGone('添加照片')
-  await tap([...document.querySelectorAll('[aria-label=删除]')].at(-1)!)
+  const deleteCover = [...document.querySelectorAll('[aria-label=删除]')].at(-1)!
+  await tap(deleteCover)
   await see('添加封面')
   await tap('发布')
   await see('请上传视频封面')
 })
 
 it('edits a post without losing any of its data, even if the app goes to the background', async () => {
-  const post = findPost(one => one.member_id === 1001 && one.content_type === 1)
-  Object.assign(post, { topic_ids: [1, 2], treasure_ids: [101], status: -2 })
-  const before = { ...post }
+  const takenDown = -2
+  const post = findOwnPost(picturePost)
+  Object.assign(post, { topic_ids: [1, 2], treasure_ids: [101], status: takenDown })
+  const postBefore = { ...post }
   await openApp(detail(post))
   await see('您发布的内容已被强制下架')
   await tap('管理')
   await tap('编辑')
   await see('# 下午茶')
   await type('添加标题', '新的标题')
-  // The app goes to the background and returns.
   returnToApp()
   await tap('发布')
   await waitForPage(`${area}/index`)
   expect(post).toEqual({
-    ...before,
+    ...postBefore,
     content_title: '新的标题',
-    status: 1,
+    status: inReview,
     refuse_reason: '',
     content_cover_width: '',
     content_cover_height: '',
@@ -193,130 +202,134 @@ it('edits a post without losing any of its data, even if the app goes to the bac
 
 // ---- comments below a post ----
 
-/** Opens a post and types the comment 好看. Returns the post's number of comments. */
-async function writeBelow(post: Post) {
-  const { length } = commentsOf(post.content_id)
+const countComments = (post: Post) => commentsOf(post.content_id).length
+const openCommentField = () => tap(document.querySelectorAll('footer button')[0])
+const commentField = () => document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!
+/** Opens a post and types the comment 好看, without sending it. */
+async function draftComment(post: Post) {
   await openApp(detail(post))
-  await see(`评论(${length})`)
-  await tap(document.querySelectorAll('footer button')[0])
+  await see(`评论(${countComments(post)})`)
+  await openCommentField()
   await type('请输入关键字', '好看')
-  return length
 }
 
-it("sends a comment once, replies to others, and deletes the member's own", async () => {
-  const post = ordinary()
-  const { length } = commentsOf(post.content_id)
+it("sends a comment once, replies to it, and deletes the member's own comment with its replies", async () => {
+  const post = findOrdinaryPost()
+  const commentsBefore = countComments(post)
   await openApp(detail(post))
-  await see(`评论(${length})`)
-  await tap(document.querySelectorAll('footer button')[0])
+  await see(`评论(${commentsBefore})`)
+  await openCommentField()
   await tap('发送')
   await see('请输入评论内容')
   await type('请输入关键字', '已经下单了')
   await tap('发送')
   await tap('发送')
   await see('岚小栖')
-  await see(`评论(${length + 1})`)
-  expect(last()).toMatchObject({
+  await see(`评论(${commentsBefore + 1})`)
+  expect(newestComment()).toMatchObject({
     comment_content: '已经下单了',
     parent_comment_id: 0,
     reply_member_id: 0,
     level: 0,
   })
 
+  // The next reply, typed during the request, stays in the field.
   await tap('已经下单了')
   await type('回复：岚小栖', '很好喝')
-  const release = delayRequest('很好喝')
+  const releaseReply = delayRequest('很好喝')
   await tap('发送')
   await type('回复：岚小栖', '下次再来')
-  release()
-  await see(`评论(${length + 2})`)
+  releaseReply()
+  await see(`评论(${commentsBefore + 2})`)
   await see('评论成功')
-  expect(document.querySelector<HTMLInputElement>('[placeholder=回复：岚小栖]')!.value).toBe(
-    '下次再来',
-  )
+  const replyField = document.querySelector<HTMLInputElement>('[placeholder=回复：岚小栖]')!
+  expect(replyField.value).toBe('下次再来')
+
   await tap('很好喝')
-  await tap(
-    document
-      .querySelector('article article')!
-      .previousElementSibling!.querySelector('button:nth-of-type(2)')!,
-  )
+  const firstReply = document.querySelector('article article')!
+  const deleteComment = firstReply.previousElementSibling!.querySelector('button:nth-of-type(2)')!
+  await tap(deleteComment)
   await see('确定删除该评论吗')
   await tap('确定')
   await waitUntilGone('已经下单了')
-  await see(`评论(${length})`)
+  await see(`评论(${commentsBefore})`)
   // The comment being replied to was deleted, so the field must no longer be a reply field.
   await type('请输入关键字', '')
 })
 
 it('counts a comment that was sent while the post reloaded, and removes one that was deleted elsewhere', async () => {
-  const post = ordinary()
-  const length = await writeBelow(post)
-  const answerPost = delayResponse(`/content/${post.content_id}?`)
-  const answerComment = delayResponse('好看')
+  const post = findOrdinaryPost()
+  const commentsBefore = countComments(post)
+  await draftComment(post)
+  const releasePost = delayResponse(`/content/${post.content_id}?`)
+  const releaseComment = delayResponse('好看')
   returnToApp()
   await tap('发送')
-  answerPost()
+  releasePost()
   await sleep(100)
-  answerComment()
-  await see(`评论(${length + 1})`)
+  releaseComment()
+  await see(`评论(${commentsBefore + 1})`)
+
   comments.list.shift()
   await tap('删除')
   await tap('确定')
   await see('评论不存在')
   await waitUntilGone('岚小栖')
-  await see(`评论(${length})`)
+  await see(`评论(${commentsBefore})`)
 })
 
 it.each([
-  ['was stored anyway', true],
-  ['was not stored', false],
+  { outcome: 'was stored anyway', isStored: true },
+  { outcome: 'was not stored', isStored: false },
 ])(
-  'looks up a comment that got no response: shows it if it %s, otherwise keeps its text',
-  async (_, hasCome) => {
-    const post = ordinary()
-    await writeBelow(post)
+  'looks up a comment that got no response: shows it if it was stored, otherwise keeps its text ($outcome)',
+  async ({ isStored }) => {
+    const post = findOrdinaryPost()
+    await draftComment(post)
     loseResponseOnce('/comment')
     await tap('发送')
     await see('结果尚未确认')
     // Another member has written the same text.
-    if (!hasCome) last().member_id = post.member_id
-    const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
+    if (!isStored) newestComment().member_id = post.member_id
+
+    const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
     await tap('去查看')
     await see('好看')
-    await tap(document.querySelectorAll('footer button')[0])
-    await vi.waitFor(() =>
-      expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe(
-        hasCome ? '' : '好看',
-      ),
-    )
-    expect(shown).toHaveBeenCalledTimes(Number(hasCome))
+    await openCommentField()
+    await vi.waitFor(() => expect(commentField().value).toBe(isStored ? '' : '好看'))
+    expect(scrollIntoView).toHaveBeenCalledTimes(isStored ? 1 : 0)
   },
 )
 
 it('keeps the text of a comment that got no response if an older one with the same text was still loading', async () => {
-  const post = ordinary()
-  Object.assign(commentsOf(post.content_id)[0], { member_id: 1001, comment_content: '好看' })
-  const releaseList = delayRequest('sow_community/comment?')
-  await writeBelow(post)
+  const post = findOrdinaryPost()
+  const [olderComment] = commentsOf(post.content_id)
+  Object.assign(olderComment, { member_id: 1001, comment_content: '好看' })
+  const releaseOlderComments = delayRequest('sow_community/comment?')
+  await draftComment(post)
   loseResponseOnce('/comment')
   await tap('发送')
   await see('结果尚未确认')
   // Remove the new comment, as if the server had not stored it.
   comments.list.shift()
-  releaseList()
+  releaseOlderComments()
   await tap('去查看')
   await see('好看')
-  await tap(document.querySelectorAll('footer button')[0])
+
+  await openCommentField()
   await tap('发送')
   await see('仍要提交')
-  expect(document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!.value).toBe('好看')
+  expect(commentField().value).toBe('好看')
 })
 
 it('does not mistake an older comment, loaded during the request, for the new comment that got no response', async () => {
-  const post = ordinary()
-  const older = commentsOf(post.content_id).filter(comment => !comment.parent_comment_id)[15]
-  Object.assign(older, { member_id: 1001, comment_content: '好看' })
-  await writeBelow(post)
+  const post = findOrdinaryPost()
+  const isOnSecondPage = 15
+  const olderComment = commentsOf(post.content_id).filter(
+    ({ parent_comment_id }) => !parent_comment_id,
+  )[isOnSecondPage]
+  Object.assign(olderComment, { member_id: 1001, comment_content: '好看' })
+  await draftComment(post)
   loseResponseOnce('/comment')
   const releaseComment = delayRequest('好看')
   await tap('发送')
@@ -328,52 +341,66 @@ it('does not mistake an older comment, loaded during the request, for the new co
   comments.list.shift()
   await tap('去查看')
   await waitUntilGone('发送')
-  await tap(document.querySelectorAll('footer button')[0])
+
+  await openCommentField()
   await tap('发送')
   await see('仍要提交')
 })
 
 it('expands replies page by page without duplicates, keeps them during a reload, and collapses them again', async () => {
-  const post = ordinary()
+  const post = findOrdinaryPost()
   await openApp(detail(post))
   const thread = (await see('展开23条回复')).closest('article')!
-  const answers = () => thread.querySelectorAll('article').length
+  const countShownReplies = () => thread.querySelectorAll('article').length
+  const firstReply = 1
   await tap('展开23条回复')
-  await vi.waitFor(() => expect(answers()).toBe(21))
+  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 20))
   await tap('展开更多')
-  await vi.waitFor(() => expect(answers()).toBe(24))
+  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 23))
   await waitUntilGone('展开更多')
+
   // Another phone has deleted the last reply: keep the others expanded.
   comments.list.splice(comments.list.indexOf(commentsOf(post.content_id)[24]), 1)
-  await tap([...thread.querySelectorAll('article')].at(-1)!.querySelector('[aria-label*=赞]')!)
+  const lastReply = [...thread.querySelectorAll('article')].at(-1)!
+  await tap(lastReply.querySelector('[aria-label*=赞]')!)
   await see('评论不存在')
-  await vi.waitFor(() => expect(answers()).toBe(23))
-  await tap([...thread.querySelectorAll('button')].find(one => one.textContent === '收起')!)
-  await vi.waitFor(() => expect(answers()).toBe(1))
+  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 22))
+
+  const collapse = [...thread.querySelectorAll('button')].find(
+    button => button.textContent === '收起',
+  )!
+  await tap(collapse)
+  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply))
 })
 
 it.each([
-  [
-    'accepts no comments on a post that is in review',
-    { status: 1, member_id: 1001 },
-    '内容在审核中',
-    0,
-  ],
-  ['does not count a comment that has to be reviewed first', { is_moderated: true }, '评论成功', 1],
-])('%s', async (_, change, said, more) => {
-  const post = Object.assign(ordinary(), change)
-  const all = comments.list.length
-  const length = await writeBelow(post)
+  {
+    rule: 'accepts no comments on a post that is in review',
+    postChange: { status: inReview, member_id: 1001 },
+    message: '内容在审核中',
+    newComments: 0,
+  },
+  {
+    rule: 'does not count a comment that has to be reviewed first',
+    postChange: { is_moderated: true },
+    message: '评论成功',
+    newComments: 1,
+  },
+])('$rule', async ({ postChange, message, newComments }) => {
+  const post = Object.assign(findOrdinaryPost(), postChange)
+  const shownCount = countComments(post)
+  const { length: storedBefore } = comments.list
+  await draftComment(post)
   await tap('发送')
-  await see(said)
-  await see(`评论(${length})`)
-  expect(comments.list).toHaveLength(all + more)
+  await see(message)
+  await see(`评论(${shownCount})`)
+  expect(comments.list).toHaveLength(storedBefore + newComments)
 })
 
 // ---- comments above videos ----
 
-/** Mounts a component on a page of the app. */
-async function place(
+/** Mounts one of the comment views on a page of the app. */
+async function mountComments(
   name: 'evaluate-popup' | 'comment-scrollview',
   props: Record<string, unknown>,
 ) {
@@ -389,71 +416,83 @@ async function place(
     .mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
 }
 
-it('sends the ids of the comment and the member replied to, in the form that each comment view uses', async () => {
-  const post = ordinary()
-  const [first, reply] = comments.list.filter(one => one.content_id === post.content_id)
-  const answer = async (text: string, hint: string) => {
-    await tap(text)
-    await type(hint, '同感')
+it('sends the IDs of the comment and the member replied to, in the form that each comment view uses', async () => {
+  const post = findOrdinaryPost()
+  const [comment, reply] = comments.list.filter(({ content_id }) => content_id === post.content_id)
+  reply.level = 3
+  /** Replies to the comment with this text, and returns the IDs that the server has received. */
+  async function replyTo({ comment_content }: typeof comment) {
+    await tap(comment_content)
+    await type('回复', '同感')
     await tap('发送')
     await vi.waitFor(() =>
-      expect(last()).toMatchObject({ content_id: post.content_id, comment_content: '同感' }),
+      expect(newestComment()).toMatchObject({
+        content_id: post.content_id,
+        comment_content: '同感',
+      }),
     )
-    const { parent_comment_id, reply_member_id, level } = last()
+    const { parent_comment_id, reply_member_id, level } = newestComment()
     comments.list.shift()
-    return [parent_comment_id, reply_member_id, level]
+    return { parent_comment_id, reply_member_id, level }
   }
-  reply.level = 3
-  const heard = vi.fn()
-  const sheet = await place('evaluate-popup', { onConfirm: heard })
+
+  const onConfirm = vi.fn()
+  const sheet = await mountComments('evaluate-popup', { onConfirm })
   const { getContentDetail } = await import('@/addon/sow_community/api')
-  const shown = (await getContentDetail(post.content_id)).data as any
-  sheet.open(shown)
-  await see(`${shown.comment_num}条评论`)
-  expect(await answer(first.comment_content, '回复')).toEqual([first.comment_id, 0, 0])
-  expect(heard).toHaveBeenLastCalledWith({
-    count: shown.comment_num + 1,
+  const loadedPost = (await getContentDetail(post.content_id)).data as any
+  sheet.open(loadedPost)
+  await see(`${loadedPost.comment_num}条评论`)
+  expect(await replyTo(comment)).toEqual({
+    parent_comment_id: comment.comment_id,
+    reply_member_id: 0,
+    level: 0,
+  })
+  expect(onConfirm).toHaveBeenLastCalledWith({
+    count: loadedPost.comment_num + 1,
     content_id: post.content_id,
   })
-  expect(await answer(reply.comment_content, '回复')).toEqual([
-    first.comment_id,
-    reply.member_id,
-    3,
-  ])
+  expect(await replyTo(reply)).toEqual({
+    parent_comment_id: comment.comment_id,
+    reply_member_id: reply.member_id,
+    level: 3,
+  })
 
-  await place('comment-scrollview', { post: shown })
-  expect(await answer(reply.comment_content, '回复')).toEqual([
-    first.comment_id,
-    reply.member_id,
-    1,
-  ])
-  expect(await answer(first.comment_content, '回复')).toEqual([
-    first.comment_id,
-    first.member_id,
-    0,
-  ])
+  await mountComments('comment-scrollview', { post: loadedPost })
+  expect(await replyTo(reply)).toEqual({
+    parent_comment_id: comment.comment_id,
+    reply_member_id: reply.member_id,
+    level: 1,
+  })
+  expect(await replyTo(comment)).toEqual({
+    parent_comment_id: comment.comment_id,
+    reply_member_id: comment.member_id,
+    level: 0,
+  })
 })
 
 it('blocks the comment panel during a request, keeps the text after a refusal without a message, and updates the count', async () => {
-  const { content_id } = ordinary()
+  const { content_id } = findOrdinaryPost()
   const post = { content_id, community_comments_status: 1, comment_num: 30 }
-  await place('comment-scrollview', { post })
-  await tap(comments.list.find(one => one.content_id === content_id)!.comment_content)
+  await mountComments('comment-scrollview', { post })
+  await tap(comments.list.find(comment => comment.content_id === content_id)!.comment_content)
   await type('回复', '同感')
-  const answer = fetch
-  let refuse = () => {}
+  const server = fetch
+  let refuseComment = () => {}
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
     url.endsWith('/comment')
-      ? new Promise(resolve => (refuse = () => resolve(Response.json({ code: 0, msg: '' }))))
-      : answer(url, init),
+      ? new Promise(resolve => {
+          refuseComment = () => resolve(Response.json({ code: 0, msg: '' }))
+        })
+      : server(url, init),
   )
   await tap('发送')
   await see('正在发送...')
-  refuse()
+  refuseComment()
   await see('评论失败')
   await waitUntilGone('正在发送...')
   await see('同感')
-  vi.stubGlobal('fetch', answer)
+
+  vi.stubGlobal('fetch', server)
   await tap('发送')
   await see('评论成功')
   expect(post.comment_num).toBe(31)
@@ -464,24 +503,25 @@ it('blocks the comment panel during a request, keeps the text after a refusal wi
 
 // ---- sharing and selling ----
 
+/** The end of a shared link with the demo member's invitation code. */
+const linkWithOwnCode = /image\/detail\?content_id=\d+&inviteCode=LX1001$/
+
 it('lets members with a bound invitation code share, and asks the others to bind one', async () => {
-  const post = ordinary()
-  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
-  const { shares } = post
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockClear().mockResolvedValue()
+  const post = findOrdinaryPost()
+  const { shares: sharesBefore } = post
   await openApp(detail(post))
   await tap('转发')
   await see('分享到朋友圈')
-  expect(post.shares).toBe(shares + 1)
+  expect(post.shares).toBe(sharesBefore + 1)
   writeText.mockRejectedValueOnce(new Error('Write permission denied.'))
   await tap('复制链接')
   await see('复制失败')
   await tap('复制链接')
-  await vi.waitFor(() =>
-    expect(writeText).toHaveBeenCalledWith(
-      expect.stringMatching(/image\/detail\?content_id=\d+&inviteCode=LX1001$/),
-    ),
-  )
-  accounts.members[0].bind_code = ''
+  await vi.waitFor(() => expect(writeText).toHaveBeenCalledTimes(2))
+  expect(writeText.mock.lastCall![0]).toMatch(linkWithOwnCode)
+
+  demoMember().bind_code = ''
   await openApp(detail(post))
   await tap('转发')
   await tap('立即绑定')
@@ -492,7 +532,7 @@ it('lets members with a bound invitation code share, and asks the others to bind
 it.each([
   [
     "its own page, opened by another member's link",
-    () => `${detail(ordinary())}&inviteCode=LX2002`,
+    () => `${detail(findOrdinaryPost())}&inviteCode=LX2002`,
     () => see('转发'),
   ],
   [
@@ -506,46 +546,48 @@ it.each([
   ],
 ])(
   "shares a post to Moments with the sharing member's invitation code: %s",
-  async (_, address, button) => {
-    community.posts = community.posts.filter(post => post.content_type === 1)
-    await openApp(address())
+  async (_, getPath, findShareButton) => {
+    community.posts = community.posts.filter(post => post.content_type === picturePost)
+    await openApp(getPath())
     const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
-    await tap(await button())
+    await tap(await findShareButton())
     await tap('分享到朋友圈')
-    await vi.waitFor(() =>
-      expect(share.mock.lastCall?.[0].href).toMatch(
-        /image\/detail\?content_id=\d+&inviteCode=LX1001$/,
-      ),
-    )
-    expect(share.mock.lastCall![0].title).not.toBe('分享')
+    await vi.waitFor(() => expect(share).toHaveBeenCalled())
+    const [sharedContent] = share.mock.lastCall!
+    expect(sharedContent.href).toMatch(linkWithOwnCode)
+    const titleWithoutPost = '分享'
+    expect(sharedContent.title).not.toBe(titleWithoutPost)
   },
 )
 
-it('shares a post without the invitation code if that does not load', async () => {
-  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
-  await openApp(detail(ordinary()))
+it('shares a post without the invitation code if the code does not load within 10 seconds', async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockClear().mockResolvedValue()
+  await openApp(detail(findOrdinaryPost()))
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
   await see('转发')
   delayRequest('invite_code_info')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
-  for (const [way, outcome] of [
-    ['复制链接', writeText],
-    ['分享到朋友圈', share],
-  ] as const) {
-    await tap('转发')
-    await tap(way)
-    vi.advanceTimersByTime(10_000)
-    await vi.waitFor(() => expect(outcome).toHaveBeenCalled())
-  }
+
+  await tap('转发')
+  await tap('复制链接')
+  vi.advanceTimersByTime(10_000)
+  await vi.waitFor(() => expect(writeText).toHaveBeenCalled())
   expect(writeText.mock.lastCall![0]).toMatch(/image\/detail\?content_id=\d+$/)
+
+  await tap('转发')
+  await tap('分享到朋友圈')
+  vi.advanceTimersByTime(10_000)
+  await vi.waitFor(() => expect(share).toHaveBeenCalled())
 })
 
 it('asks only visitors who opened a shared link to sign in', async () => {
-  const link = `${detail(ordinary())}&inviteCode=LX1000`
-  await openApp(link, { signedIn: false })
+  const sharedLink = `${detail(findOrdinaryPost())}&inviteCode=LX1000`
+  await openApp(sharedLink, { signedIn: false })
   await see('授权登录')
-  await openApp(link)
+
+  // The dialog opens one second after the page.
+  await openApp(sharedLink)
   await see('评论(')
   await sleep(1100)
   await waitUntilGone('授权登录')
@@ -554,7 +596,10 @@ it('asks only visitors who opened a shared link to sign in', async () => {
 it("adds goods to the member's promotion list, and removes them again", async () => {
   await openApp(`${area}/sell_goods`)
   await see('人已种草')
-  await tap(await vi.waitFor(() => document.querySelector('article button') ?? Promise.reject()))
+  const firstAddButton = await vi.waitFor(
+    () => document.querySelector('article button') ?? Promise.reject(),
+  )
+  await tap(firstAddButton)
   await see('带货收藏成功')
   expect(community.collected).toEqual([{ member_id: 1001, goods_id: 101 }])
   await tap('已收藏')
