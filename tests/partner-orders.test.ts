@@ -3,6 +3,8 @@ import { orderNumber } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { markPaid, orders } from '../sandbox/state/orders'
 import { addPartnerOrder, applyDueChanges, partnerOrderItem } from '../sandbox/state/partner-orders'
+import { partnerServices } from '@/config/partner-services'
+import { pageUrl } from '@/platform/urls'
 import {
   currentPage,
   goBack,
@@ -69,22 +71,12 @@ it('opens an order from the list, and refreshes the list on the way back', async
   await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
 })
 
-it.each([
-  [14, 'dryCleaningShop', `${list}?channel=dry-cleaned`],
-  [15, 'freshFlower', `${list}?channel=fresh-flower`],
-  [16, 'ticket', '/addon/scenic_area/pages/myOrder/index'],
-  [17, 'expressage', '/addon/express_delivery/pages/my_order/index'],
-  [19, 'live', '/addon/cps/pages/living_payment/order/index'],
-  [20, 'phoneCredit', '/addon/phone_credit/pages/order/index'],
-  [21, 'performance', '/addon/performance/pages/order/index'],
-  [23, 'housewifery', '/addon/housewifery/pages/orderList/index'],
-  [24, 'cake', '/addon/cake/pages/order/index'],
-  [27, 'teethClean', '/addon/teethClean/pages/order/index'],
-  [28, 'movie', '/addon/movie/pages/order/index'],
-  ['refuelling', 'cheer', '/addon/cheer/pages/orderList/index'],
-] as const)(
+/** Orders with a payment code (`sinopec`) are in the order list of `cheer`. */
+const servicesWithOrderList = Object.entries(partnerServices).filter(([mold]) => mold !== 'sinopec')
+it.each(servicesWithOrderList)(
   'leads from an unpaid order to its payment, from the list and from its own page: %s',
-  async (channelId, mold, page) => {
+  async (mold, { channelId = 'refuelling' as const, orderList }) => {
+    const page = pageUrl(orderList.url, orderList.param)
     const facts = {
       showId: 101,
       items: [],

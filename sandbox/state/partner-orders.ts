@@ -19,7 +19,8 @@
  * `addPartnerOrder`, `cancelPartnerOrder` and `partnerOrderReply(ownPartnerOrder(…))`. The ID
  * ranges are in orders.ts.
  */
-import type { CpsChannelId, CpsOrder, CpsOrderExtension, CpsOrderItem } from '../../src/api/cps'
+import type { CpsOrder, CpsOrderExtension, CpsOrderItem } from '../../src/api/cps'
+import type { CpsChannelId } from '../../src/config/partner-services'
 import { toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, orderNumber, refuse } from '../basics'
 import { picture } from '../pictures'
@@ -75,7 +76,11 @@ addChannel(0, {
   unpaid: 1,
   paid: 2,
 })
-const channelOf = (key: ChannelKey) => channels.get(String(key)) ?? channels.get('0')!
+function channelOf(key: ChannelKey): Channel {
+  const channel = channels.get(String(key))
+  if (!channel) throw new Error(`The sandbox has no channel ${key}: register it with addChannel`)
+  return channel
+}
 
 export function channelTabs(key: ChannelKey) {
   const { states, tabs } = channelOf(key)

@@ -28,7 +28,6 @@ const renderOrderForm = (
     useOrderForm({
       label: '蛋糕订单',
       mold: 'cake',
-      checkAt: { url: '/addon/cake/pages/order/index' },
       source: { orders: loadOrders },
       ...options,
     }),

@@ -1,26 +1,15 @@
 import { shallowReactive } from 'vue'
+import type { PartnerService } from '@/config/partner-services'
 import { confirm } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from './navigation'
 
 /** Kind of order to pay. It decides which page follows the payment. */
 export type CheckstandMold =
+  | PartnerService
   | 'locallife'
-  | 'ticket'
-  | 'expressage'
-  | 'dryCleaningShop'
-  | 'freshFlower'
-  | 'phoneCredit'
-  | 'performance'
   | 'chargingPile'
-  | 'cheer'
-  | 'cake'
-  | 'housewifery'
   | 'finance'
-  | 'movie'
-  | 'teethClean'
-  | 'live'
-  | 'sinopec'
   | 'cps_chunyu'
 
 /** Query of the checkstand, the payment page for orders of partner services. */

@@ -1,16 +1,11 @@
-import {
-  cancelDryCleaningOrder,
-  cancelFlowerOrder,
-  type CpsChannelId,
-  type CpsOrderItem,
-} from '@/api/cps'
+import { cancelDryCleaningOrder, cancelFlowerOrder, type CpsOrderItem } from '@/api/cps'
 import { laundryPictures } from '@/components/basket/basket'
-import type { CheckstandMold } from '@/utils/checkstand'
+import type { CpsChannelId, PartnerService } from '@/config/partner-services'
 
 /** The two shops that share these pages, by the query parameter `channel`. */
 export const shops: Record<
   string,
-  { channelId: CpsChannelId; mold: CheckstandMold; cancel: typeof cancelFlowerOrder } | undefined
+  { channelId: CpsChannelId; mold: PartnerService; cancel: typeof cancelFlowerOrder } | undefined
 > = {
   'dry-cleaned': { channelId: 14, mold: 'dryCleaningShop', cancel: cancelDryCleaningOrder },
   'fresh-flower': { channelId: 15, mold: 'freshFlower', cancel: cancelFlowerOrder },

@@ -1,10 +1,10 @@
 import { isOver, isPaid, isUnpaid, ordersOfChannel, productOf, type CpsOrder } from '@/api/cps'
+import { partnerServices } from '@/config/partner-services'
 import { payPartnerOrder, setPayable } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
 import type { MovieSession, MovieTickets } from '../api'
 
-export const orderList = { url: '/addon/movie/pages/order/index' } as const
 export const orderSource = ordersOfChannel<MovieTickets>(28)
 
 /**
@@ -27,10 +27,10 @@ export async function payOrder(orderNo: string) {
   const orders = await loadRecentOrders().catch(() => [])
   const order = orders.find(recentOrder => recentOrder.orderNo === orderNo)
   if (order && isPaid(order)) {
-    await openPage(orderList)
+    await openPage(partnerServices.movie.orderList)
     return true
   }
-  const isClosed = order && (!isUnpaid(order) || isOver(order))
+  const isClosed = order && (!isUnpaid(order) || isOver(order, 'movie'))
   if (isClosed) return false
   // Open the checkstand even if the order was not found: the checkstand shows whether the order can
   // be paid.

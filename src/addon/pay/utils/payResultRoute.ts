@@ -1,33 +1,11 @@
 import { getConsultationUrl, type CpsPayOrder } from '@/api/cps'
-import type { PagePath } from '@/config/pages'
+import { partnerServices, type PartnerService } from '@/config/partner-services'
 import { openInSameTab } from '@/platform/outside'
 import { navigateBack } from '@/platform/pages'
 import { setStorage } from '@/platform/storage'
 import type { CheckstandMold } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
 import { openPaymentCode } from '@/utils/paymentCode'
-
-/** Page that shows a paid order, by service. */
-const orderPages: Partial<Record<CheckstandMold, PagePath>> = {
-  locallife: '/addon/merchant/pages/result/result',
-  ticket: '/addon/scenic_area/pages/myOrder/index',
-  expressage: '/addon/express_delivery/pages/my_order/index',
-  dryCleaningShop: '/addon/cps/pages/order/index',
-  freshFlower: '/addon/cps/pages/order/index',
-  phoneCredit: '/addon/phone_credit/pages/order/index',
-  performance: '/addon/performance/pages/order/index',
-  cheer: '/addon/cheer/pages/orderList/index',
-  cake: '/addon/cake/pages/order/index',
-  housewifery: '/addon/housewifery/pages/orderList/index',
-  movie: '/addon/movie/pages/order/index',
-  teethClean: '/addon/teethClean/pages/order/index',
-  live: '/addon/cps/pages/living_payment/order/index',
-}
-/** Query parameter `channel` of the order page that two services share, by service. */
-const channels: Record<string, string> = {
-  dryCleaningShop: 'dry-cleaned',
-  freshFlower: 'fresh-flower',
-}
 
 /** Delay before the consultation opens, in milliseconds. */
 const consultationDelay = 2000
@@ -42,22 +20,37 @@ async function openConsultation(isActivePage: (delay: number) => Promise<boolean
   if (Number(data.code) === 1) await openInSameTab(data.data)
 }
 
+/** Opens the partner's own page for the order. */
+const openPartnerPage = ({ resultPageUrl }: CpsPayOrder) =>
+  openPage({ url: '/addon/cps/pages/cps/index', param: { url: resultPageUrl } })
+
+type NextStep = (
+  order: CpsPayOrder,
+  isActivePage: (delay: number) => Promise<boolean>,
+) => Promise<unknown>
+/** Steps that follow a payment, for the kinds of orders whose order list does not open then. */
+const otherSteps: Record<Exclude<CheckstandMold, PartnerService> | 'sinopec', NextStep> = {
+  locallife: () => openPage({ url: '/addon/merchant/pages/result/result' }),
+  sinopec: ({ orderNo }) => openPaymentCode(orderNo),
+  cps_chunyu: (_, isActivePage) => openConsultation(isActivePage),
+  chargingPile: openPartnerPage,
+  async finance() {
+    setStorage('financeTypePage', '0')
+    await navigateBack()
+  },
+}
+
+/** Whether the table has an entry for a `mold`, which may come from a partner's link. */
+const hasEntry = <Mold extends string>(table: Record<Mold, unknown>, mold: string): mold is Mold =>
+  Object.hasOwn(table, mold)
+
 /** Opens the page that follows a payment at the checkstand. */
 export async function payResultRoute(
   mold: string,
-  { orderNo, resultPageUrl }: CpsPayOrder,
+  order: CpsPayOrder,
   isActivePage: (delay: number) => Promise<boolean>,
 ) {
-  if (mold === 'sinopec') return openPaymentCode(orderNo)
-  if (mold === 'cps_chunyu') return openConsultation(isActivePage)
-  if (mold === 'finance') {
-    setStorage('financeTypePage', '0')
-    return navigateBack()
-  }
-  if (Object.hasOwn(orderPages, mold))
-    return openPage({
-      url: orderPages[mold as CheckstandMold]!,
-      param: { channel: channels[mold] },
-    })
-  return openPage({ url: '/addon/cps/pages/cps/index', param: { url: resultPageUrl } })
+  if (hasEntry(otherSteps, mold)) return otherSteps[mold](order, isActivePage)
+  if (hasEntry(partnerServices, mold)) return openPage(partnerServices[mold].orderList)
+  return openPartnerPage(order)
 }

@@ -1,0 +1,79 @@
+import type { OpenPage } from '@/utils/navigation'
+
+interface PartnerServiceSettings<ChannelId> {
+  /** Number of the service in requests. Without it, the service has an order API of its own. */
+  channelId?: ChannelId
+  /** Page that lists the member's orders. It also opens after a payment. */
+  orderList: OpenPage
+  /** Field of an order with the last day on which the order can be paid. */
+  lastDay?: string
+  /** Field of an order with the time until which the order can be paid. */
+  lastTime?: string
+}
+const defineServices = <Name extends string, ChannelId extends number>(
+  services: Record<Name, PartnerServiceSettings<ChannelId>>,
+) => services
+
+/** Partner services whose orders are paid at the checkstand, by their `mold` there. */
+export const partnerServices = defineServices({
+  dryCleaningShop: {
+    channelId: 14,
+    orderList: { url: '/addon/cps/pages/order/index', param: { channel: 'dry-cleaned' } },
+    lastDay: 'reservationDate',
+  },
+  freshFlower: {
+    channelId: 15,
+    orderList: { url: '/addon/cps/pages/order/index', param: { channel: 'fresh-flower' } },
+    lastTime: 'arriveTime',
+  },
+  ticket: {
+    channelId: 16,
+    orderList: { url: '/addon/scenic_area/pages/myOrder/index' },
+    lastDay: 'endDate',
+  },
+  // Parcels.
+  expressage: {
+    channelId: 17,
+    orderList: { url: '/addon/express_delivery/pages/my_order/index' },
+  },
+  // Utility bills.
+  live: {
+    channelId: 19,
+    orderList: { url: '/addon/cps/pages/living_payment/order/index' },
+  },
+  phoneCredit: {
+    channelId: 20,
+    orderList: { url: '/addon/phone_credit/pages/order/index' },
+  },
+  performance: {
+    channelId: 21,
+    orderList: { url: '/addon/performance/pages/order/index' },
+  },
+  housewifery: {
+    channelId: 23,
+    orderList: { url: '/addon/housewifery/pages/orderList/index' },
+  },
+  cake: {
+    channelId: 24,
+    orderList: { url: '/addon/cake/pages/order/index' },
+    lastTime: 'arriveTime',
+  },
+  teethClean: {
+    channelId: 27,
+    orderList: { url: '/addon/teethClean/pages/order/index' },
+    lastDay: 'servicesTime',
+  },
+  movie: {
+    channelId: 28,
+    orderList: { url: '/addon/movie/pages/order/index' },
+    lastTime: 'sessionBeginTime',
+  },
+  // Refuelling.
+  cheer: { orderList: { url: '/addon/cheer/pages/orderList/index' } },
+  // Refuelling with a payment code. The code opens after the payment, instead of the order list.
+  sinopec: { orderList: { url: '/addon/cheer/pages/orderList/index' } },
+})
+export type PartnerService = keyof typeof partnerServices
+
+/** Number of a partner service in requests. 0: products that partners sell on their own pages. */
+export type CpsChannelId = 0 | NonNullable<(typeof partnerServices)[PartnerService]['channelId']>
