@@ -5,143 +5,155 @@ import { addOrder, orders } from '../sandbox/state/orders'
 import { paymentMethods } from '../sandbox/state/payment'
 import {
   currentPage,
+  delayRequest,
   loseResponseOnce,
-  waitForPage,
   openApp,
   refuseOnce,
+  returnToApp,
   see,
-  waitUntilGone,
+  setLocalItem,
+  sleep,
   tap,
   type,
-  returnToApp,
-  sleep,
-  delayRequest,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
-const order = () => orders.list.find(({ order_id }) => order_id === 5001)!
+const unpaidOrder = () => orders.list.find(({ order_id }) => order_id === 5001)!
+const orderList = '/addon/shop/pages/order/list'
 const result = '/addon/saas_supply_chain/pages/payment/result'
+const resultOfUnpaidOrder = `${result}?trade_type=supply&trade_id=5001`
 
-async function startPaying(way: string) {
-  await openApp('/addon/shop/pages/order/list')
+/** Opens the payment of the unpaid order from the list, and confirms a payment method. */
+async function startPaying(method: string) {
+  await openApp(orderList)
   await tap('支付')
-  await tap(way)
+  await tap(method)
   await tap('确认支付')
 }
-async function give(placeholder: string, text: string) {
+async function typeAndConfirm(placeholder: string, text: string) {
   await type(placeholder, text)
   await tap('确认')
 }
+const closeSheet = () => tap(document.querySelector('.van-popup__close-icon')!)
+/** Pays on the page of the payment company, which the app has opened outside. */
+const payOutside = (url: unknown) => fetch(String(url), { method: 'POST' })
 
+const password = { field: '请输入支付密码', text: '123456' }
+const authorisationCode = { field: '请输入授权码', text: '1234' }
 it.each([
-  ['余额支付', 'balancepay', [['支付密码', '123456']]],
-  [
-    '通证支付',
-    'propmoneypay',
-    [
-      ['支付密码', '123456'],
-      ['授权码', '1234'],
-    ],
-  ],
-  [
-    'DCP+银行卡支付',
-    'PAY_WAY_DCP_AND_BANK',
-    [
-      ['授权码', '1234'],
-      ['验证码', '1234'],
-    ],
-  ],
-  ['银行卡快捷支付二', 'PAY_WAY_KUAIPAY_BANK', [['验证码', '123456']]],
-])('pays with %s', async (way, code, steps) => {
-  await startPaying(way)
-  for (const [asked, text] of steps) await give(`请输入${asked}`, text)
-  await waitForPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
-  expect(order()).toMatchObject({ status: '2', pay: { type: code } })
+  { method: '余额支付', type: 'balancepay', steps: [password] },
+  { method: '通证支付', type: 'propmoneypay', steps: [password, authorisationCode] },
+  {
+    method: 'DCP+银行卡支付',
+    type: 'PAY_WAY_DCP_AND_BANK',
+    steps: [authorisationCode, { field: '请输入验证码', text: '1234' }],
+  },
+  {
+    method: '银行卡快捷支付二',
+    type: 'PAY_WAY_KUAIPAY_BANK',
+    steps: [{ field: '请输入验证码', text: '123456' }],
+  },
+])('pays with $method in its steps', async ({ method, type: paymentType, steps }) => {
+  await startPaying(method)
+  for (const { field, text } of steps) await typeAndConfirm(field, text)
+  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
+  expect(unpaidOrder()).toMatchObject({ status: '2', pay: { type: paymentType } })
 })
 
-it('waits for the payment methods, reloads them after a failure, and opens the result when the paid sheet is closed', async () => {
-  await openApp('/addon/shop/pages/order/list')
+it('shows that the payment methods are loading, and loads them again after a failure', async () => {
+  await openApp(orderList)
   await see('待付款')
   refuseOnce('getPayType', '系统繁忙')
-  const release = delayRequest('getPayType')
+  const sendRequest = delayRequest('getPayType')
   await tap('支付')
   await see('确认付款')
-  const button = () =>
-    [...document.querySelectorAll('.van-popup button')].find(
-      ({ textContent }) => textContent === '确认支付',
-    )!
-  await vi.waitFor(() => expect(button().className).toContain('van-button--loading'))
-  release()
+  const confirmButton = [...document.querySelectorAll('.van-popup button')].find(
+    ({ textContent }) => textContent === '确认支付',
+  )!
+  await vi.waitFor(() => expect(confirmButton.className).toContain('van-button--loading'))
+  sendRequest()
   await see('加载失败')
   await tap('确认支付')
   await see('余额支付')
-  await tap('确认支付')
-  await give('请输入支付密码', '123456')
+})
+
+it('opens the result when the sheet of a successful payment is closed', async () => {
+  await startPaying('余额支付')
+  await typeAndConfirm('请输入支付密码', '123456')
   await see('支付成功')
-  await tap(document.querySelector('.van-popup__close-icon')!)
-  await waitForPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
+  await closeSheet()
+  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
 })
 
 it('shows why a payment failed, and allows another attempt', async () => {
   await startPaying('余额支付')
-  await give('请输入支付密码', '000000')
+  await typeAndConfirm('请输入支付密码', '000000')
   await see('支付密码错误')
   // A tap outside the password dialog does not close it.
   await tap([...document.querySelectorAll('.van-overlay')].at(-1)!)
   accounts.members[0].balance = '1.00'
-  await give('请输入支付密码', '123456')
+  await typeAndConfirm('请输入支付密码', '123456')
   await see('余额不足')
 
   await startPaying('银行卡快捷支付二')
-  await give('请输入验证码', '1')
+  await typeAndConfirm('请输入验证码', '1')
   await see('验证码错误')
   await waitUntilGone('60秒')
 
   await startPaying('云闪付')
   await see('银联支付失败')
-  expect([order().status, currentPage()]).toEqual(['1', '/addon/shop/pages/order/list'])
+  expect(unpaidOrder().status).toBe('1')
+  expect(currentPage()).toBe(orderList)
 })
 
 it('lets a member without a payment password set one, and pays with it', async () => {
   const [member] = accounts.members
   member.pay_password = ''
+  // Without this response, the app does not know that the member has no password, and asks for it.
   loseResponseOnce('validatePwd', 'GET')
   await startPaying('余额支付')
-  await give('请输入支付密码', '111111')
+  await typeAndConfirm('请输入支付密码', '111111')
   await see('首次使用，请设置6位支付密码')
   loseResponseOnce('setPwd')
-  await give('请输入支付密码', '246810')
+  await typeAndConfirm('请输入支付密码', '246810')
   await waitForPage(result)
-  expect([order().status, member.pay_password]).toEqual(['2', '246810'])
+  expect(member.pay_password).toBe('246810')
+  expect(unpaidOrder().status).toBe('2')
 })
 
-it('offers no payment for an order that was closed elsewhere', async () => {
-  await openApp('/addon/shop/pages/order/list?status=1')
+it('removes an order from the list instead of its payment if the order was closed elsewhere', async () => {
+  await openApp(`${orderList}?status=1`)
   await see('支付')
-  order().status = '-1'
-  refuseOnce('pay/info', '', 1)
+  unpaidOrder().status = '-1'
+  const successCode = 1
+  refuseOnce('pay/info', '', successCode)
   await tap('支付')
   await waitUntilGone('云雾绿茶')
 })
 
 it('preselects another payment method if the balance is too low', async () => {
   accounts.members[0].balance = '1.00'
-  await openApp('/addon/shop/pages/order/list')
+  await openApp(orderList)
   await tap('支付')
   await see('余额支付')
-  expect(document.querySelector('[role=radio][aria-checked=true]')!.textContent).toContain('支付宝')
+  const selectedMethod = document.querySelector('[role=radio][aria-checked=true]')!
+  expect(selectedMethod.textContent).toContain('支付宝')
 })
 
-it('opens the result even if the payment got no response', async () => {
-  const server = fetch
+it('finds a payment whose response was lost, and opens its result', async () => {
+  const [member] = accounts.members
+  const balanceAfterPayment = Number(member.balance) - Number(unpaidOrder().order_money)
+  const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    const reply = await server(url, init)
+    const response = await originalFetch(url, init)
     if (url.endsWith('aggregate_payment/pay')) throw new TypeError('Failed to fetch')
-    return reply
+    return response
   })
   await startPaying('余额支付')
-  await give('请输入支付密码', '123456')
-  await waitForPage(`${result}?trade_type=supply&trade_id=5001&status=2`)
-  expect(accounts.members[0].balance).toBe('752.00')
+  await typeAndConfirm('请输入支付密码', '123456')
+  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
+  expect(Number(member.balance)).toBe(balanceAfterPayment)
 })
 
 it('opens the result when the sheet of an unconfirmed payment is closed', async () => {
@@ -149,9 +161,9 @@ it('opens the result when the sheet of an unconfirmed payment is closed', async 
   await see('请输入支付密码')
   loseResponseOnce('aggregate_payment/pay')
   loseResponseOnce('pay/info', 'GET')
-  await give('请输入支付密码', '123456')
+  await typeAndConfirm('请输入支付密码', '123456')
   await waitUntilGone('请输入支付密码')
-  await tap(document.querySelector('.van-popup__close-icon')!)
+  await closeSheet()
   await waitForPage(result)
   await see('支付成功')
 })
@@ -164,21 +176,21 @@ it('opens the result when the sheet of an unconfirmed shop payment is closed', a
   loseResponseOnce('pay/info', 'GET')
   await tap('确认支付')
   await waitUntilGone('去支付')
-  await tap(document.querySelector('.van-popup__close-icon')!)
+  await closeSheet()
   await see('支付成功')
 })
 
-it('shows the outcome of a payment method without further steps, and offers to open the order', async () => {
+it('keeps the sheet open during a payment without further steps, and offers to open the paid order', async () => {
   paymentMethods.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
   onTestFinished(() => void paymentMethods.pop())
-  await openApp('/addon/shop/pages/order/list')
+  await openApp(orderList)
   await tap('支付')
   await tap('免密支付')
-  const release = delayRequest('aggregate_payment/pay')
+  const sendRequest = delayRequest('aggregate_payment/pay')
   await tap('确认支付')
   await sleep(50)
-  await tap(document.querySelector('.van-popup__close-icon')!)
-  release()
+  await closeSheet()
+  sendRequest()
   await see('支付成功')
   await see('继续支付')
   await tap('查看订单')
@@ -186,83 +198,109 @@ it('shows the outcome of a payment method without further steps, and offers to o
 })
 
 it('pays the order opened last, whatever responses for the previous one arrive later', async () => {
-  const { goods, ...former } = order()
-  const next = addOrder({ ...former, goods: goods.slice(0, 1), order_money: '20.00' })
-  await openApp('/addon/shop/pages/order/list')
-  const release = delayRequest(`getOrderPayMoney?order_no=${former.order_no}`)
-  await tap('支付')
+  const { goods, ...previousOrder } = unpaidOrder()
+  const lastOrder = addOrder({
+    ...previousOrder,
+    goods: goods.slice(0, 1),
+    order_money: '20.00',
+  })
+  await openApp(orderList)
+  const sendRequest = delayRequest(`getOrderPayMoney?order_no=${previousOrder.order_no}`)
+  const payButtons = () =>
+    [...document.querySelectorAll('button')].filter(
+      ({ textContent }) => textContent!.trim() === '支付',
+    )
+  await see('支付')
+  // The list begins with the newest order.
+  const payLastOrder = payButtons()[0]
+  const payPreviousOrder = payButtons().at(-1)!
+  await tap(payPreviousOrder)
   await tap('通证支付')
-  await tap(document.querySelector('.van-popup__close-icon')!)
-  await tap(
-    [...document.querySelectorAll('button')].find(button => button.textContent?.trim() === '支付')!,
-  )
+  await closeSheet()
+
+  await tap(payLastOrder)
   await see('20.00')
   await see('余额支付')
-  release()
+  sendRequest()
   await sleep(50)
   await see('￥20.00')
   await tap('确认支付')
-  await give('请输入支付密码', '123456')
-  await waitForPage(`${result}?trade_type=supply&trade_id=${next.order_id}`)
-  expect([order().status, next.pay?.type]).toEqual(['1', 'balancepay'])
+  await typeAndConfirm('请输入支付密码', '123456')
+  await waitForPage(`${result}?trade_type=supply&trade_id=${lastOrder.order_id}`)
+  expect(unpaidOrder().status).toBe('1')
+  expect(lastOrder.pay?.type).toBe('balancepay')
 })
 
 it.each([
-  ['opened at once', [window]],
-  ['opened after another tap', [null, window]],
-  ['that replaces the app if no window can be opened', [null, null]],
-])('checks the result after a return from an outside payment, %s', async (_, windows) => {
-  const open = vi.spyOn(window, 'open').mockImplementation(() => windows.shift()!)
-  const assign = vi.spyOn(location, 'assign').mockReturnValue()
-  const isRefused = !windows[0]
-  const isAlone = !windows.at(-1)
-  await startPaying('支付宝')
-  if (isRefused) {
-    await see('打开 localhost')
-    await tap('确定')
-  }
-  await vi.waitFor(() => expect([windows, assign.mock.calls.length]).toEqual([[], Number(isAlone)]))
-  await fetch(String((isAlone ? assign : open).mock.lastCall![0]), { method: 'POST' })
-  returnToApp()
-  await waitForPage(`${result}?trade_type=supply&trade_id=5001`)
-  await see('获取支付结果中')
-  await see('支付成功')
-  open.mockRestore()
-  assign.mockRestore()
-})
-
-it('opens the result of an outside payment after the phone has ended the app, unless the sheet was closed', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(window)
-  await startPaying('支付宝')
-  await waitForPage(`${result}?trade_type=supply&trade_id=5001`)
-  await see('确认付款')
-  await tap(document.querySelector('.van-popup__close-icon')!)
-  expect(currentPage()).toBe('/addon/shop/pages/order/list')
-  await startPaying('支付宝')
-  await waitForPage(result)
-  await fetch(String(open.mock.lastCall![0]), { method: 'POST' })
-  await openApp(currentPage())
-  await see('支付成功')
-  open.mockRestore()
-})
-
-it.each([
-  ['/addon/shop/pages/order/list', '支付'],
-  ['/addon/shop/pages/order/detail?order_id=5021', '去支付'],
+  { place: 'a new window', openedWindows: [window] },
+  { place: 'a new window, after another tap', openedWindows: [null, window] },
+  { place: 'the same tab if no window can be opened', openedWindows: [null, null] },
 ])(
-  'checks no result if the member declined to open the outside payment: %s',
-  async (page, button) => {
-    Object.assign(navigator, { userActivation: { isActive: false } })
-    await openApp(page)
-    for (const label of [button, '支付宝', '确认支付']) await tap(label)
-    await see('打开 localhost')
-    await tap('取消')
+  'checks the result after a return from an outside payment in $place',
+  async ({ openedWindows }) => {
+    const openWindow = vi.spyOn(window, 'open')
+    for (const openedWindow of openedWindows) openWindow.mockReturnValueOnce(openedWindow)
+    const openInSameTab = vi.spyOn(location, 'assign').mockReturnValue()
+    onTestFinished(() => {
+      openWindow.mockRestore()
+      openInSameTab.mockRestore()
+    })
+
+    await startPaying('支付宝')
+    const isFirstWindowBlocked = !openedWindows[0]
+    if (isFirstWindowBlocked) {
+      await see('打开 localhost')
+      await tap('确定')
+    }
+    const usesSameTab = !openedWindows.at(-1)
+    await vi.waitFor(() => {
+      expect(openWindow).toHaveBeenCalledTimes(openedWindows.length)
+      expect(openInSameTab).toHaveBeenCalledTimes(usesSameTab ? 1 : 0)
+    })
+    const [paymentUrl] = (usesSameTab ? openInSameTab : openWindow).mock.lastCall!
+    await payOutside(paymentUrl)
     returnToApp()
-    await sleep(50)
-    expect(currentPage()).toBe(page)
-    Reflect.deleteProperty(navigator, 'userActivation')
+    await waitForPage(resultOfUnpaidOrder)
+    await see('获取支付结果中')
+    await see('支付成功')
   },
 )
+
+it('returns to the order list when the sheet of an outside payment is closed', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  onTestFinished(() => openWindow.mockRestore())
+  await startPaying('支付宝')
+  await waitForPage(resultOfUnpaidOrder)
+  await see('确认付款')
+  await closeSheet()
+  expect(currentPage()).toBe(orderList)
+})
+
+it('opens the result of an outside payment after the phone has ended the app', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  onTestFinished(() => openWindow.mockRestore())
+  await startPaying('支付宝')
+  await waitForPage(result)
+  await payOutside(openWindow.mock.lastCall![0])
+  await openApp(currentPage())
+  await see('支付成功')
+})
+
+it.each([
+  [orderList, '支付'],
+  ['/addon/shop/pages/order/detail?order_id=5021', '去支付'],
+])('stays on %s if the member declined to open the outside payment', async (page, button) => {
+  // Without a recent tap, the browser blocks new windows, so the app asks first.
+  Object.assign(navigator, { userActivation: { isActive: false } })
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
+  await openApp(page)
+  for (const label of [button, '支付宝', '确认支付']) await tap(label)
+  await see('打开 localhost')
+  await tap('取消')
+  returnToApp()
+  await sleep(50)
+  expect(currentPage()).toBe(page)
+})
 
 it.each([
   'javascript:alert(1)',
@@ -280,44 +318,52 @@ it('shows the result of a payment even if the server returns no details', async 
   await see('支付成功')
   await waitUntilGone('￥')
   await tap('完成')
-  await waitForPage('/addon/shop/pages/order/list')
+  await waitForPage(orderList)
 })
 
-it('lets a friend pay', async () => {
-  Object.assign(order().goods[0], { num: 1, extend: { is_newcomer: 1, newcomer_price: '9.90' } })
+it('lets a friend pay through a copied link', async () => {
+  const order = unpaidOrder()
+  Object.assign(order.goods[0], { num: 1, extend: { is_newcomer: 1, newcomer_price: '9.90' } })
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await startPaying('找朋友帮忙付')
   await waitForPage('/app/pages/friendspay/share?id=5001&type=supply')
-  for (const text of ['共1种商品', '￥9.90']) await see(text)
+  await see('共1种商品')
+  await see('￥9.90')
   await tap('找朋友帮忙付')
   await tap('复制链接')
   await vi.waitFor(() => expect(copy).toHaveBeenCalled())
+  const [link] = copy.mock.lastCall!
 
-  const friend = accounts.members[1]
-  localStorage.setItem('app:wapToken', JSON.stringify(signIn(friend)))
-  await openApp(copy.mock.lastCall![0].split('/wap')[1], { signedIn: false })
+  const [, friend] = accounts.members
+  const balanceAfterPayment = Number(friend.balance) - Number(order.order_money)
+  setLocalItem('wapToken', signIn(friend))
+  await openApp(link.split('/wap')[1], { signedIn: false })
   await see('帮 岚小栖 付款')
-  await tap(document.querySelector('[data-page="app/pages/friendspay/money"] .van-button')!)
+  const payButton = '[data-page="app/pages/friendspay/money"] .van-button'
+  await tap(document.querySelector(payButton)!)
+
   // The sheet stays open during the payment, so that the friend sees the result.
-  const release = delayRequest('/pay')
+  const sendRequest = delayRequest('/pay')
   await tap('确认支付')
-  await tap(document.querySelector('.van-popup__close-icon')!)
+  await closeSheet()
   await sleep(50)
   await see('确认付款')
-  release()
+  sendRequest()
   await waitForPage('/app/pages/pay/result?trade_type=friendspay')
   await see('支付成功')
   await tap('完成')
   await see('该订单已完成')
-  expect([order().status, friend.balance]).toEqual(['2', '516.30'])
+  expect(order.status).toBe('2')
+  expect(Number(friend.balance)).toBe(balanceAfterPayment)
 })
 
-it('reloads a result that failed to load', async () => {
+it('offers to load a result again that failed to load', async () => {
   await startPaying('余额支付')
-  await give('支付密码', '123456')
+  await typeAndConfirm('请输入支付密码', '123456')
   await waitForPage(result)
   refuseOnce('pay/info', '系统繁忙')
-  await openApp(currentPage().replace('&status=2', ''))
+  const pageWithoutStatus = currentPage().replace('&status=2', '')
+  await openApp(pageWithoutStatus)
   await tap('重新查询')
   await see('支付成功')
 })

@@ -19,12 +19,14 @@ import { packageManifest } from '../src/config/phone'
 
 const root = mkdtempSync(join(tmpdir(), 'phone-'))
 const read = (file: string) => readFileSync(join(root, file), 'utf8')
-const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(match => match[1])
+/** Returns the first group of each match. */
+const findAll = (text: string, pattern: RegExp) =>
+  [...text.matchAll(pattern)].map(match => match[1])
 
-async function make(platform: string, VITE_APP_ID: string) {
+async function createProject(platform: 'android' | 'ios', appId: string) {
   const env = {
     ...process.env,
-    VITE_APP_ID,
+    VITE_APP_ID: appId,
     VITE_AGREEMENT_URL: 'https://www.shop.test/about',
     VITE_WECHAT_APP_ID: 'wx1',
     VITE_WECHAT_UNIVERSAL_LINK: 'https://link.shop.test/app/',
@@ -53,9 +55,9 @@ beforeAll(async () => {
   writeFileSync(join(root, 'ios/App/Podfile'), '')
   // Create two deployments in the same folders: nothing of the first may remain. The first run also
   // installs the shell's CLI, so no other may start before it has ended.
-  for (const id of ['test.shop.first', 'test.shop.second']) {
-    await make('android', id)
-    await make('ios', id)
+  for (const appId of ['test.shop.first', 'test.shop.second']) {
+    await createProject('android', appId)
+    await createProject('ios', appId)
   }
 }, 180_000)
 
@@ -63,15 +65,22 @@ afterAll(() => rmSync(root, { recursive: true }))
 
 test('Android requests only the listed permissions, and no plug-in adds another one', () => {
   const permissions = /<uses-permission[^>]*android\.permission\.(\w+)/g
-  const own = all(read('android/app/src/main/AndroidManifest.xml'), permissions)
-  const plugins = all(read('android/capacitor.settings.gradle'), /new File\('(.+?)'\)/g).flatMap(
-    folder =>
-      readdirSync(join(root, 'android', folder, 'src'), { recursive: true, encoding: 'utf8' })
-        .filter(file => file.endsWith('AndroidManifest.xml'))
-        .flatMap(file => all(read(join('android', folder, 'src', file)), permissions)),
+  const manifestsIn = (folder: string) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+      .filter(file => file.endsWith('AndroidManifest.xml'))
+      .map(file => read(join(folder, file)))
+  const appPermissions = findAll(read('android/app/src/main/AndroidManifest.xml'), permissions)
+  const pluginFolders = findAll(
+    read('android/capacitor.settings.gradle'),
+    /new File\('(.+?)'\)/g,
+  ).map(folder => join('android', folder, 'src'))
+  const pluginPermissions = pluginFolders
+    .flatMap(manifestsIn)
+    .flatMap(manifest => findAll(manifest, permissions))
+  expect(pluginPermissions).toContain('ACCESS_NETWORK_STATE')
+  expect(new Set([...appPermissions, ...pluginPermissions])).toEqual(
+    new Set(packageManifest.android.permissions),
   )
-  expect(plugins).toContain('ACCESS_NETWORK_STATE')
-  expect(new Set([...own, ...plugins])).toEqual(new Set(packageManifest.android.permissions))
 })
 
 test.each([
@@ -83,79 +92,95 @@ test.each([
 })
 
 test('Android opens vexa://open links, but no other host', () => {
-  const filters = all(
-    read('android/app/src/main/AndroidManifest.xml'),
-    /<intent-filter>(.+?)<\/intent-filter>/gs,
-  )
-  const links = filters.filter(filter => filter.includes('android.intent.action.VIEW'))
-  expect(links).toHaveLength(1)
-  expect(all(links[0], /category\.(\w+)/g)).toEqual(['DEFAULT', 'BROWSABLE'])
-  expect(all(links[0], /<data (.+?) \/>/g)).toEqual(['android:scheme="vexa" android:host="open"'])
+  const manifest = read('android/app/src/main/AndroidManifest.xml')
+  const filters = findAll(manifest, /<intent-filter>(.+?)<\/intent-filter>/gs)
+  const linkFilters = filters.filter(filter => filter.includes('android.intent.action.VIEW'))
+  expect(linkFilters).toHaveLength(1)
+  const [linkFilter] = linkFilters
+  expect(findAll(linkFilter, /category\.(\w+)/g)).toEqual(['DEFAULT', 'BROWSABLE'])
+  expect(findAll(linkFilter, /<data (.+?) \/>/g)).toEqual([
+    'android:scheme="vexa" android:host="open"',
+  ])
 })
 
-test('a project that is created again contains only the latest deployment', () => {
-  const gradle = read('android/app/phone.gradle')
-  expect(gradle).toContain("applicationId = 'test.shop.second'")
-  expect(gradle).toContain('versionCode = 113')
-  expect(all(read('android/app/build.gradle'), /apply from: '(phone.gradle)'/g)).toHaveLength(1)
+test('an Android project that is created again contains only the latest deployment', () => {
+  const settings = read('android/app/phone.gradle')
+  expect(settings).toContain("applicationId = 'test.shop.second'")
+  expect(settings).toContain('versionCode = 113')
+  const buildFile = read('android/app/build.gradle')
+  expect(findAll(buildFile, /apply from: '(phone.gradle)'/g)).toHaveLength(1)
+  const styles = read('android/app/src/main/res/values/styles.xml')
+  expect(findAll(styles, /"android:windowBackground">(.+?)</g)).toEqual(['#F6F6F6'])
+})
 
+test('an iOS project that is created again contains only the latest deployment', () => {
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
-  expect(new Set(all(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g))).toEqual(
-    new Set(['test.shop.second']),
-  )
-  for (const twice of ['CODE_SIGN_ENTITLEMENTS', '-ObjC', 'PrivacyInfo.xcprivacy in Resources'])
-    expect(project.split(twice), twice).toHaveLength(3)
-  expect(
-    all(read('android/app/src/main/res/values/styles.xml'), /"android:windowBackground">(.+?)</g),
-  ).toEqual(['#F6F6F6'])
+  const bundleIds = findAll(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g)
+  expect(new Set(bundleIds)).toEqual(new Set(['test.shop.second']))
+  // Each of these belongs into the project twice. The second run must not add it again.
+  for (const setting of ['CODE_SIGN_ENTITLEMENTS', '-ObjC', 'PrivacyInfo.xcprivacy in Resources']) {
+    const occurrences = project.split(setting).length - 1
+    expect(occurrences, setting).toBe(2)
+  }
 })
 
 test('iOS gets the link schemes, the permission texts and the link domains', () => {
   const info = read('ios/App/App/Info.plist')
-  expect(all(info, /<key>CFBundleURLSchemes<\/key><array><string>(\w+)/g)).toEqual(['vexa', 'wx1'])
+  const schemes = findAll(info, /<key>CFBundleURLSchemes<\/key><array><string>(\w+)/g)
+  expect(schemes).toEqual(['vexa', 'wx1'])
   expect(info).toContain(
     '<key>NSMicrophoneUsageDescription</key><string>用于在线客服语音通话或发送语音消息</string>',
   )
-  expect(all(read('ios/App/App/App.entitlements'), /applinks:([\w.]+)/g)).toEqual([
-    'www.shop.test',
-    'link.shop.test',
-  ])
+  const entitlements = read('ios/App/App/App.entitlements')
+  const domains = findAll(entitlements, /applinks:([\w.]+)/g)
+  expect(domains).toEqual(['www.shop.test', 'link.shop.test'])
 })
 
-test("the iPhone scene shows the app's own view controller, and the iOS project contains all Android plug-ins except capacitor-native-settings", () => {
+test("the iPhone scene shows the app's own view controller", () => {
   expect(read('ios/App/App/Info.plist')).toContain(
     '<string>$(PRODUCT_MODULE_NAME).SceneDelegate</string>',
   )
   expect(read('ios/App/App/SceneDelegate.swift')).toContain(
     'rootViewController = AppViewController()',
   )
-  const plugins = all(read('android/capacitor.settings.gradle'), /node_modules\/(.+?)\/android'/g)
-  expect(
-    all(read('ios/App/CapApp-SPM/Package.swift'), /\.package\(name: .+node_modules\/(.+?)"/g),
-  ).toEqual(plugins.filter(name => name !== 'capacitor-native-settings'))
 })
 
-test("WeChat finds both of its activities, and the app's Java code is in the project's package", () => {
-  const manifest = read('android/app/src/main/AndroidManifest.xml')
-  const answers = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
-  expect(all(manifest, /<activity-alias\s+android:name="(.+?)"/g)).toEqual(
-    ['WXEntryActivity', 'WXPayEntryActivity'].map(name => `\${applicationId}.wxapi.${name}`),
+test('iOS has the same plug-ins as Android, except capacitor-native-settings', () => {
+  const androidPlugins = findAll(
+    read('android/capacitor.settings.gradle'),
+    /node_modules\/(.+?)\/android'/g,
   )
-  expect(
-    read(
-      `node_modules/@capgo/capacitor-wechat/android/src/main/java/${answers.replaceAll('.', '/')}.java`,
-    ),
-  ).toContain('extends Activity')
-  expect(new Set(all(manifest, /targetActivity="(.+?)"/g))).toEqual(new Set([answers]))
+  const iosPlugins = findAll(
+    read('ios/App/CapApp-SPM/Package.swift'),
+    /\.package\(name: .+node_modules\/(.+?)"/g,
+  )
+  expect(iosPlugins).toEqual(androidPlugins.filter(name => name !== 'capacitor-native-settings'))
+})
+
+test("WeChat finds the two activities that it calls, which forward to the plug-in's activity", () => {
+  const manifest = read('android/app/src/main/AndroidManifest.xml')
+  const calledActivities = findAll(manifest, /<activity-alias\s+android:name="(.+?)"/g)
+  expect(calledActivities).toEqual([
+    '${applicationId}.wxapi.WXEntryActivity',
+    '${applicationId}.wxapi.WXPayEntryActivity',
+  ])
+  const pluginActivity = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
+  expect(new Set(findAll(manifest, /targetActivity="(.+?)"/g))).toEqual(new Set([pluginActivity]))
+  const pluginCode = 'node_modules/@capgo/capacitor-wechat/android/src/main/java'
+  expect(read(`${pluginCode}/${pluginActivity.replaceAll('.', '/')}.java`)).toContain(
+    'extends Activity',
+  )
+})
+
+test("the app's Java code is in the package of the project, which keeps its first app ID", () => {
   for (const name of ['MainActivity', 'UnionPayPlugin'])
     expect(read(`android/app/src/main/java/test/shop/first/${name}.java`)).toMatch(
       /^package test\.shop\.first;/,
     )
 })
 
-test('an update without a public key is rejected instead of installed unchecked', () => {
-  expect(
-    JSON.parse(read('android/app/src/main/assets/capacitor.config.json')).plugins.LiveUpdate
-      .publicKey,
-  ).toBe('')
+test('an update is rejected instead of installed unchecked if there is no public key', () => {
+  const { plugins } = JSON.parse(read('android/app/src/main/assets/capacitor.config.json'))
+  // An empty key fails every check; without the field, the plug-in would skip the check.
+  expect(plugins.LiveUpdate.publicKey).toBe('')
 })

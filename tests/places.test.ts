@@ -1,112 +1,133 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import {
   currentPage,
+  getLocalItem,
   goBack,
-  waitForPage,
   openApp,
   see,
-  waitUntilGone,
+  sleep,
   tap,
   type,
-  getLocalItem,
-  sleep,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
-const search = () =>
+const submitSearch = () =>
   tap(document.querySelector('[data-page]:not([style*=none]) header .text-primary')!)
 
 /**
- * Opens a page and lets its request for the phone's position time out. `find` delivers the position
- * afterwards.
+ * Opens a page and lets its request for the phone's position time out. `sendPosition` answers the
+ * request afterwards, with a position in Shanghai.
  */
-async function openUnanswered(page: string, state: PermissionState = 'prompt') {
+async function openWithoutPosition(page: string, permission: PermissionState = 'prompt') {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
-  const ask = vi.fn<(tell: (found: object) => void) => void>()
+  const requestPosition = vi.fn<(onSuccess: (position: object) => void) => void>()
   Object.defineProperty(navigator, 'geolocation', {
-    value: { getCurrentPosition: ask },
+    value: { getCurrentPosition: requestPosition },
     configurable: true,
   })
-  vi.spyOn(navigator.permissions, 'query').mockResolvedValue({ state } as PermissionStatus)
+  vi.spyOn(navigator.permissions, 'query').mockResolvedValue({
+    state: permission,
+  } as PermissionStatus)
   await openApp(`/addon/${page}`)
-  await vi.waitUntil(() => ask.mock.calls.length)
-  vi.advanceTimersByTime(5000)
-  function find() {
+  await vi.waitUntil(() => requestPosition.mock.calls.length)
+  const timeLimit = 5000
+  vi.advanceTimersByTime(timeLimit)
+  function sendPosition() {
     const inShanghai = { coords: { longitude: 121.475, latitude: 31.232 } }
-    ask.mockImplementation(tell => tell(inShanghai))
-    ask.mock.calls[0][0](inShanghai)
+    requestPosition.mockImplementation(onSuccess => onSuccess(inShanghai))
+    const [onFirstSuccess] = requestPosition.mock.calls[0]
+    onFirstSuccess(inShanghai)
   }
-  return { ask, find }
+  return { requestPosition, sendPosition }
 }
 const movies = 'movie/pages/movieHot/index'
 it.each([
-  [movies, '北京', '上海'],
-  ['scenic_area/pages/reserve/index', '未定位', '上海市'],
-  ['live/pages/live/index', '选择城市', '上海'],
-  ['cps/pages/living_payment/living_payment/index', '选择省份', '上海市'],
-  [
-    'merchant/pages/LocalLife/LocalLife_list/LocalLife_list',
-    '无法获取当前位置',
-    '老陈手工面馆（南京东路店）',
-  ],
+  { page: movies, textWithout: '北京', textWithPosition: '上海' },
+  {
+    page: 'scenic_area/pages/reserve/index',
+    textWithout: '未定位',
+    textWithPosition: '上海市',
+  },
+  { page: 'live/pages/live/index', textWithout: '选择城市', textWithPosition: '上海' },
+  {
+    page: 'cps/pages/living_payment/living_payment/index',
+    textWithout: '选择省份',
+    textWithPosition: '上海市',
+  },
+  {
+    page: 'merchant/pages/LocalLife/LocalLife_list/LocalLife_list',
+    textWithout: '无法获取当前位置',
+    textWithPosition: '老陈手工面馆（南京东路店）',
+  },
 ])(
-  'continues without a position while the permission request is open, and uses the position once it is granted: %s',
-  async (page, without, found) => {
-    const { ask, find } = await openUnanswered(page)
-    await see(without)
-    expect(ask).toHaveBeenCalledOnce()
-    find()
-    await see(found)
-    await waitUntilGone(without)
+  'continues without a position while the permission request is open, and uses the position once it is granted: $page',
+  async ({ page, textWithout, textWithPosition }) => {
+    const { requestPosition, sendPosition } = await openWithoutPosition(page)
+    await see(textWithout)
+    expect(requestPosition).toHaveBeenCalledOnce()
+    sendPosition()
+    await see(textWithPosition)
+    await waitUntilGone(textWithout)
   },
 )
 
 it('waits for a slow position if the permission is already granted', async () => {
-  const { ask, find } = await openUnanswered(movies, 'granted')
+  const { requestPosition, sendPosition } = await openWithoutPosition(movies, 'granted')
   await sleep(50)
-  await waitUntilGone('北京')
-  find()
+  const defaultCity = '北京'
+  await waitUntilGone(defaultCity)
+  sendPosition()
   await see('上海')
-  expect(ask).toHaveBeenCalledOnce()
+  expect(requestPosition).toHaveBeenCalledOnce()
 })
 
+async function selectChengdu() {
+  await tap('北京')
+  await tap('成都')
+  await waitUntilGone('北京')
+}
+function scrollDown() {
+  document.querySelector('.page-scroller')!.scrollTop = 300
+}
 it.each([
-  [
-    'has selected a city',
-    async () => (await tap('北京'), await tap('成都'), await waitUntilGone('北京')),
-    '成都',
-  ],
-  ['has scrolled down', () => (document.querySelector('.page-scroller')!.scrollTop = 300), '北京'],
+  { action: 'selected a city', act: selectChengdu, city: '成都' },
+  { action: 'scrolled down', act: scrollDown, city: '北京' },
 ])(
-  'does not change the city for a member who %s before the permission is granted',
-  async (_, go, shown) => {
-    const { ask, find } = await openUnanswered(movies)
+  'does not change the city if the member has $action before the permission is granted',
+  async ({ act, city }) => {
+    const { requestPosition, sendPosition } = await openWithoutPosition(movies)
     await see('北京')
-    await go()
-    find()
+    await act()
+    sendPosition()
     await sleep(50)
-    await see(shown)
-    expect(ask).toHaveBeenCalledOnce()
+    await see(city)
+    expect(requestPosition).toHaveBeenCalledOnce()
   },
 )
 
 it('applies a position that arrived on another page once the member returns', async () => {
-  const { ask, find } = await openUnanswered(movies)
+  const { requestPosition, sendPosition } = await openWithoutPosition(movies)
   await see('北京')
   await tap('订单')
   await waitForPage('/addon/movie/pages/order/index')
-  find()
+  sendPosition()
   await sleep(50)
-  expect(ask).toHaveBeenCalledOnce()
+  expect(requestPosition).toHaveBeenCalledOnce()
   await goBack()
   await see('上海')
 })
 
-const scenic = 'scenic_area/pages/LocalLife_region/index?'
+const sightPicker = 'scenic_area/pages/LocalLife_region/index?'
 it.each([
-  [scenic, '豫园', 'scenic_area/pages/reserve/index?is_type=1&name=豫园&location=121.492,31.227'],
-  [scenic, '西安', 'scenic_area/pages/reserve/index?is_type=1&name=西安'],
-  [scenic, '重新定位', 'scenic_area/pages/reserve/index?is_type=1'],
+  [
+    sightPicker,
+    '豫园',
+    'scenic_area/pages/reserve/index?is_type=1&name=豫园&location=121.492,31.227',
+  ],
+  [sightPicker, '西安', 'scenic_area/pages/reserve/index?is_type=1&name=西安'],
+  [sightPicker, '重新定位', 'scenic_area/pages/reserve/index?is_type=1'],
   [
     'performance/pages/region/index?type=2&',
     '豫园',
@@ -123,9 +144,10 @@ it.each([
     'cheer/pages/cheer/index?name=豫园&location=121.492,31.227',
   ],
   ['housewifery/pages/LocalLife_region/index?', '重新定位', 'housewifery/pages/list/index'],
-])('leads from the place picker %s with "%s" to its list', async (picker, choice, list) => {
+])('the place picker %s opens its list for "%s"', async (picker, choice, list) => {
   await openApp(`/addon/${picker}address=上海市`)
   await see(choice)
+  // The map service returns missing fields as empty lists, which must not appear as text.
   await waitUntilGone('[]')
   await tap(choice)
   await vi.waitFor(() => expect(currentPage()).toBe(`/addon/${list}`))
@@ -135,51 +157,52 @@ it.each([
   {
     area: 'cheer',
     field: '请输入加油站名称',
-    word: '青禾',
-    row: '¥7.47/L',
-    other: '畅行',
-    opens: 'stationId=YZ302',
-    at: '春熙路站',
+    term: '青禾',
+    found: '¥7.47/L',
+    notFound: '畅行',
+    foundName: '春熙路站',
+    query: 'stationId=YZ302',
   },
   {
     area: 'housewifery',
     field: '做饭 / 清洁',
-    word: '做饭',
-    row: '¥118',
-    other: '日常清洁',
-    opens: 'goodsId=2304',
-    at: '上门做饭',
+    term: '做饭',
+    found: '¥118',
+    notFound: '日常清洁',
+    foundName: '上门做饭',
+    query: 'goodsId=2304',
   },
 ])(
-  'searches $area for a term, stores it in the history and opens a result',
-  async ({ area, field, word, row, other, opens, at }) => {
-    const page = `/addon/${area}/pages/LocalLife_search/index?longitude=104.081&latitude=30.655`
-    await openApp(page)
+  'searches $area for a term, stores it in the history, and opens a result',
+  async ({ area, field, term, found, notFound, foundName, query }) => {
+    const searchPage = `/addon/${area}/pages/LocalLife_search/index?longitude=104.081&latitude=30.655`
+    await openApp(searchPage)
     await type(field, '火星')
-    await search()
+    await submitSearch()
     await see('暂无数据')
-    await type(field, word)
-    await search()
-    await see(row)
+    await type(field, term)
+    await submitSearch()
+    await see(found)
     await see('没有更多数据了...')
-    await waitUntilGone(other)
-    expect(getLocalItem(`historys_${area}`)).toEqual(['火星', word])
+    await waitUntilGone(notFound)
+    expect(getLocalItem(`historys_${area}`)).toEqual(['火星', term])
 
-    await openApp(page)
-    await tap(word)
-    await tap(at)
+    // A tap on a term in the history searches for it again.
+    await openApp(searchPage)
+    await tap(term)
+    await tap(foundName)
     await waitForPage(
-      `/addon/${area}/pages/details/index?${opens}&longitude=104.081&latitude=30.655`,
+      `/addon/${area}/pages/details/index?${query}&longitude=104.081&latitude=30.655`,
     )
   },
 )
 
 it.each([
-  ['live_city', '仙桃'],
-  ['mobile', null],
+  { key: 'live_city', storedCity: '仙桃' },
+  { key: 'mobile', storedCity: null },
 ])(
-  'stores the selected city for the page below, but only under an allowed key: %s',
-  async (key, kept) => {
+  'stores the selected city for the page below, but only under an allowed key: $key',
+  async ({ key, storedCity }) => {
     await openApp(`/addon/components/city-locate/index?type=${key}`, { signedIn: false })
     await see('齐齐哈尔')
     await waitUntilGone('直辖')
@@ -188,6 +211,6 @@ it.each([
     await type('请输入城市名称', ' 仙 ')
     await tap('仙桃')
     await waitUntilGone('仙桃')
-    expect(getLocalItem(key)).toBe(kept)
+    expect(getLocalItem(key)).toBe(storedCity)
   },
 )

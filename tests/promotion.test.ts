@@ -3,45 +3,53 @@ import { applicant } from '../sandbox/little_demon_pusher'
 import { memberByMobile, signIn } from '../sandbox/state/members'
 import { promotions } from '../sandbox/state/promotions'
 import {
+  getLocalItem,
   goBack,
   loseResponseOnce,
-  waitForPage,
   openApp,
+  requestSmsCode,
+  returnToApp,
   scrollToEnd,
   see,
-  waitUntilGone,
-  requestSmsCode,
+  setLocalItem,
   tap,
   type,
-  returnToApp,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
-const launch = vi.hoisted(() => ({ text: '' }))
+const host = vi.hoisted(() => ({ launchArguments: '' }))
 vi.mock('@/platform/host', async original => ({
   ...(await original<object>()),
-  getLaunchArguments: async () => launch.text,
+  getLaunchArguments: async () => host.launchArguments,
 }))
 const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
-it('applies only if the member confirms, finds an application that got no response, and sets up the tool', async () => {
+it('guides a member with enough vouchers from the application to the first settings of the tool', async () => {
   const member = memberByMobile(applicant.mobile)!
   member.voucher = '0.00'
-  localStorage['app:wapToken'] = JSON.stringify(signIn(member))
+  setLocalItem('wapToken', signIn(member))
   await openApp('/addon/saas_supply_chain/pages/shop/entryPage/index', { signedIn: false })
   await tap('开通岚栖分发')
   await tap('立即开通')
   await see('账户消费券需要超过')
   await tap('知道了')
+
   // The member gets vouchers outside the app.
   member.voucher = '268.50'
   returnToApp()
   await see('268.5')
+
+  // The back key closes the confirmation without applying.
   await tap('立即开通')
   await see('免收工具申请费')
-  ;(await import('@/platform/pages')).pressBackKey()
+  const { pressBackKey } = await import('@/platform/pages')
+  pressBackKey()
   await waitUntilGone('免收工具申请费')
   expect(promotions.byMember[applicant.member_id]).toBeUndefined()
+
+  // A lost response does not hide the application.
   await tap('立即开通')
   await see('免收工具申请费')
   loseResponseOnce('magic_push/apply')
@@ -51,13 +59,15 @@ it('applies only if the member confirms, finds an application that got no respon
   await waitForPage('/addon/saas_supply_chain/pages/shop/shop_manage')
 
   const promotion = promotions.byMember[applicant.member_id]!
-  promotion.approvedAt = 0
+  const longAgo = 0
+  promotion.approvedAt = longAgo
   await openApp(page('account'), { signedIn: false })
   await tap('每日任务')
   await tap('保存设置')
   await see('请输入每人推广次数')
   await type('请输入每人推广次数', '3')
-  await tap(document.querySelector('[role=switch]')!)
+  const activeSwitch = document.querySelector('[role=switch]')!
+  await tap(activeSwitch)
   await tap('保存设置')
   await see('设置成功')
   expect(promotion).toMatchObject({
@@ -68,7 +78,7 @@ it('applies only if the member confirms, finds an application that got no respon
   })
 })
 
-it('keeps saved settings instead of the defaults, and masks the password', async () => {
+it('keeps saved settings instead of the defaults', async () => {
   await openApp(page('account'))
   await tap('保存设置')
   await see('设置成功')
@@ -78,52 +88,79 @@ it('keeps saved settings instead of the defaults, and masks the password', async
     everyone_times: 2,
     push_platform: '1,2',
   })
+})
+
+it('shows the password only after a tap, and masks it again when the member leaves the page', async () => {
+  await openApp(page('account'))
+  await see('••••')
   await waitUntilGone('Push@1001')
   await tap('••••')
   await see('Push@1001')
-  // Mask the password again after leaving the page, as someone else may use the phone next.
-  await (await import('@/platform/pages')).navigateTo('/app/pages/setting/index')
+  const { navigateTo } = await import('@/platform/pages')
+  await navigateTo('/app/pages/setting/index')
   await goBack()
+  await see('••••')
   await waitUntilGone('Push@1001')
 })
 
 it.each([
-  ['{"planet_id":"A"}', 'matrix_list', 'A', true],
-  ['B', 'authorization', 'B', false],
-  ['12345', 'authorization', 'A', true],
-])('for the launch arguments %s, opens the page %s', async (text, next, stored, staysSignedIn) => {
-  launch.text = text
-  localStorage['app:planet_id'] = '"A"'
-  await openApp(page('entryPage'))
-  await waitForPage(page(next))
-  expect([localStorage['app:planet_id'], !!localStorage.getItem('app:wapToken')]).toEqual([
-    `"${stored}"`,
-    staysSignedIn,
-  ])
-})
+  {
+    user: 'the same member',
+    launchArguments: '{"planet_id":"A"}',
+    opens: 'matrix_list',
+    storedId: 'A',
+    staysSignedIn: true,
+  },
+  {
+    user: 'another member',
+    launchArguments: 'B',
+    opens: 'authorization',
+    storedId: 'B',
+    staysSignedIn: false,
+  },
+  {
+    user: 'nobody, as the ID is invalid',
+    launchArguments: '12345',
+    opens: 'authorization',
+    storedId: 'A',
+    staysSignedIn: true,
+  },
+])(
+  'opens the page $opens if the host app was started by $user',
+  async ({ launchArguments, opens, storedId, staysSignedIn }) => {
+    host.launchArguments = launchArguments
+    setLocalItem('planet_id', 'A')
+    await openApp(page('entryPage'))
+    await waitForPage(page(opens))
+    expect(getLocalItem('planet_id')).toBe(storedId)
+    expect(getLocalItem('wapToken') !== null).toBe(staysSignedIn)
+  },
+)
 
 it('accepts an authorisation only from the host app, and lists the tasks of its account', async () => {
-  const answer = (data: unknown, source: unknown = window) =>
-    dispatchEvent(
-      Object.defineProperty(
-        new MessageEvent('message', { data: { event: 'oauth_result', data } }),
-        'source',
-        { value: source },
-      ),
-    )
+  function sendAuthorisation(data: unknown, source: unknown = window) {
+    const message = new MessageEvent('message', { data: { event: 'oauth_result', data } })
+    Object.defineProperty(message, 'source', { value: source })
+    dispatchEvent(message)
+  }
   await openApp(page('authorization'), { signedIn: false })
   await see('使用星球号授权登录')
+
   // Any website can embed the app in a frame.
-  const frame = {}
-  vi.stubGlobal('parent', frame)
-  answer({ error_code: 0, planet_id: 'stranger' }, frame)
+  const embeddingWebsite = {}
+  vi.stubGlobal('parent', embeddingWebsite)
+  sendAuthorisation({ error_code: 0, planet_id: 'stranger' }, embeddingWebsite)
   vi.stubGlobal('parent', window)
+
+  // In the host app, other windows and invalid results are ignored, too.
   Object.assign(window, { mobileApp: { postMessage() {} } })
-  answer({ error_code: 0, planet_id: 'stranger' }, {})
-  answer({ error_code: '0', planet_id: 'text' })
+  const otherWindow = {}
+  sendAuthorisation({ error_code: 0, planet_id: 'stranger' }, otherWindow)
+  sendAuthorisation({ error_code: '0', planet_id: 'text' })
   await see('授权失败')
-  expect(localStorage.getItem('app:planet_id')).toBeNull()
-  answer('{"error_code":-1002,"planet_id":"77"}')
+  expect(getLocalItem('planet_id')).toBeNull()
+
+  sendAuthorisation('{"error_code":-1002,"planet_id":"77"}')
   await waitForPage(`${page('matrix_list')}?planet_id=77`)
   await tap('知道了')
   await see('金豆处理中')
@@ -134,12 +171,10 @@ it('accepts an authorisation only from the host app, and lists the tasks of its 
 })
 
 it('signs a visitor in by SMS code, and opens the promotion of the activity code', async () => {
-  const open = vi.fn<(url: string) => Window>(() => window)
-  vi.stubGlobal('open', open)
-  await openApp(
-    `${page('code_authorization')}?extend=${encodeURIComponent('{\\"apply_id\\":7}')}`,
-    { signedIn: false },
-  )
+  const openWindow = vi.fn<(url: string) => Window>(() => window)
+  vi.stubGlobal('open', openWindow)
+  const activityCode = encodeURIComponent('{\\"apply_id\\":7}')
+  await openApp(`${page('code_authorization')}?extend=${activityCode}`, { signedIn: false })
   await type('请输入手机号码', '13800138000')
   // `type` waits until the field is enabled. Fill it in before the captcha opens, whose field has
   // the same placeholder.
@@ -147,6 +182,6 @@ it('signs a visitor in by SMS code, and opens the promotion of the activity code
   await requestSmsCode()
   await tap('我已阅读并同意')
   await tap('立即登录')
-  await vi.waitFor(() => expect(open.mock.calls[0][0]).toContain('/partner/promotion/7'))
-  expect(localStorage['app:auth_planet_id']).toBe('"91001"')
+  await vi.waitFor(() => expect(openWindow.mock.calls[0][0]).toContain('/partner/promotion/7'))
+  expect(getLocalItem('auth_planet_id')).toBe('91001')
 })

@@ -1,6 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { site } from '../sandbox/state/site'
-import { setSessionItem, setLocalItem, openApp, see, tap } from './app'
+import { openApp, recordRequests, see, setLocalItem, setSessionItem, tap } from './app'
 
 beforeEach(() => {
   setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, id: 3, num: 1 }] })
@@ -130,13 +130,16 @@ it.each([
     '提交',
     '请同意',
   ],
-])('%s stays usable if the server refuses %s', async (page, refused, ...texts) => {
-  site.refused = refused
-  const asked = vi.spyOn(globalThis, 'fetch')
+])('%s stays usable if the server refuses %s', async (page, refusedRequest, ...texts) => {
+  site.refused = refusedRequest
+  const [, path] = refusedRequest.split(' ')
+  const requests = recordRequests(path)
+  const textsToTap = texts.slice(0, -1)
+  const expectedText = texts.at(-1)!
   await openApp(page)
-  const last = texts.pop()!
-  for (const text of texts) await tap(text)
-  await see(last)
-  expect(asked.mock.calls.some(([url]) => String(url).includes(refused.split(' ')[1]))).toBe(true)
-  expect(document.body.textContent).not.toContain('尚无记录')
+  for (const text of textsToTap) await tap(text)
+  await see(expectedText)
+  expect(requests).not.toEqual([])
+  const refusalMessage = '尚无记录'
+  expect(document.body.textContent).not.toContain(refusalMessage)
 })

@@ -7,70 +7,75 @@ import { orders } from '../sandbox/state/orders'
 import { payOrder } from '../sandbox/state/payment'
 import { demoSellers } from '../sandbox/state/sellers'
 
-const ask = async (token: string, route: string, body?: object) => {
+/** Sends a request to the sandbox, such as "GET /member/member", and returns the JSON reply. */
+async function send(token: string, route: string, body?: object) {
   const [method, path] = route.split(' ')
-  const reply = await sandbox.request(`/api${path}`, {
+  const response = await sandbox.request(`/api${path}`, {
     method,
     headers: { token, 'content-type': 'application/json' },
     body: body && JSON.stringify(body),
   })
-  return reply.json()
+  return response.json()
 }
+const [demoMember, otherMember] = accounts.members
 
 it('applies a newly claimed coupon to one order, and creates that order only once', async () => {
-  const token = signIn(accounts.members[0])
+  const token = signIn(demoMember)
+  await send(token, 'POST /shop/coupon', { coupon_id: 5 })
   const goods = 'sku_data[0][sku_id]=1030&sku_data[0][num]=2'
-  await ask(token, 'POST /shop/coupon', { coupon_id: 5 })
-  const {
-    data: { order_key },
-  } = await ask(token, `GET /shop/order_create/calculate?${goods}`)
-  const coupons = async () =>
-    (await ask(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
-  const taken = (await coupons()).find(({ title }: { title: string }) => title === '满百优惠券')
-  expect(taken).toMatchObject({ price: '12.50', is_normal: true })
+  const calculation = await send(token, `GET /shop/order_create/calculate?${goods}`)
+  const { order_key } = calculation.data
+  const getCoupons = async () =>
+    (await send(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
+  const coupon = (await getCoupons()).find(({ title }: { title: string }) => title === '满百优惠券')
+  expect(coupon).toMatchObject({ price: '12.50', is_normal: true })
 
   const order = {
     order_key,
     sku_data: [{ sku_id: 1030, num: 2 }],
-    discount: { coupon_id: taken.id },
+    discount: { coupon_id: coupon.id },
   }
-  const [first, again] = [
-    await ask(token, 'POST /saas_supply_chain/order/detail', order),
-    await ask(token, 'POST /saas_supply_chain/order/detail', order),
-  ]
-  expect(first).toMatchObject({ code: 1, data: { trade_type: 'supply' } })
-  expect(again).toEqual(first)
-  expect(await coupons()).not.toContainEqual(taken)
+  const firstReply = await send(token, 'POST /saas_supply_chain/order/detail', order)
+  const secondReply = await send(token, 'POST /saas_supply_chain/order/detail', order)
+  expect(firstReply).toMatchObject({ code: 1, data: { trade_type: 'supply' } })
+  expect(secondReply).toEqual(firstReply)
+  expect(await getCoupons()).not.toContainEqual(coupon)
 })
 
 it('keeps a member signed in over a server restart, until they sign out', async () => {
-  const token = signIn(accounts.members[1])
+  const token = signIn(otherMember)
   resetSandbox()
-  expect((await ask(token, 'GET /member/member')).data.member_id).toBe(1002)
-  await ask(token, 'PUT /auth/logout')
-  expect(await ask(token, 'GET /member/member')).toMatchObject({ code: 401, msg: '请先登录' })
+  const reply = await send(token, 'GET /member/member')
+  expect(reply.data.member_id).toBe(otherMember.member_id)
+  await send(token, 'PUT /auth/logout')
+  expect(await send(token, 'GET /member/member')).toMatchObject({ code: 401, msg: '请先登录' })
 })
 
-it('stores persons by member and channel', async () => {
-  const [own, other] = accounts.members.map(signIn)
-  const names = async (channel: number) =>
-    (await ask(own, `GET /cps/member/list?channel_id=${channel}`)).data.map((one: any) => one.name)
+it('stores persons by member and partner service', async () => {
+  const token = signIn(demoMember)
+  const [shows, dentalCleaning] = [21, 27]
+  const getNames = async (channel: number) => {
+    const reply = await send(token, `GET /cps/member/list?channel_id=${channel}`)
+    return reply.data.map(({ name }: { name: string }) => name)
+  }
   const person = {
     id: '',
-    channel_id: '27',
+    channel_id: String(dentalCleaning),
     name: '林爷爷',
     id_card: '330602195001010011',
     phone: '13900001111',
   }
-  const { id } = (await ask(own, 'POST /cps/member/modify', person)).data
-  await ask(own, 'POST /cps/member/modify', { ...person, id, name: '林松' })
-  expect([await names(27), await names(21)]).toEqual([
-    ['岚小栖', '林松'],
-    ['岚小栖', '林远山'],
-  ])
-  expect((await ask(other, `GET /cps/member/info?id=${id}&channel_id=27`)).code).toBe(0)
-  await ask(own, 'POST /cps/member/del', { id, channel_id: '27' })
-  expect(await names(27)).toEqual(['岚小栖'])
+  const { id } = (await send(token, 'POST /cps/member/modify', person)).data
+  await send(token, 'POST /cps/member/modify', { ...person, id, name: '林松' })
+  expect(await getNames(dentalCleaning)).toEqual(['岚小栖', '林松'])
+  expect(await getNames(shows)).toEqual(['岚小栖', '林远山'])
+
+  const getPerson = `GET /cps/member/info?id=${id}&channel_id=${dentalCleaning}`
+  const refusal = { code: 0 }
+  expect(await send(signIn(otherMember), getPerson)).toMatchObject(refusal)
+
+  await send(token, 'POST /cps/member/del', { id, channel_id: String(dentalCleaning) })
+  expect(await getNames(dentalCleaning)).toEqual(['岚小栖'])
 })
 
 it('rejects a second handler for the same endpoint', () => {
@@ -79,53 +84,60 @@ it('rejects a second handler for the same endpoint', () => {
 
 it('merges the short application into a store, without letting the applicant set its review status', async () => {
   const token = `demo-${demoSellers.rejected}-`
-  const store = async () => (await ask(token, 'GET /saas_local_life/merchant/getChannelInfo')).data
-  const before = await store()
-  await ask(token, 'POST /saas_local_life/merchant/apply', {
+  const getStore = async () =>
+    (await send(token, 'GET /saas_local_life/merchant/getChannelInfo')).data
+  const storeBefore = await getStore()
+  const [underReview, approved] = ['1', 2]
+  await send(token, 'POST /saas_local_life/merchant/apply', {
     name: '新店名',
-    status: 2,
+    status: approved,
     merchant_manage_no: 'mine',
   })
-  expect(await store()).toEqual({ ...before, name: '新店名', status: '1' })
-  expect(
-    await ask(token, 'POST /saas_local_life/merchant/apply', {
-      phone: '13800138104',
-      mobile_code: '0000',
-    }),
-  ).toMatchObject({ code: 0 })
+  expect(await getStore()).toEqual({ ...storeBefore, name: '新店名', status: underReview })
+})
+
+it('refuses an application with a wrong SMS code', async () => {
+  const token = `demo-${demoSellers.rejected}-`
+  const reply = await send(token, 'POST /saas_local_life/merchant/apply', {
+    phone: '13800138104',
+    mobile_code: '0000',
+  })
+  expect(reply).toMatchObject({ code: 0 })
 })
 
 it('refuses with code 1 if an endpoint uses 0 for success', async () => {
-  const scan = (picUrl: string) =>
-    ask(signIn(accounts.members[0]), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
-  expect(await scan('upload/card.png')).toMatchObject({
+  const scanIdCard = (picUrl: string) =>
+    send(signIn(demoMember), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
+  expect(await scanIdCard('upload/card.png')).toMatchObject({
     code: 0,
     data: { result: { 姓名: '岚小栖' } },
   })
-  expect(await scan('')).toMatchObject({ code: 1, msg: '图片识别失败' })
+  expect(await scanIdCard('')).toMatchObject({ code: 1, msg: '图片识别失败' })
 })
 
 it('redeems the codes of a flash sale in any order, and completes the order with the last one', async () => {
-  const token = signIn(accounts.members[0])
-  const shown = async () =>
-    (await ask(token, 'GET /verify?data[order_id]=7202')).data.map(
-      ({ code }: { code: string }) => code,
-    )
-  const [first, second] = await shown()
-  await ask(token, 'POST /verify', { code: second })
+  const token = signIn(demoMember)
   const order = orders.list.find(({ order_id }) => order_id === 7202)!
-  expect([await shown(), order.status]).toEqual([[first], '2'])
-  await ask(token, 'POST /verify', { code: first })
-  expect([await shown(), order.status]).toEqual([[], '5'])
+  const getUnusedCodes = async (): Promise<string[]> => {
+    const reply = await send(token, `GET /verify?data[order_id]=${order.order_id}`)
+    return reply.data.map(({ code }: { code: string }) => code)
+  }
+  const [firstCode, secondCode] = await getUnusedCodes()
+  await send(token, 'POST /verify', { code: secondCode })
+  expect(await getUnusedCodes()).toEqual([firstCode])
+  expect(order.status).toBe('2')
+  await send(token, 'POST /verify', { code: firstCode })
+  expect(await getUnusedCodes()).toEqual([])
+  expect(order.status).toBe('5')
 })
 
 it('records payments from the balance', async () => {
-  const token = signIn(accounts.members[0])
-  const order = orders.list.find(({ status }) => status === '1')!
-  payOrder(order, 'balancepay', accounts.members[0])
-  const { data } = await ask(token, 'GET /member/account/balance_list')
+  const [member] = accounts.members
+  const unpaidOrder = orders.list.find(({ status }) => status === '1')!
+  payOrder(unpaidOrder, 'balancepay', member)
+  const { data } = await send(signIn(member), 'GET /member/account/balance_list')
   expect(data.data[0]).toMatchObject({
     from_type_name: '余额支付',
-    account_data: `-${order.order_money}`,
+    account_data: `-${unpaidOrder.order_money}`,
   })
 })
