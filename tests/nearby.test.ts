@@ -373,7 +373,7 @@ it.each([
 it('shows the ordered amount at the checkstand, even if more digits were typed during the request', async () => {
   await openPayment()
   await pay('5')
-  expect(document.querySelector('output')!.textContent).toBe('5')
+  expect(document.querySelector('output')!.textContent!.trim()).toBe('5')
   await tap(keypadButton('1'))
   await waitForPage(checkstand)
   expect(new URLSearchParams(location.search).get('payAmount')).toBe('5')

@@ -69,7 +69,7 @@ it('shows that the payment methods are loading, and loads them again after a fai
   await tap('支付')
   await see('确认付款')
   const confirmButton = [...document.querySelectorAll('.van-popup button')].find(
-    ({ textContent }) => textContent === '确认支付',
+    ({ textContent }) => textContent!.trim() === '确认支付',
   )!
   await vi.waitFor(() => expect(confirmButton.className).toContain('van-button--loading'))
   sendRequest()

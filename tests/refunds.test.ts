@@ -21,7 +21,7 @@ const buttonsIn = (element: Element) =>
 
 async function selectFirstReason() {
   const label = [...document.querySelectorAll('.van-field__label')].find(
-    ({ textContent }) => textContent === '退款原因',
+    ({ textContent }) => textContent!.trim() === '退款原因',
   )!
   await tap(label)
   await tap('确认')

@@ -3,28 +3,34 @@ import { createApp } from 'vue'
 import { coupons } from '../sandbox/state/coupons'
 import { browsingHistory, favourites } from '../sandbox/state/favourites'
 import {
+  currentPage,
+  getLocalItem,
   goBack,
-  waitForPage,
   openApp,
+  recordRequests,
   refuseOnce,
   scrollToEnd,
   see,
-  waitUntilGone,
+  sleep,
   tap,
   type,
-  getLocalItem,
-  sleep,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
 const page = '/addon/shop/pages/goods/detail'
-const open = async (query: string, options = {}) => {
+/** Goods with everything that a page can show, others with less, and an SKU with a newcomer price. */
+const tea = 'goods_id=101'
+const headphones = 'goods_id=102'
+const shirt = 'goods_id=103'
+const newcomerOffer = 'sku_id=1080&type=newcomer_discount'
+async function openGoods(query: string, options = {}) {
   await openApp(`${page}?${query}`, options)
   await see('已选')
 }
-const popupButton = (text: string) =>
-  [...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === text)!
+
 it('shows only the blocks that have data for the goods', async () => {
-  await open('goods_id=101')
+  await openGoods(tea)
   for (const text of [
     '￥68.00',
     '岚山高山云雾绿茶',
@@ -36,13 +42,13 @@ it('shows only the blocks that have data for the goods', async () => {
     '猜你喜欢',
   ])
     await see(text)
-  await open('goods_id=103')
+  await openGoods(shirt)
   await see('宝贝评价(')
   await waitUntilGone('种草秀')
 })
 
 it("passes the selected variant, quantity, delivery and offer to the shop's checkout", async () => {
-  await openApp(`${page}?sku_id=1080&type=newcomer_discount`)
+  await openApp(`${page}?${newcomerOffer}`)
   await see('￥19.90')
   await waitUntilGone('加入购物车')
   await tap('配送方式')
@@ -50,7 +56,10 @@ it("passes the selected variant, quantity, delivery and offer to the shop's chec
   await tap('立即购买')
   await tap('藏青')
   await tap(document.querySelector('.van-stepper__plus')!)
-  await tap(popupButton('立即购买'))
+  const buyButton = [...document.querySelectorAll('.van-popup .van-button')].find(
+    ({ textContent }) => textContent!.trim() === '立即购买',
+  )!
+  await tap(buyButton)
   await waitForPage('/addon/shop/pages/order/payment')
   expect(getLocalItem('orderCreateData')).toEqual({
     sku_data: [{ sku_id: 1081, num: 2 }],
@@ -60,44 +69,49 @@ it("passes the selected variant, quantity, delivery and offer to the shop's chec
 
   // Returning from the checkout reloads the goods, but keeps the selection.
   const { useGoodsDetailStore } = await import('@/addon/shop/stores/goodsDetailStore')
-  const before = useGoodsDetailStore().goodsDetail
+  const goodsBefore = useGoodsDetailStore().goodsDetail
   await goBack('navigateBack')
-  await vi.waitFor(() => expect(useGoodsDetailStore().goodsDetail).not.toBe(before))
+  await vi.waitFor(() => expect(useGoodsDetailStore().goodsDetail).not.toBe(goodsBefore))
   expect(useGoodsDetailStore().goodsDetail).toMatchObject({ sku_id: 1081, delivery: '门店自提' })
 })
 
-it('does not show reviews that failed to load as missing', async () => {
+it('offers to load reviews again that failed to load, instead of hiding them', async () => {
   refuseOnce('evaluate/list', '系统繁忙')
-  await open('goods_id=101')
+  await openGoods(tea)
   await tap('加载失败，点击重试')
   await see('宝贝评价(')
 })
 
-it('adds goods to the favourites and removes them, and records them in the browsing history', async () => {
-  await open('goods_id=103')
+it('records visited goods in the browsing history', async () => {
+  await openGoods(shirt)
   await vi.waitFor(() =>
     expect(browsingHistory.list[0]).toMatchObject({ member_id: 1001, goods_id: 103 }),
   )
-  await tap('收藏')
-  await see('已收藏')
-  expect(favourites.list[0]).toEqual({ member_id: 1001, goods_id: 103 })
-  await tap('已收藏')
-  await waitUntilGone('已收藏')
-  expect(favourites.list.some(({ goods_id }) => goods_id === 103)).toBe(false)
 })
 
-it('lets a visitor view goods, and asks them to sign in before buying', async () => {
-  const looked = browsingHistory.list.length
-  await open('goods_id=101', { signedIn: false })
+it('adds goods to the favourites, and removes them', async () => {
+  const favourite = { member_id: 1001, goods_id: 103 }
+  await openGoods(shirt)
+  await tap('收藏')
+  await see('已收藏')
+  expect(favourites.list).toContainEqual(favourite)
+  await tap('已收藏')
+  await waitUntilGone('已收藏')
+  expect(favourites.list).not.toContainEqual(favourite)
+})
+
+it('lets a visitor view goods without a record, and asks them to sign in before buying', async () => {
+  const historyBefore = [...browsingHistory.list]
+  await openGoods(tea, { signedIn: false })
   await tap('立即购买')
   await waitForPage('/app/pages/auth/verification')
-  expect(browsingHistory.list).toHaveLength(looked)
+  expect(browsingHistory.list).toEqual(historyBefore)
 })
 
 it('keeps the goods of a page when another goods page is opened above that page', async () => {
-  await open('goods_id=101')
+  await openGoods(tea)
   const { navigateTo } = await import('@/platform/pages')
-  await navigateTo(`${page}?goods_id=102`)
+  await navigateTo(`${page}?${headphones}`)
   await see('￥349.00')
   await tap('立即购买')
   await see('曜石黑')
@@ -111,80 +125,76 @@ it('keeps the goods of a page when another goods page is opened above that page'
 
 it('copies a link with the variant, its offer and the sharing member', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
-  await openApp(`${page}?sku_id=1080&type=newcomer_discount`)
+  await openApp(`${page}?${newcomerOffer}`)
   await see('￥19.90')
   await tap('分享')
   await tap('复制链接')
-  await vi.waitFor(() =>
-    expect(writeText).toHaveBeenCalledWith(
-      expect.stringMatching(
-        /\/addon\/shop\/pages\/goods\/detail\?sku_id=1080&type=newcomer_discount&mid=1001$/,
-      ),
-    ),
-  )
+  await vi.waitFor(() => expect(writeText).toHaveBeenCalled())
+  const [link] = writeText.mock.lastCall!
+  expect(link.split(page)[1]).toBe(`?${newcomerOffer}&mid=1001`)
 })
 
+const sharingTitle = { code: 1, data: { wechat: { title: '春茶上新' } } }
 it.each([
-  [
-    "the server's title",
-    Promise.resolve(Response.json({ code: 1, data: { wechat: { title: '春茶上新' } } })),
-    '春茶上新',
-  ],
-  ['their own title if the server is slow', new Promise(() => {}), '岚山高山云雾绿茶'],
+  {
+    source: "the server's title",
+    response: Promise.resolve(Response.json(sharingTitle)),
+    title: '春茶上新',
+  },
+  {
+    source: 'their own title if the server is slow',
+    response: new Promise(() => {}),
+    title: '岚山高山云雾绿茶',
+  },
 ])(
-  'shares goods under %s, which is requested only when the share sheet opens',
-  async (_, reply, title) => {
-    const answer = fetch
-    const asked = vi.fn(() => reply)
+  'shares goods under $source, which is requested only when the share sheet opens',
+  async ({ response, title }) => {
+    const originalFetch = fetch
+    const requestTitle = vi.fn(() => response)
     vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-      url.includes('diy/share') ? asked() : answer(url, init),
+      url.includes('diy/share') ? requestTitle() : originalFetch(url, init),
     )
-    await open('goods_id=101')
+    await openGoods(tea)
     const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
     await sleep(500)
-    expect(asked).not.toHaveBeenCalled()
+    expect(requestTitle).not.toHaveBeenCalled()
     await tap('分享')
     await tap('分享给好友')
-    await vi.waitFor(
-      () =>
-        expect(share).toHaveBeenCalledWith(
-          expect.objectContaining({ title: expect.stringContaining(title) }),
-        ),
-      5000,
-    )
-    expect(asked).toHaveBeenCalledOnce()
+    await vi.waitFor(() => expect(share).toHaveBeenCalled())
+    expect(share.mock.lastCall![0].title).toContain(title)
+    expect(requestTitle).toHaveBeenCalledOnce()
   },
 )
 
 it('shares the displayed goods at once after a return from other goods', async () => {
-  await open('goods_id=101')
+  await openGoods(tea)
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
   const { navigateTo } = await import('@/platform/pages')
-  await navigateTo(`${page}?goods_id=102`)
+  await navigateTo(`${page}?${headphones}`)
   await see('￥349.00')
   await sleep(300)
-  const answer = fetch
+
+  // The goods reload after the return, but sharing does not wait for them.
+  const originalFetch = fetch
+  const noResponse = new Promise(() => {})
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    /diy.share/.test(url) ? answer(url, init) : new Promise(() => {}),
+    url.includes('diy/share') ? originalFetch(url, init) : noResponse,
   )
   await goBack()
   await see('￥68.00')
   await tap('分享')
   await tap('分享给好友')
-  await vi.waitFor(
-    () =>
-      expect(share).toHaveBeenCalledWith(
-        expect.objectContaining({ href: expect.stringContaining('goods_id=101') }),
-      ),
-    5000,
-  )
+  await vi.waitFor(() => expect(share).toHaveBeenCalled())
+  expect(share.mock.lastCall![0].href).toContain(tea)
 })
 
 it('previews a design without goods, and opens no other page meanwhile', async () => {
-  await openApp(`${page}?id=120`)
+  const preview = `${page}?id=120`
+  await openApp(preview)
   await see('商品名称')
   await tap('首页')
-  await waitForPage(`${page}?id=120`)
+  await sleep(50)
+  expect(currentPage()).toBe(preview)
 })
 
 it('leads home if the goods do not exist', async () => {
@@ -195,138 +205,168 @@ it('leads home if the goods do not exist', async () => {
 
 // ---- coupons ----
 
-const centre = '/addon/shop/pages/coupon/list'
-const offer = async (title: string) =>
+const couponCentre = '/addon/shop/pages/coupon/list'
+const couponButton = async (title: string) =>
   (await see(title)).closest('[role=link]')!.querySelector('button')!
+const expectCouponButton = (title: string, label: string) =>
+  vi.waitFor(async () => expect((await couponButton(title)).textContent!.trim()).toBe(label))
 
 it('claims one coupon on a double tap, and links to its goods once the member has reached the limit', async () => {
-  await openApp(centre)
-  const held = () => coupons.claimed.filter(({ coupon_id }) => coupon_id === 5).length
-  await tap(await offer('满百优惠券'))
-  await tap(await offer('满百优惠券'))
+  const coupon = coupons.kinds.find(({ title }) => title === '满百优惠券')!
+  const countClaimed = () =>
+    coupons.claimed.filter(({ coupon_id }) => coupon_id === coupon.id).length
+  await openApp(couponCentre)
+  await tap(await couponButton('满百优惠券'))
+  await tap(await couponButton('满百优惠券'))
   await see('领取成功')
-  await vi.waitFor(async () =>
-    expect((await offer('满百优惠券')).textContent).toContain('立即领取'),
-  )
-  expect(held()).toBe(1)
+  await expectCouponButton('满百优惠券', '立即领取')
+  expect(countClaimed()).toBe(1)
+
   // After a return from the coupon's own page, the reloaded list counts the claimed coupon.
   await tap('满百优惠券')
   await see('每人限领')
-  coupons.kinds.find(({ id }) => id === 5)!.title = '满百优惠券（加赠）'
+  coupon.title = '满百优惠券（加赠）'
   await goBack('navigateBack')
   await see('加赠')
-  await tap(await offer('满百优惠券'))
-  await vi.waitFor(async () => expect((await offer('满百优惠券')).textContent).toBe('去使用'))
-  expect(held()).toBe(2)
-  await tap(await offer('满百优惠券'))
-  await waitForPage('/addon/shop/pages/goods/list?coupon_id=5')
+  await tap(await couponButton('满百优惠券'))
+  await expectCouponButton('满百优惠券', '去使用')
+  expect(countClaimed()).toBe(coupon.limit_count)
+
+  await tap(await couponButton('满百优惠券'))
+  await waitForPage(`/addon/shop/pages/goods/list?coupon_id=${coupon.id}`)
 })
 
 it('shows where a coupon is valid, and claims it there', async () => {
-  await openApp(centre)
+  await openApp(couponCentre)
   await tap('耳机音箱专用券')
   await see('无线降噪头戴耳机、便携蓝牙音箱')
   await tap('立即领取')
   await see('去使用')
   expect(coupons.claimed.at(-1)).toMatchObject({ coupon_id: 12, member_id: 1001 })
   await goBack('navigateBack')
-  await vi.waitFor(async () => expect((await offer('耳机音箱专用券')).textContent).toBe('去使用'))
+  await expectCouponButton('耳机音箱专用券', '去使用')
 })
 
 it('shows the coupons to a visitor, and asks them to sign in before claiming one', async () => {
-  await openApp(centre, { signedIn: false })
-  await vi.waitFor(async () => expect((await offer('早鸟券')).disabled).toBe(true))
+  await openApp(couponCentre, { signedIn: false })
+  const soldOutCoupon = '早鸟券'
+  await vi.waitFor(async () => expect((await couponButton(soldOutCoupon)).disabled).toBe(true))
   await waitUntilGone('去使用')
-  await tap(await offer('新人立减券'))
+  await tap(await couponButton('新人立减券'))
   await waitForPage('/app/pages/auth/verification')
 })
 
-it('reverses the sort order with each tap, and keeps the selected coupon type', async () => {
-  await openApp(centre)
+it('reverses the sort order of the coupons with each tap on a column', async () => {
+  await openApp(couponCentre)
   await see('满百优惠券')
-  const asked = vi.spyOn(globalThis, 'fetch')
-  const newest = () => {
-    const { searchParams } = new URL(String(asked.mock.lastCall?.[0] ?? ''), 'http://app')
-    return ['order', 'sort', 'type'].map(key => searchParams.get(key)).join(' ')
-  }
-  for (const [name, query] of [
-    ['最新', 'create_time asc '],
-    ['最新', 'create_time desc '],
-    ['价格', 'price asc '],
-    ['最新', 'create_time asc '],
-    ['价格', 'price asc '],
+  const requests = recordRequests('shop/coupon?')
+  for (const { column, order, sort } of [
+    { column: '最新', order: 'create_time', sort: 'asc' },
+    { column: '最新', order: 'create_time', sort: 'desc' },
+    { column: '价格', order: 'price', sort: 'asc' },
+    { column: '最新', order: 'create_time', sort: 'asc' },
+    { column: '价格', order: 'price', sort: 'asc' },
   ]) {
-    await tap(name)
-    await vi.waitFor(() => expect(newest()).toBe(query))
+    await tap(column)
+    await vi.waitFor(() => expect(requests.at(-1)?.data).toMatchObject({ order, sort }))
   }
-  const chooseKind = (name: string) =>
-    tap([...document.querySelectorAll('[role=tab]')].find(tab => tab.textContent!.includes(name))!)
-  await tap('筛选')
+})
+
+it('filters the coupons by type, and keeps the type when the sort order changes', async () => {
+  const selectType = (name: string) => {
+    const tabs = [...document.querySelectorAll('[role=tab]')]
+    return tap(tabs.find(({ textContent }) => textContent!.includes(name))!)
+  }
+  await openApp(couponCentre)
+  await tap('价格')
+  const requests = recordRequests('shop/coupon?')
+  const expectQuery = (query: object) =>
+    vi.waitFor(() => expect(requests.at(-1)?.data).toMatchObject(query))
+
   // Opening the filter must not change the sort order yet: the next pages of the list would miss
   // coupons.
+  await tap('筛选')
   await scrollToEnd()
   await vi.waitFor(() => expect(document.querySelectorAll('[role=link]')).toHaveLength(13))
-  await chooseKind('全部')
-  await vi.waitFor(() => expect(newest()).toBe('type asc '))
+  await expectQuery({ order: 'price', sort: 'asc' })
+
+  await selectType('全部')
+  await expectQuery({ order: 'type', sort: 'asc', type: '' })
   await tap('筛选')
-  await chooseKind('新人券')
-  await vi.waitFor(() => expect(newest()).toBe('type asc 3'))
+  await selectType('新人券')
+  const newcomerCoupons = '3'
+  await expectQuery({ order: 'type', sort: 'asc', type: newcomerCoupons })
   await tap('默认排序')
-  await vi.waitFor(() => expect(newest()).toBe('  3'))
+  await expectQuery({ order: '', sort: '', type: newcomerCoupons })
 })
 
 // ---- order forms ----
 
-it("keeps the member's input in an order's form for a day, or until the order has been created", async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
-  await openApp('/addon/shop/pages/order/payment')
+/** Shows an order's form above the checkout. */
+async function openOrderForm() {
   const { topPage } = await import('@/platform/pages')
   const { pageKey } = await import('@/platform/page')
   const { default: panel } = await import('@/components/form/diy-form-panel.vue')
   const props = { form_id: 104, relate_id: 1031, storage_name: 'diyFormStorageByGoodsDetail_1031' }
-  const mount = () => {
-    const app = createApp(panel, props).provide(pageKey, topPage()!)
-    return {
-      app,
-      form: app.mount(
-        document.querySelector('#app')!.appendChild(document.createElement('div')),
-      ) as any,
-    }
-  }
-  const first = mount()
+  const app = createApp(panel, props).provide(pageKey, topPage()!)
+  const container = document.querySelector('#app')!.appendChild(document.createElement('div'))
+  const form = app.mount(container) as any
   await see('真实姓名')
-  expect(await first.form.verify()).toBe(false)
+  return { form, close: () => app.unmount() }
+}
+/** Types a name into an order's form, and leaves the form. */
+async function leaveFilledForm() {
+  const { close } = await openOrderForm()
   await type('真实姓名', '林小栖')
-  expect(await first.form.verify()).toBe(true)
-  expect(first.form.getData()).toMatchObject({
+  close()
+}
+/** Opens an order's form again, and returns the name in it as JSON. */
+async function readNameInNewForm(): Promise<string> {
+  const { form, close } = await openOrderForm()
+  const [nameField] = form.getData().recordsFieldList
+  close()
+  return nameField.field_value
+}
+
+it("accepts an order's form once its required fields are filled in", async () => {
+  await openApp('/addon/shop/pages/order/payment')
+  const { form } = await openOrderForm()
+  expect(await form.verify()).toBe(false)
+  await type('真实姓名', '林小栖')
+  expect(await form.verify()).toBe(true)
+  expect(form.getData()).toMatchObject({
     form_id: 104,
     relate_id: 1031,
     recordsFieldList: [{ field_key: 'FormInput', field_value: '"林小栖"' }, {}, {}, {}, {}],
   })
-  first.app.unmount()
+})
 
-  const nameIn = (form: any) => vi.waitFor(() => form.getData().recordsFieldList[0].field_value)
-  const seen = async () => {
-    const { app, form } = mount()
-    const name = await nameIn(form)
-    app.unmount()
-    return name
-  }
-  const later = (hours: number) => vi.setSystemTime(Date.now() + hours * 3600_000)
-  later(23)
-  expect(await seen()).toBe('"林小栖"')
-  later(2)
-  expect(await seen()).toBe('')
-  for (const isMade of [true, false]) {
-    const { app, form } = mount()
-    await type('真实姓名', '林小栖')
-    expect(await form.verify()).toBe(true)
-    if (isMade) form.clearStorage()
-    app.unmount()
-    expect(await seen()).toBe(isMade ? '' : '"林小栖"')
-  }
+it("keeps the member's input in an order's form for a day", async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const hour = 3600_000
+  await openApp('/addon/shop/pages/order/payment')
+  await leaveFilledForm()
+  vi.setSystemTime(Date.now() + 23 * hour)
+  expect(await readNameInNewForm()).toBe('"林小栖"')
+  vi.setSystemTime(Date.now() + 2 * hour)
+  expect(await readNameInNewForm()).toBe('')
+})
+
+it("empties an order's form once the order has been created", async () => {
+  await openApp('/addon/shop/pages/order/payment')
+  await leaveFilledForm()
+  const { form, close } = await openOrderForm()
+  form.clearStorage()
+  close()
+  expect(await readNameInNewForm()).toBe('')
+})
+
+it("does not show the input in an order's form to another member", async () => {
+  await openApp('/addon/shop/pages/order/payment')
+  await leaveFilledForm()
+  expect(await readNameInNewForm()).toBe('"林小栖"')
   const { useMemberStore } = await import('@/stores/member')
   useMemberStore().ownerId = 1002
-  expect(await nameIn(mount().form)).toBe('')
+  expect(await readNameInNewForm()).toBe('')
 })
