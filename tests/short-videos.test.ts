@@ -4,236 +4,277 @@ import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/
 import { accounts, signIn } from '../sandbox/state/members'
 import { postReply } from '../sandbox/sow_community'
 import {
+  getLocalItem,
   goBack,
-  setLocalItem,
-  waitForPage,
   openApp,
   see,
-  waitUntilGone,
+  setLocalItem,
   tap,
-  getLocalItem,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
 const area = '/addon/sow_community/pages'
 const player = `${area}/video/infoVideo`
-const videos = () => community.posts.filter(post => post.content_type === 2 && !post.status)
-const lay = (posts: Post[]) =>
-  localStorage.setItem(
-    'app:dataList',
-    JSON.stringify(posts.map(post => postReply(post, accounts.members[0]))),
+const demoMember = 1001
+const findVideos = () => community.posts.filter(post => post.content_type === 2 && !post.status)
+/** Stores the posts that the player shows, as the previous page does. */
+const storeFeed = (posts: Post[], overrides = {}) =>
+  setLocalItem(
+    'dataList',
+    posts.map(post => ({ ...postReply(post, accounts.members[0]), ...overrides })),
   )
 
 /** Waits for the container of the video that plays with sound, including its buttons. */
-const inView = () =>
-  vi.waitFor(
-    () =>
-      [...document.querySelectorAll('video')].find(video => !video.muted)!.parentElement ??
-      Promise.reject(new Error('no video')),
-  )
-const button = async (name: string) => (await inView()).querySelector(`[aria-label^="${name}"]`)!
+const findCurrentVideo = () =>
+  vi.waitFor(() => {
+    const video = [...document.querySelectorAll('video')].find(({ muted }) => !muted)
+    return video?.parentElement ?? Promise.reject(new Error('no video'))
+  })
+const expectCurrentVideo = ({ content_title }: Post) =>
+  vi.waitFor(async () => expect((await findCurrentVideo()).textContent).toContain(content_title))
+/** Returns the button of the current video whose label starts with this text, or null. */
+const findButton = async (label: string) =>
+  (await findCurrentVideo()).querySelector(`[aria-label^="${label}"]`)
+const tapButton = async (label: string) => tap((await findButton(label))!)
+const expectLikes = (count: number) =>
+  vi.waitFor(async () => expect((await findButton('赞'))!.textContent!.trim()).toBe(String(count)))
 /**
  * Scrolls to a video. The test environment has no layout, so each video is given a height of 100.
  */
-async function scrollTo(place: number) {
-  const scroller = (await inView()).parentElement!
+async function scrollToVideo(index: number) {
+  const scroller = (await findCurrentVideo()).parentElement!
   Object.defineProperties(scroller, {
     clientHeight: { value: 100 },
-    scrollTop: { value: place * 100, writable: true },
+    scrollTop: { value: index * 100, writable: true },
   })
   scroller.dispatchEvent(new Event('scroll'))
 }
 
 it.each([
-  ['the post that was tapped', () => `content_id=${videos()[2].content_id}&option=0`, 2],
-  ['the post at the same index if the tapped one is missing', () => 'content_id=99999&option=1', 1],
-  ['the first one without a valid query', () => 'option=abc', 0],
-])('starts with %s', async (_, query, place) => {
-  lay(videos().slice(0, 4))
+  {
+    rule: 'the post that was tapped',
+    query: () => `content_id=${findVideos()[2].content_id}&option=0`,
+    index: 2,
+  },
+  {
+    rule: 'the post at the same index if the tapped one is missing',
+    query: () => 'content_id=99999&option=1',
+    index: 1,
+  },
+  { rule: 'the first post without a valid query', query: () => 'option=abc', index: 0 },
+])('starts with $rule', async ({ query, index }) => {
+  const videos = findVideos()
+  storeFeed(videos.slice(0, 4))
   await openApp(`${player}?${query()}`)
-  expect((await inView()).textContent).toContain(videos()[place].content_title)
+  await expectCurrentVideo(videos[index])
 })
 
-it('shows a tapped video with current data, whatever list an earlier visit has stored', async () => {
-  const [other, post, next] = videos()
-  const likes = String(likesOf(post.content_id).length)
-  for (const laidOut of [other, post]) {
-    lay([laidOut])
-    setLocalItem(
-      'dataList',
-      getLocalItem('dataList').map((one: object) => ({ ...one, like_num: 99 })),
-    )
-    await openApp(`${player}?content_id=${post.content_id}&option=0&is_joined=1`)
-    expect((await inView()).textContent).toContain(post.content_title)
-    await vi.waitFor(async () => expect((await button('赞')).textContent).toBe(likes))
-  }
-  await scrollTo(1)
-  await vi.waitFor(async () => expect((await inView()).textContent).toContain(next.content_title))
-})
+it.each([
+  { storedVideo: 'another video', storedIndex: 0 },
+  { storedVideo: 'the tapped video with old likes', storedIndex: 1 },
+])(
+  'shows a tapped video with its current likes if an earlier visit has stored $storedVideo',
+  async ({ storedIndex }) => {
+    const videos = findVideos()
+    const [, tappedVideo, nextVideo] = videos
+    storeFeed([videos[storedIndex]], { like_num: 99 })
+    await openApp(`${player}?content_id=${tappedVideo.content_id}&option=0&is_joined=1`)
+    await expectCurrentVideo(tappedVideo)
+    await expectLikes(likesOf(tappedVideo.content_id).length)
+    await scrollToVideo(1)
+    await expectCurrentVideo(nextVideo)
+  },
+)
 
-it('mounts at most three players, and shows a message if there is no video', async () => {
-  lay(videos().slice(0, 9))
+it('mounts at most three players, of which one has sound', async () => {
+  const videos = findVideos().slice(0, 9)
+  storeFeed(videos)
   await openApp(player)
-  for (const place of [1, 2, 3, 4, 3, 8]) {
-    await scrollTo(place)
-    await vi.waitFor(async () =>
-      expect((await inView()).textContent).toContain(videos()[place].content_title),
-    )
+  for (const index of [1, 2, 3, 4, 3, 8]) {
+    await scrollToVideo(index)
+    await expectCurrentVideo(videos[index])
     const players = [...document.querySelectorAll('video')]
     expect(players.length).toBeLessThanOrEqual(3)
-    expect(players.filter(video => !video.muted)).toHaveLength(1)
+    expect(players.filter(({ muted }) => !muted)).toHaveLength(1)
   }
-  lay([])
+})
+
+it('shows a message if there is no video', async () => {
+  storeFeed([])
   await openApp(player)
   await see('没有可以播放的视频')
 })
 
-it('follows an author on all of their videos, and never removes a like on a double tap', async () => {
-  const [first, second] = videos()
-  Object.assign(community, {
-    follows: [],
-    likes: community.likes.filter(({ member_id }) => member_id !== 1001),
-  })
-  lay([first, { ...second, member_id: first.member_id }])
+it('follows an author on all of their videos', async () => {
+  const [first, second] = findVideos()
+  const secondOfSameAuthor = { ...second, member_id: first.member_id }
+  community.follows = []
+  storeFeed([first, secondOfSameAuthor])
   await openApp(player)
-  await tap(await button('关注'))
+  await tapButton('关注')
   await see('关注成功')
-  expect(isFollowed(1001, first.member_id)).toBe(true)
+  expect(isFollowed(demoMember, first.member_id)).toBe(true)
   expect(getLocalItem('featuredVideosItem')).toEqual({ is_follow: true })
-  const likes = likesOf(first.content_id).length
-  const screen = await button('暂停')
-  for (let taps = 0; taps < 4; taps++) await tap(screen)
-  await vi.waitFor(() => expect(likesOf(first.content_id)).toHaveLength(likes + 1))
-  expect((await button('赞')).textContent).toBe(String(likes + 1))
-  await scrollTo(1)
-  await vi.waitFor(async () => expect((await inView()).textContent).toContain(second.content_title))
-  expect(await button('关注')).toBeNull()
+  await scrollToVideo(1)
+  await expectCurrentVideo(second)
+  expect(await findButton('关注')).toBeNull()
+})
+
+it('likes a video on a double tap, but does not remove the like on the next one', async () => {
+  const [video] = findVideos()
+  community.likes = community.likes.filter(({ member_id }) => member_id !== demoMember)
+  const likesWithOwn = likesOf(video.content_id).length + 1
+  storeFeed([video])
+  await openApp(player)
+  const screen = (await findButton('暂停'))!
+  for (const _ of ['first', 'double tap', 'second', 'double tap']) await tap(screen)
+  await vi.waitFor(() => expect(likesOf(video.content_id)).toHaveLength(likesWithOwn))
+  await expectLikes(likesWithOwn)
 })
 
 it('seeks to where the first finger on the progress bar is lifted, not a second one', async () => {
-  lay(videos().slice(0, 1))
+  storeFeed(findVideos().slice(0, 1))
   await openApp(player)
-  const video = (await inView()).querySelector('video')!
+  const container = await findCurrentVideo()
+  const video = container.querySelector('video')!
   const duration = 100
   Object.defineProperty(video, 'duration', { value: duration })
   video.dispatchEvent(new Event('durationchange'))
-  const bar = (await inView()).querySelector('[role=slider]')!
+  const bar = container.querySelector('[role=slider]')!
+  // One pixel of the bar is one second of the video.
   bar.getBoundingClientRect = () => new DOMRect(0, 0, duration, 10)
   const touch = (type: string, pointerId: number, clientX: number) =>
     bar.dispatchEvent(new PointerEvent(type, { pointerId, clientX }))
   await nextTick()
-  touch('pointerdown', 1, 10)
-  touch('pointermove', 1, 20)
-  touch('pointerdown', 2, 80)
-  touch('pointerup', 2, 80)
+
+  const [firstFinger, secondFinger] = [1, 2]
+  touch('pointerdown', firstFinger, 10)
+  touch('pointermove', firstFinger, 20)
+  touch('pointerdown', secondFinger, 80)
+  touch('pointerup', secondFinger, 80)
   expect(video.currentTime).toBe(0)
-  touch('pointerup', 1, 20)
+  touch('pointerup', firstFinger, 20)
   expect(video.currentTime).toBe(20)
 })
 
 it("shows a visitor's own like after they have signed in", async () => {
-  const post = videos()[0]
-  community.likes.push({ content_id: post.content_id, member_id: 1001 })
-  localStorage.setItem('app:dataList', JSON.stringify([postReply(post)]))
+  const [video] = findVideos()
+  const expectLiked = (isLiked: boolean) =>
+    vi.waitFor(async () =>
+      expect((await findButton('赞'))!.getAttribute('aria-pressed')).toBe(String(isLiked)),
+    )
+  community.likes.push({ content_id: video.content_id, member_id: demoMember })
+  const replyForVisitor = postReply(video)
+  setLocalItem('dataList', [replyForVisitor])
   await openApp(player, { signedIn: false })
-  expect((await button('赞')).getAttribute('aria-pressed')).toBe('false')
+  await expectLiked(false)
   const { useMemberStore } = await import('@/stores/member')
   useMemberStore().setToken(signIn(accounts.members[0]))
-  await vi.waitFor(async () =>
-    expect((await button('赞')).getAttribute('aria-pressed')).toBe('true'),
-  )
+  await expectLiked(true)
 })
 
 it('does not show an author as followed after the author of the previous video was followed', async () => {
   community.follows = []
-  const [first] = videos()
-  lay([first, videos().find(({ member_id }) => ![first.member_id, 1001].includes(member_id))!])
+  const [first, ...others] = findVideos()
+  const videoOfOtherAuthor = others.find(
+    ({ member_id }) => ![first.member_id, demoMember].includes(member_id),
+  )!
+  storeFeed([first, videoOfOtherAuthor])
   await openApp(player)
-  await tap(await button('关注'))
+  await tapButton('关注')
   await see('关注成功')
-  await scrollTo(1)
-  await vi.waitFor(async () => expect(await button('关注')).not.toBeNull())
-  await tap((await button('关注')).previousElementSibling!)
+  await scrollToVideo(1)
+  await expectCurrentVideo(videoOfOtherAuthor)
+  expect(await findButton('关注')).not.toBeNull()
+
+  // Nor after a visit to the author's page.
+  const portrait = (await findButton('关注'))!.previousElementSibling!
+  await tap(portrait)
   await see('星球号')
   await goBack()
-  expect(await button('关注')).not.toBeNull()
+  expect(await findButton('关注')).not.toBeNull()
 })
 
 it('shows closed comments as empty', async () => {
-  const [first] = videos()
-  lay([Object.assign(first, { is_closed: true })])
+  const [video] = findVideos()
+  video.is_closed = true
+  storeFeed([video])
   await openApp(player)
-  await tap(await button('评论'))
+  await tapButton('评论')
   await see('暂无评论')
   await waitUntilGone('有爱评论')
 })
 
 it("offers the phone's settings if the app may not access the album", async () => {
-  lay(videos().slice(0, 1))
+  storeFeed(findVideos().slice(0, 1))
   await openApp(player)
-  vi.spyOn(await import('@/platform/album'), 'saveToAlbum').mockRejectedValue({
-    code: 'accessDenied',
-  })
-  const settings = vi.spyOn(await import('@/platform/system'), 'openAppSettings')
+  const album = await import('@/platform/album')
+  vi.spyOn(album, 'saveToAlbum').mockRejectedValue({ code: 'accessDenied' })
+  const openSettings = vi.spyOn(await import('@/platform/system'), 'openAppSettings')
   await tap('分享')
   await tap('保存视频')
   await tap('立即授权')
-  await vi.waitFor(() => expect(settings).toHaveBeenCalled())
+  await vi.waitFor(() => expect(openSettings).toHaveBeenCalled())
 })
 
 it('continues from a shared video to others, and stays at the current video after a return', async () => {
-  const [first, second, third] = videos()
-  await openApp(`${area}/video/detail?content_id=${first.content_id}`)
-  expect((await inView()).textContent).toContain(first.content_title)
-  const { views } = second
-  await scrollTo(1)
-  await vi.waitFor(() => expect(second.views).toBe(views + 1))
-  await tap(await button(authorOf(second.member_id)!.nickname))
-  await waitForPage(`${area}/member?member_id=${second.member_id}`)
+  const [shared, next, third] = findVideos()
+  await openApp(`${area}/video/detail?content_id=${shared.content_id}`)
+  await expectCurrentVideo(shared)
+  const viewsBefore = next.views
+  await scrollToVideo(1)
+  await vi.waitFor(() => expect(next.views).toBe(viewsBefore + 1))
+  await tapButton(authorOf(next.member_id)!.nickname)
+  await waitForPage(`${area}/member?member_id=${next.member_id}`)
+
   // Meanwhile, one video has been deleted, and the current one has received likes.
   community.posts = community.posts.filter(post => post !== third)
-  community.likes.push(
-    ...[1, 2, 3].map(member_id => ({ member_id, content_id: second.content_id })),
-  )
+  for (const member_id of [1, 2, 3])
+    community.likes.push({ member_id, content_id: next.content_id })
   await goBack()
-  await vi.waitFor(async () =>
-    expect((await button('赞')).textContent).toBe(String(likesOf(second.content_id).length)),
-  )
-  expect((await inView()).textContent).toContain(second.content_title)
+  await expectLikes(likesOf(next.content_id).length)
+  await expectCurrentVideo(next)
 })
 
 it('lets authors edit or delete a rejected video', async () => {
-  const own = videos()[0]
-  Object.assign(own, { member_id: 1001, status: -1 })
-  await openApp(`${area}/video/detail?content_id=${own.content_id}`)
-  await tap(await button('更多'))
+  const [video] = findVideos()
+  const rejected = -1
+  Object.assign(video, { member_id: demoMember, status: rejected })
+  await openApp(`${area}/video/detail?content_id=${video.content_id}`)
+  await tapButton('更多')
   await see('编辑')
   await tap('删除')
   await see('确定删除该内容吗')
   await tap('确定')
-  await waitForPage(`${area}/member?member_id=1001`)
-  expect(community.posts).not.toContain(own)
+  await waitForPage(`${area}/member?member_id=${demoMember}`)
+  expect(community.posts).not.toContain(video)
 })
 
 it('lets the host app open members and goods, and opens them in this app if there is no host', async () => {
-  const post = videos().find(one => one.treasure_ids.length)!
-  const path = `${area}/video/min_detail?content_id=${post.content_id}&saas_token=${signIn(accounts.members[0])}`
-  const host = { postMessage: vi.fn() }
-  vi.stubGlobal('mobileApp', host)
-  await openApp(path, { signedIn: false })
-  await tap(await button(authorOf(post.member_id)!.nickname))
+  const video = findVideos().find(({ treasure_ids }) => treasure_ids.length)!
+  const token = signIn(accounts.members[0])
+  const hostApp = { postMessage: vi.fn() }
+  vi.stubGlobal('mobileApp', hostApp)
+  await openApp(`${area}/video/min_detail?content_id=${video.content_id}&saas_token=${token}`, {
+    signedIn: false,
+  })
+  await tapButton(authorOf(video.member_id)!.nickname)
   await tap('购买')
-  const goods = {
-    type: 'goGoodsDetails',
-    url: expect.stringContaining('goods_id='),
-    sow_content_member_id: post.member_id,
-  }
-  expect(host.postMessage.mock.calls.map(([message]) => message.detail.data)).toEqual([
-    { type: 'toUseInfo', member_id: post.member_id },
-    goods,
+  const sentData = hostApp.postMessage.mock.calls.map(([message]) => message.detail.data)
+  expect(sentData).toEqual([
+    { type: 'toUseInfo', member_id: video.member_id },
+    {
+      type: 'goGoodsDetails',
+      url: expect.stringContaining('goods_id='),
+      sow_content_member_id: video.member_id,
+    },
   ])
+
   vi.stubGlobal('mobileApp', undefined)
   await tap('购买')
   await waitForPage('/addon/saas_supply_chain/pages/goods/detail')
-  expect(getLocalItem('wapToken')).toContain('demo-1001')
+  // The token in the link has signed the member in, without a confirmation.
+  expect(getLocalItem('wapToken')).toBe(token)
   await waitUntilGone('授权登录')
 })

@@ -4,37 +4,36 @@ import { addPartnerOrder, applyDueChanges } from '../sandbox/state/partner-order
 import { persons } from '../sandbox/state/persons'
 import {
   compileAppFirst,
-  currentPage,
-  goBack,
   createdOrders,
-  waitForPage,
+  currentPage,
+  delayRequest,
+  expectOneOrderDespiteLostResponse,
+  goBack,
   openApp,
   payFromBalance,
-  tapByLabel,
   refuseOnce,
-  see,
-  waitUntilGone,
   requestSmsCode,
-  tap,
-  type,
+  see,
+  setLocalItem,
   sleep,
-  delayRequest,
+  tap,
+  tapByLabel,
   travelToNewYork,
-  expectOneOrderDespiteLostResponse,
+  type,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
-const booking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiName=云栖湿地公园'
-const showOrder =
-  '/addon/performance/pages/create_order/index?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q1&quantity=1&money=380'
-const twoTickets =
-  '/addon/performance/pages/create_order/index?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430.00'
+const sightBooking = '/addon/scenic_area/pages/reserveFund/index?product_id=11&poiName=云栖湿地公园'
+const showOrder = '/addon/performance/pages/create_order/index'
+const orderForOneViewer = `${showOrder}?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q1&quantity=1&money=380`
+const orderForTwoViewers = `${showOrder}?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430.00`
 
+const setPosition = (geolocation?: object) =>
+  void Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
 compileAppFirst()
 // The phone provides no position.
-beforeEach(
-  () =>
-    void Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true }),
-)
+beforeEach(() => setPosition(undefined))
 
 it('orders show tickets at the price for the selected quantity', async () => {
   await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
@@ -45,19 +44,21 @@ it('orders show tickets at the price for the selected quantity', async () => {
   await tapByLabel('增加')
   await tapByLabel('增加')
   await see('最多购买2张')
+
+  // Two tickets cost less than twice the price of one.
   await tap('内场 220元')
   await see('合计：￥220')
   await tapByLabel('增加')
   await tap('确定')
   await see('票款：￥430')
-  expect(currentPage()).toBe(twoTickets)
+  expect(currentPage()).toBe(orderForTwoViewers)
+
   // After a return, the selection shows its current price.
-  const server = fetch
+  const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const reply = await server(url, init)
-    return url.includes('tick_line')
-      ? new Response((await reply.text()).replaceAll('430.00', '450.00'))
-      : reply
+    const response = await originalFetch(url, init)
+    if (!url.includes('tick_line')) return response
+    return new Response((await response.text()).replaceAll('430.00', '450.00'))
   })
   await goBack()
   await see('合计：￥450')
@@ -71,7 +72,7 @@ it('shows the session in the order of a show that was opened from a link', async
 })
 
 it('sells a show to two viewers, and shows their vouchers', async () => {
-  await openApp(twoTickets)
+  await openApp(orderForTwoViewers)
   await type('请输入取票人姓名', '岚 栖')
   await tap('提交订单')
   await see('取票人姓名请输入中文')
@@ -90,6 +91,8 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
   await payFromBalance()
   await waitForPage('/addon/performance/pages/order/index')
   await see('实付款￥430.00')
+
+  // The tickets are issued some time after the payment.
   applyDueChanges(createdOrders()[0], Infinity)
   await tap('实付款￥430.00')
   await tap('取票信息')
@@ -102,75 +105,83 @@ it.each([
   ['list/index?location=121.49,31.23', '上海站'],
   ['search/index?location=104.08,30.65', '成都站'],
 ])(
-  'lists the shows of the selected city, otherwise of the stored one: %s',
+  'lists only shows of the city in the link, otherwise of the stored one: %s',
   async (page, station) => {
-    localStorage.setItem('app:performanceAdcode', '"330100"')
+    const hangzhou = '330100'
+    setLocalItem('performanceAdcode', hangzhou)
     await openApp(`/addon/performance/pages/${page}`)
     await see(station)
-    expect(new Set(document.body.textContent!.match(/..站/g))).toEqual(new Set([station]))
+    const listedStations = document.body.textContent!.match(/..站/g)
+    expect(new Set(listedStations)).toEqual(new Set([station]))
   },
 )
 
 it.each([
-  ['picked', '?location=120.13,30.275'],
-  ['kept', ''],
+  { source: 'in its link', query: '?location=120.13,30.275', stored: {} },
+  {
+    source: 'in the storage',
+    query: '',
+    stored: { performanceCity: '杭州市', performanceAdcode: '330100' },
+  },
 ])(
-  'searches in the %s city of the list that the member has returned to, and keeps the category in another city',
-  async (_, query) => {
-    if (!query)
-      Object.assign(localStorage, {
-        'app:performanceCity': '"杭州市"',
-        'app:performanceAdcode': '"330100"',
-      })
+  'searches in the city $source after the member has returned from the list of another city',
+  async ({ query, stored }) => {
+    for (const [key, value] of Object.entries(stored)) setLocalItem(key, value)
     await openApp(`/addon/performance/pages/list/index${query}`)
     await tap('杭州市')
     await type('搜索城市/区县/地点', '豫园')
     await tap('豫园')
     await see('上海站')
+    // From the list in Shanghai to the place picker, and to the list in Hangzhou.
     await goBack()
     await goBack()
     await tap('戏曲')
     await waitForPage('/addon/performance/pages/search/index')
     await see('杭州站')
-    await tap('杭州市')
-    await tap('重新定位')
-    await see('无法获取当前位置')
-    const getCurrentPosition = (tell: (found: object) => void) =>
-      tell({ coords: { longitude: 104.08, latitude: 30.65 } })
-    Object.defineProperty(navigator, 'geolocation', {
-      value: { getCurrentPosition },
-      configurable: true,
-    })
-    await tap('重新定位')
-    await see('《游园惊梦》昆曲折子戏·成都站')
-    await waitUntilGone('《星河漫游》')
   },
 )
 
+it('keeps the selected category of shows in another city', async () => {
+  await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
+  await tap('戏曲')
+  await waitForPage('/addon/performance/pages/search/index')
+  await tap('杭州市')
+  await tap('重新定位')
+  await see('无法获取当前位置')
+  const inChengdu = { coords: { longitude: 104.08, latitude: 30.65 } }
+  setPosition({
+    getCurrentPosition: (onSuccess: (position: object) => void) => onSuccess(inChengdu),
+  })
+  await tap('重新定位')
+  await see('《游园惊梦》昆曲折子戏·成都站')
+  const showOfOtherCategory = '《星河漫游》'
+  await waitUntilGone(showOfOtherCategory)
+})
+
 it.each([
-  [
-    'performance/pages/search_detail/index',
-    '请输入演出名称',
-    '明日',
-    '《明日序曲》',
-    '当前暂无演出，请稍后尝试',
-  ],
-  [
-    'scenic_area/pages/LocalLife_search/index',
-    '搜索本地景点',
-    '钱塘',
-    '钱塘夜游',
-    '已售罄，稍后再尝试～',
-  ],
+  {
+    page: '/addon/performance/pages/search_detail/index',
+    field: '请输入演出名称',
+    term: '明日',
+    entry: '《明日序曲》',
+    message: '当前暂无演出，请稍后尝试',
+  },
+  {
+    page: '/addon/scenic_area/pages/LocalLife_search/index',
+    field: '搜索本地景点',
+    term: '钱塘',
+    entry: '钱塘夜游',
+    message: '已售罄，稍后再尝试～',
+  },
 ])(
-  'finds entries without tickets, but does not open them: %s',
-  async (page, field, word, row, told) => {
-    await openApp(`/addon/${page}`)
-    await type(field, word)
+  'finds entries without tickets, but does not open them: $entry',
+  async ({ page, field, term, entry, message }) => {
+    await openApp(page)
+    await type(field, term)
     await tapByLabel('搜索')
-    await tap(row)
-    await see(told)
-    await waitForPage(`/addon/${page}`)
+    await tap(entry)
+    await see(message)
+    await waitForPage(page)
   },
 )
 
@@ -185,13 +196,16 @@ it('books a sight without a position, for a selected day and a new tourist, and 
   await tap('订')
   await see('使用说明')
   await tap('立即购买')
+
+  // The days are those in China.
   await tap('后天')
   await see('该日期不可订')
   await tap('明天')
-  const full = await see(dateInDays(3))
-  expect(full.parentElement!.textContent).toContain('约满')
-  await tap(full)
+  const fullyBookedDay = await see(dateInDays(3))
+  expect(fullyBookedDay.parentElement!.textContent).toContain('约满')
+  await tap(fullyBookedDay)
   await see('该日期时间段均约满')
+
   await tap('新增')
   await type('请输入真是姓名', '林小满')
   await type('请输入证件号码', '330106201001010011')
@@ -200,22 +214,28 @@ it('books a sight without a position, for a selected day and a new tourist, and 
   await type('请输入手机号码', '13900002222')
   await tap('保存')
   await tap('林小满')
+
+  // The form for another tourist is empty.
   await tap('新增')
   expect(document.querySelector<HTMLInputElement>('[placeholder*=真是姓名]')!.value).toBe('')
   await goBack()
+
   await tap('提交订单')
   await payFromBalance()
   await waitForPage('/addon/scenic_area/pages/myOrder/index')
-  expect(createdOrders()).toMatchObject([
-    {
-      order_money: '90.00',
-      more: { productList: { name: '富春山居古村', useDate: dateInDays(1) } },
-    },
-  ])
-  await tap((await see('实付款￥90.00')).closest('article')!.querySelector('footer button')!)
+  const [order] = createdOrders()
+  expect(order).toMatchObject({
+    order_money: '90.00',
+    more: { productList: { name: '富春山居古村', useDate: dateInDays(1) } },
+  })
+
+  const card = (await see('实付款￥90.00')).closest('article')!
+  const cancelButton = card.querySelector('footer button')!
+  await tap(cancelButton)
   await tap('确定')
   await see('取消成功')
-  expect(createdOrders()[0].more.status).toBe(3)
+  const cancelled = 3
+  expect(order.more.status).toBe(cancelled)
 })
 
 it('lists the products even if their categories fail to load', async () => {
@@ -225,10 +245,11 @@ it('lists the products even if their categories fail to load', async () => {
 })
 
 it('keeps the selected day and time slot while prices reload, and creates one order for them', async () => {
-  await openApp(booking)
+  await openApp(sightBooking)
   await tap('岚小栖')
   await tap('明天')
-  await tap('12:00-16:30')
+  const secondSlot = '12:00-16:30'
+  await tap(secondSlot)
   refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
   await see('票价已变动')
@@ -239,8 +260,8 @@ it('keeps the selected day and time slot while prices reload, and creates one or
 })
 
 it('leads a member to the payment of their own unpaid ticket if that ticket blocks the booking', async () => {
-  for (const _ of '12') {
-    await openApp(booking)
+  for (const _ of ['first booking', 'same booking again']) {
+    await openApp(sightBooking)
     await tap('岚小栖')
     await tap('明天')
     await tap('提交订单')
@@ -254,42 +275,50 @@ it('leads a member to the payment of their own unpaid ticket if that ticket bloc
   await vi.waitFor(() => expect(createdOrders()).toMatchObject([{ status: '2' }]))
 })
 
-it('does not blame a refusal on an unpaid ticket for another show or day', async () => {
-  const member = { member_id: 1001 }
-  // An open dialog would keep the button in its loading state.
-  const isOver = () => vi.waitUntil(() => !document.querySelector('.van-button--loading'))
-  addPartnerOrder(member, '430.00', {
+/** An open dialog would keep the button in its loading state. */
+const waitUntilNoDialog = () => vi.waitUntil(() => !document.querySelector('.van-button--loading'))
+
+it('does not blame a refusal on an unpaid ticket for another show', async () => {
+  addPartnerOrder({ member_id: 1001 }, '430.00', {
     channelId: 21,
     productList: { performanceName: '《明日序曲》' },
   })
-  await openApp(showOrder)
+  await openApp(orderForOneViewer)
   await type('请输入取票人姓名', '岚小栖')
   await type('请输入取票人联系方式', '13800138000')
   await type('请输入验证码', '0000')
   await tap('林远山')
   await tap('提交订单')
   await see('手机验证码错误')
-  await isOver()
+  await waitUntilNoDialog()
+})
 
-  addPartnerOrder(member, '80.00', { channelId: 16, productList: { useDate: dateInDays(4) } })
-  await openApp(booking)
+it('does not blame a refusal on an unpaid ticket for another day', async () => {
+  addPartnerOrder({ member_id: 1001 }, '80.00', {
+    channelId: 16,
+    productList: { useDate: dateInDays(4) },
+  })
+  await openApp(sightBooking)
   await tap('岚小栖')
   await tap('明天')
   refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
   await see('票价已变动')
-  await isOver()
+  await waitUntilNoDialog()
 })
 
 it('keeps a viewer selected after an edit, and removes a deleted one', async () => {
-  await openApp(showOrder)
+  await openApp(orderForOneViewer)
   await tap('林远山')
   await tapByLabel('编辑林远山')
   await see('浙江省杭州市西湖区')
   await type('请输入真是姓名', '林近水')
+  // The list of viewers fails to reload.
   refuseOnce('member/list', '系统繁忙')
   await tap('保存')
   await waitUntilGone('编辑观演人信息')
+  await waitUntilGone('还需选 1 位')
+
   await tapByLabel('编辑林近水')
   await tap('删除信息')
   await waitUntilGone('林近水')
@@ -299,19 +328,19 @@ it('keeps a viewer selected after an edit, and removes a deleted one', async () 
 })
 
 it('never fills a new form with the late response for an edited person', async () => {
-  await openApp(booking)
+  const sights = 16
+  await openApp(sightBooking)
   await tap('岚小栖')
-  const release = delayRequest('tourist_info')
+  const sendRequest = delayRequest('tourist_info')
   await tapByLabel('编辑岚小栖')
   await tap('新增')
-  release()
+  sendRequest()
   await sleep(100)
   await type('请输入真是姓名', '林小满')
   await type('请输入证件号码', '330106201001010011')
   await type('请输入手机号码', '13900002222')
   await tap('保存')
   await see('保存成功')
-  expect(
-    persons.list.filter(({ channel_id }) => Number(channel_id) === 16).map(({ name }) => name),
-  ).toEqual(['岚小栖', '林小满'])
+  const tourists = persons.list.filter(({ channel_id }) => Number(channel_id) === sights)
+  expect(tourists.map(({ name }) => name)).toEqual(['岚小栖', '林小满'])
 })
