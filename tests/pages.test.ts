@@ -1,11 +1,11 @@
-import { expect, it, vi } from 'vitest'
-import { currentPage, waitForPage, openApp, see, tap, type } from './app'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { currentPage, openApp, see, tap, tapByLabel, type, waitForPage } from './app'
 
 it('redirects a visitor from a protected page to the sign-in once, and goes back past that page', async () => {
   await openApp('/addon/shop/pages/order/list?status=3', { signedIn: false })
   await waitForPage('/app/pages/auth/verification')
   await see('账号登录')
-  await tap(document.querySelector('[aria-label=返回]')!)
+  await tapByLabel('返回')
   await waitForPage('/addon/shop/pages/goods/cart')
 })
 
@@ -32,9 +32,9 @@ it('lets the member open other tabs if the code of one fails to load', async () 
     loadPage: () => Promise.reject(new TypeError('lost')),
     loadNextPages: async () => {},
   }))
+  onTestFinished(() => void vi.doUnmock('@/config/page-files'))
   await openApp('/addon/shop/pages/member/index')
   await see('加载失败，点击重试')
   await tap('首页')
   await waitForPage('/addon/shop/pages/goods/cart')
-  vi.doUnmock('@/config/page-files')
 })

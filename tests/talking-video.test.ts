@@ -2,28 +2,36 @@ import { expect, it, vi } from 'vitest'
 import { digitalHumans } from '../sandbox/state/cjszr'
 import {
   currentPage,
+  delayRequest,
   goBack,
-  waitForPage,
   openApp,
+  pickFileOnce,
+  recordRequests,
+  refuseOnce,
   see,
-  waitUntilGone,
+  sleep,
   tap,
   type,
-  sleep,
-  delayRequest,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
 const area = '/addon/cjszr/pages'
-const demo = 1001
-/** Finishes all pending jobs, as if some time had passed. */
-const finishAll = () =>
-  [...digitalHumans.speeches, ...digitalHumans.videos].forEach(row => row.due && (row.due = 1))
-const label = (name: string) =>
-  vi.waitFor(
-    () =>
-      [...document.querySelectorAll(`[aria-label^="${name}"]`)].find(
-        one => !one.closest('[style*="display: none"]'),
-      ) ?? Promise.reject(new Error(name)),
+const videoForm = `${area}/merge/video`
+const speechForm = `${area}/merge/voice`
+const demoMember = 1001
+/** Finishes all pending speeches and videos, as if some time had passed. */
+function finishJobs() {
+  for (const job of [...digitalHumans.speeches, ...digitalHumans.videos]) if (job.due) job.due = 1
+}
+/** Replaces a speech by one that is not finished until the test calls `finishJobs`. */
+const makeUnfinished = (speech: (typeof digitalHumans.speeches)[number], content: string) =>
+  Object.assign(speech, { content, _audio_url: undefined, due: Date.now() * 2 })
+const findByLabel = (label: string) =>
+  vi.waitUntil(() =>
+    [...document.querySelectorAll(`[aria-label^="${label}"]`)].find(
+      element => !element.closest('[style*="display: none"]'),
+    ),
   )
 /** Taps a second time before the first tap has got a response. */
 async function tapTwice(text: string) {
@@ -31,113 +39,115 @@ async function tapTwice(text: string) {
   await tap(target)
   await tap(target)
 }
-const pickAudio = () =>
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
-    this: HTMLInputElement,
-  ) {
-    Object.defineProperty(this, 'files', {
-      value: [new File(['x'.repeat(48000)], '自己说.mp3', { type: 'audio/mpeg' })],
-    })
-    this.onchange?.(new Event('change'))
-  })
 
-it('writes a text and converts it to speech, charges for each once, and closes only the page that requested it', async () => {
-  const copies = digitalHumans.copies.length
-  const points = digitalHumans.points[demo]
+it('writes a text and converts it to speech, and charges for each only once', async () => {
+  const textsBefore = digitalHumans.copies.length
+  const speechesBefore = digitalHumans.speeches.length
+  const pointsBefore = digitalHumans.points[demoMember]
   await openApp(`${area}/gpt/index`)
   await tap('点击立即生成')
   await see('请输入文案主题')
   await type('请输入文案主题', '龙井茶')
   await tapTwice('点击立即生成')
   await see('点击再次生成')
-  expect(digitalHumans.copies).toHaveLength(copies + 1)
-  const written = document.querySelectorAll('textarea')[1].value
-  await see(`扣${points - digitalHumans.points[demo]}点`)
+  expect(digitalHumans.copies).toHaveLength(textsBefore + 1)
+  const [, writtenText] = document.querySelectorAll('textarea')
+  await see(`扣${pointsBefore - digitalHumans.points[demoMember]}点`)
 
   await tap('合成音频')
-  await waitForPage(`${area}/merge/voice`)
+  await waitForPage(speechForm)
   await tap('生成音频')
   await see('请选择音色')
   await tap('我的声音')
-  const speeches = digitalHumans.speeches.length
   await tapTwice('生成音频')
   await see('生成成功')
   await tapTwice('生成中')
-  expect(digitalHumans.speeches).toHaveLength(speeches + 1)
-  expect(digitalHumans.speeches[0].content).toBe(written)
-  // The page closes automatically after a delay. If the member opens another page before that, the
-  // other page must stay open.
+  expect(digitalHumans.speeches).toHaveLength(speechesBefore + 1)
+  expect(digitalHumans.speeches[0].content).toBe(writtenText.value)
+})
+
+it('closes the page of a generated speech after a delay, unless the member has opened another page', async () => {
+  await openApp(`${area}/gpt/list`)
+  await tap('合成音频')
+  await waitForPage(speechForm)
+  await tap('我的声音')
+  await tap('生成音频')
+  await see('生成成功')
   await tap('克隆音色')
-  await sleep(2100)
+  const delayBeforeClosing = 2000
+  await sleep(delayBeforeClosing + 100)
   expect(currentPage()).toContain(`${area}/clone/voice`)
+
   await goBack()
   await tap('我的声音')
   await tap('生成音频')
-  await waitForPage(`${area}/gpt/index`)
+  await waitForPage(`${area}/gpt/list`)
 })
 
 it("speaks a record's text without its HTML, and stays on the page while the speech is under review", async () => {
+  const plainText = '春茶\n清香 & 回甘\n第二行'
   digitalHumans.copies.splice(1)
   digitalHumans.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
   await openApp(`${area}/gpt/list`)
   await tap('合成音频')
-  await waitForPage(`${area}/merge/voice?text=春茶\n清香 & 回甘\n第二行`)
-  const server = fetch
+  await waitForPage(`${speechForm}?text=${plainText}`)
+
+  const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const reply = await server(url, init)
-    return url.includes('add_voice_task')
-      ? Response.json({ ...(await reply.json()), msg: 'ADD_SUCCESS_NEED_SHENHE' })
-      : reply
+    const response = await originalFetch(url, init)
+    if (!url.includes('add_voice_task')) return response
+    return Response.json({ ...(await response.json()), msg: 'ADD_SUCCESS_NEED_SHENHE' })
   })
   await tap('我的声音')
   await tap('生成音频')
   await see('合成成功，正在审核中')
   await see('生成音频')
-  expect(digitalHumans.speeches[0].content).toBe('春茶\n清香 & 回甘\n第二行')
+  expect(digitalHumans.speeches[0].content).toBe(plainText)
 })
 
 it('generates a talking video from an audio file once there are enough points, and plays and deletes it', async () => {
-  const points = digitalHumans.points[demo]
-  digitalHumans.points[demo] = 2
-  await openApp(`${area}/merge/video`)
+  const pointsBefore = digitalHumans.points[demoMember]
+  const videosBefore = digitalHumans.videos.length
+  digitalHumans.points[demoMember] = 2
+  await openApp(videoForm)
   await tap('带货达人')
   await tap('生成视频')
   await see('请输入视频标题')
   await type('请输入视频标题', '龙井口播')
   await tap('生成视频')
   await see('请上传音频文件')
-  pickAudio()
+  // Three seconds of speech, which cost a point each.
+  pickFileOnce('自己说.mp3', { type: 'audio/mpeg', content: 'x'.repeat(48000) })
   await tap('点击上传音频文件')
   await see('自己说.mp3')
   await tap('生成视频')
   await see('点数不足')
-  digitalHumans.points[demo] = points
-  const videos = digitalHumans.videos.length
+  digitalHumans.points[demoMember] = pointsBefore
   await tapTwice('生成视频')
   await waitForPage(`${area}/works/index?video_id=`)
   await see('龙井口播')
-  expect(digitalHumans.videos).toHaveLength(videos + 1)
-  expect(digitalHumans.points[demo]).toBe(points - 3)
+  expect(digitalHumans.videos).toHaveLength(videosBefore + 1)
+  expect(digitalHumans.points[demoMember]).toBe(pointsBefore - 3)
 
-  finishAll()
+  finishJobs()
   await tap('我的作品')
-  await tap(await label('播放龙井口播'))
+  await tap(await findByLabel('播放龙井口播'))
   await vi.waitFor(() =>
     expect(document.querySelector('video')?.src).toContain(digitalHumans.videos[0].video_url),
   )
   await tap('关闭')
-  await tap(await label('更多'))
+  await tap(await findByLabel('更多'))
   await tap('删除')
   await tap('确定')
   await waitUntilGone('龙井口播')
-  expect(digitalHumans.videos).toHaveLength(videos)
+  expect(digitalHumans.videos).toHaveLength(videosBefore)
 })
 
 it("uses a speech from the history, and shows the price of the selected avatar's model", async () => {
   Object.assign(digitalHumans.settings, { kd_video_bz: 1, kd_video_pro: 7 })
-  const chosen = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
-  chosen.content = '周末来逛市集'
-  await openApp(`${area}/merge/video`)
+  const speech = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
+  speech.content = '周末来逛市集'
+  await openApp(videoForm)
   await tap('带货达人')
   await tap('商业版Pro')
   await see('生成视频 1点/秒')
@@ -145,109 +155,114 @@ it("uses a speech from the history, and shows the price of the selected avatar's
   await tap('标准驱动')
   await tap('合成音频')
   await tap('历史音频')
-  await tap(chosen.content)
+  await tap(speech.content)
   await tap('确认选择')
   await see('重新合成音频')
-  const server = fetch
-  const sent = vi.fn()
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (!url.includes('add_video_task')) return server(url, init)
-    sent(JSON.parse(String(init!.body)))
-    return Response.json({ code: 3, msg: 'E3', data: null })
-  })
+
+  refuseOnce('add_video_task', 'E3', 3)
+  const requests = recordRequests('add_video_task')
   await tap('生成视频')
   await see('视频生成失败')
-  expect(sent).toHaveBeenCalledWith(
-    expect.objectContaining({
-      voice_type: 3,
-      audio_id: chosen.id,
-      audio_oss_url: '',
-      avatar_open_id: expect.stringContaining('avatar_'),
-    }),
-  )
+  expect(requests).toMatchObject([
+    {
+      data: {
+        voice_type: 3,
+        audio_id: speech.id,
+        audio_oss_url: '',
+        avatar_open_id: expect.stringContaining('avatar_'),
+      },
+    },
+  ])
   await see('生成视频 1点/秒')
 })
 
-it('selects a newly generated speech once it can be played, and keeps it if no other one is selected', async () => {
-  await openApp(`${area}/merge/video`)
+// ---- selecting a speech for a video ----
+
+async function openSpeechSelection() {
+  await openApp(videoForm)
   await tap('标准驱动')
   await tap('合成音频')
-  // An older speech is selected meanwhile.
+}
+async function generateSpeech(text: string) {
+  await type('请输入您的配音文案', text)
+  await tap('我的声音')
+  await tap('生成音频')
+}
+
+it('selects a newly generated speech instead of an older one, and keeps it until another one is selected', async () => {
+  const [olderSpeech] = digitalHumans.speeches
+  await openSpeechSelection()
   await tap('历史音频')
-  await tap(digitalHumans.speeches[0].content)
+  await tap(olderSpeech.content)
   await tap('合成音频')
-  await type('请输入您的配音文案', '新茶上市')
-  await tap('我的声音')
-  await tap('生成音频')
-  const line = await vi.waitFor(
-    () =>
-      document.querySelector('article [aria-pressed=true]') ??
-      Promise.reject(new Error('no choice')),
-    12000,
+  await generateSpeech('新茶上市')
+  const selectedSpeech = await vi.waitUntil(() =>
+    document.querySelector('article [aria-pressed=true]'),
   )
-  expect(line.textContent).toContain('新茶上市')
+  expect(selectedSpeech.textContent).toContain('新茶上市')
   await tap('确认选择')
   await see('新茶上市')
+
   await tap('重新合成音频')
   await tap('历史音频')
   await tap('确认选择')
   await see('新茶上市')
+})
 
-  // Select a speech before it has been generated.
-  const late = Object.assign(digitalHumans.speeches[1], {
-    content: '茶园开放',
-    _audio_url: undefined,
-    due: Date.now() * 2,
+it('plays a speech that was selected before it was finished', async () => {
+  const unfinished = makeUnfinished(digitalHumans.speeches[1], '茶园开放')
+  await openSpeechSelection()
+  await tap('历史音频')
+  await tap(unfinished.content)
+  finishJobs()
+  await tap('历史音频')
+  await vi.waitFor(async () => {
+    const row = (await see(unfinished.content)).closest('article')!
+    expect(row.querySelector('.van-loading')).toBeNull()
   })
-  await tap('重新合成音频')
-  await tap('历史音频')
-  await tap(late.content)
-  finishAll()
-  await tap('历史音频')
-  await vi.waitFor(async () =>
-    expect((await see(late.content)).closest('article')!.querySelector('.van-loading')).toBeNull(),
-  )
   await tap('确认选择')
-  await see(late.content)
-  await label('播放')
+  await see(unfinished.content)
+  await findByLabel('播放')
+})
 
-  // Select a speech right after requesting it, before it even appears in the list.
-  const release = delayRequest('voice_merge_list')
-  await tap('重新合成音频')
-  await type('请输入您的配音文案', '夜市开张')
-  await tap('我的声音')
-  await tap('生成音频')
+it('plays a speech that was selected before it appeared in the list', async () => {
+  await openSpeechSelection()
+  const sendRequest = delayRequest('voice_merge_list')
+  await generateSpeech('夜市开张')
   await tap('确认选择')
-  await waitForPage(`${area}/merge/video`)
+  await waitForPage(videoForm)
   await see('夜市开张')
   expect(document.querySelector('[aria-label=播放]')).toBeNull()
-  release()
-  await label('播放')
+  sendRequest()
+  await findByLabel('播放')
+})
 
-  // The member selects a speech that is not finished yet, and then a finished one. The second must
-  // stay selected when the first is finished.
-  const ready = digitalHumans.speeches[0]
-  Object.assign(late, { _audio_url: undefined, due: Date.now() * 2 })
+it('keeps the speech selected last, even if an unfinished one that was selected before is finished later', async () => {
+  const [finished, other] = digitalHumans.speeches.filter(({ _audio_url }) => _audio_url)
+  finished.content = '周末来逛市集'
+  const unfinished = makeUnfinished(other, '茶园开放')
+  await openSpeechSelection()
+  await tap('历史音频')
+  await tap(unfinished.content)
+  const originalFetch = fetch
+  const sendRequest = delayRequest('voice_merge_list')
+  await tap('确认选择')
+  await see(unfinished.content)
+  vi.stubGlobal('fetch', originalFetch)
+
   await tap('重新合成音频')
   await tap('历史音频')
-  await tap(late.content)
-  const server = fetch
-  const releaseLate = delayRequest('voice_merge_list')
+  await tap(finished.content)
   await tap('确认选择')
-  await see(late.content)
-  vi.stubGlobal('fetch', server)
-  await tap('重新合成音频')
-  await tap('历史音频')
-  await tap(ready.content)
-  await tap('确认选择')
-  finishAll()
-  releaseLate()
+  finishJobs()
+  sendRequest()
   // Once the list has loaded, the delayed response has arrived, too.
   await tap('重新合成音频')
   await tap('历史音频')
-  await see(late.content)
+  await see(unfinished.content)
   await tap('确认选择')
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
   await tap('试听')
-  expect((play.mock.contexts[0] as HTMLMediaElement).src).toContain(ready._audio_url)
+  const [player] = play.mock.contexts as HTMLMediaElement[]
+  expect(player.src).toContain(finished._audio_url)
 })

@@ -1,8 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { accounts } from '../sandbox/state/members'
 import { wheel } from '../sandbox/turntable'
-import { loseResponseOnce, waitForPage, openApp, see, tap, type } from './app'
+import { loseResponseOnce, openApp, see, tap, type, waitForPage } from './app'
 
+// The highlight jumps to the drawn prize at once instead of running around the wheel.
 vi.mock('@/addon/turntable/utils/game', async original => ({
   ...(await original<object>()),
   highlightSteps: (index: number) => [{ index, delay: 200 }],
@@ -28,9 +29,12 @@ it('wins a prize, and stores its delivery address', async () => {
 })
 
 it('draws once until the result is closed, and only then adds the won points', async () => {
-  wheel.nextCell = 1
+  const cellWithPoints = 1
+  wheel.nextCell = cellWithPoints
   await openApp(game)
   await see('我的积分：1260')
+
+  // A second tap while the wheel turns is ignored. A draw costs 10 points.
   await tap('立即抽奖')
   await see('剩余4次')
   await tap('立即抽奖')
@@ -38,10 +42,11 @@ it('draws once until the result is closed, and only then adds the won points', a
   await see('我的积分：1250')
   await tap('继续抽奖')
   await see('我的积分：1270')
-  expect(wheel.nextCell).toBe(2)
+  expect(wheel.nextCell).toBe(cellWithPoints + 1)
+
   await tap('立即抽奖')
   await see('剩余3次')
-  expect(wheel.nextCell).toBe(3)
+  expect(wheel.nextCell).toBe(cellWithPoints + 2)
 })
 
 it('shows the cost of a draw that got no response, and allows the next draw', async () => {

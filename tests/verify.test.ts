@@ -1,13 +1,14 @@
 import { expect, it } from 'vitest'
 import { verification } from '../sandbox/app/verify'
-import { waitForPage, openApp, see, tap, type } from './app'
+import { openApp, see, tap, type, waitForPage } from './app'
 
 it('finds a voucher code, redeems it once and lists it in the record', async () => {
+  const [ticket] = verification.tickets
   await openApp('/app/pages/verify/index')
   await type('请输入核销码', '777')
   await tap('查询')
   await see('未查询到核销码信息')
-  await type('请输入核销码', '10086001')
+  await type('请输入核销码', ticket.code)
   await tap('查询')
   await waitForPage('/app/pages/verify/verify')
   await see('待核销')
@@ -15,8 +16,8 @@ it('finds a voucher code, redeems it once and lists it in the record', async () 
   await see('确认核销该券码吗？')
   await tap('确定')
   await waitForPage('/app/pages/verify/detail')
-  expect(verification.tickets[0].is_used).toBe(1)
+  expect(ticket.is_used).toBe(1)
   await tap('核销其他')
   await tap('核销记录')
-  await see('10086001')
+  await see(ticket.code)
 })
