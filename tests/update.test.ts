@@ -1,10 +1,19 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { VersionInfo } from '@/api/site'
 import { latestVersion } from '../sandbox/app/site'
-import { openApp, refuseOnce, see, waitUntilGone, tap, sleep } from './app'
+import {
+  getLocalItem,
+  openApp,
+  refuseOnce,
+  see,
+  setLocalItem,
+  sleep,
+  tap,
+  waitUntilGone,
+} from './app'
 import { plugins, rejectWith } from './native'
 
-const version: VersionInfo = {
+const newVersion: VersionInfo = {
   version_code: 120,
   version_name: '1.2.0',
   version_desc: '更快\\n更稳',
@@ -13,8 +22,9 @@ const version: VersionInfo = {
   package_path: 'files/1.2.0.zip',
   signature: 'c2ln+/bmF0dXJl==',
 }
-const putOff = { 120: true }
-const lock = 'app:update_version_close_lock'
+/** Key and value that the app stores when the member postpones the new version. */
+const postponedKey = 'update_version_close_lock'
+const newVersionPostponed = { 120: true }
 
 /**
  * State of the simulated native shell: running and next bundle, downloaded bundles, opened links.
@@ -23,56 +33,60 @@ const shell = {
   running: null as string | null,
   next: null as string | null,
   bundles: [] as string[],
-  opened: [] as string[],
+  openedLinks: [] as string[],
 }
 beforeEach(() => {
-  Object.assign(shell, { running: null, next: null, bundles: [], opened: [] })
-  const open = (url: string) => void shell.opened.push(url)
-  plugins.Browser = { open: ({ url }) => open(url) }
+  Object.assign(shell, { running: null, next: null, bundles: [], openedLinks: [] })
+  plugins.Browser = { open: ({ url }) => void shell.openedLinks.push(url) }
   plugins.AppLauncher = {
-    openUrl: ({ url }) => (open(url), { completed: url.startsWith('market:') }),
+    openUrl({ url }) {
+      shell.openedLinks.push(url)
+      return { completed: url.startsWith('market:') }
+    },
   }
   plugins.LiveUpdate = {
     getCurrentBundle: () => ({ bundleId: shell.running }),
-    downloadBundle: ({ bundleId }) =>
-      shell.bundles.includes(bundleId)
-        ? rejectWith('bundle already exists.')
-        : void shell.bundles.push(bundleId),
-    setNextBundle: ({ bundleId }) =>
-      shell.bundles.includes(bundleId)
-        ? void (shell.next = bundleId)
-        : rejectWith('bundle not found.'),
-    reload: () => void (shell.running = shell.next),
+    downloadBundle({ bundleId }) {
+      if (shell.bundles.includes(bundleId)) return rejectWith('bundle already exists.')
+      shell.bundles.push(bundleId)
+    },
+    setNextBundle({ bundleId }) {
+      if (!shell.bundles.includes(bundleId)) return rejectWith('bundle not found.')
+      shell.next = bundleId
+    },
+    reload() {
+      shell.running = shell.next
+    },
   }
   vi.stubEnv('VITE_UPDATE_KEY', 'key')
 })
 afterEach(() => vi.unstubAllEnvs())
 
-async function offer(change: Partial<VersionInfo> = {}) {
-  latestVersion.version = { ...version, ...change }
+/** Starts the app while the server offers the new version. */
+async function startWithNewVersion(overrides: Partial<VersionInfo> = {}) {
+  latestVersion.version = { ...newVersion, ...overrides }
   await openApp('/')
 }
-async function staysAway() {
+async function expectNoOffer() {
   await see('官方立减')
   await sleep(100)
   await waitUntilGone('发现新版本')
 }
 
 it('offers a new version until the member postpones it', async () => {
-  await offer()
+  await startWithNewVersion()
   expect((await see('更稳')).textContent).toBe('更快\n更稳')
   await tap('下次更新')
   await waitUntilGone('发现新版本')
-  expect(JSON.parse(localStorage.getItem(lock)!)).toEqual(putOff)
-  await offer()
-  await staysAway()
+  expect(getLocalItem(postponedKey)).toEqual(newVersionPostponed)
+  await startWithNewVersion()
+  await expectNoOffer()
 })
 
 it('runs new files after a restart, and does not offer them again', async () => {
   const download = vi.spyOn(plugins.LiveUpdate, 'downloadBundle')
-  // The second time, the files are already downloaded.
-  for (const _ of [1, 2]) {
-    await offer()
+  for (const _ of ['download', 'second attempt with downloaded files']) {
+    await startWithNewVersion()
     await tap('下载更新')
     await see('新版本已经准备好，请重启应用')
   }
@@ -81,21 +95,24 @@ it('runs new files after a restart, and does not offer them again', async () => 
   expect(download).toHaveBeenCalledWith(
     expect.objectContaining({
       url: expect.stringMatching(/^http.*\/files\/1\.2\.0\.zip$/),
-      signature: version.signature,
+      signature: newVersion.signature,
     }),
   )
-  await offer()
-  await staysAway()
+  await startWithNewVersion()
+  await expectNoOffer()
 })
 
 it('keeps the dialog of a forced update open until the installation has failed', async () => {
-  localStorage.setItem(lock, JSON.stringify(putOff))
-  await offer({ is_forced_upgrade: 1 })
+  setLocalItem(postponedKey, newVersionPostponed)
+  await startWithNewVersion({ is_forced_upgrade: 1 })
   await see('发现新版本')
   await waitUntilGone('下次更新')
+
+  // Neither the back key nor a tap outside closes the dialog.
   const { pressBackKey } = await import('@/platform/pages')
   expect(pressBackKey()).toBe(true)
   await tap(document.querySelector('.van-overlay')!)
+
   plugins.LiveUpdate.downloadBundle = () => rejectWith('Signature verification failed.')
   await tap('下载更新')
   await see('安装包校验失败')
@@ -104,40 +121,47 @@ it('keeps the dialog of a forced update open until the installation has failed',
 })
 
 it.each([
-  ['without a signature', { signature: '' }, {}],
-  ['without a public key', {}, { VITE_UPDATE_KEY: '' }],
-])('offers no new files %s', async (_, change, settings) => {
-  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value)
-  await offer({ is_forced_upgrade: 1, ...change })
-  await staysAway()
+  { missing: 'signature', version: { signature: '' }, publicKey: 'key' },
+  { missing: 'public key', version: {}, publicKey: '' },
+])('offers no new files without a $missing', async ({ version, publicKey }) => {
+  vi.stubEnv('VITE_UPDATE_KEY', publicKey)
+  await startWithNewVersion({ is_forced_upgrade: 1, ...version })
+  await expectNoOffer()
 })
 
 it('does not offer files again that the shell had to roll back', async () => {
-  await offer()
+  await startWithNewVersion()
   await tap('下载更新')
   await tap('确定')
   await vi.waitFor(() => expect(shell.running).toBeTruthy())
+
+  // The new files do not start, so the shell runs the old ones again.
   plugins.LiveUpdate.ready = () => ({
     rollback: true,
     previousBundleId: shell.next,
     currentBundleId: null,
   })
   shell.running = null
-  await (await import('@/platform/update')).reportStart()
-  await offer({ is_forced_upgrade: 1 })
-  await staysAway()
+  const { reportStart } = await import('@/platform/update')
+  await reportStart()
+  await startWithNewVersion({ is_forced_upgrade: 1 })
+  await expectNoOffer()
 })
 
 it.each([
-  ['app', '/app.wgt', /^https?:.*\/app\.wgt$/],
-  ['market', 'market://details?id=shop', /^market:\/\/details\?id=shop$/],
+  { upgrade_type: 'app', package_path: '/app.wgt', link: /^https?:.*\/app\.wgt$/ },
+  {
+    upgrade_type: 'market',
+    package_path: 'market://details?id=shop',
+    link: /^market:\/\/details\?id=shop$/,
+  },
 ] as const)(
-  'leaves a full app package of type "%s" to the phone',
-  async (upgrade_type, package_path, opened) => {
-    await offer({ is_forced_upgrade: 1, upgrade_type, package_path })
+  'lets the phone open the link of a full app package: $package_path',
+  async ({ upgrade_type, package_path, link }) => {
+    await startWithNewVersion({ is_forced_upgrade: 1, upgrade_type, package_path })
     await tap('下载更新')
     await waitUntilGone('发现新版本')
-    expect(shell.opened).toEqual([expect.stringMatching(opened)])
+    expect(shell.openedLinks).toEqual([expect.stringMatching(link)])
   },
 )
 
@@ -145,7 +169,7 @@ it('checks for a newer version on demand, and reports a failed check', async () 
   await openApp('/app/pages/setting/index')
   await tap('检查版本更新')
   await see('当前版本已是最新版本！')
-  latestVersion.version = version
+  latestVersion.version = newVersion
   refuseOnce('new_version', '系统繁忙')
   await tap('检查版本更新')
   await see('系统繁忙')

@@ -1,80 +1,95 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { orderNumber } from '../sandbox/basics'
-import { waitForPage, openApp, see, returnToApp, waitUntilGone, tap } from './app'
+import { openApp, returnToApp, see, sleep, tap, waitForPage, waitUntilGone } from './app'
 import { plugins, rejectWith } from './native'
 
-const order = '/addon/shop/pages/order/detail?order_id=5021'
-/** Simulates what the member does in WeChat. */
-let inWechat: (given: any) => unknown
-const silence = new Promise(() => {})
+/** Simulates what the member does in WeChat. The result is WeChat's response to the app. */
+let useWechat: (request: any) => unknown
 beforeEach(() => {
   plugins.CapacitorWechat = {
-    sendPaymentRequest: given => inWechat(given),
-    auth: given => inWechat(given),
+    sendPaymentRequest: request => useWechat(request),
+    auth: request => useWechat(request),
   }
 })
-const take = ({ prepayId }: { prepayId: string }) =>
+const payInWechat = ({ prepayId }: { prepayId: string }) =>
   sandbox.request(`/wechat/${prepayId}`, { method: 'POST' })
+/** The member switches back to the app by hand, so WeChat sends no response. */
+function returnWithoutResponse() {
+  setTimeout(returnToApp)
+  return new Promise(() => {})
+}
 
-async function pay() {
-  await openApp(order)
+async function payOrderWithWechat() {
+  await openApp('/addon/shop/pages/order/detail?order_id=5021')
   await tap('去支付')
   await tap('微信支付')
   await tap('确认支付')
 }
 
 it('passes the order to WeChat as the server signed it', async () => {
-  const text = expect.stringMatching(/./)
-  inWechat = vi.fn(take)
-  await pay()
+  useWechat = vi.fn(payInWechat)
+  await payOrderWithWechat()
   await see('支付成功')
-  const signed = {
-    partnerId: text,
-    prepayId: text,
-    nonceStr: text,
+  const anyText = expect.stringMatching(/./)
+  expect(useWechat).toHaveBeenCalledWith({
+    partnerId: anyText,
+    prepayId: anyText,
+    nonceStr: anyText,
     timeStamp: expect.stringMatching(/^\d{10}$/),
-    package: text,
-    sign: text,
-  }
-  expect(inWechat).toHaveBeenCalledWith(signed)
+    package: anyText,
+    sign: anyText,
+  })
 })
 
 it('asks the server for the outcome of a payment if the member returns to the app without a response from WeChat', async () => {
-  inWechat = () => (setTimeout(returnToApp), silence)
-  await pay()
+  useWechat = returnWithoutResponse
+  await payOrderWithWechat()
   await see('未查到付款')
-  inWechat = given => (setTimeout(returnToApp), take(given), silence)
+  useWechat = request => {
+    payInWechat(request)
+    return returnWithoutResponse()
+  }
   await tap('确认支付')
   await see('支付成功')
 })
 
-it.each([
-  ['User cancelled', ''],
-  ['WeChat is not installed on this device.', '请先安装微信'],
-  ['WeChat SDK is not configured. Call initialize() or set plugin config.', '未检测到微信'],
-  ['WeChat error (-1)', '登录失败，请稍后再试'],
-])('shows why a sign-in through WeChat failed: "%s"', async (words, told) => {
+/** Opens the sign-in and chooses WeChat, which rejects the request with this message. */
+async function failToSignIn(wechatMessage: string) {
   await openApp('/app/pages/auth/index', { signedIn: false })
   const { useSystemStore } = await import('@/stores/system')
   await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
   useSystemStore().appConfig.wechat_app_id = 'wx1'
-  inWechat = vi.fn(() => rejectWith(words))
+  useWechat = vi.fn(() => rejectWith(wechatMessage))
   await tap('微信登录')
-  await vi.waitFor(() => expect(inWechat).toHaveBeenCalled())
-  if (told) await see(told)
-  else await waitUntilGone('失败')
+  await vi.waitFor(() => expect(useWechat).toHaveBeenCalled())
+}
+
+it.each([
+  ['WeChat is not installed on this device.', '请先安装微信'],
+  ['WeChat SDK is not configured. Call initialize() or set plugin config.', '未检测到微信'],
+  ['WeChat error (-1)', '登录失败，请稍后再试'],
+])('shows why a sign-in through WeChat failed: "%s"', async (wechatMessage, message) => {
+  await failToSignIn(wechatMessage)
+  await see(message)
+  await waitForPage('/app/pages/auth/index')
+})
+
+it('shows no failure if the member cancelled the sign-in in WeChat', async () => {
+  await failToSignIn('User cancelled')
+  await sleep(50)
+  await waitUntilGone('失败')
   await waitForPage('/app/pages/auth/index')
 })
 
 it('reports that WeChat is not installed if a payment needs it', async () => {
   plugins.AppLauncher = { openUrl: () => ({ completed: false }) }
-  const answer = fetch
-  vi.stubGlobal('fetch', async (...given: Parameters<typeof fetch>) => {
-    const reply = await answer(...given)
-    return String(given[0]).endsWith('/aggregate_payment/pay')
-      ? new Response((await reply.text()).replace(/http[^"]*cashier/, 'weixin://dl/business'))
-      : reply
+  // The server returns a link to WeChat instead of one to its cashier.
+  const originalFetch = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const response = await originalFetch(url, init)
+    if (!url.endsWith('/aggregate_payment/pay')) return response
+    return new Response((await response.text()).replace(/http[^"]*cashier/, 'weixin://dl/business'))
   })
   await openApp(
     `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`,
