@@ -1,5 +1,5 @@
 import { serverTime } from '@/utils/time'
-import type { SeckillSession, SeckillSku } from '../api'
+import type { SeckillGoodsRow, SeckillSession, SeckillSku } from '../api'
 
 /** Returns the seconds since midnight in China, where the sale takes place. */
 export function secondsSinceMidnight() {
@@ -37,6 +37,14 @@ export const saleButtons: Record<string, { label: string; picture: string } | un
 
 export const remainingStock = ({ sum_stock, order_num }: SeckillSku) =>
   Math.max(0, Number(sum_stock) - Number(order_num)) || 0
+
+/** Returns how many pieces a member can buy, e.g. "2件". Empty if there is no limit. */
+export function purchaseLimit({
+  defaultSku: { sum_num: limit },
+  unit,
+}: Pick<SeckillGoodsRow, 'defaultSku' | 'unit'>): string {
+  return Number(limit) > 0 ? `${limit}${unit ?? ''}` : ''
+}
 
 /** Returns the percentage of the stock that is sold, with two decimals. */
 export function percentageSold({ order_num, sum_stock }: SeckillSku) {
