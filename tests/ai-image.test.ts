@@ -11,18 +11,8 @@ import {
   type,
   delayRequest,
   demoMember,
+  pickFileOnce,
 } from './app'
-
-/** Simulates that the member selects a picture in the file dialog that opens next. */
-const selectPictureInNextDialog = () =>
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
-    this: HTMLInputElement,
-  ) {
-    Object.defineProperty(this, 'files', {
-      value: [new File(['picture'], 'me.png', { type: 'image/png' })],
-    })
-    this.onchange?.(new Event('change'))
-  })
 
 it('generates a picture from a prompt and an uploaded picture, and protects changes to the form', async () => {
   await openApp('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
@@ -42,7 +32,7 @@ it('generates a picture from a prompt and an uploaded picture, and protects chan
 
   await goBack()
   await tap('继续填写')
-  selectPictureInNextDialog()
+  pickFileOnce('me.png')
   await tap('0/3')
   await see('1/3')
   await tap('点击生成')
@@ -83,7 +73,7 @@ it('refuses to send more pictures than the model accepts, which the app may lear
   await openApp('/addon/ai_image/pages/picture/index?isShow=1&model_id=11&key=zv_zj')
   await type('', '蓝底')
   for (const uploadButton of ['0/3', '1/3']) {
-    selectPictureInNextDialog()
+    pickFileOnce('me.png')
     await tap(uploadButton)
   }
   await see('2/3')

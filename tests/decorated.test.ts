@@ -1,27 +1,50 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { site } from '../sandbox/state/site'
 import { designs } from '../sandbox/designs'
-import { waitForPage, openApp, see, tap, type, returnToApp, sleep } from './app'
+import {
+  waitForPage,
+  openApp,
+  see,
+  tap,
+  type,
+  returnToApp,
+  sleep,
+  setLocalItem,
+  getLocalItem,
+  tapByLabel,
+} from './app'
 
-const design = (value: object[], global: object = {}) => ({
-  value: JSON.stringify({ global, value }),
+/** Returns the layout of a designed page with these blocks, as the server sends it. */
+const makeDesign = (blocks: object[]) => ({
+  value: JSON.stringify({ global: {}, value: blocks }),
 })
+const nameField = { id: 'a', componentName: 'FormInput', field: { name: '姓名' } }
 
 afterEach(() => vi.restoreAllMocks())
 
+/** Opens the page that a member sees in WeChat, which cannot open Alipay's payment page itself. */
+async function openPaymentPage(address: string) {
+  await openApp(
+    `/app/pages/pay/browser?trade_type=supply&trade_id=7&alipay=${encodeURIComponent(address)}`,
+  )
+  await see('点击右上角跳转到浏览器打开')
+}
+
 it.each([
-  [0, 'close', '站点已关闭'],
-  [2, 'nosite', '站点不存在'],
+  { state: 'closed', status: 0, notice: 'close', text: '站点已关闭' },
+  { state: 'missing', status: 2, notice: 'nosite', text: '站点不存在' },
 ])(
-  'waits until a site with status %i opens, and then shows the home page',
-  async (status, page, text) => {
+  'shows that a site is $state, checks it every 30 seconds, and opens the home page once it is open',
+  async ({ status, notice, text }) => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     site.status = status
     await openApp('/app/pages/index/index')
-    await waitForPage(`/app/pages/index/${page}`)
+    await waitForPage(`/app/pages/index/${notice}`)
     await see(text)
-    site.status = 1
-    vi.advanceTimersByTime(30000)
+
+    const isOpen = 1
+    site.status = isOpen
+    vi.advanceTimersByTime(30_000)
     vi.useRealTimers()
     await waitForPage('/app/pages/index/index')
     await tap('开发环境配置')
@@ -30,23 +53,24 @@ it.each([
 )
 
 it('opens the page that the server configures instead of a home page', async () => {
-  const home = designs.DIY_INDEX
-  onTestFinished(() => void (designs.DIY_INDEX = home))
+  const defaultHome = designs.DIY_INDEX
+  onTestFinished(() => void (designs.DIY_INDEX = defaultHome))
   designs.DIY_INDEX = { page: '/app/pages/index/develop' }
   await openApp('/app/pages/index/index')
   await waitForPage('/app/pages/index/develop')
 })
 
 it("keeps the input while a page's design is unchanged, and renders a changed design", async () => {
-  const field = { id: 'a', componentName: 'FormInput', field: { name: '姓名' } }
-  designs.sample = design([{ id: 'b', componentName: 'Unknown' }, field])
+  const unknownBlock = { id: 'b', componentName: 'Unknown' }
+  designs.sample = makeDesign([unknownBlock, nameField])
   await openApp('/app/pages/index/diy?name=sample')
   await type('姓名', '岚小栖')
   returnToApp()
   await sleep(50)
   expect(document.querySelector('input')!.value).toBe('岚小栖')
 
-  designs.sample = design([{ ...field, field: { name: '昵称' } }])
+  const nicknameField = { ...nameField, field: { name: '昵称' } }
+  designs.sample = makeDesign([nicknameField])
   localStorage.removeItem('lc.diyInfo:{"id":"","name":"sample"}')
   returnToApp()
   await see('昵称')
@@ -57,55 +81,58 @@ it('opens no other page during a design preview, and every page after it', async
   const { openPage } = await import('@/utils/navigation')
   const { useDiyStore } = await import('@/stores/diy')
   await openPage({ url: '/app/pages/index/diy' })
-  useDiyStore().preview({
-    global: { topStatusBar: { isShow: true } },
-    value: [{ id: 'a', componentName: 'FormInput', field: { name: '姓名' } }],
-  })
+  useDiyStore().preview({ global: { topStatusBar: { isShow: true } }, value: [nameField] })
   await see('姓名')
-  expect(await openPage({ url: '/app/pages/index/index' })).toBe(false)
-  await tap(document.querySelectorAll('[aria-label=返回]')[1])
+  const openHomePage = () => openPage({ url: '/app/pages/index/index' })
+  expect(await openHomePage()).toBe(false)
+
+  await tapByLabel('返回')
   await waitForPage('/app/pages/index/develop')
-  expect(await openPage({ url: '/app/pages/index/index' })).toBe(true)
+  expect(await openHomePage()).toBe(true)
 })
 
-it('stores the entered site id, and restarts on the page that required it', async () => {
-  localStorage.setItem('app:develop_before_path', '"/app/pages/index/nosite"')
+it('accepts only digits as the site ID, stores it, and restarts on the page that required it', async () => {
+  setLocalItem('develop_before_path', '/app/pages/index/nosite')
   const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
   await openApp('/app/pages/index/develop')
   await type('请输入站点ID', '12a')
   await tap('确认')
   await see('请输入数字')
   expect(assign).not.toHaveBeenCalled()
+
   await type('请输入站点ID', '0012')
   await tap('确认')
   expect(assign).toHaveBeenCalledWith(expect.stringMatching(/\/app\/pages\/index\/nosite$/))
-  expect(localStorage.getItem('app:wap_site_id')).toBe('"0012"')
+  expect(getLocalItem('wap_site_id')).toBe('0012')
 })
 
 it.each([
-  ['https://openapi.alipay.com/form?a=1', '', true],
-  ['https://openapi.alipay.com.pay.test/', 'openapi.alipay.com.pay.test', true],
-  ['https://qr.alipay.com/anybody', 'qr.alipay.com', true],
-  ['https://my-openapi.alipay.com/', 'my-openapi.alipay.com', true],
-  ['javascript:alert(1)', '', false],
+  { address: 'https://openapi.alipay.com/form?a=1' },
+  { address: 'https://openapi.alipay.com.pay.test/', unknownHost: 'openapi.alipay.com.pay.test' },
+  { address: 'https://qr.alipay.com/anybody', unknownHost: 'qr.alipay.com' },
+  { address: 'https://my-openapi.alipay.com/', unknownHost: 'my-openapi.alipay.com' },
 ])(
-  'opens the payment page %s, but asks first if its host is unknown',
-  async (alipay, unknownHost, isPage) => {
+  'opens the payment page $address, and asks first if its host is unknown: $unknownHost',
+  async ({ address, unknownHost }) => {
     const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
-    await openApp(
-      `/app/pages/pay/browser?trade_type=supply&trade_id=7&alipay=${encodeURIComponent(alipay)}`,
-    )
-    await see('点击右上角跳转到浏览器打开')
+    await openPaymentPage(address)
     if (unknownHost) {
       await see(unknownHost)
       expect(assign).not.toHaveBeenCalled()
       await tap('前往付款')
     }
-    expect(assign.mock.calls).toEqual(isPage ? [[alipay]] : [])
+    expect(assign.mock.calls).toEqual([[address]])
+    // The app asks about this payment when the member returns.
     await vi.waitFor(() =>
-      expect(localStorage.getItem('app:paymenting')).toBe(
-        isPage ? '{"trade_type":"supply","trade_id":"7"}' : null,
-      ),
+      expect(getLocalItem('paymenting')).toEqual({ trade_type: 'supply', trade_id: '7' }),
     )
   },
 )
+
+it('opens no payment page whose address is a script', async () => {
+  const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
+  await openPaymentPage('javascript:alert(1)')
+  await sleep(50)
+  expect(assign).not.toHaveBeenCalled()
+  expect(getLocalItem('paymenting')).toBeNull()
+})

@@ -16,15 +16,21 @@ import {
   returnToApp,
   travelToNewYork,
   expectOneOrderDespiteLostResponse,
+  demoMember,
 } from './app'
 
 const pages = '/addon/teethClean/pages'
-const patients = () => personsOf({ member_id: 1001 }, 27)
-function phoneIsAt(coords?: { longitude: number; latitude: number }) {
+const clinicPage = `${pages}/details/index?stationCode=330106-1`
+const oneDay = 24 * 60 * 60_000
+const dentalChannel = 27
+const storedPatients = () => personsOf(demoMember(), dentalChannel)
+
+/** Sets the phone's position. Without coordinates, the member refuses to share it. */
+function setPosition(coords?: { longitude: number; latitude: number }) {
   const getCurrentPosition = (
-    found: (position: object) => void,
-    refused: (problem: object) => void,
-  ) => (coords ? found({ coords }) : refused({ code: 1 }))
+    onFound: (position: object) => void,
+    onRefused: (problem: object) => void,
+  ) => (coords ? onFound({ coords }) : onRefused({ code: 1 }))
   Object.defineProperty(navigator, 'geolocation', {
     configurable: true,
     value: { getCurrentPosition },
@@ -34,7 +40,7 @@ const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
 it('books an appointment on a selected day for a new patient', async () => {
   travelToNewYork()
-  phoneIsAt(hangzhou)
+  setPosition(hangzhou)
   await openApp(`${pages}/teethClean/index`)
   await see('据您0.0km')
   await tap('请输入门店名称')
@@ -43,20 +49,24 @@ it('books an appointment on a selected day for a new patient', async () => {
   await waitUntilGone('皓齿口腔')
   await tap('贝壳口腔门诊')
   await tap('舒适喷砂洁牙')
-  // The page stays open overnight.
-  vi.setSystemTime(Date.now() + 24 * 3600 * 1000)
+
+  // The page stays open overnight: "今天" is now the next day.
+  vi.setSystemTime(Date.now() + oneDay)
   returnToApp()
+  const [, month, day] = dateInDays(0).split('-')
   await vi.waitFor(() =>
-    expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(
-      `今天${dateInDays(0).slice(5).replace('-', '/')}`,
-    ),
+    expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(`今天${month}/${day}`),
   )
   await tap('后天')
   await tap('立即预约')
   await waitForPage(`${pages}/details/index`)
+
+  // Add a patient, after incomplete and invalid input was reported.
   await tap(
     await vi.waitUntil(() =>
-      [...document.querySelectorAll('h2')].find(head => head.textContent!.trim() === '预约人'),
+      [...document.querySelectorAll('h2')].find(
+        heading => heading.textContent!.trim() === '预约人',
+      ),
     ),
   )
   await tap('新增')
@@ -72,10 +82,13 @@ it('books an appointment on a selected day for a new patient', async () => {
   await tap('确认')
   await see('3301** ******** *01X')
   await tap('手机号：139****1111')
+
+  // The address bar contains no personal data.
   await tap('立即预约')
   await waitForPage(`${pages}/createOrder/index`)
   expect(currentPage()).not.toMatch(/13900001111|19900708/)
   await see('合计：¥159.90')
+
   // The server may refuse the order list of a member without orders.
   refuseOnce('/cps/order_list', '暂无订单')
   await tap('立即支付')
@@ -88,30 +101,39 @@ it('books an appointment on a selected day for a new patient', async () => {
 })
 
 it.each([
-  ["shows distances from the phone's position", hangzhou, '据您16'],
-  ['needs no position', undefined, '预订'],
-])('lists the clinics near a selected place: %s', async (_, position, text) => {
-  phoneIsAt(position)
-  await openApp(`${pages}/teethClean/index?location=121.475,31.232`)
-  await see('人民广场店')
-  await see(text)
-  await waitUntilGone('龙井山庄店')
-  await tap('请输入门店名称')
-  await waitForPage(`${pages}/search/index`)
-  await see('人民广场店')
-})
+  {
+    rule: "with the distance from the phone's position",
+    position: hangzhou,
+    distanceOrButton: '据您16',
+  },
+  { rule: 'even if the position is unknown', position: undefined, distanceOrButton: '预订' },
+])(
+  'lists the clinics near a selected place, $rule, also on the search page',
+  async ({ position, distanceOrButton }) => {
+    const shanghai = '121.475,31.232'
+    setPosition(position)
+    await openApp(`${pages}/teethClean/index?location=${shanghai}`)
+    await see('人民广场店')
+    await see(distanceOrButton)
+    await waitUntilGone('龙井山庄店')
+    await tap('请输入门店名称')
+    await waitForPage(`${pages}/search/index`)
+    await see('人民广场店')
+  },
+)
 
 it('reports a missing position, and finds it on the next attempt', async () => {
-  phoneIsAt()
+  setPosition(undefined)
   await openApp(`${pages}/teethClean/index`)
   for (const text of ['无法获取当前位置', '未定位']) await see(text)
-  phoneIsAt(hangzhou)
+  setPosition(hangzhou)
   await tap('重试')
   await see('龙井山庄店')
 })
 
-it('edits and deletes the selected patient, also on the booking page, and keeps the dialog open if a deletion is refused', async () => {
-  await openApp(`${pages}/details/index?stationCode=330106-1`)
+it('edits and deletes the selected patient, also on the booking page, and keeps the dialog open if the server refuses', async () => {
+  const confirmDeletion = () => tap(document.querySelector('.van-popup [type=submit]')!)
+  await openApp(clinicPage)
   await tap('请选择预约人')
   await tap('3301** ******** *027')
   await tap('岚小栖 138****8000')
@@ -123,25 +145,28 @@ it('edits and deletes the selected patient, also on the booking page, and keeps 
   await see('姓名与证件不符')
   await tap('确认')
   await waitUntilGone('岚小栖')
-  expect(patients()).toMatchObject([{ name: '岚栖', gender: 'F', phone: '13800138000' }])
+  expect(storedPatients()).toMatchObject([{ name: '岚栖', gender: 'F', phone: '13800138000' }])
+
   await goBack()
   await tap('岚栖 138****8000')
   await tap('新增')
   await see('新增证件')
   await tap('取消')
+
   refuseOnce('/cps/member/del', '请稍后再试')
   await tap('删除')
-  await tap(await see('确定要删除').then(() => document.querySelector('.van-popup [type=submit]')!))
+  await see('确定要删除')
+  await confirmDeletion()
   await see('请稍后再试')
-  await tap(document.querySelector('.van-popup [type=submit]')!)
+  await confirmDeletion()
   await see('暂无预约人')
   await goBack()
   await see('请选择预约人')
 })
 
-it('creates no second order after a lost response, a return from the checkstand or a reload', async () => {
+it('creates no second order after a lost response, a return from the checkstand or a reload, nor one for a past day', async () => {
   travelToNewYork()
-  await openApp(`${pages}/details/index?stationCode=330106-1`)
+  await openApp(clinicPage)
   await tap('请选择预约人')
   await tap('证件号：')
   await tap('更多')
@@ -149,15 +174,16 @@ it('creates no second order after a lost response, a return from the checkstand 
   await waitUntilGone('明天')
   await tap('立即预约')
   await waitForPage(`${pages}/createOrder/index`)
-  const form = currentPage()
+  const orderForm = currentPage()
   await expectOneOrderDespiteLostResponse('立即支付', '/cps/teeth_cleaning/order_create')
-  await openApp(form)
+  await openApp(orderForm)
   await tap('立即支付')
   await see('余额支付')
   expect(createdOrders()).toHaveLength(1)
+
   // The member submits the open form again two days later.
   await goBack('navigateBack')
-  vi.setSystemTime(Date.now() + 2 * 864e5)
+  vi.setSystemTime(Date.now() + 2 * oneDay)
   await tap('立即支付')
   await see('预约日期已过')
 })
