@@ -43,7 +43,7 @@ const newestComment = () => comments.list[0]
 const confirmPopup = (title: string) =>
   tap(
     [...document.querySelectorAll('.van-popup')]
-      .find(popup => popup.querySelector('h2')?.textContent === title)!
+      .find(popup => popup.querySelector('h2')?.textContent!.trim() === title)!
       .querySelector('footer button')!,
   )
 
@@ -70,7 +70,7 @@ it('publishes pictures once, with a topic, goods and a category, after reporting
   await openApp(`${area}/create`)
   await see('社区分类')
   const publishButton = [...document.querySelectorAll('footer button')].find(
-    button => button.textContent === '发布',
+    button => button.textContent!.trim() === '发布',
   )!
   await tap(publishButton)
   await see('请上传图片')
@@ -367,7 +367,7 @@ it('expands replies page by page without duplicates, keeps them during a reload,
   await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 22))
 
   const collapse = [...thread.querySelectorAll('button')].find(
-    button => button.textContent === '收起',
+    button => button.textContent!.trim() === '收起',
   )!
   await tap(collapse)
   await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply))

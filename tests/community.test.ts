@@ -94,7 +94,7 @@ it('reloads only the visible feed on a pull-down', async () => {
   expect(feedRequests.map(({ data }) => data.is_follow)).toEqual(['0'])
 })
 
-it('shortens a long post to 40 UTF-16 units, but does not split an emoji', async () => {
+it('cuts a long post after 39 characters, but not within an emoji', async () => {
   const textBeforeEmoji = '海'.repeat(38)
   const post = findPost(({ member_id, status }) => isFollowed(demoMemberId, member_id) && !status)
   post.content = `${textBeforeEmoji}🌊${'风'.repeat(9)}`

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
 import { listSettings } from '../sandbox/shop/lists'
 import { cart } from '../sandbox/state/cart'
@@ -15,98 +15,106 @@ import {
   signInByHand,
   tap,
   type,
+  setLocalItem,
+  getLocalItem,
+  tapByLabel,
+  recordRequests,
 } from './app'
 
-let asked: string[]
-beforeEach(() => {
-  asked = []
-  const server = fetch
-  vi.stubGlobal('fetch', (input: string, init?: RequestInit) => {
-    asked.push(decodeURIComponent(input))
-    return server(input, init)
-  })
-})
-const back = () => tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
-const labelled = (label: string) =>
+const findByLabel = (label: string) =>
   [...document.querySelectorAll(`[aria-label="${label}"]`)].at(-1)!
 
 // ---- search and list ----
 
 const searchPage = '/addon/shop/pages/goods/search'
 it('searches for the entered text, stores it once in the history, and clears the history after a confirmation', async () => {
-  const stored = () => JSON.parse(localStorage.getItem('app:goodsSearchHistory')!)
-  localStorage.setItem('app:goodsSearchHistory', '["草莓","耳机"]')
+  const searchHistory = () => getLocalItem('goodsSearchHistory')
+  const submitSearch = () => tap(document.querySelector('form > button')!)
+  setLocalItem('goodsSearchHistory', ['草莓', '耳机'])
+  const goodsRequests = recordRequests('goods_name')
   await openApp(searchPage, { signedIn: false })
   await type('云雾绿茶', ' 草莓 ')
-  await tap(document.querySelector('form > button')!)
+  await submitSearch()
   await waitForPage('/addon/shop/pages/goods/list?goods_name= 草莓 ')
   await see('丹东草莓')
-  expect(stored()).toEqual(['耳机', '草莓'])
+  expect(searchHistory()).toEqual(['耳机', '草莓'])
   await tap('价格')
   await see('丹东草莓')
-  expect(asked.at(-1)).toContain('order=price&sort=desc')
+  expect(goodsRequests.at(-1)!.data).toMatchObject({ order: 'price', sort: 'desc' })
 
-  await back()
+  // An empty field searches for its placeholder.
+  await tapByLabel('返回')
   await type('云雾绿茶', '')
-  await tap(document.querySelector('form > button')!)
+  await submitSearch()
   await waitForPage('/addon/shop/pages/goods/list?goods_name=云雾绿茶')
-  expect(stored()).toEqual(['耳机', '草莓', '云雾绿茶'])
-  await back()
-  await tap(labelled('删除历史记录'))
+  expect(searchHistory()).toEqual(['耳机', '草莓', '云雾绿茶'])
+
+  await tapByLabel('返回')
+  await tapByLabel('删除历史记录')
   await tap('取消')
-  expect(stored()).toHaveLength(3)
-  await tap(labelled('删除历史记录'))
+  expect(searchHistory()).toHaveLength(3)
+  await tapByLabel('删除历史记录')
   await tap('确定')
   await waitUntilGone('历史搜索')
-  expect(stored()).toEqual([])
+  expect(searchHistory()).toEqual([])
 })
 
-it('opens the list without a search term if the shop has no default term', async () => {
+it('opens the list without a search term if neither the member nor the shop has entered one', async () => {
   listSettings.search = { default_word: '', search_words: [' ', '香薰'] }
   await openApp(searchPage)
   await see('香薰')
   await tap(document.querySelector('form > button')!)
   await waitForPage('/addon/shop/pages/goods/list?goods_name=')
-  expect(localStorage.getItem('app:goodsSearchHistory')).toBeNull()
+  expect(getLocalItem('goodsSearchHistory')).toBeNull()
 })
 
-it('limits the list to the goods of a coupon', async () => {
-  await openApp('/addon/shop/pages/goods/list?coupon_id=10')
+it('lists only goods that a coupon is valid for', async () => {
+  const electronicsCoupon = 10
+  await openApp(`/addon/shop/pages/goods/list?coupon_id=${electronicsCoupon}`)
   await see('无线降噪头戴耳机')
   await waitUntilGone('岚山高山云雾绿茶')
 })
 
 it.each([
-  [{ level: 1, template: 'style-1' }, 'category_id=', ['女装', '法式碎花连衣裙'], ['鞋包']],
-  [
-    { level: 2, template: 'style-1' },
-    'category_id=511',
-    ['厨房', '床垫', '天然乳胶床垫'],
-    ['香薰蜡烛'],
-  ],
-  [
-    { level: 2, template: 'style-2' },
-    'category_id=6&price_type=supply_daihuo',
-    ['影音', '无线降噪头戴耳机'],
-    [],
-  ],
-  [{ level: 1, template: 'style-2' }, '', ['全部分类'], ['女装']],
+  {
+    settings: { level: 1, template: 'style-1' },
+    query: 'category_id=',
+    shown: ['女装', '法式碎花连衣裙'],
+    hidden: ['鞋包'],
+  },
+  {
+    settings: { level: 2, template: 'style-1' },
+    query: 'category_id=511',
+    shown: ['厨房', '床垫', '天然乳胶床垫'],
+    hidden: ['香薰蜡烛'],
+  },
+  {
+    settings: { level: 2, template: 'style-2' },
+    query: 'category_id=6&price_type=supply_daihuo',
+    shown: ['影音', '无线降噪头戴耳机'],
+    hidden: [],
+  },
+  {
+    settings: { level: 1, template: 'style-2' },
+    query: '',
+    shown: ['全部分类'],
+    hidden: ['女装'],
+  },
 ])(
-  "shows categories in the shop's configured layout: %o from %s",
-  async (settings, query, there, missing) => {
+  "shows categories in the shop's configured layout, and passes on the price type of the link: $settings, $query",
+  async ({ settings, query, shown, hidden }) => {
     Object.assign(listSettings.category, settings)
+    const requestsWithPriceType = recordRequests('price_type=supply_daihuo')
     await openApp(`/addon/shop/pages/goods/category?${query}`)
-    for (const text of there) await see(text)
-    for (const text of missing) await waitUntilGone(text)
-    expect(asked.some(call => call.includes('price_type=supply_daihuo'))).toBe(
-      query.includes('price_type'),
-    )
+    for (const text of shown) await see(text)
+    for (const text of hidden) await waitUntilGone(text)
+    expect(requestsWithPriceType.length > 0).toBe(query.includes('price_type'))
   },
 )
 
 // ---- favourites and browsing history ----
 
-it('removes selected goods from the favourites, and asks for a selection if there is none', async () => {
+it('loads further favourites, removes the selected goods, and asks for a selection if there is none', async () => {
   await openApp('/addon/shop/pages/goods/collect')
   await see('共10件商品')
   await scrollToEnd()
@@ -114,12 +122,14 @@ it('removes selected goods from the favourites, and asks for a selection if ther
   await tap('管理')
   await tap('取消收藏')
   await see('请先选择收藏的商品')
-  await tap(labelled('智能运动手表'))
-  await tap(labelled('复古胶片相机'))
+
+  await tapByLabel('智能运动手表')
+  await tapByLabel('复古胶片相机')
   await tap('取消收藏')
   await see('已取消收藏')
   await see('共23件商品')
   expect(favourites.list).toHaveLength(23)
+  // The removed goods are no longer selected.
   await tap('取消收藏')
   await see('请先选择收藏的商品')
 })
@@ -133,62 +143,77 @@ it('no longer lists a favourite that was removed on its goods page', async () =>
   await waitUntilGone('智能运动手表')
 })
 
-const look = (goods_id: number, browse_time: string) => ({ member_id: 1001, goods_id, browse_time })
-it('groups the browsing history by day, and deletes selected goods', async () => {
+it('groups the browsing history by day, and deletes selected goods, but none that have not been loaded', async () => {
+  const [latestDay, middleDay, firstDay] = ['2024-05-02', '2024-05-01', '2024-04-30']
+  const makeVisit = (goods_id: number, browse_time: string) => ({
+    member_id: 1001,
+    goods_id,
+    browse_time,
+  })
   // The second page of the list continues the last day of the first page.
   browsingHistory.list = [
-    look(101, '2024-05-02 10:00:00'),
-    ...Array.from({ length: 11 }, (_, at) => look(102 + at, `2024-05-01 09:${59 - at}:00`)),
-    look(120, '2024-04-30 08:00:00'),
+    makeVisit(101, `${latestDay} 10:00:00`),
+    ...Array.from({ length: 11 }, (_, index) =>
+      makeVisit(102 + index, `${middleDay} 09:${59 - index}:00`),
+    ),
+    makeVisit(120, `${firstDay} 08:00:00`),
   ]
   await openApp('/addon/shop/pages/goods/browse')
   await see('共13条')
   await tap('管理')
   await tap('删除')
   await see('还没有选择商品')
+
+  // "全选" selects the loaded goods. The middle day gets further goods, so it is no longer complete.
   await tap('全选')
   await see('已选10件宝贝')
-  const isChecked = (element: Element) => element.getAttribute('aria-checked')
   await scrollToEnd()
-  await see('2024-04-30')
-  expect(['2024-05-02', '2024-05-01', '2024-04-30'].map(day => isChecked(labelled(day)))).toEqual([
-    'true',
-    'false',
-    'false',
-  ])
+  await see(firstDay)
+  const isDaySelected = (day: string) => findByLabel(day).getAttribute('aria-checked')
+  expect(isDaySelected(latestDay)).toBe('true')
+  expect(isDaySelected(middleDay)).toBe('false')
+  expect(isDaySelected(firstDay)).toBe('false')
   expect(document.querySelectorAll('section.card h2')).toHaveLength(3)
 
-  await tap(labelled('2024-05-01'))
+  // A tap on a day selects all its goods, and the next tap deselects them.
+  await tapByLabel(middleDay)
   await see('已选12件宝贝')
-  await tap(labelled('2024-05-01'))
+  await tapByLabel(middleDay)
   await see('已选1件宝贝')
   await tap('删除')
   await see('共12条')
-  expect(browsingHistory.list.some(one => one.goods_id === 101)).toBe(false)
+  expect(browsingHistory.list.some(({ goods_id }) => goods_id === 101)).toBe(false)
   await waitUntilGone('已选')
 
-  // Goods that have not been loaded yet are not deleted.
   await openApp('/addon/shop/pages/goods/browse')
   await tap('管理')
-  await tap(labelled('选择商品'))
+  await tapByLabel('选择商品')
   await tap('一键清空宝贝足迹')
   await see('共2条')
 })
 
 // ---- offers ----
 
+/** Seconds. */
+const [oneMinute, oneHour, oneDay] = [60, 3600, 86_400]
+/** Returns a Unix time. */
+const secondsFromNow = (seconds: number) => Math.floor(Date.now() / 1000) + seconds
+
 const rankPage = '/addon/shop/pages/goods/rank'
 it.each([
-  ['', '热销榜'],
-  ['?rank_id=9', '美食榜'],
-  ['?rank_id=99', '热销榜'],
-])('opens the rankings%s with "%s" selected', async (query, name) => {
-  await openApp(rankPage + query)
-  await see('去购买')
-  expect(document.querySelector('[aria-selected=true]')!.textContent).toBe(name)
-  await tap('榜单规则')
-  await see('我知道了')
-})
+  { link: 'without a ranking', query: '', selected: '热销榜' },
+  { link: 'to a ranking', query: '?rank_id=9', selected: '美食榜' },
+  { link: 'to an unknown ranking', query: '?rank_id=99', selected: '热销榜' },
+])(
+  'selects the ranking $selected for a link $link, and explains it',
+  async ({ query, selected }) => {
+    await openApp(rankPage + query)
+    await see('去购买')
+    expect(document.querySelector('[aria-selected=true]')!.textContent).toBe(selected)
+    await tap('榜单规则')
+    await see('我知道了')
+  },
+)
 
 it('opens discounted goods, and shows why goods of a coming sale cannot be bought', async () => {
   await openApp('/addon/shop/pages/discount/list')
@@ -201,41 +226,45 @@ it('opens discounted goods, and shows why goods of a coming sale cannot be bough
 })
 
 it.each([
-  ['/addon/shop/pages/discount/list', 'goodsSku', '便携蓝牙音箱'],
-  ['/addon/shop/pages/refund/list', 'order_goods', '待买家退货'],
-])('hides in %s only the row whose %s is missing', async (path, part, next) => {
-  const server = fetch
-  const logged = vi.spyOn(console, 'error').mockReturnValue()
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const text = await (await server(url, init)).text()
-    let found = 0
-    return new Response(
-      text.includes(part)
-        ? JSON.stringify(
-            JSON.parse(text, (key, value) => (key === part && !found++ ? null : value)),
-          )
-        : text,
-    )
-  })
-  await openApp(path)
-  await see(next)
-  expect(logged).toHaveBeenCalledOnce()
-  logged.mockRestore()
-})
+  { page: '/addon/shop/pages/discount/list', part: 'goodsSku', nextRow: '便携蓝牙音箱' },
+  { page: '/addon/shop/pages/refund/list', part: 'order_goods', nextRow: '待买家退货' },
+])(
+  'hides only the row whose $part is missing, and logs the error: $page',
+  async ({ page, part, nextRow }) => {
+    const server = fetch
+    const logError = vi.spyOn(console, 'error').mockReturnValue()
+    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+      const response = await server(url, init)
+      const text = await response.text()
+      if (!text.includes(part)) return new Response(text)
+      let isRemoved = false
+      const removeFirstPart = (key: string, value: unknown) => {
+        if (key !== part || isRemoved) return value
+        isRemoved = true
+        return null
+      }
+      return new Response(JSON.stringify(JSON.parse(text, removeFirstPart)))
+    })
+    await openApp(page)
+    await see(nextRow)
+    expect(logError).toHaveBeenCalledOnce()
+    logError.mockRestore()
+  },
+)
 
 it('counts down to the end of a newcomer offer, and stops at zero', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
-  newcomers.ends[1001] = Math.floor(Date.now() / 1000) + 86400 + 2 * 3600 + 3 * 60 + 4
+  newcomers.ends[1001] = secondsFromNow(oneDay + 2 * oneHour + 3 * oneMinute + 4)
   await openApp('/addon/shop/pages/newcomer/list')
   await see('1天02时03分')
-  vi.advanceTimersByTime(2 * 86400_000)
+  vi.advanceTimersByTime(2 * oneDay * 1000)
   await see('距结束还有：00时00分00秒')
   vi.useRealTimers()
   await tap('山泉纯牛奶')
   await waitForPage('/addon/shop/pages/goods/detail?sku_id=1040&type=newcomer_discount')
 })
 
-it('leads home from a closed newcomer offer', async () => {
+it('offers the way to the home page if the newcomer offer is closed', async () => {
   newcomers.active_status = 'close'
   await openApp('/addon/shop/pages/newcomer/list')
   await see('活动未开启')
@@ -245,37 +274,48 @@ it('leads home from a closed newcomer offer', async () => {
 
 // ---- blocks ----
 
-async function openDesign(block: object, signedIn = true) {
+const milkSku = 1040
+const makeNewcomerBlock = (style: string) => ({
+  componentName: 'ShopNewcomer',
+  style: { value: style },
+  source: 'custom',
+  goods_ids: [milkSku],
+})
+
+/** Opens a designed page that consists of this block. */
+async function openPageWith(block: object, { signedIn = true } = {}) {
   designs.sample = { value: JSON.stringify({ global: {}, value: [{ id: 'a', ...block }] }) }
   localStorage.clear()
   await openApp('/app/pages/index/diy?name=sample', { signedIn })
 }
 
 it.each([
-  ['style-1', 51, true, '距结束还有 51:04:'],
-  ['style-2', 51, true, '倒计时 2天03时04分'],
-  ['style-4', -1, true, '活动已结束'],
-  ['style-3', 51, false, ''],
+  { style: 'style-1', hoursLeft: 51, shown: '距结束还有 51:04:' },
+  { style: 'style-2', hoursLeft: 51, shown: '倒计时 2天03时04分' },
+  { style: 'style-4', hoursLeft: -1, shown: '活动已结束' },
 ])(
-  'shows the remaining time in a newcomer block of %s, %i hours before the end',
-  async (value, hours, signedIn, text) => {
-    newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + hours * 3600 + 4 * 60 + 30 }
-    await openDesign(
-      { componentName: 'ShopNewcomer', style: { value }, source: 'custom', goods_ids: [1040] },
-      signedIn,
-    )
+  'shows the remaining time in a newcomer block of $style, $hoursLeft hours before the end',
+  async ({ style, hoursLeft, shown }) => {
+    const end = secondsFromNow(hoursLeft * oneHour + 4 * oneMinute + 30)
+    newcomers.ends = { 0: 0, 1001: end }
+    await openPageWith(makeNewcomerBlock(style))
     await see('￥19.90')
-    expect(asked.find(call => call.includes('newcomer/goods/components'))).toContain(
-      'limit=&sku_ids[0]=1040',
-    )
-    if (text) await see(text)
-    else expect(labelled('新人专享').textContent!.trim()).toBe('')
+    await see(shown)
   },
 )
 
+it('shows a visitor the selected goods of a newcomer block, but no remaining time', async () => {
+  const goodsRequests = recordRequests('newcomer/goods/components')
+  newcomers.ends = { 0: 0, 1001: secondsFromNow(oneDay) }
+  await openPageWith(makeNewcomerBlock('style-3'), { signedIn: false })
+  await see('￥19.90')
+  expect(goodsRequests[0].url).toContain(`limit=&sku_ids[0]=${milkSku}`)
+  expect(findByLabel('新人专享').textContent!.trim()).toBe('')
+})
+
 it("shows the remaining time of a member's newcomer offer after the sign-in", async () => {
-  newcomers.ends = { 0: 0, 1001: Math.floor(Date.now() / 1000) + 3630 }
-  await openDesign({ componentName: 'ShopNewcomer' }, false)
+  newcomers.ends = { 0: 0, 1001: secondsFromNow(oneHour + 30) }
+  await openPageWith({ componentName: 'ShopNewcomer' }, { signedIn: false })
   await see('￥19.90')
   const { setLoginBack } = await import('@/utils/navigation')
   setLoginBack()
@@ -284,21 +324,23 @@ it("shows the remaining time of a member's newcomer offer after the sign-in", as
 })
 
 it('adds goods of a block to the cart without leaving the page', async () => {
-  await openDesign({
+  const dress = 106
+  await openPageWith({
     componentName: 'GoodsList',
     source: 'custom',
-    goods_ids: [106],
+    goods_ids: [dress],
     btnStyle: { control: true },
   })
   await see('法式碎花连衣裙')
-  await tap(labelled('加入购物车'))
+  await tapByLabel('加入购物车')
   await see('购买数量')
-  await tap(
+  const confirmButton = await vi.waitUntil(() =>
     [...document.querySelectorAll('.van-popup .van-button')].find(
-      one => one.textContent === '加入购物车',
-    )!,
+      button => button.textContent!.trim() === '加入购物车',
+    ),
   )
+  await tap(confirmButton)
   await see('已加入购物车')
-  expect(cart.lines.some(({ goods_id }) => goods_id === 106)).toBe(true)
+  expect(cart.lines.some(({ goods_id }) => goods_id === dress)).toBe(true)
   expect(currentPage()).toContain('/app/pages/index/diy')
 })
