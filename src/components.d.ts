@@ -50,6 +50,7 @@ declare module 'vue' {
     CityLabel: typeof import('./components/place/city-label.vue')['default']
     CitySelect: typeof import('./components/place/city-select.vue')['default']
     CodeButton: typeof import('./components/form/code-button.vue')['default']
+    CopyableText: typeof import('./components/page/copyable-text.vue')['default']
     CopyButton: typeof import('./components/page/copy-button.vue')['default']
     CopyRight: typeof import('./components/page/copy-right.vue')['default']
     CountButtons: typeof import('./components/order/count-buttons.vue')['default']
