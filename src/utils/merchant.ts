@@ -16,6 +16,9 @@ export const addressOf = ({
   area_name = '',
   address = '',
 }: MerchantPlace) => [province_name, city_name, area_name, address].join('')
+/** Whether the merchant is open for business at present. */
+export const isMerchantOpen = ({ merchant_status }: { merchant_status: number | string }) =>
+  !!Number(merchant_status)
 
 /** Returns the distance to a merchant as text, or an empty text if it is unknown. */
 export function distanceOf({ range, unit, distance }: MerchantPlace): string {
