@@ -167,7 +167,7 @@ it('hides a total that got no response, reloads it on demand or with the next se
     failNextRequest(/calculate/)
     await action()
     await vi.waitFor(() => expect(document.querySelector('.fixed .van-loading')).toBeNull())
-    await see('合计：重试')
+    await see('合计： 重试')
     await waitUntilGone('优惠明细')
   }
   await loseTotalOf(() => toggleLines(tablet))
