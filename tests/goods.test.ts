@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { cart } from '../sandbox/state/cart'
 import { claimCoupon } from '../sandbox/state/coupons'
 import { findGoods, findSku } from '../sandbox/state/goods'
-import { accounts, signIn } from '../sandbox/state/members'
+import { memberById, signIn } from '../sandbox/state/members'
 import {
   currentPage,
   goBack,
@@ -18,162 +18,206 @@ import {
   sleep,
   delayRequest,
   delayResponse,
+  demoMember,
+  getLocalItem,
+  navigateTo,
+  recordRequests,
 } from './app'
 
-const page = '/addon/saas_supply_chain/pages/goods/detail'
-const open = async (query: string, options = {}) => {
-  await openApp(`${page}?${query}`, options)
+const goodsPage = '/addon/saas_supply_chain/pages/goods/detail'
+const checkout = '/addon/saas_supply_chain/pages/payment/payment'
+/** A tea with two variants: 清香, which is selected by default, and 浓香. */
+const tea = { query: 'goods_id=101', lightSku: 1010, strongSku: 1011 }
+async function openGoods(query: string, options = {}) {
+  await openApp(`${goodsPage}?${query}`, options)
   await see('首页')
 }
 /** Finds a button in the open popup: the page below has buttons with the same text. */
 const popupButton = (text: string) =>
-  [...document.querySelectorAll('.van-popup .van-button')].find(one => one.textContent === text)!
-const stepper = (part: string) => document.querySelector(`.van-stepper__${part}`)!
+  [...document.querySelectorAll('.van-popup .van-button')].find(
+    button => button.textContent!.trim() === text,
+  )!
+const increaseNumber = () => tap(document.querySelector('.van-stepper__plus')!)
+const decreaseNumber = () => tap(document.querySelector('.van-stepper__minus')!)
+const cartLinesOf = (sku: number) => cart.lines.filter(({ sku_id }) => sku_id === sku)
 
 it.each([
-  [
-    'a timed discount',
-    'goods_id=102',
-    {},
-    ['折扣价', '￥349.00', '￥599.00', '距结束 1天23时59分'],
-    [],
-  ],
-  ['a member price', 'goods_id=109', {}, ['￥469.00', '￥699.00'], ['折扣价']],
-  [
-    'a member price, seen by a visitor',
-    'goods_id=109',
-    { signedIn: false },
-    ['￥499.00'],
-    ['￥469.00'],
-  ],
-  [
-    'a subsidised zone',
-    'sku_id=1270',
-    {},
-    ['官方补贴￥49.1', '即将恢复￥129.00', '立即购买'],
-    ['《退款、退货规则协议》'],
-  ],
-  ['goods without stock', 'goods_id=123', {}, ['已售罄', '加入购物车'], ['立即购买']],
-  ['goods off sale', 'goods_id=124', {}, ['该商品已下架'], ['立即购买', '加入购物车']],
-  [
-    'goods opened from a post',
-    'goods_id=101&sow_content_member_id=7',
-    {},
-    ['立即购买'],
-    ['加入购物车'],
-  ],
-])('shows %s', async (_, query, options, there, missing) => {
-  await open(query, options)
-  for (const text of there) await see(text)
-  for (const text of missing) await waitUntilGone(text)
-})
+  {
+    goods: 'a timed discount',
+    query: 'goods_id=102',
+    shown: ['折扣价', '￥349.00', '￥599.00', '距结束 1天23时59分'],
+    hidden: [],
+  },
+  {
+    goods: 'a member price',
+    query: 'goods_id=109',
+    shown: ['￥469.00', '￥699.00'],
+    hidden: ['折扣价'],
+  },
+  {
+    goods: 'a member price, seen by a visitor',
+    query: 'goods_id=109',
+    signedIn: false,
+    shown: ['￥499.00'],
+    hidden: ['￥469.00'],
+  },
+  {
+    goods: 'a subsidised zone',
+    query: 'sku_id=1270',
+    shown: ['官方补贴￥49.1', '即将恢复￥129.00', '立即购买'],
+    hidden: ['《退款、退货规则协议》'],
+  },
+  {
+    goods: 'goods without stock',
+    query: 'goods_id=123',
+    shown: ['已售罄', '加入购物车'],
+    hidden: ['立即购买'],
+  },
+  {
+    goods: 'goods off sale',
+    query: 'goods_id=124',
+    shown: ['该商品已下架'],
+    hidden: ['立即购买', '加入购物车'],
+  },
+  {
+    goods: 'goods opened from a post',
+    query: 'goods_id=101&sow_content_member_id=7',
+    shown: ['立即购买'],
+    hidden: ['加入购物车'],
+  },
+])(
+  'shows the prices and the buttons of $goods',
+  async ({ query, signedIn = true, shown, hidden }) => {
+    await openGoods(query, { signedIn })
+    for (const text of shown) await see(text)
+    for (const text of hidden) await waitUntilGone(text)
+  },
+)
 
-it('orders the selected variant and quantity with the selected delivery', async () => {
-  await open('goods_id=101')
+it('orders the selected variant and quantity with the selected delivery, which all stay selected except the quantity', async () => {
+  const calculations = recordRequests('order_create/calculate')
+  const latestDelivery = () =>
+    new URL(calculations.at(-1)!.url, 'http://app').searchParams.get('delivery[delivery_type]')
+  await openGoods(tea.query)
   await tap('配送方式')
   await tap('由门店骑手当日送达')
   await tap('立即购买')
   await tap('浓香')
   await see('￥78.00')
-  await tap(stepper('plus'))
+  await increaseNumber()
   await tap(popupButton('立即购买'))
-  for (const num of [2, 1]) {
-    await waitForPage(`/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=${num}`)
-    await vi.waitFor(() => expect(localStorage.getItem('app:distributionType')).toBeNull())
-    await goBack()
-    await waitForPage('/addon/saas_supply_chain/pages/goods/detail')
-    await tap('立即购买')
-    await tap(popupButton('立即购买'))
-  }
+  await waitForPage(`${checkout}?sku_id=${tea.strongSku}&num=2`)
+  await vi.waitFor(() => expect(latestDelivery()).toBe('local_delivery'))
+
+  calculations.length = 0
+  await goBack()
+  await waitForPage(goodsPage)
+  await tap('立即购买')
+  await tap(popupButton('立即购买'))
+  await waitForPage(`${checkout}?sku_id=${tea.strongSku}&num=1`)
+  await vi.waitFor(() => expect(latestDelivery()).toBe('local_delivery'))
+  // The choice applies to this order only.
+  expect(getLocalItem('distributionType')).toBeNull()
 })
 
 it("records a post's author in the order of its goods, also after a reload, but in no other order", async () => {
-  const checkout = '/addon/saas_supply_chain/pages/payment/payment'
-  const order = async () => {
+  const postAuthor = '7'
+  async function submitOrder() {
     await see('合计：')
     await tap('提交订单')
     await see('确认付款')
   }
-  await open('goods_id=101&sow_content_member_id=7')
+  await openGoods(`${tea.query}&sow_content_member_id=${postAuthor}`)
   await tap('立即购买')
   await tap(popupButton('立即购买'))
   await waitForPage(checkout)
-  await openApp(currentPage())
-  await order()
+  const reload = () => openApp(currentPage())
+  await reload()
+  await submitOrder()
+
   await openApp(`${checkout}?cartIds=1`)
-  await order()
-  expect(createdOrders().map(({ more }) => more.sow_content_member_id)).toEqual(['', '7'])
+  await submitOrder()
+  const [cartOrder, postOrder] = createdOrders()
+  expect(postOrder.more.sow_content_member_id).toBe(postAuthor)
+  expect(cartOrder.more.sow_content_member_id).toBe('')
 })
 
-it('adds to an existing cart line, within the purchase limit', async () => {
-  Object.assign(findGoods(101)!.detail.goods, {
-    is_limit: 1,
-    limit_type: 1,
-    max_buy: 3,
-    min_buy: 2,
-  })
-  await open('goods_id=101')
+it('adds to an existing cart line, within the minimum and maximum of an order', async () => {
+  const limits = { is_limit: 1, limit_type: 1, min_buy: 2, max_buy: 3 }
+  Object.assign(findGoods(101)!.detail.goods, limits)
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 1 }])
+  await openGoods(tea.query)
   await tap('加入购物车')
-  await tap(stepper('minus'))
+  await decreaseNumber()
   await see('该商品起购2件')
-  await tap(stepper('plus'))
-  await tap(stepper('plus'))
+  await increaseNumber()
+  await increaseNumber()
   await see('该商品单次限购3件')
-  await tap(stepper('minus'))
+  await decreaseNumber()
   await tap(popupButton('加入购物车'))
   await see('已加入购物车')
-  expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num: 3 }])
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 3 }])
 })
 
 it("adds goods to the cart while the cart list is still loading, always based on the server's quantity", async () => {
-  await open('goods_id=101')
+  await openGoods(tea.query)
   delayRequest('cart/list')
   // Run timers ten times as fast, because the app waits some time for the cart list before it
   // continues without it.
-  const wait = setTimeout
-  vi.stubGlobal('setTimeout', (run: () => void, time = 0) => wait(run, time / 10))
-  onTestFinished(() => void vi.stubGlobal('setTimeout', wait))
-  for (const num of [2, 3]) {
-    await tap('加入购物车')
-    await tap(popupButton('加入购物车'))
-    // A variant selected during the request must not change that request.
-    if (num === 3) await tap('浓香')
+  const realSetTimeout = setTimeout
+  vi.stubGlobal('setTimeout', (run: () => void, time = 0) => realSetTimeout(run, time / 10))
+  onTestFinished(() => void vi.stubGlobal('setTimeout', realSetTimeout))
+  const waitForMessage = async () => {
     await see('已加入购物车')
     await waitUntilGone('已加入购物车')
-    expect(cart.lines.filter(({ sku_id }) => sku_id === 1010)).toMatchObject([{ num }])
   }
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 1 }])
+  await tap('加入购物车')
+  await tap(popupButton('加入购物车'))
+  await waitForMessage()
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 2 }])
+
+  // A variant selected during the request must not change that request.
+  await tap('加入购物车')
+  await tap(popupButton('加入购物车'))
+  await tap('浓香')
+  await waitForMessage()
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 3 }])
+  expect(cartLinesOf(tea.strongSku)).toEqual([])
 })
 
 it('lets the member choose another variant if one is sold out', async () => {
-  findSku(1010)!.sku.stock = 0
-  await open('goods_id=101')
+  findSku(tea.lightSku)!.sku.stock = 0
+  await openGoods(tea.query)
   await see('已售罄')
   await tap('已选')
   await tap('浓香')
   await tap(popupButton('立即购买'))
-  await waitForPage('/addon/saas_supply_chain/pages/payment/payment?sku_id=1011&num=1')
+  await waitForPage(`${checkout}?sku_id=${tea.strongSku}&num=1`)
 })
 
-it('selects the best matching available variant if goods have several specifications', async () => {
+it('selects an available variant if the exact combination of specifications is sold out', async () => {
   const { detail } = findGoods(103)!
   detail.goodsSpec = [
     { spec_name: '颜色', spec_values: ['白', '黑'] },
     { spec_name: '尺码', spec_values: ['M', 'L'] },
   ]
-  detail.skuList = ['白,M', '白,L', '黑,M', '黑,L'].map((sku_spec_format, at) => ({
+  const stocks = { '白,M': 9, '白,L': 9, '黑,M': 9, '黑,L': 0 }
+  detail.skuList = Object.entries(stocks).map(([sku_spec_format, stock], index) => ({
     ...detail.skuList[0],
-    sku_id: 1030 + at,
+    sku_id: 1030 + index,
     sku_spec_format,
-    stock: at === 3 ? 0 : 9,
+    stock,
   }))
-  await open('sku_id=1031')
+  const whiteL = 1031
+  await openGoods(`sku_id=${whiteL}`)
   await tap('已选')
   await tap('黑')
   await see('已选：黑,M')
 })
 
 it("claims a coupon, up to the member's limit", async () => {
-  await open('goods_id=101')
+  await openGoods(tea.query)
   await tap('领券')
   await see('满100元可用')
   await see('已领完')
@@ -183,38 +227,38 @@ it("claims a coupon, up to the member's limit", async () => {
 })
 
 it.each([
-  ['without', true],
-  ['with', false],
+  { content: 'without the claim', delayList: delayResponse },
+  { content: 'with the claim', delayList: delayRequest },
 ])(
-  'keeps a coupon marked as claimed if the list reloads during the request, %s the claim in its response',
-  async (_, isStale) => {
-    await open('goods_id=101')
+  'keeps a coupon marked as claimed if the coupon list reloads during the request and arrives $content',
+  async ({ delayList }) => {
+    await openGoods(tea.query)
     await tap('领券')
-    const answerList = isStale ? delayResponse('/shop/coupon?') : delayRequest('/shop/coupon?')
-    const answerTap = delayResponse('"coupon_id"')
+    const releaseList = delayList('/shop/coupon?')
+    const releaseClaim = delayResponse('"coupon_id"')
     returnToApp()
     await tap(popupButton('领取'))
-    answerList()
+    releaseList()
     await sleep(100)
-    answerTap()
+    releaseClaim()
     await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())
   },
 )
 
 it('shows after a return that the selected variant has sold out, and keeps it selected', async () => {
-  await open('goods_id=101')
+  await openGoods(tea.query)
   await tap('已选')
   await tap('浓香')
   await tap(popupButton('立即购买'))
-  await waitForPage('/addon/saas_supply_chain/pages/payment/payment')
-  findSku(1011)!.sku.stock = 0
+  await waitForPage(checkout)
+  findSku(tea.strongSku)!.sku.stock = 0
   await goBack()
   await see('已售罄')
   await see('浓香')
 })
 
 it('shows a coupon as claimed even if the claim got no response', async () => {
-  await open('goods_id=101')
+  await openGoods(tea.query)
   await tap('领券')
   loseResponseOnce('/shop/coupon')
   await tap(popupButton('领取'))
@@ -222,46 +266,46 @@ it('shows a coupon as claimed even if the claim got no response', async () => {
 })
 
 it('signs in the member whose token is in a link, after the current member has agreed', async () => {
-  const token = signIn(accounts.members[1])
-  await openApp(`${page}?goods_id=101&access_token=${token}`)
+  const linkMember = memberById(1002)!
+  const token = signIn(linkMember)
+  await openApp(`${goodsPage}?${tea.query}&access_token=${token}`)
   await tap('确定')
   const { useMemberStore } = await import('@/stores/member')
-  await vi.waitFor(() => expect(useMemberStore().info?.member_id).toBe(1002))
-  expect(['wapToken', 'saas_token'].map(key => localStorage.getItem(`app:${key}`))).toEqual([
-    `"${token}"`,
-    `"${token}"`,
-  ])
+  await vi.waitFor(() => expect(useMemberStore().info?.member_id).toBe(linkMember.member_id))
+  expect(getLocalItem('wapToken')).toBe(token)
+  expect(getLocalItem('saas_token')).toBe(token)
 })
 
 it.each([
-  ['buy', () => tap('加入购物车'), '加入购物车'],
-  [
-    'claim a coupon that they already have',
-    async () => {
+  { intention: 'buy', action: () => tap('加入购物车'), shownAfterwards: '加入购物车' },
+  {
+    intention: 'claim a coupon that they already have',
+    async action() {
       await tap('领券')
       await tap(popupButton('领取'))
     },
-    '已领取',
-  ],
+    shownAfterwards: '已领取',
+  },
 ])(
-  'asks a visitor to sign in who wants to %s, and returns to the unchanged goods page',
-  async (_, act, shown) => {
-    claimCoupon(1001, 4)
+  'asks a visitor to sign in who wants to $intention, and returns to the unchanged goods page',
+  async ({ action, shownAfterwards }) => {
+    const newcomerCoupon = 4
+    claimCoupon(demoMember().member_id, newcomerCoupon)
     await openApp('/addon/shop/pages/goods/list', { signedIn: false })
-    const { navigateTo, pageStack } = await import('@/platform/pages')
-    await navigateTo(`${page}?goods_id=101`)
-    const left = [...pageStack.value]
+    await navigateTo(`${goodsPage}?${tea.query}`)
+    const { pageStack } = await import('@/platform/pages')
+    const pagesBefore = [...pageStack.value]
     await see('领券')
-    await act()
+    await action()
     await signInByHand()
-    await waitForPage(`${page}?goods_id=101`)
-    expect(pageStack.value).toEqual(left)
-    await see(shown)
+    await waitForPage(`${goodsPage}?${tea.query}`)
+    expect(pageStack.value).toEqual(pagesBefore)
+    await see(shownAfterwards)
   },
 )
 
-it('leads home if the goods do not exist', async () => {
-  await openApp(`${page}?goods_id=999`)
+it('reports goods that do not exist, and opens the home page', async () => {
+  await openApp(`${goodsPage}?goods_id=999`)
   await see('找不到该商品')
   await waitForPage('/addon/shop/pages/goods/cart')
 })

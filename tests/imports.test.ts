@@ -7,7 +7,7 @@ import { expect, it } from 'vitest'
  * The layers of the source, from the lowest to the highest. Files that start the app are above all
  * these layers.
  */
-const floors = [
+const layers = [
   /^platform\b/,
   /^locale\b/,
   /^request\b/,
@@ -15,7 +15,7 @@ const floors = [
   /^(app|addon\/[^/]+)\/(?!pages\/)/,
   /^(app|addon\/[^/]+)\/pages\//,
 ]
-const floorOf = (file: string) => floors.findIndex(rooms => rooms.test(file)) + 1 || Infinity
+const layerOf = (file: string) => layers.findIndex(folders => folders.test(file)) + 1 || Infinity
 const areaOf = (file: string) => /^(app|addon\/[^/]+)\//.exec(file)?.[1]
 /** Config tables may import from every layer, and every layer may import them. */
 const isTable = (file: string) => file.startsWith('config/')
@@ -29,19 +29,15 @@ function importsOf(file: string): string[] {
 
 it('imports only from its own and lower layers, and never from another area', () => {
   const files = (readdirSync('src', { recursive: true }) as string[]).filter(
-    file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file),
+    file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file) && !isTable(file),
   )
-  const wrong = files
-    .filter(file => !isTable(file))
-    .flatMap(file =>
-      importsOf(file)
-        .filter(target => !isTable(target))
-        .filter(
-          target =>
-            floorOf(target) > floorOf(file) ||
-            (areaOf(file) && areaOf(target) && areaOf(target) !== areaOf(file)),
-        )
-        .map(target => `${file} reads ${target}`),
-    )
-  expect(wrong).toEqual([])
+  const forbiddenImports: string[] = []
+  for (const file of files)
+    for (const imported of importsOf(file)) {
+      const isHigherLayer = layerOf(imported) > layerOf(file)
+      const isOtherArea = areaOf(file) && areaOf(imported) && areaOf(imported) !== areaOf(file)
+      if (!isTable(imported) && (isHigherLayer || isOtherArea))
+        forbiddenImports.push(`${file} imports ${imported}`)
+    }
+  expect(forbiddenImports).toEqual([])
 })

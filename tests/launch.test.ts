@@ -1,122 +1,129 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { dateInDays } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
-import { waitForPage, openApp, see, waitUntilGone, tap, returnToApp, sleep } from './app'
+import {
+  waitForPage,
+  openApp,
+  see,
+  waitUntilGone,
+  tap,
+  returnToApp,
+  sleep,
+  setLocalItem,
+  getLocalItem,
+  recordRequests,
+} from './app'
 
 afterEach(() => void vi.useRealTimers())
 
-const stored = (key: string, value: unknown) =>
-  localStorage.setItem(`app:${key}`, JSON.stringify(value))
-/** Returns the store of the running app: every `openApp` loads all modules again. */
-const system = async () => (await import('@/stores/system')).useSystemStore()
+const homePage = '/addon/shop/pages/goods/cart'
+const oneDay = 24 * 60 * 60_000
+/** Opens a link with the app's own scheme while the app is running. */
+async function openDeepLink(query: string) {
+  const { handleDeepLink } = await import('@/launch')
+  handleDeepLink(`vexa://open?${query}`)
+}
 
 it.each([
-  [
-    'another account',
-    'vexa://open?path=/app/pages/index/develop&planet_id=7&x=1%202',
-    '/app/pages/index/develop?planet_id=7&x=1 2',
-  ],
-  [
-    'the same account',
-    'vexa://open?path=/app/pages/index/develop&planet_id=3',
-    '/addon/shop/pages/goods/cart',
-  ],
-  ['no account', 'vexa://open?path=/app/pages/index/develop', '/addon/shop/pages/goods/cart'],
+  {
+    account: 'another account',
+    query: 'path=/app/pages/index/develop&planet_id=7&x=1%202',
+    openedPage: '/app/pages/index/develop?planet_id=7&x=1 2',
+  },
+  {
+    account: 'the same account',
+    query: 'path=/app/pages/index/develop&planet_id=3',
+    openedPage: homePage,
+  },
+  { account: 'no account', query: 'path=/app/pages/index/develop', openedPage: homePage },
 ])(
-  'opens a deep link only if it contains the planet id of another account: %s',
-  async (_, link, page) => {
-    stored('auth_planet_id', '3')
+  'opens a deep link only if it contains the planet ID of another account: $account',
+  async ({ query, openedPage }) => {
+    setLocalItem('auth_planet_id', '3')
     await openApp('/')
-    const { handleDeepLink } = await import('@/launch')
-    handleDeepLink(link)
+    await openDeepLink(query)
     await sleep(100)
-    await waitForPage(page)
+    await waitForPage(openedPage)
   },
 )
 
 it('restores the open pages after the phone has ended the app, once and within half an hour, and opens a link above them', async () => {
-  const open = (minutes: number) => {
-    const urls = [
-      '/addon/shop/pages/member/index',
-      '/app/pages/about_us/index',
-      '/app/pages/setting/index?isReturn=1',
-    ]
-    stored('openPages', { urls, time: Date.now() - minutes * 60000 })
+  const openPages = [
+    '/addon/shop/pages/member/index',
+    '/app/pages/about_us/index',
+    '/app/pages/setting/index?isReturn=1',
+  ]
+  function reopenApp({ minutesLater }: { minutesLater: number }) {
+    setLocalItem('openPages', { urls: openPages, time: Date.now() - minutesLater * 60_000 })
     return openApp('/')
   }
-  await open(29)
+  await reopenApp({ minutesLater: 29 })
   await see('退出登录')
-  const { handleDeepLink } = await import('@/launch')
-  handleDeepLink('vexa://open?path=/app/pages/index/develop&planet_id=7')
+  await openDeepLink('path=/app/pages/index/develop&planet_id=7')
   await waitForPage('/app/pages/index/develop')
-  for (const page of [
-    '/app/pages/setting/index?isReturn=1',
-    '/app/pages/about_us/index',
-    '/addon/shop/pages/member/index',
-  ]) {
+  for (const page of [...openPages].reverse()) {
     history.back()
     await waitForPage(page)
   }
+
+  // The next start opens the home page.
   await openApp('/')
-  await waitForPage('/addon/shop/pages/goods/cart')
-  await open(31)
-  await waitForPage('/addon/shop/pages/goods/cart')
+  await waitForPage(homePage)
+  await reopenApp({ minutesLater: 31 })
+  await waitForPage(homePage)
 })
 
 it.each([
-  [['http://localhost:3000', 'https://host.test'], true],
-  [['https://host.test', 'https://stranger.test'], false],
-])('runs only in frames of known sites: %s', async (ancestorOrigins, isKnown) => {
-  vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
-  Object.assign(location, { ancestorOrigins })
-  await openApp('/')
-  if (isKnown) await see('我的')
-  else
-    expect(document.querySelector('#app')!.innerHTML).toMatch(
-      /^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/,
-    )
-  Object.assign(location, { ancestorOrigins: undefined })
-})
-
-it('stores the referrer, and removes credentials from visit reports and share links', async () => {
-  const sent: string[] = []
-  const answer = fetch
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
-    sent.push(`${url} ${init.body ?? ''}`)
-    return answer(url, init)
-  })
-  stored('wap_member_id', 1001)
-  await openApp('/app/pages/index/develop?mid=15&token=SECRET&name=a%26b')
-  const { shareOptions } = await system()
-  await vi.waitFor(async () =>
-    expect((await system()).shareOptions.wechatOptions.link).toBeTruthy(),
-  )
-  expect((await system()).shareOptions.wechatOptions.link).toMatch(
-    /\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/,
-  )
-  expect(shareOptions).toBeDefined()
-  expect(localStorage.getItem('app:pid')).toBe('"15"')
-  await vi.waitFor(() => expect(sent.join('\n')).toContain('site/visit'))
-  expect(sent.join('\n')).not.toContain('SECRET')
-})
-
-it.each([
-  ['0', {}, false],
-  ['1', {}, true],
-  ['1', { is_reviewing: 1 }, false],
-  ['1', { is_pro_global: 0 }, false],
+  { frames: 'known sites', ancestorOrigins: ['http://localhost:3000', 'https://host.test'] },
+  { frames: 'an unknown site', ancestorOrigins: ['https://host.test', 'https://stranger.test'] },
 ])(
-  'shows the professional tabs if both the member and the server enable them (%s, %o)',
-  async (pro, server, isShown) => {
-    Object.assign(site, server)
-    stored('pro_type', pro)
+  'runs only in frames of known sites, otherwise shows a link that opens it outside the frame: $frames',
+  async ({ frames, ancestorOrigins }) => {
+    vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
+    Object.assign(location, { ancestorOrigins })
+    await openApp('/')
+    if (frames === 'known sites') await see('我的')
+    else
+      expect(document.querySelector('#app')!.innerHTML).toMatch(
+        /^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/,
+      )
+    Object.assign(location, { ancestorOrigins: undefined })
+  },
+)
+
+it('stores the inviting member, shares links with the own ID instead, and never passes on the token of a link', async () => {
+  const [invitingMember, ownId] = ['15', 1001]
+  const requests = recordRequests()
+  setLocalItem('wap_member_id', ownId)
+  await openApp(`/app/pages/index/develop?mid=${invitingMember}&token=SECRET&name=a%26b`)
+  expect(getLocalItem('pid')).toBe(invitingMember)
+
+  const { useSystemStore } = await import('@/stores/system')
+  const sharedLink = () => useSystemStore().shareOptions.wechatOptions.link
+  await vi.waitFor(() => expect(sharedLink()).toBeTruthy())
+  expect(sharedLink()).toMatch(/\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/)
+
+  await vi.waitFor(() => expect(JSON.stringify(requests)).toContain('site/visit'))
+  expect(JSON.stringify(requests)).not.toContain('SECRET')
+})
+
+it.each([
+  { memberSetting: '0', siteSettings: {}, isShown: false },
+  { memberSetting: '1', siteSettings: {}, isShown: true },
+  { memberSetting: '1', siteSettings: { is_reviewing: 1 }, isShown: false },
+  { memberSetting: '1', siteSettings: { is_pro_global: 0 }, isShown: false },
+])(
+  'shows the professional tabs only if the member and the server enable them: $memberSetting, $siteSettings',
+  async ({ memberSetting, siteSettings, isShown }) => {
+    Object.assign(site, siteSettings)
+    setLocalItem('pro_type', memberSetting)
     await openApp('/')
     await see('我的')
     await (isShown ? see('AI助手') : waitUntilGone('AI助手'))
   },
 )
 
-it('refreshes the top page once after midnight in China', async () => {
+it('refreshes the top page once after midnight in China, also if the app returns at the same time', async () => {
   vi.useFakeTimers({
     toFake: ['Date', 'setInterval', 'clearInterval'],
     now: Date.parse(`${dateInDays(0)}T23:59+08:00`),
@@ -127,28 +134,34 @@ it('refreshes the top page once after midnight in China', async () => {
   vi.advanceTimersByTime(73_000)
   await see('立即签到')
 
-  const server = vi.spyOn(globalThis, 'fetch')
-  const asked = () =>
-    server.mock.calls.filter(([url]) => String(url).endsWith('/member/sign?')).length
-  vi.setSystemTime(Date.now() + 86400_000)
+  const checkInRequests = recordRequests('/member/sign?')
+  vi.setSystemTime(Date.now() + oneDay)
   returnToApp()
   vi.advanceTimersByTime(10_000)
-  expect(asked()).toBe(1)
+  expect(checkInRequests).toHaveLength(1)
 })
 
 it.each([
-  [
-    '/addon/teethClean/pages/details/index?stationCode=330106-1',
-    () => `今天${dateInDays(1).slice(5).replace('-', '/')}`,
-  ],
-  ['/addon/shop/pages/newcomer/list', () => '距结束还有：2天'],
-])("uses the server's clock if the phone's is a day slow: %s", async (page, text) => {
+  {
+    content: 'the days of appointments',
+    page: '/addon/teethClean/pages/details/index?stationCode=330106-1',
+    getText() {
+      const [, month, day] = dateInDays(1).split('-')
+      return `今天${month}/${day}`
+    },
+  },
+  {
+    content: 'the end of an offer',
+    page: '/addon/shop/pages/newcomer/list',
+    getText: () => '距结束还有：2天',
+  },
+])("uses the server's clock if the phone's is a day slow: $content", async ({ page, getText }) => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const reply = await server(url, init)
-    reply.headers.set('Date', new Date(Date.now() + 86400_000).toUTCString())
-    return reply
+    const response = await server(url, init)
+    response.headers.set('Date', new Date(Date.now() + oneDay).toUTCString())
+    return response
   })
   await openApp(page)
-  await see(text())
+  await see(getText())
 })
