@@ -35,6 +35,7 @@ declare module 'vue' {
     BuyBar: typeof import('./components/goods/buy-bar.vue')['default']
     CardCodes: typeof import('./components/ai-area/card-codes.vue')['default']
     CartButton: typeof import('./components/goods/cart-button.vue')['default']
+    ChannelCancel: typeof import('./components/order/channel-cancel.vue')['default']
     ChannelLine: typeof import('./components/order/channel-line.vue')['default']
     ChannelOrderCard: typeof import('./components/order/channel-order-card.vue')['default']
     ChannelOrderDetail: typeof import('./components/order/channel-order-detail.vue')['default']

@@ -3,6 +3,7 @@ import { orderNumber } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { markPaid, orders } from '../sandbox/state/orders'
 import { addPartnerOrder, applyDueChanges, partnerOrderItem } from '../sandbox/state/partner-orders'
+import type { CpsOrder } from '@/api/cps'
 import { partnerServices } from '@/config/partner-services'
 import { pageUrl } from '@/platform/urls'
 import {
@@ -205,7 +206,7 @@ it('supports a service with its own API calls, an empty status for "全部" and 
       import('vue'),
       import('@/components/order/channel-orders.vue'),
     ])
-    const props = { source, all: '', cancel: { send, needsReason: true } }
+    const props = { source, all: '', cancel: { when: () => true, send, needsReason: true } }
     return {
       default: {
         render: () => h(frame.default as any, props, ({ product }: any) => h('p', product.cargo)),
@@ -224,4 +225,29 @@ it('supports a service with its own API calls, an empty status for "全部" and 
   await see('已取消')
   expect(send.mock.calls).toEqual([[row, '不寄了']])
   vi.doUnmock('@/addon/cps/pages/order/index.vue')
+})
+
+it('cancels an order on its own page, which then shows the new status', async () => {
+  const page = '@/addon/cps/pages/order_detail/index.vue'
+  vi.doMock(page, async () => {
+    const [{ h }, { default: OrderDetail }, { cancelFlowerOrder, getCpsOrderInfo }] =
+      await Promise.all([
+        import('vue'),
+        import('@/components/order/channel-order-detail.vue'),
+        import('@/api/cps'),
+      ])
+    const awaitsDelivery = 2
+    const cancel = {
+      when: ({ status }: CpsOrder) => Number(status) === awaitsDelivery,
+      send: ({ id }: CpsOrder) => cancelFlowerOrder(id),
+    }
+    return {
+      default: { render: () => h(OrderDetail as any, { get: getCpsOrderInfo, cancel }, () => []) },
+    }
+  })
+  await openApp(`${detail}?id=6003&channel=fresh-flower`)
+  await tap('取消订单')
+  await tap('确定')
+  await see('已取消')
+  vi.doUnmock(page)
 })
