@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { dateInDays } from '../sandbox/basics'
 import { coupons } from '../sandbox/state/coupons'
-import { accounts } from '../sandbox/state/members'
 import {
+  demoMember,
   getLocalItem,
   goBack,
   openApp,
@@ -21,7 +21,7 @@ const portraitOnPage = () =>
   document.querySelector('[aria-label=更换头像] img')!.getAttribute('src')
 
 it('saves each profile change at once, but no blank name and no empty picture', async () => {
-  const [member] = accounts.members
+  const member = demoMember()
   await openApp('/app/pages/member/personal')
 
   await tap('岚小栖')
@@ -97,7 +97,7 @@ it('filters coupons by status and type, and no longer lists a coupon after it wa
 })
 
 it('gives points for the daily check-in only once', async () => {
-  const [member] = accounts.members
+  const member = demoMember()
   const pointsWithReward = member.point + 10
   await openApp('/app/pages/member/sign_in')
   await see('已连续签到3天')
@@ -132,7 +132,7 @@ it.each(['/addon/shop/pages/point/index', '/app/pages/member/sign_in'])(
     await openApp(path)
     await tap('1260')
     await waitForPage('/app/pages/member/point')
-    accounts.members[0].point = 960
+    demoMember().point = 960
     await goBack()
     await waitForPage(path)
     await see('960')

@@ -2,10 +2,10 @@ import { expect, it, vi } from 'vitest'
 import { withdrawals } from '../sandbox/app/money'
 import { dateInDays } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
-import { accounts } from '../sandbox/state/members'
 import { site } from '../sandbox/state/site'
 import {
   delayRequest,
+  demoMember,
   goBack,
   openApp,
   refuseOnce,
@@ -21,7 +21,7 @@ import {
 
 const oneDay = 24 * 3600_000
 const withdrawalForm = '/app/pages/member/apply_cash_out'
-const commission = () => accounts.members[0].commission
+const commission = () => demoMember().commission
 /** The text of each record on the page. */
 const records = () =>
   [...document.querySelectorAll('.divide-y > div')].map(line =>
@@ -49,7 +49,7 @@ it.each([
   await type('请输入提现金额', amount)
   await tap('立即提现')
   await see(message)
-  expect(accounts.members[0].money).toBe('120.50')
+  expect(demoMember().money).toBe('120.50')
 })
 
 it('withdraws all commission to a new bank card, and pays it back when the withdrawal is cancelled', async () => {

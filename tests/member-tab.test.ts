@@ -1,11 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
-import { accounts, memberByMobile, signIn } from '../sandbox/state/members'
+import { memberByMobile, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
+  demoMember,
   getLocalItem,
   goBack,
+  navigateTo,
   openApp,
+  pressBackKey,
   refuseOnce,
   see,
   setLocalItem,
@@ -57,13 +60,12 @@ it('always leads a visitor to the sign-in, even if the tab was opened to enter a
 })
 
 it('requires a member without a payment password to set one of six digits', async () => {
-  const [member] = accounts.members
+  const member = demoMember()
   member.pay_password = ''
   await openMemberTab()
   await see('首次使用，请设置6位支付密码')
   // The back key does not close the dialog.
-  const { pressBackKey } = await import('@/platform/pages')
-  pressBackKey()
+  await pressBackKey()
   await tap('确定')
   await see('支付密码不能为空')
   await type('请输入支付密码', '123')
@@ -77,7 +79,7 @@ it('requires a member without a payment password to set one of six digits', asyn
 })
 
 it('closes the payment password dialog if the session ends before the password is set', async () => {
-  accounts.members[0].pay_password = ''
+  demoMember().pay_password = ''
   await openMemberTab()
   refuseOnce('setPwd', '请先登录', 401)
   await type('请输入支付密码', '246810')
@@ -106,17 +108,21 @@ it('requires a valid invitation code before it opens the promotion page', async 
   expect(memberByMobile(memberWithoutInviter)!.bind_code).toBe('LX1001')
 })
 
-it.each<[string, (pages: typeof import('@/platform/pages')) => unknown, string]>([
-  ['the back key', pages => pages.pressBackKey(), '我的订单'],
-  ['a page that a link opens', pages => pages.navigateTo('/app/pages/setting/index'), '关于我们'],
-])('closes the scanner with %s', async (_, closeScanner, textOfNextPage) => {
+it.each([
+  { action: 'the back key', closeScanner: pressBackKey, nextText: '我的订单' },
+  {
+    action: 'a page that a link opens',
+    closeScanner: () => navigateTo('/app/pages/setting/index'),
+    nextText: '关于我们',
+  },
+])('closes the scanner with $action', async ({ closeScanner, nextText }) => {
   await openMemberTab()
   await see('我的订单')
   await tapByLabel('扫一扫')
   await see('从相册选择')
   const isPageBelowHidden = () => document.querySelector('[data-page][aria-hidden]')
   await vi.waitUntil(isPageBelowHidden)
-  expect(await closeScanner(await import('@/platform/pages'))).toBe(true)
+  expect(await closeScanner()).toBe(true)
   await waitUntilGone('从相册选择')
-  await see(textOfNextPage)
+  await see(nextText)
 })

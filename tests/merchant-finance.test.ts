@@ -1,14 +1,15 @@
 import { expect, it, vi } from 'vitest'
 import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
-import { accounts, signIn } from '../sandbox/state/members'
 import { settlementCardOf, demoSellers, sellers } from '../sandbox/state/sellers'
 import {
   currentPage,
   delayRequest,
+  demoMember,
   goBack,
   loseResponseOnce,
   openApp,
+  openAppAs,
   pickFileOnce,
   refuseOnce,
   returnToApp,
@@ -29,18 +30,12 @@ const withdrawalPage = '/addon/merchant/pages/shenqingtikuan/shenqingtikuan'
 const withdrawalRecords = '/addon/merchant/pages/tikuanjilu/tikuanjilu'
 const businessesPage = '/addon/agency/pages/myAgency/index'
 const applicationForm = '/addon/merchantEnter/pages/enter/enter'
-const [demoMember] = accounts.members
 /** Member IDs. */
 const newMember = 1250
 const provincialAgent = 1252
 const rejectedAgent = 1253
 
 const currentQuery = () => Object.fromEntries(new URLSearchParams(location.search))
-function openAs(memberId: number, path: string) {
-  const member = accounts.members.find(({ member_id }) => member_id === memberId)!
-  setLocalItem('wapToken', signIn(member))
-  return openApp(path, { signedIn: false })
-}
 async function confirmWithdrawal() {
   await tap('确认提款')
   await see('即将提款：')
@@ -158,7 +153,7 @@ it('lets a merchant edit the details of their store', async () => {
 })
 
 it('only shows the details of a store that has no merchant record to edit', async () => {
-  await openAs(demoSellers.signed, managementPage)
+  await openAppAs(demoSellers.signed, managementPage)
   await see('岚栖小馆')
   await waitUntilGone('门店详情修改')
   await tap('门店详情')
@@ -224,7 +219,7 @@ it('binds a settlement card for the business that requested it, once, and unbind
   await vi.waitFor(() => expect(submitButton.disabled).toBe(false))
   await tap('提交')
   await see('绑定成功')
-  const boundCard = settlementCardOf(demoMember, 'supply')
+  const boundCard = settlementCardOf(demoMember(), 'supply')
   expect(boundCard).toMatchObject({
     is_public: 2,
     bank_account: '6225880012345678',
@@ -235,14 +230,14 @@ it('binds a settlement card for the business that requested it, once, and unbind
   // Another tap while the card is shown does not bind it again.
   await tap('提交')
   await see('**** 5678')
-  expect(settlementCardOf(demoMember, 'supply')).toBe(boundCard)
+  expect(settlementCardOf(demoMember(), 'supply')).toBe(boundCard)
 
   refuseOnce('unBindCard', '有提款尚未到账')
   await tapInOrder('解绑', '确定')
   await see('有提款尚未到账')
   await confirmInDialog()
   await see('没有结算卡')
-  const remainingCards = sellers.cards.filter(card => card.member_id === demoMember.member_id)
+  const remainingCards = sellers.cards.filter(card => card.member_id === demoMember().member_id)
   expect(remainingCards).toMatchObject([{ business_type: 'locallife' }])
 })
 
@@ -266,13 +261,13 @@ it.each([
     page: `${applicationForm}?resultUrl=/addon/saas_supply_chain/pages/newEnter/newEnter&title=供应商&business_types=supply`,
   },
 ])('leads $applicant who applies as $business to $page', async ({ id, business, page }) => {
-  await openAs(id, businessesPage)
+  await openAppAs(id, businessesPage)
   await tapInOrder('申请入驻', business, '确认')
   await vi.waitFor(() => expect(currentPage()).toBe(page))
 })
 
 it('does not let an agent apply as an agent again', async () => {
-  await openAs(provincialAgent, businessesPage)
+  await openAppAs(provincialAgent, businessesPage)
   await tapInOrder('申请入驻', '区域代理', '确认')
   await see('请勿重复申请')
   expect(currentPage()).toBe(businessesPage)
@@ -321,7 +316,7 @@ it('sells an agency with a signed agreement, and revokes it while it is under re
   await type('请输入支付密码', '123456')
   await tap('确认')
   await waitForPage('/addon/saas_supply_chain/pages/payment/result')
-  expect(agency.applications[demoMember.member_id]).toMatchObject({
+  expect(agency.applications[demoMember().member_id]).toMatchObject({
     region: 330108,
     sign: expect.stringContaining('upload/'),
   })
@@ -352,7 +347,7 @@ it('passes on no city for a provincial agency, even if a city was selected befor
 })
 
 it('lets a rejected agent correct the application', async () => {
-  await openAs(rejectedAgent, businessesPage)
+  await openAppAs(rejectedAgent, businessesPage)
   await tap('未通过')
   await see('驳回原因')
   await waitUntilGone('代理佣金')

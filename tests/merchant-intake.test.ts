@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { intakes } from '../sandbox/state/intakes'
-import { accounts, signIn } from '../sandbox/state/members'
+import { memberById, signIn } from '../sandbox/state/members'
 import { company, demoSellers, sellers } from '../sandbox/state/sellers'
 import { toIsoDate } from '@/components/seller/intake'
 import {
@@ -8,10 +8,11 @@ import {
   goBack,
   loseResponseOnce,
   openApp,
+  openAppAs,
+  pressBackKey,
   recordRequests,
   refuseOnce,
   see,
-  setLocalItem,
   sleep,
   tap,
   tapByLabel,
@@ -46,12 +47,6 @@ const merchants = {
   signing: 1204,
   signingFailed: 1205,
 }
-const tokenOf = (memberId: number) =>
-  signIn(accounts.members.find(({ member_id }) => member_id === memberId)!)
-function openAs(memberId: number, path: string) {
-  setLocalItem('wapToken', tokenOf(memberId))
-  return openApp(path, { signedIn: false })
-}
 async function typeAll(textsByPlaceholder: Record<string, string>) {
   for (const [placeholder, text] of Object.entries(textsByPlaceholder))
     await type(placeholder, text)
@@ -78,7 +73,7 @@ it.each([
 ])('parses the date %s by its digits', (text, date) => expect(toIsoDate(text)).toBe(date))
 
 it('submits an application across all tabs, with the data read from its certificates', async () => {
-  await openAs(merchants.new, `${intake}?business_types=agent&resultUrl=${intakeReview}`)
+  await openAppAs(merchants.new, `${intake}?business_types=agent&resultUrl=${intakeReview}`)
   await addPictures('营业执照照片')
   const startDateOfLicence = '2019-06-18'
   await see(startDateOfLicence)
@@ -140,12 +135,12 @@ it('submits an application across all tabs, with the data read from its certific
 
 it.each([
   ['the back arrow', () => goBack()],
-  ['the back key', async () => (await import('@/platform/pages')).pressBackKey()],
+  ['the back key', pressBackKey],
   ["the browser's back button", async () => history.back()],
 ])('asks before %s leaves a form, but only if the form has changed', async (_, leave) => {
   // The field turns this stored number into text, which does not count as a change.
   Object.assign(intakes.saved[merchants.rejected]!.record, { phone: 13800138202 })
-  await openAs(merchants.rejected, intakeReview)
+  await openAppAs(merchants.rejected, intakeReview)
   await tap('修改资料')
   await see('是否有营业执照')
   await leave()
@@ -172,7 +167,7 @@ it('submits a rejected application again with its locked tabs unchanged, and rep
     is_business: '0',
     bank_status: '2',
   })
-  await openAs(merchants.rejected, intakeReview)
+  await openAppAs(merchants.rejected, intakeReview)
   await see('门头照不清晰')
   await tap('修改资料')
 
@@ -205,7 +200,7 @@ it('opens the tab with a missing field, and applies for the business in the link
     legal_work: '',
     legal_status: unlocked,
   })
-  await openAs(merchants.rejected, `${intake}?title=修改&business_types=supply`)
+  await openAppAs(merchants.rejected, `${intake}?title=修改&business_types=supply`)
   await tapInOrder('商户信息', '提交')
   await see('请填写完整信息')
   expect(document.activeElement).toBe(input('法人证件职业'))
@@ -229,7 +224,7 @@ it('requires no expiry date for an ID card that is valid indefinitely', async ()
       ? Response.json({ code: 0, data: { result: idCardData } })
       : originalFetch(url, init),
   )
-  await openAs(merchants.rejected, `${intake}?title=修改`)
+  await openAppAs(merchants.rejected, `${intake}?title=修改`)
   await tap('法人证件')
   await see('法人证件结束日期')
   const [, removeBackSide] = (await sectionOf('证件照片')).querySelectorAll('[aria-label=删除]')
@@ -244,7 +239,7 @@ it('requires no expiry date for an ID card that is valid indefinitely', async ()
 })
 
 it('offers the customer service only once per visit', async () => {
-  await openAs(merchants.underReview, intakeReview)
+  await openAppAs(merchants.underReview, intakeReview)
   await tap('进入客服')
   await waitForPage('/addon/shop/pages/clink/chat')
   await goBack()
@@ -254,7 +249,7 @@ it('offers the customer service only once per visit', async () => {
 })
 
 it('submits the business activation once, even on a double tap', async () => {
-  await openAs(merchants.approved, intakeReview)
+  await openAppAs(merchants.approved, intakeReview)
   await see('签约的手机号为 13800138203')
   const button = (await see('业务开通')).closest('button')!
   const requests = recordRequests('businessOpen')
@@ -279,18 +274,19 @@ it.each([
 
 it('opens the form for a new merchant, even if the server refuses to return their record', async () => {
   refuseOnce('merchant/detail', '商家不存在')
-  await openAs(merchants.new, longForm)
+  await openAppAs(merchants.new, longForm)
   await see('商户类型')
   await waitUntilGone('商家不存在')
 })
 
 it('shows no review to a store that has only started its onboarding', async () => {
-  await openAs(demoSellers.licence, review)
+  await openAppAs(demoSellers.licence, review)
   await see('暂无入驻申请')
 })
 
 it("validates the short application from top to bottom, and submits it for the member of the link's token", async () => {
-  await openApp(`${shortForm}?token=${tokenOf(merchants.new)}`)
+  const token = signIn(memberById(merchants.new)!)
+  await openApp(`${shortForm}?token=${token}`)
   const confirmSignIn = '确定'
   await tap(confirmSignIn)
   await tap('提交')
@@ -351,7 +347,7 @@ it("corrects a rejected merchant's record, and returns to its review", async () 
   })
   // Another form stores the discount in a different format, which must stay as it is.
   Object.assign(intakes.details[merchants.rejected]!, { discount: 5 })
-  await openAs(merchants.rejected, review)
+  await openAppAs(merchants.rejected, review)
   await tap('修改资料')
   await see('企业商户 餐馆')
   // The business licence is valid indefinitely, so it has no end date.
@@ -398,13 +394,13 @@ it("corrects a rejected merchant's record, and returns to its review", async () 
 })
 
 it('opens the review instead of an empty form after an application', async () => {
-  await openAs(merchants.approved, longForm)
+  await openAppAs(merchants.approved, longForm)
   await waitForPage(review)
 })
 
 it('lets an approved merchant change only the name, discount, description and photos of the store', async () => {
   intakes.details[merchants.approved]!.scenePic = ''
-  await openAs(merchants.approved, `${longForm}?title=详情&istitle=0`)
+  await openAppAs(merchants.approved, `${longForm}?title=详情&istitle=0`)
   const storefront = await sectionOf('门头照图')
   await tap(storefront.querySelector('[aria-label=删除]')!)
   await see('不允许修改')
@@ -427,7 +423,7 @@ it('lets an approved merchant change only the name, discount, description and ph
 })
 
 it('keeps the dialog open if the signing SMS is refused, so that the member can try again', async () => {
-  await openAs(merchants.signingFailed, review)
+  await openAppAs(merchants.signingFailed, review)
   await tap('重新发送在线签约短信')
   refuseOnce('contractSign', '通道繁忙')
   await tap('确定')

@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
-import { accounts, signIn } from '../sandbox/state/members'
+import { signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
+  demoMember,
   getLocalItem,
   loseResponseOnce,
   openApp,
@@ -435,7 +436,7 @@ function enterWechat() {
     vi.restoreAllMocks()
     vi.unstubAllEnvs()
   })
-  const token = signIn(accounts.members[0])
+  const token = signIn(demoMember())
   setLocalItem('wapToken', token)
   setLocalItem('access_token', token)
   setLocalItem('login_name', account)

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import sandbox from '../sandbox'
-import { accounts, signIn } from '../sandbox/state/members'
+import { memberById, signIn } from '../sandbox/state/members'
 import { newSeller, papersOf, companyRegister } from '../sandbox/state/onboarding'
 import { promotions } from '../sandbox/state/promotions'
 import { company, demoSellers, moveToStage, onboardingOf, sellers } from '../sandbox/state/sellers'
@@ -8,6 +8,7 @@ import {
   currentPage,
   goBack,
   loseResponseOnce,
+  navigateTo,
   openApp,
   pickFileOnce,
   recordRequests,
@@ -25,11 +26,10 @@ import {
 } from './app'
 
 const pages = '/addon/saas_supply_chain/pages'
-const demoMember = 1001
+const demoMemberId = 1001
 const [, noodleShop] = companyRegister
-const memberById = (id: number) => accounts.members.find(({ member_id }) => member_id === id)!
 function openAs(memberId: number, path: string) {
-  for (const key of ['wapToken', 'saas_token']) setLocalItem(key, signIn(memberById(memberId)))
+  for (const key of ['wapToken', 'saas_token']) setLocalItem(key, signIn(memberById(memberId)!))
   return openApp(`${pages}/${path}`, { signedIn: false })
 }
 /** Moves the new seller's onboarding to its next stage, as the reviewers of the shop do. */
@@ -218,7 +218,7 @@ it.each([
 )
 
 it("edits only data that has loaded, and never sends a company's data under another company's name", async () => {
-  const papers = papersOf(memberById(demoSellers.rejected), 'supply')
+  const papers = papersOf(memberById(demoSellers.rejected)!, 'supply')
   const papersBefore = structuredClone(papers)
   await openAs(demoSellers.rejected, 'audit/audit')
 
@@ -256,7 +256,7 @@ it("edits only data that has loaded, and never sends a company's data under anot
 })
 
 it('rejects an invalid discount, contact name or email address of a store', async () => {
-  await openAs(demoMember, 'shop/enter/enter?type=edit')
+  await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await see('门店编辑')
   await expectRefusal('请同意商家入驻协议')
   await fillAndVerifyContact()
@@ -275,32 +275,32 @@ it('rejects an invalid discount, contact name or email address of a store', asyn
 })
 
 it('blames the map service only for its own failures, not for one of the server', async () => {
-  const { images } = sellers.stores[demoMember]!
-  await openAs(demoMember, 'shop/enter/enter?type=edit')
+  const { images } = sellers.stores[demoMemberId]!
+  await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await fillAndVerifyContact()
   await typeAll({ 请输入门店让利: '0', 请输入联系邮箱: 'a@b.cn' })
   refuseOnce('geocode/geo', '')
   await expectRefusal('获取经纬度失败')
   loseResponseOnce('merchant/apply')
   await expectRefusal('服务繁忙')
-  expect(sellers.stores[demoMember]).toMatchObject({ discount: '0', images })
+  expect(sellers.stores[demoMemberId]).toMatchObject({ discount: '0', images })
 })
 
 it('requires the opening hours of an older store that was created without them', async () => {
-  delete sellers.stores[demoMember]!.week_start
-  await openAs(demoMember, 'shop/enter/enter?type=edit')
+  delete sellers.stores[demoMemberId]!.week_start
+  await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await tap('您已阅读并同意')
   await expectRefusal('请选择营业时间')
 })
 
 it('fills in the payout account from the bound card, and finds a submission whose response was lost', async () => {
-  await openAs(demoMember, 'enter/enter?index=3')
+  await openAs(demoMemberId, 'enter/enter?index=3')
   await tapInOrder('请选择职业', '其他', '请选择行业类别', '超市')
   await upload('开户许可证')
   loseResponseOnce('payMaterialSave')
   await tap('下一步')
   await see('审核中')
-  expect(papersOf(memberById(demoMember), 'supply').payout).toMatchObject({
+  expect(papersOf(memberById(demoMemberId)!, 'supply').payout).toMatchObject({
     business_type: 'supply',
     mcc_code: '5411',
     bank_account: sellers.cards[0].bank_account,
@@ -329,7 +329,7 @@ it('keeps the input of a step that never reached the server', async () => {
 })
 
 it('restores the payout data after a return from the review, and updates it under its ID', async () => {
-  await openAs(demoMember, 'enter/enter?index=3')
+  await openAs(demoMemberId, 'enter/enter?index=3')
   await tapInOrder('请选择职业', '其他', '请选择行业类别', '超市')
   await upload('开户许可证')
   await tap('下一步')
@@ -339,7 +339,7 @@ it('restores the payout data after a return from the review, and updates it unde
   const submissions = recordRequests('payMaterialSave')
   await tap('下一步')
   await see('审核中')
-  const { payout } = papersOf(memberById(demoMember), 'supply')
+  const { payout } = papersOf(memberById(demoMemberId)!, 'supply')
   expect(submissions).toMatchObject([{ data: { id: payout!.id } }])
 
   // A reload of the page restores the data, too.
@@ -349,7 +349,7 @@ it('restores the payout data after a return from the review, and updates it unde
 })
 
 it("edits the short application of the link's member, and shows why it is refused", async () => {
-  const member = memberById(demoSellers.rejected)
+  const member = memberById(demoSellers.rejected)!
   const { application } = papersOf(member, 'supply')
   // Older applications separate their pictures in several ways.
   application!.license_img = ' a.png，b.png,, c.png'
@@ -382,7 +382,7 @@ it("edits the short application of the link's member, and shows why it is refuse
 
 it("shows a supplier's balance, and retries the check for missing payout data", async () => {
   refuseOnce('verifyAddMaterial', '系统繁忙')
-  await openAs(demoMember, 'manage/manage')
+  await openAs(demoMemberId, 'manage/manage')
   await see('1288.5')
   await see('提现资料加载失败')
   await tap('重试')
@@ -390,15 +390,14 @@ it("shows a supplier's balance, and retries the check for missing payout data", 
 })
 
 it("updates a store's home page when the store has been rejected meanwhile", async () => {
-  await openAs(demoMember, 'shop/shop_manage/shop_manage')
+  await openAs(demoMemberId, 'shop/shop_manage/shop_manage')
   await see('admin1001')
   await see('推广活动码')
   await waitUntilGone('去绑卡')
-  const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${pages}/agreement/agreement`)
   await see('供应商入驻协议')
-  promotions.byMember[demoMember]!.is_open = 0
-  moveToStage(onboardingOf(memberById(demoMember), 'locallife')!, 'rejected')
+  promotions.byMember[demoMemberId]!.is_open = 0
+  moveToStage(onboardingOf(memberById(demoMemberId)!, 'locallife')!, 'rejected')
   await goBack()
   await see('驳回原因：营业执照照片不清晰')
   await waitUntilGone('admin1001')
@@ -406,8 +405,8 @@ it("updates a store's home page when the store has been rejected meanwhile", asy
 })
 
 it("requires an invitation code before it shows a store's payment code", async () => {
-  memberById(demoMember).bind_code = ''
-  await openAs(demoMember, 'shop/shop_manage/shop_manage')
+  memberById(demoMemberId)!.bind_code = ''
+  await openAs(demoMemberId, 'shop/shop_manage/shop_manage')
   await tapInOrder('收款二维码', '立即绑定')
   await waitForPage('/addon/shop/pages/member/index')
 })

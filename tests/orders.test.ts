@@ -1,10 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { orderNumber } from '../sandbox/basics'
 import { findGoods } from '../sandbox/state/goods'
-import { accounts, signIn } from '../sandbox/state/members'
+import { signIn } from '../sandbox/state/members'
 import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
 import {
   delayRequest,
+  demoMember,
   getLocalItem,
   openApp,
   recordRequests,
@@ -47,7 +48,7 @@ it('loads the order list up to its end', async () => {
   await openApp(orderList)
   await scrollToEnd()
   await see('没有更多了')
-  const [member] = accounts.members
+  const member = demoMember()
   expect(document.querySelectorAll('article')).toHaveLength(ordersOf(member).length)
 })
 
@@ -116,7 +117,7 @@ it.each([
 })
 
 it("signs in with a link's token before it loads and changes an order", async () => {
-  const token = signIn(accounts.members[0])
+  const token = signIn(demoMember())
   await openApp(`${orderPage}?orderNo=${orderNumber(5003)}&is_yongjin=1&token=${token}`, {
     signedIn: false,
   })

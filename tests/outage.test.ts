@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
-import { openApp, recordRequests, see, setLocalItem, tap, waitUntilGone } from './app'
+import { navigateTo, openApp, recordRequests, see, setLocalItem, tap, waitUntilGone } from './app'
 
 // The designed home page links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -96,7 +96,6 @@ it('loads the code of a page once the phone is back online, even if a reload wou
   const aboutPage = '/src/app/pages/about_us/index.vue'
   const loadAboutPage = files[aboutPage]
   files[aboutPage] = fail
-  const { navigateTo } = await import('@/platform/pages')
   await navigateTo('/app/pages/about_us/index')
   await see('加载失败，点击重试')
 

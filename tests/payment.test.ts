@@ -6,6 +6,7 @@ import { paymentMethods } from '../sandbox/state/payment'
 import {
   currentPage,
   delayRequest,
+  demoMember,
   loseResponseOnce,
   openApp,
   refuseOnce,
@@ -92,7 +93,7 @@ it('shows why a payment failed, and allows another attempt', async () => {
   await see('支付密码错误')
   // A tap outside the password dialog does not close it.
   await tap([...document.querySelectorAll('.van-overlay')].at(-1)!)
-  accounts.members[0].balance = '1.00'
+  demoMember().balance = '1.00'
   await typeAndConfirm('请输入支付密码', '123456')
   await see('余额不足')
 
@@ -108,7 +109,7 @@ it('shows why a payment failed, and allows another attempt', async () => {
 })
 
 it('lets a member without a payment password set one, and pays with it', async () => {
-  const [member] = accounts.members
+  const member = demoMember()
   member.pay_password = ''
   // Without this response, the app does not know that the member has no password, and asks for it.
   loseResponseOnce('validatePwd', 'GET')
@@ -133,7 +134,7 @@ it('removes an order from the list instead of its payment if the order was close
 })
 
 it('preselects another payment method if the balance is too low', async () => {
-  accounts.members[0].balance = '1.00'
+  demoMember().balance = '1.00'
   await openApp(orderList)
   await tap('支付')
   await see('余额支付')
@@ -142,7 +143,7 @@ it('preselects another payment method if the balance is too low', async () => {
 })
 
 it('finds a payment whose response was lost, and opens its result', async () => {
-  const [member] = accounts.members
+  const member = demoMember()
   const balanceAfterPayment = Number(member.balance) - Number(unpaidOrder().order_money)
   const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {

@@ -6,7 +6,9 @@ import {
   getLocalItem,
   goBack,
   loseResponseOnce,
+  navigateTo,
   openApp,
+  pressBackKey,
   requestSmsCode,
   returnToApp,
   scrollToEnd,
@@ -44,8 +46,7 @@ it('guides a member with enough vouchers from the application to the first setti
   // The back key closes the confirmation without applying.
   await tap('立即开通')
   await see('免收工具申请费')
-  const { pressBackKey } = await import('@/platform/pages')
-  pressBackKey()
+  await pressBackKey()
   await waitUntilGone('免收工具申请费')
   expect(promotions.byMember[applicant.member_id]).toBeUndefined()
 
@@ -96,7 +97,6 @@ it('shows the password only after a tap, and masks it again when the member leav
   await waitUntilGone('Push@1001')
   await tap('••••')
   await see('Push@1001')
-  const { navigateTo } = await import('@/platform/pages')
   await navigateTo('/app/pages/setting/index')
   await goBack()
   await see('••••')

@@ -1,8 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
-import { accounts } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
-import { goBack, openApp, recordRequests, see, tap, type, waitForPage } from './app'
+import { demoMember, goBack, openApp, recordRequests, see, tap, type, waitForPage } from './app'
 
 const pages = '/addon/shop/pages/refund'
 const findRefund = (status: string) => refunds.list.find(refund => refund.status === status)!
@@ -28,7 +27,7 @@ async function selectFirstReason() {
 }
 
 it('refunds an order in all steps: requested, approved, returned, refused on arrival, corrected, paid', async () => {
-  const [member] = accounts.members
+  const member = demoMember()
   const [line] = orders.list.find(({ order_id }) => order_id === 5003)!.goods
 
   // Requested

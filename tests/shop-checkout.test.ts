@@ -1,10 +1,10 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
-import { accounts } from '../sandbox/state/members'
 import {
   createdOrders,
   delayRequest,
+  demoMember,
   loseResponseOnce,
   openApp,
   recordRequests,
@@ -248,7 +248,7 @@ it('exchanges goods for points alone', async () => {
   const order = await findCreatedOrder()
   await waitForPage(`${orderPage}?order_id=${order.order_id}`)
   expect(order.more).toMatchObject({ activity_type: 'exchange', relate_id: exchangeId })
-  expect(accounts.members[0].point).toBe(1260 - 390)
+  expect(demoMember().point).toBe(1260 - 390)
 })
 
 it('exchanges goods for points and money, which no friend can pay', async () => {
@@ -263,7 +263,7 @@ it('exchanges goods for points and money, which no friend can pay', async () => 
   const order = await findCreatedOrder()
   await waitForPage(`${orderPage}?order_id=${order.order_id}`)
   expect(order.more).toMatchObject({ activity_type: 'exchange', relate_id: exchangeId })
-  expect(accounts.members[0].point).toBe(1260 - 300)
+  expect(demoMember().point).toBe(1260 - 300)
 })
 
 it('refuses an exchange if the member has too few points', async () => {

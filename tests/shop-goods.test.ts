@@ -6,6 +6,7 @@ import {
   currentPage,
   getLocalItem,
   goBack,
+  navigateTo,
   openApp,
   recordRequests,
   refuseOnce,
@@ -110,7 +111,6 @@ it('lets a visitor view goods without a record, and asks them to sign in before 
 
 it('keeps the goods of a page when another goods page is opened above that page', async () => {
   await openGoods(tea)
-  const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${page}?${headphones}`)
   await see('￥349.00')
   await tap('立即购买')
@@ -169,7 +169,6 @@ it.each([
 it('shares the displayed goods at once after a return from other goods', async () => {
   await openGoods(tea)
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
-  const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${page}?${headphones}`)
   await see('￥349.00')
   await sleep(300)

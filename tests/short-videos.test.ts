@@ -1,9 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
-import { accounts, signIn } from '../sandbox/state/members'
+import { signIn } from '../sandbox/state/members'
 import { postReply } from '../sandbox/sow_community'
 import {
+  demoMember,
   getLocalItem,
   goBack,
   openApp,
@@ -16,13 +17,13 @@ import {
 
 const area = '/addon/sow_community/pages'
 const player = `${area}/video/infoVideo`
-const demoMember = 1001
+const demoMemberId = 1001
 const findVideos = () => community.posts.filter(post => post.content_type === 2 && !post.status)
 /** Stores the posts that the player shows, as the previous page does. */
 const storeFeed = (posts: Post[], overrides = {}) =>
   setLocalItem(
     'dataList',
-    posts.map(post => ({ ...postReply(post, accounts.members[0]), ...overrides })),
+    posts.map(post => ({ ...postReply(post, demoMember()), ...overrides })),
   )
 
 /** Waits for the container of the video that plays with sound, including its buttons. */
@@ -114,7 +115,7 @@ it('follows an author on all of their videos', async () => {
   await openApp(player)
   await tapButton('关注')
   await see('关注成功')
-  expect(isFollowed(demoMember, first.member_id)).toBe(true)
+  expect(isFollowed(demoMemberId, first.member_id)).toBe(true)
   expect(getLocalItem('featuredVideosItem')).toEqual({ is_follow: true })
   await scrollToVideo(1)
   await expectCurrentVideo(second)
@@ -123,7 +124,7 @@ it('follows an author on all of their videos', async () => {
 
 it('likes a video on a double tap, but does not remove the like on the next one', async () => {
   const [video] = findVideos()
-  community.likes = community.likes.filter(({ member_id }) => member_id !== demoMember)
+  community.likes = community.likes.filter(({ member_id }) => member_id !== demoMemberId)
   const likesWithOwn = likesOf(video.content_id).length + 1
   storeFeed([video])
   await openApp(player)
@@ -164,13 +165,13 @@ it("shows a visitor's own like after they have signed in", async () => {
     vi.waitFor(async () =>
       expect((await findButton('赞'))!.getAttribute('aria-pressed')).toBe(String(isLiked)),
     )
-  community.likes.push({ content_id: video.content_id, member_id: demoMember })
+  community.likes.push({ content_id: video.content_id, member_id: demoMemberId })
   const replyForVisitor = postReply(video)
   setLocalItem('dataList', [replyForVisitor])
   await openApp(player, { signedIn: false })
   await expectLiked(false)
   const { useMemberStore } = await import('@/stores/member')
-  useMemberStore().setToken(signIn(accounts.members[0]))
+  useMemberStore().setToken(signIn(demoMember()))
   await expectLiked(true)
 })
 
@@ -178,7 +179,7 @@ it('does not show an author as followed after the author of the previous video w
   community.follows = []
   const [first, ...others] = findVideos()
   const videoOfOtherAuthor = others.find(
-    ({ member_id }) => ![first.member_id, demoMember].includes(member_id),
+    ({ member_id }) => ![first.member_id, demoMemberId].includes(member_id),
   )!
   storeFeed([first, videoOfOtherAuthor])
   await openApp(player)
@@ -240,20 +241,20 @@ it('continues from a shared video to others, and stays at the current video afte
 it('lets authors edit or delete a rejected video', async () => {
   const [video] = findVideos()
   const rejected = -1
-  Object.assign(video, { member_id: demoMember, status: rejected })
+  Object.assign(video, { member_id: demoMemberId, status: rejected })
   await openApp(`${area}/video/detail?content_id=${video.content_id}`)
   await tapButton('更多')
   await see('编辑')
   await tap('删除')
   await see('确定删除该内容吗')
   await tap('确定')
-  await waitForPage(`${area}/member?member_id=${demoMember}`)
+  await waitForPage(`${area}/member?member_id=${demoMemberId}`)
   expect(community.posts).not.toContain(video)
 })
 
 it('lets the host app open members and goods, and opens them in this app if there is no host', async () => {
   const video = findVideos().find(({ treasure_ids }) => treasure_ids.length)!
-  const token = signIn(accounts.members[0])
+  const token = signIn(demoMember())
   const hostApp = { postMessage: vi.fn() }
   vi.stubGlobal('mobileApp', hostApp)
   await openApp(`${area}/video/min_detail?content_id=${video.content_id}&saas_token=${token}`, {

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { accounts, signIn } from '../sandbox/state/members'
+import { memberById, signIn } from '../sandbox/state/members'
 import { idCard, realNameOf, realNames } from '../sandbox/state/realNames'
 import { company } from '../sandbox/state/sellers'
 import { newSupplier, supplierOf } from '../sandbox/state/suppliers'
@@ -7,6 +7,7 @@ import {
   delayRequest,
   getLocalItem,
   loseResponseOnce,
+  navigateTo,
   openApp,
   recordRequests,
   refuseOnce,
@@ -31,15 +32,13 @@ vi.mock('@/platform/media', async original => ({
 
 const area = '/addon/saas_supply_chain/pages'
 const demoSupplier = { member_id: 1001, mobile: '13800138000' }
-const signInNewSupplier = () =>
-  signIn(accounts.members.find(({ member_id }) => member_id === newSupplier.member_id)!)
+const signInNewSupplier = () => signIn(memberById(newSupplier.member_id)!)
 
 /** Opens a page above the menu, so that there is a page to go back to. */
 async function openAboveMenu(path: string, { asNewSupplier = false } = {}) {
   if (asNewSupplier) setLocalItem('wapToken', signInNewSupplier())
   await openApp(`${area}/message/message`, { signedIn: !asNewSupplier })
   await see('供应链入驻协议')
-  const { navigateTo } = await import('@/platform/pages')
   await navigateTo(`${area}/${path}`)
 }
 const openAsNewSupplier = (path: string) => openAboveMenu(path, { asNewSupplier: true })

@@ -19,7 +19,7 @@ import {
 const area = '/addon/cjszr/pages'
 const videoForm = `${area}/merge/video`
 const speechForm = `${area}/merge/voice`
-const demoMember = 1001
+const demoMemberId = 1001
 /** Finishes all pending speeches and videos, as if some time had passed. */
 function finishJobs() {
   for (const job of [...digitalHumans.speeches, ...digitalHumans.videos]) if (job.due) job.due = 1
@@ -43,7 +43,7 @@ async function tapTwice(text: string) {
 it('writes a text and converts it to speech, and charges for each only once', async () => {
   const textsBefore = digitalHumans.copies.length
   const speechesBefore = digitalHumans.speeches.length
-  const pointsBefore = digitalHumans.points[demoMember]
+  const pointsBefore = digitalHumans.points[demoMemberId]
   await openApp(`${area}/gpt/index`)
   await tap('点击立即生成')
   await see('请输入文案主题')
@@ -52,7 +52,7 @@ it('writes a text and converts it to speech, and charges for each only once', as
   await see('点击再次生成')
   expect(digitalHumans.copies).toHaveLength(textsBefore + 1)
   const [, writtenText] = document.querySelectorAll('textarea')
-  await see(`扣${pointsBefore - digitalHumans.points[demoMember]}点`)
+  await see(`扣${pointsBefore - digitalHumans.points[demoMemberId]}点`)
 
   await tap('合成音频')
   await waitForPage(speechForm)
@@ -106,9 +106,9 @@ it("speaks a record's text without its HTML, and stays on the page while the spe
 })
 
 it('generates a talking video from an audio file once there are enough points, and plays and deletes it', async () => {
-  const pointsBefore = digitalHumans.points[demoMember]
+  const pointsBefore = digitalHumans.points[demoMemberId]
   const videosBefore = digitalHumans.videos.length
-  digitalHumans.points[demoMember] = 2
+  digitalHumans.points[demoMemberId] = 2
   await openApp(videoForm)
   await tap('带货达人')
   await tap('生成视频')
@@ -122,12 +122,12 @@ it('generates a talking video from an audio file once there are enough points, a
   await see('自己说.mp3')
   await tap('生成视频')
   await see('点数不足')
-  digitalHumans.points[demoMember] = pointsBefore
+  digitalHumans.points[demoMemberId] = pointsBefore
   await tapTwice('生成视频')
   await waitForPage(`${area}/works/index?video_id=`)
   await see('龙井口播')
   expect(digitalHumans.videos).toHaveLength(videosBefore + 1)
-  expect(digitalHumans.points[demoMember]).toBe(pointsBefore - 3)
+  expect(digitalHumans.points[demoMemberId]).toBe(pointsBefore - 3)
 
   finishJobs()
   await tap('我的作品')

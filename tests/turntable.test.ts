@@ -1,7 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { accounts } from '../sandbox/state/members'
 import { wheel } from '../sandbox/turntable'
-import { loseResponseOnce, openApp, see, tap, type, waitForPage } from './app'
+import { demoMember, loseResponseOnce, openApp, see, tap, type, waitForPage } from './app'
 
 // The highlight jumps to the drawn prize at once instead of running around the wheel.
 vi.mock('@/addon/turntable/utils/game', async original => ({
@@ -63,7 +62,7 @@ it('shows the cost of a draw that got no response, and allows the next draw', as
 })
 
 it('leads a member without enough points to the page for earning them', async () => {
-  accounts.members[0].point = 5
+  demoMember().point = 5
   await openApp(game)
   await see('我的积分：5')
   await tap('立即抽奖')

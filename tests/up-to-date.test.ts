@@ -5,9 +5,9 @@ import { commentsOf } from '../sandbox/state/comments'
 import { community, isFollowed } from '../sandbox/state/community'
 import { coupons } from '../sandbox/state/coupons'
 import { findGoods } from '../sandbox/state/goods'
-import { accounts } from '../sandbox/state/members'
 import {
   delayResponse,
+  demoMember,
   goBack,
   loseResponseOnce,
   openApp,
@@ -61,7 +61,7 @@ it.each([
     change: 'the first payment password, whose dialog cannot be closed otherwise,',
     path: 'setPwd',
     async prepare() {
-      accounts.members[0].pay_password = ''
+      demoMember().pay_password = ''
       await openApp('/addon/shop/pages/member/index')
       await type('请输入支付密码', '246810')
       return '确定'
@@ -72,7 +72,7 @@ it.each([
     change: 'a bound invitation code',
     path: 'bind_invite_code',
     async prepare() {
-      accounts.members[0].bind_code = ''
+      demoMember().bind_code = ''
       await openApp('/addon/shop/pages/member/index')
       await tap('全民推广')
       await type('请输入邀请码', 'LX1002')

@@ -4,6 +4,7 @@ import { latestVersion } from '../sandbox/app/site'
 import {
   getLocalItem,
   openApp,
+  pressBackKey,
   refuseOnce,
   see,
   setLocalItem,
@@ -109,8 +110,7 @@ it('keeps the dialog of a forced update open until the installation has failed',
   await waitUntilGone('下次更新')
 
   // Neither the back key nor a tap outside closes the dialog.
-  const { pressBackKey } = await import('@/platform/pages')
-  expect(pressBackKey()).toBe(true)
+  expect(await pressBackKey()).toBe(true)
   await tap(document.querySelector('.van-overlay')!)
 
   plugins.LiveUpdate.downloadBundle = () => rejectWith('Signature verification failed.')
