@@ -242,7 +242,7 @@ it('groups vouchers by month across all pages of the list, except one with an in
 it.each([
   ['received', 5, '+5.00'],
   ['spent', -3.5, '3.50'],
-])('shows the amount of %s gold beans', async (_, amount, shownAmount) => {
+])('shows a plus sign only for received gold beans: %s', async (_, amount, shownAmount) => {
   ledger.changes = [
     ledgerEntry(1, amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' }),
   ]

@@ -49,7 +49,7 @@ it.each([
   ['/addon/cjszr/pages/member/index', '加载失败，点击重试', 'get_member_points'],
   ['/addon/cjszr/pages/gpt/index', '重试', 'voice_model_list'],
 ])(
-  'repeats all failed requests of %s with one tap on "%s", each of them once',
+  'reloads all failed data of %s with one tap on "%s", and without a second request for the same data',
   async (page, retryButton, failedRequest) => {
     const originalFetch = fetch
     vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>

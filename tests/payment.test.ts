@@ -127,6 +127,7 @@ it('removes an order from the list instead of its payment if the order was close
   await openApp(`${orderList}?status=1`)
   await see('支付')
   unpaidOrder().status = '-1'
+  // For a closed order, the server returns a successful reply without payment data.
   const successCode = 1
   refuseOnce('pay/info', '', successCode)
   await tap('支付')
@@ -193,6 +194,7 @@ it('keeps the sheet open during a payment without further steps, and offers to o
   await closeSheet()
   sendRequest()
   await see('支付成功')
+  // The sheet is still open, so the dialog offers to return to it.
   await see('继续支付')
   await tap('查看订单')
   await waitForPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
@@ -232,40 +234,51 @@ it('pays the order opened last, whatever responses for the previous one arrive l
   expect(lastOrder.pay?.type).toBe('balancepay')
 })
 
-it.each([
-  { place: 'a new window', openedWindows: [window] },
-  { place: 'a new window, after another tap', openedWindows: [null, window] },
-  { place: 'the same tab if no window can be opened', openedWindows: [null, null] },
-])(
-  'checks the result after a return from an outside payment in $place',
-  async ({ openedWindows }) => {
-    const openWindow = vi.spyOn(window, 'open')
-    for (const openedWindow of openedWindows) openWindow.mockReturnValueOnce(openedWindow)
-    const openInSameTab = vi.spyOn(location, 'assign').mockReturnValue()
-    onTestFinished(() => {
-      openWindow.mockRestore()
-      openInSameTab.mockRestore()
-    })
+it('checks the result after a return from an outside payment', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  onTestFinished(() => openWindow.mockRestore())
+  await startPaying('支付宝')
+  await vi.waitFor(() => expect(openWindow).toHaveBeenCalledOnce())
+  await payOutside(openWindow.mock.lastCall![0])
+  returnToApp()
+  await waitForPage(resultOfUnpaidOrder)
+  await see('获取支付结果中')
+  await see('支付成功')
+})
 
-    await startPaying('支付宝')
-    const isFirstWindowBlocked = !openedWindows[0]
-    if (isFirstWindowBlocked) {
-      await see('打开 localhost')
-      await tap('确定')
-    }
-    const usesSameTab = !openedWindows.at(-1)
-    await vi.waitFor(() => {
-      expect(openWindow).toHaveBeenCalledTimes(openedWindows.length)
-      expect(openInSameTab).toHaveBeenCalledTimes(usesSameTab ? 1 : 0)
-    })
-    const [paymentUrl] = (usesSameTab ? openInSameTab : openWindow).mock.lastCall!
-    await payOutside(paymentUrl)
-    returnToApp()
-    await waitForPage(resultOfUnpaidOrder)
-    await see('获取支付结果中')
-    await see('支付成功')
-  },
-)
+it('opens an outside payment after another tap if the browser blocks the first window', async () => {
+  const blocked = null
+  const openWindow = vi.spyOn(window, 'open')
+  openWindow.mockReturnValueOnce(blocked).mockReturnValueOnce(window)
+  onTestFinished(() => openWindow.mockRestore())
+  await startPaying('支付宝')
+  await see('打开 localhost')
+  await tap('确定')
+  await vi.waitFor(() => expect(openWindow).toHaveBeenCalledTimes(2))
+  await payOutside(openWindow.mock.lastCall![0])
+  returnToApp()
+  await waitForPage(resultOfUnpaidOrder)
+  await see('支付成功')
+})
+
+it('opens an outside payment in the same tab if the browser blocks all windows', async () => {
+  const blocked = null
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(blocked)
+  const openInSameTab = vi.spyOn(location, 'assign').mockReturnValue()
+  onTestFinished(() => {
+    openWindow.mockRestore()
+    openInSameTab.mockRestore()
+  })
+  await startPaying('支付宝')
+  await see('打开 localhost')
+  expect(openInSameTab).not.toHaveBeenCalled()
+  await tap('确定')
+  await vi.waitFor(() => expect(openInSameTab).toHaveBeenCalledOnce())
+  await payOutside(openInSameTab.mock.lastCall![0])
+  returnToApp()
+  await waitForPage(resultOfUnpaidOrder)
+  await see('支付成功')
+})
 
 it('returns to the order list when the sheet of an outside payment is closed', async () => {
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)

@@ -89,6 +89,7 @@ it('shows 0 % as sold if there is no stock', () => {
 
 it('fills only known placeholders of a share text, and leaves out missing values', () => {
   const placeholders = { name: '名', price: '价' }
+  // JavaScript's `replaceAll` would replace "$&" by the placeholder.
   const goodsTexts = { name: '$&茶' }
   expect(fillShareTemplate('{{名}}抢{{名}}{{价}}{{别}}', placeholders, goodsTexts)).toBe(
     '$&茶抢$&茶{{别}}',

@@ -260,13 +260,15 @@ it('keeps the selected day and time slot while prices reload, and creates one or
 })
 
 it('leads a member to the payment of their own unpaid ticket if that ticket blocks the booking', async () => {
-  for (const _ of ['first booking', 'same booking again']) {
+  const book = async () => {
     await openApp(sightBooking)
     await tap('岚小栖')
     await tap('明天')
     await tap('提交订单')
-    await vi.waitFor(() => expect(createdOrders()).toHaveLength(1))
   }
+  await book()
+  await vi.waitFor(() => expect(createdOrders()).toHaveLength(1))
+  await book()
   await see('该游客当天已有门票，您有尚未支付的门票订单')
   await tap('去查看')
   await waitForPage('/addon/scenic_area/pages/myOrder/index')
@@ -291,6 +293,7 @@ it('does not blame a refusal on an unpaid ticket for another show', async () => 
   await tap('提交订单')
   await see('手机验证码错误')
   await waitUntilNoDialog()
+  await waitUntilGone('尚未支付')
 })
 
 it('does not blame a refusal on an unpaid ticket for another day', async () => {
@@ -305,6 +308,7 @@ it('does not blame a refusal on an unpaid ticket for another day', async () => {
   await tap('提交订单')
   await see('票价已变动')
   await waitUntilNoDialog()
+  await waitUntilGone('尚未支付')
 })
 
 it('keeps a viewer selected after an edit, and removes a deleted one', async () => {

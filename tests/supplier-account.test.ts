@@ -244,7 +244,7 @@ const warningPage = `${area}/forewarning/forewarning`
 const waitForStoredLevel = (level: string) =>
   vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain(`tipPersent=${level}`))
 
-it('shows a new warning level also after a return and a reload, but not if the change is refused', async () => {
+it('shows a new warning level also after a return, and the old one if the change is refused', async () => {
   await openApp('/app/pages/index/diy?id=111')
   await tap('抵扣预警')
   refuseOnce('saas_supply_chain/tipPersent', '暂不可修改', 1)
@@ -255,6 +255,7 @@ it('shows a new warning level also after a return and a reload, but not if the c
   await tapInOrder('预警通知', '40%')
   await see('切换比例成功')
   expect(supplierOf(demoSupplier).warningLevel).toBe('40%')
+  // A reload opens the page with this address.
   await waitForPage(`${warningPage}?tipPersent=40`)
   await tapByLabel('返回')
   await waitUntilGone('预警通知')

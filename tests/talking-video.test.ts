@@ -143,14 +143,23 @@ it('generates a talking video from an audio file once there are enough points, a
   expect(digitalHumans.videos).toHaveLength(videosBefore)
 })
 
-it("uses a speech from the history, and shows the price of the selected avatar's model", async () => {
+it("shows the price of the selected avatar's model, even while the member looks at another model", async () => {
   Object.assign(digitalHumans.settings, { kd_video_bz: 1, kd_video_pro: 7 })
+  await openApp(videoForm)
+  await tap('商业版Pro')
+  await see('生成视频 7点/秒')
+  await tap('标准版V7')
+  const avatarOfStandardModel = '带货达人'
+  await tap(avatarOfStandardModel)
+  await tap('商业版Pro')
+  await see('生成视频 1点/秒')
+})
+
+it('generates a video with a speech from the history, and shows why it failed', async () => {
   const speech = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
   speech.content = '周末来逛市集'
   await openApp(videoForm)
   await tap('带货达人')
-  await tap('商业版Pro')
-  await see('生成视频 1点/秒')
   await type('请输入视频标题', '市集')
   await tap('标准驱动')
   await tap('合成音频')
@@ -173,7 +182,6 @@ it("uses a speech from the history, and shows the price of the selected avatar's
       },
     },
   ])
-  await see('生成视频 1点/秒')
 })
 
 // ---- selecting a speech for a video ----
