@@ -4,138 +4,175 @@ import { orderNumber } from '../../sandbox/basics'
 import { community, likesOf } from '../../sandbox/state/community'
 import { appUrl, fill, waitForTapGuard, openSignedIn, pathOf, see, tap } from './phone'
 
-/**
- * Touches the same spot several times, even if another element appears there in between. `busyFor`
- * blocks the page for this time in milliseconds, so that the touches arrive late.
- */
-async function tapTwice(
-  phone: Page,
+interface RepeatedTaps {
+  /** Time between two taps, in milliseconds. */
+  interval: number
+  count: number
+  /** Horizontal position within the element, from 0 (left) to 1 (right). */
+  position?: number
+  /** Blocks the page for this time in milliseconds after the first tap, so that the others arrive late. */
+  busyTime?: number
+  /**
+   * Whether the first tap follows the previous tap of the test after the same interval, as if the
+   * member had not waited for the effect of that tap.
+   */
+  continues?: boolean
+}
+/** Taps the same spot several times, even if another element appears there in between. */
+async function tapRepeatedly(
   target: Locator,
-  gap: number,
-  { busyFor = 0, taps = 2, across = 1 / 2, goesOn = false } = {},
+  { interval, count, position = 1 / 2, busyTime = 0, continues = false }: RepeatedTaps,
 ) {
-  const before = await phone.evaluate(() => performance.timeOrigin + window.lastTapTime!)
+  const phone = target.page()
+  const previousTap = await phone.evaluate(() => performance.timeOrigin + window.lastTapTime!)
   await target.tap({ trial: true })
   await waitForTapGuard(phone)
   await phone.evaluate(time => {
-    const work = () => {
+    const blockPage = () => {
       const end = performance.now() + time
       while (performance.now() < end);
     }
-    if (time) addEventListener('click', () => setTimeout(work, 200), { once: true })
-  }, busyFor)
+    if (time) addEventListener('click', () => setTimeout(blockPage, 200), { once: true })
+  }, busyTime)
+
   const { x, y, width, height } = (await target.boundingBox())!
-  const input = await phone.context().newCDPSession(phone)
-  // With `goesOn`, measure the gap from the previous tap, as if the member had not waited for the
-  // effect of that tap.
-  const start = goesOn ? before + gap : Date.now()
-  // Send the touches in parallel, each with its own timestamp: a busy machine would stretch the gap
-  // between them.
-  async function touch(time: number) {
-    await new Promise(done => setTimeout(done, time - Date.now()))
+  const touchPoint = { x: x + width * position, y: y + height / 2 }
+  const devtools = await phone.context().newCDPSession(phone)
+  // Send the touches in parallel, each with its own timestamp: a busy machine would stretch the
+  // interval between them.
+  async function touchAt(time: number) {
+    await new Promise(resolve => setTimeout(resolve, time - Date.now()))
     const timestamp = time / 1000
     await Promise.all([
-      input.send('Input.dispatchTouchEvent', {
+      devtools.send('Input.dispatchTouchEvent', {
         type: 'touchStart',
-        touchPoints: [{ x: x + width * across, y: y + height / 2 }],
+        touchPoints: [touchPoint],
         timestamp,
       }),
-      input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp }),
+      devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp }),
     ])
   }
-  await Promise.all(Array.from({ length: taps }, (_, at) => touch(start + at * gap)))
+  const firstTap = continues ? previousTap + interval : Date.now()
+  await Promise.all(
+    Array.from({ length: count }, (_, index) => touchAt(firstTap + index * interval)),
+  )
+  // Wait for the effect of the last tap.
   await phone.waitForTimeout(500)
 }
-function countSends(phone: Page, path: RegExp) {
-  const sent: string[] = []
-  phone.on(
-    'request',
-    request => request.method() !== 'GET' && path.test(request.url()) && sent.push(request.url()),
-  )
-  return () => sent.length
+const doubleTap = (target: Locator, options: Omit<RepeatedTaps, 'count'>) =>
+  tapRepeatedly(target, { ...options, count: 2 })
+
+/** Returns a function that returns how many writing requests the page has sent to this path so far. */
+function countWrites(phone: Page, path: RegExp) {
+  let count = 0
+  phone.on('request', request => {
+    const isWrite = request.method() !== 'GET'
+    if (isWrite && path.test(request.url())) count++
+  })
+  return () => count
 }
 
 it.each([
-  [100, 'no-preference'],
-  [450, 'no-preference'],
-  [600, 'no-preference'],
-  [300, 'reduce'],
+  { interval: 100, motion: 'no-preference' },
+  { interval: 450, motion: 'no-preference' },
+  { interval: 600, motion: 'no-preference' },
+  { interval: 300, motion: 'reduce' },
 ] as const)(
-  'does not pay when "提交订单" is tapped twice, %i ms apart (motion: %s)',
-  async (gap, motion) => {
+  'does not pay when "提交订单" is tapped twice, but with the next deliberate tap: $interval ms apart, motion: $motion',
+  async ({ interval, motion }) => {
     const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
-    const payments = countSends(phone, /\/pay$/)
+    const countPayments = countWrites(phone, /\/pay$/)
     await tap(phone, '立即购买')
     await phone.locator('.van-popup').getByText('立即购买').tap()
-    await tapTwice(phone, phone.getByRole('button', { name: '提交订单', disabled: false }), gap)
+
+    // The button "确认支付" of the payment appears at the same spot.
+    const submitButton = phone.getByRole('button', { name: '提交订单', disabled: false })
+    await doubleTap(submitButton, { interval })
     await see(phone, '确认付款')
-    expect(payments()).toBe(0)
-    // A deliberate tap is accepted.
+    expect(countPayments()).toBe(0)
     await tap(phone, '确认支付')
     await see(phone, '支付成功')
   },
 )
 
 it('neither pays nor spends points if a finger keeps tapping where the next page has its button', async () => {
-  const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2', 'no-preference')
-  const orders = countSends(phone, /order\/create$|\/pay$/)
-  await tapTwice(phone, phone.getByRole('button', { name: '立即兑换' }), 400, {
-    taps: 5,
-    across: 3 / 4,
-  })
+  const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2')
+  const countOrders = countWrites(phone, /order\/create$|\/pay$/)
+  const exchangeButton = phone.getByRole('button', { name: '立即兑换' })
+  await tapRepeatedly(exchangeButton, { count: 5, interval: 400, position: 3 / 4 })
   await see(phone, '提交订单')
-  expect(orders()).toBe(0)
+  expect(countOrders()).toBe(0)
 })
 
 it('accepts a tap on a dialog from a finger that started tapping too early and continues', async () => {
   const phone = await openSignedIn('/app/pages/setting/index')
   await tap(phone, '注销账户')
-  await tapTwice(phone, phone.getByRole('button', { name: '取消' }), 400, { taps: 8, goesOn: true })
+  const cancelButton = phone.getByRole('button', { name: '取消' })
+  await tapRepeatedly(cancelButton, { count: 8, interval: 400, continues: true })
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
 it('accepts every tap on repeatable buttons such as a stepper, and on 返回', async () => {
-  const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2', 'no-preference')
-  await tapTwice(phone, phone.getByRole('button', { name: '增加' }), 150, { taps: 3 })
-  expect(await phone.getByLabel('数量').inputValue()).toBe('4')
+  const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2')
+  const plusButton = phone.getByRole('button', { name: '增加' })
+  await tapRepeatedly(plusButton, { count: 3, interval: 150 })
+  expect(await phone.getByLabel('数量').inputValue()).toBe(String(1 + 3))
+
+  // Two taps leave the checkout and the goods page.
   await tap(phone, '立即兑换')
   await see(phone, '提交订单')
-  await tapTwice(
-    phone,
-    phone.getByRole('button', { name: '返回' }).locator('visible=true').last(),
-    500,
-  )
+  const backArrow = phone.getByRole('button', { name: '返回' }).locator('visible=true').last()
+  await doubleTap(backArrow, { interval: 500 })
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
-it('accepts the next quick tap after a cart line was swiped or a sheet was closed', async () => {
-  const phone = await openSignedIn('/addon/shop/pages/goods/shopping', 'no-preference')
-  const input = await phone.context().newCDPSession(phone)
-  const touch = (type: string, x?: number, y?: number) =>
-    input.send('Input.dispatchTouchEvent', {
-      type: type as 'touchStart',
-      touchPoints: x === undefined ? [] : [{ x, y: y! }],
-    })
+interface Point {
+  x: number
+  y: number
+}
+/** Returns functions that touch the screen at once, without waiting as `tap` does. */
+async function createFinger(phone: Page) {
+  const devtools = await phone.context().newCDPSession(phone)
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
+  return {
+    tapAt: (point: Point) => Promise.all([send('touchStart', point), send('touchEnd')]),
+    swipe: ([start, ...way]: Point[]) =>
+      Promise.all([
+        send('touchStart', start),
+        ...way.map(point => send('touchMove', point)),
+        send('touchEnd'),
+      ]),
+  }
+}
+
+it('accepts a quick tap on the delete button after a cart line was swiped', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/goods/shopping')
+  const finger = await createFinger(phone)
+  const countDeletions = countWrites(phone, /cart\/delete$/)
   await phone.route('**/shop/cart/delete', route =>
     route.fulfill({ json: { code: 1, data: null } }),
   )
-  const deleted = countSends(phone, /cart\/delete$/)
-  const { y } = (await phone.locator('.van-swipe-cell').first().boundingBox())!
-  await Promise.all([
-    touch('touchStart', 345, y + 30),
-    ...[300, 250, 200].map(x => touch('touchMove', x, y + 30)),
-    touch('touchEnd'),
-  ])
+  const cartLine = (await phone.locator('.van-swipe-cell').first().boundingBox())!
+  const y = cartLine.y + 30
+  await finger.swipe([345, 300, 250, 200].map(x => ({ x, y })))
   await phone.waitForTimeout(350)
-  await Promise.all([touch('touchStart', 345, y + 30), touch('touchEnd')])
-  await expect.poll(deleted).toBe(1)
+  const deleteButton = { x: 345, y }
+  await finger.tapAt(deleteButton)
+  await expect.poll(countDeletions).toBe(1)
+})
 
-  await phone.goto(`${appUrl}/addon/shop/pages/goods/detail?goods_id=101`)
+it('accepts a quick tap on the page after a sheet was closed', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101')
+  const finger = await createFinger(phone)
   await tap(phone, '立即购买')
-  await phone.waitForTimeout(700)
-  await Promise.all([touch('touchStart', 180, 60), touch('touchEnd')])
+  const timeUntilTapsCount = 700
+  await phone.waitForTimeout(timeUntilTapsCount)
+  const besideSheet = { x: 180, y: 60 }
+  await finger.tapAt(besideSheet)
   await phone.waitForTimeout(450)
-  await Promise.all([touch('touchStart', 200, 784), touch('touchEnd')])
+  const cartButton = { x: 200, y: 784 }
+  await finger.tapAt(cartButton)
   await phone.locator('.van-popup').getByText('加入购物车').waitFor()
 })
 
@@ -143,91 +180,106 @@ it('opens nothing when a double tap makes a form scroll to its missing field', a
   const phone = await openSignedIn(
     '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter',
   )
+  // On a small screen, the missing field is far above the button.
   await phone.setViewportSize({ width: 320, height: 500 })
   await tap(phone, '已阅读同意')
-  await tapTwice(phone, phone.getByRole('button', { name: '提交' }), 150)
+  await doubleTap(phone.getByRole('button', { name: '提交' }), { interval: 150 })
   await phone.getByPlaceholder('请输入商家简称').and(phone.locator(':focus')).waitFor()
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
 it('ignores taps on a closing sheet, and passes none to the page below', async () => {
-  const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', 'no-preference')
-  const added = countSends(phone, /shop\/cart$/)
-  for (const [round, gap] of [100, 450].entries()) {
+  const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101')
+  const countAdditions = countWrites(phone, /shop\/cart$/)
+  const sheet = phone.locator('.van-popup:visible')
+  async function addToCartWithDoubleTap(interval: number) {
     await phone.getByText('加入购物车').first().tap()
-    await tapTwice(phone, phone.locator('.van-popup').getByText('加入购物车'), gap)
-    await expect.poll(() => phone.locator('.van-popup:visible').count(), { timeout: 20000 }).toBe(0)
-    expect(added()).toBe(round + 1)
+    await doubleTap(phone.locator('.van-popup').getByText('加入购物车'), { interval })
+    await expect.poll(() => sheet.count(), { timeout: 20000 }).toBe(0)
   }
+  await addToCartWithDoubleTap(100)
+  expect(countAdditions()).toBe(1)
+  await addToCartWithDoubleTap(450)
+  expect(countAdditions()).toBe(2)
 })
 
 it('does not stop the answer to a question that was sent by a double tap', async () => {
-  const phone = await openSignedIn('/addon/shop/pages/ai/newConversation/index', 'no-preference')
-  await phone.route('**/*chat_query*', () => {})
+  const phone = await openSignedIn('/addon/shop/pages/ai/newConversation/index')
+  const neverAnswer = () => {}
+  await phone.route('**/*chat_query*', neverAnswer)
   await fill(phone, '请输入你的问题吧', '你好')
-  await tapTwice(phone, phone.getByLabel('发送'), 200)
+  // The button "停止" replaces "发送".
+  await doubleTap(phone.getByLabel('发送'), { interval: 200 })
   await phone.getByLabel('停止').tap()
   await phone.getByLabel('发送').waitFor()
 })
 
 it('stays on the page if a coupon is claimed by a double tap', async () => {
-  const phone = await openSignedIn('/addon/shop/pages/coupon/list', 'no-preference')
-  await tapTwice(phone, phone.getByRole('button', { name: '立即领取' }).first(), 450)
+  const phone = await openSignedIn('/addon/shop/pages/coupon/list')
+  // The button "去使用", which opens another page, replaces "立即领取".
+  await doubleTap(phone.getByRole('button', { name: '立即领取' }).first(), { interval: 450 })
   await see(phone, '去使用')
   expect(pathOf(phone)).toBe('/addon/shop/pages/coupon/list')
 })
 
 it.each([
-  ['/addon/shop/pages/goods/detail?goods_id=102', /收藏/, 0],
-  ['/addon/sow_community/pages/sell_goods', /收藏/, 0],
-  ['/addon/sow_community/pages/index', /^赞/, 900],
+  { toggle: 'favourite goods', path: '/addon/shop/pages/goods/detail?goods_id=102', name: /收藏/ },
+  { toggle: 'favourite post', path: '/addon/sow_community/pages/sell_goods', name: /收藏/ },
+  {
+    toggle: 'like, on a busy phone',
+    path: '/addon/sow_community/pages/index',
+    name: /^赞/,
+    busyTime: 900,
+  },
 ])(
-  'toggles only once on a double tap, and opens nothing below: %s',
-  async (path, name, busyFor) => {
+  'toggles only once on a double tap, and opens nothing below: $toggle',
+  async ({ path, name, busyTime }) => {
     const phone = await openSignedIn(path)
     const button = phone.getByRole('button', { name }).locator('visible=true').first()
-    const before = await button.textContent()
-    await tapTwice(phone, button, 350, { busyFor })
-    expect(await button.textContent()).not.toBe(before)
+    const textBefore = await button.textContent()
+    await doubleTap(button, { interval: 350, busyTime })
+    expect(await button.textContent()).not.toBe(textBefore)
     expect(pathOf(phone)).toBe(path)
   },
 )
 
 it('charges for one text polish, even if its response arrives between the two taps', async () => {
   const phone = await openSignedIn('/addon/ai_image/pages/create?model_id=10')
-  const polishes = countSends(phone, /sendtext$/)
+  const countPolishes = countWrites(phone, /sendtext$/)
   await fill(phone, '雨后的江南小镇', '一只猫')
-  await tapTwice(phone, phone.getByText('AI润色'), 400)
-  expect(polishes()).toBe(1)
+  await doubleTap(phone.getByText('AI润色'), { interval: 400 })
+  expect(countPolishes()).toBe(1)
 })
 
-it.each([0, 900])(
-  'starts only one payment at an outside cashier (phone busy for %i ms)',
-  async busyFor => {
-    const phone = await openSignedIn(
-      `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`,
-    )
-    const payments = countSends(phone, /pay$/i)
+const flowerCheckstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`
+
+it.each([
+  { phoneState: 'idle', busyTime: 0 },
+  { phoneState: 'busy', busyTime: 900 },
+])(
+  "starts only one payment on another company's page with a double tap: $phoneState phone",
+  async ({ busyTime }) => {
+    const phone = await openSignedIn(flowerCheckstand)
+    const countPayments = countWrites(phone, /pay$/i)
     await tap(phone, '支付宝')
-    await tapTwice(phone, phone.getByRole('button', { name: '确认支付' }), 400, { busyFor })
-    expect(payments()).toBe(1)
+    await doubleTap(phone.getByRole('button', { name: '确认支付' }), { interval: 400, busyTime })
+    expect(countPayments()).toBe(1)
   },
 )
 
 it('opens no order if the order list replaces the password dialog during a double tap', async () => {
-  const phone = await openSignedIn(
-    `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`,
-  )
+  const phone = await openSignedIn(flowerCheckstand)
   await tap(phone, '余额支付')
   await tap(phone, '确认支付')
   await fill(phone, '支付密码', '123456')
-  await tapTwice(phone, phone.getByRole('button', { name: '确认', exact: true }), 550)
+  const confirmButton = phone.getByRole('button', { name: '确认', exact: true })
+  await doubleTap(confirmButton, { interval: 550 })
   expect(pathOf(phone)).toMatch('/addon/cps/pages/order/index')
 })
 
-it('closes a picture that was opened by a double tap with the keyboard', async () => {
+it('closes a picture by keyboard after it was opened by a double tap', async () => {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
-  await tapTwice(phone, phone.getByRole('button', { name: '查看第1张图片' }), 300)
+  await doubleTap(phone.getByRole('button', { name: '查看第1张图片' }), { interval: 300 })
   await phone.getByRole('button', { name: '关闭' }).press('Enter')
   await phone.getByRole('dialog', { name: '图片' }).waitFor({ state: 'hidden' })
 })
@@ -235,8 +287,10 @@ it('closes a picture that was opened by a double tap with the keyboard', async (
 it('selects no city with the second tap on a province', async () => {
   const phone = await openSignedIn('/app/pages/member/address_edit')
   await phone.getByPlaceholder('请选择地区').tap()
-  await tapTwice(phone, phone.getByRole('button', { name: '浙江省' }), 300)
-  for (const city of ['杭州市', '宁波市']) await see(phone, city)
+  await doubleTap(phone.getByRole('button', { name: '浙江省' }), { interval: 300 })
+  // The list of cities is still open.
+  await see(phone, '杭州市')
+  await see(phone, '宁波市')
 })
 
 it('goes back only one level on a double tap, without closing the picker', async () => {
@@ -245,68 +299,92 @@ it('goes back only one level on a double tap, without closing the picker', async
   await tap(phone, '浙江省')
   await tap(phone, '确定')
   await see(phone, '杭州市')
-  await tapTwice(phone, phone.getByRole('button', { name: '取消' }), 300)
-  await see(phone, '北京市')
+  await doubleTap(phone.getByRole('button', { name: '取消' }), { interval: 300 })
+  const otherProvince = '北京市'
+  await see(phone, otherProvince)
 })
 
-it('lets a new page or sheet be scrolled as soon as it appears', async () => {
+const fingerPosition = { x: 180, y: 700 }
+/** Waits until an element that matches the selector is at `fingerPosition`. */
+const waitForElementAtFinger = (phone: Page, selector: string) =>
+  expect
+    .poll(
+      () =>
+        phone.evaluate(
+          ({ x, y, selector }) => !!document.elementFromPoint(x, y)?.closest(selector),
+          { ...fingerPosition, selector },
+        ),
+      { interval: 10, timeout: 20000 },
+    )
+    .toBe(true)
+/**
+ * Stops all timers, so that the pause after a tap cannot end before the swipe, however slow the
+ * machine is.
+ */
+const stopTimers = (phone: Page) =>
+  phone.evaluate(() => {
+    window.setTimeout = (() => 0) as any
+  })
+
+/** Swipes up over an element, and expects that something scrolls while the finger moves. */
+async function expectSwipeToScroll(phone: Page, selector: string) {
+  await waitForElementAtFinger(phone, selector)
+  const devtools = await phone.context().newCDPSession(phone)
+  const touchAt = (distance: number) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type: distance ? 'touchMove' : 'touchStart',
+      touchPoints: [{ ...fingerPosition, y: fingerPosition.y - distance }],
+    })
+  await Promise.all([0, 40, 80, 120, 160].map(touchAt))
+  // Check while the finger still touches the screen.
+  const scrolledDistance = () =>
+    phone.evaluate(() => {
+      const elements = [...document.querySelectorAll('*')]
+      return Math.max(...elements.map(({ scrollTop }) => scrollTop))
+    })
+  await expect.poll(scrolledDistance, { timeout: 5000 }).toBeGreaterThan(50)
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+it('lets a page or a sheet be scrolled, and a picture be touched, as soon as it appears', async () => {
+  // A page to which the member has returned.
   const phone = await openSignedIn('/addon/shop/pages/goods/list')
-  const input = await phone.context().newCDPSession(phone)
-  /**
-   * Stops all timers, so that the pause after a tap cannot end before the swipe, however slow the
-   * machine is.
-   */
-  const stopClocks = () => phone.evaluate(() => void (window.setTimeout = (() => 0) as any))
-  async function touches(place: string) {
-    const isThere = () =>
-      phone.evaluate(one => !!document.elementFromPoint(180, 700)?.closest(one), place)
-    await expect.poll(isThere, { interval: 10, timeout: 20000 }).toBe(true)
-  }
-  async function swipe(over: string) {
-    await touches(over)
-    const touch = (y: number, step: number) =>
-      input.send('Input.dispatchTouchEvent', {
-        type: step ? 'touchMove' : 'touchStart',
-        touchPoints: [{ x: 180, y }],
-      })
-    await Promise.all([700, 660, 620, 580, 540].map(touch))
-    // Check while the finger still touches the screen.
-    const way = () =>
-      phone.evaluate(() => Math.max(...[...document.querySelectorAll('*')].map(at => at.scrollTop)))
-    await expect.poll(way, { timeout: 5000 }).toBeGreaterThan(50)
-    await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  }
   await phone.getByText('￥').first().tap()
   await see(phone, '立即购买')
-  await stopClocks()
+  await stopTimers(phone)
   await phone.evaluate(() => history.back())
-  await swipe('[data-page="addon/shop/pages/goods/list"]')
+  await expectSwipeToScroll(phone, '[data-page="addon/shop/pages/goods/list"]')
 
+  // A sheet.
   await phone.goto(`${appUrl}/app/pages/member/address_edit`)
-  const region = phone.getByPlaceholder('请选择地区')
-  await region.tap({ trial: true })
-  await stopClocks()
-  await region.tap()
-  await swipe('.van-popup li')
+  const regionField = phone.getByPlaceholder('请选择地区')
+  await regionField.tap({ trial: true })
+  await stopTimers(phone)
+  await regionField.tap()
+  await expectSwipeToScroll(phone, '.van-popup li')
 
+  // A picture.
   await phone.goto(`${appUrl}/addon/saas_supply_chain/pages/goods/detail?goods_id=104`)
   const picture = phone.getByRole('button', { name: '查看第1张图片' })
   await picture.tap({ trial: true })
-  await stopClocks()
+  await stopTimers(phone)
   await picture.tap()
-  await touches('.van-image-preview')
+  await waitForElementAtFinger(phone, '.van-image-preview')
 })
 
 it('likes a video that is tapped twice', async () => {
-  const isLikedByMember = (contentId: number) =>
+  const videoType = 2
+  const isLikedByDemoMember = (contentId: number) =>
     likesOf(contentId).some(({ member_id }) => member_id === 1001)
-  const video = community.posts.find(
-    post => post.content_type === 2 && post.status === 0 && !isLikedByMember(post.content_id),
+  const unlikedVideo = community.posts.find(
+    ({ content_id, content_type, status }) =>
+      content_type === videoType && status === 0 && !isLikedByDemoMember(content_id),
   )!
   const phone = await openSignedIn(
-    `/addon/sow_community/pages/video/detail?content_id=${video.content_id}`,
+    `/addon/sow_community/pages/video/detail?content_id=${unlikedVideo.content_id}`,
   )
-  const likes = countSends(phone, /content\/like/)
-  await tapTwice(phone, phone.getByRole('button', { name: /^(播放|暂停)$/ }).first(), 150)
-  await expect.poll(likes).toBe(1)
+  const countLikes = countWrites(phone, /content\/like/)
+  const player = phone.getByRole('button', { name: /^(播放|暂停)$/ }).first()
+  await doubleTap(player, { interval: 150 })
+  await expect.poll(countLikes).toBe(1)
 })

@@ -2,166 +2,196 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, it, vi } from 'vitest'
 import { openPhone, openSignedIn } from './phone'
 
-const hasFocus = (control: Locator) => control.evaluate(one => one === document.activeElement)
-const seeFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
+const hasFocus = (control: Locator) =>
+  control.evaluate(element => element === document.activeElement)
+const waitForFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 5000)
 
 /**
  * Presses Tab until the control has the focus. The control's name is unique, because controls below
  * a sheet are hidden from screen readers.
  */
-async function walkTo(control: Locator) {
+async function tabTo(control: Locator) {
   await control.waitFor()
   for (let steps = 0; steps < 40; steps++) {
     await control.page().keyboard.press('Tab')
     if (await hasFocus(control)) return
   }
-  throw new Error(`Tab never comes to ${control}`)
+  throw new Error(`Tab does not reach ${control}`)
 }
-async function press(phone: Page, name: string | RegExp) {
-  await walkTo(phone.getByRole('button', { name, disabled: false }))
+/** Moves the focus to a button with Tab, and presses it with Enter. */
+async function pressButton(phone: Page, name: string | RegExp) {
+  await tabTo(phone.getByRole('button', { name, disabled: false }))
   await phone.keyboard.press('Enter')
 }
 /** Returns the texts of all controls that Tab reaches in one round through the app. */
-async function walkAround(phone: Page) {
-  const met: string[] = []
+async function textsReachedByTab(phone: Page) {
+  const texts: string[] = []
   for (let steps = 0; steps < 20; steps++) {
     await phone.keyboard.press('Tab')
-    const now = phone.locator(':focus')
-    met.push((await now.count()) ? (await now.innerText()).trim() : '')
+    const focused = phone.locator(':focus')
+    const isInPage = (await focused.count()) > 0
+    texts.push(isInPage ? (await focused.innerText()).trim() : '')
   }
-  return [...new Set(met)]
+  return [...new Set(texts)]
 }
+/** Closes the popup that the home tab opens by itself. */
+async function closeStartPopup(phone: Page) {
+  await phone.getByRole('button', { name: '查看更多' }).waitFor()
+  await phone.keyboard.press('Escape')
+}
+
+it('moves the focus into a preview or a sheet, and back to its button when it closes', async () => {
+  const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
+  await pressButton(phone, '查看第1张图片')
+  await waitForFocus(phone.getByRole('dialog', { name: '图片' }))
+  await pressButton(phone, '关闭')
+  await waitForFocus(phone.getByRole('button', { name: '查看第1张图片' }))
+
+  await pressButton(phone, /^服务/)
+  await waitForFocus(phone.getByRole('dialog', { name: '商品服务' }))
+  await phone.keyboard.press('Escape')
+  await waitForFocus(phone.getByRole('button', { name: /^服务/ }))
+})
+
+it('presents a price to screen readers as one element, and hides the arrow after a text', async () => {
+  const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
+  await phone.getByLabel(/^￥\d+\.\d\d$/).waitFor()
+  const onlyChineseText = /^服务 [一-龥]+$/
+  await phone.getByRole('button', { name: onlyChineseText }).waitFor()
+})
 
 it('completes a purchase by keyboard, and keeps the focus inside an open sheet', async () => {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
-  await press(phone, '查看第1张图片')
-  await seeFocus(phone.getByRole('dialog', { name: '图片' }))
-  await press(phone, '关闭')
-  await seeFocus(phone.getByRole('button', { name: '查看第1张图片' }))
-  // Screen readers read the price as one element, and skip the arrow after a text.
-  await phone.getByLabel(/^￥\d+\.\d\d$/).waitFor()
-  await press(phone, /^服务 [一-龥]+$/)
-  await seeFocus(phone.getByRole('dialog', { name: '商品服务' }))
-  await phone.keyboard.press('Escape')
-  await seeFocus(phone.getByRole('button', { name: /^服务/ }))
+  await pressButton(phone, '立即购买')
+  await waitForFocus(phone.getByRole('dialog', { name: '选择规格' }))
+  // The empty text belongs to buttons with an icon, and to the field for the quantity.
+  expect(await textsReachedByTab(phone)).toEqual(['银色', '藏青', '', '立即购买'])
+  await pressButton(phone, '立即购买')
+  await pressButton(phone, '提交订单')
 
-  await press(phone, '立即购买')
-  await seeFocus(phone.getByRole('dialog', { name: '选择规格' }))
-  expect(await walkAround(phone)).toEqual(['银色', '藏青', '', '立即购买'])
-  await press(phone, '立即购买')
-  await press(phone, '提交订单')
-  await walkTo(phone.getByRole('radio', { name: '余额支付' }))
+  await tabTo(phone.getByRole('radio', { name: '余额支付' }))
   await phone.keyboard.press('Space')
-  await press(phone, '确认支付')
+  await pressButton(phone, '确认支付')
   const password = phone.getByPlaceholder('请输入支付密码')
-  await seeFocus(password)
+  await waitForFocus(password)
+
+  // Escape only closes the password dialog.
   await phone.keyboard.press('Escape')
-  await seeFocus(phone.getByRole('button', { name: '确认支付' }))
+  await waitForFocus(phone.getByRole('button', { name: '确认支付' }))
   await phone.keyboard.press('Enter')
-  await seeFocus(password)
+  await waitForFocus(password)
   await phone.keyboard.type('123456')
   await phone.keyboard.press('Enter')
-  await seeFocus(phone.getByRole('heading', { name: '支付成功' }))
+  await waitForFocus(phone.getByRole('heading', { name: '支付成功' }))
 })
 
 it('reaches the controls that a sheet does not cover', async () => {
   const phone = await openSignedIn('/addon/shop/pages/coupon/list')
   await phone.getByRole('button', { name: '立即领取' }).first().waitFor()
-  await press(phone, '筛选')
-  await seeFocus(phone.getByRole('dialog', { name: '筛选' }))
-  expect(await walkAround(phone)).toEqual([
-    '全部',
-    '通用券',
-    '品类券',
-    '新人券',
-    '',
-    '默认排序',
-    '最新',
-    '价格',
-    '筛选',
-  ])
+  await pressButton(phone, '筛选')
+  await waitForFocus(phone.getByRole('dialog', { name: '筛选' }))
+  const sheetOptions = ['全部', '通用券', '品类券', '新人券']
+  // The sheet opens below these buttons.
+  const filterBar = ['默认排序', '最新', '价格', '筛选']
+  expect(await textsReachedByTab(phone)).toEqual([...sheetOptions, '', ...filterBar])
 })
 
 it('focuses the heading of a new page, the field of a search page, and the tapped control after a return', async () => {
   const phone = await openPhone('/addon/sow_community/pages/index')
-  const entry = phone.getByRole('button', { name: '搜索', exact: true }).first()
+  const searchButton = phone.getByRole('button', { name: '搜索', exact: true }).first()
   await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
-  await entry.tap()
-  const field = phone.getByRole('textbox')
-  await seeFocus(field)
+  await searchButton.tap()
+  const searchField = phone.getByRole('textbox')
+  await waitForFocus(searchField)
+
+  // Escape leaves the field, and keeps its text.
   await phone.keyboard.type('下午茶')
   await phone.keyboard.press('Escape')
-  expect([await hasFocus(field), await field.inputValue()]).toEqual([false, '下午茶'])
+  expect(await hasFocus(searchField)).toBe(false)
+  expect(await searchField.inputValue()).toBe('下午茶')
+
   await phone.goBack()
-  await seeFocus(entry)
+  await waitForFocus(searchButton)
   await phone.goForward()
-  await seeFocus(phone.getByRole('heading', { name: '搜索', level: 1 }))
+  await waitForFocus(phone.getByRole('heading', { name: '搜索', level: 1 }))
   await phone.goBack()
-  await seeFocus(entry)
-  const tab = phone.getByRole('button', { name: '我的' })
-  await tab.tap()
+  await waitForFocus(searchButton)
+
+  // A tap on another tab of the tab bar keeps the focus there.
+  const memberTab = phone.getByRole('button', { name: '我的' })
+  await memberTab.tap()
   await phone.waitForURL('**/member/index')
-  await seeFocus(tab)
+  await waitForFocus(memberTab)
 })
 
 it.each([
-  ['/addon/movie/pages/movieHot/index', /^搜索$/],
-  ['/addon/sow_community/pages/video/infoVideo', /^搜索$/],
-  ['/app/pages/index/diy?name=blocks', /搜一搜 草莓/],
-])('focuses the search field that opens from %s', async (path, name) => {
+  { page: 'films', path: '/addon/movie/pages/movieHot/index', searchButton: /^搜索$/ },
+  {
+    page: 'short videos',
+    path: '/addon/sow_community/pages/video/infoVideo',
+    searchButton: /^搜索$/,
+  },
+  {
+    page: 'a designed page',
+    path: '/app/pages/index/diy?name=blocks',
+    searchButton: /搜一搜 草莓/,
+  },
+])('focuses the search field when the search opens: $page', async ({ path, searchButton }) => {
   const phone = await openPhone(path)
-  await phone.getByRole('button', { name }).tap()
+  await phone.getByRole('button', { name: searchButton }).tap()
   await phone.locator('[enterkeyhint=search]:focus').waitFor()
 })
 
 it('continues with the page and its tabs after an automatically opened popup, and focuses the tab after each switch', async () => {
   const phone = await openPhone()
-  await phone.getByRole('button', { name: '查看更多' }).waitFor()
-  await phone.keyboard.press('Escape')
-  await seeFocus(phone.locator('[data-page="addon/shop/pages/goods/cart"]'))
-  for (const name of ['首页', '我的']) {
-    await phone.keyboard.press('Tab')
-    expect(await phone.locator(':focus').innerText()).toBe(name)
-  }
+  await closeStartPopup(phone)
+  await waitForFocus(phone.locator('[data-page="addon/shop/pages/goods/cart"]'))
+  await phone.keyboard.press('Tab')
+  expect(await phone.locator(':focus').innerText()).toBe('首页')
+  await phone.keyboard.press('Tab')
+  expect(await phone.locator(':focus').innerText()).toBe('我的')
+
   // Switch to each tab twice: the second time, it is already mounted.
   for (const name of ['我的', '首页', '我的', '首页']) {
     const tab = phone.getByRole('navigation').getByRole('button', { name, exact: true })
     await tab.tap()
-    await seeFocus(phone.locator('[aria-current=page]:visible', { hasText: name }))
+    await waitForFocus(phone.locator('[aria-current=page]:visible', { hasText: name }))
   }
 })
 
 it('returns the focus to the heading when a dialog that opened later is closed, also the second time', async () => {
   const phone = await openSignedIn('/addon/movie/pages/cinemaSchedule/index?cinemaId=301')
+  // The slow response makes the dialog open after the heading has received the focus.
   await phone.route('**/movie/**', route => setTimeout(() => route.continue(), 800))
   const heading = phone.locator('[data-page*=chooseSeat] h1')
-  for (const _ of [1, 2]) {
+  for (const _visit of ['first', 'second']) {
     await phone.getByRole('button', { name: '购票', exact: true }).first().tap()
-    await seeFocus(heading)
+    await waitForFocus(heading)
     await phone.getByRole('dialog', { name: '温馨提示' }).waitFor()
     await phone.keyboard.press('Escape')
-    await seeFocus(heading)
+    await waitForFocus(heading)
     await phone.goBack()
   }
 })
 
 it('focuses the name of goods that load late, and the tapped carousel picture after the return', async () => {
   const phone = await openPhone()
-  await phone.getByRole('button', { name: '查看更多' }).waitFor()
-  await phone.keyboard.press('Escape')
+  await closeStartPopup(phone)
   // Only the carousel's current picture accepts taps. This picture has just appeared, so there is
   // enough time to tap it.
-  const picture = phone
+  const carouselPicture = phone
     .locator('.van-swipe-item:not([inert])')
     .getByRole('button', { name: '超级品牌2' })
-  await picture.tap()
-  await seeFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
+  await carouselPicture.tap()
+  await waitForFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
+
   await phone.route('**/goods/detail?*', route => setTimeout(() => route.continue(), 1000))
   const goods = phone.getByRole('button', { name: /智能运动手表/ })
   await goods.tap()
-  await seeFocus(phone.getByRole('heading', { name: /智能运动手表/, level: 1 }))
+  await waitForFocus(phone.getByRole('heading', { name: /智能运动手表/, level: 1 }))
+
   await phone.goBack()
-  await seeFocus(goods)
+  await waitForFocus(goods)
   await phone.goBack()
-  await seeFocus(picture)
+  await waitForFocus(carouselPicture)
 })

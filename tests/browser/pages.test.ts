@@ -3,6 +3,20 @@ import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { appUrl, fill, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
+/** Closes the popup that the home tab opens by itself. */
+const closeStartPopup = (phone: Page) => phone.locator('.van-popup__close-icon').tap()
+
+/** Returns a promise, and a function that resolves it. */
+function createSignal() {
+  let release = () => {}
+  const released = new Promise<void>(resolve => {
+    release = resolve
+  })
+  return { release, released }
+}
+
+// ---- navigation ----
+
 it("keeps the current page after a reload, and supports the browser's back and forward keys", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   await fill(phone, '请输入手机号', '13800138000')
@@ -17,20 +31,81 @@ it("keeps the current page after a reload, and supports the browser's back and f
   await phone.waitForURL('**/login-account?*')
 })
 
-async function paste(phone: Page, text: string, field: Locator) {
+it("does not restore a link's account after the sign-out, not even with the back key", async () => {
+  const phone = await openPhone('/addon/merchant/pages/fukuan/fukuan?Id=30101&token=demo-1002-')
+  const storedToken = () => phone.evaluate(() => localStorage.getItem('app:saas_token'))
+  await tap(phone, '确定')
+  await see(phone, '付款给商家')
+  expect(await storedToken()).toContain('demo-1002-')
+
+  await phone.goto(`${appUrl}/addon/shop/pages/member/index`)
+  await phone.getByLabel('设置').tap()
+  await tap(phone, '退出登录')
+  await see(phone, '下一步')
+  expect(await storedToken()).toBeNull()
+
+  await phone.goBack()
+  await see(phone, '付款给商家')
+  const timeToAdoptToken = 1000
+  await phone.waitForTimeout(timeToAdoptToken)
+  expect(await storedToken()).toBeNull()
+})
+
+it('restores the scroll position, and lets the back key close a popup first', async () => {
+  const phone = await openPhone()
+  await closeStartPopup(phone)
+  // Search only the home tab, because the previous page may still be sliding out and contain the
+  // same texts.
+  const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
+  while (!(await goods.count())) await phone.mouse.wheel(0, 800)
+  await goods.tap({ trial: true })
+  const positionBefore = await goods.boundingBox()
+  await goods.tap()
+  await phone.waitForURL('**/goods/detail?goods_id=*')
+
+  await tap(phone, /^服务/)
+  await see(phone, '商品服务')
+  await phone.goBack()
+  await phone.getByText('商品服务').waitFor({ state: 'hidden' })
+  expect(pathOf(phone)).toContain('/goods/detail')
+
+  await phone.goBack()
+  await phone.waitForURL('**/goods/cart')
+  expect(await goods.boundingBox()).toEqual(positionBefore)
+})
+
+it('shows the confirmation above the loading overlay if the member goes back while a form is being submitted', async () => {
+  const phone = await openSignedIn('/addon/zv_sora/pages/create')
+  const neverRespond = () => {}
+  await phone.route('**/sora/create', neverRespond)
+  await fill(phone, '请输入描述', '茶园的晨雾')
+  await phone.getByRole('button', { name: /^立即生成/ }).tap()
+  await see(phone, '提交中')
+  await phone.goBack()
+  await tap(phone, '继续填写')
+  await see(phone, '提交中')
+})
+
+// ---- fields ----
+
+async function paste(text: string, field: Locator) {
+  const phone = field.page()
   await phone.context().grantPermissions(['clipboard-write'])
-  await phone.evaluate(copied => navigator.clipboard.writeText(copied), text)
+  await phone.evaluate(text => navigator.clipboard.writeText(text), text)
   await field.tap()
   await phone.keyboard.press('Control+V')
-  return field.inputValue()
 }
 
 it("accepts a phone number as copied from the phone's contacts or suggested by its keyboard", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
   const field = phone.getByPlaceholder('请输入手机号')
-  expect(await paste(phone, '\u202d+86 138-0013 8000\u202c', field)).toBe('13800138000')
+  const copiedFromContacts = '\u202d+86 138-0013 8000\u202c'
+  await paste(copiedFromContacts, field)
+  expect(await field.inputValue()).toBe('13800138000')
+
   await field.clear()
-  await phone.keyboard.insertText('138 0013 8000')
+  const suggestedByKeyboard = '138 0013 8000'
+  await phone.keyboard.insertText(suggestedByKeyboard)
   expect(await field.inputValue()).toBe('13800138000')
   await tap(phone, '我已阅读并同意')
   await tap(phone, '下一步')
@@ -47,156 +122,158 @@ it('ignores a trailing space in a user name, but not in a password', async () =>
   await phone.keyboard.type('lanxi_photo ')
   await phone.keyboard.press('Enter')
   await see(phone, '账号或密码错误')
+
+  // The user name still ends with a space.
   await password.fill('123456')
   await tap(phone, /^登录$/)
   await see(phone, '我的订单')
 })
 
-it('removes spaces from a pasted card number, and keeps the hyphen of a landline number', async () => {
+it('removes spaces from a pasted card or account number, and keeps the hyphen of a landline number', async () => {
   const phone = await openSignedIn('/addon/merchantEnter/pages/settlement/settlement')
-  const field = phone.getByPlaceholder('卡号', { exact: true })
-  expect(await paste(phone, '6222 0212 0801 2345 678', field)).toBe('6222021208012345678')
-  await field.clear()
-  expect(await paste(phone, '021-1234567', field)).toBe('021-1234567')
+  const cardNumber = phone.getByPlaceholder('卡号', { exact: true })
+  await paste('6222 0212 0801 2345 678', cardNumber)
+  expect(await cardNumber.inputValue()).toBe('6222021208012345678')
+  await cardNumber.clear()
+  await paste('021-1234567', cardNumber)
+  expect(await cardNumber.inputValue()).toBe('021-1234567')
+
   await phone.goto(`${appUrl}/app/pages/member/account_edit?type=alipay`)
-  expect(await paste(phone, '138 0013 8000', phone.getByPlaceholder('请输入支付宝账号'))).toBe(
-    '13800138000',
-  )
+  const accountNumber = phone.getByPlaceholder('请输入支付宝账号')
+  await paste('138 0013 8000', accountNumber)
+  expect(await accountNumber.inputValue()).toBe('13800138000')
 })
 
-it("does not restore a link's account after the sign-out, not even with the back key", async () => {
-  const phone = await openPhone('/addon/merchant/pages/fukuan/fukuan?Id=30101&token=demo-1002-')
-  const account = () => phone.evaluate(() => localStorage.getItem('app:saas_token'))
-  await tap(phone, '确定')
-  await see(phone, '付款给商家')
-  await phone.goto(phone.url().replace(/addon.*/, 'addon/shop/pages/member/index'))
-  await phone.getByLabel('设置').tap()
-  await tap(phone, '退出登录')
-  await see(phone, '下一步')
-  expect(await account()).toBeNull()
-  await phone.goBack()
-  await see(phone, '付款给商家')
-  await phone.waitForTimeout(1000)
-  expect(await account()).toBeNull()
-})
+// ---- lists ----
 
 it('renders the home tab without layout shifts, on the first visit and on the next', async () => {
   const phone = await openPhone()
-  await phone.locator('.van-popup__close-icon').tap()
-  for (const visit of ['first', 'next']) {
-    await phone.locator('.van-swipe').first().waitFor()
-    const moved = await phone.evaluate(
+  await closeStartPopup(phone)
+  /** Sum of the layout shifts since the page was loaded; 0 is perfect. */
+  const measureLayoutShift = () =>
+    phone.evaluate(
       () =>
-        new Promise<number>(done => {
-          new PerformanceObserver(list =>
-            done((list.getEntries() as any[]).reduce((sum, { value }) => sum + value, 0)),
-          ).observe({
-            type: 'layout-shift',
-            buffered: true,
+        new Promise<number>(resolve => {
+          const observer = new PerformanceObserver(list => {
+            const shifts = list.getEntries() as unknown as { value: number }[]
+            resolve(shifts.reduce((sum, { value }) => sum + value, 0))
           })
-          setTimeout(done, 500, 0)
+          observer.observe({ type: 'layout-shift', buffered: true })
+          // Without any shift, the observer is not called.
+          setTimeout(() => resolve(0), 500)
         }),
     )
-    expect(moved, visit).toBeLessThan(0.05)
+  for (const visit of ['first', 'next']) {
+    await phone.locator('.van-swipe').first().waitFor()
+    expect(await measureLayoutShift(), visit).toBeLessThan(0.05)
     await phone.reload()
   }
 })
 
-it('restores the scroll position, and lets the back key close a popup first', async () => {
-  const phone = await openPhone()
-  await phone.locator('.van-popup__close-icon').tap()
-  // Search only the cart page, because the previous page may still be sliding out and contain the
-  // same texts.
-  const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
-  while (!(await goods.count())) await phone.mouse.wheel(0, 800)
-  await goods.tap({ trial: true })
-  const place = await goods.boundingBox()
-  await goods.tap()
-  await phone.waitForURL('**/goods/detail?goods_id=*')
-  await tap(phone, /^服务/)
-  await see(phone, '商品服务')
-  await phone.goBack()
-  await phone.getByText('商品服务').waitFor({ state: 'hidden' })
-  expect(pathOf(phone)).toContain('/goods/detail')
-  await phone.goBack()
-  await phone.waitForURL('**/goods/cart')
-  expect(await goods.boundingBox()).toEqual(place)
-})
+const merchantsPath = '/addon/shop/pages/nearby/index?location=120.13,30.275'
+const farMerchant = '栖云酒店（文三路店）'
 
 it('scrolls a newly filtered merchant list to its start below the filter bar, and leaves no empty space after its end', async () => {
-  const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
-  const bar = phone.locator('nav.sticky')
-  const topOf = async (part: typeof bar) => (await part.boundingBox())!.y
-  async function readDown() {
-    await see(phone, '栖云酒店（文三路店）')
-    while ((await topOf(bar)) > 100) await phone.mouse.wheel(0, 1200)
+  const phone = await openPhone(merchantsPath)
+  const filterBar = phone.locator('nav.sticky')
+  const topOf = async (element: Locator) => (await element.boundingBox())!.y
+  async function scrollDownMerchants() {
+    await see(phone, farMerchant)
+    while ((await topOf(filterBar)) > 100) await phone.mouse.wheel(0, 1200)
   }
-  async function choose(category: string) {
-    await bar.locator('button').first().tap()
-    await phone.locator('.van-popup button').filter({ hasText: category }).tap()
+  async function selectCategory(name: string) {
+    await filterBar.locator('button').first().tap()
+    await phone.locator('.van-popup button').filter({ hasText: name }).tap()
     await phone.locator('.van-popup').waitFor({ state: 'hidden' })
   }
   await phone.mouse.move(180, 500)
-  await readDown()
-  await choose('茶饮')
+  await scrollDownMerchants()
+
+  // A short list: the page ends directly below it.
+  await selectCategory('茶饮')
   await see(phone, '没有更多了')
   await phone.mouse.wheel(0, -1200)
-  await expect.poll(() => topOf(bar)).toBeGreaterThan(400)
-  expect(
-    await phone.locator('.page-scroller').evaluate(page => page.scrollHeight - page.clientHeight),
-  ).toBeLessThan(100)
+  await expect.poll(() => topOf(filterBar)).toBeGreaterThan(400)
+  const scrollableHeight = await phone
+    .locator('.page-scroller')
+    .evaluate(page => page.scrollHeight - page.clientHeight)
+  expect(scrollableHeight).toBeLessThan(100)
 
-  await choose('全部分类')
-  await readDown()
+  // A long list: its first merchant is directly below the filter bar.
+  await selectCategory('全部分类')
+  await scrollDownMerchants()
   await tap(phone, '矩阵任务')
   await see(phone, '没有更多了')
-  const gap = (await topOf(phone.locator('.page-scroller .lazy-180').first())) - (await topOf(bar))
-  expect(gap).toBeGreaterThanOrEqual(44)
-  expect(gap).toBeLessThan(80)
+  const firstMerchant = phone.locator('.page-scroller .lazy-180').first()
+  const distance = (await topOf(firstMerchant)) - (await topOf(filterBar))
+  const filterBarHeight = 44
+  expect(distance).toBeGreaterThanOrEqual(filterBarHeight)
+  expect(distance).toBeLessThan(80)
 })
 
 it('keeps the scroll position while more merchants load', async () => {
-  const phone = await openPhone('/addon/shop/pages/nearby/index?location=120.13,30.275')
-  let arrive = () => {}
-  const arrival = new Promise<void>(resolve => (arrive = resolve))
-  await phone.route(/MerchantList.*page=2/, async route => (await arrival, route.continue()))
-  const left = () =>
+  const phone = await openPhone(merchantsPath)
+  const secondPage = createSignal()
+  await phone.route(/MerchantList.*page=2/, async route => {
+    await secondPage.released
+    await route.continue()
+  })
+  const distanceToEnd = () =>
     phone
       .locator('.page-scroller')
       .evaluate(page => page.scrollHeight - page.clientHeight - page.scrollTop)
   await phone.mouse.move(180, 500)
-  await see(phone, '栖云酒店（文三路店）')
-  while ((await left()) > 1) await phone.mouse.wheel(0, 1200)
-  arrive()
+  await see(phone, farMerchant)
+  while ((await distanceToEnd()) > 1) await phone.mouse.wheel(0, 1200)
+
+  // The new merchants appear below the screen.
+  secondPage.release()
   await see(phone, '没有更多了')
-  expect(await left()).toBeGreaterThan(300)
+  expect(await distanceToEnd()).toBeGreaterThan(300)
 })
 
 it.each([
-  ['/addon/cjszr/pages/assets/index', '我的音色'],
-  ['/addon/sow_community/pages/search', '搜索'],
-  ['/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶', '最热'],
+  { path: '/addon/cjszr/pages/assets/index', tab: '我的音色', listStart: 0 },
+  { path: '/addon/sow_community/pages/search', tab: '搜索', listStart: 0 },
+  {
+    path: '/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶',
+    tab: '最热',
+    listStart: 0,
+  },
   // This list starts a few pixels below the top of its container.
-  ['/addon/cake/pages/search/index', '搜索', 10],
+  { path: '/addon/cake/pages/search/index', tab: '搜索', listStart: 10 },
   // The tabs are below a header that scrolls away.
-  ['/addon/zv_sora/pages/fenxiao/order', '二级订单', 250],
-])('scrolls a reloaded list back to its start: %s', async (path, choice, start = 0) => {
-  const phone = await openSignedIn(path)
-  const scroller = phone.locator('.page-scroller').last()
-  const top = () => scroller.evaluate(page => page.scrollTop)
-  await phone.mouse.move(180, 500)
-  while ((await top()) < 300) await phone.mouse.wheel(0, 1200)
-  await scroller.getByText(choice, { exact: true }).first().tap()
-  await scroller.locator('.skeleton').waitFor({ state: 'detached' })
-  expect(await top()).toBeLessThanOrEqual(start)
-})
+  { path: '/addon/zv_sora/pages/fenxiao/order', tab: '二级订单', listStart: 250 },
+])(
+  'scrolls back to the start of a list after a tap that reloads it: $path',
+  async ({ path, tab, listStart }) => {
+    const phone = await openSignedIn(path)
+    const scroller = phone.locator('.page-scroller').last()
+    const scrollTop = () => scroller.evaluate(page => page.scrollTop)
+    await phone.mouse.move(180, 500)
+    while ((await scrollTop()) < 300) await phone.mouse.wheel(0, 1200)
+    await scroller.getByText(tab, { exact: true }).first().tap()
+    await scroller.locator('.skeleton').waitFor({ state: 'detached' })
+    expect(await scrollTop()).toBeLessThanOrEqual(listStart)
+  },
+)
 
 it.each([
-  ['/addon/zv_sora/pages/works/index', '图片', 'ai_image/aiimagecreate'],
-  ['/addon/cjszr/pages/assets/index', '我的音色', 'cjszr/voice_list'],
+  {
+    list: 'AI pictures',
+    path: '/addon/zv_sora/pages/works/index',
+    tab: '图片',
+    endpoint: 'ai_image/aiimagecreate',
+  },
+  {
+    list: 'voices',
+    path: '/addon/cjszr/pages/assets/index',
+    tab: '我的音色',
+    endpoint: 'cjszr/voice_list',
+  },
 ])(
-  'loads a list once per tap on its tabs, and not after a tap beside them: %s',
-  async (path, tab, endpoint) => {
+  'loads a list once per tap on its tabs, and not after a tap beside them: $list',
+  async ({ path, tab, endpoint }) => {
     const phone = await openSignedIn(path)
     const isListRequest = (message: { url(): string }) => message.url().includes(endpoint)
     let requests = 0
@@ -210,22 +287,14 @@ it.each([
       ])
     await tapTab()
     const filters = phone.getByRole('tablist').nth(1)
-    await filters.tap({ position: { x: (await filters.boundingBox())!.width - 2, y: 10 } })
+    const rightEdge = (await filters.boundingBox())!.width - 2
+    await filters.tap({ position: { x: rightEdge, y: 10 } })
     await tapTab()
     expect(requests).toBe(2)
   },
 )
 
-it('shows the confirmation above the loading overlay if the member goes back while a form is being submitted', async () => {
-  const phone = await openSignedIn('/addon/zv_sora/pages/create')
-  await phone.route('**/sora/create', () => {})
-  await fill(phone, '请输入描述', '茶园的晨雾')
-  await tap(phone, /^立即生成/)
-  await see(phone, '提交中')
-  await phone.goBack()
-  await tap(phone, '继续填写')
-  await see(phone, '提交中')
-})
+// ---- weak connections ----
 
 it('offers a reload if the first script fails to load', async () => {
   const phone = await newPhone()
@@ -254,104 +323,139 @@ it('loads missing code with the next tap, and keeps the input on the page below'
 
 it('reloads styles, icons and pictures that were lost on a weak connection', async () => {
   const phone = await newPhone()
-  const asked = new Set<string>()
+  // The first request for each file fails.
+  const requestedUrls = new Set<string>()
   await phone.route(/\.(css|woff2|png|webp|jpg)$/, async route => {
     const url = route.request().url()
-    if (asked.has(url)) return route.continue()
-    asked.add(url)
+    if (requestedUrls.has(url)) return route.continue()
+    requestedUrls.add(url)
     // Fail the stylesheet after a delay, when the page has already been rendered.
-    await new Promise(done => setTimeout(done, url.endsWith('.css') ? 1000 : 0))
+    const delay = url.endsWith('.css') ? 1000 : 0
+    await new Promise(resolve => setTimeout(resolve, delay))
     return route.abort()
   })
-  await phone.addLocatorHandler(phone.locator('.van-popup__close-icon'), cross => cross.tap())
+  await phone.addLocatorHandler(phone.locator('.van-popup__close-icon'), icon => icon.tap())
   await phone.goto(appUrl)
   await tap(phone, '我的')
   await phone.waitForFunction(() => [...document.fonts].some(({ status }) => status === 'loaded'))
-  const countLost = () => {
-    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].filter(
-      ({ sheet }) => !sheet,
-    )
-    const pictures = [...document.images].filter(
-      one => one.complete && !one.naturalWidth && one.checkVisibility(),
-    )
-    return styles.length + pictures.length
-  }
-  // Pictures further down are requested later, and their first request fails, too.
-  for (let lost = 1; lost; lost = await phone.evaluate(countLost)) {
-    for (const tab of ['首页', '我的']) await phone.locator('nav:visible').getByText(tab).tap()
-  }
+
+  const countMissingFiles = () =>
+    phone.evaluate(() => {
+      const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')]
+      const missingStyles = styles.filter(({ sheet }) => !sheet)
+      const missingPictures = [...document.images].filter(
+        image => image.complete && !image.naturalWidth && image.checkVisibility(),
+      )
+      return missingStyles.length + missingPictures.length
+    })
+  // Pictures further down are requested later, and their first request fails, too. The test ends
+  // only when nothing is missing.
+  do {
+    const tabBar = phone.locator('nav:visible')
+    await tabBar.getByText('首页').tap()
+    await tabBar.getByText('我的').tap()
+  } while ((await countMissingFiles()) > 0)
 })
 
-it('preloads the code of the goods page and of 我的, and recovers if that has failed', async () => {
+/** Matches the files with the code of the goods page and of the member tab. */
+const preloadedCode = /assets.(goods|member)-/
+const openFirstGoods = (phone: Page) => phone.locator('article').first().tap()
+
+it('opens the goods page and 我的 without a reload if the preloading of their code has failed', async () => {
   const phone = await openPhone()
-  await phone.locator('.van-popup__close-icon').tap()
-  const code = /assets.(goods|member)-/
-  const openGoods = () => phone.locator('article').first().tap()
+  await closeStartPopup(phone)
   // Use one route handler for all steps: removing it could drop requests in progress.
-  let isLost = true
-  let arrival = Promise.resolve()
-  await phone.route(code, route => (isLost ? route.abort() : arrival.then(() => route.continue())))
-  await phone.waitForEvent('requestfailed', request => code.test(request.url()))
-  isLost = false
-  await phone.evaluate(() => (document.body.dataset.start = 'first'))
-  await openGoods()
+  let isConnected = false
+  let mayContinue = Promise.resolve()
+  await phone.route(preloadedCode, async route => {
+    if (!isConnected) return route.abort()
+    await mayContinue
+    return route.continue()
+  })
+  await phone.waitForEvent('requestfailed', request => preloadedCode.test(request.url()))
+  isConnected = true
+  // A reload of the app would remove this mark.
+  await phone.evaluate(() => {
+    document.body.dataset.start = 'first'
+  })
+  await openFirstGoods(phone)
   await see(phone, '立即购买')
   expect(await phone.locator('link[rel=stylesheet][href*="goods-"]').count()).toBe(1)
   await phone.goBack()
 
   // The tab bar appears before the tab's code has loaded.
-  let arrive = () => {}
-  arrival = new Promise(resolve => (arrive = resolve))
+  const tabCode = createSignal()
+  mayContinue = tabCode.released
   await tap(phone, '我的')
   await phone.locator('[data-page$="member/index"] nav').waitFor()
   await phone.getByText('我的订单').waitFor({ state: 'detached' })
-  arrive()
+  tabCode.release()
   await see(phone, '我的订单')
   expect(await phone.evaluate(() => document.body.dataset.start)).toBe('first')
+})
 
-  await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
+it('preloads the code of the goods page and of 我的, so that they open without a connection to it', async () => {
+  const phone = await openPhone()
+  await closeStartPopup(phone)
   // Wait until each file is listed twice: first fetched, then imported.
   await phone.waitForFunction(() => {
-    const files = performance
+    const loadedFiles = performance
       .getEntriesByType('resource')
       .map(entry => entry.name.split('/wap/')[1])
-    const pages: [string, string[]][] = JSON.parse(
+    const isImported = (file: string) => loadedFiles.indexOf(file) < loadedFiles.lastIndexOf(file)
+    const nextPages: [page: string, files: string[]][] = JSON.parse(
       document.getElementById('next-pages')!.textContent!,
     )
-    return [pages[0], pages.at(-1)!].every(([, names]) =>
-      names.every(name => files.indexOf(name) < files.lastIndexOf(name)),
-    )
+    const [, goodsFiles] = nextPages[0]
+    const [, memberFiles] = nextPages.at(-1)!
+    return [...goodsFiles, ...memberFiles].every(isImported)
   })
   await phone.route(/assets/, route => route.abort())
-  await openGoods()
+  await openFirstGoods(phone)
   await see(phone, '立即购买')
   await phone.goBack()
   await tap(phone, '我的')
   await see(phone, '我的订单')
 })
 
+// ---- photos ----
+
+/** Creates a JPEG photo of a single colour. */
+const createPhoto = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: 'teal' } }).jpeg()
+
 it('uploads a photo upright, smaller and without its location, keeps the size of a long screenshot, and rejects unreadable files', async () => {
   const phone = await openSignedIn('/addon/sow_community/pages/create')
-  const add = async (buffer: Buffer) => {
+  async function pickPhoto(buffer: Buffer) {
     const [chooser] = await Promise.all([phone.waitForEvent('filechooser'), tap(phone, '添加照片')])
     await chooser.setFiles({ name: '照片.jpg', mimeType: 'image/jpeg', buffer })
   }
-  async function store(photo: Buffer) {
-    const [reply] = await Promise.all([phone.waitForResponse('**/file/image'), add(photo)])
-    const stored = await phone.request.get(
-      `${new URL(appUrl).origin}/${(await reply.json()).data.url}`,
-    )
-    const { width, height, exif } = await sharp(await stored.body()).metadata()
-    return [width, height, exif]
+  /** Picks a photo, and returns the size and the EXIF data of the file that the server has stored. */
+  async function uploadPhoto(photo: Buffer) {
+    const [response] = await Promise.all([phone.waitForResponse('**/file/image'), pickPhoto(photo)])
+    const { data } = await response.json()
+    const storedFile = await phone.request.get(`${new URL(appUrl).origin}/${data.url}`)
+    const { width, height, exif } = await sharp(await storedFile.body()).metadata()
+    return { width, height, exif }
   }
-  const photo = sharp({ create: { width: 4000, height: 3000, channels: 3, background: 'teal' } })
+
+  const rotated = 6
+  const photo = createPhoto(4000, 3000)
     .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '30/1 14/1 0/1' } })
-    .withMetadata({ orientation: 6 })
-  expect(await store(await photo.jpeg().toBuffer())).toEqual([1920, 2560, undefined])
-  const screenshot = sharp({
-    create: { width: 1080, height: 9000, channels: 3, background: 'teal' },
+    .withMetadata({ orientation: rotated })
+  expect(await uploadPhoto(await photo.toBuffer())).toEqual({
+    width: 1920,
+    height: 2560,
+    exif: undefined,
   })
-  expect(await store(await screenshot.jpeg().toBuffer())).toEqual([1080, 9000, undefined])
-  await add(Buffer.from('no photo'))
+
+  const longScreenshot = createPhoto(1080, 9000)
+  expect(await uploadPhoto(await longScreenshot.toBuffer())).toEqual({
+    width: 1080,
+    height: 9000,
+    exif: undefined,
+  })
+
+  await pickPhoto(Buffer.from('no photo'))
   await see(phone, '图片无法读取')
 })

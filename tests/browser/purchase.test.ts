@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core'
 import { it } from 'vitest'
-import { fill, openPhone, see, tap } from './phone'
+import { appUrl, fill, openPhone, see, tap } from './phone'
+
+const openHomeTab = (phone: Page) => phone.goto(`${appUrl}/`)
 
 async function signIn(phone: Page) {
   await tap(phone, '我的')
@@ -8,6 +10,8 @@ async function signIn(phone: Page) {
   await fill(phone, '请输入手机号', '13800138000')
   await tap(phone, '我已阅读并同意')
   await tap(phone, '下一步')
+
+  // A wrong password can be corrected.
   await fill(phone, '请输入密码', '000000')
   await tap(phone, '立即登录')
   await see(phone, '账号或密码错误')
@@ -17,7 +21,7 @@ async function signIn(phone: Page) {
 }
 
 /** Orders goods from the home tab, up to the payment sheet. */
-async function buy(phone: Page, goods: string) {
+async function orderGoods(phone: Page, goods: string) {
   await tap(phone, '首页')
   await tap(phone, goods)
   await tap(phone, '立即购买')
@@ -27,21 +31,24 @@ async function buy(phone: Page, goods: string) {
 }
 
 /** Expects a successful payment, and opens the paid order from the list. */
-async function findPaidOrder(phone: Page, goods: string) {
+async function expectPaidOrder(phone: Page, goods: string) {
   await see(phone, '支付成功')
   await tap(phone, /^完成$/)
-  await phone.locator('article:visible').filter({ hasText: goods }).first().getByText(goods).tap()
+  const newestOrder = phone.locator('article:visible').filter({ hasText: goods }).first()
+  await newestOrder.getByText(goods).tap()
   await phone.waitForURL('**/payment/detail?order_id=*')
   await see(phone, '待发货')
   await see(phone, goods)
 }
 
-it('leads from the sign-in to a paid order, with a payment password and with an SMS code', async () => {
+it('leads from the sign-in to paid orders, and replaces the checkout by the order in the browser history', async () => {
   const phone = await openPhone()
-  await phone.locator('.van-popup__close-icon').tap()
+  const popupCloseButton = phone.locator('.van-popup__close-icon')
+  await popupCloseButton.tap()
   await signIn(phone)
 
-  await buy(phone, '山泉纯牛奶')
+  // Pay with the payment password, after a wrong one.
+  await orderGoods(phone, '山泉纯牛奶')
   await tap(phone, '余额支付')
   await tap(phone, '确认支付')
   await fill(phone, '请输入支付密码', '111111')
@@ -50,19 +57,20 @@ it('leads from the sign-in to a paid order, with a payment password and with an 
   await phone.locator('input:focus').waitFor()
   await phone.keyboard.type('123456')
   await tap(phone, /^确认$/)
-  await findPaidOrder(phone, '山泉纯牛奶')
+  await expectPaidOrder(phone, '山泉纯牛奶')
 
-  await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
-  await buy(phone, '无线降噪头戴耳机')
+  // Pay with an SMS code.
+  await openHomeTab(phone)
+  await orderGoods(phone, '无线降噪头戴耳机')
   await tap(phone, '银行卡快捷支付二')
   await tap(phone, '确认支付')
   await fill(phone, '请输入验证码', '1234')
   await tap(phone, /^确认$/)
-  await findPaidOrder(phone, '无线降噪头戴耳机')
+  await expectPaidOrder(phone, '无线降噪头戴耳机')
 
-  // The order has replaced the checkout in the browser history.
-  await phone.goto(phone.url().replace(/wap\/.*/, 'wap/'))
-  await buy(phone, '无线降噪头戴耳机')
+  // Leave the payment: the back key leads to the order, and then to the goods.
+  await openHomeTab(phone)
+  await orderGoods(phone, '无线降噪头戴耳机')
   await phone.goBack()
   await phone.waitForURL('**/payment/detail?order_id=*')
   await phone.goBack()
