@@ -1,17 +1,17 @@
 import type { Page, Request, Response } from 'playwright-core'
 import { beforeAll, it } from 'vitest'
 import { screenGroups } from '../../sandbox/designs/screens'
-import { addresses as addressBook } from '../../sandbox/state/addresses'
-import { appUrl as home, openPhone, openSignedIn } from './phone'
+import { addresses } from '../../sandbox/state/addresses'
+import { appUrl, openPhone, openSignedIn } from './phone'
 
-const tea = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
+const goodsToOrder = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
 // The address book stores addresses as JSON text.
-const [sender, receiver] = addressBook.list.map(one => JSON.stringify(one))
-/** Data that each page finds in the storage when it is opened the usual way. */
-const handOffs = (): Record<string, Record<string, unknown>> => ({
-  '/addon/shop/pages/order/payment': tea,
-  '/addon/shop/pages/point/payment': tea,
-  '/addon/saas_supply_chain/pages/payment/payment': tea,
+const [sender, receiver] = addresses.list.map(address => JSON.stringify(address))
+/** Data that the previous page stores for a page, by the path of that page. */
+const getHandOffs = (): Record<string, Record<string, unknown>> => ({
+  '/addon/shop/pages/order/payment': goodsToOrder,
+  '/addon/shop/pages/point/payment': goodsToOrder,
+  '/addon/saas_supply_chain/pages/payment/payment': goodsToOrder,
   '/addon/cps/pages/create_order/create_order': {
     tempSkuList: [
       {
@@ -45,41 +45,114 @@ const handOffs = (): Record<string, Record<string, unknown>> => ({
  * Pages that reset after each return: consent is valid for one sign-in, and cart lines are selected
  * for one order.
  */
-const beginAnew = [
+const pagesThatReset = [
   '/app/pages/auth/verification',
   '/addon/little_demon_pusher/pages/code_authorization/index',
   '/addon/shop/pages/goods/shopping',
 ]
 
-const { origin, host } = new URL(home)
-const addresses = screenGroups.flatMap(({ links }) => links.map(({ url }) => url))
+const { origin, host } = new URL(appUrl)
+const pageUrls = screenGroups.flatMap(({ links }) => links.map(({ url }) => url))
 
+/** The stored data of a signed-in member. */
 let signedIn: Record<string, string>
-/** Phones that can be reused, because creating a phone takes longer than opening a page. */
-const idle: Page[] = []
 beforeAll(async () => {
   const phone = await openSignedIn('/')
   signedIn = await phone.evaluate(() => ({ ...localStorage }))
   await phone.context().close()
 })
-async function takePhone() {
-  const phone = idle.pop() ?? (await openPhone())
+
+/** Phones that can be reused, because creating a phone takes longer than opening a page. */
+const idlePhones: Page[] = []
+/** Returns a phone whose storage contains only the signed-in member and the data for this page. */
+async function preparePhone(path: string) {
+  const phone = idlePhones.pop() ?? (await openPhone())
   await phone.context().grantPermissions(['geolocation'])
   await phone.context().setGeolocation({ longitude: 120.13, latitude: 30.275 })
+  const handOff = Object.fromEntries(
+    Object.entries(getHandOffs()[path] ?? {}).map(([key, value]) => [
+      `app:${key}`,
+      JSON.stringify(value),
+    ]),
+  )
+  await phone.evaluate(
+    ([signedIn, handOff]) => {
+      localStorage.clear()
+      sessionStorage.clear()
+      Object.assign(localStorage, signedIn, handOff)
+      Object.assign(sessionStorage, handOff)
+    },
+    [signedIn, handOff],
+  )
   return phone
 }
 
+/** Records JavaScript errors and missing files. Call `stop` before the phone is used again. */
+function recordErrors(phone: Page) {
+  const errors: string[] = []
+  const onError = ({ message }: Error) => errors.push(message)
+  function onResponse(response: Response) {
+    if (!response.url().startsWith(origin)) return
+    // For a missing picture of the app, the server returns the app's HTML page.
+    const isMissingPicture =
+      response.request().resourceType() === 'image' &&
+      response.headers()['content-type']?.includes('html')
+    if (response.status() >= 400 || isMissingPicture) errors.push(`nothing at ${response.url()}`)
+  }
+  phone.on('pageerror', onError).on('response', onResponse)
+  const stop = () => phone.off('pageerror', onError).off('response', onResponse)
+  return { errors, stop }
+}
+
+/** Returns the messages of visible parts that could not be loaded. */
+async function readFailures(phone: Page) {
+  const loadingIndicator = phone.locator('[aria-label=加载中]').locator('visible=true').first()
+  await loadingIndicator.waitFor({ state: 'hidden' })
+  const failures = phone.locator('[data-failure]').or(phone.getByText('加载失败'))
+  return failures.locator('visible=true').allInnerTexts()
+}
+
+/** Waits for the requests that have been sent since `watchRequests`, and for those that follow. */
+function watchRequests(phone: Page) {
+  const pendingResponses: Promise<unknown>[] = []
+  function onRequest(request: Request) {
+    if (!['fetch', 'script'].includes(request.resourceType())) return
+    const finished = request.response().then(response => response?.finished())
+    pendingResponses.push(finished.catch(() => {}))
+  }
+  phone.on('request', onRequest)
+  async function waitForResponses() {
+    do {
+      await Promise.all(pendingResponses.splice(0))
+      // Use the page's own timer, which a busy machine delays as well.
+      await phone.evaluate(() => new Promise(resolve => setTimeout(resolve, 500)))
+    } while (pendingResponses.length)
+  }
+  return { waitForResponses, stop: () => phone.off('request', onRequest) }
+}
+
+/** Returns what a screen reader would read, without parts that change by themselves. */
+async function readLines(phone: Page) {
+  const lines = (await phone.locator('body').ariaSnapshot()).split('\n')
+  const isMessage = (line: string) => /^ *- alert/.test(line)
+  const isLoadingIndicator = (line: string) => line.includes('加载中')
+  const focusOrDisabledState = / \[(active|disabled)\]/g
+  const runningClock = /(\d+ ?[:天时分秒] ?)+\d*/g
+  return lines
+    .filter(line => !isMessage(line) && !isLoadingIndicator(line))
+    .map(line => line.trim().replace(focusOrDisabledState, '').replace(runningClock, ''))
+}
+
 /** Clicks the last option of each group. */
-function chooseLast(all: HTMLElement[]) {
-  const groups = new Map(
-    all.map(one => [one.closest('[role=radiogroup], [role=tablist], .van-checkbox-group'), one]),
-  )
-  groups.forEach(one => one.click())
+function selectLastOptions(options: HTMLElement[]) {
+  const groupSelector = '[role=radiogroup], [role=tablist], .van-checkbox-group'
+  const lastOptions = new Map(options.map(option => [option.closest(groupSelector), option]))
+  lastOptions.forEach(option => option.click())
 }
 /** Simulates a switch to another app and back. */
 function leaveAndReturn() {
-  for (const value of [true, false]) {
-    Object.defineProperty(document, 'hidden', { value, configurable: true })
+  for (const isHidden of [true, false]) {
+    Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
   }
 }
@@ -87,89 +160,39 @@ function leaveAndReturn() {
  * Selects the last option of each group, and returns the lines that are missing after a return to
  * the app.
  */
-async function chooseAndReturn(phone: Page) {
-  const choices = phone
+async function findLinesLostByReturn(phone: Page) {
+  const options = phone
     .locator(':is([role=radio], [role=tab], [role=checkbox]):not(.van-tabbar *)')
     .locator('visible=true')
-  const answers: Promise<unknown>[] = []
-  function onRequest(request: Request) {
-    if (!['fetch', 'script'].includes(request.resourceType())) return
-    const answer = request.response().then(response => response?.finished())
-    answers.push(answer.catch(() => {}))
-  }
-  async function shown() {
-    do {
-      await Promise.all(answers.splice(0))
-      // Use the page's own timer, which a busy machine delays as well.
-      await phone.evaluate(() => new Promise(done => setTimeout(done, 500)))
-    } while (answers.length)
-    // Ignore messages, which disappear, and loading indicators.
-    const lines = (await phone.locator('body').ariaSnapshot())
-      .split('\n')
-      .filter(line => !/^ *- alert|加载中/.test(line))
-    // Ignore the order of lines, focus and disabled states, and running clocks.
-    return new Set(
-      lines.map(line =>
-        line.trim().replace(/ \[(active|disabled)\]|(\d+ ?[:天时分秒] ?)+\d*/g, ''),
-      ),
-    )
-  }
-  phone.on('request', onRequest)
-  await choices.evaluateAll(chooseLast)
-  const gone = await shown()
+  const requests = watchRequests(phone)
+  await options.evaluateAll(selectLastOptions)
+  await requests.waitForResponses()
+  const missingLines = new Set(await readLines(phone))
+
   await phone.evaluate(leaveAndReturn)
   // A missing line may belong to a carousel or a moving notice, which shows the line again after a
   // while.
-  for (let looks = 0; gone.size && looks < 30; looks++)
-    for (const line of await shown()) gone.delete(line)
-  phone.off('request', onRequest)
-  return [...gone]
+  for (let attempt = 0; missingLines.size && attempt < 30; attempt++) {
+    await requests.waitForResponses()
+    for (const line of await readLines(phone)) missingLines.delete(line)
+  }
+  requests.stop()
+  return [...missingLines]
 }
 
-it.concurrent.for(addresses)(
+it.concurrent.for(pageUrls)(
   'opens without errors, and shows the same content after a return to the app: %s',
-  async (address, { expect }) => {
-    const phone = await takePhone()
-    const handOff = Object.entries(handOffs()[address.split('?')[0]] ?? {}).map(([key, value]) => [
-      `app:${key}`,
-      JSON.stringify(value),
-    ])
-    await phone.evaluate(
-      ([signedIn, handOff]) => {
-        for (const storage of [localStorage, sessionStorage]) storage.clear()
-        Object.assign(localStorage, signedIn, handOff)
-        Object.assign(sessionStorage, handOff)
-      },
-      [signedIn, Object.fromEntries(handOff)],
-    )
-
-    const faults: string[] = []
-    const onError = ({ message }: Error) => faults.push(message)
-    function onResponse(response: Response) {
-      // For a missing picture of the app, the server returns the app's HTML page.
-      const isNoPicture =
-        response.request().resourceType() === 'image' &&
-        response.headers()['content-type']?.includes('html')
-      if (response.url().startsWith(origin) && (response.status() >= 400 || isNoPicture))
-        faults.push(`nothing at ${response.url()}`)
-    }
-    phone.on('pageerror', onError).on('response', onResponse)
-    await phone.goto(home + address.replaceAll('{host}', host), { waitUntil: 'networkidle' })
-    await phone
-      .locator('[aria-label=加载中]')
-      .locator('visible=true')
-      .first()
-      .waitFor({ state: 'hidden' })
-    faults.push(
-      ...(await phone
-        .locator('[data-failure]')
-        .or(phone.getByText('加载失败'))
-        .locator('visible=true')
-        .allInnerTexts()),
-    )
-    const gone = beginAnew.includes(address.split('?')[0]) ? [] : await chooseAndReturn(phone)
-    idle.push(phone.off('pageerror', onError).off('response', onResponse))
-    expect(faults).toEqual([])
-    expect(gone).toEqual([])
+  async (url, { expect }) => {
+    const [path] = url.split('?')
+    const phone = await preparePhone(path)
+    const { errors, stop } = recordErrors(phone)
+    await phone.goto(appUrl + url.replaceAll('{host}', host), { waitUntil: 'networkidle' })
+    const failures = await readFailures(phone)
+    const lostLines = pagesThatReset.includes(path) ? [] : await findLinesLostByReturn(phone)
+    stop()
+    idlePhones.push(phone)
+    expect(errors).toEqual([])
+    expect(failures).toEqual([])
+    expect(lostLines).toEqual([])
   },
 )
