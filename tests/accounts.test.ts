@@ -58,7 +58,7 @@ it('switches to another account of the same phone number, and stays in the curre
     phone: '13800138000',
   })
   expect(getLocalItem('auth_info').country_code).toBe('86')
-  // The older payment service gets the new account's token, too.
+  // Partner services get the new account's token, too.
   expect(getLocalItem('saas_token')).toBe(getLocalItem('wapToken'))
 })
 
@@ -175,7 +175,7 @@ it("signs in the member whom a host app has authorised, without the previous mem
     planetId: '91003',
     phone: '13800138000',
   })
-  // Of the stored data, only the consent belongs to the phone instead of the member.
+  // The stored inviter belongs to the previous member, but the consent to this phone.
   expect(getLocalItem('pid')).toBeNull()
   expect(getLocalItem('privacy_consent')).toBe('1')
 

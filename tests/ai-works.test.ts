@@ -111,10 +111,12 @@ it('asks a friend to pay for a package, and shows no goods list for it', async (
   await waitUntilGone('种商品')
 })
 
-it('does not report an order without a response as failed', async () => {
+it('offers to look up a package order that got no response, instead of reporting a failure', async () => {
   await openApp('/addon/zv_sora/pages/package')
   loseResponseOnce('zvsoraorder')
   await tap(await findButton('立即充值'))
+  await see('去查看')
+  await waitUntilGone('服务繁忙')
   await tap('去查看')
   await waitForPage('/addon/zv_sora/pages/packageorder')
   await see('尝鲜包')
@@ -244,8 +246,10 @@ it("sends the inviting member's ID, and lists orders and members by referral lev
   await see('1单')
 })
 
-it('shares a short link that identifies the member', async () => {
+it('requests a short link that identifies the member, and shows its beginning and end', async () => {
+  const linkRequests = recordRequests('getshortlink')
   await openApp('/addon/zv_sora/pages/fenxiao/share')
   await tap('推广方式')
   await see('#小程序://岚栖优选/...k3Xq')
+  expect(linkRequests[0].data.path).toBe('/app/pages/index/index?mid=1001')
 })

@@ -54,7 +54,7 @@ it.each(['银胜', '汇聚', '汇付', '快付'])(
   },
 )
 
-it('binds a card by its cardNumber alone, and does not offer to unbind it', async () => {
+it('binds a card by its number alone, and does not offer to unbind it', async () => {
   await openApp(bindPage)
   await tap('万事达')
   await type('请输入卡号', cardNumber)

@@ -76,6 +76,7 @@ it("offers the companies of the phone's city once its position is known, and tho
     Object.defineProperty(navigator, 'geolocation', { value, configurable: true })
   setGeolocation({ getCurrentPosition })
   onTestFinished(() => void setGeolocation(undefined))
+  // Until the position is known, the companies of Hangzhou are listed.
   await openApp(billsByCity)
   await openElectricityCompanies()
   await see('杭州供电公司')

@@ -147,6 +147,7 @@ it('sends a changed quantity at once when the page is left', async () => {
 
 it('shows the total of the latest selection, whatever order the responses arrive in', async () => {
   await openCart()
+  // The total of the tea alone arrives last.
   delayNextResponse(/calculate/, 150)
   toggleLines(tea)
   toggleLines(milk)
@@ -154,7 +155,8 @@ it('shows the total of the latest selection, whatever order the responses arrive
   await sleep(200)
   await see('￥157.80')
   await tap('优惠明细')
-  await see('￥167.80')
+  const priceOfBoth = '￥167.80'
+  await see(priceOfBoth)
   await see('-￥10.00')
 })
 
@@ -192,6 +194,7 @@ it('renders a large cart page by page, selects and totals all of it, and keeps r
   await openCart()
   const countRenderedLines = () => findInCart('.van-stepper').length
   expect(countRenderedLines()).toBe(linesPerPage)
+  // Two pieces per line at 49.90, less the discount of 40.00.
   await tap('全选')
   await see('合计：￥6946.00')
   await scrollToEnd()

@@ -112,6 +112,7 @@ it("leaves the payment of a partner channel's order to the channel, and submits 
   await openApp(`${shirtCheckout}&channel_id=7`)
   await see('新人立减5元')
   await tap('提交订单')
+  // The button has changed its text, and sends nothing any more.
   await tap('订单已提交')
   expect(currentPage()).toContain(checkout)
   await waitForNewOrder()

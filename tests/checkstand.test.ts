@@ -356,8 +356,8 @@ it("creates an order from a partner's link with an amount, for visitors after th
 const olderPayment =
   '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101'
 const signInToOlderService = () => setLocalItem('access_token', signIn(demoMember()))
-it('stays usable while the older payment service does not respond', async () => {
-  // Without the address of the older service, all requests to it fail before they are sent.
+it('sends no request to the older payment service if its address is not configured, and offers retries', async () => {
+  // With a real API server, the older service needs an address of its own.
   vi.stubEnv('VITE_API_HOST', location.origin)
   await openApp(olderPayment)
   for (const button of ['点击重试', '确认支付']) {

@@ -249,6 +249,7 @@ it('resets the filter labels when the popup about a busy payment channel closes'
   await tap('确认')
   await see('距离 1km')
 
+  // The first tab is that of the payment code, whose channel is busy now.
   const channelBusy = 2001
   refuseOnce('check_status', '通道繁忙', channelBusy)
   await tap(document.querySelector('[role=tab]')!)

@@ -95,6 +95,7 @@ it('publishes pictures once, with a topic, goods and a category, after reporting
   await tap('纯棉圆领短袖T恤')
   await confirmPopup('关联宝贝')
 
+  const [outdoors, slowLiving, shirt] = [6, 2, 103]
   const { length: postsBefore } = community.posts
   refuseOnce('sow_community/content', '内容含有广告')
   await tap(publishButton)
@@ -109,9 +110,9 @@ it('publishes pictures once, with a topic, goods and a category, after reporting
     content_type: picturePost,
     content_title: '',
     content: '海风很大',
-    category_id: 6,
-    topic_ids: [2],
-    treasure_ids: [103],
+    category_id: outdoors,
+    topic_ids: [slowLiving],
+    treasure_ids: [shirt],
     status: inReview,
   })
   expect(newPost.content_image.split(',')).toHaveLength(2)

@@ -39,6 +39,7 @@ function setPosition(coords?: { longitude: number; latitude: number }) {
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
 it('books an appointment on a selected day for a new patient', async () => {
+  // The days of appointments are those in China.
   travelToNewYork()
   setPosition(hangzhou)
   await openApp(`${pages}/teethClean/index`)
@@ -165,10 +166,12 @@ it('edits and deletes the selected patient, also on the booking page, and keeps 
 })
 
 it('creates no second order after a lost response, a return from the checkstand or a reload, nor one for a past day', async () => {
+  // The days of appointments are those in China.
   travelToNewYork()
   await openApp(clinicPage)
   await tap('请选择预约人')
   await tap('证件号：')
+  // Confirm the day that the date picker suggests. Weekdays replace "明天" then.
   await tap('更多')
   await tap('确认')
   await waitUntilGone('明天')

@@ -185,6 +185,7 @@ it('groups the browsing history by day, and deletes selected goods, but none tha
   expect(browsingHistory.list.some(({ goods_id }) => goods_id === 101)).toBe(false)
   await waitUntilGone('已选')
 
+  // "一键清空" deletes the ten loaded goods of the remaining twelve.
   await openApp('/addon/shop/pages/goods/browse')
   await tap('管理')
   await tapByLabel('选择商品')

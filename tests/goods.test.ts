@@ -116,7 +116,7 @@ it('orders the selected variant and quantity with the selected delivery, which a
   await tap(popupButton('立即购买'))
   await waitForPage(`${checkout}?sku_id=${tea.strongSku}&num=1`)
   await vi.waitFor(() => expect(latestDelivery()).toBe('local_delivery'))
-  // The choice applies to this order only.
+  // The checkout has read the choice and deleted it.
   expect(getLocalItem('distributionType')).toBeNull()
 })
 

@@ -202,7 +202,7 @@ it('sorts the visible feature links, opens pages of the app but no scripts, and 
   }
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
   await openApp('/')
-  // Links without `sort` or with 0 come last. An icon is replaced by the first character of the name.
+  // Links without `sort` come last, by ID. The first character of the name replaces a missing icon.
   const features = (await see('第一')).closest('section')!
   expect(features.textContent).toMatch(/第\s*第一\s*第\s*第二\s*第\s*兑好\s*第三\s*第\s*第四/)
 

@@ -74,15 +74,15 @@ it('restores the open pages after the phone has ended the app, once and within h
 })
 
 it.each([
-  { frames: 'known sites', ancestorOrigins: ['http://localhost:3000', 'https://host.test'] },
-  { frames: 'an unknown site', ancestorOrigins: ['https://host.test', 'https://stranger.test'] },
+  { isKnown: true, ancestorOrigins: ['http://localhost:3000', 'https://host.test'] },
+  { isKnown: false, ancestorOrigins: ['https://host.test', 'https://stranger.test'] },
 ])(
-  'runs only in frames of known sites, otherwise shows a link that opens it outside the frame: $frames',
-  async ({ frames, ancestorOrigins }) => {
+  'runs only in frames of known sites, otherwise shows a link that opens it outside the frame: $ancestorOrigins',
+  async ({ isKnown, ancestorOrigins }) => {
     vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
     Object.assign(location, { ancestorOrigins })
     await openApp('/')
-    if (frames === 'known sites') await see('我的')
+    if (isKnown) await see('我的')
     else
       expect(document.querySelector('#app')!.innerHTML).toMatch(
         /^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/,
