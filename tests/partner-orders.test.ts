@@ -1,74 +1,84 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { orderNumber } from '../sandbox/basics'
 import { accounts, signIn } from '../sandbox/state/members'
 import { markPaid, orders } from '../sandbox/state/orders'
-import { addPartnerOrder, applyDueChanges, partnerOrderItem } from '../sandbox/state/partner-orders'
+import { addPartnerOrder, applyDueChanges } from '../sandbox/state/partner-orders'
 import type { CpsOrder } from '@/api/cps'
 import { partnerServices } from '@/config/partner-services'
 import { pageUrl } from '@/platform/urls'
 import {
   currentPage,
+  demoMember,
   goBack,
-  waitForPage,
   openApp,
   payFromBalance,
+  recordRequests,
   refuseOnce,
   scrollToEnd,
   see,
-  waitUntilGone,
   tap,
+  tapByLabel,
   type,
+  waitForPage,
+  waitUntilGone,
 } from './app'
 
-const list = '/addon/cps/pages/order/index'
-const detail = '/addon/cps/pages/order_detail/index'
-const order = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
+const flowerOrders = '/addon/cps/pages/order/index?channel=fresh-flower'
+const cleaningOrders = '/addon/cps/pages/order/index?channel=dry-cleaned'
+const orderPage = '/addon/cps/pages/order_detail/index'
+const flowerChannel = 15
+/** IDs of the demo member's orders, by the state of each. */
+const flowers = { unpaid: 6001, awaitsDelivery: 6003, completed: 6005 }
+const cleaning = { unpaid: 6002, inProgress: 6004, completed: 6006 }
+
+const findOrder = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 const cards = () => [...document.querySelectorAll('article')]
-const buttonOn = async (orderNo: string, text: string) =>
-  [...(await see(orderNo)).closest('article')!.querySelectorAll('button')].find(button =>
+const findCard = async (orderNo: string) => (await see(orderNo)).closest('article')!
+/** Returns the button with this text on the card of an order, or undefined. */
+const findButton = async (orderNo: string, text: string) =>
+  [...(await findCard(orderNo)).querySelectorAll('button')].find(button =>
     button.textContent!.includes(text),
-  )!
-const tab = async (name: string) =>
+  )
+const tapButton = async (orderNo: string, text: string) => tap((await findButton(orderNo, text))!)
+const selectTab = async (name: string) =>
   tap(
     await vi.waitUntil(() =>
-      [...document.querySelectorAll('[role=tab]')].find(one => one.textContent!.trim() === name),
+      [...document.querySelectorAll('[role=tab]')].find(
+        ({ textContent }) => textContent!.trim() === name,
+      ),
     ),
   )
 
-/** Collects the query parameters of all following list requests. */
-function listen() {
-  const server = fetch
-  const asked: Record<string, string>[] = []
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-    if (url.includes('/cps/order_list'))
-      asked.push(Object.fromEntries(new URL(url, 'http://app').searchParams))
-    return server(url, init)
-  })
-  return asked
-}
+it('lists the orders of one service, each with its picture and the actions that it allows', async () => {
+  const requests = recordRequests('/cps/order_list')
+  await openApp(cleaningOrders)
+  await see('共2件，实付款￥78.00')
+  expect(requests.map(({ data }) => data)).toEqual([
+    { page: '1', limit: '20', status: '1,2,3,5,6', channelId: '14' },
+  ])
+  const completedOrder = await findCard(orderNumber(cleaning.completed))
+  expect(completedOrder.querySelector('img')!.src).toContain('/static/dryCleaningShop/xz.png')
+  expect(await findButton(orderNumber(cleaning.inProgress), '取消订单')).toBeUndefined()
+  await tapButton(orderNumber(cleaning.unpaid), '查看物流')
+  await see('暂无物流信息')
+})
 
 it('opens an order from the list, and refreshes the list on the way back', async () => {
-  const asked = listen()
-  await openApp(`${list}?channel=dry-cleaned`)
-  await see('共2件，实付款￥78.00')
-  expect(asked).toEqual([{ page: '1', limit: '20', status: '1,2,3,5,6', channelId: '14' }])
-  expect(await buttonOn(orderNumber(6004), '取消订单')).toBeUndefined()
-  expect((await see(orderNumber(6006))).closest('article')!.querySelector('img')!.src).toContain(
-    '/static/dryCleaningShop/xz.png',
-  )
-  await tap(await buttonOn(orderNumber(6002), '查看物流'))
-  await see('暂无物流信息')
-
+  const order = findOrder(cleaning.unpaid)
+  await openApp(cleaningOrders)
   await tap('羽绒服精洗')
-  await waitForPage(`${detail}?id=6002&channel=dry-cleaned`)
+  await waitForPage(`${orderPage}?id=${order.order_id}&channel=dry-cleaned`)
   for (const text of ['请尽快完成支付', '岚小栖 13800138000', '林爷爷 13900001111', '¥59.00'])
     await see(text)
-  await waitUntilGone('贺卡信息')
-  expect(document.body.textContent!.match(/鲁迅中路/g)).toHaveLength(1)
+  const titleOfFlowerOrders = '贺卡信息'
+  await waitUntilGone(titleOfFlowerOrders)
+  const addressesOnPage = document.body.textContent!.match(/鲁迅中路/g)
+  expect(addressesOnPage).toHaveLength(1)
 
-  markPaid(order(6002), 'balancepay', '余额支付')
-  applyDueChanges(order(6002), Infinity)
-  await tap([...document.querySelectorAll('[aria-label=返回]')].at(-1)!)
+  // The order is paid, and the clothes have arrived.
+  markPaid(order, 'balancepay', '余额支付')
+  applyDueChanges(order, Infinity)
+  await tapByLabel('返回')
   await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
 })
 
@@ -77,34 +87,40 @@ const servicesWithOrderList = Object.entries(partnerServices).filter(([mold]) =>
 it.each(servicesWithOrderList)(
   'leads from an unpaid order to its payment, from the list and from its own page: %s',
   async (mold, { channelId = 'refuelling' as const, orderList }) => {
-    const page = pageUrl(orderList.url, orderList.param)
-    const facts = {
+    const listPage = pageUrl(orderList.url, orderList.param)
+    const { order_no } = addPartnerOrder(demoMember(), '9.00', {
+      channelId,
       showId: 101,
       items: [],
       extension: {},
       productList: { phoneNumber: '13800138000' },
-    }
-    const { order_no } = addPartnerOrder(accounts.members[0], '9.00', { channelId, ...facts })
-    const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${mold === 'live' ? 'h5_cps' : 'cps'}&mold=${mold}`
-    await openApp(page)
-    await tap(await buttonOn(order_no, '去支付'))
+    })
+    const channel = mold === 'live' ? 'h5_cps' : 'cps'
+    const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${channel}&mold=${mold}`
+
+    await openApp(listPage)
+    await tapButton(order_no, '去支付')
     await waitForPage(checkstand)
     await goBack()
-    await tap((await buttonOn(order_no, '查看凭证')) ?? (await see(order_no)).closest('article')!)
+
+    // A tap on the card opens the order, unless the card has a button for this.
+    await tap((await findButton(order_no, '查看凭证')) ?? (await findCard(order_no)))
     await waitUntilGone('我的订单')
     await tap('去支付')
     await waitForPage(checkstand)
     await payFromBalance()
-    await waitForPage(page)
-    expect(await buttonOn(order_no, '去支付')).toBeUndefined()
+    await waitForPage(listPage)
+    expect(await findButton(order_no, '去支付')).toBeUndefined()
   },
 )
 
 it('keeps the dialog open if a cancellation is refused, and reloads the selected tab once it succeeds', async () => {
-  await openApp(`${list}?channel=fresh-flower`)
-  await tab('待配送')
-  await waitUntilGone(orderNumber(6001))
-  await tap(await buttonOn(orderNumber(6003), '取消订单'))
+  const order = findOrder(flowers.awaitsDelivery)
+  const balanceWithRefund = Number(demoMember().balance) + Number(order.order_money)
+  await openApp(flowerOrders)
+  await selectTab('待配送')
+  await waitUntilGone(orderNumber(flowers.unpaid))
+  await tapButton(order.order_no, '取消订单')
   refuseOnce('flower/order_cancel', '商家已接单')
   await tap('确定')
   await see('商家已接单')
@@ -112,82 +128,109 @@ it('keeps the dialog open if a cancellation is refused, and reloads the selected
   await tap('确定')
   await see('取消成功')
   await see('暂无数据')
-  expect([order(6003).more.status, accounts.members[0].balance]).toEqual([6, '987.00'])
+  const cancelled = 6
+  expect(order.more.status).toBe(cancelled)
+  expect(Number(demoMember().balance)).toBe(balanceWithRefund)
 })
 
-it('loads 20 orders per page, and shows an order whose items cannot be parsed', async () => {
-  for (let at = 0; at < 22; at++)
-    addPartnerOrder(accounts.members[0], '9.00', {
-      channelId: 15,
-      items: [partnerOrderItem(1, '雏菊', '9', '🌼', '花束')],
-    })
-  order(6005).more.jsonExtension = '{"orderItems'
-  order(6003).more.jsonExtension = {
-    orderItems: [{ productName: '郁金香', discountPrice: 12.5, count: 2 }],
-  }
-  await openApp(`${list}?channel=fresh-flower`)
-  await see('雏菊')
-  expect(cards()).toHaveLength(20)
+it('loads 20 orders per page', async () => {
+  for (let count = 0; count < 22; count++)
+    addPartnerOrder(demoMember(), '9.00', { channelId: flowerChannel })
+  await openApp(flowerOrders)
+  await vi.waitFor(() => expect(cards()).toHaveLength(20))
   await scrollToEnd()
   await see('没有更多数据了...')
+  expect(cards()).toHaveLength(22 + Object.keys(flowers).length)
+})
+
+it('shows an order without its items if they cannot be parsed', async () => {
+  findOrder(flowers.completed).more.jsonExtension = '{"orderItems'
+  findOrder(flowers.awaitsDelivery).more.jsonExtension = {
+    orderItems: [{ productName: '郁金香', discountPrice: 12.5, count: 2 }],
+  }
+  await openApp(flowerOrders)
   await see('共0件，实付款￥258.00')
   await see('￥12.50')
 })
 
 it('requests orders only after the tabs have loaded, and retries both', async () => {
-  const asked = listen()
+  const requests = recordRequests('/cps/order_list')
   refuseOnce('order_status', '系统繁忙')
-  await openApp(`${list}?channel=fresh-flower`)
+  await openApp(flowerOrders)
   await see('系统繁忙')
-  expect(asked).toEqual([])
-  await tab('全部')
-  await see(orderNumber(6001))
+  expect(requests).toEqual([])
+  await selectTab('全部')
+  await see(orderNumber(flowers.unpaid))
 })
 
 it('lists the orders of the member whose link opened the page', async () => {
-  const { order_no } = addPartnerOrder(accounts.members[1], '9.00', { channelId: 15 })
-  await openApp(`${list}?channel=fresh-flower&token=${signIn(accounts.members[1])}`, {
-    signedIn: false,
-  })
-  await tap('确定')
+  const [, otherMember] = accounts.members
+  const { order_no } = addPartnerOrder(otherMember, '9.00', { channelId: flowerChannel })
+  await openApp(`${flowerOrders}&token=${signIn(otherMember)}`, { signedIn: false })
+  const confirmSignIn = '确定'
+  await tap(confirmSignIn)
   await see(order_no)
   expect(cards()).toHaveLength(1)
 })
 
 it.each([
-  ['复制成功', true],
-  ['复制失败', false],
+  { isCopied: true, message: '复制成功' },
+  { isCopied: false, message: '复制失败' },
 ])(
-  'copies the number without opening the order, also in an app that blocks the clipboard: %s',
-  async (told, isCopied) => {
-    await openApp(`${list}?channel=fresh-flower`)
+  'copies an order number even if the clipboard is blocked, without opening the order: $message',
+  async ({ isCopied, message }) => {
+    await openApp(flowerOrders)
     vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(
       new Error('Write permission denied'),
     )
-    let copied = ''
-    document.execCommand = () => (
-      (copied = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value),
-      isCopied
-    )
-    await tap(await buttonOn(orderNumber(6003), '复制'))
-    await see(told)
-    expect(copied).toBe(orderNumber(6003))
-    expect(currentPage()).toContain(list)
+    // The app then uses the browser's older copy command.
+    let copiedText = ''
+    document.execCommand = () => {
+      copiedText = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value
+      return isCopied
+    }
+    await tapButton(orderNumber(flowers.awaitsDelivery), '复制')
+    await see(message)
+    expect(copiedText).toBe(orderNumber(flowers.awaitsDelivery))
+    expect(currentPage()).toBe(flowerOrders)
   },
 )
 
 it('shows the greeting of a flower order, and the order itself if its address fails to load', async () => {
-  order(6003).more.extension = { recAddressId: 99, cardInfo: '生日快乐' }
+  const deletedAddressId = 99
+  findOrder(flowers.awaitsDelivery).more.extension = {
+    recAddressId: deletedAddressId,
+    cardInfo: '生日快乐',
+  }
   refuseOnce('member/address', '系统异常', 500)
-  await openApp(`${detail}?id=6003&channel=fresh-flower`)
+  await openApp(`${orderPage}?id=${flowers.awaitsDelivery}&channel=fresh-flower`)
+  await see('生日快乐')
+  await see('向日葵花束')
   await tap('加载失败，点击重试')
-  for (const text of ['生日快乐', '向日葵花束', '收货地址不存在']) await see(text)
+
   // A deleted address cannot be loaded again, so no retry is offered.
-  for (const text of ['邮寄地址', '加载失败，点击重试']) await waitUntilGone(text)
+  await see('收货地址不存在')
+  await waitUntilGone('加载失败，点击重试')
+  await waitUntilGone('邮寄地址')
 })
 
+// ---- settings that a new service can use ----
+
+/** Replaces a page by one that shows this component with these props. */
+function replacePage(
+  page: string,
+  load: () => Promise<{ component: any; props: object; slot?: (slotProps: any) => unknown }>,
+) {
+  vi.doMock(page, async () => {
+    const { h } = await import('vue')
+    const { component, props, slot = () => [] } = await load()
+    return { default: { render: () => h(component, props, slot) } }
+  })
+  onTestFinished(() => void vi.doUnmock(page))
+}
+
 it('supports a service with its own API calls, an empty status for "全部" and a required cancellation reason', async () => {
-  const row = {
+  const order = {
     id: 1,
     orderNo: 'A1',
     tradeNo: '',
@@ -198,22 +241,20 @@ it('supports a service with its own API calls, an empty status for "全部" and 
   }
   const source = {
     states: () => new Promise<never>(() => {}),
-    orders: vi.fn(async () => ({ data: { data: [row], total: 1 } })),
+    orders: vi.fn(async () => ({ data: { data: [order], total: 1 } })),
   }
-  const send = vi.fn(async () => ({ code: 1, msg: '已取消', data: null }))
-  vi.doMock('@/addon/cps/pages/order/index.vue', async () => {
-    const [{ h }, frame] = await Promise.all([
-      import('vue'),
-      import('@/components/order/channel-orders.vue'),
-    ])
-    const props = { source, all: '', cancel: { when: () => true, send, needsReason: true } }
-    return {
-      default: {
-        render: () => h(frame.default as any, props, ({ product }: any) => h('p', product.cargo)),
-      },
-    }
-  })
-  await openApp(list)
+  const sendCancellation = vi.fn(async () => ({ code: 1, msg: '已取消', data: null }))
+  replacePage('@/addon/cps/pages/order/index.vue', async () => ({
+    component: (await import('@/components/order/channel-orders.vue')).default,
+    props: {
+      source,
+      all: '',
+      cancel: { when: () => true, send: sendCancellation, needsReason: true },
+    },
+    slot: ({ product }) => product.cargo,
+  }))
+
+  await openApp('/addon/cps/pages/order/index')
   await see('书籍')
   await see('待揽收')
   expect(source.orders).toHaveBeenCalledWith({ page: 1, limit: 20, status: '' })
@@ -223,31 +264,24 @@ it('supports a service with its own API calls, an empty status for "全部" and 
   await type('请输入内容', '不寄了')
   await tap('确定')
   await see('已取消')
-  expect(send.mock.calls).toEqual([[row, '不寄了']])
-  vi.doUnmock('@/addon/cps/pages/order/index.vue')
+  expect(sendCancellation.mock.calls).toEqual([[order, '不寄了']])
 })
 
 it('cancels an order on its own page, which then shows the new status', async () => {
-  const page = '@/addon/cps/pages/order_detail/index.vue'
-  vi.doMock(page, async () => {
-    const [{ h }, { default: OrderDetail }, { cancelFlowerOrder, getCpsOrderInfo }] =
-      await Promise.all([
-        import('vue'),
-        import('@/components/order/channel-order-detail.vue'),
-        import('@/api/cps'),
-      ])
+  replacePage('@/addon/cps/pages/order_detail/index.vue', async () => {
+    const { cancelFlowerOrder, getCpsOrderInfo } = await import('@/api/cps')
     const awaitsDelivery = 2
     const cancel = {
       when: ({ status }: CpsOrder) => Number(status) === awaitsDelivery,
       send: ({ id }: CpsOrder) => cancelFlowerOrder(id),
     }
     return {
-      default: { render: () => h(OrderDetail as any, { get: getCpsOrderInfo, cancel }, () => []) },
+      component: (await import('@/components/order/channel-order-detail.vue')).default,
+      props: { get: getCpsOrderInfo, cancel },
     }
   })
-  await openApp(`${detail}?id=6003&channel=fresh-flower`)
+  await openApp(`${orderPage}?id=${flowers.awaitsDelivery}&channel=fresh-flower`)
   await tap('取消订单')
   await tap('确定')
   await see('已取消')
-  vi.doUnmock(page)
 })
