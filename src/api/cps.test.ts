@@ -89,7 +89,7 @@ it.each<Example>([
     order: { endDate: '2026-01-01' },
   },
 ])(
-  'does not count an order as over before that, at 15:00 on 30 December: $name',
+  'does not count an order as over until its date has passed, at 15:00 on 30 December: $name',
   ({ service, order }) => {
     expect(isOver(order as CpsOrder, service)).toBe(false)
   },

@@ -39,6 +39,7 @@ const createOrder = async () => {
   createdCount++
   return { code: 1, msg: '', data: { orderNo: `N${createdCount}` } }
 }
+const matchesAnyOrder = () => true
 const loseResponse = () => Promise.reject({ errMsg: 'request:fail' })
 /** Number of the order whose payment page was opened last. */
 const openedOrderNo = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderNo
@@ -46,7 +47,7 @@ const openedOrderNo = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderN
 it('reuses the order for the same choice until the payment page marks that order as no longer payable', async () => {
   const form = renderOrderForm()
   const orderCake = async (cake: string) => {
-    await form.placeOrder({ cake }, createOrder, () => true)
+    await form.placeOrder({ cake }, createOrder, matchesAnyOrder)
     return openedOrderNo()
   }
   expect(await orderCake('a')).toBe('N1')
@@ -138,7 +139,7 @@ it.each([
   serverOrders = []
   const createdBefore = createdCount
   const form = renderOrderForm({ reopens: true, source: { orders } })
-  await expect(form.placeOrder({}, createOrder, () => true)).rejects.toBeTruthy()
+  await expect(form.placeOrder({}, createOrder, matchesAnyOrder)).rejects.toBeTruthy()
   expect(createdCount).toBe(createdBefore)
 })
 
@@ -152,7 +153,7 @@ it('offers to open the order if the member left the form while it was created', 
     leavePage()
     return createOrder()
   }
-  await renderOrderForm().placeOrder({}, createWhileLeaving, () => true)
+  await renderOrderForm().placeOrder({}, createWhileLeaving, matchesAnyOrder)
   expect(confirm).toHaveBeenCalledOnce()
   expect(pagesOpenedBeforeConfirming).toEqual([])
   expect(openedOrderNo()).toBe(`N${createdCount}`)

@@ -211,7 +211,13 @@ it('retries a failed page when the screen shows again, and a failed refresh when
   expect(calls).toHaveLength(6)
 })
 
-it.each([
+interface RowChange {
+  change: string
+  count: number
+  removedIds: number[]
+  addedRows: Row[]
+}
+it.each<RowChange>([
   { change: 'one of 16 rows is removed', count: 16, removedIds: [3], addedRows: [] },
   {
     change: 'all loaded rows are removed',
@@ -225,20 +231,17 @@ it.each([
     removedIds: [],
     addedRows: [{ id: 0 }],
   },
-])(
-  'can load every row after a refresh: $change',
-  async ({ count, removedIds, addedRows }: Record<string, any>) => {
-    const server = createServer(createRows(1, count))
-    const list = renderList(server.load)
-    await flushPromises()
-    await list.loadMore()
-    server.rows = [...addedRows, ...server.rows.filter(({ id }) => !removedIds.includes(id))]
-    list.remove(...removedIds.map((id: number) => ({ id })))
-    await list.refresh()
-    await scrollToLastPage()
-    expect(list.rows).toEqual(server.rows)
-  },
-)
+])('can load every row after a refresh: $change', async ({ count, removedIds, addedRows }) => {
+  const server = createServer(createRows(1, count))
+  const list = renderList(server.load)
+  await flushPromises()
+  await list.loadMore()
+  server.rows = [...addedRows, ...server.rows.filter(({ id }) => !removedIds.includes(id))]
+  list.remove(...removedIds.map(id => ({ id })))
+  await list.refresh()
+  await scrollToLastPage()
+  expect(list.rows).toEqual(server.rows)
+})
 
 const totalAsText = (total: number) => String(total) as unknown as number
 const noTotal = () => undefined

@@ -105,9 +105,9 @@ it("derives the offset of the server's clock from responses, ignoring difference
   expect(await offsetAfterResponse({ serverTime: '08:00:02' })).toBe(0)
   expect(await offsetAfterResponse({ serverTime: '08:00:00', latency: 9 })).toBe(0)
 
-  // The phone is ten minutes slow.
-  expect(await offsetAfterResponse({ serverTime: '08:10:00', latency: 5 })).toBe(595)
-  expect(await offsetAfterResponse({ serverTime: '08:10:02', latency: 1 })).toBe(601)
+  // The phone is ten minutes slow. The response was sent before the phone received it.
+  expect(await offsetAfterResponse({ serverTime: '08:10:00', latency: 5 })).toBe(600 - 5)
+  expect(await offsetAfterResponse({ serverTime: '08:10:02', latency: 1 })).toBe(602 - 1)
 
   // The member has corrected the phone's clock.
   expect(await offsetAfterResponse({ serverTime: '08:00:01' })).toBe(1)

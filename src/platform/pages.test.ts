@@ -336,7 +336,7 @@ it('creates a new page if the same page is reopened during its closing animation
   vi.restoreAllMocks()
 })
 
-it('lets an open overlay handle the back key before the page, and does not handle it on a tab', async () => {
+it('applies the back key to an open overlay first, then to the page, and lets the phone exit the app from a tab', async () => {
   await pages.navigateTo('/page/a')
   const closeOverlay = vi.fn(() => true)
   const release = pages.interceptBack(closeOverlay)
@@ -351,7 +351,6 @@ it('lets an open overlay handle the back key before the page, and does not handl
   pages.pressBackKey()
   await vi.waitFor(() => expect(openPages()).toEqual(['home']))
 
-  // On a tab, the phone exits the app.
   expect(pages.pressBackKey()).toBe(false)
 })
 

@@ -146,6 +146,12 @@ async function createFinger(phone: Page) {
   }
 }
 
+/**
+ * Longer than the animation of a swipe or a sheet, but shorter than the time for which a second tap
+ * at the same spot is ignored.
+ */
+const quickTapDelay = 400
+
 it('accepts a quick tap on the delete button after a cart line was swiped', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/shopping')
   const finger = await createFinger(phone)
@@ -156,7 +162,7 @@ it('accepts a quick tap on the delete button after a cart line was swiped', asyn
   const cartLine = (await phone.locator('.van-swipe-cell').first().boundingBox())!
   const y = cartLine.y + 30
   await finger.swipe([345, 300, 250, 200].map(x => ({ x, y })))
-  await phone.waitForTimeout(350)
+  await phone.waitForTimeout(quickTapDelay)
   const deleteButton = { x: 345, y }
   await finger.tapAt(deleteButton)
   await expect.poll(countDeletions).toBe(1)
@@ -166,11 +172,11 @@ it('accepts a quick tap on the page after a sheet was closed', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101')
   const finger = await createFinger(phone)
   await tap(phone, '立即购买')
-  const timeUntilTapsCount = 700
-  await phone.waitForTimeout(timeUntilTapsCount)
+  // The sheet ignores taps at first.
+  await phone.waitForTimeout(700)
   const besideSheet = { x: 180, y: 60 }
   await finger.tapAt(besideSheet)
-  await phone.waitForTimeout(450)
+  await phone.waitForTimeout(quickTapDelay)
   const cartButton = { x: 200, y: 784 }
   await finger.tapAt(cartButton)
   await phone.locator('.van-popup').getByText('加入购物车').waitFor()
@@ -300,8 +306,8 @@ it('goes back only one level on a double tap, without closing the picker', async
   await tap(phone, '确定')
   await see(phone, '杭州市')
   await doubleTap(phone.getByRole('button', { name: '取消' }), { interval: 300 })
-  const otherProvince = '北京市'
-  await see(phone, otherProvince)
+  // The list of provinces is open again.
+  await see(phone, '北京市')
 })
 
 const fingerPosition = { x: 180, y: 700 }

@@ -99,6 +99,7 @@ it('reaches the controls that a sheet does not cover', async () => {
 it('focuses the heading of a new page, the field of a search page, and the tapped control after a return', async () => {
   const phone = await openPhone('/addon/sow_community/pages/index')
   const searchButton = phone.getByRole('button', { name: '搜索', exact: true }).first()
+  // The code that moves the focus sets this class when it has loaded.
   await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
   await searchButton.tap()
   const searchField = phone.getByRole('textbox')

@@ -51,7 +51,7 @@ it("does not restore a link's account after the sign-out, not even with the back
   expect(await storedToken()).toBeNull()
 })
 
-it('restores the scroll position, and lets the back key close a popup first', async () => {
+it('lets the back key close a popup before its page, and then restores the scroll position of the page below', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
   // Search only the home tab, because the previous page may still be sliding out and contain the
@@ -374,6 +374,7 @@ it('opens the goods page and 我的 without a reload if the preloading of their 
   })
   await phone.waitForEvent('requestfailed', request => preloadedCode.test(request.url()))
   isConnected = true
+
   // A reload of the app would remove this mark.
   await phone.evaluate(() => {
     document.body.dataset.start = 'first'

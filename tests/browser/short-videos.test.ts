@@ -11,7 +11,11 @@ it('plays the next video once it has been swiped into view, seeks to the tapped 
     phone.evaluate(() =>
       [...document.querySelectorAll('video')]
         .filter(video => !video.paused)
-        .map(({ src, muted, currentTime }) => ({ src, muted, currentTime })),
+        .map(({ src, muted, currentTime, duration }) => ({
+          src,
+          muted,
+          progress: currentTime / duration,
+        })),
     )
   await expect.poll(playingVideos, patience).toMatchObject([{ muted: false }])
   const [firstVideo] = await playingVideos()
@@ -31,10 +35,10 @@ it('plays the next video once it has been swiped into view, seeks to the tapped 
     .toMatchObject([{ muted: false, src: expect.not.stringContaining(firstVideo.src) }])
 
   const progressBar = phone.getByRole('slider')
-  const nearEnd = { x: 300, y: 12 }
-  await progressBar.tap({ position: nearEnd })
-  const playbackTime = async () => (await playingVideos())[0]?.currentTime
-  await expect.poll(playbackTime, patience).toBeGreaterThan(4.5)
+  const { width } = (await progressBar.boundingBox())!
+  await progressBar.tap({ position: { x: width * 0.8, y: 12 } })
+  const progress = async () => (await playingVideos())[0]?.progress
+  await expect.poll(progress, patience).toBeGreaterThan(0.75)
 
   const middleOfVideo = { x: 180, y: 300 }
   await phone.touchscreen.tap(middleOfVideo.x, middleOfVideo.y)

@@ -76,7 +76,7 @@ it('uploads files one by one, and blocks the form until a failed upload is retri
   await uploads[3].resolve(storedAt('a'))
   expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
   await tap('删除b')
-  expect(form.rule()[0]).toBe(true)
+  expect(form.rule()).toEqual([true, ''])
   expect(form.values).toEqual([['old', 'c', 'a']])
 })
 
@@ -156,7 +156,7 @@ it('fills recognised texts into the form, but not into a field that the member h
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
   await recognitions[0].resolve({ name: '李四', number: '110101' })
   expect(texts).toEqual({ name: '李四', number: '330106' })
-  expect(form.rule()[0]).toBe(true)
+  expect(form.rule()).toEqual([true, ''])
 })
 
 it('ignores recognised texts of a deleted image, but keeps its path until another image is uploaded', async () => {

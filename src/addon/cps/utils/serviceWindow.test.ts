@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { expect, it, vi } from 'vitest'
 import { firstDay, windowObstacle } from './serviceWindow'
 
@@ -39,7 +40,7 @@ it.each([
     obstacle: outsideWindow,
   },
 ])(
-  'explains why the shop does not accept an order, in a window from 1 May: $order',
+  'accepts an order, or explains why not, if the window starts on 1 May: $order',
   ({ end = '', isFlower = false, date, time, obstacle }) => {
     const window = { date: { start: '2024-05-01', end }, time: openingHours }
     expect(windowObstacle(window, date, time, isFlower)).toBe(obstacle)
@@ -51,46 +52,42 @@ it.each([
     order: 'laundry the day after the start date',
     start: '2024-05-01',
     now: '08:00',
-    firstDayInMay: 2,
+    date: '2024-05-02',
   },
   {
     order: 'flowers on the start date',
     start: '2024-05-01',
     isFlower: true,
     now: '08:00',
-    firstDayInMay: 1,
+    date: '2024-05-01',
   },
   {
     order: 'flowers tomorrow after closing time',
     start: '2024-05-01',
     isFlower: true,
     now: '20:30',
-    firstDayInMay: 2,
+    date: '2024-05-02',
   },
   {
     order: 'laundry on the start date if there is an end date',
     start: '2024-05-04',
     end: '2024-05-09',
     now: '08:00',
-    firstDayInMay: 4,
+    date: '2024-05-04',
   },
   {
     order: 'laundry today if the start date has passed',
     start: '2024-04-01',
     now: '08:00',
-    firstDayInMay: 1,
+    date: '2024-05-01',
   },
-  { order: 'laundry today without a start date', start: null!, now: '08:00', firstDayInMay: 1 },
+  { order: 'laundry today without a start date', start: null!, now: '08:00', date: '2024-05-01' },
 ])(
   'finds the first day for which the shop accepts orders on 1 May: $order',
-  ({ start, end = '', isFlower = false, now, firstDayInMay }) => {
+  ({ start, end = '', isFlower = false, now, date }) => {
     vi.useFakeTimers({ now: new Date(`2024-05-01T${now}+08:00`) })
     const day = firstDay({ date: { start, end }, time: openingHours }, isFlower)
     vi.useRealTimers()
-    const may = 4
-    expect({ month: day.getMonth(), day: day.getDate() }).toEqual({
-      month: may,
-      day: firstDayInMay,
-    })
+    expect(dayjs(day).format('YYYY-MM-DD')).toBe(date)
   },
 )

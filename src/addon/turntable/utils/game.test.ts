@@ -2,17 +2,17 @@ import { expect, it, vi } from 'vitest'
 import { formatActivityTime, getPrizeCellIndex, highlightSteps, maskName } from './game'
 
 it.each([
-  { cell: 'the first cell', result: 0, lastIndex: 0, moves: 40, duration: 5000 },
-  { cell: 'the last cell', result: 7, lastIndex: 7, moves: 47, duration: 9700 },
+  { cell: 'the first cell', result: 0, lastIndex: 0, moves: 5 * 8, duration: 5000 },
+  { cell: 'the last cell', result: 7, lastIndex: 7, moves: 5 * 8 + 7, duration: 9700 },
   {
     cell: 'the last cell if the result is invalid',
     result: -1,
     lastIndex: 7,
-    moves: 47,
+    moves: 5 * 8 + 7,
     duration: 9700,
   },
 ])(
-  'runs the highlight for five rounds and on to the result: $cell',
+  'runs the highlight for five rounds of eight cells and on to the result, in a fixed time: $cell',
   ({ result, lastIndex, moves, duration }) => {
     const steps = highlightSteps(result)
     expect(steps.at(-1)!.index).toBe(lastIndex)
