@@ -169,7 +169,8 @@ it('shows a retry button instead of a balance that failed to load', async () => 
 })
 
 it('shows a withdrawal as cancelled in the list after it was cancelled on its own page', async () => {
-  Object.assign(withdrawals.cashOuts[0], { status: 1, account_type: 'money' })
+  const underReview = 1
+  Object.assign(withdrawals.cashOuts[0], { status: underReview, account_type: 'money' })
   await openApp('/app/pages/member/cash_out')
   await tap('审核中')
   await tap('取消提现')

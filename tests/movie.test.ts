@@ -288,7 +288,7 @@ it('closes the order form after 15 minutes', async () => {
   await waitForPage('/addon/movie/pages/chooseSeat/index')
 })
 
-it('keeps an existing order payable after these 15 minutes, until the showing is over', async () => {
+it('keeps an order payable after the 15 minutes of its form, until the showing is over', async () => {
   await fillOrderForm()
   await tap('立即支付')
   await see('确认支付')

@@ -311,7 +311,8 @@ it.each([
   ['{"merchant_name":', '商家不存在'],
   ['null', '商家不存在'],
 ])('renders no pictures and no HTML from merchant data in a link: %s', async (info, text) => {
-  setLocalItem('show_img', 1)
+  const showsPictures = 1
+  setLocalItem('show_img', showsPictures)
   await openApp(detailsFor(info))
   await see(text)
   expect(
@@ -506,11 +507,15 @@ it('ignores a WeChat code that was requested for another account', async () => {
 })
 
 it.each([
-  ['only the response got lost', () => loseResponseOnce('getOpenId', 'GET'), 1],
-  ['the request got lost', () => refuseOnce('getOpenId', '', 504), 2],
+  {
+    lost: 'only the response got lost',
+    loseOnce: () => loseResponseOnce('getOpenId', 'GET'),
+    redirects: 1,
+  },
+  { lost: 'the request got lost', loseOnce: () => refuseOnce('getOpenId', '', 504), redirects: 2 },
 ])(
-  'redirects to WeChat again only if the server did not receive the code: %s',
-  async (_, loseOnce, redirects) => {
+  'redirects to WeChat again only if the server did not receive the code: $lost',
+  async ({ loseOnce, redirects }) => {
     const redirect = enterWechat()
     await openWechatOrder(payee)
     await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())

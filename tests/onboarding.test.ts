@@ -360,7 +360,8 @@ it("edits the short application of the link's member, and shows why it is refuse
   await tap(confirmSignIn)
   await tap('您已阅读并同意')
   await expectRefusal('请输入完整信息', '提交')
-  expect(document.activeElement!.textContent!.trim()).toBe('待兑换')
+  const firstMissingChoice = '待兑换'
+  expect(document.activeElement!.textContent!.trim()).toBe(firstMissingChoice)
 
   const [, , removeSecondLicence] = document.querySelectorAll('[aria-label=删除]')
   await tap(removeSecondLicence)

@@ -205,7 +205,8 @@ it.each([
   async ({ key, storedCity }) => {
     await openApp(`/addon/components/city-locate/index?type=${key}`, { signedIn: false })
     await see('齐齐哈尔')
-    await waitUntilGone('直辖')
+    const headingInCityData = '直辖'
+    await waitUntilGone(headingInCityData)
     await type('请输入城市名称', '火星')
     await waitUntilGone('齐齐哈尔')
     await type('请输入城市名称', ' 仙 ')

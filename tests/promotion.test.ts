@@ -83,6 +83,7 @@ it('keeps saved settings instead of the defaults', async () => {
   await openApp(page('account'))
   await tap('保存设置')
   await see('设置成功')
+  // By default, all three platforms are selected.
   expect(promotions.byMember[1001]).toMatchObject({
     is_open: 1,
     push_type: 2,

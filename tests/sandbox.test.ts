@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 import { answer } from '../sandbox/answer'
-import { accounts, signIn } from '../sandbox/state/members'
+import { accounts, memberById, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import { payOrder } from '../sandbox/state/payment'
 import { demoSellers } from '../sandbox/state/sellers'
@@ -83,7 +83,7 @@ it('rejects a second handler for the same endpoint', () => {
 })
 
 it('merges the short application into a store, without letting the applicant set its review status', async () => {
-  const token = `demo-${demoSellers.rejected}-`
+  const token = signIn(memberById(demoSellers.rejected)!)
   const getStore = async () =>
     (await send(token, 'GET /saas_local_life/merchant/getChannelInfo')).data
   const storeBefore = await getStore()
@@ -97,12 +97,13 @@ it('merges the short application into a store, without letting the applicant set
 })
 
 it('refuses an application with a wrong SMS code', async () => {
-  const token = `demo-${demoSellers.rejected}-`
+  const token = signIn(memberById(demoSellers.rejected)!)
   const reply = await send(token, 'POST /saas_local_life/merchant/apply', {
     phone: '13800138104',
     mobile_code: '0000',
   })
-  expect(reply).toMatchObject({ code: 0 })
+  const refusal = { code: 0, msg: expect.stringContaining('验证码') }
+  expect(reply).toMatchObject(refusal)
 })
 
 it('refuses with code 1 if an endpoint uses 0 for success', async () => {

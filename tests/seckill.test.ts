@@ -99,8 +99,8 @@ it('fills only known placeholders of a share text, and leaves out missing values
 it('sells goods of the running session to the displayed address', async () => {
   await openApp(`${pages}/goods/list`)
   await see('本场仅剩 03:')
-  const firstSession = '08:00'
-  await tap(firstSession)
+  const endedSession = '08:00'
+  await tap(endedSession)
   await waitUntilGone('岚山高山云雾绿茶')
   await tap('午间场')
   await tap('岚山高山云雾绿茶')

@@ -144,7 +144,8 @@ it('generates a talking video from an audio file once there are enough points, a
 })
 
 it("shows the price of the selected avatar's model, even while the member looks at another model", async () => {
-  Object.assign(digitalHumans.settings, { kd_video_bz: 1, kd_video_pro: 7 })
+  const pointsPerSecond = { kd_video_bz: 1, kd_video_pro: 7 }
+  Object.assign(digitalHumans.settings, pointsPerSecond)
   await openApp(videoForm)
   await tap('商业版Pro')
   await see('生成视频 7点/秒')
@@ -252,6 +253,7 @@ it('keeps the speech selected last, even if an unfinished one that was selected 
   await openSpeechSelection()
   await tap('历史音频')
   await tap(unfinished.content)
+  // The app asks the server for the selected speech until it is finished. Delay the response.
   const originalFetch = fetch
   const sendRequest = delayRequest('voice_merge_list')
   await tap('确认选择')
