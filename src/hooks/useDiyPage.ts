@@ -124,6 +124,8 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
   return {
     data,
     pageStyle,
+    /** Area whose tabs the tab bar shows; empty for the area of the page. */
+    tabbarArea: computed(() => data.value.global.bottomTabBar?.designNav?.key ?? ''),
     /** Loading state, for `load-state`. */
     state: reactive({
       phase: computed(() => phaseOf(hasLayout() || undefined, loading.value, failure.value)),

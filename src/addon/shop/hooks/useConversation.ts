@@ -13,7 +13,7 @@ import { setLoginBack } from '@/utils/navigation'
 import { leadingTag, withoutNotes } from '../utils/answer'
 
 /** Question asked on this page. Its answer is displayed letter by letter. */
-interface ChatTurn {
+export interface ChatTurn {
   question: string
   answer: string
   /** Number of characters of the answer that are displayed. */
