@@ -117,7 +117,12 @@ it.each([
     language: 'en',
     text: '站点已关闭',
   },
-  { rule: 'an empty text', title: '%pages.member.index%', language: 'zh-Hans', text: '' },
+  {
+    rule: 'an empty text if the table contains one',
+    title: '%pages.member.index%',
+    language: 'zh-Hans',
+    text: '',
+  },
   {
     rule: 'the same text for all Chinese regions',
     title: '%pages.auth.login%',

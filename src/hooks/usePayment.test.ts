@@ -8,12 +8,17 @@ import { usePayment } from './usePayment'
 vi.mock('@/platform/unionpay', () => ({ hasUnionPay: async () => true, payByUnionPay: vi.fn() }))
 
 const requiresPassword = { pwdpay: 1 }
+const balance = 'balancepay'
+/** Also requires a voucher code, and costs more than the order. */
+const propMoney = 'propmoneypay'
+const unionPay = 'huijubankpay'
+/** Requires no further step. */
+const directPayment = 'plainpay'
 const paymentMethods = [
-  { type: 'balancepay', ...requiresPassword },
-  // Also requires a voucher code, and costs more than the order.
-  { type: 'propmoneypay', ...requiresPassword },
-  { type: 'huijubankpay' },
-  { type: 'plainpay' },
+  { type: balance, ...requiresPassword },
+  { type: propMoney, ...requiresPassword },
+  { type: unionPay },
+  { type: directPayment },
 ]
 const orderAmount = '168.00'
 const propMoneyAmount = '176.40'
@@ -26,8 +31,7 @@ const loseResponse = () => Promise.reject(new TypeError('Failed to fetch'))
 async function openPayment(method: string, { isOrderPaid = false } = {}) {
   const sentPayments: Record<string, unknown>[] = []
   const server = {
-    getAmount: (url: string) =>
-      succeed(url.includes('propmoneypay') ? propMoneyAmount : orderAmount),
+    getAmount: (url: string) => succeed(url.includes(propMoney) ? propMoneyAmount : orderAmount),
     pay: () => succeed('tn', '已受理'),
   }
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
@@ -103,7 +107,7 @@ it.each([
 ])(
   'pays once on a double tap, and then finds out whether the order is paid: $attempt',
   async ({ respond, isOrderPaid, expected }) => {
-    const { payment, submitStep, server, sentPayments, onPaid } = await openPayment('balancepay', {
+    const { payment, submitStep, server, sentPayments, onPaid } = await openPayment(balance, {
       isOrderPaid,
     })
     server.pay = respond
@@ -121,7 +125,7 @@ it.each([
 ])(
   'asks again for the password or the voucher code, whichever was wrong: $refusal',
   async ({ refusal, repeatedStep }) => {
-    const { payment, submitStep, server } = await openPayment('propmoneypay')
+    const { payment, submitStep, server } = await openPayment(propMoney)
     server.pay = () => refuse(refusal)
     await payment.confirm()
     expect(payment.step).toBe('password')
@@ -164,11 +168,11 @@ it.each([
 ])(
   "never shows or sends the previous payment method's amount while the new one is unknown: $request",
   async ({ firstResponse, secondResponse, displayed, paid }) => {
-    const { payment, server, sentPayments } = await openPayment('propmoneypay')
+    const { payment, server, sentPayments } = await openPayment(propMoney)
     expect(payment.money).toBe(propMoneyAmount)
 
     server.getAmount = firstResponse
-    await payment.selectMethod('plainpay')
+    await payment.selectMethod(directPayment)
     expect(payment.money).toBe(orderAmount)
 
     // Without a response, `confirm` requests the amount again.
@@ -180,26 +184,26 @@ it.each([
 )
 
 it('keeps the payment method and its amount during a payment', async () => {
-  const { payment, submitStep, sentPayments } = await openPayment('balancepay')
-  await Promise.all([payment.confirm(), payment.selectMethod('propmoneypay')])
+  const { payment, submitStep, sentPayments } = await openPayment(balance)
+  await Promise.all([payment.confirm(), payment.selectMethod(propMoney)])
   // The password step is open now.
-  await payment.selectMethod('propmoneypay')
+  await payment.selectMethod(propMoney)
   await submitStep('123456')
-  expect(sentPayments).toMatchObject([{ type: 'balancepay', money: orderAmount }])
-  expect(payment.selectedType).toBe('balancepay')
+  expect(sentPayments).toMatchObject([{ type: balance, money: orderAmount }])
+  expect(payment.selectedType).toBe(balance)
 })
 
 it('never pays an order with the method selected for the previous order', async () => {
-  const { payment, openOrder, sentPayments } = await openPayment('plainpay')
+  const { payment, openOrder, sentPayments } = await openPayment(directPayment)
   const opened = openOrder(orderNumber(2))
   await payment.confirm()
   await opened
   await payment.confirm()
   expect(sentPayments).toEqual([])
 
-  await payment.selectMethod('plainpay')
+  await payment.selectMethod(directPayment)
   await payment.confirm()
-  expect(sentPayments).toMatchObject([{ order_no: orderNumber(2), type: 'plainpay' }])
+  expect(sentPayments).toMatchObject([{ order_no: orderNumber(2), type: directPayment }])
 })
 
 it.each([
@@ -210,7 +214,7 @@ it.each([
   async ({ isPaid, paidBy, toast }) => {
     vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
     messageState.toast = null
-    const { payment, onPaid } = await openPayment('huijubankpay')
+    const { payment, onPaid } = await openPayment(unionPay)
     vi.useFakeTimers()
     const confirmed = payment.confirm()
     const delayBeforeUnionPay = 2000

@@ -109,6 +109,7 @@ it('accepts a tap on a dialog from a finger that started tapping too early and c
   await tap(phone, '注销账户')
   const cancelButton = phone.getByRole('button', { name: '取消' })
   await tapRepeatedly(cancelButton, { count: 8, interval: 400, continues: true })
+  // One of the taps has closed the dialog.
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 

@@ -104,6 +104,7 @@ it('keeps the proportions of pictures whose size was written for a wide screen',
     )
   const ratio = expect.closeTo(2, 1)
   expect(sizes).toMatchObject([{ ratio }, { ratio }, { ratio, height: 40 }, { ratio }])
+  // The long text beside the picture leaves room for it.
   const pictureInTable = sizes.at(-1)!
   expect(pictureInTable.width).toBeGreaterThan(100)
 })

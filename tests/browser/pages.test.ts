@@ -179,7 +179,8 @@ it('scrolls a newly filtered merchant list to its start below the filter bar, an
   const topOf = async (element: Locator) => (await element.boundingBox())!.y
   async function scrollDownMerchants() {
     await see(phone, farMerchant)
-    while ((await topOf(filterBar)) > 100) await phone.mouse.wheel(0, 1200)
+    const isFilterBarAtTop = async () => (await topOf(filterBar)) <= 100
+    while (!(await isFilterBarAtTop())) await phone.mouse.wheel(0, 1200)
   }
   async function selectCategory(name: string) {
     await filterBar.locator('button').first().tap()
@@ -193,7 +194,8 @@ it('scrolls a newly filtered merchant list to its start below the filter bar, an
   await selectCategory('茶饮')
   await see(phone, '没有更多了')
   await phone.mouse.wheel(0, -1200)
-  await expect.poll(() => topOf(filterBar)).toBeGreaterThan(400)
+  const heightAboveFilterBar = 400
+  await expect.poll(() => topOf(filterBar)).toBeGreaterThan(heightAboveFilterBar)
   const scrollableHeight = await phone
     .locator('.page-scroller')
     .evaluate(page => page.scrollHeight - page.clientHeight)

@@ -255,7 +255,7 @@ it.each([
     taps: ['时间', '下一步', '确认'],
     selected: '2026-05-01 15:20',
   },
-])('selects $result', async ({ props, taps, selected }) => {
+])('returns the selected time: $result', async ({ props, taps, selected }) => {
   setTime('2026-05-01T15:20+08:00')
   const form = renderForm(TimeField, { label: '时间', ...props })
   for (const name of taps) await tap(name)

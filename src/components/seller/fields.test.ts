@@ -229,7 +229,8 @@ it("requests a city's branches once, filters them while the member types, and cl
   await type('例如', '建设')
   await tapAll('查询')
   await waitUntilGone('请输入银行卡')
-  expect(branchRequests()).toHaveLength(2)
+  const searches = ['建行', '建设']
+  expect(branchRequests()).toHaveLength(searches.length)
 
   // The found branches are filtered without further requests.
   await tapAll('开户行名称')
@@ -238,7 +239,7 @@ it("requests a city's branches once, filters them while the member types, and cl
   await type('搜索开户行', '路')
   await tapAll('中国建设银行宁波市人民路支行')
   expect(form).toMatchObject({ code: '105330200002', name: '中国建设银行宁波市人民路支行' })
-  expect(branchRequests()).toHaveLength(2)
+  expect(branchRequests()).toHaveLength(searches.length)
 
   // The branches of the previous city cannot be selected either.
   await tapAll('开户地区', '温州市', '取消')
