@@ -376,10 +376,8 @@ export const screenGroups = areaNames.map(([area, title]) => ({
     .filter(({ route }) => areaOf(route) === area)
     .map(({ route: path, style }): Required<Pick<DiyLink, 'name' | 'title' | 'url'>> => {
       const { url = path, name = '' } = pageLinks.get(path) ?? {}
-      return {
-        name: 'DIY_LINK',
-        title: name || resolveTitle(style.navigationBarTitleText, 'zh-Hans') || path,
-        url: `/${url}`,
-      }
+      const title = name || resolveTitle(style.navigationBarTitleText, 'zh-Hans')
+      if (!title) throw new Error(`Name the page ${path} in \`details\` of screens.ts`)
+      return { name: 'DIY_LINK', title, url: `/${url}` }
     }),
 }))

@@ -19,6 +19,12 @@ it('has a file for every page but the home tab, which is part of the entry scrip
   expect(pathsWithoutFile).toEqual(['/addon/shop/pages/goods/cart'])
 })
 
+it('lists every file of a page in the page table', () => {
+  const pageFiles = routeTable.map(({ path }) => `/src${path}.vue`)
+  const unlistedFiles = Object.keys(files).filter(file => !pageFiles.includes(file))
+  expect(unlistedFiles).toEqual([])
+})
+
 it.each([
   [
     'addon/shop/pages/goods/cart',
