@@ -51,6 +51,7 @@ it('generates a video from a prompt and a storyboard for the points shown, and d
   await see('提示词未通过审核')
   await tapButton('使用分镜图')
 
+  // The server responds without a text at first.
   await type('请输入描述', '小路尽头是一座茶园')
   refuseOnce('sora/sendtext', '', 1)
   await tap('AI润色消耗')
@@ -273,6 +274,7 @@ it('reloads prices on demand after a failure, and keeps the storyboard when the 
   await type('请输入分镜图描述', description)
   await tap('创意广告')
   await see('添加参考图(必选)')
+  // The counter of the storyboard's description.
   await see(`${description.length}/500`)
 })
 

@@ -202,7 +202,7 @@ it('plays a finished video, and removes it only after the server has deleted it'
   expect(ai.videos).not.toContain(finished)
 })
 
-it('refreshes a picture in its own card, even if the card has moved in the list', async () => {
+it('refreshes a running picture on demand, and offers its download in the same card', async () => {
   const [running] = ai.pictures
   Object.assign(running, {
     model_id_name: '正在画的',
@@ -210,6 +210,7 @@ it('refreshes a picture in its own card, even if the card has moved in the list'
   })
   await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
   const card = await findCard('正在画的')
+  expect(card.textContent).not.toContain('下载')
   running.due!.time = 0
   await tap(await findButton('刷新'))
   await see('生成完成')

@@ -36,7 +36,7 @@ async function fillCard() {
 }
 
 it.each(['银胜', '汇聚', '汇付', '快付'])(
-  'binds a card through %s once it is complete, and keeps its number off the phone',
+  'binds a card through %s once its form is complete, and does not store its number on the phone',
   async firm => {
     await openApp(bindPage)
     await tap(firm)

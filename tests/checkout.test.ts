@@ -127,6 +127,7 @@ it('never orders at an outdated price: ignores stale responses and reverts a ref
   const releaseSecondCoupon = delayRequest('discount[coupon_id]=2')
   await chooseCoupon('新人立减5元')
   await tap('提交订单')
+  await sleep(50)
   expect(orders.list).toHaveLength(ordersBefore)
 
   // The server refuses the total without a coupon, so the first one applies again. The late total
@@ -206,6 +207,7 @@ it('ignores coupons of an outdated calculation', async () => {
 })
 
 it('creates an order without coupons if the server sends none', async () => {
+  // A successful response without data.
   const success = 1
   refuseOnce('order_create/coupon', '', success)
   await openApp(shirtCheckout)

@@ -218,8 +218,8 @@ it.each([
   await settle()
   await settle()
   const { pageStack } = await import('@/platform/pages')
-  const areaAndPage = pageStack.value.map(({ route }) => route.split('/')[3])
-  expect(areaAndPage).toEqual(openPages)
+  const openPageNames = pageStack.value.map(({ route }) => route.split('/')[3])
+  expect(openPageNames).toEqual(openPages)
 })
 
 it('returns from a busy payment channel to the home page, skipping the activation page', async () => {

@@ -325,10 +325,10 @@ it('keeps the text of a comment that got no response if an older one with the sa
 
 it('does not mistake an older comment, loaded during the request, for the new comment that got no response', async () => {
   const post = findOrdinaryPost()
-  const isOnSecondPage = 15
+  const indexOnSecondPage = 15
   const olderComment = commentsOf(post.content_id).filter(
     ({ parent_comment_id }) => !parent_comment_id,
-  )[isOnSecondPage]
+  )[indexOnSecondPage]
   Object.assign(olderComment, { member_id: 1001, comment_content: '好看' })
   await draftComment(post)
   loseResponseOnce('/comment')

@@ -142,7 +142,7 @@ it.each([
   { popup: 'at each start', is_modal: 2, lastClosedId: 11, isOpened: true },
   { popup: 'never', is_modal: 0, lastClosedId: '', isOpened: false },
 ])(
-  'opens the announcement as a popup if the shop wants that: $popup',
+  'opens the announcement as a popup as often as the shop has set: $popup',
   async ({ is_modal, lastClosedId, isOpened }) => {
     const [announcement] = notices.list
     announcement.is_modal = is_modal

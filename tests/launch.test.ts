@@ -131,6 +131,7 @@ it('refreshes the top page once after midnight in China, also if the app returns
   await openApp('/app/pages/member/sign_in')
   await tap('立即签到')
   await see('今日已签到')
+  // Midnight is a minute away, and the app checks the date every 10 seconds.
   vi.advanceTimersByTime(73_000)
   await see('立即签到')
 
