@@ -295,12 +295,14 @@ it.each([
   { style: 'style-2', hoursLeft: 51, shown: '倒计时 2天03时04分' },
   { style: 'style-4', hoursLeft: -1, shown: '活动已结束' },
 ])(
-  'shows the remaining time in a newcomer block of $style, $hoursLeft hours before the end',
+  'shows the selected goods and the remaining time in a newcomer block of $style, $hoursLeft hours before the end',
   async ({ style, hoursLeft, shown }) => {
     const end = secondsFromNow(hoursLeft * oneHour + 4 * oneMinute + 30)
     newcomers.ends = { 0: 0, 1001: end }
+    const goodsRequests = recordRequests('newcomer/goods/components')
     await openPageWith(makeNewcomerBlock(style))
     await see('￥19.90')
+    expect(goodsRequests[0].url).toContain(`limit=&sku_ids[0]=${milkSku}`)
     await see(shown)
   },
 )

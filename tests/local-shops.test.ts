@@ -290,14 +290,12 @@ it.each<{
     changeAddress(addresses.list[0])
     await goBack('navigateBack')
     await tap('立即支付')
-    if (result === 'checkstand') {
-      await see('余额支付')
-      await goBack('navigateBack')
-    } else await see(result)
-    await see(shownAddress)
+    await see(result === 'checkstand' ? '余额支付' : result)
     expect(document.body.textContent).not.toContain('接口请求错误')
     // The unchanged form opens its existing order, and a changed one creates none.
     expect(createdOrders()).toHaveLength(1)
+    if (result === 'checkstand') await goBack('navigateBack')
+    await see(shownAddress)
   },
 )
 
