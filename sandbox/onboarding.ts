@@ -55,15 +55,14 @@ answer<typeof own.verifyExistBusinessLicense>(
 )
 answer<typeof api.getBusinessLicenseInfo>(
   'GET /saas_merchant/getBusinessLicenseInfo',
-  ({ member, params }) =>
-    (papersOf(member, params.business_type).licence as api.BusinessLicence) ?? null,
+  ({ member, params }) => papersOf(member, params.business_type).licence ?? null,
 )
 answer<typeof api.saveBusinessLicense>(
   'POST /saas_merchant/businessLicenseSave',
   ({ member, params }) => {
     demand(params.business_licence, '请上传营业执照')
     papersOf(member, params.business_type).licence = {
-      ...params,
+      ...(params as api.BusinessLicence),
       id: saveStep(member, params.business_type, 'licence').id,
     }
   },

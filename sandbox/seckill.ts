@@ -1,8 +1,7 @@
 import type * as api from '../src/addon/seckill/api'
-import type { DiyPage } from '../src/api/diy'
 import { answer } from './answer'
 import { dateText, daysAgo, refuse, seeded } from './basics'
-import { designs, tabbars } from './designs'
+import { designs, tabbars, toDiyPage } from './designs'
 import { namedPictures, picture } from './pictures'
 import { findGoods } from './state/goods'
 
@@ -152,7 +151,7 @@ answer<typeof api.getSeckillGoodsDetail>(
         price: defaultSku.price,
       },
       cover: row.goods_cover_thumb_small,
-      diy_detail_info: designs.DIY_SECKILL_GOODS_DETAIL as DiyPage,
+      diy_detail_info: toDiyPage(designs.DIY_SECKILL_GOODS_DETAIL),
     }
   },
   visitor,

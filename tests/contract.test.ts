@@ -46,6 +46,11 @@ it.each<[rule: string, reply: unknown, differences: string[]]>([
     ['data.status: record instead of 1 or 2', 'data.store: list instead of record or text'],
   ],
   [
+    'long order numbers must be text',
+    { data: { ...valid, order_no: 2 ** 80 } },
+    ['data.order_no: number instead of text'],
+  ],
+  [
     'rows of a list with the same difference count once',
     { data: { ...valid, goods: [{ num: 'many' }, { num: 'few' }, { num: 3 }] } },
     ['data.goods[].num: text instead of number'],

@@ -247,10 +247,14 @@ it("edits only data that has loaded, and never sends a company's data under anot
     logo: papersBefore.application!.logo,
     area_id: 330106,
   })
+  const { id, business_licence, license_img } = papersBefore.licence!
   expect(papers.licence).toMatchObject({
-    ...papersBefore.licence,
+    id,
+    business_licence,
+    license_img,
     business_name: noodleShop.Name,
     legal_name: noodleShop.OperName,
+    business_code: noodleShop.CreditCode,
   })
   expect(papers.payout).toEqual(papersBefore.payout)
 })

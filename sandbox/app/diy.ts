@@ -2,7 +2,7 @@ import type * as pages from '../../src/api/diy'
 import type * as api from '../../src/api/diyForm'
 import { answer } from '../answer'
 import { demand, refuse, seeded } from '../basics'
-import { designs } from '../designs'
+import { designs, toDiyPage } from '../designs'
 import '../designs/form'
 import { picture } from '../pictures'
 import type { Member } from '../state/members'
@@ -26,10 +26,11 @@ answer<typeof pages.getDiyInfo>(
   'GET /diy/diy',
   ({ params: { name, id }, origin, member }) => {
     const design = designs[name] ?? Object.values(designs).find(other => String(other.id) === id)
-    let { value = '', ...page } = design ?? {}
+    const page = toDiyPage(design)
+    let { value } = page
     for (const [placeholder, text] of Object.entries(placeholderValues(origin, member)))
       value = value.replaceAll(`{${placeholder}}`, String(text))
-    return { id: 0, title: '', mode: 'diy', share: '', page: '', ...page, value }
+    return { ...page, value }
   },
   { visitor: true },
 )

@@ -51,7 +51,7 @@ function cashOut(
     transfer_type: account.account_type,
     transfer_type_name: payoutMethodNames[account.account_type],
     transfer_realname: account.realname,
-    transfer_bank: account.bank_name,
+    transfer_bank: account.bank_name ?? '',
     transfer_account: account.account_no,
     transfer_payment_code: account.transfer_payment_code,
     transfer_time: '',

@@ -101,6 +101,9 @@ answer<typeof signIn.bindAccount>(
   },
   { visitor: true },
 )
+answer('PUT /wechat/update_openid_h5', ({ member, params }) => {
+  member.wx_openid = params.wx_openid
+})
 answer<typeof signIn.updateMemberMobile>('PUT /member/mobile', ({ member, params }) => {
   checkSmsCode(params)
   const owner = memberByMobile(params.mobile)

@@ -7,3 +7,14 @@ import type { TabbarDesign } from '../../src/api/site'
 export const designs: Record<string, Partial<DiyPage>> = {}
 /** Tab bars of single areas. */
 export const tabbars: TabbarDesign[] = []
+
+/** Completes a layout with the other fields that the server sends. */
+export const toDiyPage = (design?: Partial<DiyPage>): DiyPage => ({
+  id: 0,
+  title: '',
+  mode: 'diy',
+  value: '',
+  share: '',
+  page: '',
+  ...design,
+})

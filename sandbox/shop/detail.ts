@@ -3,7 +3,7 @@ import type * as goodsApi from '../../src/api/goods'
 import { endpoints } from '../../src/config/endpoints'
 import { answer } from '../answer'
 import { demand } from '../basics'
-import { designs } from '../designs'
+import { designs, toDiyPage } from '../designs'
 import { favourites } from '../state/favourites'
 import { findGoods, findSku } from '../state/goods'
 import { newcomerPrices } from '../state/offers'
@@ -46,8 +46,7 @@ answer<typeof goodsApi.getGoodsDetail>(
       type: isNewcomerOffer && !newcomer_price ? '' : type,
       newcomer_price,
       is_collect: isFavourite(member?.member_id, goods.goods_id),
-      diy_detail_info:
-        designs.DIY_SHOP_GOODS_DETAIL as goodsApi.SupplyGoodsDetail['diy_detail_info'],
+      diy_detail_info: toDiyPage(designs.DIY_SHOP_GOODS_DETAIL),
     }
   },
   { visitor: true },

@@ -34,7 +34,7 @@ export const companyRegister = [
  */
 interface Papers {
   application?: Partial<SupplierApplication>
-  licence?: Partial<BusinessLicence>
+  licence?: BusinessLicence
   payout?: PayMaterial
 }
 const papers = seeded(() => ({ all: {} as Record<string, Papers> }))
@@ -72,6 +72,20 @@ function seedPapers(member: Member, business_type: SellerType) {
       business_name: company.Name,
       business_licence: picture('goods', '📜'),
       license_img: isSupplier ? license_img : '',
+      merchant_type: '02',
+      legal_name: company.OperName,
+      business_code: company.CreditCode,
+      business_reg_capital: company.RegisteredCapital,
+      business_reg_capital_unit: company.RegisteredCapitalUnit,
+      type: '0',
+      business_expire: company.TermStart,
+      business_failure: company.TermEnd,
+      business_establish_date: company.StartDate,
+      business_scope: company.Scope,
+      business_register_province_id: company.Area.Province,
+      business_register_city_id: company.Area.City,
+      business_register_area_id: company.Area.County,
+      business_register_address: company.Address,
     }
   if (hasPayoutDetails)
     ownPapers.payout = {

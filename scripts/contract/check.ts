@@ -3,6 +3,9 @@ import type { Schema } from './schema.ts'
 
 const isNumericText = (value: unknown) =>
   typeof value === 'string' && value.trim() !== '' && !Number.isNaN(Number(value))
+/** Longer numbers, such as order numbers, lose digits when JSON is parsed. */
+const isExactNumber = (value: unknown) =>
+  typeof value === 'number' && Math.abs(value) <= Number.MAX_SAFE_INTEGER
 /** PHP servers send an empty record as an empty list. */
 const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length
 
@@ -34,7 +37,7 @@ export function createReplyCheck({ paths, components }: Contract) {
     return (
       types.includes(typeOf(value)) ||
       (types.includes('number') && isNumericText(value)) ||
-      (types.includes('string') && typeof value === 'number') ||
+      (types.includes('string') && isExactNumber(value)) ||
       (types.includes('object') && isEmptyList(value))
     )
   }

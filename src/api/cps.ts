@@ -46,7 +46,7 @@ export interface CpsOrder<Product = any> {
   /** Object or JSON text, depending on the service. Use `extensionOf` to read the field. */
   jsonExtension?: CpsOrderExtension | string
   /** Service-specific data. Use `productOf` to read the field. */
-  productList?: Product | string
+  productList?: Partial<Product> | string
   logisticNo?: string
   logisticName?: string
   courierMobile?: string
@@ -73,12 +73,12 @@ function readRecord(value: unknown, field: string): object {
   }
 }
 /** The service-specific data in an order's `productList`. Every field may be missing. */
-export type ProductOf<Order extends CpsOrder> = Partial<
+export type ProductOf<Order extends Partial<CpsOrder>> = Partial<
   Exclude<Order['productList'], string | undefined>
 >
-export const productOf = <Order extends CpsOrder>(order: Order) =>
+export const productOf = <Order extends Partial<CpsOrder>>(order: Order) =>
   readRecord(order.productList, 'productList') as ProductOf<Order>
-export const extensionOf = (order: CpsOrder) =>
+export const extensionOf = (order: Partial<CpsOrder>) =>
   readRecord(order.jsonExtension, 'jsonExtension') as CpsOrderExtension
 /** Returns the order's items, or undefined if the order has no item list at all. */
 export function itemsOf(order: CpsOrder): CpsOrderItem[] | undefined {
@@ -100,7 +100,7 @@ const datePattern = /^(2\d{3}[-/年]\d\d?[-/月]\d\d?日?)(?:[ T](\d\d?:\d\d)(?:
  * Returns the time until which an order can be paid, or undefined if the order contains no date. A
  * date without a single time of day, such as "14:00-16:00", lasts until the end of that day.
  */
-function payableUntil(order: CpsOrder, service?: PartnerService): string | undefined {
+function payableUntil(order: Partial<CpsOrder>, service?: PartnerService): string | undefined {
   const { lastDay, lastTime } = (service && partnerServices[service]) ?? {}
   const field = lastDay ?? lastTime
   if (!field) return undefined
@@ -112,7 +112,7 @@ function payableUntil(order: CpsOrder, service?: PartnerService): string | undef
   return `${day} ${(lastTime && time) || '23:59'}`
 }
 /** Whether it is too late to pay for an order. An order without a date never expires. */
-export function isOver(order: CpsOrder, service?: PartnerService): boolean {
+export function isOver(order: Partial<CpsOrder>, service?: PartnerService): boolean {
   const end = payableUntil(order, service)
   return end !== undefined && !canStillOrderFor(end)
 }

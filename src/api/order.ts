@@ -94,11 +94,11 @@ export type ListedOrder = Some<
 /** Recipient and address of an order. */
 export interface OrderReceiver {
   delivery_type: ShopOrder['delivery_type']
-  taker_name: string
-  taker_mobile: string
-  taker_full_address: string
+  taker_name?: string
+  taker_mobile?: string
+  taker_full_address?: string
   /** The last part of the full address, without the region. */
-  taker_address: string
+  taker_address?: string
   taker_latitude?: string
   taker_longitude?: string
   /** Pickup store. */

@@ -59,8 +59,9 @@ interface Application {
   area_name: string
   address: string
   phone: string
-  mobile_key: string
-  mobile_code: string
+  /** Only sent, never returned. */
+  mobile_key?: string
+  mobile_code?: string
 }
 
 export interface SupplierApplication extends Application {

@@ -110,7 +110,7 @@ export interface PayoutAccount {
   account_id: number
   account_type: PayoutKind
   realname: string
-  bank_name: string
+  bank_name?: string
   account_no: string
   /** Image of the payment code that the payer scans. */
   transfer_payment_code: string

@@ -1,7 +1,12 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
 import type { Page, Request, Response } from 'playwright-core'
-import { beforeAll, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
+import sandbox from '../../sandbox'
 import { screenGroups } from '../../sandbox/designs/screens'
 import { addresses } from '../../sandbox/state/addresses'
+import { createReplyCheck } from '../../scripts/contract/check'
+import type { Contract } from '../../scripts/contract/contract'
 import { appUrl, openPhone, openSignedIn } from './phone'
 
 const goodsToOrder = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
@@ -54,6 +59,20 @@ const pagesThatReset = [
 const { origin, host } = new URL(appUrl)
 const pageUrls = screenGroups.flatMap(({ links }) => links.map(({ url }) => url))
 
+/** The contract of the API servers. It is derived while the pages open. */
+const contract = promisify(execFile)(process.execPath, ['scripts/contract/print.mjs'], {
+  maxBuffer: Infinity,
+}).then(({ stdout }): Contract => JSON.parse(stdout))
+/** All replies of the sandbox to the pages, each with the method and path of its request. */
+const replies: Promise<[method: string, path: string, reply: unknown]>[] = []
+function recordReply(response: Response) {
+  const { href, pathname } = new URL(response.url())
+  if (!href.startsWith(`${origin}/api/`)) return
+  const method = response.request().method()
+  const json = response.json().catch(() => undefined)
+  replies.push(json.then(reply => [method, pathname, reply]))
+}
+
 /** The stored data of a signed-in member. */
 let signedIn: Record<string, string>
 beforeAll(async () => {
@@ -66,7 +85,7 @@ beforeAll(async () => {
 const idlePhones: Page[] = []
 /** Returns a phone whose storage contains only the signed-in member and the data for this page. */
 async function preparePhone(path: string) {
-  const phone = idlePhones.pop() ?? (await openPhone())
+  const phone = idlePhones.pop() ?? (await openPhone()).on('response', recordReply)
   await phone.context().grantPermissions(['geolocation'])
   await phone.context().setGeolocation({ longitude: 120.13, latitude: 30.275 })
   const handOff = Object.fromEntries(
@@ -196,3 +215,35 @@ it.concurrent.for(pageUrls)(
     expect(lostLines).toEqual([])
   },
 )
+
+it('gets replies from the sandbox that follow the contract', async () => {
+  const findDifferences = createReplyCheck(await contract)
+  const differences = (await Promise.all(replies)).flatMap(reply => findDifferences(...reply))
+  expect([...new Set(differences)]).toEqual([])
+})
+
+/** Lists the endpoints of the contract as routes, such as `GET /api/shop/order/{id}`. */
+const routesOf = ({ paths }: Contract) =>
+  Object.entries(paths).flatMap(([path, operations]) =>
+    Object.entries(operations).map(([method, { tags }]) => {
+      const base = tags.includes('payment') ? '' : '/api'
+      return `${method.toUpperCase()} ${base}${path}`
+    }),
+  )
+/** Whether two routes can have the same address. Their parameters match any text. */
+function canBeEqual(route: string, other: string): boolean {
+  const toPattern = (text: string) =>
+    new RegExp(`^${text.replace(/:\w+(\{.*?\})?|\{\w+\}/g, '[^/]+')}$`)
+  return toPattern(route).test(other) || toPattern(other).test(route)
+}
+it('finds the same endpoints in the sandbox and in the contract', async () => {
+  const inContract = routesOf(await contract)
+  const isEndpoint = /^[A-Z]+ \/(api|v1)\/(?!\*|sandbox)/
+  const inSandbox = sandbox.routes
+    .map(({ method, path }) => `${method} ${path}`)
+    .filter(route => isEndpoint.test(route))
+  const onlyIn = (routes: string[], others: string[]) =>
+    routes.filter(route => !others.some(other => canBeEqual(route, other)))
+  expect(onlyIn(inContract, inSandbox)).toEqual([])
+  expect(onlyIn(inSandbox, inContract)).toEqual([])
+})

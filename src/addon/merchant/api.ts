@@ -69,7 +69,7 @@ export interface QuickCard {
 export const signProtocol = (form: ProtocolCard) =>
   merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
 export const sendBankSignSms = (form: ProtocolCard & { bankName?: string }) =>
-  merchantClient.post<{ request_no: string; mch_order_no: string }>(
+  merchantClient.post<{ request_no?: string; mch_order_no?: string }>(
     '/voskshop/orderpay/joinpay/send_bank_sign_sms',
     form,
   )
@@ -143,7 +143,7 @@ export const confirmCard = (orderNo: string, smsCode: string) =>
   })
 
 export const getWechatOpenId = () =>
-  merchantClient.get<{ wx_openid: string }>('/member/member', {}, { silent: true })
+  merchantClient.get<{ wx_openid?: string }>('/member/member', {}, { silent: true })
 export const storeWechatCode = (code: string) =>
   merchantClient.get('/voskshop/getOpenId', { code }, { silent: true })
 /** Returns the parameters of the WeChat payment as a JSON string. */

@@ -164,10 +164,10 @@ export interface SeckillOrder {
   delivery_type: string
   delivery_type_config: DeliveryConfig
   is_need_address: boolean | Id
-  taker_name: string
-  taker_mobile: string
-  taker_full_address: string
-  taker_address: string
+  taker_name?: string
+  taker_mobile?: string
+  taker_full_address?: string
+  taker_address?: string
   /**
    * Source of the goods: "seckill" for the flash sale's own goods, otherwise an external source.
    * The next four fields describe the order at that external source.
@@ -181,14 +181,14 @@ export interface SeckillOrder {
   is_enable_refund: Id
   refund_status: Id
   refund_status_name: string
-  refund_type_name: string
-  refund_reason: string
-  refund_remark: string
+  refund_type_name?: string
+  refund_reason?: string
+  refund_remark?: string
   remark?: string
   refund_voucher?: string[]
   refund_no: string
   /** Reason why the merchant refused the refund. */
-  close_remark: string
+  close_remark?: string
   refund_money: string
   refund_charge_money: string
   /** Refunded amount. */

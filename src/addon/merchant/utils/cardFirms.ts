@@ -27,7 +27,7 @@ export interface CardForm extends ProtocolCard {
 }
 
 /** Reference of the SMS code that the payment company has sent. */
-export type CodeReference = Record<string, string>
+export type CodeReference = Record<string, string | undefined>
 
 interface FirmCalls {
   /** Sends an SMS code. If missing, the card is bound by its number alone. */

@@ -60,7 +60,7 @@ export function withStored<Form extends object>(
 
 export const contactRules = (
   name: string,
-  { phone, mobile_code }: { phone: string; mobile_code: string },
+  { phone, mobile_code }: { phone: string; mobile_code?: string },
 ): Rule[] => [
   [isChineseName(name), '联系姓名只支持中文'],
   [phone, '请输入联系方式'],

@@ -69,7 +69,8 @@ export interface ImpulseBuyItem {
   limit_buy: number
   member_price: string
   goods: { goods_cover: string; goods_name: string; member_discount: string | number }
-  sku: { sku_name: string; stock: number; price: string; member_price: string }
+  /** Missing if the variant no longer exists. */
+  sku?: { sku_name: string; stock: number; price: string; member_price: string }
 }
 export const getImpulseBuyList = (query: {
   is_change: 0 | 1
