@@ -1,7 +1,6 @@
 import type * as api from '../src/addon/merchant/api/finance'
 import type * as cards from '../src/addon/merchantEnter/api/settlementCard'
 import type { getStoreTurnover } from '../src/addon/saas_supply_chain/api/onboarding'
-import type { getMerchantDrawInfoList } from '../src/api/merchant'
 import { fromFen, toFen } from '../src/utils/money'
 import { answer } from './answer'
 import { dateText, dateInDays, daysAgo, demand, refuse, seeded } from './basics'
@@ -110,7 +109,7 @@ answer<typeof getStoreTurnover>(
     }
   },
 )
-answer<typeof getMerchantDrawInfoList>(
+answer<typeof api.getMerchantDrawInfoList>(
   'GET /saas_local_life/merchant/getDrawInfoList',
   ({ member, params, page }) => {
     const orders = ownRows(finance.orders, member).filter(

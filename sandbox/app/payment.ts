@@ -73,7 +73,10 @@ answer<typeof api.aggregatePay>(
     demand(!needsPassword || pay_password === member.pay_password, '支付密码错误')
     demand(!needsCode(type) || isValidCode(authCode), '授权码错误')
 
-    if (!method.next) return payOrder(order, type, member, mix_type)
+    if (!method.next) {
+      payOrder(order, type, member, mix_type)
+      return null
+    }
     const key = randomKey()
     payments.pending[key] = { order, type }
     return method.next(order, key, origin)

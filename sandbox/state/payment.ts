@@ -1,4 +1,4 @@
-import type { PayTypeItem } from '../../src/api/payment'
+import type { PayTypeItem, QuickPayKeys } from '../../src/api/payment'
 import { fromFen, toFen } from '../../src/utils/money'
 import { dateText, daysAgo, demand, refuse, seeded } from '../basics'
 import { changeBalance } from './ledger'
@@ -73,7 +73,7 @@ interface PaymentMethod extends Pick<PayTypeItem, 'type' | 'name' | 'pwdpay'> {
    * Returns the data for the next step of the payment: an SMS code, another app or an external
    * page. Without `next`, the order is paid immediately.
    */
-  next?(order: Order, key: string, origin: string): unknown
+  next?(order: Order, key: string, origin: string): string | QuickPayKeys
 }
 const confirmByKey: PaymentMethod['next'] = (_, key) => key
 const confirmByDateAndKey: PaymentMethod['next'] = ({ create_time }, key) => ({

@@ -1,5 +1,4 @@
-import type { PageQuery } from './types'
-import { requestClient, type PagedData, type ReadOptions } from '@/request/client'
+import { requestClient, type ReadOptions } from '@/request/client'
 import { legacyPayClient, merchantClient } from '@/request/partner'
 
 /** A merchant in the lists of nearby businesses. */
@@ -90,15 +89,6 @@ export const queryMerchantMcc = (merchantType: string) =>
       merchantType,
     },
   )
-/**
- * Lists the payments received by a merchant. `status` 1: only payments available for withdrawal; 2:
- * all payments.
- */
-export const getMerchantDrawInfoList = (query: PageQuery & { type: string; status: 1 | 2 }) =>
-  merchantClient.get<{ list: PagedData<any>; info: { flowing_water: string } }>(
-    '/saas_local_life/merchant/getDrawInfoList',
-    query,
-  )
 export const getMerchantJoinArticle = () =>
   merchantClient.get<{ data: { title: string; content: string } }>(
     '/saas_local_life/merchant/joinArticle',
@@ -106,7 +96,15 @@ export const getMerchantJoinArticle = () =>
 
 // ---- members' payments to a merchant, through the older payment service ----
 
-export const createLocalLifeOrder = <T>(form: {
+/**
+ * What the payment continues with: a URL, the reference of an SMS code, or a payment in WeChat. Null
+ * if the order is already paid.
+ */
+export type LocalLifePayment =
+  | string
+  | { order_no: string; appid?: string; path?: string; type?: number; goods_money?: string }
+  | null
+export const createLocalLifeOrder = (form: {
   userId: string
   /** Payment method. */
   orderType: number
@@ -115,4 +113,4 @@ export const createLocalLifeOrder = <T>(form: {
   merchantName: string
   password?: string
   source?: string
-}) => legacyPayClient.post<T>('v1/local-life/create-order', form)
+}) => legacyPayClient.post<LocalLifePayment>('v1/local-life/create-order', form)

@@ -94,9 +94,14 @@ export interface PaidTrade {
   money?: Id
   mix_type?: string
 }
+/**
+ * Pays with a method from `getPayType`. If the payment continues elsewhere, `data` depends on the
+ * method: a URL, the number of a bank payment, JSON with a link to WeChat, or the keys for the SMS
+ * code.
+ */
 export const aggregatePay = (
   form: PaidTrade & { type: string; order_no: string; pay_password: string; authCode?: string },
-) => partnerClient.post('/aggregate_payment/pay', form)
+) => partnerClient.post<string | QuickPayKeys | null>('/aggregate_payment/pay', form)
 /** Sends a voucher code to the member's planet account. */
 export const sendVoucherCode = (order: { order_no?: string } = {}) =>
   partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', {

@@ -74,8 +74,24 @@ export const getSite = () => requestClient.get<SiteInfo>('site', {}, { silent: t
 export const SHOP_HOME = 1
 export const PERSONAL_CENTER = 3
 
-export const getPageConfigInfo = <T = any>(page_id: number | string) =>
-  requestClient.get<T>('saas_common/page/get_config_info', { page_id }, { silent: true })
+/** Entry in the member centre's list of tools. */
+export interface MemberTool {
+  name: string
+  icon: string
+  link: string
+}
+/** Settings of the shop's home page, of the nearby tab or of the member centre. */
+export interface PageConfig {
+  shop_popular_features_app?: FeatureLink[]
+  /** Pictures by the ID of their layout, and by their position. */
+  shop_hot_layout?: Record<string, Record<string, AdPicture>>
+  location_popular_features_app?: FeatureLink[]
+  person_most_used_app?: MemberTool[]
+  /** Background picture. */
+  person_bk_image?: string
+}
+export const getPageConfigInfo = (page_id: number | string) =>
+  requestClient.get<PageConfig>('saas_common/page/get_config_info', { page_id }, { silent: true })
 
 export interface Announcement {
   id: number

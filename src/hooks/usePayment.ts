@@ -549,7 +549,8 @@ export function usePayment({
     },
     async voucher() {
       const { data, msg } = await sendPayment({ authCode: state.typed })
-      if (protocolMethods.includes(method.type)) return openSmsStep({ paygateBizSn: data })
+      if (protocolMethods.includes(method.type))
+        return openSmsStep({ paygateBizSn: data as string })
       return finishPayment(msg, 'voucher')
     },
     async sms() {

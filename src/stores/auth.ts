@@ -18,6 +18,7 @@ export interface SubAccount {
   /** Type of the account. 1 is the main account; any other value is a sub-account. */
   account_type?: number
 }
+type SubAccountList = SubAccount[] | { accounts: SubAccount[] }
 
 // The screens show messages of their own for these requests.
 const quiet = { showErrorMessage: false }
@@ -55,7 +56,7 @@ export const useAuthStore = defineStore('auth', {
     local_member: null as boolean | null,
     phone: '',
     country_code: '',
-    cloud_member_cloud_list: [] as SubAccount[] | { accounts: SubAccount[] },
+    cloud_member_cloud_list: [] as SubAccountList,
   }),
   actions: {
     setCloudExists(exists: boolean) {
@@ -100,7 +101,7 @@ export const useAuthStore = defineStore('auth', {
       return registerLocalAccount(form)
     },
     async ApiGetCloudMemberCloudList() {
-      const reply = await requestClient.read(
+      const reply = await requestClient.read<SubAccountList>(
         'cloud/member_cloud_list',
         { phone: this.phone, country_code: this.country_code },
         quiet,

@@ -62,8 +62,8 @@ export const useCartStore = defineStore('cart', {
     async getPageConfigInfoLifeCycle() {
       const reply = await getPageConfigInfo(SHOP_HOME).catch(() => undefined)
       if (!reply) return
-      this.shopHotLayout = reply.data.shop_hot_layout
-      this.shopPopularFeaturesLayout = reply.data.shop_popular_features_app
+      this.shopHotLayout = reply.data.shop_hot_layout ?? null
+      this.shopPopularFeaturesLayout = reply.data.shop_popular_features_app ?? null
     },
     /**
      * Loads the lines that can still be bought; the cart page loads the others itself. Resolves

@@ -203,10 +203,10 @@ export const getSeckillOrders = (
 ) => requestClient.get<PagedData<SeckillOrder>>('seckill/order', query, options)
 /** Loads an order. `data` is missing if it does not exist. */
 export async function getSeckillOrderDetail(id: Id) {
-  const reply = await requestClient.get<SeckillOrder>(
+  const reply = await requestClient.get<SeckillOrder | []>(
     `seckill/order/detail/${encodeURIComponent(id)}`,
   )
-  const order = reply.data
+  const order = Array.isArray(reply.data) ? undefined : reply.data
   const exists = !!order?.goods && !!order.delivery_type_config
   return { ...reply, data: exists ? order : undefined }
 }

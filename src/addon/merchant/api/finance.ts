@@ -60,6 +60,15 @@ export const getFlowTotals = () =>
   merchantClient.read<{ flowing_water: Yuan; drawing: Yuan }>(
     '/saas_local_life/merchant/getCalculationMonry',
   )
+/**
+ * Lists the payments received by a merchant. `status` 1: only payments available for withdrawal; 2:
+ * all payments.
+ */
+export const getMerchantDrawInfoList = (query: PageQuery & { type: string; status: 1 | 2 }) =>
+  merchantClient.get<{ list: PagedData<MerchantFlowOrder>; info: { flowing_water: string } }>(
+    '/saas_local_life/merchant/getDrawInfoList',
+    query,
+  )
 export const getDrawPayTypes = () =>
   merchantClient.get<DrawPayType[]>('/aggregate_payment/draw/getPayType', {
     trade_type: 'locallife',

@@ -1,7 +1,5 @@
-import { getMerchantDrawInfoList } from '@/api/merchant'
 import { usePagedList } from '@/hooks/usePagedList'
-import type { PagedData } from '@/request/client'
-import type { MerchantFlowOrder } from '../api/finance'
+import { getMerchantDrawInfoList } from '../api/finance'
 
 /**
  * Paged list of the merchant's payments of one payment type, refreshed each time the page is shown.
@@ -15,7 +13,7 @@ export function useFlowOrders(
     const filter = currentFilter()
     const { data } = await getMerchantDrawInfoList({ ...page, ...filter })
     onRevenue?.(filter.type, data?.info?.flowing_water)
-    return { data: data?.list as PagedData<MerchantFlowOrder> }
+    return { data: data?.list }
   }
   return usePagedList(load, { key: 'id', size: 20, onShow: true })
 }

@@ -171,7 +171,7 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
       merchantMemberId,
       merchantName,
     }
-    const send = () => createLocalLifeOrder<any>(password ? { ...order, password, source } : order)
+    const send = () => createLocalLifeOrder(password ? { ...order, password, source } : order)
     const reply = await sendPayment(send).catch(failure => {
       if (Number(failure?.status) === signInRequired) signIn()
       throw failure

@@ -7,7 +7,7 @@ export const useShopMemberStore = defineStore('shopMember', {
   actions: {
     async getPageConfigInfoLifeCycle() {
       const reply = await getPageConfigInfo(PERSONAL_CENTER).catch(() => undefined)
-      if (reply?.data) this.person_bk_image = reply.data.person_bk_image
+      if (reply?.data) this.person_bk_image = reply.data.person_bk_image ?? null
     },
   },
 })
