@@ -80,10 +80,11 @@ export function createReplyCheck({ paths, components }: Contract) {
     for (const [name, schema] of Object.entries(properties)) {
       const field = value[name]
       const place = at ? `${at}.${name}` : name
-      const isRequired = required.includes(name)
-      if (field === undefined && isRequired) differences.push(`${place} is missing`)
-      const isAbsent = field === undefined || (field === null && !isRequired)
-      if (!isAbsent) differences.push(...findDifferences(schema, field, place))
+      const mayBeNull = !required.includes(name) || isAllowed(schema, null)
+      const isAbsent = field === undefined || field === null
+      if (isAbsent && mayBeNull) continue
+      if (field === undefined) differences.push(`${place} is missing`)
+      else differences.push(...findDifferences(schema, field, place))
     }
     if (additionalProperties)
       for (const [name, field] of Object.entries(value))

@@ -29,11 +29,11 @@ export interface Contract {
   components: { schemas: Record<string, Schema> }
 }
 
-const description = `The requests that the app sends, derived from its source.
+const description = `All requests of the app, derived from its source.
 
-Numbers may be sent as text and text as numbers, and optional fields may be null. Any other code than
-that of the success is a refusal, whose msg the app shows. Records and lists in a URL use brackets:
-data[page]=1.`
+Each reply has the given code if the request succeeded. With any other code, the server refuses the
+request, and the app shows msg. Numbers may be sent as text and text as numbers, and optional fields
+may be null. Lists and records in a query use brackets: data[page]=1.`
 const servers: Contract['tags'] = [
   { name: 'main', description: "The API server, with the member's token in the header token." },
   {
@@ -67,11 +67,10 @@ function groupBy<Item>(items: Item[], keyOf: (item: Item) => string): Item[][] {
 function mergeFields(requests: Schema[]) {
   const properties: Record<string, Schema> = {}
   for (const name of requests.flatMap(request => Object.keys(request.properties ?? {}))) {
-    const schemas = requests.map(request => request.properties?.[name])
-    properties[name] = combine(
-      'anyOf',
-      schemas.filter(schema => schema !== undefined),
-    )
+    const schemas = requests
+      .map(request => request.properties?.[name])
+      .filter(schema => schema !== undefined)
+    properties[name] = combine('anyOf', schemas)
   }
   const required = Object.keys(properties).filter(name =>
     requests.every(request => request.required?.includes(name)),
@@ -85,11 +84,9 @@ function mergeFields(requests: Schema[]) {
  */
 function mergeData(requests: ApiRequest[]): Schema {
   const sentFields = ({ fields }: ApiRequest) => Object.keys(fields.properties ?? {}).join()
+  const dataOf = ({ data = {} }: ApiRequest) => data
   const alternatives = groupBy(requests, sentFields).map(equalRequests =>
-    combine(
-      'allOf',
-      equalRequests.map(({ data = {} }) => data),
-    ),
+    combine('allOf', equalRequests.map(dataOf)),
   )
   return combine('anyOf', alternatives)
 }
@@ -111,8 +108,9 @@ function toParameters(path: string, query: ReturnType<typeof mergeFields>): Para
 }
 
 function toReplyContent(requests: ApiRequest[]): Content {
-  const [{ data: isJson, successCode, successStatus }] = requests
-  if (!isJson) return { 'text/event-stream': { schema: { type: 'string' } } }
+  const [{ successCode, successStatus }] = requests
+  const isStream = requests.every(request => !request.data)
+  if (isStream) return { 'text/event-stream': { schema: { type: 'string' } } }
   const data = mergeData(requests)
   const isDataKnown = Object.keys(data).length > 0
   const isOlderService = successStatus !== undefined
