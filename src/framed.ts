@@ -1,5 +1,5 @@
 import { createApp, h } from 'vue'
-import { siteConfig } from './config/routes'
+import { appName } from './config/routes'
 
 /**
  * Renders only a link that opens the app outside the frame, because unknown sites must not embed
@@ -11,7 +11,7 @@ export function renderLink() {
     target: '_top',
     class: 'block pt-[40vh] text-center text-primary',
   }
-  const app = createApp(() => h('a', attributes, `打开${siteConfig.title}`))
+  const app = createApp(() => h('a', attributes, `打开${appName}`))
   app.mount('#app')
   return app
 }

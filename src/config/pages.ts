@@ -535,7 +535,7 @@ export class PageEntry {
 const readPages = (lines: string, root = '') =>
   (lines.match(/\S.*/g) ?? []).map(line => new PageEntry(line, root))
 
-const globalStyle: PageStyle = {
+export const globalStyle: PageStyle = {
   navigationBarTextStyle: 'black',
   navigationBarTitleText: '',
   navigationBarBackgroundColor: '#F6F6F6',
@@ -588,6 +588,5 @@ export const pageTable = {
     root,
     pages: readPages(lines, `${root}/`),
   })),
-  globalStyle,
   tabBar,
 }

@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import {
+  globalStyle,
   pageTable,
   type BarButton,
   type PageEntry,
@@ -71,7 +72,7 @@ function toWindow(pageStyle: PageStyle) {
   return { ...window, ...(titleNView === false && { titleNView }), navigationBar }
 }
 
-const { pages, subPackages, globalStyle, tabBar } = pageTable
+const { pages, subPackages, tabBar } = pageTable
 
 const allPages = pages.concat(...subPackages.map(({ pages }) => pages))
 
@@ -104,14 +105,16 @@ export function findRoute(path: string): RouteEntry | undefined {
   return page && routeOf(page)
 }
 
+export const appName = '岚栖优选'
+
 const qqMapKey: string = import.meta.env.VITE_QQ_MAP_KEY ?? ''
 
-export const runtimeConfig = {
-  pages: /* @__PURE__ */ allPages.map(({ route }) => route),
+const createRuntimeConfig = () => ({
+  pages: allPages.map(({ route }) => route),
   globalStyle: { ...toWindow(globalStyle), isNative: false },
   nativePage: { layoutDirection: 'column' },
   renderer: 'auto',
-  appname: '岚栖优选',
+  appname: appName,
   splashscreen: { alwaysShowBeforeRender: true, autoclose: true },
   entryPagePath: pages[0].path,
   entryPageQuery: '',
@@ -137,14 +140,16 @@ export const runtimeConfig = {
   darkmode: false,
   themeConfig: {},
   qqMapKey,
-}
+})
+/** The app itself reads none of these values, so the build leaves them out of the first script. */
+export const runtimeConfig = /* @__PURE__ */ createRuntimeConfig()
 
 /** Settings of the web build. */
 export const siteConfig = {
   router: { mode: 'history', base: '/wap/' },
   sdkConfigs: { maps: { qqmap: { key: '' } } },
   async: { loading: '', error: '', delay: 0, timeout: 3000 },
-  title: '岚栖优选',
+  title: appName,
 }
 
 /** Paths of the pages that require a sign-in, with a leading slash. */
