@@ -126,7 +126,7 @@ it('returns the focus to the layer or page below when automatically opened dialo
   await openDialog()
   await tapByLabel('关闭')
   await tap('确定')
-  await expectFocusOn('[data-page]')
+  await expectFocusOn('h1')
 
   // On an iPhone, a tapped button does not get the focus, but it must get it when the dialog
   // closes.

@@ -91,8 +91,8 @@ addEventListener('focusin', () => {
 })
 
 /**
- * Returns the focused element, unless it is the page itself or belongs to a page that was just
- * left.
+ * Returns the focused element, unless it is the page itself or its title, which have the focus
+ * until the member uses the page, or belongs to a page that was just left.
  */
 function findFocusedElement(): HTMLElement | undefined {
   const element = document.activeElement as HTMLElement | null
@@ -100,7 +100,8 @@ function findFocusedElement(): HTMLElement | undefined {
   const pageElement = element.closest('[data-page]')
   if (!pageElement) return element
   const isOnTopPage = pageElement === topPage()?.scroller?.parentElement
-  if (isOnTopPage && element !== pageElement) return element
+  const isPageOrTitle = element === pageElement || element.matches('h1')
+  if (isOnTopPage && !isPageOrTitle) return element
 }
 
 /**
@@ -215,8 +216,7 @@ function findReadyPage(): Page | undefined {
 function focusPage(page?: Page, start?: HTMLElement | null) {
   const pageElement = page?.scroller?.parentElement
   if (!pageElement) return
-  const findHeading = () =>
-    pageElement.querySelector<HTMLElement>('h1') ?? pageElement.querySelector('h2')
+  const findHeading = () => pageElement.querySelector('h1')
   const candidates = [start, lastPressedOn.get(page), findHeading(), pageElement]
   candidates.some(candidate => tryFocus(candidate))
   if (document.activeElement !== pageElement) return

@@ -200,7 +200,7 @@ async function findLinesLostByReturn(phone: Page) {
 }
 
 it.concurrent.for(pageUrls)(
-  'opens without errors, and shows the same content after a return to the app: %s',
+  'opens without errors and with one title, and shows the same content after a return to the app: %s',
   async (url, { expect }) => {
     const [path] = url.split('?')
     const phone = await preparePhone(path)
@@ -208,11 +208,13 @@ it.concurrent.for(pageUrls)(
     await phone.goto(appUrl + url.replaceAll('{host}', host), { waitUntil: 'networkidle' })
     const failures = await readFailures(phone)
     const lostLines = pagesThatReset.includes(path) ? [] : await findLinesLostByReturn(phone)
+    const titles = await phone.locator('h1:visible').allInnerTexts()
     stop()
     idlePhones.push(phone)
     expect(errors).toEqual([])
     expect(failures).toEqual([])
     expect(lostLines).toEqual([])
+    expect(titles).toHaveLength(1)
   },
 )
 

@@ -89,15 +89,15 @@ it.each([
     scroller: '.page-scroller',
   },
   {
-    page: 'without a heading',
+    page: 'with a heading for screen readers',
     path: '/addon/shop/pages/nearby/index?location=120.13,30.275',
-    focused: '[data-page]',
+    focused: 'h1',
     scroller: '.page-scroller',
   },
   {
     page: 'where only a list scrolls',
     path: '/addon/components/city-locate/index?type=live_city',
-    focused: '[data-page]',
+    focused: 'h1',
     scroller: '.overscroll-contain',
   },
 ])(

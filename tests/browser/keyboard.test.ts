@@ -146,7 +146,7 @@ it.each([
 it('continues with the page and its tabs after an automatically opened popup, and focuses the tab after each switch', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
-  await waitForFocus(phone.locator('[data-page="addon/shop/pages/goods/cart"]'))
+  await waitForFocus(phone.getByRole('heading', { name: '首页', level: 1 }))
   await phone.keyboard.press('Tab')
   expect(await phone.locator(':focus').innerText()).toBe('首页')
   await phone.keyboard.press('Tab')

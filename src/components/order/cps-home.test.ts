@@ -12,6 +12,7 @@ import CpsHome from './cps-home.vue'
 
 const picture = '/static/cake/kf.png'
 const props = {
+  name: '',
   banner: picture,
   topImg: picture,
   leftImg: picture,
