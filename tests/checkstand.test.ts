@@ -94,6 +94,21 @@ it('charges an order once, and does not redirect a member who returns to a paid 
   expect(sentTo('aggregate_payment/pay')).toHaveLength(2)
 })
 
+it.each([
+  { method: '余额支付', codeName: '支付密码', code: '123456', notifications: 1 },
+  { method: '银行卡支付', codeName: '验证码', code: '1234', notifications: 0 },
+])(
+  'notifies the charging station of a payment with a password, but not with an SMS code: $method',
+  async ({ method, codeName, code, notifications }) => {
+    await openApp(`${checkstand}?orderNo=${otherOrderNo}&channel=cps&mold=chargingPile`)
+    await payBy(method)
+    await enterCode(codeName, code)
+    const partnerPage = '/addon/cps/pages/cps/index'
+    await waitForPage(partnerPage)
+    expect(sentTo('order_pay_notify')).toHaveLength(notifications)
+  },
+)
+
 /** Pays from the balance. The server executes the payment, but its response is lost. */
 async function payWithLostResponse() {
   const server = fetch
