@@ -233,7 +233,7 @@ it("sends the inviting member's ID, and lists orders and members by referral lev
   setLocalItem('pid', String(invitingMember))
   const referralRequests = recordRequests('checkfenxiao')
   await openApp('/addon/zv_sora/pages/fenxiao/index')
-  await see('累计订单(个)56')
+  await see('累计订单(个) 56')
   expect(Object.values(referralRequests[0].data).map(Number)).toContain(invitingMember)
 
   await tap('查看订单')
