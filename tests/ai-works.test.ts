@@ -18,6 +18,7 @@ import {
   delayRequest,
   demoMember,
   setLocalItem,
+  sleep,
   recordRequests,
 } from './app'
 
@@ -215,6 +216,27 @@ it('refreshes a running picture on demand, and offers its download in the same c
   await tap(await findButton('刷新'))
   await see('生成完成')
   await vi.waitFor(() => expect(card.textContent).toContain('下载'))
+})
+
+it('shows a finished picture even if the list was reloaded while its status was requested', async () => {
+  const [running] = ai.pictures
+  Object.assign(running, {
+    model_id_name: '正在画的',
+    due: { ...running.due, time: Date.now() + 60_000 },
+  })
+  await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
+  await findCard('正在画的')
+  const sendStatusRequest = delayRequest(`/query/${running.id}`)
+  await tap(await findButton('刷新'))
+  const listRequests = recordRequests('image')
+  returnToApp()
+  await vi.waitUntil(() => listRequests.length)
+  await sleep(100)
+
+  running.due!.time = 0
+  sendStatusRequest()
+  await see('生成完成')
+  await vi.waitFor(async () => expect((await findCard('正在画的')).textContent).toContain('下载'))
 })
 
 it('deletes an HD video on the server after a confirmation', async () => {

@@ -81,8 +81,8 @@ it.each([
     vi.stubEnv('VITE_DEVICE_HOSTS', 'chat.example')
     vi.stubEnv('VITE_MEIQIA_BRIDGE', bridge)
     await openApp('/addon/shop/pages/meiqia/chat')
-    vi.unstubAllEnvs()
     const { src, allow } = await waitForChat()
+    vi.unstubAllEnvs()
     expect(src.split('?')[0]).toBe(`https://chat.example/pages/${page}`)
     expect(allow).toContain('camera')
   },
@@ -108,8 +108,8 @@ it('reports that a chat on another host is down, and retries on demand', async (
     isDown && url.includes('chat.example') ? Promise.reject() : server(url, init),
   )
   await openApp('/addon/shop/pages/clink/chat')
-  vi.unstubAllEnvs()
   await see('客服链接暂时无法打开')
+  vi.unstubAllEnvs()
   isDown = false
   await tap('重试')
   await waitForChat()

@@ -1,4 +1,4 @@
-import { buildSettings } from '@/config/settings'
+import { pageSettings } from '@/config/page-settings'
 import { getStorage, setStorage } from './storage'
 
 /**
@@ -23,7 +23,7 @@ const bundleIdOf = (signature: string) => signature.replace(/\W/g, '').slice(0, 
 export async function isUsableUpdate(signature = ''): Promise<boolean> {
   const newBundleId = bundleIdOf(signature)
   const isBroken = newBundleId === getStorage('broken_update')
-  if (!newBundleId || !buildSettings.UPDATE_KEY || isBroken) return false
+  if (!newBundleId || !pageSettings.UPDATE_KEY || isBroken) return false
   const { LiveUpdate } = await import('@capawesome/capacitor-live-update')
   try {
     const { bundleId } = await LiveUpdate.getCurrentBundle()
