@@ -233,6 +233,7 @@ const orderModules = [
   'components/pay/trade-pay',
   'components/order/order-card',
   'components/order/order-actions',
+  'utils/paymentCode',
 ]
 /**
  * Modules that the shop's goods page shares with goods lists, other designed pages and community
@@ -319,7 +320,7 @@ export default defineConfig(({ mode }) => ({
             // visitors, and without those for selecting and forms, which fewer pages need.
             {
               name: 'common',
-              test: /node_modules.@?vant(?!.es.(checkbox|picker|date-picker))|src.(api|components|hooks|platform|request|stores|utils).(?!seller|magicPush|address.area-select|order.channel-cancel|use(DiyForm|Unsaved))/,
+              test: /node_modules.@?vant(?!.es.(checkbox|picker|date-picker))|src.(api|components|hooks|platform|request|stores|utils).(?!seller|magicPush|order.channel|address.area-select|use(DiyForm|Unsaved))/,
               minShareCount: 20,
             },
             { name: 'orders', test: id => orderModules.some(part => id.includes(part)) },
