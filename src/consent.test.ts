@@ -20,16 +20,25 @@ async function tapButton(text: string) {
   await nextTick()
 }
 
-it('stores nothing before the member agrees, and exits the app after a second refusal', async () => {
+/** Starts the app for a new member, who sees the privacy prompt. */
+function openPrompt() {
   document.body.innerHTML = '<div id="app"></div>'
-  const agreed = askConsent()
+  return askConsent()
+}
+
+it('exits the app after a second refusal, without having stored anything', async () => {
+  openPrompt()
   await tapButton('不同意')
   expect(exitApp).not.toHaveBeenCalled()
   await tapButton('退出应用')
   expect(exitApp).toHaveBeenCalledOnce()
   expect(localStorage).toHaveLength(0)
+})
 
-  // In a browser, the app cannot exit: the member can still agree.
+it('accepts the agreement after two refusals, because the app cannot exit in a browser', async () => {
+  const agreed = openPrompt()
+  await tapButton('不同意')
+  await tapButton('退出应用')
   await tapButton('同意并继续')
   await agreed
   expect(document.body.textContent).toBe('')
@@ -37,9 +46,8 @@ it('stores nothing before the member agrees, and exits the app after a second re
 })
 
 it('reports the start of an update before the member accepts its privacy prompt', async () => {
-  document.body.innerHTML = '<div id="app"></div>'
   setStorage('privacy_consent', 'accepted in the previous version')
-  askConsent()
+  openPrompt()
   await vi.waitFor(() => expect(LiveUpdate.ready).toHaveBeenCalledOnce())
   expect(document.body.textContent).toContain('同意并继续')
 })

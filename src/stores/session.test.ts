@@ -6,6 +6,7 @@ import { getPersonalInfo } from '@/api/member'
 import { messageState } from '@/platform/messages'
 import { pageStack, type Page } from '@/platform/pages'
 import { getStorage, setStorage } from '@/platform/storage'
+import { storeCredentials } from '@/platform/urls'
 import { connectSession, session } from '@/request/client'
 import { legacyPayClient } from '@/request/partner'
 import { adoptPageToken } from '@/utils/session'
@@ -39,16 +40,29 @@ const expireOnServer = (token: string) => {
   accounts.sessions[token] = undefined
 }
 
-it('signs in for the main API and the partner services, and clears all data before the server ends the session', async () => {
+/** Signs the demo member in. Returns the member's store and token. */
+async function signInDemoMember() {
   const member = useMemberStore()
   const token = createToken.demoMember()
   await member.setToken(token)
-  expect(member.info?.mobile).toBe(demoMember.mobile)
-  expect(useAuthStore().planet_id).toBe(demoMember.planetId)
+  return { member, token }
+}
+/** Stores a value as another tab would do it: this tab does not know its content. */
+const storeInOtherTab = (key: string, value: unknown) => {
+  localStorage[`app:${key}`] = JSON.stringify(value)
+}
+
+it('signs in to the main API and to the partner services, and loads the member', async () => {
+  const { member, token } = await signInDemoMember()
   expect(getStorage('wapToken')).toBe(token)
   expect(getStorage('saas_token')).toBe(token)
+  expect(member.info?.mobile).toBe(demoMember.mobile)
   expect(getStorage('mobile')).toBe(demoMember.mobile)
+  expect(useAuthStore().planet_id).toBe(demoMember.planetId)
+})
 
+it('clears the session in the app before the server has ended it', async () => {
+  const { member, token } = await signInDemoMember()
   const signedOut = member.logout()
   expect(accounts.sessions).toEqual({ [token]: demoMember.id })
   expect(member).toMatchObject({ token: '', info: null })
@@ -56,8 +70,13 @@ it('signs in for the main API and the partner services, and clears all data befo
   expect(getStorage('wapToken')).toBe('')
   expect(getStorage('saas_token')).toBe('')
   expect(getStorage('auth_planet_id')).toBe('')
+  await signedOut
+  expect(accounts.sessions).toEqual({})
+})
 
-  // Another member can sign in while the server is still ending the old session.
+it('lets another member sign in while the server is still ending the previous session', async () => {
+  const { member } = await signInDemoMember()
+  const signedOut = member.logout()
   const nextToken = createToken.otherMember()
   await Promise.all([signedOut, member.setToken(nextToken)])
   expect(accounts.sessions).toEqual({ [nextToken]: otherMember.id })
@@ -85,33 +104,33 @@ it("removes the member's searches and place on signing out, but keeps the data o
     'gofly_last_agent_1',
   ] as const
   const keys = [...memberKeys, ...phoneKeys]
-  await useMemberStore().setToken(createToken.demoMember())
+  const { member } = await signInDemoMember()
   for (const key of keys) setStorage(key, 'x')
-  await useMemberStore().logout()
+  await member.logout()
   expect(keys.filter(key => getStorage(key))).toEqual(phoneKeys)
-  // @ts-expect-error A key that is missing in the table would not be removed on signing out.
-  getStorage('unlisted')
 })
 
-it('ends all tokens of the member that the browser knows on signing out, and none of other members', async () => {
+it('accepts only storage keys of the table that says when they are removed', () => {
+  // @ts-expect-error The type check fails if this key is accepted.
+  expect(getStorage('unlisted')).toBe('')
+})
+
+it("ends all of the member's tokens that the browser knows on signing out, but none of other members", async () => {
   const member = useMemberStore()
   const earlierToken = createToken.demoMember()
   const currentToken = createToken.demoMember()
-  const otherWindowToken = createToken.demoMember()
-  const linkToken = createToken.demoMember()
-  const partnerTokenOfOther = createToken.otherMember()
-  const linkTokenOfOther = createToken.otherMember()
-  sessionStorage.setItem(
-    'credentials',
-    JSON.stringify({
-      page1: { saas_token: linkToken },
-      page2: { token: linkTokenOfOther, login_name: 'x' },
-    }),
-  )
   await member.setToken(earlierToken)
   await completeSignIn({ token: currentToken, mobile: '' })
+  const tokenOfOtherTab = createToken.demoMember()
+  storeInOtherTab('wapToken', tokenOfOtherTab)
+
+  // Links have opened pages for this member and for another one.
+  const linkToken = createToken.demoMember()
+  const linkTokenOfOther = createToken.otherMember()
+  storeCredentials({ key: 'page1', query: { saas_token: linkToken } })
+  storeCredentials({ key: 'page2', query: { token: linkTokenOfOther } })
+  const partnerTokenOfOther = createToken.otherMember()
   member.partnerToken = partnerTokenOfOther
-  setStorage('wapToken', otherWindowToken)
 
   await member.logout()
   expect(accounts.sessions).toEqual({
@@ -120,102 +139,97 @@ it('ends all tokens of the member that the browser knows on signing out, and non
   })
 })
 
+const expireSession = () => {
+  const member = useMemberStore()
+  member.handleRejectedToken(member.token)
+}
+/** Starts the app again: it reads the member's data from the storage. */
+const restartApp = () => setActivePinia(createPinia())
+function signInOtherMemberInOtherTab() {
+  storeInOtherTab('wapToken', 'token of the other tab')
+  storeInOtherTab('wap_member_id', otherMember.id)
+}
+
+const searches = { goodsSearchHistory: ['笔记本'] }
+/** Notes on payments and orders, which prevent the member from paying twice. */
+const records = {
+  unansweredSends: { note: 1 },
+  openPayments: { note: 1 },
+  merchantPayments: { note: 1 },
+  storyboard_video: { note: 1 },
+}
+/** The account at the older payment service, which no sign-in keeps. */
+const payAccount = { access_token: 'first', login_name: 'first' }
 const { demoMember: sameMember, sameNumber: otherAccount } = createToken
 interface NextSignIn {
   next: string
+  /** Events between the first sign-in and the next one. */
+  events?: (() => void)[]
   signInNext: () => string
+  /** Number of requests without a response during the next sign-in. */
   lostResponses?: number
-  hasExpired?: boolean
-  hasRestarted?: boolean
-  memberOfOtherWindow?: number
-  keeps: ('searches' | 'records')[]
+  keptData: object
 }
 it.each<NextSignIn>([
-  { next: 'the same member', signInNext: sameMember, keeps: ['searches', 'records'] },
+  { next: 'the same member', signInNext: sameMember, keptData: { ...searches, ...records } },
   {
     next: 'the same member, though a response is lost',
     signInNext: sameMember,
     lostResponses: 1,
-    keeps: ['searches', 'records'],
+    keptData: { ...searches, ...records },
   },
   {
     next: 'a member whom the server never identifies: payments stay, so that nothing is paid twice',
     signInNext: sameMember,
     lostResponses: 9,
-    keeps: ['records'],
+    keptData: records,
   },
   {
     next: 'the same member after the session has expired',
     signInNext: sameMember,
-    hasExpired: true,
-    keeps: ['records'],
+    events: [expireSession],
+    keptData: records,
   },
   {
     next: 'the same member after the session has expired and the app has restarted',
     signInNext: sameMember,
-    hasExpired: true,
-    hasRestarted: true,
-    keeps: ['records'],
+    events: [expireSession, restartApp],
+    keptData: records,
   },
   {
-    next: 'the same member after another one in another window',
+    next: 'the same member after another one in another tab',
     signInNext: sameMember,
-    hasExpired: true,
-    memberOfOtherWindow: otherMember.id,
-    keeps: [],
+    events: [signInOtherMemberInOtherTab, expireSession],
+    keptData: {},
   },
-  { next: 'another account of the same number', signInNext: otherAccount, keeps: [] },
+  { next: 'another account of the same number', signInNext: otherAccount, keptData: {} },
   {
     next: 'another account of the same number, which the server identifies late',
     signInNext: otherAccount,
     lostResponses: 2,
-    keeps: [],
+    keptData: {},
   },
   {
     next: 'another account of the same number after the session has expired',
     signInNext: otherAccount,
-    hasExpired: true,
-    keeps: [],
+    events: [expireSession],
+    keptData: {},
   },
   {
     next: 'another account of the same number after the session has expired and the app has restarted',
     signInNext: otherAccount,
-    hasExpired: true,
-    hasRestarted: true,
-    keeps: [],
+    events: [expireSession, restartApp],
+    keptData: {},
   },
 ])(
-  'keeps only the data that belong to the next member who signs in, and never the older payment account: $next',
-  async ({
-    signInNext,
-    lostResponses = 0,
-    hasExpired,
-    hasRestarted,
-    memberOfOtherWindow,
-    keeps,
-  }) => {
-    let member = useMemberStore()
-    const firstToken = createToken.demoMember()
-    await member.setToken(firstToken)
-    storeLegacyPayAccount({ access_token: 'first', login_name: 'first' })
-    setStorage('goodsSearchHistory', ['笔记本'])
-    const recordKeys = [
-      'unansweredSends',
-      'openPayments',
-      'merchantPayments',
-      'storyboard_video',
-    ] as const
-    for (const key of recordKeys) setStorage(key, {})
+  'keeps only the data that belong to the next member who signs in: $next',
+  async ({ events = [], signInNext, lostResponses = 0, keptData }) => {
+    await signInDemoMember()
+    const storedData = { ...searches, ...records, ...payAccount }
+    const keys = Object.keys(storedData) as (keyof typeof storedData)[]
+    for (const key of keys) setStorage(key, storedData[key] as never)
+    for (const runEvent of events) runEvent()
 
-    if (memberOfOtherWindow) {
-      setStorage('wapToken', 'token of the other window')
-      setStorage('wap_member_id', memberOfOtherWindow)
-    }
-    if (hasExpired) member.handleRejectedToken(firstToken)
-    if (hasRestarted) {
-      setActivePinia(createPinia())
-      member = useMemberStore()
-    }
     vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
       if (lostResponses === 0) return sandbox.request(url, init)
       lostResponses--
@@ -223,16 +237,19 @@ it.each<NextSignIn>([
     })
     const { mobile } = demoMember
     await completeSignIn({ token: signInNext(), mobile }, { mobile })
-    await member.getMemberInfo()
-
-    expect(getStorage('goodsSearchHistory')).toEqual(keeps.includes('searches') ? ['笔记本'] : '')
-    const storedRecords = recordKeys.filter(key => getStorage(key))
-    expect(storedRecords).toEqual(keeps.includes('records') ? recordKeys : [])
-    expect(member.access_token).toBe('')
-    expect(getStorage('access_token')).toBe('')
-    expect(getStorage('login_name')).toBe('')
+    await useMemberStore().getMemberInfo()
+    const remainingKeys = keys.filter(key => getStorage(key) !== '')
+    const remainingData = Object.fromEntries(remainingKeys.map(key => [key, getStorage(key)]))
+    expect(remainingData).toEqual(keptData)
   },
 )
+
+it('no longer uses the account of the older payment service after the next sign-in, even of the same member', async () => {
+  const { member } = await signInDemoMember()
+  storeLegacyPayAccount(payAccount)
+  await completeSignIn({ token: createToken.demoMember(), mobile: demoMember.mobile })
+  expect(member).toMatchObject({ access_token: '', login_name: '' })
+})
 
 it('ignores a member record that was requested for an earlier sign-in', async () => {
   const member = useMemberStore()
@@ -261,37 +278,40 @@ function openLink(token: string, options: { signIn?: boolean } = {}) {
 }
 const confirmAccount = () => vi.waitFor(() => messageState.modal!.answer('confirm'))
 
-it('uses the token of a link for partner services or as a full sign-in, and ignores an invalid one', async () => {
-  const member = useMemberStore()
+it('ignores an invalid token of a link', async () => {
   expect(await openLink('invalid', { signIn: true })).toBe(false)
-  expect(member).toMatchObject({ token: '', partnerToken: '' })
+  expect(useMemberStore()).toMatchObject({ token: '', partnerToken: '' })
+})
 
+it('uses the token of a link only for partner services by default', async () => {
   const partnerToken = createToken.demoMember()
   const adopted = openLink(partnerToken)
   await confirmAccount()
   expect(await adopted).toBe(true)
-  expect(member).toMatchObject({ token: '', partnerToken })
+  expect(useMemberStore()).toMatchObject({ token: '', partnerToken })
   expect(getStorage('saas_token')).toBe(partnerToken)
+})
 
-  // The link of the next day arrives when the token of the first one has expired.
-  expireOnServer(partnerToken)
-  const nextToken = createToken.demoMember()
-  const signedIn = openLink(nextToken, { signIn: true })
+it('signs the member in with the token of a link with `signIn`, even if that of an earlier link has expired', async () => {
+  const earlierToken = createToken.demoMember()
+  const adopted = openLink(earlierToken)
+  await confirmAccount()
+  await adopted
+  expireOnServer(earlierToken)
+
+  const token = createToken.demoMember()
+  const signedIn = openLink(token, { signIn: true })
   await confirmAccount()
   expect(await signedIn).toBe(true)
-  expect(member).toMatchObject({ token: nextToken, partnerToken: nextToken })
-  expect(getStorage('wapToken')).toBe(nextToken)
-  expect(getStorage('saas_token')).toBe(nextToken)
+  expect(useMemberStore()).toMatchObject({ token, partnerToken: token })
+  expect(getStorage('wapToken')).toBe(token)
+  expect(getStorage('saas_token')).toBe(token)
+  // No message reports the expired token.
   expect(messageState.toast).toBeNull()
 })
 
-it('ends the session whose token the server rejects, but not a later session', async () => {
-  const member = useMemberStore()
-  const token = createToken.demoMember()
-  await member.setToken(token)
-  member.handleRejectedToken('token of an earlier session')
-  expect(member.token).toBe(token)
-
+it('ends the session when the server rejects its token', async () => {
+  const { member, token } = await signInDemoMember()
   expireOnServer(token)
   await getPersonalInfo().catch(() => {})
   expect(member).toMatchObject({ token: '', partnerToken: '' })
@@ -299,67 +319,94 @@ it('ends the session whose token the server rejects, but not a later session', a
   expect(messageState.toast?.title).toBe('登录已过期，请重新登录')
 })
 
-it('keeps the session that another tab has started, and removes the data of the previous member from this tab', async () => {
-  const member = useMemberStore()
-  const token = createToken.demoMember()
-  await member.setToken(token)
+it('keeps the session when the server rejects the token of an earlier one', async () => {
+  const { member, token } = await signInDemoMember()
+  member.handleRejectedToken('token of an earlier session')
+  expect(member.token).toBe(token)
+})
+
+it('removes an expired session from this tab only, if another tab has signed in again', async () => {
+  const { member, token } = await signInDemoMember()
   setStorage('addressInfo1', 'address of this tab')
-  localStorage['app:wapToken'] = JSON.stringify('token of the other tab')
+  storeInOtherTab('wapToken', 'token of the other tab')
   member.handleRejectedToken(token)
   expect(member.token).toBe('')
   expect(getStorage('addressInfo1')).toBe('')
+
+  // Both tabs share these values.
   expect(getStorage('wapToken')).toBe('token of the other tab')
   expect(getStorage('mobile')).toBe(demoMember.mobile)
 })
 
-it("returns the mobile number and planet ID of this tab's member, even if those of another member are stored", async () => {
-  const member = useMemberStore()
-  await member.setToken(createToken.demoMember())
-  setStorage('wap_member_id', otherMember.id)
-  setStorage('wap_member_mobile', otherMember.mobile)
-  setStorage('mobile', otherMember.mobile)
-  setStorage('auth_planet_id', otherMember.planetId)
+/** Signs the demo member in, and then another member in another tab. */
+async function signInOnTwoTabs() {
+  const { member } = await signInDemoMember()
+  storeInOtherTab('wap_member_id', otherMember.id)
+  storeInOtherTab('wap_member_mobile', otherMember.mobile)
+  storeInOtherTab('mobile', otherMember.mobile)
+  storeInOtherTab('auth_planet_id', otherMember.planetId)
   useAuthStore().$reset()
+  return member
+}
+
+it("returns the mobile number and planet ID of this tab's member, even if those of another member are stored", async () => {
+  await signInOnTwoTabs()
   expect(ownMobile()).toBe(demoMember.mobile)
   expect(ownPlanetId()).toBe(demoMember.planetId)
   expect(useAuthStore().planet_id).toBe(demoMember.planetId)
+})
 
-  // Without the member's record, they are unknown.
+it("returns no mobile number and no planet ID of another member if this tab's member is not loaded", async () => {
+  const member = await signInOnTwoTabs()
   member.info = null
   useAuthStore().$reset()
   expect(ownMobile()).toBe('')
   expect(ownPlanetId()).toBe('')
 })
 
-it("keeps this tab's account at the older payment service, even if another tab signs in another member", async () => {
-  const member = useMemberStore()
-  await member.setToken(createToken.demoMember())
+/** Signs in two members on two tabs, each with an account at the older payment service. */
+async function openPayAccountsOnTwoTabs() {
+  const { member } = await signInDemoMember()
   storeLegacyPayAccount({ access_token: 'own', login_name: 'own' })
-  for (const key of ['wapToken', 'access_token', 'login_name'] as const)
-    setStorage(key, 'of the other tab')
+  for (const key of ['wapToken', 'access_token', 'login_name'])
+    storeInOtherTab(key, 'of the other tab')
+  return member
+}
 
+it("sends this tab's token to the older payment service, even if another tab has signed in another member", async () => {
+  await openPayAccountsOnTwoTabs()
   const request = vi.fn(async (_url: string, _init: RequestInit) => Response.json({ status: 0 }))
   vi.stubGlobal('fetch', request)
   await legacyPayClient.get('x')
   expect(request.mock.calls[0][1].headers).toMatchObject({ 'access-token': 'own' })
+})
 
-  // A new account of this tab does not replace the stored one of the other tab either.
+it('does not replace the stored account of another tab at the older payment service', async () => {
+  const member = await openPayAccountsOnTwoTabs()
   storeLegacyPayAccount({ access_token: 'new' })
   expect(member.access_token).toBe('new')
   expect(getStorage('access_token')).toBe('of the other tab')
 })
 
-it('applies the site settings, and stores a selected place for the period that they define', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
-  setStorage('isBindMobile', true)
+it('applies the site settings', async () => {
   const system = useSystemStore()
   const onApplied = vi.fn()
   await system.getInitFn(onApplied)
   expect(onApplied).toHaveBeenCalledOnce()
   expect(system.initStatus).toBe('finish')
   expect(system.siteAddons).toContain('shop')
-  expect(getStorage('isBindMobile')).toBe('')
+})
 
+it('clears the stored prompt to bind a mobile number when the site settings load', async () => {
+  setStorage('isBindMobile', true)
+  await useSystemStore().getInitFn()
+  expect(getStorage('isBindMobile')).toBe('')
+})
+
+it('stores a selected place for the number of minutes that the site settings define', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
+  const system = useSystemStore()
+  await system.getInitFn()
   expect(system.mapConfig.valid_time).toBe(30)
   const expiry = new Date(2026, 0, 1, 10, 34 + 30)
   system.setAddressInfo({ latitude: 1 })

@@ -64,7 +64,7 @@ it('hides the middle of a mobile number', () => {
   expect(maskMobile('13800138000')).toBe('138****8000')
 })
 
-it('counts minutes from the start of the current one', () => {
+it('sets an expiry to the start of the next minute by default', () => {
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 8, 34, 56) })
   const startOfNextMinute = new Date(2026, 0, 1, 8, 35)
   expect(expiryAfterMinutes()).toBe(startOfNextMinute.getTime() / 1000)

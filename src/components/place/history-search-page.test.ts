@@ -54,34 +54,41 @@ it.each([
   },
 )
 
+/** Renders a page that searches when the field is left, and types "食品" into its field. */
+async function typeIntoFieldThatSearchesOnBlur() {
+  const { onSearch } = renderSearchPage({ searchesOnBlur: true })
+  const field = document.querySelector('input')!
+  field.focus()
+  await type('名称', '食品')
+  await flushPromises()
+  return { onSearch, field }
+}
+
 it.each([
-  { action: 'leaving the field', leave: (field: HTMLInputElement) => field.blur() },
+  { action: 'the member leaves the field', leave: (field: HTMLInputElement) => field.blur() },
   {
-    action: 'submitting, which also leaves the field',
+    action: 'the member submits the term, which also leaves the field',
     leave: (field: HTMLInputElement) => field.form!.requestSubmit(),
   },
-])(
-  'with `searchesOnBlur`, searches once on leaving the field, and shows the history when it is focused: $action',
-  async ({ leave }) => {
-    const { onSearch } = renderSearchPage({ searchesOnBlur: true, heading: '类目查询' })
-    const field = document.querySelector('input')!
-    field.focus()
-    await type('名称', '食品')
-    await flushPromises()
-    leave(field)
-    await see('结果')
-    expect(document.activeElement).not.toBe(field)
-    expect(onSearch.mock.calls).toEqual([['食品']])
+])('searches once with `searchesOnBlur` if $action', async ({ leave }) => {
+  const { onSearch, field } = await typeIntoFieldThatSearchesOnBlur()
+  leave(field)
+  await see('结果')
+  expect(document.activeElement).not.toBe(field)
+  expect(onSearch.mock.calls).toEqual([['食品']])
+})
 
-    // The history replaces the results, and contains the new term.
-    field.focus()
-    await waitUntilGone('结果')
-    await see('食品')
-    expect(field.value).toBe('')
+it('replaces the results by the history, with the new term, when the field is focused again', async () => {
+  const { onSearch, field } = await typeIntoFieldThatSearchesOnBlur()
+  field.blur()
+  await see('结果')
+  field.focus()
+  await waitUntilGone('结果')
+  await see('食品')
+  expect(field.value).toBe('')
 
-    // An empty field does not search.
-    field.blur()
-    await flushPromises()
-    expect(onSearch).toHaveBeenCalledOnce()
-  },
-)
+  // Leaving the empty field does not search again.
+  field.blur()
+  await flushPromises()
+  expect(onSearch).toHaveBeenCalledOnce()
+})

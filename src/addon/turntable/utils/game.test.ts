@@ -23,10 +23,11 @@ it.each([
 )
 
 const noPrize = -1
+const noCell = -1
 it('finds the first cell of a prize, and none if the prize is not on the wheel', () => {
   const prizes = [4, noPrize, '9', noPrize, 9]
   expect(getPrizeCellIndex(9, prizes)).toBe(2)
-  expect(getPrizeCellIndex(5, prizes)).toBe(-1)
+  expect(getPrizeCellIndex(5, prizes)).toBe(noCell)
 })
 
 it('selects a random empty cell if nothing was won, and none if all cells have a prize', () => {
@@ -34,7 +35,7 @@ it('selects a random empty cell if nothing was won, and none if all cells have a
   // With 60 attempts, both empty cells are practically certain to occur.
   const cells = Array.from({ length: 60 }, () => getPrizeCellIndex(noPrize, prizes))
   expect(new Set(cells)).toEqual(new Set([1, 3]))
-  expect(getPrizeCellIndex(noPrize, [4])).toBe(-1)
+  expect(getPrizeCellIndex(noPrize, [4])).toBe(noCell)
 })
 
 it.each([
