@@ -1,9 +1,12 @@
 import dayjs from 'dayjs'
 import type { CinemaShowing, MovieSeat, MovieSession } from '../api'
 
-export function saleOf({ ticketStatus }: Pick<CinemaShowing, 'ticketStatus'>) {
-  if (ticketStatus === null || String(ticketStatus) === '1') return '购票'
-  return String(ticketStatus) === '0' ? '未开售' : '已售罄'
+type Sale = Pick<CinemaShowing, 'ticketStatus'>
+export const isOnSale = ({ ticketStatus }: Sale) =>
+  ticketStatus === null || String(ticketStatus) === '1'
+export function saleOf(showing: Sale) {
+  if (isOnSale(showing)) return '购票'
+  return String(showing.ticketStatus) === '0' ? '未开售' : '已售罄'
 }
 
 /** Formats the time as "周六 3月7日 19:30–21:35"; empty if the start is invalid. */
