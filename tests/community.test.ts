@@ -57,13 +57,13 @@ it('changes a like at once, stores it, and reverts a change that is refused', as
   const wasLiked = likeButton.getAttribute('aria-pressed') === 'true'
   const likesAfter = likesBefore + (wasLiked ? -1 : 1)
   await tap(likeButton)
-  expect(likeButton.textContent).toBe(String(likesAfter))
+  expect(Number(likeButton.textContent)).toBe(likesAfter)
   await vi.waitFor(() => expect(likesOf(content_id)).toHaveLength(likesAfter))
 
   refuseOnce('content/like', '操作太频繁')
   await tap(likeButton)
   await see('操作太频繁')
-  await vi.waitFor(() => expect(likeButton.textContent).toBe(String(likesAfter)))
+  await vi.waitFor(() => expect(Number(likeButton.textContent)).toBe(likesAfter))
 })
 
 it('opens a tapped video at once, and appends further videos when they have loaded', async () => {
@@ -103,7 +103,7 @@ it('cuts a long post after 39 characters, but not within an emoji', async () => 
 })
 
 it('follows a recommended member, and reverts that if the server refuses', async () => {
-  const [authorId, authorCard] = [2002, '阿远内容']
+  const [authorId, authorCard] = [2002, '阿远 内容']
   community.follows = community.follows.filter(
     ({ follow_member_id }) => follow_member_id !== authorId,
   )
@@ -133,7 +133,7 @@ it('shows the posts of newly followed members when the feed is opened again, and
   const newlyFollowed = [2002, 2003]
   for (const authorId of newlyFollowed) {
     const { nickname } = authorOf(authorId)!
-    await tap(await findInCard(`${nickname}内容`, toggleButton))
+    await tap(await findInCard(`${nickname} 内容`, toggleButton))
     await vi.waitFor(() => expect(isFollowed(demoMemberId, authorId)).toBe(true))
     await see('关注成功')
   }
