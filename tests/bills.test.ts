@@ -226,7 +226,7 @@ it.each([
       await tap((await see('电费账单')).nextElementSibling!)
       await see('选择省份')
       await tap('上海市')
-      await see('上海市缴费单位')
+      await see('上海市 缴费单位')
     },
     expected: '杭州供电公司',
   },
