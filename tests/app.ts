@@ -265,6 +265,13 @@ export async function signInByHand() {
   await tap('立即登录')
 }
 
+/** Opens the sign-in, as a page does that requires it. */
+export async function openSignIn() {
+  const { setLoginBack } = await import('@/utils/navigation')
+  setLoginBack()
+  await waitForPage('/app/pages/auth/verification')
+}
+
 /** Requests an SMS code, and solves the captcha in its popup. */
 export async function requestSmsCode() {
   await tap('获取验证码')
@@ -291,6 +298,22 @@ export function loseResponseOnce(path: string, method = 'POST', isDue = () => tr
     isLost = true
     return Response.json({ code: 504, msg: '服务繁忙' }, { status: 504 })
   })
+}
+
+/**
+ * Disconnects the phone. Returns a function that connects it again. Waits until the app's toast
+ * about it is gone, so that the same toast afterwards belongs to a failed request.
+ */
+export async function goOffline() {
+  const originalFetch = fetch
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  dispatchEvent(new Event('offline'))
+  await see('当前无网络连接')
+  await waitUntilGone('当前无网络连接')
+  return function goOnline() {
+    vi.stubGlobal('fetch', originalFetch)
+    dispatchEvent(new Event('online'))
+  }
 }
 
 /** Makes the server refuse one request, once. */
@@ -358,6 +381,11 @@ export function recordRequests(part = ''): RecordedRequest[] {
     return originalFetch(url, init)
   })
   return requests
+}
+
+/** Lets the server finish an AI picture or video. The app learns this with its next request. */
+export function finishAiWork(work: { due?: { time: number } }) {
+  work.due!.time = Date.now()
 }
 
 /** Makes the next file dialog that the app opens return this file. */
