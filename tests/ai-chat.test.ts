@@ -1,6 +1,7 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { assistant } from '../sandbox/ai-chat'
 import { articles } from '../sandbox/cms'
+import type { Id } from '@/api/types'
 import {
   currentPage,
   goBack,
@@ -13,17 +14,17 @@ import {
   type,
   sleep,
   delayRequest,
+  openTab,
 } from './app'
 
+const aiTab = '/addon/shop/pages/ai/home/index'
 const conversation = '/addon/shop/pages/ai/newConversation/index'
 /** Waits for the visible button with this label. */
 const findButton = (label: string) =>
-  vi.waitFor(
-    () =>
-      [...document.querySelectorAll(`[aria-label=${label}]`)].find(
-        button => !button.closest('[style*="display: none"]'),
-      ) ?? Promise.reject(label),
-    12000,
+  vi.waitUntil(() =>
+    [...document.querySelectorAll(`[aria-label=${label}]`)].find(
+      button => !button.closest('[style*="display: none"]'),
+    ),
   )
 async function sendQuestion(question: string) {
   await type('请输入你的问题吧', question)
@@ -32,6 +33,13 @@ async function sendQuestion(question: string) {
 const isQuestion = (url: string) => url.includes('chat_query')
 /** The sandbox's answer to "你好". */
 const greeting = '你好！想聊点什么？'
+/** Opens the AI tab, and closes its offer of free uses. */
+async function openAiTab() {
+  await openApp(aiTab)
+  await tap(await findButton('关闭'))
+}
+const reload = () => openApp(currentPage())
+const connectionLost = () => Promise.reject(new TypeError('lost'))
 
 /** A response in chunks of five bytes, which split lines and characters anywhere. */
 const streamInChunks = (text: string) =>
@@ -60,31 +68,34 @@ function answerQuestionsWith(text: string) {
   return answerQuestion
 }
 
-it('shows an answer while it is generated, stops the next answer on demand, and lists both in the history', async () => {
-  // A question keeps its text while another tab is open.
-  await openApp('/addon/shop/pages/ai/home/index')
-  await tap(await findButton('关闭'))
+it('keeps the text of a question while the member looks at the other view of the AI tab', async () => {
+  await openAiTab()
   await tap('对话')
-  await type('请输入你的问题吧', ' 你好 & 1=1 ')
-  await tap(
-    [...document.querySelectorAll('button')].find(button => button.textContent!.trim() === 'AI')!,
-  )
+  await type('请输入你的问题吧', '你好 & 1=1')
+  const otherView = [...document.querySelectorAll('button')].find(
+    button => button.textContent!.trim() === 'AI',
+  )!
+  await tap(otherView)
   await see('AI创作')
   await tap('对话')
   await tap(await findButton('发送'))
+  await see('你好 & 1=1')
+  await see(greeting)
+})
 
-  // The screen reader announces the answer only when it is complete.
+it('shows an answer while it is generated, but announces it to screen readers only when it is complete', async () => {
+  await openApp(`${conversation}?text=你好`)
   await see('思考中...')
   await see('你好！想聊')
   const firstAnnouncement = vi.waitUntil(
     () => document.querySelector('p[role=status]')!.textContent,
-    12000,
   )
   await see(greeting)
   expect(await firstAnnouncement).toBe(greeting)
+})
 
-  // No further character may appear after "停止", even if the server takes long to stop.
-  await sendQuestion('讲一个故事')
+it('stops an answer at once, even if the server takes long to stop, and keeps its beginning', async () => {
+  await openApp(`${conversation}?text=讲一个故事`)
   await see('从前，森')
   const releaseStop = delayRequest('chat_pause')
   await tap(await findButton('停止'))
@@ -93,14 +104,23 @@ it('shows an answer while it is generated, stops the next answer on demand, and 
   expect((await see('从前，森')).textContent).toBe(textWhenStopped)
   releaseStop()
   await findButton('发送')
-  const stoppedAnswer = assistant.talks[0].answer_markdown
-  expect(stoppedAnswer).not.toContain('就是它自己')
 
+  const storedAnswer = assistant.talks[0].answer_markdown
+  const endOfStory = '就是它自己'
+  expect(storedAnswer).not.toContain(endOfStory)
+  await reload()
+  await see(storedAnswer.replace(/\s+/g, ' ').trim())
+})
+
+it('lists a new conversation in the history', async () => {
+  await openAiTab()
+  await tap('对话')
+  await sendQuestion('你好 & 1=1')
+  await see(greeting)
   await goBack()
   await tap(await findButton('对话历史'))
   await tap('你好 & 1=1')
   await see(greeting)
-  await see(stoppedAnswer.replace(/\s+/g, ' ').trim())
 })
 
 it.each([
@@ -108,30 +128,29 @@ it.each([
     response: 'an answer cut anywhere, whose last line has no end',
     text: 'data: {"content":"一<"}\n{"content":"b>**二**</b> "}\n\n{"content":"1 < 2 😀"}\ndata: {"other":1}\nx\n{"content":"完"}',
     shown: '一二 1 < 2 😀完',
-    isAnswered: true,
+    textInField: '',
   },
   {
     response: 'a refusal',
     text: '{\n"code": 0,\n"msg": "今日次数已用完",\n"data": null}',
     shown: '今日次数已用完',
-    isAnswered: false,
+    textInField: '几点了',
   },
   {
     response: 'an error page',
     text: '<h1>502 Bad Gateway</h1>',
     shown: '出错了，请重试',
-    isAnswered: false,
+    textInField: '几点了',
   },
 ])(
   'shows $response, and keeps the text of an unanswered question in the field',
-  async ({ text, shown, isAnswered }) => {
+  async ({ text, shown, textInField }) => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     answerQuestionsWith(text)
-    const question = '几点了'
-    await openApp(`${conversation}?text=${question}`)
+    await openApp(`${conversation}?text=几点了`)
     await see(shown)
     await findButton('发送')
-    expect(document.querySelector('textarea')!.value).toBe(isAnswered ? '' : question)
+    expect(document.querySelector('textarea')!.value).toBe(textInField)
   },
 )
 
@@ -139,7 +158,6 @@ it('restores the conversation after a reload without sending the question again'
   const { length: talksBefore } = assistant.talks
   await openApp(`${conversation}?text=你好`)
   await see(greeting)
-  const reload = () => openApp(currentPage())
   await reload()
   await see(greeting)
   expect(assistant.talks).toHaveLength(talksBefore + 1)
@@ -150,7 +168,7 @@ it('loads the rest of an answer that was still being generated when the member l
   const [talk] = await vi.waitUntil(() => assistant.talks[0].question === '早餐' && assistant.talks)
   // The test writes the answer from here on, instead of the sandbox.
   delete assistant.running[talk.group_id]
-  await openApp(currentPage())
+  await reload()
   await see('思考中...')
   talk.answer_markdown = '一小时内都是温的。'
   await see('一小时内都是温的。')
@@ -159,46 +177,69 @@ it('loads the rest of an answer that was still being generated when the member l
   await see('热豆浆也行。')
 })
 
+/** Passes on the first chunks of a response, and then loses the connection. */
+async function loseConnectionAfter(chunkCount: number, response: Promise<Response>) {
+  const answer = (await response).body!.getReader()
+  let chunksLeft = chunkCount
+  return new Response(
+    new ReadableStream({
+      async pull(output) {
+        if (chunksLeft-- > 0) return output.enqueue((await answer.read()).value)
+        answer.cancel()
+        output.error(new TypeError('lost'))
+      },
+    }),
+  )
+}
+type Send = () => Promise<Response>
+
 it.each([
-  { moment: 'after its first words', lost: 'answer', chunksBeforeLoss: 1, shown: greeting },
-  { moment: 'before its first words', lost: 'answer', chunksBeforeLoss: 0, shown: greeting },
-  { moment: 'to a gateway timeout', lost: 'answer to the gateway', shown: greeting },
+  {
+    moment: 'after its first words',
+    respond: (send: Send) => loseConnectionAfter(1, send()),
+    shown: greeting,
+  },
+  {
+    moment: 'before its first words',
+    respond: (send: Send) => loseConnectionAfter(0, send()),
+    shown: greeting,
+  },
+  {
+    moment: 'between the server and a gateway',
+    async respond(send: Send) {
+      const response = await send()
+      await response.body!.cancel()
+      return Response.json({ code: 504, msg: '服务繁忙' })
+    },
+    shown: greeting,
+  },
   {
     moment: 'before the server has received the question',
-    lost: 'question',
+    respond: connectionLost,
     shown: '出错了，请重试',
   },
-  { moment: 'before the phone has sent the question', lost: 'network', shown: '出错了，请重试' },
 ])(
   'shows the final state of an answer whose connection is lost $moment',
-  async ({ lost, chunksBeforeLoss = 0, shown }) => {
+  async ({ respond, shown }) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     const server = fetch
-    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-      if (lost === 'network') throw new TypeError('lost')
-      if (!isQuestion(url)) return server(url, init)
-      if (lost === 'question') throw new TypeError('lost')
-      const answer = (await server(url, init)).body!.getReader()
-      if (lost === 'answer to the gateway') {
-        await answer.cancel()
-        return Response.json({ code: 504, msg: '服务繁忙' })
-      }
-      let chunksLeft = chunksBeforeLoss
-      return new Response(
-        new ReadableStream({
-          async pull(output) {
-            if (chunksLeft-- > 0) return output.enqueue((await answer.read()).value)
-            answer.cancel()
-            output.error(new TypeError('lost'))
-          },
-        }),
-      )
+    vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+      const send = () => server(url, init)
+      return isQuestion(url) ? respond(send) : send()
     })
-    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(lost !== 'network')
     await openApp(`${conversation}?text=你好`)
     await see(shown)
   },
 )
+
+it('reports a question that the phone cannot send because it is offline', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('fetch', connectionLost)
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  onTestFinished(() => onLine.mockRestore())
+  await openApp(`${conversation}?text=你好`)
+  await see('出错了，请重试')
+})
 
 it.each([
   {
@@ -229,12 +270,13 @@ it.each([
     await see(visibleAtFirst)
     await findButton('发送')
 
+    // All answers get lost, and at first the questions as well.
     const server = fetch
     let isQuestionReceived = false
     vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
       if (!isQuestion(url)) return server(url, init)
       if (isQuestionReceived) (await server(url, init)).body!.cancel()
-      throw new TypeError('lost')
+      return connectionLost()
     })
     // The question never reached the server, so there is no new answer.
     await sendQuestion(question)
@@ -244,18 +286,20 @@ it.each([
     // Only the answer got lost: the app loads it from the server.
     isQuestionReceived = true
     await tap(await findButton('发送'))
-    await vi.waitFor(() => expect(countAnswers()).toBe(answersBefore + 1), 12000)
+    await vi.waitFor(() => expect(countAnswers()).toBe(answersBefore + 1))
   },
 )
 
-it('shows a question as interrupted if it was stopped, or left without an answer on another phone', async () => {
+it('still shows a stopped question as interrupted after a reload', async () => {
   await openApp(`${conversation}?text=晚餐`)
   await see('思考中...')
   await tap(await findButton('停止'))
   await see('思考中断！')
-  await openApp(currentPage())
+  await reload()
   await see('思考中断！')
+})
 
+it('shows a question as interrupted that was left without an answer on another phone', async () => {
   const questionOfOtherPhone = assistant.talks.find(({ group_id }) => group_id === 'demoTalk0')!
   questionOfOtherPhone.answer_markdown = ''
   await openApp(`${conversation}?group_id=demoTalk0`)
@@ -284,74 +328,80 @@ it.each([
   expect(questions.filter(question => question === '你好')).toHaveLength(1)
 })
 
+// On a phone, only the web view can show an answer while it arrives, so the app tries it first. If
+// the server refuses requests from the web view, the native shell sends the question.
 it.each([
-  { reaction: 'accepts', isAccepted: true },
-  { reaction: 'refuses', isAccepted: false },
+  { reaction: 'accepts', isAccepted: true, sentBy: { webView: 1, shell: 0 }, shown: '来自网页' },
+  { reaction: 'refuses', isAccepted: false, sentBy: { webView: 0, shell: 1 }, shown: '来自外壳' },
 ])(
   "sends a question only once if the server $reaction requests from the phone's web view",
-  async ({ isAccepted }) => {
-    // Only the web view can show an answer while it arrives, so the app tries it first. The native
-    // shell is the fallback.
-    const webViewQuestions: string[] = []
+  async ({ isAccepted, sentBy, shown }) => {
+    const answerInWebView = vi.fn(async () => streamInChunks('{"content":"来自网页"}'))
     vi.stubGlobal('CapacitorWebXMLHttpRequest', {})
     vi.stubGlobal('CapacitorWebFetch', async (url: string) => {
       if (!isAccepted) throw new TypeError('CORS')
-      if (!isQuestion(url)) return Response.json({})
-      webViewQuestions.push(url)
-      return streamInChunks('{"content":"来自网页"}')
+      return isQuestion(url) ? answerInWebView() : Response.json({})
     })
-    const answerThroughShell = answerQuestionsWith('{"content":"来自外壳"}')
+    const answerInShell = answerQuestionsWith('{"content":"来自外壳"}')
 
     await openApp(`${conversation}?text=你好`)
-    await see(isAccepted ? '来自网页' : '来自外壳')
-    expect(webViewQuestions).toHaveLength(isAccepted ? 1 : 0)
-    expect(answerThroughShell).toHaveBeenCalledTimes(isAccepted ? 0 : 1)
+    await see(shown)
+    expect({
+      webView: answerInWebView.mock.calls.length,
+      shell: answerInShell.mock.calls.length,
+    }).toEqual(sentBy)
   },
 )
 
-it('shows the free uses again on the next visit, but not on the way back from a page opened from the tab', async () => {
-  const aiTab = '/addon/shop/pages/ai/home/index'
+it('shows the free uses on each visit of the AI tab, but not on the way back from a page opened there', async () => {
   await openApp(aiTab)
   await see('剩余3次')
   await tap(await findButton('关闭'))
-  await tap('海报设计')
-  await see('暂未开通')
-
   await tap('文生图')
   await waitForPage('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
   await goBack()
   await waitForPage(aiTab)
   await waitUntilGone('剩余3次')
 
-  const { switchTab } = await import('@/platform/pages')
-  for (const tab of ['/addon/shop/pages/member/index', aiTab]) {
-    // Click first. Without a click, the app could take the page change for an effect of an old
-    // response, and ignore it.
-    dispatchEvent(new MouseEvent('click'))
-    await switchTab(tab)
-  }
+  await openTab('/addon/shop/pages/member/index')
+  await openTab(aiTab)
   await see('剩余3次')
 })
 
-it('plays one lesson after another, counts each visit, and retries a failed video once', async () => {
-  const lessonPage = '/addon/shop/pages/academy/detail'
+it('does not open an AI service that is not activated yet', async () => {
+  await openAiTab()
+  await tap('海报设计')
+  await see('暂未开通')
+  expect(currentPage()).toBe(aiTab)
+})
+
+const videoArticle = 1
+const listLessons = () => articles.list.filter(({ type: kind }) => kind === videoArticle)
+const lessonPage = ({ id }: { id: Id }) => `/addon/shop/pages/academy/detail?id=${id}`
+async function openLesson(lesson: { id: Id }) {
+  await openApp(lessonPage(lesson))
+  return vi.waitUntil(() => document.querySelector('video'))
+}
+
+it('opens one lesson after another, counts each visit, and returns to the list', async () => {
+  const [firstLesson, secondLesson] = listLessons()
+  const visitsBefore = [firstLesson.visit, secondLesson.visit]
   await openApp('/addon/shop/pages/academy/index')
   await see('2.6万人看过')
-  const [first, second] = articles.list.filter(({ type: kind }) => kind === 1)
-  const { visit: visitsBefore } = second
   await tap(document.querySelector('.card')!)
-  await waitForPage(`${lessonPage}?id=${first.id}`)
-  const video = await vi.waitFor(
-    () => document.querySelector('video') ?? Promise.reject('no video'),
-    12000,
+  await waitForPage(lessonPage(firstLesson))
+  await tap(secondLesson.title)
+  await waitForPage(lessonPage(secondLesson))
+  await vi.waitFor(() =>
+    expect([firstLesson.visit, secondLesson.visit]).toEqual(visitsBefore.map(count => count + 1)),
   )
+  await goBack()
+  await waitForPage('/addon/shop/pages/academy/index')
+})
 
-  // A full-screen video may rotate.
-  const allowRotation = vi.spyOn(await import('@/platform/orientation'), 'allowRotation')
-  video.dispatchEvent(new Event('webkitbeginfullscreen'))
-  expect(allowRotation).toHaveBeenLastCalledWith(true)
-
-  // Only the second failure is shown.
+it('retries a failed lesson video once, then shows an error, which does not appear in the next lesson', async () => {
+  const [firstLesson, secondLesson] = listLessons()
+  const video = await openLesson(firstLesson)
   const load = vi.spyOn(video, 'load')
   video.dispatchEvent(new Event('error'))
   await waitUntilGone('Video Error')
@@ -359,12 +409,18 @@ it('plays one lesson after another, counts each visit, and retries a failed vide
   video.dispatchEvent(new Event('error'))
   await see('Video Error')
 
-  // The next lesson starts without the failure and the rotation of the first one.
-  await tap(second.title)
-  await waitForPage(`${lessonPage}?id=${second.id}`)
-  await vi.waitFor(() => expect(second.visit).toBe(visitsBefore + 1))
-  expect(allowRotation).toHaveBeenLastCalledWith(false)
+  await tap(secondLesson.title)
+  await waitForPage(lessonPage(secondLesson))
   await waitUntilGone('Video Error')
-  await goBack()
-  await waitForPage('/addon/shop/pages/academy/index')
+})
+
+it('lets a lesson rotate in full screen, but not the next lesson', async () => {
+  const [firstLesson, secondLesson] = listLessons()
+  const video = await openLesson(firstLesson)
+  const allowRotation = vi.spyOn(await import('@/platform/orientation'), 'allowRotation')
+  video.dispatchEvent(new Event('webkitbeginfullscreen'))
+  expect(allowRotation).toHaveBeenLastCalledWith(true)
+  await tap(secondLesson.title)
+  await waitForPage(lessonPage(secondLesson))
+  await vi.waitFor(() => expect(allowRotation).toHaveBeenLastCalledWith(false))
 })

@@ -12,40 +12,51 @@ import {
   delayRequest,
   demoMember,
   pickFileOnce,
+  finishAiWork,
+  navigateTo,
 } from './app'
 
-it('generates a picture from a prompt and an uploaded picture, and protects changes to the form', async () => {
-  await openApp('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
+const pictureForm = '/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg'
+const prompt = () => document.querySelector('textarea')!.value
+
+it('generates a picture from a prompt and an uploaded picture, after which the form can be left', async () => {
+  await openApp('/addon/shop/pages/ai/home/index')
+  await navigateTo(pictureForm)
   await tap('点击生成')
   await see('请输入描述后再生成')
-
-  const prompt = () => document.querySelector('textarea')!.value
   await type('雨后的江南小镇', '橘猫看雨')
-  await tap('AI润色消耗（活动免费中）')
-  await vi.waitFor(() => expect(prompt()).toContain('橘猫看雨，柔和的自然光'))
-
-  // Text that was changed during the request is not replaced without a confirmation.
-  await tap('AI润色消耗（活动免费中）')
-  await type('雨后的江南小镇', '橘猫看雨，在窗边')
-  await tap('保留现有文字')
-  expect(prompt()).toBe('橘猫看雨，在窗边')
-
-  await goBack()
-  await tap('继续填写')
   pickFileOnce('me.png')
   await tap('0/3')
   await see('1/3')
   await tap('点击生成')
   await see('生成成功')
   expect(ai.pictures[0]).toMatchObject({
-    prompt: expect.stringContaining('橘猫看雨'),
+    prompt: '橘猫看雨',
     image_urls: [expect.any(String)],
     model_id_name: '文生图',
   })
-
-  // After it was sent, the form can be left without a dialog. While its text is being polished
-  // again, leaving must open the dialog.
   await tap('取消')
+  await goBack()
+  await waitForPage('/addon/shop/pages/ai/home/index')
+})
+
+it('replaces a prompt by its polished text, but only after a confirmation if it was changed meanwhile', async () => {
+  await openApp(pictureForm)
+  await type('雨后的江南小镇', '橘猫看雨')
+  await tap('AI润色消耗（活动免费中）')
+  await vi.waitFor(() => expect(prompt()).toContain('橘猫看雨，柔和的自然光'))
+
+  await tap('AI润色消耗（活动免费中）')
+  await type('雨后的江南小镇', '橘猫看雨，在窗边')
+  await tap('保留现有文字')
+  expect(prompt()).toBe('橘猫看雨，在窗边')
+})
+
+it('asks before leaving a form with a prompt, also while the text is being polished', async () => {
+  await openApp(pictureForm)
+  await type('雨后的江南小镇', '橘猫看雨')
+  await goBack()
+  await tap('继续填写')
   const releasePolishedText = delayRequest('橘猫看雨')
   await tap('AI润色消耗')
   await goBack()
@@ -54,22 +65,22 @@ it('generates a picture from a prompt and an uploaded picture, and protects chan
 })
 
 it.each([
-  { query: 'isShow=1&model_id=13&key=zv_sy', hasRatio: false },
-  { query: 'isShow=0&model_id=13&key=zv_sy', hasRatio: true },
-  { query: '', hasRatio: true },
+  { link: 'isShow=1&model_id=13&key=zv_sy', hasRatio: false },
+  { link: 'isShow=0&model_id=13&key=zv_sy', hasRatio: true },
+  { link: '', hasRatio: true },
 ])(
-  'requires an uploaded picture for a model that edits pictures, and lets the member choose its ratio: $hasRatio ("$query")',
-  async ({ query, hasRatio }) => {
-    await openApp(`/addon/ai_image/pages/picture/index?${query}`)
+  'requires an uploaded picture for a model that edits pictures, whether the form offers a ratio or not: "$link"',
+  async ({ link, hasRatio }) => {
+    await openApp(`/addon/ai_image/pages/picture/index?${link}`)
     await type('', '白色连衣裙')
     await tap('点击生成')
     await see('请上传图片后再生成')
-    await (hasRatio ? see('图片比例') : waitUntilGone('图片比例'))
+    expect(document.body.textContent!.includes('图片比例')).toBe(hasRatio)
   },
 )
 
-it('refuses to send more pictures than the model accepts, which the app may learn after the uploads', async () => {
-  const releaseModel = delayRequest('aiimagemodel/11')
+it('refuses to send more pictures than the model accepts, even if the limit loads after the uploads', async () => {
+  const releaseLimit = delayRequest('aiimagemodel/11')
   await openApp('/addon/ai_image/pages/picture/index?isShow=1&model_id=11&key=zv_zj')
   await type('', '蓝底')
   for (const uploadButton of ['0/3', '1/3']) {
@@ -77,73 +88,92 @@ it('refuses to send more pictures than the model accepts, which the app may lear
     await tap(uploadButton)
   }
   await see('2/3')
-  releaseModel()
+  releaseLimit()
   await waitUntilGone('2/3')
   await tap('点击生成')
   await see('此模型最多使用1张图片')
 })
 
-it('refunds the points of a picture that failed, and generates only one picture if the button is tapped twice', async () => {
-  const member = demoMember()
-  const price = 5
-  // Without vouchers and free uses, the member pays with points.
-  member.voucher = '0.00'
+const price = 5
+/** Opens the form for pictures, for a member who has to pay with points. */
+async function openFormWithoutVouchers() {
+  demoMember().voucher = '0.00'
   ai.freeUses = {}
-  const { point: pointsBefore } = member
-  await openApp('/addon/ai_image/pages/create')
-  await tap('文生图')
-  await waitForPage('/addon/ai_image/pages/create?model_id=10')
+  await openApp('/addon/ai_image/pages/model')
+  await navigateTo('/addon/ai_image/pages/create?model_id=10')
+}
+
+it('refunds the points of a picture that failed', async () => {
+  const { point: pointsBefore } = demoMember()
+  await openFormWithoutVouchers()
   // The sandbox fails all pictures whose prompt contains "失败".
   await type('雨后的江南小镇', '失败的霓虹')
   await tap(`一键生成(消耗${price}积分)`)
   await see('失败原因：提示词未通过审核，积分已退回')
-  expect(member.point).toBe(pointsBefore)
-  await tap('关闭')
-  await type('雨后的江南小镇', '霓虹')
-  await goBack()
-  await tap('继续填写')
+  expect(demoMember().point).toBe(pointsBefore)
+})
 
-  refuseOnce('aiimagecreate', '系统繁忙')
-  await tap('一键生成')
-  await see('系统繁忙')
-
-  const releasePicture = delayRequest('aiimagecreate')
+it('generates and charges only one picture if the button is tapped twice', async () => {
+  const { point: pointsBefore } = demoMember()
   const { length: picturesBefore } = ai.pictures
-  const generateButton = await see('一键生成')
+  await openFormWithoutVouchers()
+  await type('雨后的江南小镇', '霓虹')
+  const releasePicture = delayRequest('aiimagecreate')
+  const generateButton = await see(`一键生成(消耗${price}积分)`)
   await tap(generateButton)
   await tap(generateButton)
   await see('AI 生成中')
   releasePicture()
   await see('生成成功')
   expect(ai.pictures).toHaveLength(picturesBefore + 1)
-  expect(member.point).toBe(pointsBefore - price)
+  expect(demoMember().point).toBe(pointsBefore - price)
+})
 
-  // The form is unchanged since it was sent, so it closes without a dialog.
+it('asks before leaving a prompt that was changed or refused, but not after its picture was generated', async () => {
+  await openFormWithoutVouchers()
+  await type('雨后的江南小镇', '霓虹')
+  await goBack()
+  await tap('继续填写')
+  refuseOnce('aiimagecreate', '系统繁忙')
+  await tap('一键生成')
+  await see('系统繁忙')
+  await goBack()
+  await tap('继续填写')
+
+  await tap('一键生成')
+  await see('生成成功')
   await tap('关闭')
   await goBack()
   await waitForPage('/addon/ai_image/pages/model')
 })
 
-it('lists pictures by status, refreshes one on demand, and deletes one unless the server refuses', async () => {
-  const [allPictures, unfinishedPictures] = [0, 1]
-  const tapTab = (index: number) => tap(document.querySelectorAll('[role=tab]')[index])
+it('opens the form for pictures with the selected model', async () => {
+  await openApp('/addon/ai_image/pages/create')
+  await tap('文生图')
+  await waitForPage('/addon/ai_image/pages/create?model_id=10')
+})
+
+it('removes a picture from the list of unfinished ones when a refresh shows that it is finished', async () => {
   const [unfinished] = ai.pictures
   await openApp('/addon/ai_image/pages/list')
   await see('刷新')
-  await tapTab(unfinishedPictures)
+  const unfinishedTab = document.querySelectorAll('[role=tab]')[1]
+  await tap(unfinishedTab)
+  // Only finished pictures can be opened.
   await waitUntilGone('查看')
   await see('刷新')
 
-  // A finished picture leaves the list of unfinished ones.
-  unfinished.due!.time = 0
+  finishAiWork(unfinished)
   await tap('刷新')
   await see('生成完成')
   await see('还没数据')
+})
 
-  await tapTab(allPictures)
+it('deletes a picture only if the server agrees', async () => {
+  const { length: picturesBefore } = ai.pictures
+  await openApp('/addon/ai_image/pages/list')
   await tap('查看')
   await see('查看图片')
-  const { length: picturesBefore } = ai.pictures
   refuseOnce('aiimagecreate/', '作品使用中')
   await tap('删除')
   await tap('确定')

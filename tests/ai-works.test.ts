@@ -20,6 +20,7 @@ import {
   setLocalItem,
   sleep,
   recordRequests,
+  finishAiWork,
 } from './app'
 
 const topPage = () => document.querySelector('[data-page]:last-of-type') as HTMLElement
@@ -50,6 +51,7 @@ async function payOrder() {
 }
 
 it('sells a package once if the button is tapped twice, and lists its points in the log', async () => {
+  const pointsInPackage = 60
   const { length: ordersBefore } = orders.list
   const { point: pointsBefore } = demoMember()
   await openApp('/addon/zv_sora/pages/package')
@@ -58,18 +60,24 @@ it('sells a package once if the button is tapped twice, and lists its points in 
   await tap(buyButton)
   await payOrder()
   await waitForPage('/addon/zv_sora/pages/log')
-  await see('+60')
+  await see(`+${pointsInPackage}`)
   expect(orders.list).toHaveLength(ordersBefore + 1)
-  expect(demoMember().point).toBe(pointsBefore + 60)
+  expect(demoMember().point).toBe(pointsBefore + pointsInPackage)
+})
 
+it('lists only spent points in the log if the member selects this', async () => {
+  await openApp('/addon/zv_sora/pages/log')
+  await see('套餐充值')
   await tap('支出')
   await waitUntilGone('套餐充值')
   await scrollToEnd()
   await see('没有更多了')
+  expect(document.body.textContent).not.toContain('套餐充值')
 })
 
-it('shows the payment result after a reload during the payment, but not after a refused payment', async () => {
-  const packagePage = '/addon/ai_image/pages/package'
+const packagePage = '/addon/ai_image/pages/package'
+
+it('stays on the page of the packages if the balance is too low', async () => {
   await openApp(packagePage)
   await tap(await findButton('立即充值'))
   await see('余额支付')
@@ -77,8 +85,12 @@ it('shows the payment result after a reload during the payment, but not after a 
   await tap('确认支付')
   await see('余额不足')
   expect(currentPage()).toBe(packagePage)
+})
 
-  demoMember().balance = '888.00'
+it('shows the payment result if the app is reloaded during the payment', async () => {
+  await openApp(packagePage)
+  await tap(await findButton('立即充值'))
+  await see('余额支付')
   const releasePayment = delayRequest('/pay')
   await tap('确认支付')
   await openApp(currentPage())
@@ -139,60 +151,76 @@ it('asks for the activation fee first if the service has to be activated', async
   await waitForPage('/addon/zv_sora/pages/index')
 })
 
-it('sells redemption codes, each of which can be redeemed once, in any of the AI services', async () => {
-  const codeField = '请输入有效兑换码'
-  await openApp('/addon/ai_image/pages/package')
+it('sells redemption codes, which the member can mark as given away', async () => {
+  await openApp(packagePage)
   await tap(await findButton('立即购买'))
   await payOrder()
   await waitForPage('/addon/ai_image/pages/card')
   const [soldCode] = cards.list
-  const codeNumber = soldCode.num!
-  const assignButton = [...(await findCard(codeNumber)).querySelectorAll('button')].at(-1)!
-  await tap(assignButton)
+  await findCard(soldCode.num!)
+  await tap(await findButton('分配'))
   await see('操作成功')
   expect(soldCode.is_export).toBe(1)
+})
 
-  // Missing and unknown codes are refused.
+const codeField = '请输入有效兑换码'
+/** Opens the page on which a code is redeemed, and enters one. */
+async function redeemCode(service: 'zv_sora' | 'ai_image', code: string) {
+  await openApp(`/addon/${service}/pages/verify`)
+  await type(codeField, code)
+  await tap('立即激活')
+}
+
+it('redeems a code once, whichever AI service it was sold for', async () => {
   const { point: pointsBefore } = demoMember()
-  await openApp('/addon/zv_sora/pages/verify')
-  await tap('立即激活')
-  await see('请输入卡密码')
-  await type(codeField, 'a/b?c#d')
-  await tap('立即激活')
-  await see('卡密不存在')
+  const code = cards.list.find(({ area, is_use }) => area === 'ai_image' && !is_use)!
+  await redeemCode('zv_sora', code.num!)
+  await waitForPage('/addon/zv_sora/pages/log')
+  expect(demoMember().point).toBe(pointsBefore + code.point)
 
-  // The next code, typed during the request, stays in the field.
-  await type(codeField, codeNumber)
-  const releaseActivation = delayRequest(codeNumber)
-  await tap('立即激活')
+  await redeemCode('ai_image', code.num!)
+  await see('卡密已被使用')
+  expect(demoMember().point).toBe(pointsBefore + code.point)
+})
+
+it('rejects a missing and an unknown redemption code', async () => {
+  await redeemCode('zv_sora', '')
+  await see('请输入卡密码')
+  const codeWithSpecialCharacters = 'a/b?c#d'
+  await redeemCode('zv_sora', codeWithSpecialCharacters)
+  await see('卡密不存在')
+})
+
+it('keeps the next redemption code, typed while the first one is sent', async () => {
+  const code = cards.list.find(({ is_use }) => !is_use)!
+  const releaseFirstCode = delayRequest(code.num!)
+  await redeemCode('zv_sora', code.num!)
   await type(codeField, 'the next')
-  releaseActivation()
+  releaseFirstCode()
   await waitForPage('/addon/zv_sora/pages/log')
   const field = document.querySelector<HTMLInputElement>(`[placeholder=${codeField}]`)!
   expect(field.value).toBe('the next')
-  expect(demoMember().point).toBe(pointsBefore + soldCode.point)
-
-  await openApp('/addon/ai_image/pages/verify')
-  await type(codeField, codeNumber)
-  await tap('立即激活')
-  await see('卡密已被使用')
-  expect(demoMember().point).toBe(pointsBefore + soldCode.point)
 })
 
-it('plays a finished video, and removes it only after the server has deleted it', async () => {
+it('plays a finished video', async () => {
   const [, finished] = ai.videos
   await openApp('/addon/zv_sora/pages/works/index')
-  await tap((await findCard(finished.prompt)).querySelector('button')!)
+  const playButton = (await findCard(finished.prompt)).querySelector('button')!
+  await tap(playButton)
   await vi.waitFor(() => {
     const video = document.querySelector('.van-popup video')!
     expect(video.getAttribute('src')).toContain(finished.file_url)
   })
-  await tap('关闭')
+})
 
+it('removes a video from the list only after the server has deleted it', async () => {
+  const [, finished] = ai.videos
   async function deleteVideo() {
-    await tap((await findCard(finished.prompt)).querySelector('.van-button')!)
+    const deleteButton = (await findCard(finished.prompt)).querySelector('.van-button')!
+    await tap(deleteButton)
     await confirmDialog()
   }
+  await openApp('/addon/zv_sora/pages/works/index')
   refuseOnce('zvsoracreate', '请稍后再删')
   await deleteVideo()
   await see('请稍后再删')
@@ -205,14 +233,12 @@ it('plays a finished video, and removes it only after the server has deleted it'
 
 it('refreshes a running picture on demand, and offers its download in the same card', async () => {
   const [running] = ai.pictures
-  Object.assign(running, {
-    model_id_name: '正在画的',
-    due: { ...running.due, time: Date.now() + 60_000 },
-  })
+  running.model_id_name = '正在画的'
+  running.due!.time = Infinity
   await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
   const card = await findCard('正在画的')
   expect(card.textContent).not.toContain('下载')
-  running.due!.time = 0
+  finishAiWork(running)
   await tap(await findButton('刷新'))
   await see('生成完成')
   await vi.waitFor(() => expect(card.textContent).toContain('下载'))
@@ -250,20 +276,26 @@ it('deletes an HD video on the server after a confirmation', async () => {
   expect(ai.enhanced).toHaveLength(videosBefore - 1)
 })
 
-it("sends the inviting member's ID, and lists orders and members by referral level", async () => {
+it('reports the inviting member when the page for referrals opens', async () => {
   const invitingMember = 7
   setLocalItem('pid', String(invitingMember))
   const referralRequests = recordRequests('checkfenxiao')
   await openApp('/addon/zv_sora/pages/fenxiao/index')
-  await see('累计订单(个) 56')
-  expect(Object.values(referralRequests[0].data).map(Number)).toContain(invitingMember)
+  await vi.waitFor(() =>
+    expect(referralRequests.map(({ data }) => data)).toEqual([{ pid: invitingMember }]),
+  )
+})
 
-  await tap('查看订单')
+it('lists orders by referral level, and the number of orders of each referred member', async () => {
   const [firstLevelOrder, secondLevelOrder] = ['佣金: 9.80', '佣金: 2.94']
+  await openApp('/addon/zv_sora/pages/fenxiao/index')
+  await see('累计订单(个) 56')
+  await tap('查看订单')
   await see(firstLevelOrder)
   await tap('二级订单')
   await see(secondLevelOrder)
   await waitUntilGone(firstLevelOrder)
+
   await goBack()
   await tap('查看成员')
   await see('1单')

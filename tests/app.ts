@@ -187,6 +187,13 @@ export async function goBack(method: 'goBack' | 'navigateBack' = 'goBack') {
   await pages[method]()
 }
 
+/** Opens a page of the tab bar. Clicks first, for the same reason as `goBack`. */
+export async function openTab(path: string) {
+  const { switchTab } = await import('@/platform/pages')
+  dispatchEvent(new MouseEvent('click'))
+  await switchTab(path)
+}
+
 /** Simulates that the member leaves the app for a moment and returns to it. */
 export function returnToApp() {
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
@@ -224,6 +231,11 @@ export async function type(placeholder: string, text: string) {
 /** Path and query of the top page, as in the address bar. */
 export const currentPage = () =>
   decodeURIComponent(location.pathname + location.search).replace('/wap/', '/')
+/** Paths of all open pages, the top one last. */
+export async function openPages() {
+  const { pageStack } = await import('@/platform/pages')
+  return pageStack.value.map(({ route }) => `/${route}`)
+}
 export const waitForPage = (path: string) =>
   vi.waitFor(() => {
     if (!currentPage().startsWith(path)) throw new Error(`on ${currentPage()} instead of ${path}`)

@@ -16,10 +16,10 @@ import {
   signInByHand,
   tap,
   type,
-  returnToApp,
   delayRequest,
   demoMember,
   setLocalItem,
+  sleep,
 } from './app'
 
 /** The two forms for utility bills: companies are listed by city or by province. */
@@ -27,46 +27,53 @@ const billsByCity = '/addon/live/pages/live/index'
 const billsByProvince = '/addon/cps/pages/living_payment/living_payment/index'
 const topUpPage = '/addon/phone_credit/pages/phone_credit/index'
 
+/** Opens the companies of the first bill type, electricity. */
 const openElectricityCompanies = async () =>
   tap(await vi.waitUntil(() => document.querySelector('.grid button')))
+/** Fills in the form that binds an account number of the selected company. */
+async function fillAccountForm(accountNumber: string) {
+  await tap('请输入缴费户号')
+  await type('请输入缴费户号', accountNumber)
+  await type('请输入手机号', '13800138000')
+  await requestSmsCode()
+  await type('请输入验证码', '1234')
+}
 /** IDs of the accounts whose bills have been ordered, beginning with the latest. */
 const orderedAccounts = () => createdOrders().map(({ more }) => more.bind_id)
 
-it('binds an electricity account in the selected city, and pays the amount that the member enters', async () => {
-  setLocalItem('live_city', '宁波')
+it('binds an electricity account in the selected city, even if the response is lost', async () => {
   const accountNumber = '0012345678'
+  setLocalItem('live_city', '宁波')
   await openApp(billsByCity)
   await see('燃气费')
   await openElectricityCompanies()
   await tap('宁波供电公司')
   await tap('查询并缴费')
   await see('请绑定缴费户号')
-
-  // The response to the binding is lost, but the account is bound.
-  await tap('请输入缴费户号')
-  await type('请输入缴费户号', accountNumber)
-  await type('请输入手机号', '13800138000')
-  await requestSmsCode()
-  await type('请输入验证码', '1234')
+  await fillAccountForm(accountNumber)
   loseResponseOnce('bind_member')
   await tap('确认缴费编号')
   await waitForPage('/addon/live/pages/access_account/index')
   await see(accountNumber)
   await tap('查询并缴费')
   await see('电费账单')
+})
 
+it('pays the entered amount once, which stays in the field after a return from the checkstand', async () => {
+  const [account] = bills.accounts
+  await openApp(billsByCity)
+  await tap(account.cons_no)
   await tap('立即支付')
   await see('请输入正确金额')
   await tap('100元')
   await type('点击输入缴费金额', '66.6')
   await tap('立即支付')
-  // The bill is reloaded on the way back, but the entered amount stays.
   await see('余额支付')
   await goBack()
   await tap('立即支付')
   await payFromBalance()
   await waitForPage('/addon/cps/pages/living_payment/order/index')
-  await see(`${accountNumber}户号电费充值`)
+  await see(`${account.cons_no}户号电费充值`)
   expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
@@ -88,27 +95,22 @@ it("offers the companies of the phone's city once its position is known, and tho
   const [reportPosition] = getCurrentPosition.mock.lastCall!
   reportPosition(inShanghai)
   await see('上海供电公司')
+  // The page below shows the new city, too.
   await goBack()
   await see('上海')
 })
 
-it('continues with an account number that is already bound, and keeps the number if the company is selected again after the bill', async () => {
-  const boundNumber = bills.accounts[0].cons_no
+/** Opens the electricity companies of Hangzhou, as the page of bills does. */
+async function openCompaniesOfHangzhou() {
   setSessionItem('live_type', 'ELECTRIC')
   await openApp('/addon/live/pages/unit/index?type=ELECTRIC')
-  await tap('杭州供电公司')
-  await tap('请输入缴费户号')
-  await type('请输入缴费户号', boundNumber)
-  await type('请输入手机号', '13800138000')
-  await requestSmsCode()
-  await type('请输入验证码', '1234')
+}
 
-  // The session has ended: the form is still there after the sign-in.
-  refuseOnce('bind_member', '登录已失效', 401)
-  await tap('确认缴费编号')
-  await see('下一步')
-  await signInByHand()
-  await waitForPage('/addon/live/pages/cons_no/index')
+it('finds the bill of an account number that is already bound, and shows the number when the company is selected again', async () => {
+  const boundNumber = bills.accounts[0].cons_no
+  await openCompaniesOfHangzhou()
+  await tap('杭州供电公司')
+  await fillAccountForm(boundNumber)
   await tap('确认缴费编号')
   await tap('查询并缴费')
   await see('电费账单')
@@ -118,6 +120,21 @@ it('continues with an account number that is already bound, and keeps the number
   await see('选择缴费单位')
   await tap('杭州供电公司')
   await see(boundNumber)
+})
+
+it('keeps the entered account number through a sign-in if the session has ended', async () => {
+  await openCompaniesOfHangzhou()
+  await tap('杭州供电公司')
+  await fillAccountForm('0012345678')
+  refuseOnce('bind_member', '登录已失效', 401)
+  await tap('确认缴费编号')
+  await waitForPage('/app/pages/auth/verification')
+  await signInByHand()
+  await waitForPage('/addon/live/pages/cons_no/index')
+  await tap('确认缴费编号')
+  await see('0012345678')
+  await tap('查询并缴费')
+  await see('电费账单')
 })
 
 it('offers the way to the accounts on a payment page without a bill', async () => {
@@ -177,21 +194,33 @@ it('reopens the unpaid order of a bill that is requested again, but no order of 
   expect(orderedAccounts()).toEqual([otherCompany.id, otherCompany.id, otherNumber.id, account.id])
 })
 
-it('asks for the missing company of an account, titles a bill with its own type, and charges only what is still unpaid', async () => {
-  const [accountWithoutCompany, waterAccount] = ['6600778899', '0088123456']
-  setSessionItem('live_type', 'ELECTRIC')
+it('asks for the company of an account that was bound without one', async () => {
+  const accountWithoutCompany = bills.accounts[2]
   await openApp(billsByCity)
-  await tap(accountWithoutCompany)
+  await tap(accountWithoutCompany.cons_no)
   await tap('杭州燃气集团')
   await see('绑定成功')
   await waitForPage(billsByCity)
+  expect(accountWithoutCompany.pubms_code).toBe('杭州燃气集团')
+})
 
-  await tap(waterAccount)
+it('shows a water bill as such, even if electricity was selected last', async () => {
+  const waterAccount = bills.accounts[1]
+  setSessionItem('live_type', 'ELECTRIC')
+  await openApp(billsByCity)
+  await tap(waterAccount.cons_no)
   for (const text of ['水费账单', '￥88.50', '用水地址', '当前金额不可修改']) await see(text)
+})
+
+it('charges only the unpaid part of a bill, and nothing once it is paid', async () => {
+  const waterAccount = bills.accounts[1]
+  await openApp(billsByCity)
+  await tap(waterAccount.cons_no)
+  await see('￥88.50')
 
   // Part of the bill is paid on another phone.
   const amountLeftInFen = 3000
-  bills.accounts[1].owed = amountLeftInFen
+  waterAccount.owed = amountLeftInFen
   await tap('立即支付')
   await see('账单已变化')
   await see('￥30.00')
@@ -199,7 +228,6 @@ it('asks for the missing company of an account, titles a bill with its own type,
   await payFromBalance()
   await waitForPage('/addon/cps/pages/living_payment/order/index')
 
-  // A paid bill cannot be paid again.
   for (const _page of ['order list', 'checkstand']) await goBack()
   await waitUntilGone('￥30.00')
   await tap('立即支付')
@@ -209,7 +237,10 @@ it('asks for the missing company of an account, titles a bill with its own type,
 it.each([
   {
     company: 'company of the account found, not the displayed one',
-    choose: async () => tap(await vi.waitUntil(() => document.querySelectorAll('[role=radio]')[1])),
+    async choose() {
+      const secondAccount = await vi.waitUntil(() => document.querySelectorAll('[role=radio]')[1])
+      await tap(secondAccount)
+    },
     expected: '杭州水务集团',
   },
   {
@@ -223,7 +254,8 @@ it.each([
   {
     company: "account's own company, whatever province is selected",
     choose: async () => {
-      await tap((await see('电费账单')).nextElementSibling!)
+      const provinceButton = (await see('电费账单')).nextElementSibling!
+      await tap(provinceButton)
       await see('选择省份')
       await tap('上海市')
       await see('上海市 缴费单位')
@@ -231,6 +263,7 @@ it.each([
     expected: '杭州供电公司',
   },
 ])('looks up a bill by province at the $company', async ({ choose, expected }) => {
+  // Two companies use the same account number.
   const [electricity, water] = bills.accounts
   water.cons_no = electricity.cons_no
   setLocalItem('live_province', '浙江')
@@ -243,21 +276,15 @@ it.each([
   await see(expected)
 })
 
-it('binds an account by province after the sign-in, and opens the bill of the new account, not of the first one', async () => {
-  bills.accounts.splice(1)
+it('by province: binds an account after the sign-in, and opens the bill of the new account, not of the first one', async () => {
+  const [firstAccount] = bills.accounts
+  bills.accounts = [firstAccount]
   setLocalItem('live_province', '浙江')
   await openApp(billsByProvince, { signedIn: false })
   await tap('去登录')
   await signInByHand()
-  await tap('燃气费')
-  await see('暂未开通，敬请期待')
-
-  // A change of the bill type clears the company, which then has to be selected.
   await tap('水费')
   await type('缴费户号', '0099887766')
-  await waitUntilGone('杭州供电公司')
-  await tap('下一步')
-  await see('请选择缴费单位')
   await tap('请输入缴费单位')
   await tap('宁波水务集团')
   await tap('下一步')
@@ -267,77 +294,107 @@ it('binds an account by province after the sign-in, and opens the bill of the ne
   for (const text of ['￥56.30', '宁波水务集团']) await see(text)
 })
 
-it('by province: shows no bound number under the bill type of another account', async () => {
-  const shownNumber = () =>
-    document.querySelector<HTMLInputElement>('[placeholder=请输入缴费户号]')?.value
-  const [electricity, water, unsupportedGas] = bills.accounts
-  // An account of an unsupported type must not be preselected, although it comes first.
-  bills.accounts.splice(0, 3, unsupportedGas, electricity, water)
+it('by province: clears the company when the bill type changes, and requires another one', async () => {
+  bills.accounts = []
+  setLocalItem('live_province', '浙江')
+  await openApp(billsByProvince)
+  await see('杭州供电公司')
+  await tap('水费')
+  await waitUntilGone('杭州供电公司')
+  await type('缴费户号', '0099887766')
+  await tap('下一步')
+  await see('请选择缴费单位')
+})
+
+it('by province: does not select a bill type that is not supported yet', async () => {
+  await openApp(billsByProvince)
+  await see('电费账单')
+  await tap('燃气费')
+  await see('暂未开通，敬请期待')
+  await see('电费账单')
+})
+
+const shownNumber = () =>
+  document.querySelector<HTMLInputElement>('[placeholder=请输入缴费户号]')?.value
+
+it('by province: shows the bound number of the selected bill type', async () => {
+  const [electricity, water] = bills.accounts
   await openApp(billsByProvince)
   await see('电费账单')
   expect(shownNumber()).toBe(electricity.cons_no)
-
   await tap('水费')
   expect(shownNumber()).toBe(water.cons_no)
-  await tap('电费')
+})
+
+it('by province: ignores an account of an unsupported bill type, even if it is the first or the only one', async () => {
+  const [electricity, , unsupportedGas] = bills.accounts
+  bills.accounts = [unsupportedGas, electricity]
+  await openApp(billsByProvince)
+  await see('电费账单')
+  expect(shownNumber()).toBe(electricity.cons_no)
   await tap(unsupportedGas.cons_no)
   await see('暂未开通，敬请期待')
   expect(shownNumber()).toBe(electricity.cons_no)
 
-  // The bill of the water account does not change the form below it.
-  await tap(water.cons_no)
-  await tap('下一步')
-  await tap('确定')
-  for (const text of ['￥88.50', '水费账单']) await see(text)
-  history.back()
-  await see('电费账单')
-  expect(shownNumber()).toBe(electricity.cons_no)
-
-  // An account of an unsupported type must not appear under electricity either.
-  bills.accounts.splice(0, 3, unsupportedGas)
+  bills.accounts = [unsupportedGas]
   await openApp(billsByProvince)
   await see('杭州供电公司')
   expect(shownNumber()).toBe('')
 })
 
-it('by province: keeps a number entered before the bill types have loaded, but not the company after a change of type', async () => {
-  // Without electricity and water accounts, no number is filled in.
-  bills.accounts.splice(0, 2)
+it('by province: keeps the selected bill type on the way back from the bill of another type', async () => {
+  const [electricity, water] = bills.accounts
+  await openApp(billsByProvince)
+  await see('电费账单')
+  await tap(water.cons_no)
+  await tap('下一步')
+  await tap('确定')
+  for (const text of ['￥88.50', '水费账单']) await see(text)
+  await goBack()
+  await see('电费账单')
+  expect(shownNumber()).toBe(electricity.cons_no)
+})
+
+it('by province: keeps a number that was entered before the bill types have loaded', async () => {
+  // Without accounts, no number is filled in.
+  bills.accounts = []
   const releaseBillTypes = delayRequest('weg_map')
   await openApp(billsByProvince)
   await type('缴费户号', '0099887766')
   releaseBillTypes()
-  await see('杭州供电公司')
+  await see('水费')
   await tap('下一步')
   await see('是否为户号 0099887766 缴费')
-  await tap('取消')
-
-  await tap('水费')
-  await waitUntilGone('杭州供电公司')
 })
 
-it('tops up a phone number once, and never shows the carrier of another number', async () => {
-  const [mobileNumber, unicomNumber] = ['13900001111', '18600001111']
-  const numberField = '请输入充值的手机号码'
+const [mobileNumber, unicomNumber] = ['13900001111', '18600001111']
+const numberField = '请输入充值的手机号码'
+
+it('shows the carrier of the entered phone number only', async () => {
   const releaseMobileCarrier = delayRequest(mobileNumber)
   await openApp(topUpPage)
   await type(numberField, mobileNumber)
-  await tap('100元')
   await type(numberField, unicomNumber)
   await see('中国联通')
-  // The member returns from another app, where the number was copied.
-  returnToApp()
+  // The carrier of the first number arrives late.
   releaseMobileCarrier()
-  await type(numberField, '186')
+  await sleep(50)
+  await see('中国联通')
+  await waitUntilGone('中国移动')
+
+  const incompleteNumber = unicomNumber.slice(0, 3)
+  await type(numberField, incompleteNumber)
   await waitUntilGone('中国联通')
+})
+
+it('tops up a phone number once, even if the response is lost and the form is sent again', async () => {
+  await openApp(topUpPage)
   await type(numberField, unicomNumber)
   await see('中国联通')
-
+  await tap('100元')
   loseResponseOnce('order_create')
   await tap('确认充值')
-  await waitUntilGone('中国移动')
   await tap('确认支付')
-  // The unconfirmed order is found, and opens again from the form.
   await see('余额支付')
   await goBack()
   await tap('确认充值')
@@ -347,25 +404,38 @@ it('tops up a phone number once, and never shows the carrier of another number',
   expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['99.00'])
 })
 
-it('tops up the bound number without a confirmation dialog, also after an outage', async () => {
-  const topUpChannel = 20
-  const phone = '18900002222'
-  savePerson(demoMember(), { id: '', channel_id: topUpChannel, name: '', id_card: '', phone })
+const boundPhone = '18900002222'
+const topUpChannel = 20
+const bindPhone = () =>
+  savePerson(demoMember(), {
+    id: '',
+    channel_id: topUpChannel,
+    name: '',
+    id_card: '',
+    phone: boundPhone,
+  })
+
+it('tops up the bound number without a confirmation dialog, and does not bind it again', async () => {
+  bindPhone()
+  await openApp(topUpPage)
+  await see('中国电信')
+  await tap('确认充值')
+  await payFromBalance()
+  await waitForPage('/addon/phone_credit/pages/order/index')
+  await see(`${boundPhone}话费快充`)
+  expect(personsOf(demoMember(), topUpChannel)).toHaveLength(1)
+})
+
+it('reloads the amounts and the bound number after an outage, and accepts no other number meanwhile', async () => {
+  bindPhone()
   for (const path of ['money_map', 'cps/member/list']) loseResponseOnce(path, 'GET')
   await openApp(topUpPage)
   await see('加载失败，点击重试')
   const releaseBoundNumber = delayRequest('cps/member/list')
   await tap('加载失败，点击重试')
   await see('充值号码')
-  // The field is disabled until the bound number has loaded, which would replace the input.
-  expect(document.querySelector<HTMLInputElement>('input[type=tel]')!.disabled).toBe(true)
+  const phoneField = document.querySelector<HTMLInputElement>('input[type=tel]')!
+  expect(phoneField.disabled).toBe(true)
   releaseBoundNumber()
   await see('中国电信')
-
-  await tap('确认充值')
-  await payFromBalance()
-  await waitForPage('/addon/phone_credit/pages/order/index')
-  await see(`${phone}话费快充`)
-  // The number is not bound a second time.
-  expect(personsOf(demoMember(), topUpChannel)).toHaveLength(1)
 })

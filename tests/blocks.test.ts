@@ -1,6 +1,15 @@
 import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
-import { waitForPage, openApp, refuseOnce, see, waitUntilGone, tap, returnToApp } from './app'
+import {
+  waitForPage,
+  openApp,
+  refuseOnce,
+  see,
+  waitUntilGone,
+  tap,
+  returnToApp,
+  demoMember,
+} from './app'
 
 /** Opens a designed page with these blocks. */
 async function openPageWith(blocks: object[], { signedIn = true } = {}) {
@@ -66,14 +75,15 @@ it('shows no goods of one tab under another, even if the goods of the other tab 
   await see('蜂蜜')
 })
 
-it('asks a visitor to sign in before the member block opens a page, and shows members their total balance', async () => {
-  const memberBlock = { componentName: 'MemberInfo' }
-  await openPageWith([memberBlock], { signedIn: false })
+it('asks a visitor to sign in before the member block opens a page', async () => {
+  await openPageWith([{ componentName: 'MemberInfo' }], { signedIn: false })
   await tap('余额')
   await waitForPage('/app/pages/auth/verification')
+})
 
-  // 888.00 + 120.50: the same total as on the balance page.
-  await openPageWith([memberBlock])
+it('shows the total of both balances in the member block, like the balance page', async () => {
+  Object.assign(demoMember(), { balance: '888.00', money: '120.50' })
+  await openPageWith([{ componentName: 'MemberInfo' }])
   await see('1008.50')
 })
 
@@ -90,7 +100,7 @@ it('shows sample content in an empty block only during a design preview', async 
       { id: 'b', ...textBlock },
     ],
   })
-  await see('示例8')
+  await see('示例1')
 })
 
 it('renders a page without a block whose code fails to load, and adds the block on the next return', async () => {
@@ -107,15 +117,12 @@ it('renders a page without a block whose code fails to load, and adds the block 
 it.each([
   { block: 'GoodsList', path: '/shop/goods/components', emptyReply: null },
   { block: 'GoodsCoupon', path: '/shop/coupon', emptyReply: { data: null } },
-])(
-  'leaves no space for a $block without data, not even that of its skeleton',
-  async ({ block, path, emptyReply }) => {
-    const server = fetch
-    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
-      url.includes(path) ? Response.json({ code: 1, data: emptyReply }) : server(url, init),
-    )
-    await openPageWith([{ componentName: block }, textBlock])
-    await see('标题')
-    await vi.waitFor(() => expect(document.querySelector('[aria-label=加载中]')).toBeNull())
-  },
-)
+])('removes the skeleton of a $block without data', async ({ block, path, emptyReply }) => {
+  const server = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
+    url.includes(path) ? Response.json({ code: 1, data: emptyReply }) : server(url, init),
+  )
+  await openPageWith([{ componentName: block }, textBlock])
+  await see('标题')
+  await vi.waitFor(() => expect(document.querySelector('[aria-label=加载中]')).toBeNull())
+})

@@ -1,11 +1,10 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { dateInDays } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
 import {
   waitForPage,
   openApp,
   see,
-  waitUntilGone,
   tap,
   returnToApp,
   sleep,
@@ -47,62 +46,85 @@ it.each([
   },
 )
 
-it('restores the open pages after the phone has ended the app, once and within half an hour, and opens a link above them', async () => {
-  const openPages = [
-    '/addon/shop/pages/member/index',
-    '/app/pages/about_us/index',
-    '/app/pages/setting/index?isReturn=1',
-  ]
-  function reopenApp({ minutesLater }: { minutesLater: number }) {
-    setLocalItem('openPages', { urls: openPages, time: Date.now() - minutesLater * 60_000 })
-    return openApp('/')
+const pagesBeforeEnd = [
+  '/addon/shop/pages/member/index',
+  '/app/pages/about_us/index',
+  '/app/pages/setting/index?isReturn=1',
+]
+/** Opens the app after the phone has ended it in the background. */
+function reopenApp({ minutesLater }: { minutesLater: number }) {
+  setLocalItem('openPages', { urls: pagesBeforeEnd, time: Date.now() - minutesLater * 60_000 })
+  return openApp('/')
+}
+/** Goes back through the pages that were open before the phone ended the app. */
+async function expectRestoredPages() {
+  for (const page of pagesBeforeEnd.toReversed()) {
+    await waitForPage(page)
+    history.back()
   }
+}
+
+it('restores the open pages once if the phone has ended the app less than half an hour ago', async () => {
   await reopenApp({ minutesLater: 29 })
   await see('退出登录')
-  await openDeepLink('path=/app/pages/index/develop&planet_id=7')
-  await waitForPage('/app/pages/index/develop')
-  for (const page of [...openPages].reverse()) {
-    history.back()
-    await waitForPage(page)
-  }
-
-  // The next start opens the home page.
+  await expectRestoredPages()
   await openApp('/')
   await waitForPage(homePage)
+
   await reopenApp({ minutesLater: 31 })
   await waitForPage(homePage)
 })
 
-it.each([
-  { isKnown: true, ancestorOrigins: ['http://localhost:3000', 'https://host.test'] },
-  { isKnown: false, ancestorOrigins: ['https://host.test', 'https://stranger.test'] },
-])(
-  'runs only in frames of known sites, otherwise shows a link that opens it outside the frame: $ancestorOrigins',
-  async ({ isKnown, ancestorOrigins }) => {
-    vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
-    Object.assign(location, { ancestorOrigins })
-    await openApp('/')
-    if (isKnown) await see('我的')
-    else
-      expect(document.querySelector('#app')!.innerHTML).toMatch(
-        /^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/,
-      )
-    Object.assign(location, { ancestorOrigins: undefined })
-  },
-)
+it('opens a link above the restored pages', async () => {
+  await reopenApp({ minutesLater: 1 })
+  await see('退出登录')
+  await openDeepLink('path=/app/pages/index/develop&planet_id=7')
+  await waitForPage('/app/pages/index/develop')
+  history.back()
+  await expectRestoredPages()
+})
 
-it('stores the inviting member, shares links with the own ID instead, and never passes on the token of a link', async () => {
-  const [invitingMember, ownId] = ['15', 1001]
-  const requests = recordRequests()
-  setLocalItem('wap_member_id', ownId)
-  await openApp(`/app/pages/index/develop?mid=${invitingMember}&token=SECRET&name=a%26b`)
-  expect(getLocalItem('pid')).toBe(invitingMember)
+/** Opens the app in a frame of these sites, the innermost first. */
+async function openInFrame(ancestorOrigins: string[]) {
+  vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
+  Object.assign(location, { ancestorOrigins })
+  onTestFinished(() => void Object.assign(location, { ancestorOrigins: undefined }))
+  await openApp('/')
+}
 
+it('runs in frames of known sites', async () => {
+  await openInFrame(['http://localhost:3000', 'https://host.test'])
+  await see('我的')
+})
+
+it('shows only a link that opens it outside the frame if one of the outer sites is unknown', async () => {
+  await openInFrame(['https://host.test', 'https://stranger.test'])
+  expect(document.querySelector('#app')!.innerHTML).toMatch(
+    /^<a href="[^"]+" target="_top"[^>]*>打开岚栖优选<\/a>$/,
+  )
+})
+
+/** Returns the link that the member would share from the current page. */
+async function sharedLink() {
   const { useSystemStore } = await import('@/stores/system')
-  const sharedLink = () => useSystemStore().shareOptions.wechatOptions.link
-  await vi.waitFor(() => expect(sharedLink()).toBeTruthy())
-  expect(sharedLink()).toMatch(/\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/)
+  return useSystemStore().shareOptions.wechatOptions.link
+}
 
+it("stores the member who shared a link, and replaces their ID by the member's own in links shared next", async () => {
+  const [invitingMember, ownId] = ['15', 1001]
+  setLocalItem('wap_member_id', ownId)
+  await openApp(`/app/pages/index/develop?mid=${invitingMember}&name=a%26b`)
+  expect(getLocalItem('pid')).toBe(invitingMember)
+  await vi.waitFor(async () =>
+    expect(await sharedLink()).toMatch(/\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/),
+  )
+})
+
+it('passes the token of a link neither to shared links nor to the record of the visit', async () => {
+  const requests = recordRequests()
+  await openApp('/app/pages/index/develop?token=SECRET')
+  await vi.waitFor(async () => expect(await sharedLink()).toContain('/app/pages/index/develop'))
+  expect(await sharedLink()).not.toContain('SECRET')
   await vi.waitFor(() => expect(JSON.stringify(requests)).toContain('site/visit'))
   expect(JSON.stringify(requests)).not.toContain('SECRET')
 })
@@ -119,26 +141,41 @@ it.each([
     setLocalItem('pro_type', memberSetting)
     await openApp('/')
     await see('我的')
-    await (isShown ? see('AI助手') : waitUntilGone('AI助手'))
+    const professionalTab = 'AI助手'
+    await vi.waitFor(() =>
+      expect(document.body.textContent!.includes(professionalTab)).toBe(isShown),
+    )
   },
 )
 
-it('refreshes the top page once after midnight in China, also if the app returns at the same time', async () => {
+/** Stops the clock one minute before midnight in China. The test then moves it. */
+function stopBeforeMidnight() {
   vi.useFakeTimers({
     toFake: ['Date', 'setInterval', 'clearInterval'],
     now: Date.parse(`${dateInDays(0)}T23:59+08:00`),
   })
+}
+const oneMinute = 60_000
+/** Time between two checks whether a new day has begun. */
+const dateCheckInterval = 10_000
+
+it('refreshes the top page after midnight in China', async () => {
+  stopBeforeMidnight()
   await openApp('/app/pages/member/sign_in')
   await tap('立即签到')
   await see('今日已签到')
-  // Midnight is a minute away, and the app checks the date every 10 seconds.
-  vi.advanceTimersByTime(73_000)
+  vi.advanceTimersByTime(oneMinute + dateCheckInterval)
   await see('立即签到')
+})
 
+it('refreshes the top page only once if the app returns from the background after midnight', async () => {
+  stopBeforeMidnight()
+  await openApp('/app/pages/member/sign_in')
+  await see('立即签到')
   const checkInRequests = recordRequests('/member/sign?')
-  vi.setSystemTime(Date.now() + oneDay)
+  vi.setSystemTime(Date.now() + oneMinute + dateCheckInterval)
   returnToApp()
-  vi.advanceTimersByTime(10_000)
+  vi.advanceTimersByTime(dateCheckInterval)
   expect(checkInRequests).toHaveLength(1)
 })
 

@@ -21,6 +21,7 @@ import {
   tap,
   type,
   demoMember,
+  goOffline,
 } from './app'
 
 it('finds a withdrawal that got no response, and opens it', async () => {
@@ -33,24 +34,35 @@ it('finds a withdrawal that got no response, and opens it', async () => {
   expect(withdrawals.cashOuts).toHaveLength(withdrawalsBefore + 1)
 })
 
-it('looks up an unconfirmed withdrawal before sending the same one again, and asks the member before sending a different one', async () => {
-  const { length: withdrawalsBefore } = withdrawals.cashOuts
-  async function withdraw(amount: string) {
-    await type('请输入提现金额', amount)
-    await tap('立即提现')
-  }
+/** Sends a withdrawal. Neither it nor the list in which the app looks for it gets a response. */
+async function sendUnconfirmedWithdrawal(amount: string) {
   await openApp('/app/pages/member/apply_cash_out')
   await see('立即提现')
-  // Neither the withdrawal nor the list in which the app looks for it gets a response.
   for (const method of ['POST', 'GET']) loseResponseOnce(endpoints.cashOuts, method)
-  await withdraw('10')
+  await withdraw(amount)
+  await see('结果尚未确认')
   await tap('知道了')
+}
+async function withdraw(amount: string) {
+  await type('请输入提现金额', amount)
+  await tap('立即提现')
+}
 
+it('finds an unconfirmed withdrawal when the member repeats it, instead of sending it again', async () => {
+  const { length: withdrawalsBefore } = withdrawals.cashOuts
+  await sendUnconfirmedWithdrawal('10')
+  await withdraw('10')
+  await waitForPage('/app/pages/member/cash_out_detail')
+  expect(withdrawals.cashOuts).toHaveLength(withdrawalsBefore + 1)
+})
+
+it('asks before another amount is withdrawn while a withdrawal is unconfirmed', async () => {
+  const { length: withdrawalsBefore } = withdrawals.cashOuts
+  await sendUnconfirmedWithdrawal('10')
   await withdraw('20')
   await see('仍要提交')
   await tap('取消')
-  await withdraw('10')
-  await waitForPage('/app/pages/member/cash_out_detail')
+  await waitUntilGone('仍要提交')
   expect(withdrawals.cashOuts).toHaveLength(withdrawalsBefore + 1)
 })
 
@@ -67,9 +79,11 @@ it('pays a merchant again only after a confirmation, also after an app restart',
   await openPayment('25')
   loseResponseOnce('create-order')
   await tap('确认支付')
-  await see('确定向')
+  const payeeDialog = '确定向'
+  await see(payeeDialog)
   await tap('确认支付')
   await see('请先向商家确认是否到账')
+  // The payment may have succeeded, so no message may call it failed.
   await waitUntilGone('请求失败')
 
   // The same amount in another form is the same payment.
@@ -174,8 +188,9 @@ it.each([
     submitButton: '付款',
     storedRecords: () => orders.list,
     async fillForm() {
-      for (const key of ['saas_token', 'access_token', 'login_name', 'source'])
-        setLocalItem(key, '1')
+      // Without these accounts, the page opens its sign-in.
+      for (const account of ['saas_token', 'access_token', 'login_name', 'source'])
+        setLocalItem(account, '1')
       await openApp('/addon/merchant/pages/fukuan/fukuan?Id=30101')
       await see('付款给商家')
       await tap('8')
@@ -245,36 +260,30 @@ it('asks before an unconfirmed order is sent again, even if another page has cre
   await see('仍要提交')
 })
 
-it('reports a missing connection, but keeps an earlier order unconfirmed, also after a refusal', async () => {
-  const server = fetch
-  async function goOffline() {
-    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
-    dispatchEvent(new Event('offline'))
-    await see('当前无网络连接')
-    await waitUntilGone('当前无网络连接')
-  }
-  function goOnline() {
-    vi.stubGlobal('fetch', server)
-    dispatchEvent(new Event('online'))
-  }
-  // An order that was never sent is not unconfirmed.
+it('does not treat an order as unconfirmed that could not be sent offline', async () => {
+  const { length: ordersBefore } = orders.list
   await openShopCheckout()
-  await goOffline()
+  const goOnline = await goOffline()
   await tap('提交订单')
   await see('当前无网络连接')
   goOnline()
+  await tap('提交订单')
+  await see('确认支付')
+  expect(orders.list).toHaveLength(ordersBefore + 1)
+})
+
+it('keeps an order unconfirmed if a second one cannot be sent or is refused', async () => {
+  await openShopCheckout()
   loseResponseOnce('order_create/create')
   await tap('提交订单')
   await tap('知道了')
 
-  // The first order stays unconfirmed while a second one cannot be sent …
-  await goOffline()
+  const goOnline = await goOffline()
   await tap('提交订单')
   await tap('仍要提交')
   await see('当前无网络连接')
   goOnline()
 
-  // … and after the server has refused a second one.
   await tap('提交订单')
   refuseOnce('order_create/create', '优惠券不可用')
   await tap('仍要提交')
