@@ -153,43 +153,50 @@ it('finds a business travel order that may have been paid, and creates no second
   await see('已支付')
 })
 
-it('asks once about a merchant payment on an outside page, and lets the member leave without calling it successful', async () => {
+/** Opens Alipay's payment page outside the app, and returns its address. */
+async function openAlipayPage() {
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
-  await openApp(merchantPayment)
+  onTestFinished(() => openWindow.mockRestore())
   await payBy('支付宝')
   await vi.waitFor(() => expect(openWindow).toHaveBeenCalled())
+  return String(openWindow.mock.lastCall![0])
+}
+
+it('asks only once about the result of a payment on an outside page, and does not call it successful', async () => {
+  await openApp(merchantPayment)
+  await openAlipayPage()
   returnToApp()
   await tap('继续支付')
   await waitUntilGone('支付结果尚未确认')
 
-  // Another return to the app must not open the dialog again.
   returnToApp()
   await sleep(50)
   await waitUntilGone('支付结果尚未确认')
+  // The member leaves to the merchants, not to the page of a successful payment.
   await tap('完成')
   await waitForPage('/addon/shop/pages/nearby/index')
-  openWindow.mockRestore()
 })
 
-it.each([
-  { time: 'before the checkstand opens', isCheckstandOpen: false },
-  { time: 'during the payment', isCheckstandOpen: true },
-])(
-  'reports an order that was closed $time, and offers only the way back',
-  async ({ isCheckstandOpen }) => {
-    if (!isCheckstandOpen) flowerOrder().status = closed
-    await openApp(flowerPayment)
-    if (isCheckstandOpen) {
-      await tap('余额支付')
-      flowerOrder().status = closed
-      await tap('确认支付')
-      await enterCode('支付密码', '123456')
-    }
-    await see('订单已关闭')
-    await see('返回')
-    expect((await see('确认支付')).closest('button')!.disabled).toBe(true)
-  },
-)
+async function expectClosedOrder() {
+  await see('订单已关闭')
+  await see('返回')
+  expect((await see('确认支付')).closest('button')!.disabled).toBe(true)
+}
+
+it('offers only the way back if the order was closed before the checkstand opens', async () => {
+  flowerOrder().status = closed
+  await openApp(flowerPayment)
+  await expectClosedOrder()
+})
+
+it('offers only the way back if the order is closed during the payment', async () => {
+  await openApp(flowerPayment)
+  await tap('余额支付')
+  flowerOrder().status = closed
+  await tap('确认支付')
+  await enterCode('支付密码', '123456')
+  await expectClosedOrder()
+})
 
 it('opens the sign-in if the session ends before the payment methods load, and loads them after the return', async () => {
   refuseOnce('getPayType', '请先登录', 401)
@@ -209,45 +216,45 @@ it('does not redirect a member who opens the checkstand of a paid order, but off
   await waitForPage(merchantResult)
 })
 
-it('keeps an outside payment pending until it is paid, even if another payment method was cancelled since', async () => {
-  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
-  onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
-  /** Cancels the dialog that the app shows if the browser would block the outside page. */
-  async function cancelWechatPayment() {
-    Object.assign(navigator, { userActivation: { isActive: false } })
-    await payBy('微信支付')
-    await see('打开 localhost')
-    await tap('取消')
-    await waitUntilGone('支付中')
-    Reflect.deleteProperty(navigator, 'userActivation')
-  }
+/** Selects WeChat, and cancels the dialog that opens because the browser would block its page. */
+async function cancelWechatPayment() {
+  // Browsers block new windows that no tap has opened.
+  Object.assign(navigator, { userActivation: { isActive: false } })
+  await payBy('微信支付')
+  await see('打开 localhost')
+  await tap('取消')
+  await waitUntilGone('支付中')
+  Reflect.deleteProperty(navigator, 'userActivation')
+}
 
-  // A payment that was cancelled before its page opened is not pending.
+it('does not treat a payment as pending that was cancelled before its outside page opened', async () => {
   await openApp(flowerPayment)
   await cancelWechatPayment()
   await openApp(flowerPayment)
   await see('余额支付')
   await waitUntilGone('待确认')
+})
 
-  await payBy('支付宝')
-  await vi.waitFor(() => expect(openWindow).toHaveBeenCalled())
+it('keeps a payment on an outside page pending, however often another payment method is cancelled afterwards', async () => {
+  await openApp(flowerPayment)
+  await openAlipayPage()
   await cancelWechatPayment()
   returnToApp()
   await tap('继续支付')
-  // The payment also stays pending if the checkstand is opened again, for example from the order
-  // list.
   for (const _visit of [1, 2]) {
     await cancelWechatPayment()
     await openApp(flowerPayment)
     await see('待确认')
   }
+})
 
-  const outsidePage = String(openWindow.mock.lastCall![0])
-  await fetch(outsidePage, { method: 'POST' })
+it('shows an order as paid once it was paid on an outside page', async () => {
+  await openApp(flowerPayment)
+  const paymentPage = await openAlipayPage()
+  await fetch(paymentPage, { method: 'POST' })
   await openApp(flowerPayment)
   await see('已支付')
   await waitUntilGone('待确认')
-  openWindow.mockRestore()
 })
 
 it.each([
@@ -286,7 +293,7 @@ it.each([
   {
     payee: 'utility bills',
     query: `orderNo=${otherOrderNo}&channel=h5_cps&mold=live`,
-    orderLookup: { orderNo: otherOrderNo, tradeNo: '' },
+    orderLookups: [{ orderNo: otherOrderNo, tradeNo: '' }],
     methodsFor: 'h5_cps',
     paidAs: 'cps',
     resultPage: '/addon/cps/pages/living_payment/order/index',
@@ -294,7 +301,7 @@ it.each([
   {
     payee: 'a merchant',
     query: merchantPayment.split('?')[1],
-    orderLookup: undefined,
+    orderLookups: [],
     methodsFor: 'locallife',
     paidAs: 'locallife',
     resultPage: merchantResult,
@@ -302,7 +309,7 @@ it.each([
   {
     payee: 'a partner',
     query: `orderNo=${otherOrderNo}&tradeNo=T1`,
-    orderLookup: { orderNo: otherOrderNo, tradeNo: 'T1' },
+    orderLookups: [{ orderNo: otherOrderNo, tradeNo: 'T1' }],
     methodsFor: 'cps',
     paidAs: 'cps',
     resultPage: '/addon/cps/pages/cps/index?url=http',
@@ -310,61 +317,70 @@ it.each([
   {
     payee: 'a payment code, without a position',
     query: `orderNo=${otherOrderNo}&channel=cps&mold=sinopec`,
-    orderLookup: { tradeNo: '' },
+    orderLookups: [{ tradeNo: '' }],
     methodsFor: 'cps',
     paidAs: 'cps',
     resultPage: '/addon/cheer/pages/payment_code/index?url=http',
   },
 ])(
   'requests the order, its payment methods and the payment for the right channel, and opens the result: $payee',
-  async ({ query, orderLookup, methodsFor, paidAs, resultPage }) => {
+  async ({ query, orderLookups, methodsFor, paidAs, resultPage }) => {
     await openApp(`${checkstand}?${query}`)
     await payFromBalance()
     await waitForPage(resultPage)
-    expect(sentTo('/cps/getOrder')).toEqual(
-      orderLookup ? [expect.objectContaining(orderLookup)] : [],
-    )
+    expect(sentTo('/cps/getOrder')).toMatchObject(orderLookups)
     expect(sentTo('getPayType')[0].trade_type).toBe(methodsFor)
     expect(sentTo('/aggregate_payment/pay').at(-1).trade_type).toBe(paidAs)
   },
 )
 
-it("pays for business travel only by the order's payment method and before its deadline", async () => {
-  const openWithDeadline = (secondsFromNow: number) => {
-    const deadline = Math.floor(Date.now() / 1000) + secondsFromNow
-    return openApp(
-      `${checkstand}?product=1&action=pay&amount=990&orderId=SL1&expiredTime=${deadline}`,
-    )
-  }
-  await openWithDeadline(-1)
+/** Opens the checkstand of an order for business travel. */
+function openTravelPayment({ secondsLeft }: { secondsLeft: number }) {
+  const deadline = Math.floor(Date.now() / 1000) + secondsLeft
+  return openApp(
+    `${checkstand}?product=1&action=pay&amount=990&orderId=SL1&expiredTime=${deadline}`,
+  )
+}
+
+it("offers only the order's own payment method for business travel", async () => {
+  await openTravelPayment({ secondsLeft: 600 })
   await see('余额支付')
   await waitUntilGone('通证支付')
-  await tap('确认支付')
-  await see('订单已超时')
-
-  await openWithDeadline(600)
-  await see('余额支付')
   await tap('确认支付')
   await enterCode('支付密码', '123456')
   await waitForPage('/addon/cps/pages/cps/index?url=http')
   expect(sentTo('createOrder').at(-1)).toMatchObject({ pay_amount: '9.90', order_no: 'SL1' })
 })
 
-it("creates an order from a partner's link with an amount, for visitors after the sign-in", async () => {
-  const partnerLink = (amount: string) =>
-    `/addon/pay/pages/create_order/old_cps?biz=mall&bizNo=B1&sign=a%2Bb%3D&totalGoodsAmount=${amount}`
+it('does not pay for business travel after the deadline', async () => {
+  await openTravelPayment({ secondsLeft: -1 })
+  await see('余额支付')
+  await tap('确认支付')
+  await see('订单已超时')
+  expect(sentTo('aggregate_payment/pay')).toEqual([])
+})
+
+const partnerLink = (amount: string) =>
+  `/addon/pay/pages/create_order/old_cps?biz=mall&bizNo=B1&sign=a%2Bb%3D&totalGoodsAmount=${amount}`
+
+it("reports a partner's link without an amount", async () => {
   await openApp(partnerLink('0'))
   await see('订单信息有误')
+})
+
+it("creates an order from a partner's link, and opens its checkstand", async () => {
   await openApp(partnerLink('36.8'))
   await waitForPage(`${checkstand}?orderNo=`)
   await see('36.80')
   expect(sentTo('create_order').at(-1)).toMatchObject({ bizNo: 'B1', signThird: 'a+b=' })
+})
 
-  localStorage.clear()
+it("creates the order of a partner's link for a visitor after the sign-in", async () => {
   await openApp(partnerLink('36.8'), { signedIn: false })
   await tap('去登录')
   await signInByHand()
   await waitForPage(`${checkstand}?orderNo=`)
+  await see('36.80')
 })
 
 /** A payment of 25.50 to a merchant through the older payment service, which has its own sign-in. */
@@ -383,66 +399,88 @@ it('sends no request to the older payment service if its address is not configur
   expect(sentTo('v1/')).toEqual([])
 })
 
-it.each(['银行卡支付', '银行卡快捷支付'])(
-  'signs in to the older payment service, and pays there once by %s',
-  async method => {
-    await openApp(olderPayment)
-    await type('请输入手机号 / 邮箱', '138')
-    await tap('发送验证码')
-    await see('请输入有效账号')
-    await type('请输入手机号 / 邮箱', '13800138000')
-    await tap('发送验证码')
-    await see('60秒')
-    await enterCode('验证码', '1234')
-    expect(sentTo('sms/login-code')[0]).toMatchObject({ phone: '8613800138000' })
+it('signs in to the older payment service with a code for a valid phone number', async () => {
+  await openApp(olderPayment)
+  await type('请输入手机号 / 邮箱', '138')
+  await tap('发送验证码')
+  await see('请输入有效账号')
+  await type('请输入手机号 / 邮箱', '13800138000')
+  await tap('发送验证码')
+  await see('60秒')
+  expect(sentTo('sms/login-code')).toMatchObject([{ phone: '8613800138000' }])
+  await enterCode('验证码', '1234')
+  await waitUntilGone('快捷登录')
+})
 
+it.each(['银行卡支付', '银行卡快捷支付'])(
+  'pays once through the older payment service by %s, also after a return to the paid order',
+  async method => {
+    signInToOlderService()
+    await openApp(olderPayment)
     await payBy(method)
-    await waitUntilGone('快捷登录')
-    await type('请输入验证码', '1234')
-    // After a minute, another code can be requested.
-    const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000)
-    await tap('发送验证码')
-    await see('60秒')
-    clock.mockRestore()
-    await tap('确认')
+    await enterCode('验证码', '1234')
     await waitForPage(merchantResult)
+    expect(orders.list[0]).toMatchObject({
+      trade_type: 'locallife',
+      order_money: '25.50',
+      status: paid,
+    })
 
     await goBack()
     await see('已支付')
     await tap('查看结果')
     await waitForPage(merchantResult)
     expect(sentTo('create-order')).toHaveLength(1)
-    expect(orders.list[0]).toMatchObject({
-      trade_type: 'locallife',
-      order_money: '25.50',
-      status: paid,
-    })
-    await tap('完成')
-    await waitForPage('/addon/shop/pages/nearby/index')
   },
 )
 
-it('confirms the payee before an immediate charge, and asks before the same payment is repeated', async () => {
-  const balanceBefore = Number(demoMember().balance)
-  async function startPayment(method: string) {
-    await openApp(olderPayment)
-    await payBy(method)
-  }
+it('sends another code for a card payment after a minute', async () => {
   signInToOlderService()
-  await startPayment('余额支付')
+  await openApp(olderPayment)
+  await payBy('银行卡支付')
+  // The first code is sent at once, and the button counts down.
+  await see('秒')
+  const oneMinute = 60_000
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + oneMinute + 1000)
+  await tap('发送验证码')
+  await see('60秒')
+  clock.mockRestore()
+})
+
+it('returns from a successful payment to the nearby merchants', async () => {
+  await openApp(merchantResult)
+  await tap('完成')
+  await waitForPage('/addon/shop/pages/nearby/index')
+})
+
+/** Starts the payment of 25.50 through the older service, where the demo member is signed in. */
+async function startOlderPayment(method: string) {
+  signInToOlderService()
+  await openApp(olderPayment)
+  await payBy(method)
+}
+
+it('confirms the payee before an immediate charge through the older payment service', async () => {
+  const { balance: balanceBefore } = demoMember()
+  await startOlderPayment('余额支付')
   await see('店）”付款￥25.5吗')
   await tap('取消')
+  await waitUntilGone('付款￥25.5吗')
+  expect(demoMember().balance).toBe(balanceBefore)
+})
 
+it('asks before a payment through the older service is repeated that may have succeeded, or has', async () => {
+  const balanceBefore = Number(demoMember().balance)
   // The member opens another app to pay, and returns. The payment may have succeeded there.
   const leaveApp = vi.spyOn(location, 'assign').mockReturnValue()
-  await startPayment('支付宝')
+  await startOlderPayment('支付宝')
   await vi.waitFor(() => expect(leaveApp).toHaveBeenCalled())
-  await startPayment('余额支付')
+  await startOlderPayment('余额支付')
   await see('可能已支付')
   await tap('再付一次')
   await waitForPage(merchantResult)
 
-  await startPayment('积分支付')
+  await startOlderPayment('积分支付')
   await see('已支付成功')
   await tap('取消')
   expect(balanceBefore - Number(demoMember().balance)).toBe(25.5)

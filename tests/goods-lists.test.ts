@@ -19,6 +19,8 @@ import {
   getLocalItem,
   tapByLabel,
   recordRequests,
+  demoMember,
+  openSignIn,
 } from './app'
 
 const findByLabel = (label: string) =>
@@ -27,45 +29,57 @@ const findByLabel = (label: string) =>
 // ---- search and list ----
 
 const searchPage = '/addon/shop/pages/goods/search'
-it('searches for the entered text, stores it once in the history, and clears the history after a confirmation', async () => {
-  const searchHistory = () => getLocalItem('goodsSearchHistory')
-  const submitSearch = () => tap(document.querySelector('form > button')!)
+const searchHistory = () => getLocalItem('goodsSearchHistory')
+const submitSearch = () => tap(document.querySelector('form > button')!)
+
+it('searches for the entered text, and moves it to the end of the history', async () => {
   setLocalItem('goodsSearchHistory', ['草莓', '耳机'])
-  const goodsRequests = recordRequests('goods_name')
   await openApp(searchPage, { signedIn: false })
   await type('云雾绿茶', ' 草莓 ')
   await submitSearch()
   await waitForPage('/addon/shop/pages/goods/list?goods_name= 草莓 ')
   await see('丹东草莓')
   expect(searchHistory()).toEqual(['耳机', '草莓'])
-  await tap('价格')
-  await see('丹东草莓')
-  expect(goodsRequests.at(-1)!.data).toMatchObject({ order: 'price', sort: 'desc' })
+})
 
-  // An empty field searches for its placeholder.
-  await tapByLabel('返回')
-  await type('云雾绿茶', '')
+it('searches for the placeholder if the field is empty', async () => {
+  const placeholder = '云雾绿茶'
+  await openApp(searchPage)
+  await type(placeholder, '')
   await submitSearch()
-  await waitForPage('/addon/shop/pages/goods/list?goods_name=云雾绿茶')
-  expect(searchHistory()).toEqual(['耳机', '草莓', '云雾绿茶'])
+  await waitForPage(`/addon/shop/pages/goods/list?goods_name=${placeholder}`)
+  expect(searchHistory()).toEqual([placeholder])
+})
 
-  await tapByLabel('返回')
+it('clears the search history only after a confirmation', async () => {
+  setLocalItem('goodsSearchHistory', ['草莓', '耳机'])
+  await openApp(searchPage)
   await tapByLabel('删除历史记录')
   await tap('取消')
-  expect(searchHistory()).toHaveLength(3)
+  expect(searchHistory()).toHaveLength(2)
   await tapByLabel('删除历史记录')
   await tap('确定')
   await waitUntilGone('历史搜索')
   expect(searchHistory()).toEqual([])
 })
 
+it('sorts the found goods by price, the highest first', async () => {
+  const goodsRequests = recordRequests('goods_name')
+  await openApp('/addon/shop/pages/goods/list?goods_name=草莓')
+  await see('丹东草莓')
+  await tap('价格')
+  await vi.waitFor(() =>
+    expect(goodsRequests.at(-1)!.data).toMatchObject({ order: 'price', sort: 'desc' }),
+  )
+})
+
 it('opens the list without a search term if neither the member nor the shop has entered one', async () => {
   listSettings.search = { default_word: '', search_words: [' ', '香薰'] }
   await openApp(searchPage)
   await see('香薰')
-  await tap(document.querySelector('form > button')!)
+  await submitSearch()
   await waitForPage('/addon/shop/pages/goods/list?goods_name=')
-  expect(getLocalItem('goodsSearchHistory')).toBeNull()
+  expect(searchHistory()).toBeNull()
 })
 
 it('lists only goods that a coupon is valid for', async () => {
@@ -90,7 +104,7 @@ it.each([
   },
   {
     settings: { level: 2, template: 'style-2' },
-    query: 'category_id=6&price_type=supply_daihuo',
+    query: 'category_id=6',
     shown: ['影音', '无线降噪头戴耳机'],
     hidden: [],
   },
@@ -101,34 +115,45 @@ it.each([
     hidden: ['女装'],
   },
 ])(
-  "shows categories in the shop's configured layout, and passes on the price type of the link: $settings, $query",
+  "shows categories in the shop's configured layout: $settings, $query",
   async ({ settings, query, shown, hidden }) => {
     Object.assign(listSettings.category, settings)
-    const requestsWithPriceType = recordRequests('price_type=supply_daihuo')
     await openApp(`/addon/shop/pages/goods/category?${query}`)
     for (const text of shown) await see(text)
     for (const text of hidden) await waitUntilGone(text)
-    expect(requestsWithPriceType.length > 0).toBe(query.includes('price_type'))
   },
 )
 
+it('requests the goods of a category with the price type of the link', async () => {
+  Object.assign(listSettings.category, { level: 2, template: 'style-2' })
+  const requestsWithPriceType = recordRequests('price_type=supply_daihuo')
+  await openApp('/addon/shop/pages/goods/category?category_id=6&price_type=supply_daihuo')
+  await see('无线降噪头戴耳机')
+  expect(requestsWithPriceType).not.toEqual([])
+})
+
 // ---- favourites and browsing history ----
 
-it('loads further favourites, removes the selected goods, and asks for a selection if there is none', async () => {
+it('loads further favourites at the end of the list', async () => {
   await openApp('/addon/shop/pages/goods/collect')
   await see('共10件商品')
   await scrollToEnd()
   await see('共25件商品')
+})
+
+it('removes the selected favourites, and asks for a selection if there is none', async () => {
+  const { length: favouritesBefore } = favourites.list
+  await openApp('/addon/shop/pages/goods/collect')
   await tap('管理')
   await tap('取消收藏')
   await see('请先选择收藏的商品')
-
   await tapByLabel('智能运动手表')
   await tapByLabel('复古胶片相机')
   await tap('取消收藏')
   await see('已取消收藏')
-  await see('共23件商品')
-  expect(favourites.list).toHaveLength(23)
+  await waitUntilGone('智能运动手表')
+  expect(favourites.list).toHaveLength(favouritesBefore - 2)
+
   // The removed goods are no longer selected.
   await tap('取消收藏')
   await see('请先选择收藏的商品')
@@ -143,16 +168,20 @@ it('no longer lists a favourite that was removed on its goods page', async () =>
   await waitUntilGone('智能运动手表')
 })
 
-it('groups the browsing history by day, and deletes selected goods, but none that have not been loaded', async () => {
-  const [latestDay, middleDay, firstDay] = ['2024-05-02', '2024-05-01', '2024-04-30']
+const [latestDay, middleDay, firstDay] = ['2024-05-02', '2024-05-01', '2024-04-30']
+const latestGoods = 101
+/**
+ * Opens a browsing history of 1 item on the latest day, 11 on the middle day and 1 on the first day,
+ * to select items. The app has loaded the first 10.
+ */
+async function editBrowsingHistory() {
   const makeVisit = (goods_id: number, browse_time: string) => ({
     member_id: 1001,
     goods_id,
     browse_time,
   })
-  // The second page of the list continues the last day of the first page.
   browsingHistory.list = [
-    makeVisit(101, `${latestDay} 10:00:00`),
+    makeVisit(latestGoods, `${latestDay} 10:00:00`),
     ...Array.from({ length: 11 }, (_, index) =>
       makeVisit(102 + index, `${middleDay} 09:${59 - index}:00`),
     ),
@@ -161,10 +190,10 @@ it('groups the browsing history by day, and deletes selected goods, but none tha
   await openApp('/addon/shop/pages/goods/browse')
   await see('共13条')
   await tap('管理')
-  await tap('删除')
-  await see('还没有选择商品')
+}
 
-  // "全选" selects the loaded goods. The middle day gets further goods, so it is no longer complete.
+it('selects only the loaded part of the browsing history, so that a day with further goods is not selected', async () => {
+  await editBrowsingHistory()
   await tap('全选')
   await see('已选10件宝贝')
   await scrollToEnd()
@@ -173,24 +202,36 @@ it('groups the browsing history by day, and deletes selected goods, but none tha
   expect(isDaySelected(latestDay)).toBe('true')
   expect(isDaySelected(middleDay)).toBe('false')
   expect(isDaySelected(firstDay)).toBe('false')
-  expect(document.querySelectorAll('section.card h2')).toHaveLength(3)
+})
 
-  // A tap on a day selects all its goods, and the next tap deselects them.
+it('lists each day of the browsing history once, and selects or deselects all its goods', async () => {
+  await editBrowsingHistory()
+  await scrollToEnd()
+  await see(firstDay)
+  expect(document.querySelectorAll('section.card h2')).toHaveLength(3)
   await tapByLabel(middleDay)
-  await see('已选12件宝贝')
+  await see('已选11件宝贝')
   await tapByLabel(middleDay)
+  await waitUntilGone('已选')
+})
+
+it('deletes the selected goods from the browsing history, and asks for a selection if there is none', async () => {
+  await editBrowsingHistory()
+  await tap('删除')
+  await see('还没有选择商品')
+  await tapByLabel(latestDay)
   await see('已选1件宝贝')
   await tap('删除')
   await see('共12条')
-  expect(browsingHistory.list.some(({ goods_id }) => goods_id === 101)).toBe(false)
+  expect(browsingHistory.list.some(({ goods_id }) => goods_id === latestGoods)).toBe(false)
   await waitUntilGone('已选')
+})
 
-  // "一键清空" deletes the ten loaded goods of the remaining twelve.
-  await openApp('/addon/shop/pages/goods/browse')
-  await tap('管理')
+it('clears only the loaded part of the browsing history', async () => {
+  await editBrowsingHistory()
   await tapByLabel('选择商品')
   await tap('一键清空宝贝足迹')
-  await see('共2条')
+  await see('共3条')
 })
 
 // ---- offers ----
@@ -199,6 +240,12 @@ it('groups the browsing history by day, and deletes selected goods, but none tha
 const [oneMinute, oneHour, oneDay] = [60, 3600, 86_400]
 /** Returns a Unix time. */
 const secondsFromNow = (seconds: number) => Math.floor(Date.now() / 1000) + seconds
+
+/** Sets when the newcomer offer of the demo member ends. Visitors have no such offer. */
+function endNewcomerOfferIn(seconds: number) {
+  const visitor = 0
+  newcomers.ends = { [visitor]: 0, [demoMember().member_id]: secondsFromNow(seconds) }
+}
 
 const rankPage = '/addon/shop/pages/goods/rank'
 it.each([
@@ -255,7 +302,7 @@ it.each([
 
 it('counts down to the end of a newcomer offer, and stops at zero', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
-  newcomers.ends[1001] = secondsFromNow(oneDay + 2 * oneHour + 3 * oneMinute + 4)
+  endNewcomerOfferIn(oneDay + 2 * oneHour + 3 * oneMinute + 4)
   await openApp('/addon/shop/pages/newcomer/list')
   await see('1天02时03分')
   vi.advanceTimersByTime(2 * oneDay * 1000)
@@ -297,8 +344,7 @@ it.each([
 ])(
   'shows the selected goods and the remaining time in a newcomer block of $style, $hoursLeft hours before the end',
   async ({ style, hoursLeft, shown }) => {
-    const end = secondsFromNow(hoursLeft * oneHour + 4 * oneMinute + 30)
-    newcomers.ends = { 0: 0, 1001: end }
+    endNewcomerOfferIn(hoursLeft * oneHour + 4 * oneMinute + 30)
     const goodsRequests = recordRequests('newcomer/goods/components')
     await openPageWith(makeNewcomerBlock(style))
     await see('￥19.90')
@@ -309,7 +355,7 @@ it.each([
 
 it('shows a visitor the selected goods of a newcomer block, but no remaining time', async () => {
   const goodsRequests = recordRequests('newcomer/goods/components')
-  newcomers.ends = { 0: 0, 1001: secondsFromNow(oneDay) }
+  endNewcomerOfferIn(oneDay)
   await openPageWith(makeNewcomerBlock('style-3'), { signedIn: false })
   await see('￥19.90')
   expect(goodsRequests[0].url).toContain(`limit=&sku_ids[0]=${milkSku}`)
@@ -317,11 +363,10 @@ it('shows a visitor the selected goods of a newcomer block, but no remaining tim
 })
 
 it("shows the remaining time of a member's newcomer offer after the sign-in", async () => {
-  newcomers.ends = { 0: 0, 1001: secondsFromNow(oneHour + 30) }
+  endNewcomerOfferIn(oneHour + 30)
   await openPageWith({ componentName: 'ShopNewcomer' }, { signedIn: false })
   await see('￥19.90')
-  const { setLoginBack } = await import('@/utils/navigation')
-  setLoginBack()
+  await openSignIn()
   await signInByHand()
   await see('距结束还有 01:00:')
 })
