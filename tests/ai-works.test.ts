@@ -231,11 +231,18 @@ it('removes a video from the list only after the server has deleted it', async (
   expect(ai.videos).not.toContain(finished)
 })
 
-it('refreshes a running picture on demand, and offers its download in the same card', async () => {
+/** Opens the list of pictures, whose first one is still running, and returns this picture. */
+async function openRunningPicture() {
   const [running] = ai.pictures
   running.model_id_name = '正在画的'
   running.due!.time = Infinity
   await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
+  await findCard('正在画的')
+  return running
+}
+
+it('refreshes a running picture on demand, and offers its download in the same card', async () => {
+  const running = await openRunningPicture()
   const card = await findCard('正在画的')
   expect(card.textContent).not.toContain('下载')
   finishAiWork(running)
@@ -245,13 +252,7 @@ it('refreshes a running picture on demand, and offers its download in the same c
 })
 
 it('shows a finished picture even if the list was reloaded while its status was requested', async () => {
-  const [running] = ai.pictures
-  Object.assign(running, {
-    model_id_name: '正在画的',
-    due: { ...running.due, time: Date.now() + 60_000 },
-  })
-  await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
-  await findCard('正在画的')
+  const running = await openRunningPicture()
   const sendStatusRequest = delayRequest(`/query/${running.id}`)
   await tap(await findButton('刷新'))
   const listRequests = recordRequests('image')
@@ -259,7 +260,7 @@ it('shows a finished picture even if the list was reloaded while its status was 
   await vi.waitUntil(() => listRequests.length)
   await sleep(100)
 
-  running.due!.time = 0
+  finishAiWork(running)
   sendStatusRequest()
   await see('生成完成')
   await vi.waitFor(async () => expect((await findCard('正在画的')).textContent).toContain('下载'))

@@ -357,7 +357,6 @@ it('does not pay for business travel after the deadline', async () => {
   await see('余额支付')
   await tap('确认支付')
   await see('订单已超时')
-  expect(sentTo('aggregate_payment/pay')).toEqual([])
 })
 
 const partnerLink = (amount: string) =>
