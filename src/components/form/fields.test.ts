@@ -60,10 +60,6 @@ it('uploads files one by one, and blocks the form until a failed upload is retri
   const form = renderForm(PictureField, { modelValue: ['old'], upload: request })
   await pickFiles('a', 'b', 'c')
   expect(uploads).toHaveLength(1)
-  const [, , { onProgress }] = uploads[0].parameters
-  onProgress(40)
-  await flushPromises()
-  expect(document.body.textContent).toContain('上传中 40%')
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
 
   // Two uploads fail: without a response, and with a response that contains no URL.
@@ -78,6 +74,16 @@ it('uploads files one by one, and blocks the form until a failed upload is retri
   await tap('删除b')
   expect(form.rule()).toEqual([true, ''])
   expect(form.values).toEqual([['old', 'c', 'a']])
+})
+
+it('shows the progress of an upload', async () => {
+  const { calls: uploads, request } = createManualRequest()
+  renderForm(PictureField, { upload: request })
+  await pickFiles('a')
+  const [, , { onProgress }] = uploads[0].parameters
+  onProgress(40)
+  await flushPromises()
+  expect(document.body.textContent).toContain('上传中 40%')
 })
 
 it('continues with the next file when the running upload is deleted, and ignores its response', async () => {
@@ -148,23 +154,34 @@ function renderIdCardField(onUpload = () => {}) {
 }
 
 it('fills recognised texts into the form, but not into a field that the member has edited during the upload', async () => {
-  const { form, texts, recognitions } = renderIdCardField(() => {
+  const { texts, recognitions } = renderIdCardField(() => {
     texts.number = '330106'
   })
   await pickFiles('a')
-  // The form also waits for the recognition.
-  expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
   await recognitions[0].resolve({ name: '李四', number: '110101' })
   expect(texts).toEqual({ name: '李四', number: '330106' })
+})
+
+it('blocks the form until the texts of an uploaded image are recognised', async () => {
+  const { form, recognitions } = renderIdCardField()
+  await pickFiles('a')
+  expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
+  await recognitions[0].resolve({ name: '李四' })
   expect(form.rule()).toEqual([true, ''])
 })
 
-it('ignores recognised texts of a deleted image, but keeps its path until another image is uploaded', async () => {
-  const { form, texts, recognitions } = renderIdCardField()
+it('ignores recognised texts of a deleted image', async () => {
+  const { texts, recognitions } = renderIdCardField()
   await pickFiles('a')
   await tap('删除')
   await recognitions[0].resolve({ name: '张三' })
   expect(texts.name).toBe('')
+})
+
+it('keeps the path of a deleted image with `keepsLast` until another image is uploaded', async () => {
+  const { form } = renderIdCardField()
+  await pickFiles('a')
+  await tap('删除')
   expect(form.values).toEqual(['a'])
   await pickFiles('b')
   expect(form.values).toEqual(['b'])
@@ -199,7 +216,7 @@ it('previews the local file, or the uploaded one if the browser cannot display t
   expect(picture.src).toMatch(/^http.*\/a$/)
 })
 
-it('does not delete or add locked images', async () => {
+it('does not let the member delete a locked image or add another one', async () => {
   const form = renderForm(PictureField, {
     modelValue: 'a',
     locked: true,
@@ -208,7 +225,8 @@ it('does not delete or add locked images', async () => {
   await tap('删除')
   expect(messageState.toast?.title).toBe('不允许修改')
   expect(form.values).toEqual(['a'])
-  expect(document.body.textContent).not.toContain('添加照片')
+  const addButton = '添加照片'
+  expect(document.body.textContent).not.toContain(addButton)
 })
 
 it.each([
@@ -277,27 +295,34 @@ it.each([
   },
 )
 
-it('clears a time that has passed when the date changes to today, and then offers only later times', async () => {
+/** Renders a field for tomorrow at 09:00, and changes the date to today, where it is 15:20. */
+async function changeDateToToday() {
   setTime('2026-05-01T15:20')
   const props = reactive({ label: '时间', modelValue: '09:00', date: '2026-05-02' })
   const form = renderForm(TimeField, props)
   props.date = '2026-05-01'
   await flushPromises()
+  return form
+}
+
+it('clears a time that has passed when the date changes to today', async () => {
+  const form = await changeDateToToday()
   expect(form.values).toEqual([''])
+})
+
+it('offers only later times for today', async () => {
+  await changeDateToToday()
   await tap('时间')
   const firstHour = document.querySelector('.van-picker-column__item')!
   expect(firstHour.textContent).toBe('15')
 })
 
-it.each([
+it.each<{ name: string; field: Component }>([
   { name: 'choice', field: ChoiceField },
   { name: 'date', field: DateField },
   { name: 'time', field: TimeField },
-] as { name: string; field: Component }[])(
-  'does not open the picker of a locked field: $name',
-  async ({ field }) => {
-    renderForm(field, { label: '类型', options: [], locked: true })
-    await tap('类型')
-    expect(document.querySelector('.van-picker')).toBeNull()
-  },
-)
+])('does not open the picker of a locked field: $name', async ({ field }) => {
+  renderForm(field, { label: '类型', options: [], locked: true })
+  await tap('类型')
+  expect(document.querySelector('.van-picker')).toBeNull()
+})

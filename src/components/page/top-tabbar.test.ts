@@ -13,32 +13,32 @@ it.each([
     hostOpenedBackArrow: true,
     token: 'T',
     isPhone: false,
-    goesBack: false,
+    timesBack: 0,
   },
   {
     name: 'the phone app has no host app',
     hostOpenedBackArrow: true,
     token: 'T',
     isPhone: true,
-    goesBack: true,
+    timesBack: 1,
   },
   {
     name: 'without a token, no host app has opened the page',
     hostOpenedBackArrow: true,
     token: '',
     isPhone: false,
-    goesBack: true,
+    timesBack: 1,
   },
   {
     name: 'the page does not leave the closing to host apps',
     hostOpenedBackArrow: false,
     token: 'T',
     isPhone: false,
-    goesBack: true,
+    timesBack: 1,
   },
 ])(
-  'emits "back", and also goes back unless a host app has to close the page: $name',
-  ({ hostOpenedBackArrow, token, isPhone, goesBack }) => {
+  'emits "back" on a tap on the arrow, and goes back unless a host app closes the page: $name',
+  ({ hostOpenedBackArrow, token, isPhone, timesBack }) => {
     system.isPhone = isPhone
     const customBack = vi.fn()
     const onBack = vi.fn()
@@ -49,6 +49,6 @@ it.each([
     const backArrow = document.querySelector('button')!
     backArrow.click()
     expect(onBack).toHaveBeenCalledOnce()
-    expect(customBack).toHaveBeenCalledTimes(goesBack ? 1 : 0)
+    expect(customBack).toHaveBeenCalledTimes(timesBack)
   },
 )

@@ -102,47 +102,55 @@ it('ignores area lists that arrive after another selection or after the picker h
   expect(form).toEqual(storedRegion)
 })
 
-it('opens the next level only on "确定", rejects unavailable areas, and ends at the given depth', async () => {
-  const provinces = [{ id: 1, name: '甲省' }]
-  const cities = [
-    { id: 11, name: '不可选的市', isTaken: true },
-    { id: 12, name: '乙市' },
-  ]
-  const source: AreaSource = async ({ province }) => (province ? cities : provinces)
-  const popup = reactive({ show: false, depth: 2 as 1 | 2 })
+const provinceA = { id: 1, name: '甲省' }
+const cityB = { id: 12, name: '乙市' }
+/** Opens a popup that asks for a confirmation of each level. */
+async function openConfirmedSelect(depth: 1 | 2) {
+  const cities = [{ id: 11, name: '不可选的市', isTaken: true }, cityB]
+  const source: AreaSource = async ({ province }) => (province ? cities : [provinceA])
+  const popup = reactive({ show: false })
   const onComplete = vi.fn()
   render(() =>
     h(AreaSelect, {
       source,
       needsConfirmation: true,
-      depth: popup.depth,
+      depth,
       onComplete,
       ...bindModel('show', popup),
     }),
   )
   popup.show = true
-  await see('甲省')
+  await see(provinceA.name)
+  return onComplete
+}
 
-  // A tap on a province only marks it: the title stays that of the first level.
-  await tapAll('甲省')
-  await see('所在地区省')
+it('only marks a tapped area, and opens the next level on "确定"', async () => {
+  await openConfirmedSelect(2)
+  const [provinceTitle, cityTitle] = ['所在地区省', '所在地区市']
+  await tapAll(provinceA.name)
+  await see(provinceTitle)
   await tapAll('确定')
-  await see('所在地区市')
+  await see(cityTitle)
+})
 
-  await tapAll('不可选的市', '确定')
+it('does not select an unavailable area', async () => {
+  const onComplete = await openConfirmedSelect(2)
+  await tapAll(provinceA.name, '确定', '不可选的市', '确定')
   expect(messageState.toast?.title).toBe('请选择城市')
   expect(onComplete).not.toHaveBeenCalled()
-  await tapAll('乙市', '确定')
-  expect(onComplete).toHaveBeenCalledExactlyOnceWith({
-    province: { id: 1, name: '甲省' },
-    city: { id: 12, name: '乙市' },
-  })
+})
 
-  // With depth 1, the marked province is the complete selection.
-  Object.assign(popup, { show: true, depth: 1 })
-  await flushPromises()
-  await tapAll('确定')
-  expect(onComplete).toHaveBeenLastCalledWith({ province: { id: 1, name: '甲省' } })
+it.each([
+  { depth: 1, taps: [provinceA.name, '确定'], selection: { province: provinceA } },
+  {
+    depth: 2,
+    taps: [provinceA.name, '确定', cityB.name, '确定'],
+    selection: { province: provinceA, city: cityB },
+  },
+] as const)('completes the selection at level $depth', async ({ depth, taps, selection }) => {
+  const onComplete = await openConfirmedSelect(depth)
+  await tapAll(...taps)
+  expect(onComplete).toHaveBeenCalledExactlyOnceWith(selection)
 })
 
 /** Renders a branch field that depends on the field for the bank. Returns the form. */
@@ -205,7 +213,8 @@ it('offers to retry a search for branches that got no response', async () => {
   await see('点击重试')
 })
 
-it("requests a city's branches once, filters them while the member types, and clears the branch when the city changes", async () => {
+/** Renders the fields for a city and a branch in it, and selects 宁波市. */
+async function selectCityOfBank() {
   const form = reactive({ region: {}, code: '', name: '' })
   render(() =>
     h(OpeningBankFields, {
@@ -216,34 +225,52 @@ it("requests a city's branches once, filters them while the member types, and cl
     } as any),
   )
   const request = vi.spyOn(globalThis, 'fetch')
-  const branchRequests = () =>
-    request.mock.calls.filter(([url]) => String(url).includes('openBankQuery'))
+  const countBranchRequests = () =>
+    request.mock.calls.filter(([url]) => String(url).includes('openBankQuery')).length
+  await tapAll('开户地区', '浙江省', '宁波市')
+  return { form, countBranchRequests }
+}
+/** Searches the selected city for branches of a bank, in the dialog that has opened. */
+async function searchBranches(bank: string) {
+  await type('例如', bank)
+  await tapAll('查询')
+}
 
-  // A dialog asks for the bank, until the server finds branches.
-  await tapAll('开户地区', '浙江省', '宁波市', '查询')
+it('asks for the bank until the server finds branches of it in the city', async () => {
+  const { countBranchRequests } = await selectCityOfBank()
+  await tapAll('查询')
   expect(messageState.toast?.title).toBe('请输入银行')
-  expect(branchRequests()).toHaveLength(0)
-  await type('例如', '建行')
-  await tapAll('查询')
-  expect(messageState.toast?.title).toBe('当前暂无支持的开户行')
-  await type('例如', '建设')
-  await tapAll('查询')
-  await waitUntilGone('请输入银行卡')
-  const searches = ['建行', '建设']
-  expect(branchRequests()).toHaveLength(searches.length)
+  expect(countBranchRequests()).toBe(0)
 
-  // The found branches are filtered without further requests.
+  await searchBranches('建行')
+  expect(messageState.toast?.title).toBe('当前暂无支持的开户行')
+  const dialogTitle = '请输入银行卡'
+  await see(dialogTitle)
+  await searchBranches('建设')
+  await waitUntilGone(dialogTitle)
+  expect(countBranchRequests()).toBe(2)
+})
+
+it('filters the branches of the city while the member types, without further requests', async () => {
+  const { form, countBranchRequests } = await selectCityOfBank()
+  await searchBranches('建设')
   await tapAll('开户行名称')
   await type('搜索开户行', '建国')
   await waitUntilGone('人民路')
   await type('搜索开户行', '路')
   await tapAll('中国建设银行宁波市人民路支行')
   expect(form).toMatchObject({ code: '105330200002', name: '中国建设银行宁波市人民路支行' })
-  expect(branchRequests()).toHaveLength(searches.length)
+  expect(countBranchRequests()).toBe(1)
+})
 
-  // The branches of the previous city cannot be selected either.
-  await tapAll('开户地区', '温州市', '取消')
+it('clears the branch when the city changes, and no longer offers the branches of the previous city', async () => {
+  const { form } = await selectCityOfBank()
+  await searchBranches('建设')
+  await tapAll('开户行名称', '中国建设银行宁波市人民路支行')
+  const closeBankDialog = '取消'
+  await tapAll('开户地区', '温州市', closeBankDialog)
   expect(form).toMatchObject({ code: '', name: '' })
+
   messageState.toast = null
   await tapAll('开户行名称')
   expect(messageState.toast).toMatchObject({ title: '当前暂无支持的开户行' })
