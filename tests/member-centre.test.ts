@@ -20,10 +20,11 @@ const tapPortrait = () => tap(document.querySelector('[aria-label=更换头像]'
 const portraitOnPage = () =>
   document.querySelector('[aria-label=更换头像] img')!.getAttribute('src')
 
-it('saves each profile change at once, but no blank name and no empty picture', async () => {
-  const member = demoMember()
-  await openApp('/app/pages/member/personal')
+const profile = '/app/pages/member/personal'
 
+it('saves a new name at once, but no blank one', async () => {
+  const member = demoMember()
+  await openApp(profile)
   await tap('岚小栖')
   await type('请输入名字', '  ')
   await tap('确定')
@@ -35,14 +36,24 @@ it('saves each profile change at once, but no blank name and no empty picture', 
   await waitUntilGone('修改名字')
   await see('小栖')
   expect(member.nickname).toBe('小栖')
+})
 
+it('saves the selected sex and birthday at once', async () => {
+  const female = 2
+  await openApp(profile)
   await tap('女')
+  await vi.waitFor(() => expect(demoMember().sex).toBe(female))
   // Without a birthday, the date picker starts with the current day.
   await tap('2000-01-01')
   await tap('确认')
-  await vi.waitFor(() => expect(member).toMatchObject({ sex: 2, birthday: dateInDays(0) }))
+  await vi.waitFor(() => expect(demoMember().birthday).toBe(dateInDays(0)))
+})
 
+it('saves a new portrait at once, but no empty picture', async () => {
+  const member = demoMember()
   const oldPortrait = member.headimg
+  await openApp(profile)
+  await see('岚小栖')
   pickFileOnce('empty.png', { content: '' })
   await tapPortrait()
   await see('请选择文件')
@@ -53,13 +64,16 @@ it('saves each profile change at once, but no blank name and no empty picture', 
   expect(member.headimg).toContain('face.png')
 })
 
-it('copies the invitation code, and lists all members who have used it', async () => {
+it('copies the invitation code', async () => {
   await openApp('/addon/shop/pages/recommend/recommend')
   await see('LX1001')
   await tap('复制')
   await see('已复制')
   expect(await navigator.clipboard.readText()).toBe('LX1001')
+})
 
+it('lists all invited members up to the end of the list', async () => {
+  await openApp('/addon/shop/pages/recommend/recommend')
   await see('已邀请34人')
   await tap('查看更多')
   await waitForPage('/addon/shop/pages/recommend/invite-list')
@@ -67,26 +81,38 @@ it('copies the invitation code, and lists all members who have used it', async (
     document
       .querySelector('[data-page="addon/shop/pages/recommend/invite-list"]')!
       .textContent!.match(/13\d\*{4}\d{4}/g)
-  await vi.waitFor(() => expect(listedPhoneNumbers()).toHaveLength(30))
+  const rowsPerRequest = 30
+  await vi.waitFor(() => expect(listedPhoneNumbers()).toHaveLength(rowsPerRequest))
   await scrollToEnd()
   await see('没有更多了')
   expect(listedPhoneNumbers()).toHaveLength(34)
 })
 
-it('filters coupons by status and type, and no longer lists a coupon after it was used', async () => {
+it('lists all expired coupons, without a button to use them', async () => {
   await openApp('/addon/shop/pages/member/my_coupon')
-  await see('满800元可用')
   await tap('已过期(13)')
   await see('每周回馈券')
   await scrollToEnd()
   await see('没有更多了')
   expect(countOnPage('每周回馈券')).toBe(13)
-  expect(countOnPage('去使用'), 'buttons to use an expired coupon').toBe(0)
+  expect(countOnPage('去使用')).toBe(0)
+})
+
+it('filters the coupons of a status by type', async () => {
+  await openApp('/addon/shop/pages/member/my_coupon')
+  await tap('已过期(13)')
+  await see('每周回馈券')
+  // None of the expired coupons is for newcomers.
   await tap('新人券')
   await see('暂无优惠券')
+  await waitUntilGone('每周回馈券')
+})
 
-  // The button of a valid coupon opens its goods, where the member uses it.
-  await tap('可使用(3)')
+it('removes a coupon from the list once the member has used it for its goods', async () => {
+  await openApp('/addon/shop/pages/member/my_coupon')
+  await see('可使用(3)')
+  await tap('新人券')
+  await waitUntilGone('满800元可用')
   await see('无门槛')
   await tap('去使用')
   await waitForPage('/addon/shop/pages/goods/list?coupon_id=2')
@@ -115,11 +141,10 @@ it('gives points for the daily check-in only once', async () => {
 
 it('stores the record ID of a personal form only until the form is saved', async () => {
   await openApp('/app/pages/member/personal_form?form_record_id=700')
-  await vi.waitFor(() =>
-    expect(document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]')!.value).toBe(
-      '林小栖',
-    ),
+  const nameField = await vi.waitUntil(() =>
+    document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]'),
   )
+  await vi.waitFor(() => expect(nameField.value).toBe('林小栖'))
   expect(getLocalItem('personalFormRecordId')).toBe('700')
   await tap('保存资料')
   await waitForPage('/app/pages/index/diy_form_result?record_id=700')
@@ -129,10 +154,12 @@ it('stores the record ID of a personal form only until the form is saved', async
 it.each(['/addon/shop/pages/point/index', '/app/pages/member/sign_in'])(
   'updates the points when the member returns to %s',
   async path => {
+    const member = demoMember()
     await openApp(path)
-    await tap('1260')
+    const pointsOnPage = String(member.point)
+    await tap(pointsOnPage)
     await waitForPage('/app/pages/member/point')
-    demoMember().point = 960
+    member.point = 960
     await goBack()
     await waitForPage(path)
     await see('960')

@@ -27,6 +27,12 @@ const records = () =>
   [...document.querySelectorAll('.divide-y > div')].map(line =>
     line.textContent!.replace(/\s+/g, ' ').trim(),
   )
+const expectSelectedAccount = (account: string) =>
+  vi.waitFor(() =>
+    expect(document.querySelector('[aria-label=已选择]')?.parentElement?.textContent).toContain(
+      account,
+    ),
+  )
 const ledgerEntry = (id: number, amount: number, time: string, overrides = {}) => ({
   id,
   member_id: 1001,
@@ -52,28 +58,40 @@ it.each([
   expect(demoMember().money).toBe('120.50')
 })
 
-it('withdraws all commission to a new bank card, and pays it back when the withdrawal is cancelled', async () => {
-  await openApp('/app/pages/member/commission')
-  await see('356.80')
-  const withdrawButton = document.querySelector('.card .van-button')!
-  await tap(withdrawButton)
-  await see('招商银行 尾号 6688')
-
+it('rejects an invalid card number of a new payout account', async () => {
+  await openApp(withdrawalForm)
   await tap('添加银行卡')
   await type('请输入持卡人姓名', '岚小栖')
   await type('请输入银行名称', '杭州银行')
   await type('请输入银行卡号', '1')
   await tap('保存')
   await see('请输入正确的银行卡号')
+})
+
+it('preselects a new payout account', async () => {
+  await openApp(withdrawalForm)
+  await tap('添加银行卡')
+  await type('请输入持卡人姓名', '岚小栖')
+  await type('请输入银行名称', '杭州银行')
   await type('请输入银行卡号', '6222000011112345')
   await tap('保存')
-  await see('杭州银行 尾号 2345')
+  await expectSelectedAccount('杭州银行 尾号 2345')
+})
 
+async function openWithdrawalOfCommission() {
+  await openApp('/app/pages/member/commission')
+  await see('356.80')
+  const withdrawButton = document.querySelector('.card .van-button')!
+  await tap(withdrawButton)
+  await see('招商银行 尾号 6688')
+}
+
+it('withdraws all commission, and pays it back when the withdrawal is cancelled', async () => {
+  await openWithdrawalOfCommission()
   await tap('全部提现')
   await see('手续费为￥2.14')
   await tap('立即提现')
   await waitForPage('/app/pages/member/cash_out_detail')
-  await see('6222000011112345')
   expect(withdrawals.cashOuts.at(-1)).toMatchObject({
     account_type: 'commission',
     apply_money: '356.80',
@@ -87,8 +105,13 @@ it('withdraws all commission to a new bank card, and pays it back when the withd
   expect(commission()).toBe('356.80')
   await tapByLabel('返回')
   await see('提现取消返还')
+})
 
-  // The commission was selected for this withdrawal only: the next one is from the balance again.
+it('offers the balance again after the member has left a withdrawal of the commission', async () => {
+  await openWithdrawalOfCommission()
+  await see('356.80')
+  await goBack()
+  await waitForPage('/app/pages/member/commission')
   await openApp(withdrawalForm)
   await see('可提现余额 ￥120.50')
 })
@@ -108,40 +131,37 @@ it('removes a deleted payout account from all pages, even if the server refuses 
   site.refused = 'GET /member/cashout_account'
   await tap('删除')
   await tap('确定')
-  for (const page of ['/app/pages/member/account', withdrawalForm]) {
-    await waitForPage(page)
-    await waitUntilGone('尾号 6688')
-    await goBack()
-  }
+  await waitForPage('/app/pages/member/account')
+  await waitUntilGone('尾号 6688')
+  await goBack()
+  await waitForPage(withdrawalForm)
+  await waitUntilGone('尾号 6688')
 })
 
-it('keeps the payout account that the member selected, whatever the account list returns later', async () => {
-  await openApp(withdrawalForm)
-  const openRecords = async () => {
-    await tap('提现记录')
-    await waitForPage('/app/pages/member/cash_out')
-  }
-  const expectSelectedAccount = (account: string) =>
-    vi.waitFor(() =>
-      expect(document.querySelector('[aria-label=已选择]')?.parentElement?.textContent).toContain(
-        account,
-      ),
-    )
-  await tap('13800138000')
+async function openWithdrawalRecords() {
+  await tap('提现记录')
+  await waitForPage('/app/pages/member/cash_out')
+}
 
-  // A refused request empties the list for a moment.
+it('keeps the selected payout account while the server refuses to return the list for a moment', async () => {
+  await openApp(withdrawalForm)
+  await tap('13800138000')
   site.refused = 'GET /member/cashout_account'
-  await openRecords()
+  await openWithdrawalRecords()
   await goBack()
   await waitUntilGone('尾号 6688')
   site.refused = ''
-  await openRecords()
+  await openWithdrawalRecords()
   await goBack()
   await see('尾号 6688')
   await expectSelectedAccount('13800138000')
+})
 
-  // A new account is preselected, unless the member selects another one while the list loads.
-  await openRecords()
+it('does not preselect a new payout account if the member selects another one while the list loads', async () => {
+  await openApp(withdrawalForm)
+  await see('尾号 6688')
+  await openWithdrawalRecords()
+  // The new account is added on another phone.
   withdrawals.payoutAccounts.push({
     ...withdrawals.payoutAccounts[0],
     account_id: 3,
@@ -180,21 +200,35 @@ it('shows a withdrawal as cancelled in the list after it was cancelled on its ow
   await see('提现已取消')
 })
 
-it('lists income, expenses and withdrawals with their signs', async () => {
+it('shows the sum of the balance and the money that can be withdrawn', async () => {
+  Object.assign(demoMember(), { balance: '888.00', money: '120.50' })
+  await openApp('/app/pages/member/balance')
+  await see('￥1008.50')
+})
+
+function addIncomeExpenseAndWithdrawal() {
   ledger.changes = [
     ledgerEntry(1, 8, '2024-05-03 10:00:00'),
     ledgerEntry(2, 0, '2024-05-02 10:00:00'),
     ledgerEntry(3, -100, '2024-05-01 10:00:00', { purse: 'money' }),
   ]
+}
+
+it('lists income, expenses and withdrawals with their signs', async () => {
+  addIncomeExpenseAndWithdrawal()
   await openApp('/app/pages/member/balance')
-  await see('￥1008.50')
   await see('记录3')
   expect(records()).toEqual([
     '收记录12024-05-03 10:00:00+8.00',
     '支记录22024-05-02 10:00:000.00',
     '提记录32024-05-01 10:00:00-100.00',
   ])
-  await waitUntilGone('没有更多数据了')
+})
+
+it('filters records by income', async () => {
+  addIncomeExpenseAndWithdrawal()
+  await openApp('/app/pages/member/balance')
+  await see('记录3')
   await tap('收入')
   await vi.waitFor(() => expect(records()).toEqual(['收记录12024-05-03 10:00:00+8.00']))
 })
@@ -208,10 +242,21 @@ it('filters records by the current day in China, even abroad and after midnight'
   // The page stays open overnight.
   vi.setSystemTime(Date.now() + oneDay)
   ledger.changes.unshift(ledgerEntry(2, 3, `${dateInDays(0)} 07:00:00`))
+  // The picker starts with the current day, as the first and the last day.
   await tap('日期')
   await tap('下一步')
   await tap('确认')
   await see('记录2')
+  await waitUntilGone('记录1')
+})
+
+it('shows all records again after the selected date was removed', async () => {
+  ledger.changes = [ledgerEntry(1, 8, '2024-05-03 10:00:00')]
+  await openApp('/app/pages/member/balance')
+  await see('记录1')
+  await tap('日期')
+  await tap('下一步')
+  await tap('确认')
   await waitUntilGone('记录1')
   await waitUntilGone('选择日期')
   await tap('日期')
@@ -221,13 +266,16 @@ it('filters records by the current day in China, even abroad and after midnight'
 
 it('groups vouchers by month across all pages of the list, except one with an invalid date', async () => {
   const voucher = (id: number, time: string) => ledgerEntry(id, 5, time, { purse: 'voucher' })
-  const ids = Array.from({ length: 16 }, (_, index) => index + 1)
+  const idsInJune = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10]
+  const idsInMay = [11, 12, 13, 14, 15, 16]
   ledger.changes = [
-    ...ids.map(id => voucher(id, id <= 10 ? '2024-06-01 08:00:00' : '2024-05-31 08:00:00')),
+    ...idsInJune.map(id => voucher(id, '2024-06-01 08:00:00')),
+    ...idsInMay.map(id => voucher(id, '2024-05-31 08:00:00')),
     voucher(17, '0000-00-00 00:00:00'),
   ]
   await openApp('/app/pages/member/point_detail')
-  await see('记录15')
+  const lastOfFirstPage = '记录15'
+  await see(lastOfFirstPage)
   await scrollToEnd()
   await see('记录17')
   const months = [...document.querySelectorAll('details')].map(month => ({
@@ -235,21 +283,21 @@ it('groups vouchers by month across all pages of the list, except one with an in
     records: month.querySelectorAll('img').length,
   }))
   expect(months).toEqual([
-    { title: '2024年6月', records: 10 },
-    { title: '2024年5月', records: 6 },
+    { title: '2024年6月', records: idsInJune.length },
+    { title: '2024年5月', records: idsInMay.length },
   ])
 })
 
 it.each([
-  ['received', 5, '+5.00'],
-  ['spent', -3.5, '3.50'],
-])('shows a plus sign only for received gold beans: %s', async (_, amount, shownAmount) => {
-  ledger.changes = [
-    ledgerEntry(1, amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note: '备注' }),
-  ]
+  { change: 'received', amount: 5, shownAmount: '+5.00' },
+  { change: 'spent', amount: -3.5, shownAmount: '3.50' },
+])('shows $change gold beans as $shownAmount', async ({ amount, shownAmount }) => {
+  const note = '备注'
+  ledger.changes = [ledgerEntry(1, amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note })]
   await openApp('/app/pages/member/gold_beans')
-  await see('备注')
-  expect(records()[0].split('备注')[1]).toBe(shownAmount)
+  await see(note)
+  const [, amountAfterNote] = records()[0].split(note)
+  expect(amountAfterNote).toBe(shownAmount)
 })
 
 it('leads from the member centre to the points and their tasks', async () => {

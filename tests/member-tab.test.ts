@@ -28,32 +28,48 @@ async function openMemberTab(mobile = '13800138000') {
   await openApp(memberTab, { signedIn: false })
 }
 
-it('shows the balances of the member on the configured background', async () => {
+it('shows the ID and the balances of the member', async () => {
+  const { planet_id, voucher, gold_bean } = demoMember()
+  await openMemberTab()
+  await see(`星球号：${planet_id}`)
+  await see(voucher)
+  await see(gold_bean.toFixed(2))
+})
+
+it('shows the configured background picture', async () => {
   const memberTabId = 3
   pageConfigs[memberTabId] = { person_bk_image: 'upload/banner/sun.png' }
   await openMemberTab()
-  await see('星球号：91001')
-  await see('268.50')
-  await see('36.00')
   await vi.waitFor(() =>
     expect(document.querySelector('[style*="upload/banner/sun.png"]')).not.toBeNull(),
   )
 })
 
-it('counts the orders of each status up to 99, and opens their list', async () => {
+it('counts the orders of a status up to 99', async () => {
   const unpaidOrder = orders.list.find(({ status }) => status === '1')!
-  for (let count = 0; count < 99; count++) orders.list.push({ ...unpaidOrder })
+  for (let count = 0; count < 100; count++) orders.list.push({ ...unpaidOrder })
   await openMemberTab()
   await see('99+')
+})
+
+it('opens the orders of a status', async () => {
+  await openMemberTab()
   await tap('待收货')
   await waitForPage('/addon/shop/pages/order/list?status=3')
 })
 
-it('always leads a visitor to the sign-in, even if the tab was opened to enter an invitation code', async () => {
+it('redirects a visitor to the sign-in, instead of asking for an invitation code', async () => {
+  // Another page has sent the visitor here to enter an invitation code.
   setLocalItem('is_invitation_code', 1)
   await openApp(memberTab, { signedIn: false })
   await waitForPage('/app/pages/auth/verification')
+  // Without the stored value, the tab does not ask for the code after the sign-in, either.
   expect(getLocalItem('is_invitation_code')).toBeNull()
+})
+
+it('offers the sign-in again to a visitor who has left it', async () => {
+  await openApp(memberTab, { signedIn: false })
+  await waitForPage('/app/pages/auth/verification')
   await tapByLabel('返回')
   await tap('登录/注册')
   await waitForPage('/app/pages/auth/verification')
@@ -120,8 +136,8 @@ it.each([
   await see('我的订单')
   await tapByLabel('扫一扫')
   await see('从相册选择')
-  const isPageBelowHidden = () => document.querySelector('[data-page][aria-hidden]')
-  await vi.waitUntil(isPageBelowHidden)
+  // The scanner is open once it has hidden the page below.
+  await vi.waitUntil(() => document.querySelector('[data-page][aria-hidden]'))
   expect(await closeScanner()).toBe(true)
   await waitUntilGone('从相册选择')
   await see(nextText)

@@ -32,6 +32,7 @@ const businessesPage = '/addon/agency/pages/myAgency/index'
 const applicationForm = '/addon/merchantEnter/pages/enter/enter'
 /** Member IDs. */
 const newMember = 1250
+const agentUnderReview = 1251
 const provincialAgent = 1252
 const rejectedAgent = 1253
 
@@ -43,13 +44,16 @@ async function confirmWithdrawal() {
 }
 const confirmInDialog = () => tap(document.querySelector('.van-popup [type=submit]')!)
 
-it('withdraws the money of the selected orders, and no longer offers these orders', async () => {
-  const [first, second] = finance.orders.filter(({ type }) => type === '2')
+const ordersPaidBy = (method: string) => finance.orders.filter(({ type }) => type === method)
+const paymentTypes = { wechat: '2', card: '3', balance: 'balancepay' }
+
+it('withdraws the money of the selected orders, and lists these orders in the withdrawal', async () => {
+  const [first, second] = ordersPaidBy(paymentTypes.wechat)
   Object.assign(first, { nickname: '甲', merchant_money: 0.1 })
   Object.assign(second, { nickname: '乙', merchant_money: '0.20' })
   await openApp(managementPage)
   await tapInOrder('财务订单', '微信支付', '申请提款')
-  await waitForPage(`${withdrawalPage}?typeValue=2`)
+  await waitForPage(`${withdrawalPage}?typeValue=${paymentTypes.wechat}`)
   await tapInOrder('甲', '乙')
   await see('合计：¥0.30')
   await confirmWithdrawal()
@@ -57,51 +61,65 @@ it('withdraws the money of the selected orders, and no longer offers these order
   expect(finance.withdrawals[0]).toMatchObject({ money: '0.30', order_ids: [first.id, second.id] })
   await tap('0.30')
   await see('￥0.30')
+  await see('甲')
   await see('乙')
+}, 40000)
 
-  // The withdrawn orders are gone even if the list fails to reload.
-  await tapByLabel('返回')
+it('no longer offers withdrawn orders, even if their list fails to reload', async () => {
+  ordersPaidBy(paymentTypes.wechat)[0].nickname = '甲'
+  await openApp(`${withdrawalPage}?typeValue=${paymentTypes.wechat}`)
+  await tap('甲')
+  await confirmWithdrawal()
   await waitForPage(withdrawalRecords)
   refuseOnce('getDrawInfoList', '系统繁忙')
   await tapByLabel('返回')
   await see('合计：¥0.00')
   await waitUntilGone('甲')
-}, 40000)
+})
 
-it('withdraws only selected orders that are still listed, and removes them even if the response is lost', async () => {
-  const earlierWithdrawals = [...finance.withdrawals]
-  await openApp(`${withdrawalPage}?typeValue=balancepay`)
+it('withdraws only those selected orders that have not been withdrawn on another phone', async () => {
+  await openApp(`${withdrawalPage}?typeValue=${paymentTypes.balance}`)
   await scrollToEnd()
   await see('没有更多数据了...')
   await tapInOrder('全选', '提款记录')
   await see('已到账')
-  // Meanwhile, most of the selected orders have been withdrawn on another phone.
+  // Most of the selected orders are withdrawn on another phone.
   finance.orders = finance.orders.slice(0, 3)
-  const remainingOrders = finance.orders.filter(({ type }) => type === 'balancepay')
+  const remainingOrders = ordersPaidBy(paymentTypes.balance)
   await tapByLabel('返回')
   await see('合计：¥112.20')
+  await confirmWithdrawal()
+  await waitForPage(withdrawalRecords)
+  expect(finance.withdrawals[0].order_ids).toEqual(remainingOrders.map(({ id }) => id))
+})
 
+it('withdraws orders once and removes them, even if the response is lost', async () => {
+  finance.orders = finance.orders.slice(0, 3)
+  const withdrawalsBefore = finance.withdrawals.length
+  await openApp(`${withdrawalPage}?typeValue=${paymentTypes.balance}`)
+  await tap('全选')
   loseResponseOnce('addDrawing')
   await confirmWithdrawal()
   await tap('知道了')
   await waitUntilGone('即将提款：')
   await see('暂无数据')
-  const newWithdrawals = finance.withdrawals.filter(row => !earlierWithdrawals.includes(row))
-  expect(newWithdrawals).toMatchObject([{ order_ids: remainingOrders.map(({ id }) => id) }])
+  expect(finance.withdrawals).toHaveLength(withdrawalsBefore + 1)
 })
 
-it('requires an invoice for a withdrawal to a bank card, and discards it when the dialog is closed', async () => {
+it('requires an invoice for a withdrawal of card payments, and discards it when the dialog is closed', async () => {
   async function addInvoice() {
     pickFileOnce('发票.png')
     await tap('添加照片')
     await vi.waitFor(() => expect(document.querySelector('img[alt=发票]')).not.toBeNull())
   }
-  await openApp(`${withdrawalPage}?typeValue=3`)
+  await openApp(`${withdrawalPage}?typeValue=${paymentTypes.card}`)
   await tapInOrder('林夏', '确认提款')
   await addInvoice()
   const closeButton = document.querySelector('.van-popup__close-icon')!
   await tap(closeButton)
   await waitUntilGone('即将提款：')
+
+  // The invoice of the closed dialog is missing in the new one.
   await confirmWithdrawal()
   await see('请上传发票')
   await addInvoice()
@@ -125,12 +143,18 @@ it.each([
 })
 
 it.each([
-  { query: '', inviteCode: '800002', text: '岚栖小馆' },
-  { query: '?inviteCode=a%2Fb', inviteCode: 'a/b', text: '商家不存在' },
+  { source: "the merchant's own code", query: '', inviteCode: '800002', text: '岚栖小馆' },
+  {
+    source: 'the code in the link',
+    query: '?inviteCode=a%2Fb',
+    inviteCode: 'a/b',
+    text: '商家不存在',
+  },
 ])(
-  "opens the merchant's own payment code, or that of the link, but not the stored one: $query",
+  'shows the payment page for $source, not for a code from an earlier link',
   async ({ query, inviteCode, text }) => {
-    setLocalItem('inviteCode', '800004')
+    const codeFromEarlierLink = '800004'
+    setLocalItem('inviteCode', codeFromEarlierLink)
     await openApp(managementPage + query)
     await tap('收款二维码')
     await see('商家收款码')
@@ -188,28 +212,57 @@ it.each([
   },
 )
 
-it('binds a settlement card for the business that requested it, once, and unbinds it', async () => {
+async function openCardForm() {
   await openApp('/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=supply')
+  await tap('绑定结算卡')
+}
+async function fillCardForm() {
+  await openCardForm()
+  await type('对公写公司名称', '岚小栖')
+  await type('卡号', ' 6225880012345678 ')
+  const firstAccountType = document.querySelector('[role=radio]')!
+  await tap(firstAccountType)
+  await tapInOrder('银行所在省市区', '广东省', '广东省', '东莞市')
+  await tapInOrder('银行类型', '中国银行')
+  await tapInOrder('开户行名称', '中国银行杭州市人民路支行')
+}
+const boundSupplyCard = () => settlementCardOf(demoMember(), 'supply')
 
-  // An incomplete form moves the focus to the first missing field.
-  await tapInOrder('绑定结算卡', '提交')
+it('moves the focus to the first missing field of a settlement card', async () => {
+  await openCardForm()
+  await tap('提交')
   await see('请填写完整信息')
   await type('对公写公司名称', '岚小栖')
   await tap('提交')
   await vi.waitFor(() => expect(document.activeElement!.getAttribute('placeholder')).toBe('卡号'))
-  await type('卡号', ' 6225880012345678 ')
-  const firstAccountType = document.querySelector('[role=radio]')!
-  await tap(firstAccountType)
+})
+
+it('clears the bank branch of a settlement card when another city is selected', async () => {
+  await fillCardForm()
   await tapInOrder('银行所在省市区', '广东省', '深圳市', '南山区')
-  await tapInOrder('银行类型', '中国银行')
-  await tapInOrder('开户行名称', '中国银行杭州市人民路支行')
-
-  // A bank branch belongs to a city, so a new city clears it.
-  await tapInOrder('银行所在省市区', '广东省', '广东省', '东莞市')
   await waitUntilGone('中国银行杭州市人民路支行')
-  await tapInOrder('开户行名称', '中国银行杭州市人民路支行')
+})
 
-  // Neither a cancelled return nor a refusal loses the input.
+it('binds a settlement card for the business that requested it, but not again on another tap', async () => {
+  await fillCardForm()
+  await tap('提交')
+  await see('绑定成功')
+  const card = boundSupplyCard()
+  expect(card).toMatchObject({
+    is_public: 2,
+    bank_account: '6225880012345678',
+    area_id: 0,
+    bank_type_code: '104',
+  })
+
+  // The form stays on the screen for a moment.
+  await tap('提交')
+  await see('**** 5678')
+  expect(boundSupplyCard()).toBe(card)
+})
+
+it('keeps the data of a settlement card after a cancelled return and after a refusal', async () => {
+  await fillCardForm()
   await goBack()
   await tap('继续填写')
   refuseOnce('bindBankCard', '户名与卡号不符')
@@ -219,26 +272,18 @@ it('binds a settlement card for the business that requested it, once, and unbind
   await vi.waitFor(() => expect(submitButton.disabled).toBe(false))
   await tap('提交')
   await see('绑定成功')
-  const boundCard = settlementCardOf(demoMember(), 'supply')
-  expect(boundCard).toMatchObject({
-    is_public: 2,
-    bank_account: '6225880012345678',
-    area_id: 0,
-    bank_type_code: '104',
-  })
+})
 
-  // Another tap while the card is shown does not bind it again.
-  await tap('提交')
-  await see('**** 5678')
-  expect(settlementCardOf(demoMember(), 'supply')).toBe(boundCard)
-
+it('keeps the dialog open if the server refuses to unbind a settlement card', async () => {
+  const storeCard = settlementCardOf(demoMember(), 'locallife')
+  await openApp('/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=locallife')
   refuseOnce('unBindCard', '有提款尚未到账')
   await tapInOrder('解绑', '确定')
   await see('有提款尚未到账')
+  expect(sellers.cards).toContain(storeCard)
   await confirmInDialog()
   await see('没有结算卡')
-  const remainingCards = sellers.cards.filter(card => card.member_id === demoMember().member_id)
-  expect(remainingCards).toMatchObject([{ business_type: 'locallife' }])
+  expect(sellers.cards).not.toContain(storeCard)
 })
 
 it.each([
@@ -273,40 +318,58 @@ it('does not let an agent apply as an agent again', async () => {
   expect(currentPage()).toBe(businessesPage)
 })
 
-it('sells an agency with a signed agreement, and revokes it while it is under review', async () => {
-  // The test environment has no canvas.
+/** Lets the member sign on the screen, although the test environment has no canvas. */
+function stubCanvas() {
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(
     new Proxy({}, { get: () => () => {} }) as never,
   )
   vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation(onBlob =>
     onBlob(new Blob(['ink'], { type: 'image/png' })),
   )
-  function drawSignature() {
-    const canvas = document.querySelector('#signature')!
-    const touch = { bubbles: true, isPrimary: true, pointerId: 1, clientX: 20, clientY: 20 }
-    canvas.dispatchEvent(new PointerEvent('pointerdown', { ...touch, buttons: 1 }))
-    canvas.dispatchEvent(new PointerEvent('pointerup', touch))
-  }
+}
+function drawSignature() {
+  const canvas = document.querySelector('#signature')!
+  const touch = { bubbles: true, isPrimary: true, pointerId: 1, clientX: 20, clientY: 20 }
+  canvas.dispatchEvent(new PointerEvent('pointerdown', { ...touch, buttons: 1 }))
+  canvas.dispatchEvent(new PointerEvent('pointerup', touch))
+}
+/** Selects an agency for a district, and opens the signature below its agreement. */
+async function openAgreement() {
+  stubCanvas()
+  await openApp('/addon/agency/pages/agencyTier/index')
+  await tapInOrder('区县代理', '浙江省', '确定', '杭州市', '确定', '滨江区', '确定')
+  await tap('同意，并签字')
+}
 
+it('offers no agency for a province that already has an agent', async () => {
   await openApp(businessesPage)
   await tapInOrder('申请入驻', '区域代理', '确认', '区县代理')
-  const regionWithAgent = (await see('江苏省')).closest('button')!
-  expect(regionWithAgent.disabled).toBe(true)
-  await tapInOrder('浙江省', '确定', '杭州市', '确定', '滨江区', '确定', '同意，并签字')
-  const agreement = currentPage()
+  const provinceWithAgent = (await see('江苏省')).closest('button')!
+  expect(provinceWithAgent.disabled).toBe(true)
+})
 
-  // A cleared signature does not count.
+it('requires a signature for an agency, which a cleared one is not', async () => {
+  await openAgreement()
   drawSignature()
   await tapInOrder('重写', '确定并支付')
   await see('请先签名')
+})
 
-  // The signature survives a switch to another app.
+it('keeps the signature while the member uses another app', async () => {
+  await openAgreement()
   drawSignature()
   returnToApp()
+  await tap('确定并支付')
+  await see('提交订单')
+})
+
+it('sells an agency with a signed agreement, and leads to the existing order if it is signed again', async () => {
+  await openAgreement()
+  const agreement = currentPage()
+  drawSignature()
   await tapInOrder('确定并支付', '提交订单')
   await see('余额支付')
 
-  // Signing the agreement again leads to the existing order.
   await openApp(agreement)
   await tap('同意，并签字')
   drawSignature()
@@ -320,9 +383,11 @@ it('sells an agency with a signed agreement, and revokes it while it is under re
     region: 330108,
     sign: expect.stringContaining('upload/'),
   })
+})
 
-  await openApp(businessesPage)
-  await tapInOrder('滨江区 · 区县代理', '撤销')
+it('revokes the application for an agency that is under review', async () => {
+  await openAppAs(agentUnderReview, businessesPage)
+  await tapInOrder('市代理', '撤销')
   await confirmInDialog()
   await see('已撤销')
   await tapByLabel('返回')
@@ -350,7 +415,6 @@ it('lets a rejected agent correct the application', async () => {
   await openAppAs(rejectedAgent, businessesPage)
   await tap('未通过')
   await see('驳回原因')
-  await waitUntilGone('代理佣金')
   await tap('重新申请')
   await waitForPage(applicationForm)
   const { resultUrl, ...query } = currentQuery()
@@ -358,9 +422,25 @@ it('lets a rejected agent correct the application', async () => {
   expect(decodeURIComponent(resultUrl)).toBe('/addon/agency/pages/agencyTier/index?title=修改')
 })
 
-it('lists and plays only the first three tutorials, and marks a missing QR code as unavailable', async () => {
-  await openApp('/addon/merchant/pages/yswechatRealname/yswechatRealname')
+it('offers the management of an agency only after its approval', async () => {
+  const management = '代理佣金'
+  await openAppAs(provincialAgent, businessesPage)
+  await tap('省代理')
+  await see(management)
+  await openAppAs(rejectedAgent, businessesPage)
+  await tap('未通过')
+  await see('驳回原因')
+  await waitUntilGone(management)
+})
+
+const identityCheck = '/addon/merchant/pages/yswechatRealname/yswechatRealname'
+it('shows a missing QR code as unavailable', async () => {
+  await openApp(identityCheck)
   await see('暂未开放')
+})
+
+it('lists only the first three tutorials, and plays the selected one', async () => {
+  await openApp(identityCheck)
   await tap('小微商户认证教程')
   const fourthTutorial = '认证常见问题'
   await waitUntilGone(fourthTutorial)

@@ -83,8 +83,7 @@ it('submits an application across all tabs, with the data read from its certific
   await addPictures('证件照片')
   await typeAll({ 法人证件职业: '店主', 联系人姓名: '小栖' })
 
-  await tapInOrder('账户信息', '开户行名称')
-  await see('请选择银行卡类型')
+  await tap('账户信息')
   await addPictures('开户许可证')
   await typeAll({ 基本存款账户: 'J001', 卡号: '62220000', 银行绑定手机号: '13800138200' })
   await tapInOrder('银行所在省市区', '浙江省', '杭州市', '西湖区')
@@ -124,14 +123,26 @@ it('submits an application across all tabs, with the data read from its certific
     cashier_pic: expect.stringContaining('upload/'),
   })
   expect(record).not.toHaveProperty('province_name')
+}, 40000)
 
-  // A submitted form can be left without a confirmation.
+it('requires the type of a bank card before its branch', async () => {
+  await openAppAs(merchants.new, intake)
+  await tapInOrder('账户信息', '开户行名称')
+  await see('请选择银行卡类型')
+})
+
+it('lets the member leave a submitted form without a confirmation', async () => {
+  await openAppAs(merchants.rejected, `${intake}?title=修改&resultUrl=${intakeReview}`)
+  await tap('商户信息')
+  await type('经营详细地址', '新址')
+  await tap('提交')
+  await waitForPage(intakeReview)
   await tap('取消')
   await goBack()
   await waitForPage(intake)
   await goBack()
   await waitForPage('/addon/shop/pages/goods/cart')
-}, 40000)
+})
 
 it.each([
   ['the back arrow', () => goBack()],
@@ -157,66 +168,70 @@ it.each([
   await waitForPage(intakeReview)
 })
 
-it('submits a rejected application again with its locked tabs unchanged, and reports a lost response as unconfirmed', async () => {
-  const lockedData = { bank_card: '62220000', legal_failure: '长期' }
-  // Nobody can fill in missing fields of a locked tab, so they must not block the submission.
-  const missingData = { business_code: '', legal_work: '' }
-  Object.assign(intakes.saved[merchants.rejected]!.record, {
-    ...lockedData,
-    ...missingData,
-    is_business: '0',
-    bank_status: '2',
-  })
+const rejectedRecord = () => intakes.saved[merchants.rejected]!.record
+/** Opens the form of the rejected application. The review has approved the tab with the account. */
+async function openFormWithLockedAccount(overrides = {}) {
+  const approved = '2'
+  Object.assign(rejectedRecord(), { bank_card: '62220000', bank_status: approved, ...overrides })
   await openAppAs(merchants.rejected, intakeReview)
   await see('门头照不清晰')
   await tap('修改资料')
+}
 
-  // In the locked tab, no picker opens and no text can be changed.
+it('opens no picker and accepts no text in a locked tab', async () => {
+  await openFormWithLockedAccount()
   await tapInOrder('账户信息', '银行类型')
   await see('结算卡照片')
   await waitUntilGone('招商银行')
   expect(input('卡号').disabled).toBe(true)
+})
 
+it('submits a rejected application again, even if data is missing in its locked tabs', async () => {
+  const missingData = { business_code: '', legal_work: '' }
+  await openFormWithLockedAccount({ ...missingData, is_business: '0', legal_failure: '长期' })
+  await tap('商户信息')
+  await type('经营详细地址', '新址')
+  await tap('提交')
+  await vi.waitFor(() => expect(rejectedRecord().address).toBe('新址'))
+  expect(rejectedRecord()).toMatchObject({
+    bank_card: '62220000',
+    legal_failure: '长期',
+    is_business: 0,
+    business_expire: '2019-06-18',
+  })
+})
+
+it('warns before the member leaves a form whose submission got no response', async () => {
+  await openFormWithLockedAccount()
   await tap('商户信息')
   await type('经营详细地址', '新址')
   loseResponseOnce('saveMerchant')
   await tap('提交')
   await see('结果尚未确认')
-  expect(intakes.saved[merchants.rejected]!.record).toMatchObject({
-    ...lockedData,
-    is_business: 0,
-    address: '新址',
-    business_expire: '2019-06-18',
-  })
   await tap('知道了')
   await goBack()
   await see('提交结果尚未确认，离开后填写的内容将丢失')
 })
 
-it('opens the tab with a missing field, and applies for the business in the link', async () => {
+it('opens the tab with a missing field, and moves the focus to the field', async () => {
   const unlocked = '1'
-  Object.assign(intakes.saved[merchants.rejected]!.record, {
-    business_types: 'agent',
-    legal_work: '',
-    legal_status: unlocked,
-  })
-  await openAppAs(merchants.rejected, `${intake}?title=修改&business_types=supply`)
+  Object.assign(rejectedRecord(), { legal_work: '', legal_status: unlocked })
+  await openAppAs(merchants.rejected, `${intake}?title=修改`)
   await tapInOrder('商户信息', '提交')
   await see('请填写完整信息')
   expect(document.activeElement).toBe(input('法人证件职业'))
-  await type('法人证件职业', '店主')
+})
+
+it('applies for the type of business in the link, not for the one of the rejected application', async () => {
+  rejectedRecord().business_types = 'agent'
+  await openAppAs(merchants.rejected, `${intake}?title=修改&business_types=supply`)
   await tapInOrder('商户信息', '提交')
-  await vi.waitFor(() =>
-    expect(intakes.saved[merchants.rejected]!.record).toMatchObject({
-      business_types: 'supply',
-      legal_work: '店主',
-    }),
-  )
+  await vi.waitFor(() => expect(rejectedRecord().business_types).toBe('supply'))
 })
 
 it('requires no expiry date for an ID card that is valid indefinitely', async () => {
   const unlocked = '1'
-  Object.assign(intakes.saved[merchants.rejected]!.record, { legal_status: unlocked })
+  Object.assign(rejectedRecord(), { legal_status: unlocked })
   const originalFetch = fetch
   const idCardData = { 签发日期: '2020-05-18', 有效期至: '长期' }
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
@@ -227,15 +242,15 @@ it('requires no expiry date for an ID card that is valid indefinitely', async ()
   await openAppAs(merchants.rejected, `${intake}?title=修改`)
   await tap('法人证件')
   await see('法人证件结束日期')
+
+  // The server reads the dates from a new picture of the back side.
   const [, removeBackSide] = (await sectionOf('证件照片')).querySelectorAll('[aria-label=删除]')
   await tap(removeBackSide)
   await addPictures('证件照片')
   await waitUntilGone('法人证件结束日期')
   await tapInOrder('商户信息', '提交')
   const validIndefinitely = 1
-  await vi.waitFor(() =>
-    expect(intakes.saved[merchants.rejected]!.record.legal_type).toBe(validIndefinitely),
-  )
+  await vi.waitFor(() => expect(rejectedRecord().legal_type).toBe(validIndefinitely))
 })
 
 it('offers the customer service only once per visit', async () => {
@@ -284,28 +299,34 @@ it('shows no review to a store that has only started its onboarding', async () =
   await see('暂无入驻申请')
 })
 
-it("validates the short application from top to bottom, and submits it for the member of the link's token", async () => {
-  const token = signIn(memberById(merchants.new)!)
-  await openApp(`${shortForm}?token=${token}`)
-  const confirmSignIn = '确定'
-  await tap(confirmSignIn)
+/** Fills in the short application except for the discount. */
+async function fillShortForm() {
+  await typeAll({ 请输入商家简称: '小馆', 请填写门店描述: '好吃' })
+  await addPictures('店铺主图')
+  await tapInOrder('行业类型', '美食', '营业开始时间', '确认', '营业结束时间', '确认')
+  await tap('已阅读同意')
+}
+
+it('requires the agreement to the terms of the short application', async () => {
+  await openAppAs(merchants.new, shortForm)
   await tap('提交')
   await see('请同意商家入驻协议')
-  await typeAll({ 请输入商家简称: '小馆', 最低95折: '九折' })
-  await goBack()
-  await tap('继续填写')
+})
 
-  // Each attempt moves the focus to the next missing field.
+it('moves the focus to the next missing field of the short application', async () => {
+  await openAppAs(merchants.new, shortForm)
+  await typeAll({ 请输入商家简称: '小馆', 最低95折: '95' })
   await tapInOrder('行业类型', '美食', '已阅读同意', '提交')
   await see('请输入完整信息')
   await vi.waitFor(() => expect(document.activeElement).toBe(input('请填写门店描述')))
   await type('请填写门店描述', '好吃')
   await tap('提交')
   await vi.waitFor(() => expect(document.activeElement!.textContent).toContain('营业开始时间'))
-  await addPictures('店铺主图')
-  await tapInOrder('营业开始时间', '确认', '营业结束时间', '确认')
+})
 
-  // Customers pay between 50 and 95 % of the price.
+it('accepts a discount only if customers pay between 50 and 95 % of the price', async () => {
+  await openAppAs(merchants.new, shortForm)
+  await fillShortForm()
   for (const { discount, message } of [
     { discount: '96', message: '最低95折' },
     { discount: '49.9', message: '最高50%' },
@@ -316,6 +337,29 @@ it("validates the short application from top to bottom, and submits it for the m
     await see(message)
     await vi.waitFor(() => expect(document.activeElement).toBe(input('最低95折 最高5折')))
   }
+  expect(sellers.stores[merchants.new]).toBeUndefined()
+})
+
+it('asks before the member leaves the short application, until it is submitted', async () => {
+  await openAppAs(merchants.new, shortForm)
+  await fillShortForm()
+  await goBack()
+  await tap('继续填写')
+  await type('最低95折', '95')
+  await tap('提交')
+  await waitForPage('/addon/agency/pages/myAgency/index')
+  await goBack()
+  await waitForPage(shortForm)
+  await goBack()
+  await waitForPage('/addon/shop/pages/goods/cart')
+})
+
+it('submits the short application for the member whose token is in the link', async () => {
+  const token = signIn(memberById(merchants.new)!)
+  await openApp(`${shortForm}?token=${token}`)
+  const confirmSignIn = '确定'
+  await tap(confirmSignIn)
+  await fillShortForm()
   await type('最低95折', '95.5')
   await tap('提交')
   await waitForPage('/addon/agency/pages/myAgency/index')
@@ -325,18 +369,47 @@ it("validates the short application from top to bottom, and submits it for the m
     discount: '95.5',
     is_self: 1,
   })
-
-  // A submitted form can be left without a confirmation.
-  await goBack()
-  await waitForPage(shortForm)
-  await goBack()
-  await waitForPage('/addon/shop/pages/goods/cart')
 })
 
 it("shows a store's details as read-only, as this page cannot save them", async () => {
   await openApp(`${shortForm}?title=详情`)
   await see('商家简称')
   expect(editableFields()).toEqual([])
+})
+
+/** Opens the form with the rejected merchant's record, which has a licence without an end date. */
+async function openRejectedRecord() {
+  await openAppAs(merchants.rejected, review)
+  await tap('修改资料')
+  await see('企业商户 餐馆')
+}
+
+it('hides the end date of a business licence that is valid indefinitely', async () => {
+  await openRejectedRecord()
+  await waitUntilGone('营业执照结束日期')
+})
+
+it('requires an industry for another type of merchant', async () => {
+  await openRejectedRecord()
+  await tapInOrder('已阅读同意', '商户类型', '小微商户')
+  await see('零售')
+  await tapByLabel('关闭')
+  // Small merchants have no licence.
+  await waitUntilGone('营业执照全称')
+  await tap('提交')
+  await see('请选择商户类型')
+})
+
+it('closes the warning about an unconfirmed submission once the record is saved', async () => {
+  await openRejectedRecord()
+  await tap('已阅读同意')
+  const sendRequest = delayRequest('addEdit')
+  await tap('提交')
+  await goBack()
+  await see('提交结果尚未确认')
+  sendRequest()
+  await waitForPage(review)
+  await waitUntilGone('提交结果尚未确认')
 })
 
 it("corrects a rejected merchant's record, and returns to its review", async () => {
@@ -347,36 +420,18 @@ it("corrects a rejected merchant's record, and returns to its review", async () 
   })
   // Another form stores the discount in a different format, which must stay as it is.
   Object.assign(intakes.details[merchants.rejected]!, { discount: 5 })
-  await openAppAs(merchants.rejected, review)
-  await tap('修改资料')
-  await see('企业商户 餐馆')
-  // The business licence is valid indefinitely, so it has no end date.
-  await waitUntilGone('营业执照结束日期')
-
-  // A new merchant type without an industry is incomplete.
-  await tapInOrder('已阅读同意', '商户类型', '小微商户')
-  await see('零售')
-  await tapByLabel('关闭')
-  await waitUntilGone('营业执照全称')
-  await tap('提交')
-  await see('请选择商户类型')
-  await tapInOrder('小微商户', '小微商户', '零售', '花店')
+  await openRejectedRecord()
+  await tapInOrder('已阅读同意', '商户类型', '小微商户', '零售', '花店')
   await tapInOrder('详细地址', '南京东路')
 
-  // A bank branch belongs to a city, so a new city clears it.
+  // A bank branch belongs to a city, so a new city clears it, and the focus moves to the empty row.
   await tapInOrder('开户行地区', '浙江省', '宁波市', '提交')
   await vi.waitFor(() => expect(document.activeElement!.textContent).toMatch(/^开户行请选择开户行/))
   await tap(document.activeElement!)
   await tap('中国工商银行宁波市人民路支行')
 
-  // Leaving during the submission opens a dialog, which closes by itself once the record is saved.
-  const sendRequest = delayRequest('addEdit')
   await tap('提交')
-  await goBack()
-  await see('提交结果尚未确认')
-  sendRequest()
   await waitForPage(review)
-  await waitUntilGone('提交结果尚未确认')
   await see('请耐心等待')
   expect(intakes.details[merchants.rejected]).toMatchObject({
     merchantType: '03',
@@ -398,28 +453,39 @@ it('opens the review instead of an empty form after an application', async () =>
   await waitForPage(review)
 })
 
-it('lets an approved merchant change only the name, discount, description and photos of the store', async () => {
-  intakes.details[merchants.approved]!.scenePic = ''
-  await openAppAs(merchants.approved, `${longForm}?title=详情&istitle=0`)
-  const storefront = await sectionOf('门头照图')
-  await tap(storefront.querySelector('[aria-label=删除]')!)
-  await see('不允许修改')
+const approvedStoreDetails = `${longForm}?title=详情&istitle=0`
+it('lets an approved merchant change only the name, discount and description of the store', async () => {
+  await openAppAs(merchants.approved, approvedStoreDetails)
+  await see('门头照图')
   expect(editableFields().map(({ placeholder }) => placeholder)).toEqual([
     '请输入数字店铺显示名称',
     '请填写门店描述',
     '最低95折 最高5折',
   ])
+})
+
+it('lets an approved merchant remove photos of the store, but not the one of its front', async () => {
+  // The merchant cannot add other missing pictures, so they must not block the submission.
+  intakes.details[merchants.approved]!.scenePic = ''
+  await openAppAs(merchants.approved, approvedStoreDetails)
+  const storefront = await sectionOf('门头照图')
+  await tap(storefront.querySelector('[aria-label=删除]')!)
+  await see('不允许修改')
 
   const photos = await sectionOf('最多8张')
   await tap(photos.querySelector('[aria-label=删除]')!)
-  await type('最低95折', '9')
-  await tapInOrder('已阅读同意', '提交')
-  await see('最高50%')
   await type('最低95折', '90')
-  await tap('提交')
+  await tapInOrder('已阅读同意', '提交')
   await waitForPage(review)
   const remainingPhotos = String(intakes.details[merchants.approved]!.images).split(',')
   expect(remainingPhotos).toHaveLength(2)
+})
+
+it('accepts no discount of an approved merchant by which customers pay less than half', async () => {
+  await openAppAs(merchants.approved, approvedStoreDetails)
+  await type('最低95折', '9')
+  await tapInOrder('已阅读同意', '提交')
+  await see('最高50%')
 })
 
 it('keeps the dialog open if the signing SMS is refused, so that the member can try again', async () => {

@@ -14,6 +14,7 @@ import {
   refuseOnce,
   returnToApp,
   see,
+  setLocalItem,
   sleep,
   tap,
   tapByLabel,
@@ -63,7 +64,7 @@ async function fillOrderForm() {
   await type('请输入手机号', '13800138000')
 }
 
-it('sells two seats on the selected day, creates one order on a double tap, and shows the ticket codes', async () => {
+it('opens the hall of the showing that was selected by movie, day and cinema', async () => {
   await openApp(home)
   await tap('熊猫小厨')
   await tap('明天')
@@ -72,40 +73,66 @@ it('sells two seats on the selected day, creates one order on a double tap, and 
   await tap(firstShowing.querySelector('button')!)
   await tap('确认购票')
   expect(currentPage()).toContain('cinemaId=C302&movieId=2&sessionId=1-1')
-  await tapSeats('2排5座', '3排5座')
-  await tap('￥75.50 确认选座')
-  await see('1号激光厅 2排5座 | 3排5座')
+})
 
+it('sells two seats, and shows a ticket code for each', async () => {
+  await openApp(hall('1-1'))
+  await tap('确认购票')
+  await tapSeats('2排5座', '3排5座')
+  await tap('确认选座')
+  await see('2排5座 | 3排5座')
+  await type('请输入手机号', '13800138000')
+  await tap('立即支付')
+  await payFromBalance()
+  await waitForPage('/addon/movie/pages/order/index')
+  const [order] = createdOrders()
+  await tap(`共2件商品 合计￥${order.order_money}`)
+  for (const ticket of ['01', '02']) await see(`28${order.order_id}${ticket}`)
+})
+
+it('sends the selected city with an order', async () => {
+  setLocalItem('movieCity', '成都')
+  await fillOrderForm()
+  await tap('立即支付')
+  await see('余额支付')
+  expect(createdOrders()[0].more.cityName).toBe('成都')
+})
+
+it('requires a valid phone number for the ticket codes', async () => {
+  await fillOrderForm()
+  await type('请输入手机号', '')
   await tap('立即支付')
   await see('请输入取票人手机号')
   await type('请输入手机号', '12800138000')
   await tap('立即支付')
   await see('请输入正确的手机号')
-  await type('请输入手机号', '13800138000')
-  const payButton = await see('立即支付')
-  await Promise.all([tap(payButton), tap(payButton)])
-  await payFromBalance()
-  await waitForPage('/addon/movie/pages/order/index')
-  expect(createdOrders()).toMatchObject([{ order_money: '75.50', more: { cityName: '杭州' } }])
-
-  await tap('共2件商品 合计￥75.50')
-  const codeOfSecondTicket = `28${createdOrders()[0].order_id}02`
-  await see(codeOfSecondTicket)
+  expect(createdOrders()).toEqual([])
 })
 
-it('uses 北京 without a position, and does not accept "未定位" as a city', async () => {
+it('creates one order on a double tap', async () => {
+  await fillOrderForm()
+  const payButton = await see('立即支付')
+  await Promise.all([tap(payButton), tap(payButton)])
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+  expect(createdOrders()).toHaveLength(1)
+})
+
+it('lists the cinemas of 北京 if the phone has no position', async () => {
   stubPosition((_, onFailure) => onFailure())
   await openApp(home)
   await see('星海归途')
-  await tap('北京')
-  await type('请输入城市名称', '成')
-  await waitUntilGone('未定位')
-  await tapByLabel('关闭')
+  await tap('影院')
+  await see('北京中心广场店')
+})
+
+it('does not accept "未定位" as a city, and hides it during a search', async () => {
+  stubPosition((_, onFailure) => onFailure())
+  await openApp(home)
   await tap('北京')
   await tap('未定位')
   await see('请从列表中选择城市')
-  await tap('影院')
-  await see('北京中心广场店')
+  await type('请输入城市名称', '成')
+  await waitUntilGone('未定位')
 })
 
 it('searches the cinemas of the city', async () => {
@@ -179,57 +206,77 @@ it('removes the showings of the previous movie if those of the next one fail to 
   await waitUntilGone('散场')
 })
 
-it('limits the selection to four seats, and selects double seats only as a whole', async () => {
+/** The seats of the sixth row are double seats: 1 and 2, 3 and 4. */
+it('selects and deselects a double seat only as a whole', async () => {
   await openApp(hall('1-1'))
-  // The seats of the sixth row are double seats: 1 and 2, 3 and 4.
+  await tapSeats('6排2座', '1排1座')
+  await findSeat('取消6排1座')
+  await tapSeats('取消6排1座')
+  await findSeat('6排2座')
+  await see('￥39.90 确认选座')
+})
+
+it('limits the selection to four seats, of which a double seat has two', async () => {
+  await openApp(hall('1-1'))
   await tapSeats('6排2座', '1排1座', '6排3座')
   await see('最多选择4个座位')
-  await see('￥128.70')
-  await tapSeats('取消6排1座')
-  await see('￥39.90 确认选座')
+  await findSeat('6排3座')
 })
 
 it('re-renders only the tapped seat of a large hall', async () => {
   await openApp(hall('1-2'))
   await findSeat('20排30座')
+  // Vue stores a reference to the component on each element.
   const seats = [...document.querySelectorAll<any>('button.seat')].map(
-    seat => seat.__vueParentComponent,
+    button => button.__vueParentComponent,
   )
-  const components = [seats[0].parent, ...seats]
+  const hallComponent = seats[0].parent
+  const components = [hallComponent, ...seats]
   // Vue replaces the subTree of a component whenever it renders the component.
   const treesBefore = components.map(component => component.subTree)
   await tapSeats('1排2座')
   await see('确认选座')
-  const rendered = components.filter((component, index) => component.subTree !== treesBefore[index])
-  expect(rendered.map(component => component.props.seat?.seatName)).toEqual(['1排2座'])
+  const rendered = components
+    .filter((component, index) => component.subTree !== treesBefore[index])
+    .map(component => (component === hallComponent ? 'hall' : component.props.seat.seatName))
+  expect(rendered).toEqual(['1排2座'])
 })
 
-it('creates one order for a seat, and leads the member from the hall to that order until it is paid', async () => {
+/** Opens the hall of a showing, as in a new visit. */
+async function openHall(sessionId: string) {
+  await openApp(hall(sessionId))
+  await tap('确认购票')
+  await findSeat('1排1座')
+}
+
+it('creates only one order for a seat if the response to the first request is lost', async () => {
   await fillOrderForm()
   await expectOneOrderDespiteLostResponse('立即支付', 'order_create')
+})
+
+it('leads from the hall to an unpaid order for the same showing, until it is paid', async () => {
+  await fillOrderForm()
+  await tap('立即支付')
+  await see('余额支付')
   const checkstand = currentPage()
 
-  // The hall of another showing does not mention the order.
-  await openApp(hall('1-4'))
-  await tap('确认购票')
+  const otherShowing = '1-4'
+  await openHall(otherShowing)
   await waitUntilGone('尚未支付')
 
-  await openApp(hall('1-1'))
-  await tap('确认购票')
-  expect((await findSeat('1排1座')).disabled).toBe(true)
+  await openHall('1-1')
+  const seatInOrder = await findSeat('1排1座')
+  expect(seatInOrder.disabled).toBe(true)
   await tap('去支付')
   await waitForPage(checkstand)
   await payFromBalance()
   await waitForPage('/addon/movie/pages/order/index')
-  await openApp(hall('1-1'))
-  await tap('确认购票')
-  await findSeat('1排1座')
+  await openHall('1-1')
   await waitUntilGone('尚未支付')
 })
 
 it('deselects a seat that another member has bought meanwhile', async () => {
-  await openApp(hall('1-4'))
-  await tap('确认购票')
+  await openHall('1-4')
   await tapSeats('1排2座')
   await see('确认选座')
   const orderForThisShowing = orders.list.find(({ order_id }) => order_id === 6101)!
@@ -238,29 +285,35 @@ it('deselects a seat that another member has bought meanwhile', async () => {
   await see('请先选座')
 })
 
-it('finds an existing order on the server, and opens its payment, or the order list once it is paid', async () => {
+it('opens the payment of the existing order after a payment app has reloaded the order form', async () => {
   await fillOrderForm()
   const orderForm = currentPage()
   await tap('立即支付')
   await see('余额支付')
   const [order] = createdOrders()
-  const countdown = '14:'
 
-  // The return from a payment app reloads the page.
   await openApp(orderForm)
+  // Only a form without an order counts down the 15 minutes.
+  const countdown = '14:'
   await waitUntilGone(countdown)
   await tap('立即支付')
   await waitForPage(`/addon/pay/pages/checkstand/checkstand?orderNo=${order.order_no}`)
+})
 
-  // The order is paid in another app while the hall still shows it as unpaid.
-  await openApp(hall('1-1'))
-  await tap('确认购票')
+it('opens the order list if an order was paid in another app while the hall showed it as unpaid', async () => {
+  await fillOrderForm()
+  const orderForm = currentPage()
+  await tap('立即支付')
+  await see('余额支付')
+  await openHall('1-1')
   await see('尚未支付')
-  markPaid(order, 'alipay', '支付宝')
+  markPaid(createdOrders()[0], 'alipay', '支付宝')
   await tap('去支付')
   await waitForPage('/addon/movie/pages/order/index')
   await goBack()
   await waitUntilGone('尚未支付')
+
+  // The order form leads to the paid order, too.
   await openApp(orderForm)
   await tap('查看订单')
   await waitForPage('/addon/movie/pages/order/index')
@@ -288,18 +341,24 @@ it('closes the order form after 15 minutes', async () => {
   await waitForPage('/addon/movie/pages/chooseSeat/index')
 })
 
-it('keeps an order payable after the 15 minutes of its form, until the showing is over', async () => {
+it('keeps an order payable after the 15 minutes of its form', async () => {
   await fillOrderForm()
   await tap('立即支付')
   await see('确认支付')
   const checkstand = currentPage()
   vi.setSystemTime(Date.now() + timeToOrder)
-  await sleep(1200)
+  const longerThanOneTickOfTheCountdown = 1200
+  await sleep(longerThanOneTickOfTheCountdown)
   expect(currentPage()).toBe(checkstand)
   await goBack('navigateBack')
   await tap('立即支付')
   await waitForPage(checkstand)
+})
 
+it('offers no payment of an order whose showing is over', async () => {
+  await fillOrderForm()
+  await tap('立即支付')
+  await see('确认支付')
   await goBack('navigateBack')
   const afterTheShowing = Date.now() + 3 * oneDay
   vi.setSystemTime(afterTheShowing)

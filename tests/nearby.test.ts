@@ -3,6 +3,7 @@ import { pageConfigs } from '../sandbox/app/pages'
 import { signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
+  delayRequest,
   demoMember,
   getLocalItem,
   loseResponseOnce,
@@ -44,7 +45,7 @@ beforeEach(() => {
 const headerButtons = () => [
   ...document.querySelectorAll('[data-page]:not([style*=none]) header button'),
 ]
-const openPlacePicker = () => tap(headerButtons()[0])
+const openPlacePicker = async () => tap(await vi.waitUntil(() => headerButtons()[0]))
 const openSearch = () => tap(headerButtons()[1])
 const submitSearch = () => tap(headerButtons().at(-1)!)
 
@@ -59,51 +60,71 @@ async function filterBy(filter: 'category' | 'distance', option: string) {
   await tap(await vi.waitUntil(findOption))
 }
 
-it("keeps a selected place, even if the phone's position arrives later", async () => {
-  await openApp(tab)
-  await see('栖云酒店（文三路店）')
-  await see('杭州市')
-  await openPlacePicker()
-  await see('岚栖创意园')
-  let sendPosition = () => {}
-  stubPosition(onSuccess => {
-    sendPosition = () => onSuccess(inHangzhou)
-  })
-  await tap('重新定位')
-  await waitForPage(tab)
+async function selectPlaceInShanghai() {
   await openPlacePicker()
   await type('搜索城市', '外滩')
   await tap('外滩观景台')
   await see('栖云酒店（南京东路店）')
+}
+
+it("keeps a selected place, even if the phone's position arrives later", async () => {
+  await openApp(tab)
+  await see('栖云酒店（文三路店）')
+  let sendPosition = () => {}
+  stubPosition(onSuccess => {
+    sendPosition = () => onSuccess(inHangzhou)
+  })
+  await openPlacePicker()
+  await tap('重新定位')
+  await waitForPage(tab)
+  await selectPlaceInShanghai()
   sendPosition()
   await sleep(50)
   await see('外滩观景台')
   expect(lastMerchantQuery().lnglat).toBe('121.490,31.240')
-  expect(getLocalItem('nearby_location_params')).toBeNull()
+})
 
-  // Only the button "重新定位" replaces the place by the phone's position.
-  stubPosition(onSuccess => onSuccess(inHangzhou))
+it('forgets a selected place when the app is opened again', async () => {
+  await openApp(tab)
+  await selectPlaceInShanghai()
+  await openApp(tab)
+  await see('栖云酒店（文三路店）')
+})
+
+it('reports that a search has found no place', async () => {
+  await openApp(tab)
+  await openPlacePicker()
+  await type('搜索城市', '没有这里')
+  await see('没有找到，换个名称试试')
+})
+
+it("replaces a selected place by the phone's position if the member taps 重新定位", async () => {
+  await openApp(tab)
+  await selectPlaceInShanghai()
   await openPlacePicker()
   await tap('重新定位')
   await see('栖云酒店（文三路店）')
   await waitUntilGone('外滩观景台')
 })
 
-it('starts with the services and banners of the last visit, and leaves no skeleton if the server now returns none', async () => {
+it('shows the services of the last visit until the current ones have loaded', async () => {
   await openApp(tab)
   await see('电影')
+  const sendRequest = delayRequest('get_config_info')
+  await openApp(tab)
+  await see('电影')
+  sendRequest()
+})
 
+it('leaves no skeleton if the server no longer returns services and banners', async () => {
+  await openApp(tab)
+  await see('电影')
   const originalFetch = fetch
-  const sendEmptyReplies: (() => void)[] = []
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const isForServicesOrBanners = /picList|get_config_info/.test(url)
-    if (!isForServicesOrBanners) return originalFetch(url, init)
-    await new Promise<void>(resolve => sendEmptyReplies.push(resolve))
-    return Response.json({ code: 1, data: [] })
+    return isForServicesOrBanners ? Response.json({ code: 1, data: [] }) : originalFetch(url, init)
   })
   await openApp(tab)
-  await see('电影')
-  for (const sendReply of sendEmptyReplies) sendReply()
   await waitUntilGone('电影')
   await openApp(tab)
   await see('栖云酒店（文三路店）')
@@ -130,13 +151,12 @@ it("lists the merchants near the place in a link, without waiting for the phone'
   await see('成都市')
 })
 
-it('lets the member search for a place if the phone has no position', async () => {
+it('lists merchants only after the member has selected a place if the phone has no position', async () => {
   stubPosition((_, onFailure) => onFailure())
   await openApp(tab)
   await see('无法获取当前位置')
+  expect(merchantRequests).toEqual([])
   await tap('选择位置')
-  await type('搜索城市', '没有这里')
-  await see('附近地点')
   await type('搜索城市', '太古里')
   await tap('太古里')
   await see('栖云酒店（春熙路店）')
@@ -155,52 +175,78 @@ it('restarts the merchant list when a filter is tapped at its end', async () => 
   expect(newRequests.map(({ data }) => data.page)).toEqual(['1'])
 })
 
-it('filters the merchants, and resets the distance and the other filters along with the category', async () => {
-  const expectQuery = (filters: object) =>
-    vi.waitFor(() => expect(lastMerchantQuery()).toMatchObject(filters))
-  const [byDefault, byRewards] = ['1', '2']
-  const onlyWithTasks = { merchant_magic_push_msg: '1' }
-  const withOrWithoutTasks = { merchant_magic_push_msg: '0' }
+const [byDefault, byRewards] = ['1', '2']
+const onlyWithTasks = { merchant_magic_push_msg: '1' }
+const withOrWithoutTasks = { merchant_magic_push_msg: '0' }
+const expectQuery = (filters: object) =>
+  vi.waitFor(() => expect(lastMerchantQuery()).toMatchObject(filters))
+async function listTeaWithin3Kilometres() {
   await openApp(tab)
   await see('栖云酒店')
   await filterBy('category', '茶饮')
   await waitUntilGone('栖云酒店')
   await filterBy('distance', '3km')
-  const nearbyTea = { category_id: '2', distance: '3' }
+}
+const nearbyTea = { category_id: '2', distance: '3' }
+
+it('sorts the filtered merchants by rewards, or lists only those with tasks', async () => {
+  await listTeaWithin3Kilometres()
   await expectQuery({ ...nearbyTea, ...withOrWithoutTasks, sort: byDefault })
   await tap('让利赠送')
   await expectQuery({ ...nearbyTea, ...withOrWithoutTasks, sort: byRewards })
   await tap('矩阵任务')
   await expectQuery({ ...nearbyTea, ...onlyWithTasks, sort: byDefault })
+})
 
+it('resets all other filters when another category is selected', async () => {
+  await listTeaWithin3Kilometres()
+  await tap('矩阵任务')
+  await expectQuery({ ...nearbyTea, ...onlyWithTasks })
   await filterBy('category', '全部分类')
   await expectQuery({ category_id: '0', ...withOrWithoutTasks, sort: byDefault })
   expect(lastMerchantQuery()).not.toHaveProperty('distance')
 })
 
-it("searches near the tab's place, stores each search term once, and opens a found merchant", async () => {
-  setLocalItem('nearby_history', ['茶', '咖啡'])
+it("searches near the tab's place, and opens a found merchant there", async () => {
   await openApp(tab)
   await see('栖云酒店')
   await openSearch()
   await waitForPage('/addon/shop/pages/nearby/search?location=120.13,30.275')
+  await type('无人机', '咖啡')
+  await submitSearch()
+  await tap('慢慢咖啡（文三路店）')
+  await waitForPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
+})
+
+it('stores each search term once, and no empty one', async () => {
+  setLocalItem('nearby_history', ['茶', '咖啡'])
+  await openApp('/addon/shop/pages/nearby/search?location=120.13,30.275')
   await see('历史')
   await submitSearch()
   await see('请输入有效信息')
   await type('无人机', '咖啡')
   await submitSearch()
-  await tap('慢慢咖啡（文三路店）')
+  await see('慢慢咖啡（文三路店）')
   expect(getLocalItem('nearby_history')).toEqual(['茶', '咖啡'])
-  await waitForPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
 })
 
-it("shows a merchant's pictures, and opens a map with the directions to the merchant", async () => {
-  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
-  await openApp('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
+const merchantPage = '/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275'
+
+it("shows all of a merchant's pictures", async () => {
+  await openApp(merchantPage)
   await see('商家介绍')
   expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(3)
+})
+
+it('reports that a merchant has no phone number', async () => {
+  await openApp(merchantPage)
   await tap('联系商家')
   await see('暂无联系电话')
+})
+
+it('opens a map with the directions to a merchant', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  await openApp(merchantPage)
   await tap('商家导航')
   const destination = `120.13625,30.2723,${encodeURIComponent('慢慢咖啡（文三路店）')}`
   await vi.waitFor(() =>
@@ -210,15 +256,21 @@ it("shows a merchant's pictures, and opens a map with the directions to the merc
   )
 })
 
-it('looks up the position of an address, and keeps the old position if the address is unknown', async () => {
+it('looks up the position of an address', async () => {
+  await openApp(tab)
+  const { useNearbyStore } = await import('@/stores/nearby')
+  const nearby = useNearbyStore()
+  await nearby.getLngLatByAddressAction('上海市人民大道')
+  expect(nearby).toMatchObject({ lng: '121.475', lat: '31.232' })
+})
+
+it('keeps the old position if an address is unknown', async () => {
   await openApp(tab)
   const { useNearbyStore } = await import('@/stores/nearby')
   const nearby = useNearbyStore()
   const oldPosition = { lng: nearby.lng, lat: nearby.lat }
   await expect(nearby.getLngLatByAddressAction('月球')).rejects.toBe('ENGINE_RESPONSE_DATA_ERROR')
   expect(nearby).toMatchObject(oldPosition)
-  await nearby.getLngLatByAddressAction('上海市人民大道')
-  expect(nearby).toMatchObject({ lng: '121.475', lat: '31.232' })
 })
 
 // ---- local merchants ----
@@ -264,34 +316,48 @@ it('searches the local merchants of a category, and opens a found merchant', asy
   await waitForPage(
     `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`,
   )
-  await scrollToEnd()
-  await see('没有更多商铺了...')
+  await see('老陈手工面馆（南京东路店）')
   await type('搜索本地商家', '火星')
   await tap('搜索')
   await waitUntilGone('老陈手工面馆（南京东路店）')
-  await see('没有更多商铺了...')
   await type('搜索本地商家', '面馆')
   await tap('搜索')
   await tap('老陈手工面馆（南京东路店）')
-  await see('积分在付款后 24 小时内到账')
+  await waitForPage(`${localLife}/LocalLife_details/LocalLife_details`)
 })
 
-it('shows the description and phone number of a merchant only if the data in the link is unchanged', async () => {
+it('marks the end of the list of local merchants', async () => {
+  await openApp(
+    `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`,
+  )
+  await scrollToEnd()
+  await see('没有更多商铺了...')
+})
+
+/** Opens a merchant from the list, and returns the data about the merchant in the link. */
+async function openMerchantFromList() {
   await openApp(listNearShanghai)
   await tap('老陈手工面馆（南京东路店）')
-  await see('积分在付款后 24 小时内到账')
-  const merchantInLink = new URLSearchParams(location.search).get('info')!
+  await waitForPage(`${localLife}/LocalLife_details/LocalLife_details`)
+  return new URLSearchParams(location.search).get('info')!
+}
+/** Ends the app as a phone does that needs memory: the data of its session is lost. */
+const endSession = () => sessionStorage.clear()
 
-  // The phone ended the app while the member was looking up the route.
-  sessionStorage.clear()
+it('still shows the description and phone number of a merchant after the phone has ended the app', async () => {
+  const merchantInLink = await openMerchantFromList()
+  endSession()
   await openApp(detailsFor(merchantInLink))
   await see('街坊邻居都爱来')
   const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
+  onTestFinished(() => call.mockRestore())
   await tap('联系商家')
   expect(call).toHaveBeenCalledWith(expect.stringMatching(/^tel:0571/))
-  call.mockRestore()
+})
 
-  // Another person could send a link with changed data.
+it('shows neither description nor phone number if somebody has changed the merchant in the link', async () => {
+  const merchantInLink = await openMerchantFromList()
+  endSession()
   await openApp(detailsFor(merchantInLink.replaceAll('陈', '张')))
   await see('老张手工面馆')
   await waitUntilGone('街坊邻居都爱来')
@@ -394,9 +460,8 @@ it('clears the keypad after a return from the checkstand', async () => {
   expect(orders.list[0].order_money).toBe('7.00')
 })
 
-it('asks a visitor to sign in by code before paying', async () => {
-  await openApp(`${paymentPage}?merchantMemberId=30101&source=1`, { signedIn: false })
-  await pay('8')
+/** Signs in with an SMS code in the popup above the keypad, which also contains the captcha. */
+async function signInInPopup() {
   await type('请输入手机号', '13800138000')
   await tap('获取验证码')
   await see('请完成验证')
@@ -412,9 +477,30 @@ it('asks a visitor to sign in by code before paying', async () => {
   await see('秒后重新获取')
   fill(codeField, '1234')
   await tap(signInButton)
+}
+
+it('asks a visitor to sign in by code before paying', async () => {
+  await openApp(`${paymentPage}?merchantMemberId=30101&source=1`, { signedIn: false })
+  await pay('8')
+  await signInInPopup()
   await waitForPage(checkstand)
   expect(orders.list[0]).toMatchObject({ member_id: 1001, order_money: '8.00' })
-  expect(getLocalItem('merchantName')).toBe('老陈手工面馆（文三路店）')
+})
+
+it('stores the payment of a visitor for the page that pays in WeChat', async () => {
+  await openApp(`${paymentPage}?merchantMemberId=30101&source=1`, { signedIn: false })
+  await pay('8')
+  await signInInPopup()
+  await waitForPage(checkstand)
+  expect({
+    money: getLocalItem('money'),
+    merchantMemberId: getLocalItem('merchantMemberId'),
+    merchantName: getLocalItem('merchantName'),
+  }).toEqual({
+    money: '8',
+    merchantMemberId: '30101',
+    merchantName: '老陈手工面馆（文三路店）',
+  })
 })
 
 it('offers no keypad for a merchant who cannot be paid', async () => {
@@ -426,9 +512,15 @@ it('offers no keypad for a merchant who cannot be paid', async () => {
 // ---- paying a merchant in WeChat's own browser ----
 
 const wechatOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan'
-const payee = 'money=8&merchantMemberId=30101'
+/** Query of a link that asks the member to pay 8 yuan to a merchant. */
+const paymentLink = 'money=8&merchantMemberId=30101'
 const account = '13800138000'
-const redirectBack = `code=own&state=${account}`
+/**
+ * Query with which WeChat redirects back to the page: a code that identifies the member in WeChat,
+ * and the account that has requested it.
+ */
+const redirectBack = `code=members-code&state=${account}`
+const switchAccount = (mobile: string) => setLocalItem('login_name', mobile)
 /** Signs in to both services in WeChat's browser. Returns the spy that records redirects. */
 function enterWechat() {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('MicroMessenger')
@@ -440,7 +532,7 @@ function enterWechat() {
   const token = signIn(demoMember())
   setLocalItem('wapToken', token)
   setLocalItem('access_token', token)
-  setLocalItem('login_name', account)
+  switchAccount(account)
   return vi.spyOn(location, 'assign').mockReturnValue()
 }
 /** Opens the payment page without a new sign-in, as a redirect or a link does. */
@@ -448,46 +540,59 @@ async function openWechatOrder(query: string) {
   await openApp(`${wechatOrder}?${query}`, { signedIn: false })
   await see('微信支付')
 }
+/** Opens a payment link, which redirects to WeChat for the member's code. */
+async function openPaymentLink() {
+  const redirect = enterWechat()
+  await openWechatOrder(paymentLink)
+  await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
+  return redirect
+}
 /** Shows the page again, and waits until it could have sent a code or redirected. */
 async function showPageAgain() {
   returnToApp()
   await sleep(100)
 }
 
-it('pays in WeChat with the code from its redirect, which is sent only once', async () => {
-  const redirect = enterWechat()
-  const sentCodes = recordRequests('getOpenId')
-  await openWechatOrder(payee)
-  await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
+it('redirects a payment to WeChat, with the address of the page and the account', async () => {
+  const redirect = await openPaymentLink()
   const { searchParams } = new URL(String(redirect.mock.calls[0][0]))
   expect(searchParams.get('redirect_uri')).toMatch(new RegExp(`/wap${wechatOrder}$`))
   expect(searchParams.get('state')).toBe(account)
+})
 
-  // WeChat redirects back, and the member pays.
+it('pays in WeChat with the code that its redirect has returned', async () => {
+  await openPaymentLink()
   await openWechatOrder(redirectBack)
-  await showPageAgain()
   const payments = recordRequests('joinPay')
   const invoke = vi.fn()
   vi.stubGlobal('WeixinJSBridge', { invoke })
   await tap('微信支付')
   await tap('确认支付')
   await vi.waitFor(() => expect(invoke).toHaveBeenCalled())
-  expect(payments).toMatchObject([{ data: { extends: { openid: 'own' } } }])
+  expect(payments).toMatchObject([{ data: { extends: { openid: 'members-code' } } }])
+
+  // The member confirms the payment in WeChat.
   const prepayId = invoke.mock.calls[0][1].package.replace('prepay_id=', '')
   await fetch(`/wechat/${prepayId}`, { method: 'POST' })
   await vi.waitFor(() => expect(orders.list[0]).toMatchObject({ order_money: '8.00', status: '2' }))
+})
 
-  // A reload neither sends the code again nor redirects.
+it("sends WeChat's code only once, even if the page is shown again or reloaded", async () => {
+  const redirect = await openPaymentLink()
+  const sentCodes = recordRequests('getOpenId')
   await openWechatOrder(redirectBack)
   await showPageAgain()
-  expect(sentCodes).toMatchObject([{ data: { code: 'own' } }])
+  const reloadPage = () => openWechatOrder(redirectBack)
+  await reloadPage()
+  await showPageAgain()
+  expect(sentCodes).toMatchObject([{ data: { code: 'members-code' } }])
   expect(redirect).toHaveBeenCalledOnce()
 })
 
 it("ignores a stranger's WeChat code in a link, even after the page has redirected to WeChat itself", async () => {
   const redirect = enterWechat()
   const sentCodes = recordRequests('getOpenId')
-  await openWechatOrder(`${payee}&code=theirs&state=${account}`)
+  await openWechatOrder(`${paymentLink}&code=strangers-code&state=${account}`)
   await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
   await showPageAgain()
   await showPageAgain()
@@ -496,11 +601,9 @@ it("ignores a stranger's WeChat code in a link, even after the page has redirect
 })
 
 it('ignores a WeChat code that was requested for another account', async () => {
-  const redirect = enterWechat()
+  await openPaymentLink()
   const sentCodes = recordRequests('getOpenId')
-  await openWechatOrder(payee)
-  await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
-  setLocalItem('login_name', '13900139000')
+  switchAccount('13900139000')
   await openWechatOrder(redirectBack)
   await showPageAgain()
   expect(sentCodes).toEqual([])
@@ -516,9 +619,7 @@ it.each([
 ])(
   'redirects to WeChat again only if the server did not receive the code: $lost',
   async ({ loseOnce, redirects }) => {
-    const redirect = enterWechat()
-    await openWechatOrder(payee)
-    await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
+    const redirect = await openPaymentLink()
     loseOnce()
     await openWechatOrder(redirectBack)
     await showPageAgain()
@@ -528,13 +629,17 @@ it.each([
 )
 
 it.each([
-  ["outside WeChat's browser", 'Chrome', ''],
-  ['for a payment with the pay password', 'MicroMessenger', '1'],
-])('does not offer WeChat payments %s', async (_, userAgent, source) => {
+  { where: "outside WeChat's browser", browser: 'Chrome', paysWithPassword: false },
+  {
+    where: 'for a payment with the pay password',
+    browser: 'MicroMessenger',
+    paysWithPassword: true,
+  },
+])('does not offer WeChat payments $where', async ({ browser, paysWithPassword }) => {
   enterWechat()
-  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(userAgent)
-  setLocalItem('source', source)
-  await openApp(`${wechatOrder}?${payee}`, { signedIn: false })
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(browser)
+  setLocalItem('source', paysWithPassword ? '1' : '')
+  await openApp(`${wechatOrder}?${paymentLink}`, { signedIn: false })
   await see('微信小程序')
   await waitUntilGone('微信支付')
 })

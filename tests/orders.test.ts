@@ -31,11 +31,15 @@ beforeEach(() => {
 })
 const findOrder = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 
-it('lists the orders of one status, and removes an order when its receipt is confirmed', async () => {
+it('lists only the orders of the selected status', async () => {
   await openApp(`${orderList}?status=3`)
   await see('便携蓝牙音箱')
   const goodsOfUnpaidOrder = '岚山高山云雾绿茶'
   await waitUntilGone(goodsOfUnpaidOrder)
+})
+
+it('removes a shipped order from the list of its status when its receipt is confirmed', async () => {
+  await openApp(`${orderList}?status=3`)
   await tap('确认收货')
   await see('您确定物品已收到吗？')
   await tap('确定')
@@ -118,17 +122,22 @@ it.each([
 
 it("signs in with a link's token before it loads and changes an order", async () => {
   const token = signIn(demoMember())
-  await openApp(`${orderPage}?orderNo=${orderNumber(5003)}&is_yongjin=1&token=${token}`, {
-    signedIn: false,
-  })
+  const orderNo = orderNumber(shippedOrderId)
+  await openApp(`${orderPage}?orderNo=${orderNo}&token=${token}`, { signedIn: false })
   const confirmSignIn = '确定'
   await tap(confirmSignIn)
-  await see(orderNumber(5003))
-  await waitUntilGone('查看物流')
+  await see(orderNo)
   await tap('确认收货')
   await tap('确定')
   await see('已完成')
   expect(getLocalItem('wapToken')).toBe(token)
+})
+
+it('offers no parcel tracking for an order that was opened from a commission list', async () => {
+  const openedFromCommissionList = 'is_yongjin=1'
+  await openApp(`${orderPage}?order_id=${shippedOrderId}&${openedFromCommissionList}`)
+  await see('确认收货')
+  await waitUntilGone('查看物流')
 })
 
 it.each([
@@ -141,7 +150,17 @@ it.each([
   expect(document.querySelector('[aria-label=加载中]')).toBeNull()
 })
 
-it('tracks every parcel, even if the status of the order is a number instead of a string', async () => {
+it('tracks every parcel of an order', async () => {
+  await openApp(`${orderPage}?order_id=${shippedOrderId}`)
+  await tap('查看物流')
+  await see('快件正在派送')
+  // The second parcel was delivered in person.
+  await tap('包裹2')
+  await see('无需物流～～')
+  await waitUntilGone('快件正在派送')
+})
+
+it('offers parcel tracking even if the status of the order is a number instead of a string', async () => {
   const originalFetch = fetch
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
     const response = await originalFetch(...request)
@@ -149,16 +168,13 @@ it('tracks every parcel, even if the status of the order is a number instead of 
   })
   await openApp(`${orderPage}?order_id=${shippedOrderId}`)
   await see('确认收货')
-  await tap('查看物流')
-  await see('快件正在派送')
-  await tap('包裹2')
-  await see('无需物流～～')
-  await waitUntilGone('快件正在派送')
+  await see('查看物流')
 })
 
 it('completes an order only after the receipt was confirmed for each supplier', async () => {
   const order = findOrder(orderIdOfTwoSuppliers)
-  order.status = '3'
+  const shipped = '3'
+  order.status = shipped
   const receiptButtons = () => document.querySelectorAll('section section .van-button')
   await openApp(`${orderPage}?order_id=${orderIdOfTwoSuppliers}`)
   await see('确认收货')
@@ -166,7 +182,7 @@ it('completes an order only after the receipt was confirmed for each supplier', 
   await tap(receiptButtons()[0])
   await tap('确定')
   await vi.waitFor(() => expect(receiptButtons()).toHaveLength(1))
-  expect(order.status).toBe('3')
+  expect(order.status).toBe(shipped)
   await tap(receiptButtons()[0])
   await tap('确定')
   await see('已完成')

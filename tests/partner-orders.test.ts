@@ -49,45 +49,75 @@ const selectTab = async (name: string) =>
     ),
   )
 
-it('lists the orders of one service, each with its picture and the actions that it allows', async () => {
+it('lists only the orders of one service', async () => {
   const requests = recordRequests('/cps/order_list')
   await openApp(cleaningOrders)
   await see('共2件，实付款￥78.00')
   expect(requests.map(({ data }) => data)).toEqual([
     { page: '1', limit: '20', status: '1,2,3,5,6', channelId: '14' },
   ])
+})
+
+it('shows an order with the picture of its goods', async () => {
+  await openApp(cleaningOrders)
   const completedOrder = await findCard(orderNumber(cleaning.completed))
   expect(completedOrder.querySelector('img')!.src).toContain('/static/dryCleaningShop/xz.png')
+})
+
+it('does not offer to cancel an order in progress', async () => {
+  await openApp(cleaningOrders)
+  expect(await findButton(orderNumber(cleaning.unpaid), '取消订单')).toBeDefined()
   expect(await findButton(orderNumber(cleaning.inProgress), '取消订单')).toBeUndefined()
+})
+
+it('reports that an order has not been shipped yet', async () => {
+  await openApp(cleaningOrders)
   await tapButton(orderNumber(cleaning.unpaid), '查看物流')
   await see('暂无物流信息')
 })
 
-it('opens an order from the list, and refreshes the list on the way back', async () => {
+it('shows the pickup and return addresses of a cleaning order, and their street only once', async () => {
+  await openApp(cleaningOrders)
+  await tap('羽绒服精洗')
+  await waitForPage(`${orderPage}?id=${cleaning.unpaid}&channel=dry-cleaned`)
+  for (const text of ['岚小栖 13800138000', '林爷爷 13900001111']) await see(text)
+  expect(document.body.textContent!.match(/鲁迅中路/g)).toHaveLength(1)
+})
+
+it('shows no greeting card in a cleaning order', async () => {
+  await openApp(`${orderPage}?id=${cleaning.unpaid}&channel=dry-cleaned`)
+  await see('请尽快完成支付')
+  await see('¥59.00')
+  const headingInFlowerOrders = '贺卡信息'
+  await waitUntilGone(headingInFlowerOrders)
+})
+
+it("refreshes the list when the member returns from an order's page", async () => {
   const order = findOrder(cleaning.unpaid)
   await openApp(cleaningOrders)
   await tap('羽绒服精洗')
-  await waitForPage(`${orderPage}?id=${order.order_id}&channel=dry-cleaned`)
-  for (const text of ['请尽快完成支付', '岚小栖 13800138000', '林爷爷 13900001111', '¥59.00'])
-    await see(text)
-  const titleOfFlowerOrders = '贺卡信息'
-  await waitUntilGone(titleOfFlowerOrders)
-  const addressesOnPage = document.body.textContent!.match(/鲁迅中路/g)
-  expect(addressesOnPage).toHaveLength(1)
+  await see('请尽快完成支付')
 
-  // The order is paid, and the clothes have arrived.
+  // The order is paid on another phone, and the clothes have arrived.
   markPaid(order, 'balancepay', '余额支付')
   applyDueChanges(order, Infinity)
   await tapByLabel('返回')
   await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
 })
 
-/** Orders with a payment code (`sinopec`) are in the order list of `cheer`. */
-const servicesWithOrderList = Object.entries(partnerServices).filter(([mold]) => mold !== 'sinopec')
+const servicesWithOrderList = Object.entries(partnerServices)
+  // Orders with a payment code (`sinopec`) are in the order list of `cheer`.
+  .filter(([mold]) => mold !== 'sinopec')
+  .map(([mold, { channelId = 'refuelling' as const, orderList }]) => ({
+    mold,
+    channelId,
+    listPage: pageUrl(orderList.url, orderList.param),
+    // Utility bills have a payment channel of their own.
+    paymentChannel: mold === 'live' ? 'h5_cps' : 'cps',
+  }))
 it.each(servicesWithOrderList)(
-  'leads from an unpaid order to its payment, from the list and from its own page: %s',
-  async (mold, { channelId = 'refuelling' as const, orderList }) => {
-    const listPage = pageUrl(orderList.url, orderList.param)
+  'leads from an unpaid order to its payment, from the list and from its own page: $mold',
+  async ({ mold, channelId, listPage, paymentChannel }) => {
     const { order_no } = addPartnerOrder(demoMember(), '9.00', {
       channelId,
       showId: 101,
@@ -95,8 +125,7 @@ it.each(servicesWithOrderList)(
       extension: {},
       productList: { phoneNumber: '13800138000' },
     })
-    const channel = mold === 'live' ? 'h5_cps' : 'cps'
-    const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${channel}&mold=${mold}`
+    const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${paymentChannel}&mold=${mold}`
 
     await openApp(listPage)
     await tapButton(order_no, '去支付')
@@ -114,17 +143,25 @@ it.each(servicesWithOrderList)(
   },
 )
 
-it('keeps the dialog open if a cancellation is refused, and reloads the selected tab once it succeeds', async () => {
-  const order = findOrder(flowers.awaitsDelivery)
-  const balanceWithRefund = Number(demoMember().balance) + Number(order.order_money)
+async function startToCancelFlowers() {
   await openApp(flowerOrders)
   await selectTab('待配送')
   await waitUntilGone(orderNumber(flowers.unpaid))
-  await tapButton(order.order_no, '取消订单')
+  await tapButton(orderNumber(flowers.awaitsDelivery), '取消订单')
+}
+
+it('keeps the dialog open if a cancellation is refused', async () => {
+  await startToCancelFlowers()
   refuseOnce('flower/order_cancel', '商家已接单')
   await tap('确定')
   await see('商家已接单')
   await see('您确定要取消订单？')
+})
+
+it('refunds a cancelled order, and removes it from the tab of its old status', async () => {
+  const order = findOrder(flowers.awaitsDelivery)
+  const balanceWithRefund = Number(demoMember().balance) + Number(order.order_money)
+  await startToCancelFlowers()
   await tap('确定')
   await see('取消成功')
   await see('暂无数据')
@@ -145,21 +182,29 @@ it('loads 20 orders per page', async () => {
 
 it('shows an order without its items if they cannot be parsed', async () => {
   findOrder(flowers.completed).more.jsonExtension = '{"orderItems'
+  await openApp(flowerOrders)
+  await see('共0件，实付款￥258.00')
+})
+
+it('shows the items of an order even if the server returns them as an object instead of a string', async () => {
   findOrder(flowers.awaitsDelivery).more.jsonExtension = {
     orderItems: [{ productName: '郁金香', discountPrice: 12.5, count: 2 }],
   }
   await openApp(flowerOrders)
-  await see('共0件，实付款￥258.00')
+  await see('郁金香')
   await see('￥12.50')
 })
 
-it('requests orders only after the tabs have loaded, and retries both', async () => {
+it('requests orders only after the tabs have loaded, and a tap on 全部 retries both', async () => {
   const requests = recordRequests('/cps/order_list')
   refuseOnce('order_status', '系统繁忙')
   await openApp(flowerOrders)
   await see('系统繁忙')
   expect(requests).toEqual([])
+
+  // The tab 全部 is built in, all others come from the server.
   await selectTab('全部')
+  await see('待配送')
   await see(orderNumber(flowers.unpaid))
 })
 
@@ -196,19 +241,21 @@ it.each([
   },
 )
 
-it('shows the greeting of a flower order, and the order itself if its address fails to load', async () => {
-  const deletedAddressId = 99
-  findOrder(flowers.awaitsDelivery).more.extension = {
-    recAddressId: deletedAddressId,
-    cardInfo: '生日快乐',
-  }
-  refuseOnce('member/address', '系统异常', 500)
+it('shows the greeting of a flower order', async () => {
+  findOrder(flowers.awaitsDelivery).more.extension = { cardInfo: '生日快乐' }
   await openApp(`${orderPage}?id=${flowers.awaitsDelivery}&channel=fresh-flower`)
   await see('生日快乐')
+})
+
+it('shows an order without its address if that failed to load, with a retry unless the address was deleted', async () => {
+  const deletedAddressId = 99
+  findOrder(flowers.awaitsDelivery).more.extension = { recAddressId: deletedAddressId }
+  refuseOnce('member/address', '系统异常', 500)
+  await openApp(`${orderPage}?id=${flowers.awaitsDelivery}&channel=fresh-flower`)
   await see('向日葵花束')
   await tap('加载失败，点击重试')
 
-  // A deleted address cannot be loaded again, so no retry is offered.
+  // This time, the server replies that the address does not exist.
   await see('收货地址不存在')
   await waitUntilGone('加载失败，点击重试')
   await waitUntilGone('邮寄地址')

@@ -62,10 +62,9 @@ it.each([
   expect(unpaidOrder()).toMatchObject({ status: '2', pay: { type: paymentType } })
 })
 
-it('shows that the payment methods are loading, and loads them again after a failure', async () => {
+it('shows that the payment methods are loading', async () => {
   await openApp(orderList)
   await see('待付款')
-  refuseOnce('getPayType', '系统繁忙')
   const sendRequest = delayRequest('getPayType')
   await tap('支付')
   await see('确认付款')
@@ -74,6 +73,13 @@ it('shows that the payment methods are loading, and loads them again after a fai
   )!
   await vi.waitFor(() => expect(confirmButton.className).toContain('van-button--loading'))
   sendRequest()
+  await see('余额支付')
+})
+
+it('loads the payment methods again if they failed to load and the member taps the button to pay', async () => {
+  await openApp(orderList)
+  refuseOnce('getPayType', '系统繁忙')
+  await tap('支付')
   await see('加载失败')
   await tap('确认支付')
   await see('余额支付')
@@ -87,21 +93,39 @@ it('opens the result when the sheet of a successful payment is closed', async ()
   await waitForPage(`${resultOfUnpaidOrder}&status=2`)
 })
 
-it('shows why a payment failed, and allows another attempt', async () => {
+it('lets the member correct a wrong password in the same dialog', async () => {
   await startPaying('余额支付')
   await typeAndConfirm('请输入支付密码', '000000')
   await see('支付密码错误')
   // A tap outside the password dialog does not close it.
   await tap([...document.querySelectorAll('.van-overlay')].at(-1)!)
+  await typeAndConfirm('请输入支付密码', '123456')
+  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
+})
+
+it('reports that the balance is no longer sufficient', async () => {
+  await startPaying('余额支付')
   demoMember().balance = '1.00'
   await typeAndConfirm('请输入支付密码', '123456')
   await see('余额不足')
+  expect(unpaidOrder().status).toBe('1')
+})
 
+it('reports a wrong SMS code', async () => {
   await startPaying('银行卡快捷支付二')
   await typeAndConfirm('请输入验证码', '1')
   await see('验证码错误')
-  await waitUntilGone('60秒')
+  expect(unpaidOrder().status).toBe('1')
+})
 
+it('counts down until another SMS code can be requested', async () => {
+  await startPaying('银行卡快捷支付二')
+  await see('60秒')
+  await waitUntilGone('60秒')
+  await see('秒')
+})
+
+it('stays on the order list if UnionPay refuses a payment', async () => {
   await startPaying('云闪付')
   await see('银联支付失败')
   expect(unpaidOrder().status).toBe('1')
@@ -111,15 +135,30 @@ it('shows why a payment failed, and allows another attempt', async () => {
 it('lets a member without a payment password set one, and pays with it', async () => {
   const member = demoMember()
   member.pay_password = ''
-  // Without this response, the app does not know that the member has no password, and asks for it.
+  await startPaying('余额支付')
+  await see('首次使用，请设置6位支付密码')
+  await typeAndConfirm('请输入支付密码', '246810')
+  await waitForPage(result)
+  expect(member.pay_password).toBe('246810')
+  expect(unpaidOrder().status).toBe('2')
+})
+
+it('lets a member set a payment password even if the app did not know that there is none', async () => {
+  demoMember().pay_password = ''
+  // The app requests whether there is a password, and gets no response.
   loseResponseOnce('validatePwd', 'GET')
   await startPaying('余额支付')
   await typeAndConfirm('请输入支付密码', '111111')
   await see('首次使用，请设置6位支付密码')
+})
+
+it('pays with a new payment password even if the response that confirms it is lost', async () => {
+  demoMember().pay_password = ''
+  await startPaying('余额支付')
+  await see('首次使用，请设置6位支付密码')
   loseResponseOnce('setPwd')
   await typeAndConfirm('请输入支付密码', '246810')
   await waitForPage(result)
-  expect(member.pay_password).toBe('246810')
   expect(unpaidOrder().status).toBe('2')
 })
 
@@ -335,28 +374,52 @@ it('shows the result of a payment even if the server returns no details', async 
   await waitForPage(orderList)
 })
 
-it('lets a friend pay through a copied link', async () => {
-  const order = unpaidOrder()
-  Object.assign(order.goods[0], { num: 1, extend: { is_newcomer: 1, newcomer_price: '9.90' } })
+/** Copies the link with which a friend can pay the unpaid order, and returns its path. */
+async function copyLinkForFriend() {
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await startPaying('找朋友帮忙付')
   await waitForPage('/app/pages/friendspay/share?id=5001&type=supply')
-  await see('共1种商品')
-  await see('￥9.90')
   await tap('找朋友帮忙付')
   await tap('复制链接')
   await vi.waitFor(() => expect(copy).toHaveBeenCalled())
   const [link] = copy.mock.lastCall!
-
-  const [, friend] = accounts.members
-  const balanceAfterPayment = Number(friend.balance) - Number(order.order_money)
-  setLocalItem('wapToken', signIn(friend))
-  await openApp(link.split('/wap')[1], { signedIn: false })
+  return link.split('/wap')[1]
+}
+const friend = () => accounts.members[1]
+/** Opens the link as the friend, up to the confirmation of the payment. */
+async function openPaymentAsFriend(path: string) {
+  setLocalItem('wapToken', signIn(friend()))
+  await openApp(path, { signedIn: false })
   await see('帮 岚小栖 付款')
   const payButton = '[data-page="app/pages/friendspay/money"] .van-button'
   await tap(document.querySelector(payButton)!)
+  await see('确认付款')
+}
 
-  // The sheet stays open during the payment, so that the friend sees the result.
+it('shows the newcomer price of an order that a friend can pay', async () => {
+  const [item] = unpaidOrder().goods
+  Object.assign(item, { num: 1, extend: { is_newcomer: 1, newcomer_price: '9.90' } })
+  await startPaying('找朋友帮忙付')
+  await waitForPage('/app/pages/friendspay/share?id=5001&type=supply')
+  await see('共1种商品')
+  await see('￥9.90')
+})
+
+it('lets a friend pay through a copied link', async () => {
+  const order = unpaidOrder()
+  const balanceAfterPayment = Number(friend().balance) - Number(order.order_money)
+  await openPaymentAsFriend(await copyLinkForFriend())
+  await tap('确认支付')
+  await waitForPage('/app/pages/pay/result?trade_type=friendspay')
+  await see('支付成功')
+  await tap('完成')
+  await see('该订单已完成')
+  expect(order.status).toBe('2')
+  expect(Number(friend().balance)).toBe(balanceAfterPayment)
+})
+
+it("keeps the sheet open during a friend's payment, so that the friend sees the result", async () => {
+  await openPaymentAsFriend(await copyLinkForFriend())
   const sendRequest = delayRequest('/pay')
   await tap('确认支付')
   await closeSheet()
@@ -364,11 +427,6 @@ it('lets a friend pay through a copied link', async () => {
   await see('确认付款')
   sendRequest()
   await waitForPage('/app/pages/pay/result?trade_type=friendspay')
-  await see('支付成功')
-  await tap('完成')
-  await see('该订单已完成')
-  expect(order.status).toBe('2')
-  expect(Number(friend.balance)).toBe(balanceAfterPayment)
 })
 
 it('offers to load a result again that failed to load', async () => {

@@ -77,6 +77,7 @@ test('Android requests only the listed permissions, and no plug-in adds another 
   const pluginPermissions = pluginFolders
     .flatMap(manifestsIn)
     .flatMap(manifest => findAll(manifest, permissions))
+  // One plug-in is known to add this permission: without it, no manifest of a plug-in was read.
   expect(pluginPermissions).toContain('ACCESS_NETWORK_STATE')
   expect(new Set([...appPermissions, ...pluginPermissions])).toEqual(
     new Set(packageManifest.android.permissions),
@@ -86,7 +87,7 @@ test('Android requests only the listed permissions, and no plug-in adds another 
 test.each([
   'android/app/src/main/res/mipmap-xhdpi/ic_launcher_foreground.png',
   'ios/App/App/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png',
-])("%s is the app's own icon in a warm colour", async file => {
+])("%s is the app's own red icon, not the template's blue one", async file => {
   const [red, , blue] = (await sharp(join(root, file)).stats()).channels
   expect(red.mean - blue.mean).toBeGreaterThan(100)
 })
@@ -103,10 +104,13 @@ test('Android opens vexa://open links, but no other host', () => {
   ])
 })
 
-test('an Android project that is created again contains only the latest deployment', () => {
+test('an Android project that is created again has the app ID and version of the latest deployment', () => {
   const settings = read('android/app/phone.gradle')
   expect(settings).toContain("applicationId = 'test.shop.second'")
   expect(settings).toContain('versionCode = 113')
+})
+
+test('an Android project that is created again contains each addition only once', () => {
   const buildFile = read('android/app/build.gradle')
   expect(findAll(buildFile, /apply from: '(phone.gradle)'/g)).toHaveLength(1)
   const styles = read('android/app/src/main/res/values/styles.xml')
@@ -124,13 +128,19 @@ test('an iOS project that is created again contains only the latest deployment',
   }
 })
 
-test('iOS gets the link schemes, the permission texts and the link domains', () => {
+test('iOS opens the links of the app and of WeChat', () => {
   const info = read('ios/App/App/Info.plist')
   const schemes = findAll(info, /<key>CFBundleURLSchemes<\/key><array><string>(\w+)/g)
   expect(schemes).toEqual(['vexa', 'wx1'])
-  expect(info).toContain(
+})
+
+test('iOS shows why the app needs the microphone', () => {
+  expect(read('ios/App/App/Info.plist')).toContain(
     '<key>NSMicrophoneUsageDescription</key><string>用于在线客服语音通话或发送语音消息</string>',
   )
+})
+
+test('iOS opens web links to the domains of the agreements and of WeChat in the app', () => {
   const entitlements = read('ios/App/App/App.entitlements')
   const domains = findAll(entitlements, /applinks:([\w.]+)/g)
   expect(domains).toEqual(['www.shop.test', 'link.shop.test'])
@@ -157,19 +167,23 @@ test('iOS has the same plug-ins as Android, except capacitor-native-settings', (
   expect(iosPlugins).toEqual(androidPlugins.filter(name => name !== 'capacitor-native-settings'))
 })
 
-test("WeChat finds the two activities that it calls, which forward to the plug-in's activity", () => {
+test('WeChat finds the two activities that it calls', () => {
   const manifest = read('android/app/src/main/AndroidManifest.xml')
-  const calledActivities = findAll(manifest, /<activity-alias\s+android:name="(.+?)"/g)
-  expect(calledActivities).toEqual([
+  expect(findAll(manifest, /<activity-alias\s+android:name="(.+?)"/g)).toEqual([
     '${applicationId}.wxapi.WXEntryActivity',
     '${applicationId}.wxapi.WXPayEntryActivity',
   ])
-  const pluginActivity = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
-  expect(new Set(findAll(manifest, /targetActivity="(.+?)"/g))).toEqual(new Set([pluginActivity]))
+})
+
+test("both of WeChat's activities forward to one that exists in the WeChat plug-in", () => {
+  const manifest = read('android/app/src/main/AndroidManifest.xml')
+  const targets = findAll(manifest, /targetActivity="(.+?)"/g)
+  expect(targets).toHaveLength(2)
+  // An update of the plug-in could rename the class, which only shows when a member returns from
+  // WeChat.
   const pluginCode = 'node_modules/@capgo/capacitor-wechat/android/src/main/java'
-  expect(read(`${pluginCode}/${pluginActivity.replaceAll('.', '/')}.java`)).toContain(
-    'extends Activity',
-  )
+  for (const target of targets)
+    expect(read(`${pluginCode}/${target.replaceAll('.', '/')}.java`)).toContain('extends Activity')
 })
 
 test("the app's Java code is in the package of the project, which keeps its first app ID", () => {

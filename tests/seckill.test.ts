@@ -96,49 +96,79 @@ it('fills only known placeholders of a share text, and leaves out missing values
   )
 })
 
-it('sells goods of the running session to the displayed address', async () => {
+it('lists the goods of the running session at first, and those of another one after a tap', async () => {
   await openApp(`${pages}/goods/list`)
   await see('本场仅剩 03:')
+  await see('岚山高山云雾绿茶')
   const endedSession = '08:00'
   await tap(endedSession)
   await waitUntilGone('岚山高山云雾绿茶')
   await tap('午间场')
-  await tap('岚山高山云雾绿茶')
+  await see('岚山高山云雾绿茶')
+})
+
+/** Opens the goods page, and selects the second variant of the tea. */
+async function selectTeaVariant() {
+  await openApp(`${pages}/goods/detail?seckill_id=${goods.tea}`)
   await tap('立即抢购')
   await see('购买数量')
   await tap('浓香')
   await see('已选：浓香')
+}
+const tapIncrease = () => tap(document.querySelector('.van-stepper__plus')!)
 
-  // After a return to the app, the variant is still selected, and its stock is up to date.
-  const [, selectedVariant] = findItem(goods.tea)!.skuList
-  selectedVariant.order_num++
-  returnToApp()
-  await see('库存37')
-
-  const increaseButton = document.querySelector('.van-stepper__plus')!
-  for (const _ of ['2', '3', 'above the limit']) await tap(increaseButton)
-  await see('每人限购2件')
+it('sells the selected variant and quantity', async () => {
+  await selectTeaVariant()
+  await tapIncrease()
   await tap('立即购买')
-
-  // An address without delivery is not selected.
-  await tap('文三路 100 号')
-  refuseOnce('seckill/order/calculate', '该地区不配送')
-  await tap('林爷爷')
-  await see('该地区不配送')
-
-  // Another address becomes the default on another phone.
-  addresses.list.reverse().forEach((address, index) => {
-    address.is_default = index === 0 ? 1 : 0
-  })
   await tap('提交订单')
   await see('余额支付')
   expect(createdOrders()).toMatchObject([
     {
       order_money: '79.80',
       goods: [{ sku_name: '浓香', num: 2 }],
-      more: { taker_name: '岚小栖', time_id: currentSession },
+      more: { time_id: currentSession },
     },
   ])
+})
+
+it('does not exceed the limit per member', async () => {
+  await selectTeaVariant()
+  await tapIncrease()
+  await tapIncrease()
+  await see('每人限购2件')
+})
+
+it('keeps the selected variant after a return to the app, and updates its stock', async () => {
+  await selectTeaVariant()
+  await see('库存38')
+  const [, selectedVariant] = findItem(goods.tea)!.skuList
+  selectedVariant.order_num++
+  returnToApp()
+  await see('库存37')
+  await see('已选：浓香')
+})
+
+it('does not select an address without delivery', async () => {
+  await openCheckout(goods.limitedToOne)
+  await tap('文三路 100 号')
+  refuseOnce('seckill/order/calculate', '该地区不配送')
+  await tap('林爷爷')
+  await see('该地区不配送')
+  await tap('提交订单')
+  await see('余额支付')
+  expect(createdOrders()).toMatchObject([{ more: { taker_name: '岚小栖' } }])
+})
+
+it('delivers to the displayed address, even if another one has become the default on another phone', async () => {
+  await openCheckout(goods.limitedToOne)
+  await see('文三路 100 号')
+  const [displayedAddress, otherAddress] = addresses.list
+  displayedAddress.is_default = 0
+  otherAddress.is_default = 1
+  await tap('提交订单')
+  await see('余额支付')
+  expect(createdOrders()).toMatchObject([{ more: { taker_name: displayedAddress.name } }])
 })
 
 it('switches to the running session after a return to the app', async () => {
@@ -166,13 +196,16 @@ it('creates no order for goods that were sold out during the checkout', async ()
 })
 
 it('opens and closes the sale by the clock, without a request', async () => {
+  const setTime = (hour: number, minute: number) =>
+    vi.setSystemTime(new Date().setHours(hour, minute))
   const sessionFrom16To20 = 4
+  setTime(15, 59)
   await openApp(`${pages}/goods/detail?seckill_id=${goods.tea}&time_id=${sessionFrom16To20}`)
   expect((await see('未开始')).closest('button')!.disabled).toBe(true)
   const requests = recordRequests('seckill/goods')
-  vi.setSystemTime(new Date().setHours(16, 0))
+  setTime(16, 0)
   expect((await see('立即抢购')).closest('button')!.disabled).toBe(false)
-  vi.setSystemTime(new Date().setHours(20, 0))
+  setTime(20, 0)
   await see('已结束')
   expect(requests).toEqual([])
 })
@@ -210,12 +243,24 @@ it('opens a free order without a payment', async () => {
   expect(currentPage()).toBe(`${pages}/order/detail?order_id=${order.order_id}`)
 })
 
-it('creates no second order without a confirmation if the first one got no response', async () => {
-  await openCheckout(goods.withoutLimit)
+/** Creates an order whose response is lost, so that the member doesn't know about it. */
+async function createUnconfirmedOrder(seckill_id: number) {
+  await openCheckout(seckill_id)
   loseResponseOnce('seckill/order/create')
   await tap('提交订单')
   await tap('知道了')
   await waitUntilGone('结果尚未确认')
+}
+
+it('asks before it creates a second order if the first one got no response', async () => {
+  await createUnconfirmedOrder(goods.withoutLimit)
+  await tap('提交订单')
+  await see('仍要提交')
+  expect(createdOrders()).toHaveLength(1)
+})
+
+it('shows the existing order if the second one is refused, and still asks before another attempt', async () => {
+  await createUnconfirmedOrder(goods.withoutLimit)
   await tap('提交订单')
   refuseOnce('seckill/order/create', '系统繁忙')
   await tap('仍要提交')
@@ -228,12 +273,8 @@ it('creates no second order without a confirmation if the first one got no respo
 
 it('leads a member to their own unpaid order if that order blocks the purchase', async () => {
   await openCheckout(goods.limitedToOne)
-  loseResponseOnce('seckill/order/create')
   await tap('提交订单')
-  await tap('知道了')
-  await tap('提交订单')
-  await tap('仍要提交')
-  await see('您有一笔该商品的订单尚未支付')
+  await see('余额支付')
   const [blockingOrder] = createdOrders()
 
   // A newer order for other goods does not block the purchase.
@@ -250,12 +291,17 @@ it('leads a member to their own unpaid order if that order blocks the purchase',
   await see('余额支付')
 })
 
-it('finds an unpaid order by its goods, and closes it', async () => {
+it('searches the orders by the name of their goods', async () => {
   await openApp(`${pages}/order/list`)
   await see('云南小粒咖啡豆')
   await type('请输入商品名称', ' 保温杯 ')
   await tapByLabel('搜索')
   await waitUntilGone('云南小粒咖啡豆')
+  await see('保温杯')
+})
+
+it('closes an unpaid order', async () => {
+  await openApp(`${pages}/order/list`)
   await tap('关闭订单')
   await see('您确定要关闭该订单吗？')
   await tap('确定')
@@ -301,6 +347,7 @@ it('redirects to the list if an order does not exist, but not if it failed to lo
   refuseOnce('seckill/order/detail', '系统繁忙')
   await openApp(`${pages}/order/detail?order_id=1`)
   await tap('重试')
+  // The second reply says that the order does not exist.
   await see('暂无订单信息')
   await waitForPage(`${pages}/order/list`)
 })

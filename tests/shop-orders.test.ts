@@ -25,70 +25,74 @@ const orderPage = '/addon/shop/pages/order/detail'
 const reviewForm = '/addon/shop/pages/evaluate/order_evaluate'
 const findOrder = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 
-it('shows the newcomer price of an item on all order and refund pages', async () => {
-  const newcomerPrice = { is_newcomer: 1, newcomer_price: '9.90' }
-  const [line] = findOrder(5026).goods
-  const [refund] = refunds.list
-  Object.assign(line, { extend: newcomerPrice, is_enable_refund: 1 })
-  refund.order_goods.extend = newcomerPrice
-  for (const { page, goodsName } of [
-    { page: 'order/list?status=5', goodsName: line.goods_name },
-    { page: 'order/detail?order_id=5026', goodsName: line.goods_name },
-    {
-      page: `refund/apply?order_id=5026&order_goods_id=${line.order_goods_id}`,
-      goodsName: line.goods_name,
-    },
-    { page: 'refund/list', goodsName: refund.order_goods.goods_name },
-    {
-      page: `refund/detail?order_refund_no=${refund.order_refund_no}`,
-      goodsName: refund.order_goods.goods_name,
-    },
-  ]) {
-    await openApp(`/addon/shop/pages/${page}`)
-    const goodsLine = (await see(goodsName)).parentElement!.parentElement!
-    expect(goodsLine.textContent, page).toMatch(/￥9\.90\s*x1/)
+/** Returns the row of an item, which contains its picture, name, price and quantity. */
+const findGoodsLine = async (goodsName: string) => (await see(goodsName)).closest('div:has(img)')!
+
+const [itemId, refundNumber] = [900, 'TK900']
+it.each([
+  'order/list?status=5',
+  'order/detail?order_id=5026',
+  `refund/apply?order_id=5026&order_goods_id=${itemId}`,
+  'refund/list',
+  `refund/detail?order_refund_no=${refundNumber}`,
+])('shows the newcomer price of an item on the page %s', async page => {
+  const newcomerItem = {
+    goods_name: '新人茶',
+    extend: { is_newcomer: 1, newcomer_price: '9.90' },
   }
+  const [orderedItem] = findOrder(5026).goods
+  Object.assign(orderedItem, { ...newcomerItem, order_goods_id: itemId, is_enable_refund: 1 })
+  const [refund] = refunds.list
+  refund.order_refund_no = refundNumber
+  Object.assign(refund.order_goods, newcomerItem)
+
+  await openApp(`/addon/shop/pages/${page}`)
+  const goodsLine = await findGoodsLine('新人茶')
+  expect(goodsLine.textContent).toMatch(/￥9\.90\s*x1/)
 })
 
-it('lets a member pay for an order, confirm its receipt and review it, and shows the review with the goods', async () => {
-  const order = findOrder(5021)
-  order.goods.length = 1
-
+it('returns to the order after its payment, whatever return page another window has stored', async () => {
   await openApp('/addon/shop/pages/order/list?status=1')
   await tap('纯棉圆领短袖T恤')
   await waitForPage(`${orderPage}?order_id=5021`)
   await tap('去支付')
   await tap('余额支付')
-  // Another window has stored the return page of its own payment, which must not matter here.
-  setLocalItem('payReturn', '%2Faddon%2Fshop%2Fpages%2Fpoint%2Findex')
+  const pageOfOtherWindow = '%2Faddon%2Fshop%2Fpages%2Fpoint%2Findex'
+  setLocalItem('payReturn', pageOfOtherWindow)
   await tap('确认支付')
   await waitForPage('/app/pages/pay/result')
   await tap('完成')
+  await waitForPage(`${orderPage}?order_id=5021`)
   await see('待发货')
+})
 
-  const shippedLongAgo = 1
-  order.more.leaves = shippedLongAgo
-  await openApp(`${orderPage}?order_id=5021`)
-  await tap('确认收货')
-  await tap('确定')
-  await tap('评价')
-
-  await waitForPage(`${reviewForm}?order_id=5021`)
+it('rejects a blank review', async () => {
+  await openApp(`${reviewForm}?order_id=5029`)
   await type('请在此处输入你的评价', '   ')
   await tap('提交')
   await see('请输入你的评价')
+  expect(evaluations.list).not.toContainEqual(expect.objectContaining({ order_id: 5029 }))
+})
+
+it('shows the anonymous review of an order with its goods, once the server has accepted it', async () => {
+  const { goods } = findOrder(5026)
+  // Each item needs a review, so leave only one.
+  goods.length = 1
+  await openApp(`${orderPage}?order_id=5026`)
+  await tap('评价')
+  await waitForPage(`${reviewForm}?order_id=5026`)
   await type('请在此处输入你的评价', ' 版型很正 ')
   await tap('匿名')
   refuseOnce('shop/order/evaluate', '系统繁忙')
   await tap('提交')
   await see('系统繁忙')
   await tap('提交')
-  await waitForPage(`${reviewForm}_view?order_id=5021`)
+  await waitForPage(`${reviewForm}_view?order_id=5026`)
   await see('版型很正')
   await tapByLabel('返回')
   await see('查看评价')
 
-  await openApp('/addon/shop/pages/evaluate/list?goods_id=103')
+  await openApp(`/addon/shop/pages/evaluate/list?goods_id=${goods[0].goods_id}`)
   await see('匿名用户')
   await see('版型很正')
 })
@@ -100,8 +104,10 @@ it.each([
   'offers a review of refunded goods only for orders of the supply chain: $area',
   async ({ area, goods }) => {
     const refunding = 2
-    const [, , thirdLine] = findOrder(5026).goods
-    thirdLine.status = refunding
+    const refundedItem = findOrder(5026).goods.find(
+      ({ goods_name }) => goods_name === '草莓味软糖礼盒',
+    )!
+    refundedItem.status = refunding
     await openApp(`/addon/${area}/pages/evaluate/order_evaluate?order_id=5026`)
     await see(goods[0])
     const listedGoods = [...document.querySelectorAll('section p.truncate')]
@@ -120,8 +126,6 @@ it('sends a review only after its pictures have been uploaded', async () => {
   await see('图片正在上传，请稍候')
   finishUpload()
   await waitUntilGone('上传中')
-  await goBack()
-  await tap('继续填写')
   await tap('提交')
   await see('茶汤清亮')
   expect(evaluations.list[0]).toMatchObject({
@@ -131,14 +135,23 @@ it('sends a review only after its pictures have been uploaded', async () => {
   })
 })
 
-it('never sends a second review of an order', async () => {
+it('asks before a review that was not sent is discarded', async () => {
+  await openApp(`${reviewForm}?order_id=5029`)
+  await type('请在此处输入你的评价', '茶汤清亮')
+  await goBack()
+  await tap('继续填写')
+  expect(document.querySelector('textarea')!.value).toBe('茶汤清亮')
+})
+
+it('shows the existing review if the order has been reviewed on another phone', async () => {
   const order = findOrder(5029)
   await openApp(`${reviewForm}?order_id=5029`)
   await type('请在此处输入你的评价', '茶汤清亮')
-  // The order is reviewed on another phone.
   order.more.is_evaluate = 1
   await tap('提交')
   await see('该订单已评价')
+
+  // The form does not open again, either.
   await openApp(`${reviewForm}?order_id=5029`)
   await waitForPage(`${reviewForm}_view?order_id=5029`)
 })
@@ -196,19 +209,27 @@ it('offers no review of goods with a refund, but a link to that refund', async (
   await waitForPage('/addon/shop/pages/refund/detail?order_refund_no=TK1')
 })
 
-it('numbers parcels by their position in the order, and never shows the tracking of another parcel', async () => {
-  const [firstTrackingNumber, thirdTrackingNumber] = ['LS502300086', 'LS502320086']
+it('numbers parcels by their position in the order', async () => {
+  const trackingNumberOfThirdParcel = 'LS502320086'
   findOrder(5023).more.parcels = 3
   await openApp(`${orderPage}?order_id=5023`)
   await tap('查看物流')
-  await see('快件正在派送')
-  await see(firstTrackingNumber)
+  await tap('包裹3')
+  await see(trackingNumberOfThirdParcel)
+})
+
+it('does not show the tracking of the previous parcel if that of the next one fails to load', async () => {
+  const trackingNumberOfFirstParcel = 'LS502300086'
+  findOrder(5023).more.parcels = 3
+  await openApp(`${orderPage}?order_id=5023`)
+  await tap('查看物流')
+  await see(trackingNumberOfFirstParcel)
   refuseOnce('shop/order/logistics', '物流公司没有回应')
   await tap('包裹3')
   await see('物流公司没有回应')
-  await waitUntilGone(firstTrackingNumber)
+  await waitUntilGone(trackingNumberOfFirstParcel)
   await tap('重试')
-  await see(thirdTrackingNumber)
+  await see('快件正在派送')
 })
 
 it.each([
@@ -246,13 +267,17 @@ it('lists only exchange orders of the selected status', async () => {
   await see(shippedExchange)
   await waitUntilGone(completedExchange)
   await waitUntilGone(shippedPurchase)
+})
+
+it('opens an exchange order from its list', async () => {
+  await openApp('/addon/shop/pages/point/order_list?status=3')
   await tap('草莓味软糖礼盒')
   await waitForPage(`${orderPage}?order_id=5028`)
 })
 
-it('sorts and searches the goods in the points mall', async () => {
+const pointsMall = '/addon/shop/pages/point/list'
+it('reverses the sort order of the points mall with each tap on a column', async () => {
   const requests = recordRequests('shop/exchange')
-  const pointsMall = '/addon/shop/pages/point/list'
   await openApp(pointsMall)
   await see('已兑')
   for (const { column, order, sort } of [
@@ -264,11 +289,17 @@ it('sorts and searches the goods in the points mall', async () => {
     await tap(column)
     await vi.waitFor(() => expect(requests.at(-1)!.data).toMatchObject({ order, sort }))
   }
+})
 
+it('searches the points mall without a sort column, but keeps the sort direction', async () => {
+  const requests = recordRequests('shop/exchange')
+  await openApp(pointsMall)
+  await tap('销量')
   await type('请搜索您想要的商品', '绿茶')
   document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
   await see('岚山高山云雾绿茶')
   await waitUntilGone('手绘真丝折扇')
   expect(requests.at(-1)!.data).toMatchObject({ names: '绿茶', order: 'all', sort: 'asc' })
+  // The search must not reload the app, as a submitted form does by default.
   expect(currentPage()).toBe(pointsMall)
 })

@@ -7,6 +7,7 @@ import {
   createdOrders,
   currentPage,
   delayRequest,
+  demoMember,
   expectOneOrderDespiteLostResponse,
   goBack,
   openApp,
@@ -35,25 +36,36 @@ compileAppFirst()
 // The phone provides no position.
 beforeEach(() => setPosition(undefined))
 
-it('orders show tickets at the price for the selected quantity', async () => {
+/** Opens the ticket selection of a show in Hangzhou. */
+async function selectTickets(priceCategory: string) {
   await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
   await tap('《南方来信》年度话剧·杭州站')
   await see('￥120.00 ~ 320.00')
   await tap('立即购买')
-  await tap('前排 320元')
-  await tapByLabel('增加')
-  await tapByLabel('增加')
-  await see('最多购买2张')
+  await tap(priceCategory)
+}
 
-  // Two tickets cost less than twice the price of one.
-  await tap('内场 220元')
+it('charges the price for the selected number of show tickets, not a multiple of the single price', async () => {
+  await selectTickets('内场 220元')
   await see('合计：￥220')
   await tapByLabel('增加')
   await tap('确定')
   await see('票款：￥430')
   expect(currentPage()).toBe(orderForTwoViewers)
+})
 
-  // After a return, the selection shows its current price.
+it('limits the number of show tickets per order', async () => {
+  await selectTickets('前排 320元')
+  await tapByLabel('增加')
+  await tapByLabel('增加')
+  await see('最多购买2张')
+})
+
+it('updates the price of the selected show tickets after a return from the order', async () => {
+  await selectTickets('内场 220元')
+  await tapByLabel('增加')
+  await tap('确定')
+  await see('票款：￥430')
   const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await originalFetch(url, init)
@@ -71,22 +83,37 @@ it('shows the session in the order of a show that was opened from a link', async
   await see(`首场${dateInDays(7)} 19:30`)
 })
 
-it('sells a show to two viewers, and shows their vouchers', async () => {
+async function fillCollector(name: string) {
+  await type('请输入取票人姓名', name)
+  await type('请输入取票人联系方式', '13800138000')
+  await requestSmsCode()
+  await type('请输入验证码', '1234')
+}
+
+it('accepts only Chinese names for the collection of show tickets', async () => {
   await openApp(orderForTwoViewers)
   await type('请输入取票人姓名', '岚 栖')
   await tap('提交订单')
   await see('取票人姓名请输入中文')
-  // This name contains a bullet (•), which some keyboards type instead of a middle dot (·), and a
-  // trailing space.
-  await type('请输入取票人姓名', '古丽•𬱖 ')
-  await type('请输入取票人联系方式', '13800138000')
-  await requestSmsCode()
-  await type('请输入验证码', '1234')
+})
+
+it('requires as many viewers as show tickets', async () => {
+  await openApp(orderForTwoViewers)
+  await fillCollector('岚小栖')
   await tap('林远山')
   await tap('提交订单')
   await see('还需选1位')
   await tap('岚小栖')
   await see('已选满')
+})
+
+it('sells a show to two viewers, and shows their vouchers', async () => {
+  await openApp(orderForTwoViewers)
+  // This name contains a bullet (•), which some keyboards type instead of a middle dot (·), and a
+  // trailing space.
+  await fillCollector('古丽•𬱖 ')
+  await tap('林远山')
+  await tap('岚小栖')
   await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
   await payFromBalance()
   await waitForPage('/addon/performance/pages/order/index')
@@ -185,49 +212,64 @@ it.each([
   },
 )
 
-it('books a sight without a position, for a selected day and a new tourist, and cancels the booking', async () => {
-  travelToNewYork()
+async function openVillageBooking() {
   await openApp('/addon/scenic_area/pages/buyTicket/index')
   await tap('门票预订')
   await tap('富春山居古村')
   await see('简介')
-  // The order must contain the name of the sight even if its details fail to load.
-  refuseOnce('scenic_info', '系统繁忙')
   await tap('订')
   await see('使用说明')
   await tap('立即购买')
+}
+async function addTourist() {
+  await tap('新增')
+  await type('请输入真是姓名', '林小满')
+  await type('请输入证件号码', '330106201001010011')
+  await type('请输入手机号码', '13900002222')
+  await tap('保存')
+  await tap('林小满')
+}
 
-  // The days are those in China.
+it('offers the days in China on which a sight can be booked', async () => {
+  travelToNewYork()
+  await openVillageBooking()
   await tap('后天')
   await see('该日期不可订')
-  await tap('明天')
   const fullyBookedDay = await see(dateInDays(3))
   expect(fullyBookedDay.parentElement!.textContent).toContain('约满')
   await tap(fullyBookedDay)
   await see('该日期时间段均约满')
+})
 
+it('requires the phone number of a new tourist', async () => {
+  await openVillageBooking()
   await tap('新增')
   await type('请输入真是姓名', '林小满')
   await type('请输入证件号码', '330106201001010011')
   await tap('保存')
   await see('请完整填写信息')
-  await type('请输入手机号码', '13900002222')
-  await tap('保存')
-  await tap('林小满')
+})
 
-  // The form for another tourist is empty.
+it('opens an empty form for another tourist', async () => {
+  await openVillageBooking()
+  await addTourist()
   await tap('新增')
   expect(document.querySelector<HTMLInputElement>('[placeholder*=真是姓名]')!.value).toBe('')
-  await goBack()
+})
 
+it('books a sight for a new tourist, and refunds the booking when it is cancelled', async () => {
+  await openVillageBooking()
+  await tap('明天')
+  await addTourist()
   await tap('提交订单')
   await payFromBalance()
   await waitForPage('/addon/scenic_area/pages/myOrder/index')
   const [order] = createdOrders()
   expect(order).toMatchObject({
     order_money: '90.00',
-    more: { productList: { name: '富春山居古村', useDate: dateInDays(1) } },
+    more: { productList: { useDate: dateInDays(1) } },
   })
+  const balanceWithRefund = Number(demoMember().balance) + 90
 
   const card = (await see('实付款￥90.00')).closest('article')!
   const cancelButton = card.querySelector('footer button')!
@@ -236,6 +278,23 @@ it('books a sight without a position, for a selected day and a new tourist, and 
   await see('取消成功')
   const cancelled = 3
   expect(order.more.status).toBe(cancelled)
+  expect(Number(demoMember().balance)).toBe(balanceWithRefund)
+})
+
+it('books a sight under its name, even if its details failed to load', async () => {
+  await openApp('/addon/scenic_area/pages/buyTicket/index')
+  await tap('门票预订')
+  await tap('富春山居古村')
+  await see('简介')
+  refuseOnce('scenic_info', '系统繁忙')
+  await tap('订')
+  await see('使用说明')
+  await tap('立即购买')
+  await tap('明天')
+  await tap('岚小栖')
+  await tap('提交订单')
+  await see('余额支付')
+  expect(createdOrders()).toMatchObject([{ more: { productList: { name: '富春山居古村' } } }])
 })
 
 it('lists the products even if their categories fail to load', async () => {
@@ -311,22 +370,35 @@ it('does not blame a refusal on an unpaid ticket for another day', async () => {
   await waitUntilGone('尚未支付')
 })
 
-it('keeps a viewer selected after an edit, and removes a deleted one', async () => {
+it('keeps a viewer selected after an edit, even if the list of viewers fails to reload', async () => {
   await openApp(orderForOneViewer)
   await tap('林远山')
   await tapByLabel('编辑林远山')
   await see('浙江省杭州市西湖区')
   await type('请输入真是姓名', '林近水')
-  // The list of viewers fails to reload.
   refuseOnce('member/list', '系统繁忙')
   await tap('保存')
   await waitUntilGone('编辑观演人信息')
+  await see('林近水')
   await waitUntilGone('还需选 1 位')
+})
 
-  await tapByLabel('编辑林近水')
+it('deselects a deleted viewer', async () => {
+  await openApp(orderForOneViewer)
+  await tap('林远山')
+  await waitUntilGone('还需选 1 位')
+  await tapByLabel('编辑林远山')
   await tap('删除信息')
-  await waitUntilGone('林近水')
+  await waitUntilGone('林远山')
   await see('还需选 1 位')
+})
+
+it('opens a form for a new viewer after another one was edited', async () => {
+  await openApp(orderForOneViewer)
+  await tap('林远山')
+  await tapByLabel('编辑林远山')
+  await see('编辑观演人信息')
+  await goBack()
   await tap('新增')
   await see('添加观演人信息')
 })

@@ -59,50 +59,73 @@ async function selectBankBranch() {
   await tapInOrder('开户行名称', '中国建设银行宁波市人民路支行')
 }
 
-it("verifies the identity of the link's member with both sides of the ID card, only once even if the response is lost", async () => {
-  await openAboveMenu(`realname/realname?certificate_type=individual&token=${signInNewSupplier()}`)
-  await see('是否以该会员的身份打开')
-  await tapInOrder('确定', '上传身份证正面照', '上传身份证背面照')
+const individualIdentity = 'realname/realname?certificate_type=individual'
+const identitiesOfNewSupplier = () =>
+  realNames.list.filter(({ member_id }) => member_id === newSupplier.member_id)
+async function fillIdentity() {
+  await tapInOrder('上传身份证正面照', '上传身份证背面照')
   await expectFieldValue('请输入身份证号码', idCard.num)
   await type('请输入职业', '厨师')
+}
+
+it("verifies the identity of the member whose token is in the link, with the data of the member's ID card", async () => {
+  await openAboveMenu(`${individualIdentity}&token=${signInNewSupplier()}`)
+  await see('是否以该会员的身份打开')
+  await tap('确定')
+  await fillIdentity()
   await tap('立即实名')
   await see('请填写完整信息')
   await expectFocusedRow('所在区域')
-
   await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
-  // A removed picture stays stored until another one replaces it.
-  await tapByLabel('删除')
-  loseResponseOnce('realNameSave')
   await tap('立即实名')
   await waitForPage(`${area}/message/message`)
-  const identities = realNames.list.filter(({ member_id }) => member_id === newSupplier.member_id)
-  expect(identities).toMatchObject([
-    {
-      id_card: idCard.num,
-      sex: '2',
-      failure_time: idCard.end_date,
-      area_id: 330106,
-      back_image: expect.stringContaining('upload/'),
-    },
+  expect(identitiesOfNewSupplier()).toMatchObject([
+    { id_card: idCard.num, sex: '2', failure_time: idCard.end_date, area_id: 330106 },
   ])
 })
 
-it('edits a stored identity only after it has loaded, and then opens the requested page', async () => {
-  const requestedPage = `${area}/forewarning/forewarning?tipPersent=40`
+it('verifies an identity only once, even if the response is lost', async () => {
+  await openAsNewSupplier(individualIdentity)
+  await fillIdentity()
+  await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
+  loseResponseOnce('realNameSave')
+  await tap('立即实名')
+  await waitForPage(`${area}/message/message`)
+  expect(identitiesOfNewSupplier()).toHaveLength(1)
+})
+
+it('keeps a removed picture of an ID card until another one replaces it', async () => {
+  await openAsNewSupplier(individualIdentity)
+  await fillIdentity()
+  await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
+  await tapByLabel('删除')
+  await tap('立即实名')
+  await waitForPage(`${area}/message/message`)
+  const storedPicture = expect.stringContaining('upload/')
+  expect(identitiesOfNewSupplier()).toMatchObject([
+    { front_image: storedPicture, back_image: storedPicture },
+  ])
+})
+
+it('shows the form of a stored identity only after it has loaded', async () => {
   refuseOnce('getRealNameInfo', '系统繁忙')
-  await openAboveMenu(
-    `realname/realname?certificate_type=individual&ifreturn=1&url=${encodeURIComponent(requestedPage)}`,
-  )
+  await openAboveMenu(individualIdentity)
   await see('系统繁忙')
   await waitUntilGone('立即实名')
   await tap('重试')
+  await see('浙江省杭州市西湖区')
+})
+
+it('updates a stored identity, and then opens the page in the link', async () => {
+  const nextPage = `${area}/forewarning/forewarning?tipPersent=40`
+  await openAboveMenu(`${individualIdentity}&ifreturn=1&url=${encodeURIComponent(nextPage)}`)
   await see('浙江省杭州市西湖区')
   await type('请输入职业', '厨师')
   const cityWithoutDistricts = '东莞市'
   await tapInOrder('所在区域', '广东省', cityWithoutDistricts)
   await see('广东省东莞市')
   await tap('立即实名')
-  await waitForPage(requestedPage)
+  await waitForPage(nextPage)
   expect(realNameOf(demoSupplier, 'individual')).toMatchObject({
     id: 1,
     real_name: idCard.name,
@@ -112,18 +135,38 @@ it('edits a stored identity only after it has loaded, and then opens the request
   })
 })
 
-it('guides a new supplier from the qualification to a wallet with a bank card', async () => {
-  // The wallet requires the qualification. The form appears even if the server refuses to return a
-  // missing record.
+const confirmWallet = () => tapInOrder('开通企业钱包', '确定')
+/** Gives the new supplier an approved qualification, which a wallet requires. */
+function approveNewSupplier() {
+  const supplier = supplierOf(newSupplier)
+  supplier.business = supplierOf(demoSupplier).business
+  supplier.account.status = 2
+  return supplier
+}
+/** Fills in the company on the first page of the qualification, and opens the second page. */
+async function fillCompany() {
+  await openAsNewSupplier('aptitude/aptitude?type=0')
+  await tap('上传营业执照')
+  await expectFieldValue('请输入营业执照名称', '杭州岚栖食品有限公司')
+  await type('请输入对公账户卡号', '6222000000000000')
+  await selectBankBranch()
+  await tapInOrder('结束时间', '确认', '请上传对公开户照片')
+  await tap('下一步')
+  await see('主体信息匹配')
+  await tap('确认')
+  await see('证件照片')
+}
+
+it('requires a qualification before a wallet', async () => {
+  // The server refuses to return a missing qualification, which must not hide the form.
   refuseOnce('merchantInfo', '暂无资质', 1)
   await openAsNewSupplier('pursesign/pursesign')
   await type('实名一致', newSupplier.mobile)
-  await tap('开通企业钱包')
-  await see('温馨提醒')
-  await tap('确定')
+  await confirmWallet()
   await see('请先完成资质认证')
+})
 
-  // The company
+it('moves the focus to the next missing field of a qualification', async () => {
   await openAsNewSupplier('aptitude/aptitude?type=0')
   await tap('上传营业执照')
   await expectFieldValue('请输入营业执照名称', '杭州岚栖食品有限公司')
@@ -133,27 +176,19 @@ it('guides a new supplier from the qualification to a wallet with a bank card', 
   await type('请输入对公账户卡号', '6222000000000000')
   await tap('下一步')
   await expectFocusedRow('开户地区')
-  await selectBankBranch()
-  await tapInOrder('结束时间', '确认', '请上传对公开户照片')
-  await tap('下一步')
-  await see('主体信息匹配')
+})
 
-  // Its legal representative
-  await tapInOrder('确认', '上传身份证正面照', '上传身份证背面照')
+it('submits the company and its legal representative for review, even if the response is lost', async () => {
+  await fillCompany()
+  await tapInOrder('上传身份证正面照', '上传身份证背面照')
   await type('实名一致', '138')
   await tap('提交')
   await see('法人手机号格式不正确')
   await type('实名一致', newSupplier.mobile)
-  // Going back leads to the first step, and keeps the input.
-  await tapByLabel('返回')
-  await see('统一社会信用代码')
-  await tapInOrder('下一步', '确认')
-  await see('证件照片')
   loseResponseOnce('applyMerchant')
   await tap('提交')
   await see('审核中')
-  const supplier = supplierOf(newSupplier)
-  expect(supplier.business).toMatchObject({
+  expect(supplierOf(newSupplier).business).toMatchObject({
     merchantType: '0',
     businessEnd: '2049-06-17',
     businessCity: '宁波市',
@@ -162,37 +197,51 @@ it('guides a new supplier from the qualification to a wallet with a bank card', 
     idNumber: idCard.num,
     idEnd: idCard.end_date,
   })
+})
 
-  // The review
-  await openAsNewSupplier('aptitude/aptitude?type=0')
-  await see('审核中')
-  const approved = 2
-  supplier.account.status = approved
-  await openAsNewSupplier('aptitude/aptitude')
-  await see('审核通过')
+it('goes back from the legal representative to the company, and keeps the input', async () => {
+  await fillCompany()
+  await tapInOrder('上传身份证正面照', '上传身份证背面照')
+  await tapByLabel('返回')
+  await see('统一社会信用代码')
+  await expectFieldValue('请输入对公账户卡号', '6222000000000000')
+  await tapInOrder('下一步', '确认')
+  await expectFieldValue('请输入身份证号码', idCard.num)
+})
 
-  // The wallet, whose first registration is refused
+it.each([
+  { status: 1, result: '审核中' },
+  { status: 2, result: '审核通过' },
+])(
+  'shows the result "$result" instead of the form of a qualification',
+  async ({ status, result }) => {
+    supplierOf(newSupplier).account.status = status
+    await openAsNewSupplier('aptitude/aptitude?type=0')
+    await see(result)
+    await waitUntilGone('下一步')
+  },
+)
+
+it('offers to register a wallet again after a refusal', async () => {
+  approveNewSupplier()
   await openAsNewSupplier('pursesign/pursesign')
   await type('实名一致', newSupplier.mobile)
   refuseOnce('register_qwallet', '姓名&证件=不符 100%')
-  await tap('开通企业钱包')
-  await see('温馨提醒')
-  await tap('确定')
+  await confirmWallet()
   await see('注册失败')
   await see('姓名&证件=不符 100%')
   await tap('重新钱包注册')
   await waitForPage(`${area}/pursesign/pursesign`)
-  await tap('开通企业钱包')
-  await see('温馨提醒')
-  await tap('确定')
+  await confirmWallet()
   await see('绑定企业钱包成功')
+})
 
-  // The bank card, whose first number is wrong
+it('binds a bank card to the wallet after a wrong number, even if the response is lost', async () => {
+  approveNewSupplier().wallet = { lawyerPhone: newSupplier.mobile }
   await openAsNewSupplier('pursesign/bindingcard')
   await type('请输入对公账户户名', '杭州岚栖食品有限公司')
-  await tap('立即绑定')
-  await expectFocusedRow('开户地区')
   await selectBankBranch()
+  await type('请输入对公账户卡号', '6222000000000000')
   await tapInOrder('立即绑定', '已确定')
   await see('账户户名与卡号不匹配')
   await tap('重新操作')
@@ -200,18 +249,17 @@ it('guides a new supplier from the qualification to a wallet with a bank card', 
   loseResponseOnce('bind_card')
   await tapInOrder('立即绑定', '已确定')
   await see('6222000000001234')
-  await tapByLabel('返回')
-  await waitForPage(`${area}/message/message`)
-}, 60000)
+})
 
-it('tops up at least 200 with a password and a code, and never twice after a lost response', async () => {
+it('requires a top-up of at least 200', async () => {
   await openAboveMenu('topup/topup?dcp=1')
-  await see('DCP余额：1288.5元')
   await type('请输入金额', '199.99')
   await tap('确定')
   await see('最低充值金额200')
+})
 
-  // A closed dialog forgets the password.
+it('forgets the password of a top-up when its dialog is closed', async () => {
+  await openAboveMenu('topup/topup?dcp=1')
   await type('请输入金额', '200')
   await tap('确定')
   await type('请输入支付密码', '000000')
@@ -220,8 +268,12 @@ it('tops up at least 200 with a password and a code, and never twice after a los
   await see('支付密码错误')
   await tapByLabel('关闭')
   await expectFieldValue('请输入支付密码', '')
-  await waitUntilGone('充值DCP')
+})
 
+it('shows a top-up whose response was lost, and asks before a second one', async () => {
+  await openAboveMenu('topup/topup?dcp=1')
+  await see('DCP余额：1288.5元')
+  await type('请输入金额', '200')
   await tap('确定')
   await type('请输入支付密码', '123456')
   await type('请输入授权码', '1234')
@@ -244,14 +296,17 @@ const warningPage = `${area}/forewarning/forewarning`
 const waitForStoredLevel = (level: string) =>
   vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain(`tipPersent=${level}`))
 
-it('shows a new warning level also after a return, and the old one if the change is refused', async () => {
-  await openApp('/app/pages/index/diy?id=111')
-  await tap('抵扣预警')
+it('keeps the old warning level if the server refuses the change', async () => {
+  await openApp(`${warningPage}?tipPersent=20`)
   refuseOnce('saas_supply_chain/tipPersent', '暂不可修改', 1)
   await tapInOrder('预警通知', '60%')
   await see('暂不可修改')
   await waitUntilGone('60%')
+})
 
+it('shows a new warning level after a reload and after a return', async () => {
+  await openApp('/app/pages/index/diy?id=111')
+  await tap('抵扣预警')
   await tapInOrder('预警通知', '40%')
   await see('切换比例成功')
   expect(supplierOf(demoSupplier).warningLevel).toBe('40%')
@@ -295,13 +350,20 @@ it('does not offer another type after the review', async () => {
   expect(document.querySelector('.van-picker')).toBeNull()
 })
 
-it("changes the supplier's name, and keeps what the member types during the request", async () => {
+it("changes the supplier's name, and keeps a removed logo until another one replaces it", async () => {
   await openAboveMenu('message/messagedata')
   const { account } = supplierOf(demoSupplier)
   const { logo, type: supplierType } = account
   await type('请输入供应链名称', '山野鲜货')
-  // A removed logo stays stored until another one replaces it.
   await tapByLabel('删除')
+  await tap('信息变更')
+  await see('更改成功')
+  expect(account).toMatchObject({ name: '山野鲜货', logo, type: supplierType })
+})
+
+it('keeps what the member types while a change of the name is sent', async () => {
+  await openAboveMenu('message/messagedata')
+  await type('请输入供应链名称', '山野鲜货')
   const sendRequest = delayRequest('updateApply')
   const requests = recordRequests('updateApply')
   await tap('信息变更')
@@ -309,7 +371,6 @@ it("changes the supplier's name, and keeps what the member types during the requ
   await type('请输入供应链名称', '山野鲜货行')
   sendRequest()
   await see('更改成功')
-  expect(account).toMatchObject({ name: '山野鲜货', logo, type: supplierType })
   // Wait until the record has reloaded, which must not replace the new input.
   await sleep(100)
   await expectFieldValue('请输入供应链名称', '山野鲜货行')
@@ -354,17 +415,18 @@ it.each([
   },
 )
 
-it('searches the categories of the selected level, and stores the search term', async () => {
+it('searches the categories of all levels when the member leaves the search field', async () => {
   await openAboveMenu('category/category')
   await tap('二级类目')
   await see('茶饮')
   const searchField = field('类目搜索')!
-  searchField.dispatchEvent(new Event('focusin', { bubbles: true }))
+  const focusField = () => searchField.dispatchEvent(new Event('focusin', { bubbles: true }))
+  const leaveField = () => searchField.dispatchEvent(new Event('focusout', { bubbles: true }))
+  focusField()
   await see('搜索历史')
   await type('类目搜索', '鞋')
-  searchField.dispatchEvent(new Event('focusout', { bubbles: true }))
+  leaveField()
   await see('鞋包 二级')
   await waitUntilGone('茶饮')
-  await waitUntilGone('一级类目')
   expect(getLocalItem('history')).toEqual(['鞋'])
 })

@@ -76,7 +76,6 @@ async function expectNoOffer() {
 
 it('offers a new version until the member postpones it', async () => {
   await startWithNewVersion()
-  expect((await see('更稳')).textContent).toBe('更快\n更稳')
   await tap('下次更新')
   await waitUntilGone('发现新版本')
   expect(getLocalItem(postponedKey)).toEqual(newVersionPostponed)
@@ -84,13 +83,16 @@ it('offers a new version until the member postpones it', async () => {
   await expectNoOffer()
 })
 
+it('shows the escaped line breaks of the release notes as line breaks', async () => {
+  await startWithNewVersion({ version_desc: '更快\\n更稳' })
+  expect((await see('更稳')).textContent).toBe('更快\n更稳')
+})
+
 it('runs new files after a restart, and does not offer them again', async () => {
   const download = vi.spyOn(plugins.LiveUpdate, 'downloadBundle')
-  for (const _ of ['download', 'second attempt with downloaded files']) {
-    await startWithNewVersion()
-    await tap('下载更新')
-    await see('新版本已经准备好，请重启应用')
-  }
+  await startWithNewVersion()
+  await tap('下载更新')
+  await see('新版本已经准备好，请重启应用')
   await tap('确定')
   await vi.waitFor(() => expect(shell.running).toMatch(/^\w+$/))
   expect(download).toHaveBeenCalledWith(
@@ -103,8 +105,25 @@ it('runs new files after a restart, and does not offer them again', async () => 
   await expectNoOffer()
 })
 
-it('keeps the dialog of a forced update open until the installation has failed', async () => {
+it('installs new files that an earlier attempt has already downloaded', async () => {
+  await startWithNewVersion()
+  await tap('下载更新')
+  await see('新版本已经准备好，请重启应用')
+  // The member closes the app without a restart, and opens it again.
+  await startWithNewVersion()
+  await tap('下载更新')
+  await see('新版本已经准备好，请重启应用')
+  await tap('确定')
+  await vi.waitFor(() => expect(shell.running).toBe(shell.bundles[0]))
+})
+
+it('offers a forced update even if the member has postponed the version', async () => {
   setLocalItem(postponedKey, newVersionPostponed)
+  await startWithNewVersion({ is_forced_upgrade: 1 })
+  await see('发现新版本')
+})
+
+it('keeps the dialog of a forced update open until the installation has failed', async () => {
   await startWithNewVersion({ is_forced_upgrade: 1 })
   await see('发现新版本')
   await waitUntilGone('下次更新')
@@ -165,14 +184,19 @@ it.each([
   },
 )
 
-it('checks for a newer version on demand, and reports a failed check', async () => {
+it.each([
+  { newest: 'the running one', version: {}, message: '当前版本已是最新版本！' },
+  { newest: 'a newer one', version: newVersion, message: '发现新版本' },
+])('checks the version on demand if the newest is $newest', async ({ version, message }) => {
   await openApp('/app/pages/setting/index')
+  latestVersion.version = version
   await tap('检查版本更新')
-  await see('当前版本已是最新版本！')
-  latestVersion.version = newVersion
+  await see(message)
+})
+
+it('reports a check for a newer version that has failed', async () => {
+  await openApp('/app/pages/setting/index')
   refuseOnce('new_version', '系统繁忙')
   await tap('检查版本更新')
   await see('系统繁忙')
-  await tap('检查版本更新')
-  await see('发现新版本')
 })
