@@ -2,7 +2,16 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { orderNumber } from '../../sandbox/basics'
 import { community, likesOf } from '../../sandbox/state/community'
-import { appUrl, fill, waitForTapGuard, openSignedIn, pathOf, see, tap } from './phone'
+import {
+  fill,
+  openPhone,
+  openSignedIn,
+  pathOf,
+  see,
+  tap,
+  waitForTapGuard,
+  waitUntilTappable,
+} from './phone'
 
 interface RepeatedTaps {
   /** Time between two taps, in milliseconds. */
@@ -25,7 +34,7 @@ async function tapRepeatedly(
 ) {
   const phone = target.page()
   const previousTap = await phone.evaluate(() => performance.timeOrigin + window.lastTapTime!)
-  await target.tap({ trial: true })
+  await waitUntilTappable(target)
   await waitForTapGuard(phone)
   await phone.evaluate(time => {
     const blockPage = () => {
@@ -99,7 +108,9 @@ it('neither pays nor spends points if a finger keeps tapping where the next page
   const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2')
   const countOrders = countWrites(phone, /order\/create$|\/pay$/)
   const exchangeButton = phone.getByRole('button', { name: '立即兑换' })
-  await tapRepeatedly(exchangeButton, { count: 5, interval: 400, position: 3 / 4 })
+  // "提交订单" on the next page is narrower, and on the right.
+  const positionOfNextButton = 3 / 4
+  await tapRepeatedly(exchangeButton, { count: 5, interval: 400, position: positionOfNextButton })
   await see(phone, '提交订单')
   expect(countOrders()).toBe(0)
 })
@@ -113,17 +124,20 @@ it('accepts a tap on a dialog from a finger that started tapping too early and c
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
-it('accepts every tap on repeatable buttons such as a stepper, and on 返回', async () => {
+it('accepts every quick tap on the buttons of a stepper', async () => {
   const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2')
   const plusButton = phone.getByRole('button', { name: '增加' })
   await tapRepeatedly(plusButton, { count: 3, interval: 150 })
   expect(await phone.getByLabel('数量').inputValue()).toBe(String(1 + 3))
+})
 
-  // Two taps leave the checkout and the goods page.
+it('leaves two pages with two quick taps on 返回', async () => {
+  const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2')
   await tap(phone, '立即兑换')
   await see(phone, '提交订单')
   const backArrow = phone.getByRole('button', { name: '返回' }).locator('visible=true').last()
   await doubleTap(backArrow, { interval: 500 })
+  // Neither the checkout nor the goods page is open.
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
@@ -353,42 +367,48 @@ async function expectSwipeToScroll(phone: Page, selector: string) {
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-it('lets a page or a sheet be scrolled, and a picture be touched, as soon as it appears', async () => {
-  // A page to which the member has returned.
+it('scrolls a page as soon as the member returns to it', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/list')
   await phone.getByText('￥').first().tap()
   await see(phone, '立即购买')
   await stopTimers(phone)
   await phone.evaluate(() => history.back())
   await expectSwipeToScroll(phone, '[data-page="addon/shop/pages/goods/list"]')
+})
 
-  // A sheet.
-  await phone.goto(`${appUrl}/app/pages/member/address_edit`)
+it('scrolls a sheet as soon as it appears', async () => {
+  const phone = await openSignedIn('/app/pages/member/address_edit')
   const regionField = phone.getByPlaceholder('请选择地区')
-  await regionField.tap({ trial: true })
+  await waitUntilTappable(regionField)
   await stopTimers(phone)
   await regionField.tap()
   await expectSwipeToScroll(phone, '.van-popup li')
+})
 
-  // A picture.
-  await phone.goto(`${appUrl}/addon/saas_supply_chain/pages/goods/detail?goods_id=104`)
+it('lets a picture be touched as soon as it appears', async () => {
+  const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
   const picture = phone.getByRole('button', { name: '查看第1张图片' })
-  await picture.tap({ trial: true })
+  await waitUntilTappable(picture)
   await stopTimers(phone)
   await picture.tap()
   await waitForElementAtFinger(phone, '.van-image-preview')
 })
 
-it('likes a video that is tapped twice', async () => {
+/** Returns the ID of a published video that the demo member has not liked. */
+function findUnlikedVideo() {
   const videoType = 2
+  const publishedStatus = 0
   const isLikedByDemoMember = (contentId: number) =>
     likesOf(contentId).some(({ member_id }) => member_id === 1001)
-  const unlikedVideo = community.posts.find(
+  return community.posts.find(
     ({ content_id, content_type, status }) =>
-      content_type === videoType && status === 0 && !isLikedByDemoMember(content_id),
-  )!
+      content_type === videoType && status === publishedStatus && !isLikedByDemoMember(content_id),
+  )!.content_id
+}
+
+it('likes a video that is tapped twice', async () => {
   const phone = await openSignedIn(
-    `/addon/sow_community/pages/video/detail?content_id=${unlikedVideo.content_id}`,
+    `/addon/sow_community/pages/video/detail?content_id=${findUnlikedVideo()}`,
   )
   const countLikes = countWrites(phone, /content\/like/)
   const player = phone.getByRole('button', { name: /^(播放|暂停)$/ }).first()

@@ -107,24 +107,25 @@ async function preparePhone(path: string) {
 }
 
 /** Records JavaScript errors and missing files. Call `stop` before the phone is used again. */
-function recordErrors(phone: Page) {
-  const errors: string[] = []
-  const onError = ({ message }: Error) => errors.push(message)
+function recordBrowserErrors(phone: Page) {
+  const browserErrors: string[] = []
+  const onError = ({ message }: Error) => browserErrors.push(message)
   function onResponse(response: Response) {
     if (!response.url().startsWith(origin)) return
     // For a missing picture of the app, the server returns the app's HTML page.
     const isMissingPicture =
       response.request().resourceType() === 'image' &&
       response.headers()['content-type']?.includes('html')
-    if (response.status() >= 400 || isMissingPicture) errors.push(`nothing at ${response.url()}`)
+    if (response.status() >= 400 || isMissingPicture)
+      browserErrors.push(`nothing at ${response.url()}`)
   }
   phone.on('pageerror', onError).on('response', onResponse)
   const stop = () => phone.off('pageerror', onError).off('response', onResponse)
-  return { errors, stop }
+  return { browserErrors, stop }
 }
 
-/** Returns the messages of visible parts that could not be loaded. */
-async function readFailures(phone: Page) {
+/** Returns the messages on the screen that say that a part could not be loaded. */
+async function readFailureMessages(phone: Page) {
   const loadingIndicator = phone.locator('[aria-label=加载中]').locator('visible=true').first()
   await loadingIndicator.waitFor({ state: 'hidden' })
   const failures = phone.locator('[data-failure]').or(phone.getByText('加载失败'))
@@ -204,15 +205,15 @@ it.concurrent.for(pageUrls)(
   async (url, { expect }) => {
     const [path] = url.split('?')
     const phone = await preparePhone(path)
-    const { errors, stop } = recordErrors(phone)
+    const { browserErrors, stop } = recordBrowserErrors(phone)
     await phone.goto(appUrl + url.replaceAll('{host}', host), { waitUntil: 'networkidle' })
-    const failures = await readFailures(phone)
+    const failureMessages = await readFailureMessages(phone)
     const lostLines = pagesThatReset.includes(path) ? [] : await findLinesLostByReturn(phone)
     const titles = await phone.locator('h1:visible').allInnerTexts()
     stop()
     idlePhones.push(phone)
-    expect(errors).toEqual([])
-    expect(failures).toEqual([])
+    expect(browserErrors).toEqual([])
+    expect(failureMessages).toEqual([])
     expect(lostLines).toEqual([])
     expect(titles).toHaveLength(1)
   },

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { appUrl, newPhone, openPhone, openSignedIn } from './phone'
+import { appUrl, newPhone, openPhone, openSignedIn, waitUntilTappable } from './phone'
 
 /** For conditions that a busy machine fulfils late. */
 const patience = { timeout: 20000 }
@@ -45,33 +45,46 @@ async function drag(target: Locator, distance: { right?: number; down?: number }
   await mouse.up()
 }
 
-it('lets a mouse click goods, select text, and drag pictures and the birthday picker', async () => {
+async function openGoodsWithMouse() {
   const laptop = await openSignedInLaptop()
   await openForMouse(laptop, '/addon/shop/pages/goods/list')
   await laptop.getByText('￥').first().click()
   await laptop.getByRole('tab', { name: '图片' }).click()
-
-  // Dragging a picture shows another one, and does not count as a click. Drag from the first
-  // picture to the last by more than half of its width, so that the speed does not matter.
   const pictures = laptop.locator('.van-swipe')
+  const preview = laptop.locator('.van-image-preview')
+  return { laptop, pictures, preview }
+}
+
+it('shows another picture when a mouse drags the pictures of goods, which does not count as a click', async () => {
+  const { pictures, preview } = await openGoodsWithMouse()
   const firstPicture = pictures.filter({ hasText: /1\/\d$/ })
   const lastPicture = pictures.getByText(/^([2-9])\/\1$/)
-  const preview = laptop.locator('.van-image-preview')
+  // Drag by more than half of the width, so that the speed does not matter.
   await drag(firstPicture, { right: 300 })
   await lastPicture.waitFor()
   expect(await preview.count()).toBe(0)
+})
 
-  // A click opens the preview, and another one closes it. The preview ignores clicks at first.
+it('opens and closes the preview of a picture by mouse click', async () => {
+  const { laptop, pictures, preview } = await openGoodsWithMouse()
   await pictures.click()
   await preview.waitFor()
-  await laptop.waitForTimeout(1100)
+  const timeWithoutClicks = 1100
+  await laptop.waitForTimeout(timeWithoutClicks)
   await preview.click()
   await preview.waitFor({ state: 'hidden' })
+})
 
+it('selects text by mouse', async () => {
+  const { laptop } = await openGoodsWithMouse()
   const title = laptop.locator('h1').last()
   await title.dblclick()
-  expect(await laptop.evaluate(() => String(getSelection()))).toMatch(/\S/)
+  const selectedText = await laptop.evaluate(() => String(getSelection()))
+  expect(selectedText).toMatch(/\S/)
+})
 
+it('turns the birthday picker by mouse', async () => {
+  const laptop = await openSignedInLaptop()
   await openForMouse(laptop, '/app/pages/member/personal')
   await laptop.getByText('生日').click()
   const selectedYear = async () =>
@@ -122,21 +135,24 @@ it.each([
   },
 )
 
-it('does not scroll the page below a popup, even by mouse wheel beside the app, and scrolls it by key after the popup is closed', async () => {
+it('does not scroll the page below a popup, even by mouse wheel beside the app', async () => {
   const laptop = await openLaptop('/')
-  const scrollTop = () => laptop.locator('.page-scroller').evaluate(page => page.scrollTop)
-  const popupButton = laptop.getByRole('button', { name: '查看更多' })
-  await popupButton.waitFor()
+  await laptop.getByRole('button', { name: '查看更多' }).waitFor()
   await laptop.mouse.move(besideApp.x, besideApp.y)
   await laptop.mouse.wheel(0, 500)
-  await laptop.waitForTimeout(300)
-  expect(await scrollTop()).toBe(0)
+  const timeToScroll = 300
+  await laptop.waitForTimeout(timeToScroll)
+  const scrollTop = await laptop.locator('.page-scroller').evaluate(page => page.scrollTop)
+  expect(scrollTop).toBe(0)
+})
 
+it('scrolls the page by key after a popup was closed, even if a tab of the tab bar has the focus', async () => {
+  const laptop = await openLaptop('/')
   await laptop.getByRole('button', { name: '关闭' }).click()
   await laptop.getByRole('navigation').getByRole('button', { name: '首页' }).focus()
   async function scrollDownByKey() {
     await laptop.keyboard.press('PageDown')
-    return scrollTop()
+    return laptop.locator('.page-scroller').evaluate(page => page.scrollTop)
   }
   await expect.poll(scrollDownByKey, patience).toBeGreaterThan(300)
 })
@@ -162,7 +178,7 @@ it('moves by one short video per notch of the mouse wheel, also beside the app',
 
 it('zooms goods pictures with two fingers, and then pans the whole page with one', async () => {
   const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
-  await phone.getByRole('button', { name: '查看第1张图片' }).tap({ trial: true })
+  await waitUntilTappable(phone.getByRole('button', { name: '查看第1张图片' }))
   const devtools = await phone.context().newCDPSession(phone)
   const visibleArea = () =>
     phone.evaluate(() => ({ zoom: visualViewport!.scale, left: visualViewport!.offsetLeft }))

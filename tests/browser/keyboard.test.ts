@@ -53,9 +53,13 @@ it('moves the focus into a preview or a sheet, and back to its button when it cl
   await waitForFocus(phone.getByRole('button', { name: /^服务/ }))
 })
 
-it('presents a price to screen readers as one element, and hides the arrow after a text', async () => {
-  const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
+it('presents a price to screen readers as one element', async () => {
+  const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
   await phone.getByLabel(/^￥\d+\.\d\d$/).waitFor()
+})
+
+it('hides the arrow at the end of a row from screen readers', async () => {
+  const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
   const onlyChineseText = /^服务 [一-龥]+$/
   await phone.getByRole('button', { name: onlyChineseText }).waitFor()
 })
@@ -96,7 +100,8 @@ it('reaches the controls that a sheet does not cover', async () => {
   expect(await textsReachedByTab(phone)).toEqual([...sheetOptions, '', ...filterBar])
 })
 
-it('focuses the heading of a new page, the field of a search page, and the tapped control after a return', async () => {
+/** Opens the search of the community with a tap on its button. */
+async function openSearch() {
   const phone = await openPhone('/addon/sow_community/pages/index')
   const searchButton = phone.getByRole('button', { name: '搜索', exact: true }).first()
   // The code that moves the focus sets this class when it has loaded.
@@ -104,21 +109,30 @@ it('focuses the heading of a new page, the field of a search page, and the tappe
   await searchButton.tap()
   const searchField = phone.getByRole('textbox')
   await waitForFocus(searchField)
+  return { phone, searchButton, searchField }
+}
 
-  // Escape leaves the field, and keeps its text.
+it('leaves a search field with Escape, and keeps its text', async () => {
+  const { phone, searchField } = await openSearch()
   await phone.keyboard.type('下午茶')
   await phone.keyboard.press('Escape')
   expect(await hasFocus(searchField)).toBe(false)
   expect(await searchField.inputValue()).toBe('下午茶')
+})
 
+it('focuses the tapped button after a return, and the heading of a page that is opened with the forward key', async () => {
+  const { phone, searchButton } = await openSearch()
   await phone.goBack()
   await waitForFocus(searchButton)
   await phone.goForward()
   await waitForFocus(phone.getByRole('heading', { name: '搜索', level: 1 }))
   await phone.goBack()
   await waitForFocus(searchButton)
+})
 
-  // A tap on another tab of the tab bar keeps the focus there.
+it('keeps the focus on a tapped tab of the tab bar', async () => {
+  const phone = await openPhone('/addon/sow_community/pages/index')
+  await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
   const memberTab = phone.getByRole('button', { name: '我的' })
   await memberTab.tap()
   await phone.waitForURL('**/member/index')
@@ -143,7 +157,7 @@ it.each([
   await phone.locator('[enterkeyhint=search]:focus').waitFor()
 })
 
-it('continues with the page and its tabs after an automatically opened popup, and focuses the tab after each switch', async () => {
+it('moves the focus to the heading after an automatically opened popup, and then with Tab to the tabs', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
   await waitForFocus(phone.getByRole('heading', { name: '首页', level: 1 }))
@@ -151,7 +165,11 @@ it('continues with the page and its tabs after an automatically opened popup, an
   expect(await phone.locator(':focus').innerText()).toBe('首页')
   await phone.keyboard.press('Tab')
   expect(await phone.locator(':focus').innerText()).toBe('我的')
+})
 
+it('focuses the selected tab of the tab bar after each switch', async () => {
+  const phone = await openPhone()
+  await closeStartPopup(phone)
   // Switch to each tab twice: the second time, it is already mounted.
   for (const name of ['我的', '首页', '我的', '首页']) {
     const tab = phone.getByRole('navigation').getByRole('button', { name, exact: true })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { orderNumber } from '../../sandbox/basics'
-import { appUrl, openPhone, openSignedIn, pathOf, see, tap } from './phone'
+import { appUrl, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
 
 it("allows only the app's own scripts, and no forms sent to other sites", async () => {
   const phone = await openPhone('/app/pages/auth/verification')
@@ -46,13 +46,14 @@ it("removes HTML from a merchant's description that could cover the app or imita
   await phone.waitForURL('**/auth/**')
 })
 
-it("follows links to pages of the app from a merchant's description, but runs no scripts", async () => {
-  const phone = await openDescription(`
-    <p style="position: relative; z-index: 99999">
-      <a href="javascript:location='/'">脚本</a>
-      <a href="/app/pages/index/diy_form?id=103">页面</a>
-    </p>`)
+it("runs no script of a link in a merchant's description", async () => {
+  const phone = await openDescription(`<a href="javascript:document.title='changed'">脚本</a>`)
   await tap(phone, '脚本')
+  expect(await phone.title()).not.toBe('changed')
+})
+
+it("follows a link in a merchant's description to a page of the app", async () => {
+  const phone = await openDescription('<a href="/app/pages/index/diy_form?id=103">页面</a>')
   const link = phone.getByText('页面')
   expect(await link.evaluate((link: HTMLAnchorElement) => link.href)).toContain('/wap/app/pages/')
   await tap(phone, '页面')
@@ -109,16 +110,20 @@ it('keeps the proportions of pictures whose size was written for a wide screen',
   expect(pictureInTable.width).toBeGreaterThan(100)
 })
 
-it('loads pictures of a description by HTTPS, and lightens its dark texts on a dark page', async () => {
-  const phone = await openDescription(
-    '<img src="//cdn.test/a.png"><p style="color: rgb(51, 51, 51)">深色</p>',
-  )
+it('loads pictures of a description by HTTPS', async () => {
+  const phone = await openDescription('<img src="//cdn.test/a.png"><p>说明</p>')
+  await see(phone, '说明')
   const picture = phone.locator('.rich-text img')
   expect(await picture.getAttribute('src')).toBe('https://cdn.test/a.png')
+})
 
+it('lightens the dark texts of a description on a dark page', async () => {
+  const phone = await openDescription('<p style="color: rgb(51, 51, 51)">深色</p>')
+  await see(phone, '深色')
   await phone.locator('[data-page]').evaluate(page => page.classList.add('night'))
   const text = phone.locator('.rich-text p')
-  expect(await text.evaluate(element => getComputedStyle(element).color)).toBe('rgb(244, 244, 248)')
+  const lightGrey = 'rgb(244, 244, 248)'
+  expect(await text.evaluate(element => getComputedStyle(element).color)).toBe(lightGrey)
 })
 
 it('leaves parts of a description unchanged that fit a phone: small pictures, scrolling strips and hidden text', async () => {
@@ -141,18 +146,22 @@ it('leaves parts of a description unchanged that fit a phone: small pictures, sc
   expect(layout).toEqual({ gapAfterIcon: 0, stripWidth: 2 * 260, hiddenTextHeight: 0 })
 })
 
-it('underlines links in a description, and plays its videos inline', async () => {
-  const phone = await openDescription('<a href="tel:1">电话</a><video muted></video>')
+it('underlines links in a description', async () => {
+  const phone = await openDescription('<a href="tel:1">电话</a>')
   const link = phone.locator('.rich-text a')
-  expect(await link.evaluate(element => getComputedStyle(element).textDecorationLine)).toBe(
-    'underline',
-  )
+  const decoration = await link.evaluate(element => getComputedStyle(element).textDecorationLine)
+  expect(decoration).toBe('underline')
+})
+
+it('plays the videos of a description inline, not in full screen', async () => {
+  const phone = await openDescription('<video muted></video>')
   const video = phone.locator('.rich-text video')
   expect(await video.evaluate((element: HTMLVideoElement) => element.playsInline)).toBe(true)
 })
 
-it('reserves space for a missing picture, without showing an error icon', async () => {
-  const phone = await openPhone('/app/pages/index/develop')
+it('shows no error icon for a missing picture, but reserves its space', async () => {
+  // Change the reply with the services before their page requests it.
+  const phone = await newPhone()
   await phone.route('**/housekeeping/*', async route => {
     const reply = await (await route.fetch()).text()
     const replyWithoutFirstIcon = reply.replace(/"icon":"[^"]+"/, '"icon":""')
@@ -163,22 +172,34 @@ it('reserves space for a missing picture, without showing an error icon', async 
   await icons.nth(1).waitFor()
   const missingIcon = icons.first()
   expect(await missingIcon.isVisible()).toBe(false)
-  expect((await missingIcon.boundingBox())!.width).toBe(44)
+  // The hidden icon still has its size.
+  const iconWidth = 44
+  expect((await missingIcon.boundingBox())!.width).toBe(iconWidth)
 })
 
-it("shows another site's page, also after a failed attempt, and does not let it replace the app", async () => {
-  const phone = await openPhone('/app/pages/index/develop')
-  await phone.route('http://outside.test/', route => route.abort(), { times: 1 })
-  await phone.goto(`${appUrl}/app/pages/webview/index?src=http://outside.test/`, {
-    waitUntil: 'networkidle',
-  })
+const outsideUrl = 'http://outside.test/'
+const outsidePagePath = `/app/pages/webview/index?src=${outsideUrl}`
 
-  const replaceApp = 'try { top.location = `/elsewhere` } catch { textContent = `blocked` }'
-  const outsidePage = `<button onclick="${replaceApp}">leave</button>`
-  await phone.route('http://outside.test/', route =>
-    route.fulfill({ contentType: 'text/html', body: outsidePage }),
+it("offers to reload another site's page that could not be loaded", async () => {
+  const phone = await newPhone()
+  await phone.route(outsideUrl, route => route.abort())
+  await phone.goto(appUrl + outsidePagePath, { waitUntil: 'networkidle' })
+  await phone.unroute(outsideUrl)
+  await phone.route(outsideUrl, route =>
+    route.fulfill({ contentType: 'text/html', body: '<p>outside</p>' }),
   )
   await tap(phone, '重新加载')
+  await phone.frameLocator('iframe').getByText('outside').waitFor()
+})
+
+it("does not let another site's page replace the app", async () => {
+  const phone = await newPhone()
+  const replaceApp = 'try { top.location = `/elsewhere` } catch { textContent = `blocked` }'
+  const outsidePage = `<button onclick="${replaceApp}">leave</button>`
+  await phone.route(outsideUrl, route =>
+    route.fulfill({ contentType: 'text/html', body: outsidePage }),
+  )
+  await phone.goto(appUrl + outsidePagePath)
   const frame = phone.frameLocator('iframe')
   await frame.getByText('leave').click()
   await frame.getByText('blocked').waitFor()

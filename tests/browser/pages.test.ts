@@ -1,10 +1,18 @@
 import type { Locator, Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
-import { appUrl, fill, newPhone, openPhone, openSignedIn, pathOf, see, tap } from './phone'
-
-/** Closes the popup that the home tab opens by itself. */
-const closeStartPopup = (phone: Page) => phone.locator('.van-popup__close-icon').tap()
+import {
+  appUrl,
+  closeStartPopup,
+  fill,
+  newPhone,
+  openPhone,
+  openSignedIn,
+  pathOf,
+  see,
+  tap,
+  waitUntilTappable,
+} from './phone'
 
 /** Returns a promise, and a function that resolves it. */
 function createSignal() {
@@ -17,14 +25,26 @@ function createSignal() {
 
 // ---- navigation ----
 
-it("keeps the current page after a reload, and supports the browser's back and forward keys", async () => {
+/** Goes from the first page of the sign-in, "账号登录", to the second one. */
+async function openPasswordPage() {
   const phone = await openPhone('/app/pages/auth/verification')
   await fill(phone, '请输入手机号', '13800138000')
   await tap(phone, '我已阅读并同意')
   await tap(phone, '下一步')
   await phone.waitForURL('**/login-account?*')
+  return phone
+}
+
+it('keeps the current page and its query after a reload', async () => {
+  const phone = await openPasswordPage()
   await phone.reload()
+  await see(phone, '立即登录')
   expect(pathOf(phone)).toContain('/app/pages/auth/login-account?mobile=13800138000')
+})
+
+it("supports the browser's back and forward keys, also after a reload", async () => {
+  const phone = await openPasswordPage()
+  await phone.reload()
   await phone.goBack()
   await see(phone, '账号登录')
   await phone.goForward()
@@ -51,24 +71,26 @@ it("does not restore a link's account after the sign-out, not even with the back
   expect(await storedToken()).toBeNull()
 })
 
-it('lets the back key close a popup before its page, and then restores the scroll position of the page below', async () => {
+it('closes a popup with the back key, without leaving its page', async () => {
+  const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
+  await tap(phone, /^服务/)
+  await see(phone, '商品服务')
+  await phone.goBack()
+  await phone.getByText('商品服务').waitFor({ state: 'hidden' })
+  expect(pathOf(phone)).toContain('/goods/detail')
+})
+
+it('restores the scroll position when the member returns to a page', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
   // Search only the home tab, because the previous page may still be sliding out and contain the
   // same texts.
   const goods = phone.locator('[data-page$="goods/cart"]').locator('article').nth(11)
   while (!(await goods.count())) await phone.mouse.wheel(0, 800)
-  await goods.tap({ trial: true })
+  await waitUntilTappable(goods)
   const positionBefore = await goods.boundingBox()
   await goods.tap()
   await phone.waitForURL('**/goods/detail?goods_id=*')
-
-  await tap(phone, /^服务/)
-  await see(phone, '商品服务')
-  await phone.goBack()
-  await phone.getByText('商品服务').waitFor({ state: 'hidden' })
-  expect(pathOf(phone)).toContain('/goods/detail')
-
   await phone.goBack()
   await phone.waitForURL('**/goods/cart')
   expect(await goods.boundingBox()).toEqual(positionBefore)
@@ -116,6 +138,7 @@ it('ignores a trailing space in a user name, but not in a password', async () =>
   const phone = await openPhone('/app/pages/auth/login?type=username')
   const password = phone.getByPlaceholder('请输入密码')
   await password.fill('123456 ')
+  // A visible password is a text field, like the user name.
   await phone.getByLabel('显示密码').tap()
   await tap(phone, '我已阅读并同意')
   await phone.getByPlaceholder('请输入账号').tap()
@@ -129,20 +152,38 @@ it('ignores a trailing space in a user name, but not in a password', async () =>
   await see(phone, '我的订单')
 })
 
-it('removes spaces from a pasted card or account number, and keeps the hyphen of a landline number', async () => {
-  const phone = await openSignedIn('/addon/merchantEnter/pages/settlement/settlement')
-  const cardNumber = phone.getByPlaceholder('卡号', { exact: true })
-  await paste('6222 0212 0801 2345 678', cardNumber)
-  expect(await cardNumber.inputValue()).toBe('6222021208012345678')
-  await cardNumber.clear()
-  await paste('021-1234567', cardNumber)
-  expect(await cardNumber.inputValue()).toBe('021-1234567')
-
-  await phone.goto(`${appUrl}/app/pages/member/account_edit?type=alipay`)
-  const accountNumber = phone.getByPlaceholder('请输入支付宝账号')
-  await paste('138 0013 8000', accountNumber)
-  expect(await accountNumber.inputValue()).toBe('13800138000')
-})
+const cardPage = '/addon/merchantEnter/pages/settlement/settlement'
+it.each([
+  {
+    number: 'a card number',
+    path: cardPage,
+    placeholder: '卡号',
+    copied: '6222 0212 0801 2345 678',
+    pasted: '6222021208012345678',
+  },
+  {
+    number: 'a landline number as the account',
+    path: cardPage,
+    placeholder: '卡号',
+    copied: '021-1234567',
+    pasted: '021-1234567',
+  },
+  {
+    number: 'an Alipay account',
+    path: '/app/pages/member/account_edit?type=alipay',
+    placeholder: '请输入支付宝账号',
+    copied: '138 0013 8000',
+    pasted: '13800138000',
+  },
+])(
+  'removes the spaces of a pasted number, but no hyphen: $number',
+  async ({ path, placeholder, copied, pasted }) => {
+    const phone = await openSignedIn(path)
+    const field = phone.getByPlaceholder(placeholder, { exact: true })
+    await paste(copied, field)
+    expect(await field.inputValue()).toBe(pasted)
+  },
+)
 
 // ---- lists ----
 
@@ -173,37 +214,20 @@ it('renders the home tab without layout shifts, on the first visit and on the ne
 const merchantsPath = '/addon/shop/pages/nearby/index?location=120.13,30.275'
 const farMerchant = '栖云酒店（文三路店）'
 
-it('scrolls a newly filtered merchant list to its start below the filter bar, and leaves no empty space after its end', async () => {
+const topOf = async (element: Locator) => (await element.boundingBox())!.y
+/** Opens the list of merchants, and scrolls down until the filter bar is at the top. */
+async function openScrolledMerchants() {
   const phone = await openPhone(merchantsPath)
   const filterBar = phone.locator('nav.sticky')
-  const topOf = async (element: Locator) => (await element.boundingBox())!.y
-  async function scrollDownMerchants() {
-    await see(phone, farMerchant)
-    const isFilterBarAtTop = async () => (await topOf(filterBar)) <= 100
-    while (!(await isFilterBarAtTop())) await phone.mouse.wheel(0, 1200)
-  }
-  async function selectCategory(name: string) {
-    await filterBar.locator('button').first().tap()
-    await phone.locator('.van-popup button').filter({ hasText: name }).tap()
-    await phone.locator('.van-popup').waitFor({ state: 'hidden' })
-  }
   await phone.mouse.move(180, 500)
-  await scrollDownMerchants()
+  await see(phone, farMerchant)
+  const isFilterBarAtTop = async () => (await topOf(filterBar)) <= 100
+  while (!(await isFilterBarAtTop())) await phone.mouse.wheel(0, 1200)
+  return { phone, filterBar }
+}
 
-  // A short list: the page ends directly below it.
-  await selectCategory('茶饮')
-  await see(phone, '没有更多了')
-  await phone.mouse.wheel(0, -1200)
-  const heightAboveFilterBar = 400
-  await expect.poll(() => topOf(filterBar)).toBeGreaterThan(heightAboveFilterBar)
-  const scrollableHeight = await phone
-    .locator('.page-scroller')
-    .evaluate(page => page.scrollHeight - page.clientHeight)
-  expect(scrollableHeight).toBeLessThan(100)
-
-  // A long list: its first merchant is directly below the filter bar.
-  await selectCategory('全部分类')
-  await scrollDownMerchants()
+it('scrolls a newly filtered merchant list to its start below the filter bar', async () => {
+  const { phone, filterBar } = await openScrolledMerchants()
   await tap(phone, '矩阵任务')
   await see(phone, '没有更多了')
   const firstMerchant = phone.locator('.page-scroller .lazy-180').first()
@@ -211,6 +235,23 @@ it('scrolls a newly filtered merchant list to its start below the filter bar, an
   const filterBarHeight = 44
   expect(distance).toBeGreaterThanOrEqual(filterBarHeight)
   expect(distance).toBeLessThan(80)
+})
+
+it('leaves no empty space below a merchant list that a filter has shortened', async () => {
+  const { phone, filterBar } = await openScrolledMerchants()
+  await filterBar.locator('button').first().tap()
+  await phone.locator('.van-popup button').filter({ hasText: '茶饮' }).tap()
+  await phone.locator('.van-popup').waitFor({ state: 'hidden' })
+  await see(phone, '没有更多了')
+
+  // Back at the top, the whole list fits on the screen.
+  await phone.mouse.wheel(0, -1200)
+  const heightAboveFilterBar = 400
+  await expect.poll(() => topOf(filterBar)).toBeGreaterThan(heightAboveFilterBar)
+  const scrollableHeight = await phone
+    .locator('.page-scroller')
+    .evaluate(page => page.scrollHeight - page.clientHeight)
+  expect(scrollableHeight).toBeLessThan(100)
 })
 
 it('keeps the scroll position while more merchants load', async () => {
@@ -363,15 +404,19 @@ it('reloads styles, icons and pictures that were lost on a weak connection', asy
 const preloadedCode = /assets.(goods|member)-/
 const openFirstGoods = (phone: Page) => phone.locator('article').first().tap()
 
-it('opens the goods page and 我的 without a reload if the preloading of their code has failed', async () => {
+/**
+ * Opens the home tab while the code of the next pages cannot be preloaded, and then restores the
+ * connection. `deliverCode` answers the requests for the code that follow.
+ */
+async function openHomeWithoutPreloading() {
   const phone = await openPhone()
   await closeStartPopup(phone)
+  const delivery = createSignal()
   // Use one route handler for all steps: removing it could drop requests in progress.
   let isConnected = false
-  let mayContinue = Promise.resolve()
   await phone.route(preloadedCode, async route => {
     if (!isConnected) return route.abort()
-    await mayContinue
+    await delivery.released
     return route.continue()
   })
   await phone.waitForEvent('requestfailed', request => preloadedCode.test(request.url()))
@@ -381,38 +426,55 @@ it('opens the goods page and 我的 without a reload if the preloading of their 
   await phone.evaluate(() => {
     document.body.dataset.start = 'first'
   })
+  const hasReloaded = () => phone.evaluate(() => document.body.dataset.start !== 'first')
+  return { phone, deliverCode: delivery.release, hasReloaded }
+}
+
+it('opens the goods page with its styles, without a reload, if the preloading of its code has failed', async () => {
+  const { phone, deliverCode, hasReloaded } = await openHomeWithoutPreloading()
+  deliverCode()
   await openFirstGoods(phone)
   await see(phone, '立即购买')
   expect(await phone.locator('link[rel=stylesheet][href*="goods-"]').count()).toBe(1)
-  await phone.goBack()
+  expect(await hasReloaded()).toBe(false)
+})
 
-  // The tab bar appears before the tab's code has loaded.
-  const tabCode = createSignal()
-  mayContinue = tabCode.released
+it('shows the tab bar of 我的 before its code has loaded, and then the tab without a reload', async () => {
+  const { phone, deliverCode, hasReloaded } = await openHomeWithoutPreloading()
   await tap(phone, '我的')
   await phone.locator('[data-page$="member/index"] nav').waitFor()
   await phone.getByText('我的订单').waitFor({ state: 'detached' })
-  tabCode.release()
+  deliverCode()
   await see(phone, '我的订单')
-  expect(await phone.evaluate(() => document.body.dataset.start)).toBe('first')
+  expect(await hasReloaded()).toBe(false)
 })
 
-it('preloads the code of the goods page and of 我的, so that they open without a connection to it', async () => {
-  const phone = await openPhone()
-  await closeStartPopup(phone)
-  // Wait until each file is listed twice: first fetched, then imported.
-  await phone.waitForFunction(() => {
+/** Waits until the app has preloaded the code of these pages. */
+const waitUntilPreloaded = (phone: Page, routes: string[]) =>
+  phone.waitForFunction(routes => {
+    const nextPages: [route: string, files: string[]][] = JSON.parse(
+      document.getElementById('next-pages')!.textContent!,
+    )
+    const files = nextPages
+      .filter(([route]) => routes.includes(route))
+      .flatMap(([, files]) => files)
     const loadedFiles = performance
       .getEntriesByType('resource')
       .map(entry => entry.name.split('/wap/')[1])
-    const isImported = (file: string) => loadedFiles.indexOf(file) < loadedFiles.lastIndexOf(file)
-    const nextPages: [page: string, files: string[]][] = JSON.parse(
-      document.getElementById('next-pages')!.textContent!,
-    )
-    const [, goodsFiles] = nextPages[0]
-    const [, memberFiles] = nextPages.at(-1)!
-    return [...goodsFiles, ...memberFiles].every(isImported)
-  })
+    // A preloaded file is listed twice: it is first fetched, and then imported.
+    const isPreloaded = (file: string) => loadedFiles.indexOf(file) < loadedFiles.lastIndexOf(file)
+    return files.length > 0 && files.every(isPreloaded)
+  }, routes)
+
+it('preloads the code of the goods page and of 我的', async () => {
+  const phone = await openPhone()
+  await closeStartPopup(phone)
+  await waitUntilPreloaded(phone, [
+    'addon/saas_supply_chain/pages/goods/detail',
+    'addon/shop/pages/member/index',
+  ])
+
+  // Both pages open although no more code can be loaded.
   await phone.route(/assets/, route => route.abort())
   await openFirstGoods(phone)
   await see(phone, '立即购买')
@@ -427,7 +489,8 @@ it('preloads the code of the goods page and of 我的, so that they open without
 const createPhoto = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: 'teal' } }).jpeg()
 
-it('uploads a photo upright, smaller and without its location, keeps the size of a long screenshot, and rejects unreadable files', async () => {
+/** Opens the form for a post. Returns functions that add a photo to it. */
+async function openPhotoForm() {
   const phone = await openSignedIn('/addon/sow_community/pages/create')
   async function pickPhoto(buffer: Buffer) {
     const [chooser] = await Promise.all([phone.waitForEvent('filechooser'), tap(phone, '添加照片')])
@@ -441,7 +504,11 @@ it('uploads a photo upright, smaller and without its location, keeps the size of
     const { width, height, exif } = await sharp(await storedFile.body()).metadata()
     return { width, height, exif }
   }
+  return { phone, pickPhoto, uploadPhoto }
+}
 
+it('uploads a photo upright, smaller and without its location', async () => {
+  const { uploadPhoto } = await openPhotoForm()
   const rotated = 6
   const photo = createPhoto(4000, 3000)
     .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '30/1 14/1 0/1' } })
@@ -451,14 +518,17 @@ it('uploads a photo upright, smaller and without its location, keeps the size of
     height: 2560,
     exif: undefined,
   })
+})
 
-  const longScreenshot = createPhoto(1080, 9000)
-  expect(await uploadPhoto(await longScreenshot.toBuffer())).toEqual({
-    width: 1080,
-    height: 9000,
-    exif: undefined,
-  })
+it('keeps the size of a long screenshot, so that its text stays readable', async () => {
+  const { uploadPhoto } = await openPhotoForm()
+  const size = { width: 1080, height: 9000 }
+  const longScreenshot = createPhoto(size.width, size.height)
+  expect(await uploadPhoto(await longScreenshot.toBuffer())).toMatchObject(size)
+})
 
+it('rejects a file that is no photo', async () => {
+  const { phone, pickPhoto } = await openPhotoForm()
   await pickPhoto(Buffer.from('no photo'))
   await see(phone, '图片无法读取')
 })

@@ -116,6 +116,8 @@ function delayEveryTap(page: Page) {
     return this.tapImmediately!(options)
   }
 }
+/** Waits until the element is visible, has stopped moving, and is not covered. */
+export const waitUntilTappable = (element: Locator) => element.tap({ trial: true })
 /** Taps a text that is visible on the top page. */
 export const tap = (page: Page, text: string | RegExp) =>
   page.getByText(text).locator('visible=true').last().tap()
@@ -124,6 +126,8 @@ export const see = (page: Page, text: string | RegExp) =>
 export const fill = (page: Page, placeholder: string, text: string) =>
   page.getByPlaceholder(placeholder).locator('visible=true').fill(text)
 export const pathOf = (page: Page) => decodeURIComponent(page.url().slice(appUrl.length))
+/** Closes the popup that the home tab opens by itself. */
+export const closeStartPopup = (phone: Page) => phone.locator('.van-popup__close-icon').tap()
 
 /** Opens a new phone on which the demo member has signed in. */
 export async function openSignedIn(

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright-core'
 import { it } from 'vitest'
-import { appUrl, fill, openPhone, see, tap } from './phone'
-
-const openHomeTab = (phone: Page) => phone.goto(`${appUrl}/`)
+import { closeStartPopup, fill, openPhone, openSignedIn, see, tap } from './phone'
 
 async function signIn(phone: Page) {
   await tap(phone, '我的')
@@ -41,16 +39,15 @@ async function expectPaidOrder(phone: Page, goods: string) {
   await see(phone, goods)
 }
 
-it('leads from the sign-in to paid orders, and replaces the checkout by the order in the browser history', async () => {
+it('leads from the sign-in to an order that is paid with the payment password', async () => {
   const phone = await openPhone()
-  const popupCloseButton = phone.locator('.van-popup__close-icon')
-  await popupCloseButton.tap()
+  await closeStartPopup(phone)
   await signIn(phone)
-
-  // Pay with the payment password, after a wrong one.
   await orderGoods(phone, '山泉纯牛奶')
   await tap(phone, '余额支付')
   await tap(phone, '确认支付')
+
+  // A wrong payment password can be corrected.
   await fill(phone, '请输入支付密码', '111111')
   await tap(phone, /^确认$/)
   await see(phone, '支付密码错误')
@@ -58,18 +55,22 @@ it('leads from the sign-in to paid orders, and replaces the checkout by the orde
   await phone.keyboard.type('123456')
   await tap(phone, /^确认$/)
   await expectPaidOrder(phone, '山泉纯牛奶')
+})
 
-  // Pay with an SMS code.
-  await openHomeTab(phone)
+it('pays an order by bank card with an SMS code', async () => {
+  const phone = await openSignedIn('/')
+  await closeStartPopup(phone)
   await orderGoods(phone, '无线降噪头戴耳机')
   await tap(phone, '银行卡快捷支付二')
   await tap(phone, '确认支付')
   await fill(phone, '请输入验证码', '1234')
   await tap(phone, /^确认$/)
   await expectPaidOrder(phone, '无线降噪头戴耳机')
+})
 
-  // Leave the payment: the back key leads to the order, and then to the goods.
-  await openHomeTab(phone)
+it('leads from a payment back to the unpaid order, and then to the goods instead of the checkout', async () => {
+  const phone = await openSignedIn('/')
+  await closeStartPopup(phone)
   await orderGoods(phone, '无线降噪头戴耳机')
   await phone.goBack()
   await phone.waitForURL('**/payment/detail?order_id=*')

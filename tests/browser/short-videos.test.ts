@@ -1,10 +1,12 @@
+import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { openPhone, tap } from './phone'
 
 /** For conditions that a busy machine fulfils late. */
 const patience = { timeout: 30000 }
 
-it('plays the next video once it has been swiped into view, seeks to the tapped position of the progress bar, and pauses on a tap', async () => {
+/** Opens the short videos, and waits until the first one plays with sound. */
+async function openVideos() {
   const phone = await openPhone('/addon/sow_community/pages/index')
   await tap(phone, '精选')
   const playingVideos = () =>
@@ -18,9 +20,9 @@ it('plays the next video once it has been swiped into view, seeks to the tapped 
         })),
     )
   await expect.poll(playingVideos, patience).toMatchObject([{ muted: false }])
-  const [firstVideo] = await playingVideos()
-
-  // Swipe up.
+  return { phone, playingVideos }
+}
+async function swipeUp(phone: Page) {
   const devtools = await phone.context().newCDPSession(phone)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { y: number }[]) =>
     devtools.send('Input.dispatchTouchEvent', {
@@ -30,16 +32,28 @@ it('plays the next video once it has been swiped into view, seeks to the tapped 
   await touch('touchStart', { y: 700 })
   for (let y = 650; y > 150; y -= 50) await touch('touchMove', { y })
   await touch('touchEnd')
+}
+
+it('plays only the next video after a swipe', async () => {
+  const { phone, playingVideos } = await openVideos()
+  const [firstVideo] = await playingVideos()
+  await swipeUp(phone)
   await expect
     .poll(playingVideos, patience)
     .toMatchObject([{ muted: false, src: expect.not.stringContaining(firstVideo.src) }])
+})
 
+it('seeks to the tapped position of the progress bar', async () => {
+  const { phone, playingVideos } = await openVideos()
   const progressBar = phone.getByRole('slider')
   const { width } = (await progressBar.boundingBox())!
   await progressBar.tap({ position: { x: width * 0.8, y: 12 } })
   const progress = async () => (await playingVideos())[0]?.progress
   await expect.poll(progress, patience).toBeGreaterThan(0.75)
+})
 
+it('pauses a video on a tap', async () => {
+  const { phone, playingVideos } = await openVideos()
   const middleOfVideo = { x: 180, y: 300 }
   await phone.touchscreen.tap(middleOfVideo.x, middleOfVideo.y)
   await expect.poll(playingVideos, patience).toEqual([])

@@ -5,7 +5,11 @@ import { expect, it } from 'vitest'
 import { orderNumber } from '../../sandbox/basics'
 import { appUrl, openPhone, openSignedIn, readFirstScripts } from './phone'
 
-/** Returns the total size of files of the build in KB, each compressed by `compress`. */
+/**
+ * Returns the total size of files of the build in KB, each compressed by `compress`. It varies by
+ * some 40 bytes between builds with the same code, because scripts contain the hashes of other
+ * files.
+ */
 async function sizeOf(paths: Iterable<string>, compress: (file: Buffer) => Buffer) {
   const files = await Promise.all([...paths].map(path => readFile(`dist/test${path}`)))
   return files.reduce((sum, file) => sum + compress(file).length, 0) / 1000
@@ -22,6 +26,7 @@ it.each([
   '/addon/shop/pages/order/list',
   `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`,
 ])('loads at most 12 files and 205 KB of script and style for a link to %s', async path => {
+  // Sign in on one tab and open the link on another, so that only the files of the link count.
   const phone = await openSignedIn('/app/pages/index/close')
   const page = await phone.context().newPage()
   const files = new Set<string>()
@@ -30,6 +35,6 @@ it.each([
     if (file) files.add(file)
   })
   await page.goto(appUrl + path, { waitUntil: 'networkidle' })
-  expect(files.size).toBeLessThanOrEqual(12)
+  expect(files.size, [...files].join('\n')).toBeLessThanOrEqual(12)
   expect(await sizeOf(files, gzipSync)).toBeLessThanOrEqual(205)
 })
