@@ -106,20 +106,25 @@ it('filters the coupons of a status by type', async () => {
   await tap('新人券')
   await see('暂无优惠券')
   await waitUntilGone('每周回馈券')
+
+  // The type stays selected when the status changes.
+  await tap('可使用(3)')
+  await see('无门槛')
+  await waitUntilGone('满800元可用')
 })
 
 it('removes a coupon from the list once the member has used it for its goods', async () => {
+  const [coupon] = coupons.claimed
+  coupons.claimed = [coupon]
   await openApp('/addon/shop/pages/member/my_coupon')
-  await see('可使用(3)')
-  await tap('新人券')
-  await waitUntilGone('满800元可用')
-  await see('无门槛')
+  await see('可使用(1)')
+  await see('满100元可用')
   await tap('去使用')
-  await waitForPage('/addon/shop/pages/goods/list?coupon_id=2')
-  coupons.claimed.find(({ coupon_id }) => coupon_id === 2)!.is_used = true
+  await waitForPage(`/addon/shop/pages/goods/list?coupon_id=${coupon.coupon_id}`)
+  coupon.is_used = true
   await goBack()
-  await see('可使用(2)')
-  await waitUntilGone('无门槛')
+  await see('可使用(0)')
+  await waitUntilGone('满100元可用')
 })
 
 it('gives points for the daily check-in only once', async () => {

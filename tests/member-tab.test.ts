@@ -69,8 +69,10 @@ it('redirects a visitor to the sign-in, instead of asking for an invitation code
 
 it('offers the sign-in again to a visitor who has left it', async () => {
   await openApp(memberTab, { signedIn: false })
+  await tap('登录/注册')
   await waitForPage('/app/pages/auth/verification')
   await tapByLabel('返回')
+  await waitForPage(memberTab)
   await tap('登录/注册')
   await waitForPage('/app/pages/auth/verification')
 })

@@ -222,7 +222,7 @@ async function fillCardForm() {
   await type('卡号', ' 6225880012345678 ')
   const firstAccountType = document.querySelector('[role=radio]')!
   await tap(firstAccountType)
-  await tapInOrder('银行所在省市区', '广东省', '广东省', '东莞市')
+  await tapInOrder('银行所在省市区', '广东省', '东莞市')
   await tapInOrder('银行类型', '中国银行')
   await tapInOrder('开户行名称', '中国银行杭州市人民路支行')
 }
@@ -239,7 +239,7 @@ it('moves the focus to the first missing field of a settlement card', async () =
 
 it('clears the bank branch of a settlement card when another city is selected', async () => {
   await fillCardForm()
-  await tapInOrder('银行所在省市区', '广东省', '深圳市', '南山区')
+  await tapInOrder('银行所在省市区', '深圳市', '南山区')
   await waitUntilGone('中国银行杭州市人民路支行')
 })
 
@@ -274,8 +274,10 @@ it('keeps the data of a settlement card after a cancelled return and after a ref
   await see('绑定成功')
 })
 
-it('keeps the dialog open if the server refuses to unbind a settlement card', async () => {
-  const storeCard = settlementCardOf(demoMember(), 'locallife')
+it('unbinds only the settlement card of this business, and keeps the dialog open after a refusal', async () => {
+  const storeCard = settlementCardOf(demoMember(), 'locallife')!
+  const cardOfOtherBusiness = { ...storeCard, id: storeCard.id + 1, business_type: 'supply' }
+  sellers.cards.push(cardOfOtherBusiness)
   await openApp('/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=locallife')
   refuseOnce('unBindCard', '有提款尚未到账')
   await tapInOrder('解绑', '确定')
@@ -284,6 +286,7 @@ it('keeps the dialog open if the server refuses to unbind a settlement card', as
   await confirmInDialog()
   await see('没有结算卡')
   expect(sellers.cards).not.toContain(storeCard)
+  expect(sellers.cards).toContain(cardOfOtherBusiness)
 })
 
 it.each([

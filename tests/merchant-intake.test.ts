@@ -116,6 +116,7 @@ it('submits an application across all tabs, with the data read from its certific
     business_types: 'agent',
     business_code: company.CreditCode,
     business_register_area_id: 0,
+    legal_work: '店主',
     legal_expired: '2020-05-18',
     merchant_type: '01',
     mcc_code: '5811',
@@ -181,7 +182,8 @@ async function openFormWithLockedAccount(overrides = {}) {
 it('opens no picker and accepts no text in a locked tab', async () => {
   await openFormWithLockedAccount()
   await tapInOrder('账户信息', '银行类型')
-  await see('结算卡照片')
+  // By now, an open picker would list the banks.
+  await sleep(300)
   await waitUntilGone('招商银行')
   expect(input('卡号').disabled).toBe(true)
 })
@@ -402,6 +404,7 @@ it('requires an industry for another type of merchant', async () => {
 
 it('closes the warning about an unconfirmed submission once the record is saved', async () => {
   await openRejectedRecord()
+  await type('请填写门店描述', '好吃')
   await tap('已阅读同意')
   const sendRequest = delayRequest('addEdit')
   await tap('提交')
