@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { planetCodes } from '../sandbox/app/sign-in'
 import { accounts, memberById, memberByMobile } from '../sandbox/state/members'
 import { endpoints } from '@/config/endpoints'
 import {
@@ -21,10 +22,16 @@ import {
 } from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
+const settingsPage = '/app/pages/setting/index'
+const signInPage = '/app/pages/auth/verification'
+const bindPhonePage = '/app/pages/auth/bind'
 const demoMemberId = 1001
+const demoPhone = '13800138000'
 const otherMember = { memberId: 1002, phone: '13900139000' }
 /** Another account with the demo member's phone number. */
-const subAccountId = 1003
+const subAccount = { memberId: 1003, planetId: '91003', phone: demoPhone }
+const subAccountName = '岚小栖的小店'
+const unknownPhone = '13511112222'
 
 /** The signed-in member, as the app has stored them. */
 const storedSession = () => ({
@@ -41,29 +48,38 @@ const submitForm = (buttonText: string) =>
     )!,
   )
 
-it('switches to another account of the same phone number, and stays in the current account if that fails', async () => {
+/** Fills in the form that binds a phone number, and submits it. */
+async function bindPhone(phone: string) {
+  await type('请输入手机号码', phone)
+  await type('请输入手机验证码', '1234')
+  await tap('我已阅读并同意')
+  await requestSmsCode()
+  await submitForm('绑定')
+}
+
+it('stays in the current account if the server refuses to switch to another one', async () => {
   await openApp('/addon/shop/pages/switch/index')
   refuseOnce('switch_sub_account', '繁忙')
-  await tap('岚小栖的小店')
+  await tap(subAccountName)
   await see('切换失败')
   expect(storedSession().memberId).toBe(demoMemberId)
-
-  await tap('岚小栖的小店')
-  await see('切换成功')
-  await waitForPage(memberTab)
-  await see('星球号：91003')
-  expect(storedSession()).toEqual({
-    memberId: subAccountId,
-    planetId: '91003',
-    phone: '13800138000',
-  })
-  expect(getLocalItem('auth_info').country_code).toBe('86')
-  // Partner services get the new account's token, too.
-  expect(getLocalItem('saas_token')).toBe(getLocalItem('wapToken'))
 })
 
-it('signs in by user name once the agreements are accepted, and keeps no data of the previous member', async () => {
-  setLocalItem('auth_planet_id', '91001')
+it('switches to another account of the same phone number, also for partner services', async () => {
+  await openApp('/addon/shop/pages/switch/index')
+  await tap(subAccountName)
+  await see('切换成功')
+  await waitForPage(memberTab)
+  await see(`星球号：${subAccount.planetId}`)
+  expect(storedSession()).toEqual(subAccount)
+  expect(getLocalItem('auth_info').country_code).toBe('86')
+  const [mainToken, partnerToken] = [getLocalItem('wapToken'), getLocalItem('saas_token')]
+  expect(partnerToken).toBe(mainToken)
+})
+
+it("signs in by user name once the agreements are accepted, and deletes the previous member's planet ID", async () => {
+  const previousPlanetId = '91001'
+  setLocalItem('auth_planet_id', previousPlanetId)
   await openApp('/app/pages/auth/login')
   await type('请输入账号', otherMember.phone)
   await type('请输入密码', '123456')
@@ -75,16 +91,16 @@ it('signs in by user name once the agreements are accepted, and keeps no data of
 })
 
 it('offers registration for an unknown phone number, and signs the new member in', async () => {
-  const newPhone = '13511112222'
   await openAsVisitor('/app/pages/auth/login?type=mobile')
   await type('请输入手机验证码', '1234')
   await submitForm('登录')
   await see('请输入手机号码')
-  await type('请输入手机号码', newPhone)
+  await type('请输入手机号码', unknownPhone)
   await submitForm('登录')
 
+  // The registration form contains the phone number. It sends a code only after consent.
   await tap('前往注册')
-  await waitForPage(`/app/pages/auth/register?type=mobile&mobile=${newPhone}`)
+  await waitForPage(`/app/pages/auth/register?type=mobile&mobile=${unknownPhone}`)
   await type('请输入手机验证码', '1234')
   await tap('获取验证码')
   await see('请先阅读并同意协议')
@@ -92,7 +108,7 @@ it('offers registration for an unknown phone number, and signs the new member in
   await requestSmsCode()
   await submitForm('注册')
   await waitForPage(memberTab)
-  const newMember = memberByMobile(newPhone)!
+  const newMember = memberByMobile(unknownPhone)!
   expect(storedSession()).toMatchObject({
     memberId: newMember.member_id,
     planetId: newMember.planet_id,
@@ -104,17 +120,20 @@ it('registers by user name and password, but not with digits only or the name of
   await type('请输入密码', 'abc123')
   await type('请再次确认密码', 'abc123')
   await tap('我已阅读并同意')
-  const refusedNames = { 123456: '账号不能是纯数字', lanxi_shop: '该账号已存在' }
-  for (const [name, message] of Object.entries(refusedNames)) {
-    await type('请输入账号', name)
+  for (const { invalidName, message } of [
+    { invalidName: '123456', message: '账号不能是纯数字' },
+    { invalidName: 'lanxi_shop', message: '该账号已存在' },
+  ]) {
+    await type('请输入账号', invalidName)
     await submitForm('注册')
     await see(message)
   }
 
-  await type('请输入账号', 'shanjian')
+  const validName = 'shanjian'
+  await type('请输入账号', validName)
   await submitForm('注册')
   await waitForPage(memberTab)
-  expect(memberById(storedSession().memberId)?.username).toBe('shanjian')
+  expect(memberById(storedSession().memberId)?.username).toBe(validName)
 })
 
 it('signs a visitor in through WeChat, and asks them to bind a phone number the first time only', async () => {
@@ -123,6 +142,7 @@ it('signs a visitor in through WeChat, and asks them to bind a phone number the 
   async function signInThroughWechat() {
     localStorage.clear()
     await openAsVisitor('/app/pages/auth/index')
+    // The WeChat button needs the ID of the shop's WeChat app.
     const { useSystemStore } = await import('@/stores/system')
     await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
     useSystemStore().appConfig.wechat_app_id = 'wx1'
@@ -133,12 +153,8 @@ it('signs a visitor in through WeChat, and asks them to bind a phone number the 
   }
 
   await signInThroughWechat()
-  await waitForPage('/app/pages/auth/bind?register_type=wechat')
-  await type('请输入手机号码', otherMember.phone)
-  await type('请输入手机验证码', '1234')
-  await tap('我已阅读并同意')
-  await requestSmsCode()
-  await submitForm('绑定')
+  await waitForPage(`${bindPhonePage}?register_type=wechat`)
+  await bindPhone(otherMember.phone)
   await waitForPage(memberTab)
   expect(storedSession().memberId).toBe(otherMember.memberId)
 
@@ -148,12 +164,15 @@ it('signs a visitor in through WeChat, and asks them to bind a phone number the 
   expect(storedSession().memberId).toBe(otherMember.memberId)
 })
 
-it("signs in the member whom a host app has authorised, without the previous member's data, and accepts the authorisation code only once", async () => {
-  const page = '/addon/authorization/pages/authorization/index?planet_id=91003&auth_code=20260601'
-  const ownInviter = 88
-  setLocalItem('pid', ownInviter)
+const authorisationCode = planetCodes[subAccount.planetId]
+/** The page that a host app opens to sign the sub-account in. */
+const authorisationPage = `/addon/authorization/pages/authorization/index?planet_id=${subAccount.planetId}&auth_code=${authorisationCode}`
+
+it("signs in the member whom a host app has authorised after a confirmation, and deletes the previous member's data", async () => {
+  const previousInviter = 88
+  setLocalItem('pid', previousInviter)
   setLocalItem('privacy_consent', '1')
-  await openApp(page)
+  await openApp(authorisationPage)
   await tap('星球授权登录')
   await see('请阅读并同意协议')
   await tap('我已仔细阅读并同意')
@@ -162,50 +181,53 @@ it("signs in the member whom a host app has authorised, without the previous mem
   // Another member is signed in, so the change needs a confirmation.
   await see('该授权属于会员 138****8000，是否以该会员的身份登录？')
   expect(storedSession().memberId).toBe(demoMemberId)
-  expect(getLocalItem('pid')).toBe(ownInviter)
+  expect(getLocalItem('pid')).toBe(previousInviter)
 
   // Delay the member's record. The sign-in must not wait for it, because the storage was cleared
   // and there is no previous member to compare with.
   delayRequest('member/member')
   await tap('确定')
-  await vi.waitFor(() => expect(storedSession().memberId).toBe(subAccountId), 4000)
+  await vi.waitFor(() => expect(storedSession().memberId).toBe(subAccount.memberId), 4000)
   await waitForPage('/addon/shop/pages/goods/cart')
-  expect(storedSession()).toEqual({
-    memberId: subAccountId,
-    planetId: '91003',
-    phone: '13800138000',
-  })
+  expect(storedSession()).toEqual(subAccount)
   // The stored inviter belongs to the previous member, but the consent to this phone.
   expect(getLocalItem('pid')).toBeNull()
   expect(getLocalItem('privacy_consent')).toBe('1')
+})
 
-  // A used code changes neither the member nor the stored data.
-  const newInviter = 99
-  setLocalItem('pid', newInviter)
-  await openApp(page)
+it('changes neither the member nor their data if the authorisation code of a host app was already used', async () => {
+  const ownInviter = 88
+  setLocalItem('pid', ownInviter)
+  // The server deletes used codes.
+  delete planetCodes[subAccount.planetId]
+  await openApp(authorisationPage)
   await tap('我已仔细阅读并同意')
   await tap('星球授权登录')
   await see('授权码无效或已使用')
   expect(storedSession().memberId).toBe(demoMemberId)
-  expect(getLocalItem('pid')).toBe(newInviter)
+  expect(getLocalItem('pid')).toBe(ownInviter)
 })
 
-it('signs out on demand, and also when an account deletion was refused or got no response', async () => {
-  await openApp('/app/pages/setting/index?isReturn=true')
+it('signs out on demand', async () => {
+  await openApp(`${settingsPage}?isReturn=true`)
   await tap('退出登录')
-  await waitForPage('/app/pages/auth/verification')
+  await waitForPage(signInPage)
   expect(getLocalItem('wapToken')).toBeNull()
+})
 
-  await openApp('/app/pages/setting/index')
+it('signs out even if the server refuses to delete the account', async () => {
+  await openApp(settingsPage)
   refuseOnce('lock_account', '还有未完成的订单')
   await tap('注销账户')
   await tap('确认删除')
-  await waitForPage('/app/pages/auth/verification')
+  await waitForPage(signInPage)
   await see('还有未完成的订单')
   expect(getLocalItem('wapToken')).toBeNull()
-  expect(memberByMobile('13800138000')?.member_id).toBe(demoMemberId)
+  expect(memberByMobile(demoPhone)?.member_id).toBe(demoMemberId)
+})
 
-  await openApp('/app/pages/setting/index')
+it('signs out even if the request to delete the account gets no response', async () => {
+  await openApp(settingsPage)
   loseResponseOnce('lock_account')
   await tap('注销账户')
   await tap('确认删除')
@@ -213,56 +235,60 @@ it('signs out on demand, and also when an account deletion was refused or got no
   await vi.waitFor(() => expect(getLocalItem('wapToken')).toBeNull())
 })
 
-it('requires a phone number before a password reset, and a sign-in before the phone number is bound', async () => {
+it('requires a phone number before a password reset', async () => {
   demoMember().mobile = ''
-  await openApp('/app/pages/setting/index')
+  await openApp(settingsPage)
   await tap('重置支付密码')
-  await waitForPage('/app/pages/auth/bind')
+  await waitForPage(bindPhonePage)
+})
 
-  // The session ends and the app restarts. Binding must ask the member to sign in again, not create
-  // another account, however often the member tries.
-  const newPhone = '13511112222'
-  localStorage.removeItem('app:wapToken')
+it('asks a member whose session has ended to sign in before binding a phone number, and creates no other account', async () => {
+  // With a WeChat account, the server could create a new member for the phone number.
   setLocalItem('openid', 'wx-member')
-  await openAsVisitor('/app/pages/auth/bind')
-  await type('请输入手机号码', newPhone)
-  await type('请输入手机验证码', '1234')
-  await tap('我已阅读并同意')
-  await requestSmsCode()
-  for (const _attempt of [1, 2]) {
-    await submitForm('绑定')
-    await waitForPage('/app/pages/auth/verification')
-    await goBack()
-    await waitForPage('/app/pages/auth/bind')
-  }
-  expect(memberByMobile(newPhone)).toBeUndefined()
+  await openAsVisitor(bindPhonePage)
+  await bindPhone(unknownPhone)
+  await waitForPage(signInPage)
+  await goBack()
+  await waitForPage(bindPhonePage)
+
+  // Neither does a second attempt.
+  await submitForm('绑定')
+  await waitForPage(signInPage)
+  expect(memberByMobile(unknownPhone)).toBeUndefined()
 })
 
 it("requires consent to the agreements if the shop's login settings fail to load", async () => {
   refuseOnce(endpoints.loginConfig, '繁忙')
-  await openAsVisitor('/app/pages/auth/verification')
-  await type('请输入手机号', '13800138000')
+  await openAsVisitor(signInPage)
+  await type('请输入手机号', demoPhone)
   await tap('下一步')
   await see('请先阅读并同意用户协议和隐私协议')
   await see('我已阅读并同意')
 })
 
 it('lets main accounts reset both passwords, and other accounts only the payment password', async () => {
-  await openApp('/app/pages/setting/index')
+  await openApp(settingsPage)
   await see('重置支付密码')
   await see('重置登录密码')
 
-  await openAppAs(subAccountId, '/app/pages/setting/index')
+  await openAppAs(subAccount.memberId, settingsPage)
   await see('重置支付密码')
   await waitUntilGone('重置登录密码')
 })
 
-it('turns the professional mode off in the settings, and returns from there to the member tab', async () => {
-  setLocalItem('pro_type', 1)
-  await openApp('/app/pages/setting/index?isReturn=true')
+it('turns the professional mode off in the settings', async () => {
+  const [off, on] = [0, 1]
+  setLocalItem('pro_type', on)
+  await openApp(settingsPage)
   await see('重置支付密码')
-  await tap(document.querySelector('[aria-label=岚栖Pro][aria-checked=true]')!)
-  expect(getLocalItem('pro_type')).toBe(0)
+  const professionalModeSwitch = document.querySelector('[aria-label=岚栖Pro][aria-checked=true]')!
+  await tap(professionalModeSwitch)
+  expect(getLocalItem('pro_type')).toBe(off)
+})
+
+it('returns to the member tab from settings that were opened with isReturn', async () => {
+  await openApp(`${settingsPage}?isReturn=true`)
+  await see('重置支付密码')
   await tapByLabel('返回')
   await waitForPage(memberTab)
 })

@@ -13,9 +13,11 @@ import {
   sleep,
   delayRequest,
   navigateTo,
+  openPages,
 } from './app'
 
 const addressBook = '/app/pages/member/address'
+const addressForm = `${addressBook}_edit`
 /** The address list that order forms of partner services open. */
 const addressChoice = '/addon/address/pages/shipping_address/index'
 /** The buttons with this text, one on each address. */
@@ -26,6 +28,18 @@ const addressButtons = (text: string) =>
 const storedAddress = (id: number) => addresses.list.find(address => address.id === id)
 const openRegionPicker = async () =>
   tap(await vi.waitUntil(() => document.querySelector('[placeholder=请选择地区]')))
+/** Returns for each address of the address book whether it is marked as the default. */
+const shownDefaults = () =>
+  [...document.querySelectorAll('[role=radio]')].map(
+    mark => mark.getAttribute('aria-checked') === 'true',
+  )
+/** Places the address that is being edited at 龙井山庄. */
+async function moveOnMap() {
+  await tap('定位')
+  await type('搜索小区', '龙井')
+  await tap('龙井山庄')
+  await waitUntilGone('选择地点')
+}
 
 /** Refuses all requests whose URL contains this text, until the returned function is called. */
 function refuseRequests(part: string) {
@@ -38,7 +52,7 @@ function refuseRequests(part: string) {
   return () => vi.stubGlobal('fetch', server)
 }
 
-it('adds, changes and deletes addresses in the address book, and updates the default address', async () => {
+it('adds an address, and returns to the address book', async () => {
   await openApp(addressBook)
   await tap('新建收货地址')
   await type('请输入收货人姓名', ' 王小明 ')
@@ -48,129 +62,142 @@ it('adds, changes and deletes addresses in the address book, and updates the def
   await type('请填写详细地址', '解放路 8 号')
   await tap('保存')
   await see('浙江省杭州市上城区解放路 8 号')
-  const { pageStack } = await import('@/platform/pages')
-  expect(pageStack.value).toHaveLength(1)
+  expect(await openPages()).toEqual([addressBook])
+  expect(addresses.list.at(-1)).toMatchObject({ name: '王小明', mobile: '13700137000' })
+})
 
-  // The new default address is the only one, and appears as it was corrected on another phone.
-  const defaultMarks = () =>
-    [...document.querySelectorAll('[role=radio]')].map(mark => mark.getAttribute('aria-checked'))
-  addresses.list[2].full_address = '浙江省杭州市上城区解放路 88 号'
-  await tap(addressButtons('设为默认')[2])
-  await vi.waitFor(() => expect(defaultMarks()).toEqual(['false', 'false', 'true']))
-  await see('解放路 88 号')
+it('changes the default address, and keeps a correction that was made on another phone', async () => {
+  await openApp(addressBook)
+  await see('岚小栖')
+  expect(shownDefaults()).toEqual([true, false])
+  const correctedAddress = '浙江省绍兴市越城区鲁迅中路 88 号'
+  addresses.list[1].full_address = correctedAddress
+  await tap(addressButtons('设为默认')[1])
+  await vi.waitFor(() => expect(shownDefaults()).toEqual([false, true]))
+  await see(correctedAddress)
   expect(addresses.list.filter(address => address.is_default)).toMatchObject([
-    { name: '王小明', full_address: '浙江省杭州市上城区解放路 88 号' },
+    { name: '林爷爷', full_address: correctedAddress },
   ])
+})
+
+it('deletes an address once the server agrees, and shows which one has become the default', async () => {
+  await openApp(addressBook)
+  await see('岚小栖')
+  expect(shownDefaults()).toEqual([true, false])
+  await tap(addressButtons('删除')[0])
 
   // The dialog stays open if the server refuses the deletion.
-  await tap(addressButtons('删除')[2])
   const stopRefusing = refuseRequests('member/address')
   await tap('确定')
   await see('网络繁忙')
   await see('确定要删除该地址吗？')
+
   stopRefusing()
   await tap('确定')
-  await waitUntilGone('解放路')
-  expect(addresses.list.map(({ name }) => name)).toEqual(['岚小栖', '林爷爷'])
-  // The server has made another address the default.
-  await vi.waitFor(() => expect(defaultMarks()).toEqual(['true', 'false']))
+  await waitUntilGone('岚小栖')
+  expect(addresses.list.map(({ name }) => name)).toEqual(['林爷爷'])
+  await vi.waitFor(() => expect(shownDefaults()).toEqual([true]))
 })
 
-// An address without a type counts as a map location if it has coordinates, otherwise as an address
-// for express delivery. The address of 林爷爷 has no coordinates.
+// The callers of the address book, by the query with which they open it.
+const memberTab = ''
 const expressDelivery = '?source=x'
 const localDelivery = '?source=x&type=location'
 it.each([
-  { caller: 'the member tab', query: '', types: [undefined, 'address'], shown: '岚小栖, 林爷爷' },
   {
-    caller: 'an express delivery',
-    query: expressDelivery,
-    types: [undefined, undefined],
-    shown: '林爷爷',
-  },
-  {
-    caller: 'an express delivery',
-    query: expressDelivery,
-    types: ['address', 'location'],
-    shown: '岚小栖',
+    rule: 'shows all addresses to a member who opens it from the member tab',
+    caller: memberTab,
+    addressTypes: { 岚小栖: undefined, 林爷爷: 'address' },
+    shownNames: ['岚小栖', '林爷爷'],
   },
   {
-    caller: 'a local delivery',
-    query: localDelivery,
-    types: [undefined, undefined],
-    shown: '岚小栖',
+    rule: 'offers an express delivery only addresses, not locations on the map',
+    caller: expressDelivery,
+    addressTypes: { 岚小栖: 'address', 林爷爷: 'location' },
+    shownNames: ['岚小栖'],
   },
   {
-    caller: 'a local delivery',
-    query: localDelivery,
-    types: ['address', undefined],
-    shown: '',
+    rule: 'offers a local delivery only locations on the map',
+    caller: localDelivery,
+    addressTypes: { 岚小栖: 'address', 林爷爷: undefined },
+    shownNames: [],
   },
-])(
-  'opened from $caller, shows only the addresses that can be used there: types $types',
-  async ({ query, types, shown }) => {
-    types.forEach((type, index) => (addresses.list[index].type = type))
-    await openApp(addressBook + query)
-    await vi.waitFor(() => expect(document.querySelector('article, .van-empty')).toBeTruthy())
-    const names = [...document.querySelectorAll('article .truncate')].map(name => name.textContent)
-    expect(names.join(', ')).toBe(shown)
+  {
+    rule: 'offers an express delivery addresses without a type, unless they have coordinates',
+    caller: expressDelivery,
+    addressTypes: { 岚小栖: undefined, 林爷爷: undefined },
+    shownNames: ['林爷爷'],
   },
-)
+  {
+    rule: 'offers a local delivery addresses without a type if they have coordinates',
+    caller: localDelivery,
+    addressTypes: { 岚小栖: undefined, 林爷爷: undefined },
+    shownNames: ['岚小栖'],
+  },
+])('address book: $rule', async ({ caller, addressTypes, shownNames }) => {
+  for (const address of addresses.list)
+    address.type = addressTypes[address.name as keyof typeof addressTypes]
+  const namesWithCoordinates = addresses.list.filter(({ lat }) => lat).map(({ name }) => name)
+  expect(namesWithCoordinates).toEqual(['岚小栖'])
 
-it('shows all addresses if none matches and the server does not report their types', async () => {
+  await openApp(addressBook + caller)
+  await vi.waitFor(() => expect(document.querySelector('article, .van-empty')).toBeTruthy())
+  const names = [...document.querySelectorAll('article .truncate')].map(name => name.textContent)
+  expect(names).toEqual(shownNames)
+})
+
+it('offers an express delivery all addresses if none matches and the server does not report their types', async () => {
   // With coordinates, both addresses count as map locations.
-  addresses.list[1].lat = addresses.list[1].lng = '30'
+  for (const address of addresses.list) Object.assign(address, { lat: '30', lng: '120' })
   await openApp(addressBook + expressDelivery)
   await see('岚小栖')
   await see('林爷爷')
 })
 
-it('checks and saves an edited address, and passes the chosen one to its order form exactly once', async () => {
-  const orderForm = '/app/pages/index/develop'
-  const pickupType = '2'
-  await openApp(orderForm)
-  await navigateTo(`${addressChoice}?type=${pickupType}`)
+it('accepts only Chinese names of recipients', async () => {
+  await openApp(addressChoice)
   await tap('新增收货地址')
   await type('请输入收货人姓名', '王 明')
   await tap('保存')
   await see('收货人只能输入中文')
-  await tap(document.querySelector('[data-page$="payment/address_edit"] [aria-label=返回]')!)
+})
 
+it('passes an edited and selected address to the order form that asked for it, exactly once', async () => {
+  const orderForm = '/app/pages/index/develop'
+  const [deliveryType, pickupType] = ['1', '2'] as const
+  await openApp(orderForm)
+  await navigateTo(`${addressChoice}?type=${pickupType}`)
+  await see('林爷爷')
+  const [, editedAddress] = addresses.list
   await tap(addressButtons('编辑')[1])
   await type('请填写详细地址', '鲁迅中路 20 号')
   await tap('保存')
   await waitForPage(`${addressChoice}?type=${pickupType}`)
-  expect(getLocalItem('selectAddressCallback')).toMatchObject({ address_id: 2 })
+  expect(getLocalItem('selectAddressCallback')).toMatchObject({ address_id: editedAddress.id })
 
   await tap('鲁迅中路 20 号')
   await waitForPage(orderForm)
   const { takeSelectedAddress } = await import('@/utils/addressHandOff')
-  const otherType = '1'
-  expect(takeSelectedAddress(otherType)).toBeUndefined()
-  expect(takeSelectedAddress(pickupType)).toMatchObject({ id: 2, address: '鲁迅中路 20 号' })
+  expect(takeSelectedAddress(deliveryType)).toBeUndefined()
+  expect(takeSelectedAddress(pickupType)).toMatchObject({
+    id: editedAddress.id,
+    address: '鲁迅中路 20 号',
+  })
   expect(takeSelectedAddress(pickupType)).toBeUndefined()
 })
 
-it('updates the area of an address that is moved on the map, and drops its coordinates when another area is chosen', async () => {
-  async function editDistrict(district: string) {
-    await openApp(`${addressBook}_edit?id=1`)
-    await openRegionPicker()
-    await tap(district)
-  }
-  // Selecting the district that the address already has keeps its coordinates.
-  await editDistrict('西湖区')
-
-  // The address cannot be saved while its area or its street is unknown.
-  await tap('定位')
+it('saves an address that was moved on the map only once its area and its street are known', async () => {
+  await openApp(`${addressForm}?id=1`)
   const stopRefusing = refuseRequests('address_by_latlng')
-  await type('搜索小区', '龙井')
-  await tap('龙井山庄')
+  await moveOnMap()
   await tap('保存')
   await see('未能识别所在地区')
   stopRefusing()
+
   await type('请填写详细地址', '  ')
   await tap('保存')
   await see('请填写详细地址')
+
   await type('请填写详细地址', ' 龙井山庄 ')
   await tap('保存')
   await vi.waitFor(() =>
@@ -180,26 +207,36 @@ it('updates the area of an address that is moved on the map, and drops its coord
       full_address: '浙江省杭州市西湖区龙井山庄',
     }),
   )
+})
 
-  await editDistrict('上城区')
+it.each([
+  {
+    rule: 'keeps the coordinates if the same district is selected again',
+    district: '西湖区',
+    coordinates: { lat: '30.275', lng: '120.130' },
+  },
+  {
+    rule: 'removes the coordinates if another district is selected',
+    district: '上城区',
+    coordinates: { lat: '', lng: '' },
+  },
+])('address form: $rule', async ({ district, coordinates }) => {
+  expect(storedAddress(1)).toMatchObject({
+    area: '浙江省杭州市西湖区',
+    lat: '30.275',
+    lng: '120.130',
+  })
+  await openApp(`${addressForm}?id=1`)
+  await openRegionPicker()
+  await tap(district)
   await tap('保存')
-  await vi.waitFor(() =>
-    expect(storedAddress(1)).toMatchObject({
-      lat: '',
-      lng: '',
-      full_address: '浙江省杭州市上城区龙井山庄',
-    }),
-  )
+  await see('保存成功')
+  expect(storedAddress(1)).toMatchObject(coordinates)
+  expect(storedAddress(1)!.full_address).toContain(`浙江省杭州市${district}`)
 })
 
 it("keeps an area chosen by hand if the map's response arrives during or after the choice", async () => {
-  async function moveOnMap() {
-    await tap('定位')
-    await type('搜索小区', '龙井')
-    await tap('龙井山庄')
-    await waitUntilGone('选择地点')
-  }
-  await openApp(`${addressBook}_edit?id=1`)
+  await openApp(`${addressForm}?id=1`)
 
   const releaseDuringChoice = delayRequest('address_by_latlng')
   await moveOnMap()
@@ -229,13 +266,14 @@ it('does not redirect a member who has left the page after saving, but still pas
     back: '/addon/saas_supply_chain/pages/payment/payment',
     delivery: 'express',
   })
-  await openApp(`${addressBook}_edit?id=1&source=shop_order_payment`)
+  await openApp(`${addressForm}?id=1&source=shop_order_payment`)
   await tap('保存')
   await see('保存成功')
   const otherPage = '/app/pages/index/develop'
   await navigateTo(otherPage)
-  // The page would return to the order form one second after saving.
-  await sleep(1100)
+  // Without the other page, the order form would open one second after saving.
+  const returnDelay = 1000
+  await sleep(returnDelay + 100)
   expect(currentPage()).toBe(otherPage)
   expect(getLocalItem('selectAddressCallback')).toMatchObject({ address_id: 1 })
 })

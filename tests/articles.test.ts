@@ -2,22 +2,35 @@ import { expect, it, vi } from 'vitest'
 import { articles } from '../sandbox/cms'
 import { goBack, waitForPage, openApp, see, waitUntilGone, tap, type, tapByLabel } from './app'
 
-it('finds articles by category and title, counts each visit, and shares a link to the article', async () => {
+const listPage = '/addon/cms/pages/list'
+
+it('filters articles by category', async () => {
   const [teaArticle] = articles.list
-  await openApp('/addon/cms/pages/list?category_id=2')
+  const lifestyle = 2
+  await openApp(`${listPage}?category_id=${lifestyle}`)
   await see('阳台不大，也能有一片绿')
   await waitUntilGone(teaArticle.title)
   await tap('全部')
   await see(teaArticle.title)
+})
 
+it('finds articles by title, and lists all of them again once the search text is cleared', async () => {
+  const [teaArticle] = articles.list
+  const otherTitle = '降噪耳机怎么选'
+  await openApp(listPage)
+  await see(otherTitle)
   await type('请输入搜索关键词', '好茶')
   await tapByLabel('搜索')
-  await waitUntilGone('降噪耳机怎么选')
+  await waitUntilGone(otherTitle)
   await see(teaArticle.title)
   await tapByLabel('清除')
-  await see('降噪耳机怎么选')
+  await see(otherTitle)
+})
 
+it('counts the visit of an article, and shares a link to the article', async () => {
+  const [teaArticle] = articles.list
   const { visit: visitsBefore } = teaArticle
+  await openApp(listPage)
   await tap(teaArticle.title)
   await see('摘要：好茶不难泡')
   await see('乌龙茶')
@@ -33,16 +46,17 @@ it('finds articles by category and title, counts each visit, and shares a link t
 it('reports a link without an article ID, and redirects to the list', async () => {
   await openApp('/addon/cms/pages/detail')
   await see('缺少文章id')
-  await waitForPage('/addon/cms/pages/list')
+  await waitForPage(listPage)
 })
 
 it('marks announcements as unread until they are opened, and again after the tab has reloaded them', async () => {
   const countUnreadMarks = () => document.querySelectorAll('[aria-label=未读]').length
+  const announcement = { title: '会员积分兑换规则调整', text: '积分有效期延长至两年。' }
   await openApp('/addon/shop/pages/affiche/list')
-  await see('会员积分兑换规则调整')
+  await see(announcement.title)
   const unreadBefore = countUnreadMarks()
-  await tap('会员积分兑换规则调整')
-  await see('积分有效期延长至两年。')
+  await tap(announcement.title)
+  await see(announcement.text)
   await goBack()
   await vi.waitFor(() => expect(countUnreadMarks()).toBe(unreadBefore - 1))
 
