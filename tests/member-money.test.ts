@@ -92,6 +92,8 @@ it('withdraws all commission, and pays it back when the withdrawal is cancelled'
   await see('手续费为￥2.14')
   await tap('立即提现')
   await waitForPage('/app/pages/member/cash_out_detail')
+  const cardNumber = withdrawals.payoutAccounts[0].account_no
+  await see(cardNumber)
   expect(withdrawals.cashOuts.at(-1)).toMatchObject({
     account_type: 'commission',
     apply_money: '356.80',
@@ -223,6 +225,8 @@ it('lists income, expenses and withdrawals with their signs', async () => {
     '支记录22024-05-02 10:00:000.00',
     '提记录32024-05-01 10:00:00-100.00',
   ])
+  // A list this short needs no mark at its end.
+  await waitUntilGone('没有更多数据了')
 })
 
 it('filters records by income', async () => {

@@ -79,14 +79,14 @@ it('sells two seats, and shows a ticket code for each', async () => {
   await openApp(hall('1-1'))
   await tap('确认购票')
   await tapSeats('2排5座', '3排5座')
-  await tap('确认选座')
-  await see('2排5座 | 3排5座')
+  await tap('￥84.30 确认选座')
+  await see('1号激光厅 2排5座 | 3排5座')
   await type('请输入手机号', '13800138000')
   await tap('立即支付')
   await payFromBalance()
   await waitForPage('/addon/movie/pages/order/index')
+  await tap('共2件商品 合计￥84.30')
   const [order] = createdOrders()
-  await tap(`共2件商品 合计￥${order.order_money}`)
   for (const ticket of ['01', '02']) await see(`28${order.order_id}${ticket}`)
 })
 
@@ -133,6 +133,16 @@ it('does not accept "未定位" as a city, and hides it during a search', async 
   await see('请从列表中选择城市')
   await type('请输入城市名称', '成')
   await waitUntilGone('未定位')
+})
+
+it('opens the selection of a city without the last search term', async () => {
+  await openApp(home)
+  await tap('杭州')
+  await type('请输入城市名称', '成')
+  await waitUntilGone('北京')
+  await tapByLabel('关闭')
+  await tap('杭州')
+  await see('北京')
 })
 
 it('searches the cinemas of the city', async () => {
@@ -220,6 +230,7 @@ it('limits the selection to four seats, of which a double seat has two', async (
   await openApp(hall('1-1'))
   await tapSeats('6排2座', '1排1座', '6排3座')
   await see('最多选择4个座位')
+  await see('￥128.70')
   await findSeat('6排3座')
 })
 

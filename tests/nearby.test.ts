@@ -91,6 +91,13 @@ it('forgets a selected place when the app is opened again', async () => {
   await see('栖云酒店（文三路店）')
 })
 
+it("shows the city of the phone's position, and offers the places around it", async () => {
+  await openApp(tab)
+  await see('杭州市')
+  await openPlacePicker()
+  await see('岚栖创意园')
+})
+
 it('reports that a search has found no place', async () => {
   await openApp(tab)
   await openPlacePicker()
@@ -320,10 +327,12 @@ it('searches the local merchants of a category, and opens a found merchant', asy
   await type('搜索本地商家', '火星')
   await tap('搜索')
   await waitUntilGone('老陈手工面馆（南京东路店）')
+  await see('没有更多商铺了...')
   await type('搜索本地商家', '面馆')
   await tap('搜索')
   await tap('老陈手工面馆（南京东路店）')
   await waitForPage(`${localLife}/LocalLife_details/LocalLife_details`)
+  await see('积分在付款后 24 小时内到账')
 })
 
 it('marks the end of the list of local merchants', async () => {

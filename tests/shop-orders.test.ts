@@ -66,6 +66,14 @@ it('returns to the order after its payment, whatever return page another window 
   await see('待发货')
 })
 
+it('offers a review once the receipt of an order is confirmed', async () => {
+  await openApp(`${orderPage}?order_id=5023`)
+  await tap('确认收货')
+  await tap('确定')
+  await tap('评价')
+  await waitForPage(`${reviewForm}?order_id=5023`)
+})
+
 it('rejects a blank review', async () => {
   await openApp(`${reviewForm}?order_id=5029`)
   await type('请在此处输入你的评价', '   ')

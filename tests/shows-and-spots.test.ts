@@ -258,6 +258,7 @@ it('opens an empty form for another tourist', async () => {
 })
 
 it('books a sight for a new tourist, and refunds the booking when it is cancelled', async () => {
+  travelToNewYork()
   await openVillageBooking()
   await tap('明天')
   await addTourist()

@@ -236,6 +236,14 @@ it('offers to register a wallet again after a refusal', async () => {
   await see('绑定企业钱包成功')
 })
 
+it('moves the focus to the next missing field of a bank card for the wallet', async () => {
+  approveNewSupplier().wallet = { lawyerPhone: newSupplier.mobile }
+  await openAsNewSupplier('pursesign/bindingcard')
+  await type('请输入对公账户户名', '杭州岚栖食品有限公司')
+  await tap('立即绑定')
+  await expectFocusedRow('开户地区')
+})
+
 it('binds a bank card to the wallet after a wrong number, even if the response is lost', async () => {
   approveNewSupplier().wallet = { lawyerPhone: newSupplier.mobile }
   await openAsNewSupplier('pursesign/bindingcard')
@@ -249,6 +257,8 @@ it('binds a bank card to the wallet after a wrong number, even if the response i
   loseResponseOnce('bind_card')
   await tapInOrder('立即绑定', '已确定')
   await see('6222000000001234')
+  await tapByLabel('返回')
+  await waitForPage(`${area}/message/message`)
 })
 
 it('requires a top-up of at least 200', async () => {
@@ -268,6 +278,7 @@ it('forgets the password of a top-up when its dialog is closed', async () => {
   await see('支付密码错误')
   await tapByLabel('关闭')
   await expectFieldValue('请输入支付密码', '')
+  await waitUntilGone('充值DCP')
 })
 
 it('shows a top-up whose response was lost, and asks before a second one', async () => {
@@ -428,5 +439,7 @@ it('searches the categories of all levels when the member leaves the search fiel
   leaveField()
   await see('鞋包 二级')
   await waitUntilGone('茶饮')
+  const tabOfFirstLevel = '一级类目'
+  await waitUntilGone(tabOfFirstLevel)
   expect(getLocalItem('history')).toEqual(['鞋'])
 })
