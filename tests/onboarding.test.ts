@@ -51,7 +51,7 @@ async function upload(label: string) {
   await tap(tile)
   await vi.waitUntil(() => !tile.isConnected)
 }
-async function expectRefusal(message: string, button = '下一步') {
+async function submitAndSee(message: string, button = '下一步') {
   await tap(button)
   await see(message)
 }
@@ -89,7 +89,6 @@ const fillApplication = {
     })
     await tapInOrder('店铺所在地', '浙江省', '杭州市', '西湖区')
     await tapInOrder('请选择门店类别', '美食', '请选择营业时间')
-    await expectRefusal('请选择完整营业时间', '确定')
     for (const row of ['请选择营业日期', '请选择开始时间', '请选择结束时间'])
       await confirmPicker(row)
     await tap('确定')
@@ -97,23 +96,21 @@ const fillApplication = {
   },
 }
 it.each([
-  ['supply', '', '供应链后台: '],
-  ['locallife', 'shop/', '门店后台: '],
+  { kind: 'supply', folder: '', backOffice: '供应链后台: ' },
+  { kind: 'locallife', folder: 'shop/', backOffice: '门店后台: ' },
 ] as const)(
-  'guides a new %s seller from the application to the back office',
-  async (kind, folder, backOffice) => {
+  'guides a new $kind seller from the application to the back office',
+  async ({ kind, folder, backOffice }) => {
     const openEntryPage = () => openAs(newSeller.member_id, `${folder}entryPage/index`)
 
-    // Step 1: the application. A lost response does not stop the member.
+    // Step 1: the application.
     await openEntryPage()
     await fillApplication[kind]()
     await fillAndVerifyContact()
-    loseResponseOnce('apply')
     await tap('下一步')
     await see('上传营业执照')
 
-    // Step 2: the licence, after the app was opened again.
-    await openAs(newSeller.member_id, currentPage().replace(`${pages}/`, ''))
+    // Step 2: the licence.
     await type('自动读取/手写', noodleShop.Name)
     await upload('营业执照')
     await tap('下一步')
@@ -122,10 +119,7 @@ it.each([
     await tapInOrder('请选择职业', '个体经营者')
     await tapInOrder('请选择行业类别', '快餐店')
     await tapInOrder('开户行名称', '中国工商银行杭州市人民路支行')
-    await typeAll({ 对公写公司名称: noodleShop.Name, 请输入银行卡号: '123456789' })
-    await expectRefusal('银行卡号格式不正确')
-    await type('请输入银行卡号', '0123456789')
-    await expectRefusal('请上传开户许可证')
+    await typeAll({ 对公写公司名称: noodleShop.Name, 请输入银行卡号: '0123456789' })
     await upload('开户许可证')
     await tap('下一步')
     await see('审核中')
@@ -154,6 +148,7 @@ it.each([
       bank_open_code: '102330100002',
     })
 
+    // The shop approves the application, and then the signed contract.
     await approveCurrentStage(kind)
     await openEntryPage()
     await see('待签约')
@@ -163,16 +158,44 @@ it.each([
   },
 )
 
+it('continues with the licence after the response to an application was lost, also in a new visit', async () => {
+  await openAs(newSeller.member_id, 'entryPage/index')
+  await fillApplication.supply()
+  await fillAndVerifyContact()
+  loseResponseOnce('apply')
+  await tap('下一步')
+  await see('上传营业执照')
+  await openAs(newSeller.member_id, currentPage().replace(`${pages}/`, ''))
+  await see('上传营业执照')
+})
+
+it('requires the days and both times of the opening hours', async () => {
+  await openAs(newSeller.member_id, 'shop/enter/enter?index=1')
+  await tap('请选择营业时间')
+  await submitAndSee('请选择完整营业时间', '确定')
+})
+
+it('requires a valid card number and a picture of the permit for the payout', async () => {
+  await openAs(demoSellers.payout, 'enter/enter?index=3')
+  await tapInOrder('请选择职业', '个体经营者')
+  await tapInOrder('请选择行业类别', '快餐店')
+  await tapInOrder('开户行名称', '中国工商银行杭州市人民路支行')
+  await typeAll({ 对公写公司名称: noodleShop.Name, 请输入银行卡号: '123456789' })
+  await submitAndSee('银行卡号格式不正确')
+  await type('请输入银行卡号', '0123456789')
+  await submitAndSee('请上传开户许可证')
+})
+
 it.each([
-  ['licence', 'enter/enter?index=2', '上传营业执照'],
-  ['payout', 'enter/enter?index=3', '是否对公'],
-  ['rejected', 'audit/audit', '营业执照照片不清晰'],
-  ['ineligible', 'audit/audit', '不符合当前申请'],
-  ['expired', 'audit/audit', '已过有效期'],
-  ['signingFailed', 'audit/audit', '常见问题'],
+  { stage: 'licence', page: 'enter/enter?index=2', text: '上传营业执照' },
+  { stage: 'payout', page: 'enter/enter?index=3', text: '是否对公' },
+  { stage: 'rejected', page: 'audit/audit', text: '营业执照照片不清晰' },
+  { stage: 'ineligible', page: 'audit/audit', text: '不符合当前申请' },
+  { stage: 'expired', page: 'audit/audit', text: '已过有效期' },
+  { stage: 'signingFailed', page: 'audit/audit', text: '常见问题' },
 ] as const)(
-  'leads a supplier at the stage "%s" to %s, also after a failed request',
-  async (stage, page, text) => {
+  'leads a supplier at the stage "$stage" to $page, also after a failed request',
+  async ({ stage, page, text }) => {
     refuseOnce('getMerchantStatus', '系统繁忙')
     await openAs(demoSellers[stage], 'entryPage/index')
     await tap('重试')
@@ -199,13 +222,13 @@ it('leaves the review page once the contract has been signed', async () => {
 })
 
 it.each([
-  ['enter/enter?index=1', '请输入供应商名称'],
-  ['shop/enter/enter?index=1', '请输入门店名称'],
-  ['enter/enter?index=2', '自动读取/手写'],
-  ['shop/enter/enter?index=3', '请输入法人姓名'],
+  { page: 'enter/enter?index=1', field: '请输入供应商名称' },
+  { page: 'shop/enter/enter?index=1', field: '请输入门店名称' },
+  { page: 'enter/enter?index=2', field: '自动读取/手写' },
+  { page: 'shop/enter/enter?index=3', field: '请输入法人姓名' },
 ])(
-  'asks before the back arrow discards changes in %s, and then leaves the page',
-  async (page, field) => {
+  'asks before the back arrow discards changes in $page, and then leaves the page',
+  async ({ page, field }) => {
     await openAs(newSeller.member_id, page)
     await type(field, '小栖')
     await tapByLabel('返回')
@@ -217,27 +240,39 @@ it.each([
   },
 )
 
-it("edits only data that has loaded, and never sends a company's data under another company's name", async () => {
-  const papers = papersOf(memberById(demoSellers.rejected)!, 'supply')
-  const papersBefore = structuredClone(papers)
+it('shows the form of a rejected application only once its data has loaded', async () => {
   await openAs(demoSellers.rejected, 'audit/audit')
-
-  // The form appears only once the application has loaded.
   refuseOnce('getApplyInfo', '系统繁忙')
   await tap('修改资料')
   await see('重试')
   await waitUntilGone('下一步')
   await tap('重试')
+  await see('下一步')
+})
+
+const rejectedPapers = () => papersOf(memberById(demoSellers.rejected)!, 'supply')
+/** Opens the second step of a rejected application, which contains the data of its company. */
+async function openRejectedLicence() {
+  await openAs(demoSellers.rejected, 'audit/audit')
+  await tap('修改资料')
   await fillAndVerifyContact()
   await tap('下一步')
-
-  // The register does not know the new company, so there is no data to send.
   await see(company.CreditCode)
+}
+
+it("does not send a company's data under the name of a company that the register does not know", async () => {
+  const licenceBefore = structuredClone(rejectedPapers().licence)
+  await openRejectedLicence()
   await type('自动读取/手写', '无名公司')
   await waitUntilGone(company.CreditCode)
-  await expectRefusal('未查询到该企业信息')
-  expect(papers.licence).toEqual(papersBefore.licence)
+  await submitAndSee('未查询到该企业信息')
+  expect(rejectedPapers().licence).toEqual(licenceBefore)
+})
 
+it('replaces the company of a rejected application, and keeps all other data', async () => {
+  const papers = rejectedPapers()
+  const papersBefore = structuredClone(papers)
+  await openRejectedLicence()
   await type('自动读取/手写', noodleShop.Name)
   await tap('下一步')
   await see('企业负责人')
@@ -259,23 +294,27 @@ it("edits only data that has loaded, and never sends a company's data under anot
   expect(papers.payout).toEqual(papersBefore.payout)
 })
 
-it('rejects an invalid discount, contact name or email address of a store', async () => {
+it('requires the agreement to the terms before a store is changed', async () => {
   await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await see('门店编辑')
-  await expectRefusal('请同意商家入驻协议')
+  await submitAndSee('请同意商家入驻协议')
+})
+
+it('rejects an invalid discount, contact name or email address of a store', async () => {
+  await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await fillAndVerifyContact()
-  for (const { field, text, message } of [
-    { field: '请输入门店让利', text: '', message: '请输入门店让利' },
-    { field: '请输入门店让利', text: '90.5', message: '让利只能输入0到90之间' },
-    { field: '请输入门店让利', text: '5.25', message: '让利最多保留一位小数' },
+  for (const { discount, message } of [
+    { discount: '', message: '请输入门店让利' },
+    { discount: '90.5', message: '让利只能输入0到90之间' },
+    { discount: '5.25', message: '让利最多保留一位小数' },
   ]) {
-    await type(field, text)
-    await expectRefusal(message)
+    await type('请输入门店让利', discount)
+    await submitAndSee(message)
   }
   await typeAll({ 请输入门店让利: '0', 请输入联系姓名: '陈 满' })
-  await expectRefusal('联系姓名只支持中文')
+  await submitAndSee('联系姓名只支持中文')
   await typeAll({ 请输入联系姓名: '陈满', 请输入联系邮箱: 'a@b' })
-  await expectRefusal('邮箱格式不正确')
+  await submitAndSee('邮箱格式不正确')
 })
 
 it('blames the map service only for its own failures, not for one of the server', async () => {
@@ -284,9 +323,11 @@ it('blames the map service only for its own failures, not for one of the server'
   await fillAndVerifyContact()
   await typeAll({ 请输入门店让利: '0', 请输入联系邮箱: 'a@b.cn' })
   refuseOnce('geocode/geo', '')
-  await expectRefusal('获取经纬度失败')
+  await submitAndSee('获取经纬度失败')
+
+  // The server saves the store, but its response is lost.
   loseResponseOnce('merchant/apply')
-  await expectRefusal('服务繁忙')
+  await submitAndSee('服务繁忙')
   expect(sellers.stores[demoMemberId]).toMatchObject({ discount: '0', images })
 })
 
@@ -294,26 +335,38 @@ it('requires the opening hours of an older store that was created without them',
   delete sellers.stores[demoMemberId]!.week_start
   await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await tap('您已阅读并同意')
-  await expectRefusal('请选择营业时间')
+  await submitAndSee('请选择营业时间')
 })
 
-it('fills in the payout account from the bound card, and finds a submission whose response was lost', async () => {
+/** Fills in the payout data of the demo member, except for the account. */
+async function fillPayout() {
   await openAs(demoMemberId, 'enter/enter?index=3')
   await tapInOrder('请选择职业', '其他', '请选择行业类别', '超市')
   await upload('开户许可证')
-  loseResponseOnce('payMaterialSave')
+}
+const savedPayout = () => papersOf(memberById(demoMemberId)!, 'supply').payout
+
+it('fills in the payout account from the bound card', async () => {
+  await fillPayout()
   await tap('下一步')
   await see('审核中')
-  expect(papersOf(memberById(demoMemberId)!, 'supply').payout).toMatchObject({
+  expect(savedPayout()).toMatchObject({
     business_type: 'supply',
     mcc_code: '5411',
     bank_account: sellers.cards[0].bank_account,
   })
 })
 
+it('opens the review after the payout data was submitted, even if the response is lost', async () => {
+  await fillPayout()
+  loseResponseOnce('payMaterialSave')
+  await tap('下一步')
+  await see('审核中')
+})
+
 it('keeps the input of a step that never reached the server', async () => {
   await openAs(demoSellers.licence, 'enter/enter?index=2')
-  await expectRefusal('请输入完整信息')
+  await submitAndSee('请输入完整信息')
   expect(document.activeElement).toBe(input('自动读取/手写'))
   await type('自动读取/手写', noodleShop.Name)
 
@@ -333,9 +386,7 @@ it('keeps the input of a step that never reached the server', async () => {
 })
 
 it('restores the payout data after a return from the review, and updates it under its ID', async () => {
-  await openAs(demoMemberId, 'enter/enter?index=3')
-  await tapInOrder('请选择职业', '其他', '请选择行业类别', '超市')
-  await upload('开户许可证')
+  await fillPayout()
   await tap('下一步')
   await see('审核中')
   await goBack('navigateBack')
@@ -343,40 +394,56 @@ it('restores the payout data after a return from the review, and updates it unde
   const submissions = recordRequests('payMaterialSave')
   await tap('下一步')
   await see('审核中')
-  const { payout } = papersOf(memberById(demoMemberId)!, 'supply')
-  expect(submissions).toMatchObject([{ data: { id: payout!.id } }])
+  expect(submissions).toMatchObject([{ data: { id: savedPayout()!.id } }])
+})
 
-  // A reload of the page restores the data, too.
+it('restores the submitted payout data after a reload', async () => {
+  await fillPayout()
+  await tap('下一步')
+  await see('审核中')
   await goBack('navigateBack')
+  await waitForPage(`${pages}/enter/enter?index=3`)
   await openApp(currentPage())
   await see('超市')
 })
 
-it("edits the short application of the link's member, and shows why it is refused", async () => {
-  const member = memberById(demoSellers.rejected)!
-  const { application } = papersOf(member, 'supply')
-  // Older applications separate their pictures in several ways.
-  application!.license_img = ' a.png，b.png,, c.png'
-  await openApp(`${pages}/newEnter/newEnter?title=编辑&token=${signIn(member)}`, {
-    signedIn: false,
-  })
+/** Opens the short application of a rejected supplier through a link with the supplier's token. */
+async function openShortApplication() {
+  const token = signIn(memberById(demoSellers.rejected)!)
+  await openApp(`${pages}/newEnter/newEnter?title=编辑&token=${token}`, { signedIn: false })
   const confirmSignIn = '确定'
   await tap(confirmSignIn)
   await tap('您已阅读并同意')
-  await expectRefusal('请输入完整信息', '提交')
+}
+
+it('moves the focus to the first missing choice of the short application', async () => {
+  await openShortApplication()
+  await submitAndSee('请输入完整信息', '提交')
   const firstMissingChoice = '待兑换'
   expect(document.activeElement!.textContent!.trim()).toBe(firstMissingChoice)
+})
 
-  const [, , removeSecondLicence] = document.querySelectorAll('[aria-label=删除]')
-  await tap(removeSecondLicence)
+it('asks before the member leaves the short application with changes', async () => {
+  await openShortApplication()
   await tap('待激活')
   await goBack()
   await tap('继续填写')
+})
+
+it('saves the changes of the short application, after it has shown why the server refused it', async () => {
+  const { application } = rejectedPapers()
+  // Older applications separate their pictures in several ways.
+  application!.license_img = ' a.png，b.png,, c.png'
+  await openShortApplication()
+  await see('提交')
+  const [, , removeSecondLicence] = document.querySelectorAll('[aria-label=删除]')
+  await tap(removeSecondLicence)
+  await tap('待激活')
   refuseOnce('v2/apply', '名称已被使用')
-  await expectRefusal('名称已被使用', '提交')
+  await submitAndSee('名称已被使用', '提交')
   await tapInOrder('知道了', '提交')
   await vi.waitFor(() =>
-    expect(papersOf(member, 'supply').application).toEqual({
+    expect(rejectedPapers().application).toEqual({
       ...application,
       name: '岚栖食品供应链',
       recharge_type: 2,
@@ -385,7 +452,7 @@ it("edits the short application of the link's member, and shows why it is refuse
   )
 })
 
-it("shows a supplier's balance, and retries the check for missing payout data", async () => {
+it("shows a supplier's balance even if the check for missing payout data fails, and retries the check", async () => {
   refuseOnce('verifyAddMaterial', '系统繁忙')
   await openAs(demoMemberId, 'manage/manage')
   await see('1288.5')

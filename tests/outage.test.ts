@@ -43,14 +43,34 @@ it.each(addresses)('shows a failure and a way on while the server is down: %s', 
 })
 
 it.each([
-  ['/addon/ai_image/pages/picture/index?model_id=10', '重试', 'aiimagemodel/10'],
-  ['/addon/performance/pages/list/index', '加载失败，点击重试', 'perform/cate_list'],
-  ['/addon/cjszr/pages/vipcenter/index', '加载失败，点击重试', 'member/member'],
-  ['/addon/cjszr/pages/member/index', '加载失败，点击重试', 'get_member_points'],
-  ['/addon/cjszr/pages/gpt/index', '重试', 'voice_model_list'],
+  {
+    page: '/addon/ai_image/pages/picture/index?model_id=10',
+    retryButton: '重试',
+    failedRequest: 'aiimagemodel/10',
+  },
+  {
+    page: '/addon/performance/pages/list/index',
+    retryButton: '加载失败，点击重试',
+    failedRequest: 'perform/cate_list',
+  },
+  {
+    page: '/addon/cjszr/pages/vipcenter/index',
+    retryButton: '加载失败，点击重试',
+    failedRequest: 'member/member',
+  },
+  {
+    page: '/addon/cjszr/pages/member/index',
+    retryButton: '加载失败，点击重试',
+    failedRequest: 'get_member_points',
+  },
+  {
+    page: '/addon/cjszr/pages/gpt/index',
+    retryButton: '重试',
+    failedRequest: 'voice_model_list',
+  },
 ])(
-  'reloads all failed data of %s with one tap on "%s", and without a second request for the same data',
-  async (page, retryButton, failedRequest) => {
+  'reloads all failed data of $page with one tap, and requests "$failedRequest" only once',
+  async ({ page, retryButton, failedRequest }) => {
     const originalFetch = fetch
     vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
       url.includes('/api/') ? serverError() : originalFetch(url, init),
@@ -66,20 +86,26 @@ it.each([
 )
 
 it.each([
-  ['/addon/shop/pages/order/list', '实付款'],
-  ['/addon/shop/pages/goods/shopping', '共3种商品'],
-  ['/addon/saas_supply_chain/pages/payment/payment?sku_id=1030&num=1', '提交订单'],
-  ['/app/pages/member/index', '我的余额'],
-])('reloads failed data by itself once the phone is back online: %s', async (page, loadedText) => {
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
-  await openApp(page)
-  dispatchEvent(new Event('offline'))
-  await see('加载失败，点击重试')
-  vi.stubGlobal('fetch', originalFetch)
-  dispatchEvent(new Event('online'))
-  await see(loadedText)
-})
+  { page: '/addon/shop/pages/order/list', loadedText: '实付款' },
+  { page: '/addon/shop/pages/goods/shopping', loadedText: '共3种商品' },
+  {
+    page: '/addon/saas_supply_chain/pages/payment/payment?sku_id=1030&num=1',
+    loadedText: '提交订单',
+  },
+  { page: '/app/pages/member/index', loadedText: '我的余额' },
+])(
+  'reloads failed data by itself once the phone is back online: $page',
+  async ({ page, loadedText }) => {
+    const originalFetch = fetch
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+    await openApp(page)
+    dispatchEvent(new Event('offline'))
+    await see('加载失败，点击重试')
+    vi.stubGlobal('fetch', originalFetch)
+    dispatchEvent(new Event('online'))
+    await see(loadedText)
+  },
+)
 
 it('loads the code of a page once the phone is back online, even if a reload would lose input', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -126,12 +152,32 @@ it.each([
 })
 
 it.each([
-  ['the tabs above a list', '/addon/shop/pages/order/list', '已关闭'],
-  ['tabs that had a placeholder', '/addon/shop/pages/academy/index', '生活方式'],
-  ['a second list', '/addon/shop/pages/academy/detail?id=101', '一盏灯拍出好商品图'],
-  ['the goods below the cart', '/addon/shop/pages/goods/shopping', '猜你喜欢'],
-  ['a filled form', '/app/pages/index/diy_form_detail?record_id=700', '林小栖'],
-])('one tap on a retry button also reloads %s', async (_, page, loadedText) => {
+  {
+    part: 'the tabs above a list',
+    page: '/addon/shop/pages/order/list',
+    loadedText: '已关闭',
+  },
+  {
+    part: 'tabs that had a placeholder',
+    page: '/addon/shop/pages/academy/index',
+    loadedText: '生活方式',
+  },
+  {
+    part: 'a second list',
+    page: '/addon/shop/pages/academy/detail?id=101',
+    loadedText: '一盏灯拍出好商品图',
+  },
+  {
+    part: 'the goods below the cart',
+    page: '/addon/shop/pages/goods/shopping',
+    loadedText: '猜你喜欢',
+  },
+  {
+    part: 'a filled form',
+    page: '/app/pages/index/diy_form_detail?record_id=700',
+    loadedText: '林小栖',
+  },
+])('reloads $part as well after a tap on the first retry button', async ({ page, loadedText }) => {
   const originalFetch = fetch
   vi.stubGlobal('fetch', async () => serverError())
   await openApp(page)

@@ -5,6 +5,7 @@ import {
   goBack,
   openApp,
   see,
+  setLocalItem,
   sleep,
   tap,
   type,
@@ -121,30 +122,42 @@ it('applies a position that arrived on another page once the member returns', as
 
 const sightPicker = 'scenic_area/pages/LocalLife_region/index?'
 it.each([
-  [
-    sightPicker,
-    '豫园',
-    'scenic_area/pages/reserve/index?is_type=1&name=豫园&location=121.492,31.227',
-  ],
-  [sightPicker, '西安', 'scenic_area/pages/reserve/index?is_type=1&name=西安'],
-  [sightPicker, '重新定位', 'scenic_area/pages/reserve/index?is_type=1'],
-  [
-    'performance/pages/region/index?type=2&',
-    '豫园',
-    'performance/pages/list/index?location=121.492,31.227',
-  ],
-  [
-    'performance/pages/region/index?type=teethClean&',
-    '重新定位',
-    'teethClean/pages/teethClean/index',
-  ],
-  [
-    'cheer/pages/LocalLife_region/index?',
-    '豫园',
-    'cheer/pages/cheer/index?name=豫园&location=121.492,31.227',
-  ],
-  ['housewifery/pages/LocalLife_region/index?', '重新定位', 'housewifery/pages/list/index'],
-])('the place picker %s opens its list for "%s"', async (picker, choice, list) => {
+  {
+    picker: sightPicker,
+    choice: '豫园',
+    list: 'scenic_area/pages/reserve/index?is_type=1&name=豫园&location=121.492,31.227',
+  },
+  {
+    picker: sightPicker,
+    choice: '西安',
+    list: 'scenic_area/pages/reserve/index?is_type=1&name=西安',
+  },
+  {
+    picker: sightPicker,
+    choice: '重新定位',
+    list: 'scenic_area/pages/reserve/index?is_type=1',
+  },
+  {
+    picker: 'performance/pages/region/index?type=2&',
+    choice: '豫园',
+    list: 'performance/pages/list/index?location=121.492,31.227',
+  },
+  {
+    picker: 'performance/pages/region/index?type=teethClean&',
+    choice: '重新定位',
+    list: 'teethClean/pages/teethClean/index',
+  },
+  {
+    picker: 'cheer/pages/LocalLife_region/index?',
+    choice: '豫园',
+    list: 'cheer/pages/cheer/index?name=豫园&location=121.492,31.227',
+  },
+  {
+    picker: 'housewifery/pages/LocalLife_region/index?',
+    choice: '重新定位',
+    list: 'housewifery/pages/list/index',
+  },
+])('the place picker $picker opens $list for "$choice"', async ({ picker, choice, list }) => {
   await openApp(`/addon/${picker}address=上海市`)
   await see(choice)
   // The map service returns missing fields as empty lists, which must not appear as text.
@@ -153,7 +166,7 @@ it.each([
   await vi.waitFor(() => expect(currentPage()).toBe(`/addon/${list}`))
 })
 
-it.each([
+const searches = [
   {
     area: 'cheer',
     field: '请输入加油站名称',
@@ -172,11 +185,15 @@ it.each([
     foundName: '上门做饭',
     query: 'goodsId=2304',
   },
-])(
-  'searches $area for a term, stores it in the history, and opens a result',
-  async ({ area, field, term, found, notFound, foundName, query }) => {
-    const searchPage = `/addon/${area}/pages/LocalLife_search/index?longitude=104.081&latitude=30.655`
-    await openApp(searchPage)
+]
+const position = 'longitude=104.081&latitude=30.655'
+const openSearch = (area: string) =>
+  openApp(`/addon/${area}/pages/LocalLife_search/index?${position}`)
+
+it.each(searches)(
+  'searches $area for a term, and stores it in the history',
+  async ({ area, field, term, found, notFound }) => {
+    await openSearch(area)
     await type(field, '火星')
     await submitSearch()
     await see('暂无数据')
@@ -186,16 +203,30 @@ it.each([
     await see('没有更多数据了...')
     await waitUntilGone(notFound)
     expect(getLocalItem(`historys_${area}`)).toEqual(['火星', term])
-
-    // A tap on a term in the history searches for it again.
-    await openApp(searchPage)
-    await tap(term)
-    await tap(foundName)
-    await waitForPage(
-      `/addon/${area}/pages/details/index?${query}&longitude=104.081&latitude=30.655`,
-    )
   },
 )
+
+it.each(searches)(
+  'searches $area again for a tapped term of the history, and opens a result',
+  async ({ area, term, foundName, query }) => {
+    setLocalItem(`historys_${area}`, [term])
+    await openSearch(area)
+    await tap(term)
+    await tap(foundName)
+    await waitForPage(`/addon/${area}/pages/details/index?${query}&${position}`)
+  },
+)
+
+it('searches the list of cities by name', async () => {
+  await openApp('/addon/components/city-locate/index?type=live_city', { signedIn: false })
+  await see('齐齐哈尔')
+  const headingInCityData = '直辖'
+  await waitUntilGone(headingInCityData)
+  await type('请输入城市名称', '火星')
+  await waitUntilGone('齐齐哈尔')
+  await type('请输入城市名称', ' 仙 ')
+  await see('仙桃')
+})
 
 it.each([
   { key: 'live_city', storedCity: '仙桃' },
@@ -204,12 +235,6 @@ it.each([
   'stores the selected city for the page below, but only under an allowed key: $key',
   async ({ key, storedCity }) => {
     await openApp(`/addon/components/city-locate/index?type=${key}`, { signedIn: false })
-    await see('齐齐哈尔')
-    const headingInCityData = '直辖'
-    await waitUntilGone(headingInCityData)
-    await type('请输入城市名称', '火星')
-    await waitUntilGone('齐齐哈尔')
-    await type('请输入城市名称', ' 仙 ')
     await tap('仙桃')
     await waitUntilGone('仙桃')
     expect(getLocalItem(key)).toBe(storedCity)

@@ -28,30 +28,40 @@ vi.mock('@/platform/host', async original => ({
 const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
-it('guides a member with enough vouchers from the application to the first settings of the tool', async () => {
+/** Signs in a member who can apply for the tool, and taps the button that applies. */
+async function tapApply(voucher: string) {
   const member = memberByMobile(applicant.mobile)!
-  member.voucher = '0.00'
+  member.voucher = voucher
   setLocalItem('wapToken', signIn(member))
   await openApp('/addon/saas_supply_chain/pages/shop/entryPage/index', { signedIn: false })
   await tap('开通岚栖分发')
   await tap('立即开通')
+  return member
+}
+const enoughVouchers = '268.50'
+const findPromotion = () => promotions.byMember[applicant.member_id]
+
+it('requires vouchers for the tool, and notices new ones when the member returns to the app', async () => {
+  const member = await tapApply('0.00')
   await see('账户消费券需要超过')
   await tap('知道了')
-
-  // The member gets vouchers outside the app.
-  member.voucher = '268.50'
+  member.voucher = enoughVouchers
   returnToApp()
   await see('268.5')
-
-  // The back key closes the confirmation without applying.
   await tap('立即开通')
+  await see('免收工具申请费')
+})
+
+it('does not apply for the tool if the back key closes the confirmation', async () => {
+  await tapApply(enoughVouchers)
   await see('免收工具申请费')
   await pressBackKey()
   await waitUntilGone('免收工具申请费')
-  expect(promotions.byMember[applicant.member_id]).toBeUndefined()
+  expect(findPromotion()).toBeUndefined()
+})
 
-  // A lost response does not hide the application.
-  await tap('立即开通')
+it('applies for the tool even if the response is lost, and stores its first settings after the approval', async () => {
+  await tapApply(enoughVouchers)
   await see('免收工具申请费')
   loseResponseOnce('magic_push/apply')
   await tap('立即开通')
@@ -59,7 +69,7 @@ it('guides a member with enough vouchers from the application to the first setti
   await goBack()
   await waitForPage('/addon/saas_supply_chain/pages/shop/shop_manage')
 
-  const promotion = promotions.byMember[applicant.member_id]!
+  const promotion = findPromotion()!
   const longAgo = 0
   promotion.approvedAt = longAgo
   await openApp(page('account'), { signedIn: false })
@@ -138,12 +148,14 @@ it.each([
   },
 )
 
-it('accepts an authorisation only from the host app, and lists the tasks of its account', async () => {
-  function sendAuthorisation(data: unknown, source: unknown = window) {
-    const message = new MessageEvent('message', { data: { event: 'oauth_result', data } })
-    Object.defineProperty(message, 'source', { value: source })
-    dispatchEvent(message)
-  }
+function sendAuthorisation(data: unknown, source: unknown = window) {
+  const message = new MessageEvent('message', { data: { event: 'oauth_result', data } })
+  Object.defineProperty(message, 'source', { value: source })
+  dispatchEvent(message)
+}
+const enterHostApp = () => Object.assign(window, { mobileApp: { postMessage() {} } })
+
+it('accepts an authorisation only from the host app, and only if it is valid', async () => {
   await openApp(page('authorization'), { signedIn: false })
   await see('使用星球号授权登录')
 
@@ -154,13 +166,19 @@ it('accepts an authorisation only from the host app, and lists the tasks of its 
   vi.stubGlobal('parent', window)
 
   // In the host app, other windows and invalid results are ignored, too.
-  Object.assign(window, { mobileApp: { postMessage() {} } })
+  enterHostApp()
   const otherWindow = {}
   sendAuthorisation({ error_code: 0, planet_id: 'stranger' }, otherWindow)
   sendAuthorisation({ error_code: '0', planet_id: 'text' })
   await see('授权失败')
   expect(getLocalItem('planet_id')).toBeNull()
+})
 
+it('lists the tasks of the account that the host app has authorised', async () => {
+  enterHostApp()
+  await openApp(page('authorization'), { signedIn: false })
+  await see('使用星球号授权登录')
+  // The result may be text instead of an object. The code -1002 is a success, like 0.
   sendAuthorisation('{"error_code":-1002,"planet_id":"77"}')
   await waitForPage(`${page('matrix_list')}?planet_id=77`)
   await tap('知道了')
