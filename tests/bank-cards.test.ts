@@ -16,14 +16,16 @@ import {
 
 const bindPage = '/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index'
 const listPage = '/addon/merchant/pages/yinhangka/yinhangka_list/yinhangka_list'
+const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`
 const cardNumber = '6225880012345678'
+const shownCardNumber = '6225 **** **** 5678'
 
-async function requestCode() {
+async function fillSmsCode() {
   await tap('发送验证码')
   await see('60秒')
   await type('请输入验证码', '1234')
 }
-async function fillCard() {
+async function fillCardForm() {
   await tap('是')
   await tap('银行卡类型')
   // Do not choose 平安银行, which only supports credit cards.
@@ -35,102 +37,119 @@ async function fillCard() {
   await type('请输入手机号', '13800138000')
 }
 
+/** The text of the payment method that is selected on the checkstand. */
+const selectedMethod = () => document.querySelector('[role=radio][aria-checked=true]')?.textContent
+
 it.each(['银胜', '汇聚', '汇付', '快付'])(
-  'binds a card through %s once its form is complete, and does not store its number on the phone',
-  async firm => {
+  'binds a card through the payment company %s once its form is complete, and does not store its number on the phone',
+  async company => {
     await openApp(bindPage)
-    await tap(firm)
+    await tap(company)
     await tap('发送验证码')
     await see('请选择银行卡类型')
-    await fillCard()
+    await fillCardForm()
     await tap('确认绑定')
     await see('请输入验证码')
-    await requestCode()
+    await fillSmsCode()
     await tap('确认绑定')
-    await waitForPage(`${listPage}?corporation_name=${firm}`)
-    await see('6225 **** **** 5678')
+    await waitForPage(`${listPage}?corporation_name=${company}`)
+    await see(shownCardNumber)
+
     expect(currentPage()).not.toContain(cardNumber)
     expect(JSON.stringify(localStorage)).not.toContain(cardNumber)
   },
 )
 
-it('binds a card by its number alone, and does not offer to unbind it', async () => {
-  await openApp(bindPage)
+/** Binds a stored-value card (沐禾卡), which needs only a number. */
+async function bindStoredValueCard() {
   await tap('万事达')
   await type('请输入卡号', cardNumber)
   await tap('确认绑定')
-  await see('6225 **** **** 5678')
+  await waitForPage(listPage)
+}
+
+it('binds a stored-value card by its number alone, and does not offer to unbind it', async () => {
+  await openApp(bindPage)
+  await bindStoredValueCard()
+  await see(shownCardNumber)
   await waitUntilGone('解绑')
 })
 
-it('binds a card during a payment, keeps the selected payment method meanwhile, pays with the card and unbinds it', async () => {
-  const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`
-  const selectedMethod = () => document.querySelector('[role=radio][aria-checked=true]')
-  /** Goes back to the checkstand, whose payment methods load only at the second attempt. */
-  async function returnToCheckstand({ pagesBack }: { pagesBack: number }) {
-    loseResponseOnce('getPayType')
-    history.go(-pagesBack)
-    await waitForPage(checkstand)
-    await tap('点击重试')
-    await see('余额支付')
-  }
+/** Goes back to the checkstand, whose payment methods load only at the second attempt. */
+async function returnToCheckstand({ pagesBack }: { pagesBack: number }) {
+  loseResponseOnce('getPayType')
+  history.go(-pagesBack)
+  await waitForPage(checkstand)
+  await tap('点击重试')
+  await see('余额支付')
+}
 
-  // Without stored value, the last payment method is an unbound 沐禾卡, which can only be combined
-  // with another method.
+it('keeps the selected payment method while the member binds a stored-value card, which cannot pay alone', async () => {
+  // Members without stored value are offered to bind such a card.
   payments.storedValue = {}
   await openApp(checkstand)
   await tap('支付宝')
+
+  // The member returns without a new card.
   await tap('去绑定')
   await waitForPage(bindPage)
   await returnToCheckstand({ pagesBack: 1 })
-  expect(selectedMethod()?.textContent).toContain('支付宝')
+  expect(selectedMethod()).toContain('支付宝')
 
+  // The member returns with a new card, from the list of cards.
   await tap('去绑定')
-  await tap('万事达')
-  await type('请输入卡号', cardNumber)
-  await tap('确认绑定')
-  await waitForPage(listPage)
+  await bindStoredValueCard()
   await returnToCheckstand({ pagesBack: 2 })
-  expect(selectedMethod()?.textContent).toContain('支付宝')
+  expect(selectedMethod()).toContain('支付宝')
+})
 
-  // A bound bank card is selected on the way back, but only once: later, the member's choice counts.
+it('selects a bank card that was bound during a payment, until the member selects another method, and pays with it', async () => {
+  await openApp(checkstand)
   await tap('去绑定')
   await waitForPage(bindPage)
   await tap('汇付')
-  await fillCard()
-  await requestCode()
+  await fillCardForm()
+  await fillSmsCode()
   await tap('确认绑定')
   await waitForPage(listPage)
   await returnToCheckstand({ pagesBack: 2 })
-  const boundCard = selectedMethod()!
-  expect(boundCard.textContent).toContain('银行卡快捷支付')
+  expect(selectedMethod()).toContain('银行卡快捷支付')
   await waitUntilGone('去绑定')
+
+  // A return to the app reloads the payment methods, but does not select the card again.
   await tap('余额支付')
   returnToApp()
   await sleep(50)
-  expect(selectedMethod()?.textContent).toContain('余额支付')
+  expect(selectedMethod()).toContain('余额支付')
 
-  await tap(boundCard)
+  await tap('银行卡快捷支付')
   await tap('确认支付')
   await type('请输入验证码', '1234')
   await tap('确认')
   await waitForPage('/addon/cps/pages/order/index')
-
-  await openApp(`${listPage}?corporation_key=huifu`)
-  await tap('解绑')
-  await see('确定要解除卡号为6225 **** **** 5678的绑定吗')
-  await tap('确定')
-  await see('暂无数据')
 })
 
-it('keeps one default card for each payment company, and lists the cards of one company only', async () => {
-  // 银胜 has the cards 1 (default) and 2, 汇聚 has card 3.
+it('unbinds a card after a confirmation', async () => {
+  await openApp(`${listPage}?corporation_key=joinpay`)
+  await tap('解绑')
+  await see('确定要解除卡号为6222 **** **** 7319的绑定吗')
+  expect(payments.cards.some(({ firm }) => firm === 'joinpay')).toBe(true)
+  await tap('确定')
+  await see('暂无数据')
+  expect(payments.cards.some(({ firm }) => firm === 'joinpay')).toBe(false)
+})
+
+it('lists the cards of one payment company only, and changes the default card of this company only', async () => {
+  const [yinshengDefault, yinshengOther, joinpayDefault] = payments.cards.map(({ id }) => id)
   const defaultCards = () => payments.cards.filter(card => card.is_default).map(({ id }) => id)
-  expect(defaultCards()).toEqual([1, 3])
+  expect(defaultCards()).toEqual([yinshengDefault, joinpayDefault])
   await openApp(`${listPage}?corporation_key=yinsheng`)
+  await see('**** 1024')
+  await waitUntilGone('**** 7319')
   await tap('**** 1024')
   await see('切换绑定成功')
-  expect(defaultCards()).toEqual([2, 3])
+  expect(defaultCards()).toEqual([yinshengOther, joinpayDefault])
+
   await tap('汇聚')
   await see('**** 7319')
   await waitUntilGone('**** 1024')

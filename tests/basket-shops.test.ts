@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { addresses } from '../sandbox/state/addresses'
 import {
   goBack,
   loseResponseOnce,
@@ -15,6 +16,7 @@ import {
   returnToApp,
   delayRequest,
   expectOneOrderDespiteLostResponse,
+  sleep,
 } from './app'
 
 const addToBasket = async (goodsName: string) =>
@@ -37,14 +39,19 @@ async function openCheckoutForNow() {
   }
 }
 
-it('orders, pays and tracks flowers, also after an address was edited during the checkout', async () => {
+const flowerChannel = 15
+/** Opens the checkout of three flowers for 59.70 in total. Only the greeting is missing. */
+async function openFlowerCheckout() {
   await openApp('/addon/freshFlower/pages/freshFlower/index')
   await tap('立即下单')
   for (const _piece of [1, 2, 3]) await addToBasket('仙人掌小盆')
   await see('￥59.70')
   await openCheckoutForNow()
+}
+const typeGreeting = () => type('请输入贺卡信息给卖家', '天天开心')
 
-  // The checkout reports a delivery time that has passed, and a missing greeting.
+it('reports a delivery time that has passed, and a missing greeting, before flowers are ordered', async () => {
+  await openFlowerCheckout()
   const tenDays = 10 * 24 * 60 * 60_000
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + tenDays)
   await tap('立即结算')
@@ -52,7 +59,30 @@ it('orders, pays and tracks flowers, also after an address was edited during the
   clock.mockRestore()
   await tap('立即结算')
   await see('请输入贺卡信息')
-  await type('请输入贺卡信息给卖家', '天天开心')
+  expect(createdOrders()).toEqual([])
+})
+
+it('orders flowers once although the response is lost, and shows the tracking of the paid order', async () => {
+  await openFlowerCheckout()
+  await typeGreeting()
+  await expectOneOrderDespiteLostResponse('立即结算', 'createOrder')
+  await payFromBalance()
+  await waitForPage('/addon/cps/pages/order/index')
+  const [order] = createdOrders()
+  expect(order).toMatchObject({
+    order_money: '59.70',
+    more: { channelId: flowerChannel, extension: { cardInfo: '天天开心' } },
+  })
+
+  const orderCard = (await see(order.order_no)).closest('article')!
+  const trackButton = [...orderCard.querySelectorAll('button')].at(-1)!
+  await tap(trackButton)
+  await see('电话 13700002222')
+})
+
+it('selects an address that was edited during the checkout, and orders only for addresses that the map finds', async () => {
+  await openFlowerCheckout()
+  await typeGreeting()
 
   // Edit the second address. The address list of the checkout then fails to load at first.
   await tap('文三路')
@@ -70,41 +100,45 @@ it('orders, pays and tracks flowers, also after an address was edited during the
   await tap('重试')
   await see('林爷爷 13900001111')
 
-  // The position of the edited address cannot be found on the map.
+  // The map does not find the edited address, but the first one.
   await tap('立即结算')
   await see('解析失败：')
+  expect(createdOrders()).toEqual([])
   await tap('鲁迅中路')
   await tap('文三路')
   await waitUntilGone('鲁迅中路')
-  await expectOneOrderDespiteLostResponse('立即结算', 'createOrder')
-  await payFromBalance()
-  await waitForPage('/addon/cps/pages/order/index')
-  const [order] = createdOrders()
-  expect(order).toMatchObject({
-    order_money: '59.70',
-    more: { channelId: 15, extension: { cardInfo: '天天开心', recAddressId: 1 } },
-  })
-
-  const orderCard = (await see(order.order_no)).closest('article')!
-  const trackButton = [...orderCard.querySelectorAll('button')].at(-1)!
-  await tap(trackButton)
-  await see('电话 13700002222')
+  await tap('立即结算')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+  const [firstAddress] = addresses.list
+  expect(createdOrders()).toMatchObject([
+    { more: { extension: { recAddressId: firstAddress.id } } },
+  ])
 })
 
-it('shows no laundry of another category, creates one order for two addresses, and then empties the basket', async () => {
-  // Time slots are in Chinese time: a slot that seems to be over in New York time may still be
-  // available, and the other way round.
-  vi.stubEnv('TZ', 'America/New_York')
-  const releaseFirstCategory = delayRequest('cate_id=1')
-  await openApp('/addon/dryCleaningShop/pages/goods/category')
+const laundryPage = '/addon/dryCleaningShop/pages/goods/category'
+
+it('shows only the laundry of the selected category, even if that of another category arrives later', async () => {
+  const firstCategory = 'cate_id=1'
+  const releaseFirstCategory = delayRequest(firstCategory)
+  await openApp(laundryPage)
   await tap('鞋子')
   await see('运动鞋清洗')
   releaseFirstCategory()
+  await sleep(50)
+  await see('运动鞋清洗')
+  await waitUntilGone('羽绒服')
+})
+
+it('creates one order for laundry with different addresses for pickup and delivery, and then empties the basket', async () => {
+  // Time slots are in Chinese time: a slot that seems to be over in New York time may still be
+  // available, and the other way round.
+  vi.stubEnv('TZ', 'America/New_York')
+  await openApp(laundryPage)
+  await tap('鞋子')
   await addToBasket('小白鞋去黄')
   await tapByLabel('减少')
   await addToBasket('运动鞋清洗')
   await see('合计：')
-  await waitUntilGone('羽绒服')
 
   await openCheckoutForNow()
   const sameAddressSwitch = document.querySelector('[role=switch]')!
@@ -112,17 +146,18 @@ it('shows no laundry of another category, creates one order for two addresses, a
   await tap('收件')
   await tap('鲁迅中路')
   await expectOneOrderDespiteLostResponse('立即结算', 'createOrder')
+  const [pickupAddress, deliveryAddress] = addresses.list
   expect(createdOrders()).toMatchObject([
     {
       more: {
-        extension: { sendAddressId: 1, recAddressId: 2 },
+        extension: { sendAddressId: pickupAddress.id, recAddressId: deliveryAddress.id },
         items: [{ totalPrice: 39, quantity: 1 }],
       },
     },
   ])
 
   for (const _page of ['checkstand', 'form']) await goBack('navigateBack')
-  await waitForPage('/addon/dryCleaningShop/pages/goods/category')
+  await waitForPage(laundryPage)
   await waitUntilGone('合计：')
 })
 
