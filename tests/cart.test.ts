@@ -38,6 +38,8 @@ const shownNumber = ({ position }: Line) =>
   Number((findInCart('.van-stepper__input')[position] as HTMLInputElement).value)
 /** The cart lines that the checkout receives. */
 const handedOver = () => getLocalItem('orderCreateData')
+/** The app collects changes of a quantity for this time before it sends them. */
+const storeDelay = 500
 
 /** Replaces the response to the next request whose method and URL match. */
 function answerNextRequest(
@@ -74,8 +76,11 @@ it('orders selected lines of one sales zone only', async () => {
   await openCart()
   await tap('结算')
   await see('还没有选择商品')
+
+  // The tablet is from another sales zone than the tea and the milk.
   toggleLines(tea, tablet)
-  await see('￥1667.00')
+  const totalOfTeaAndTablet = '￥1667.00'
+  await see(totalOfTeaAndTablet)
   await tap('结算')
   await see('不同专区不能同时下单')
   expect(handedOver()).toBeNull()
@@ -86,132 +91,178 @@ it('orders selected lines of one sales zone only', async () => {
   expect(handedOver()).toEqual({ cart_ids: [tea.lineId, milk.lineId] })
 })
 
-it('orders the displayed quantities: the checkout opens only after the server has stored them all', async () => {
+it('limits a quantity to the most that can be ordered, and stores it before the checkout opens', async () => {
   const mostPerOrder = 200
   cart.lines[milk.position].num = 500
   await openCart()
   expect(shownNumber(milk)).toBe(mostPerOrder)
   expect(storedNumber(milk)).toBe(500)
 
-  // The second change is made while the first one is being stored.
-  toggleLines(tea, milk)
-  delayNextResponse(numberUpdate, 200)
+  toggleLines(milk)
+  await tap('结算')
+  await waitForPage(checkout)
+  expect(storedNumber(milk)).toBe(mostPerOrder)
+})
+
+it('opens the checkout only after the server has stored a quantity that was changed twice', async () => {
+  await openCart()
+  toggleLines(tea)
+  expect(storedNumber(tea)).toBe(1)
+
+  // The second change is made while the server stores the first one.
+  const responseTime = 200
+  delayNextResponse(numberUpdate, responseTime)
   await increaseNumber(tea)
-  await sleep(550)
+  await sleep(storeDelay + 50)
   await increaseNumber(tea)
   await tap('结算')
   await waitForPage(checkout)
   expect(storedNumber(tea)).toBe(3)
-  expect(storedNumber(milk)).toBe(mostPerOrder)
 })
 
 it.each([
-  ['商品库存不足', () => (findSku(1010)!.sku.stock = 1)],
-  ['系统繁忙', () => refuseNextRequest(numberUpdate)],
+  {
+    reason: 'the goods are out of stock',
+    prepareRefusal: () => (findSku(1010)!.sku.stock = 1),
+    message: '商品库存不足',
+  },
+  {
+    reason: 'the server is busy',
+    prepareRefusal: () => refuseNextRequest(numberUpdate),
+    message: '系统繁忙',
+  },
 ])(
-  "stays on the page and shows the server's quantities if it refuses a change: %s",
-  async (message, prepareRefusal) => {
+  'stays on the page and shows the stored quantity if the server refuses a change: $reason',
+  async ({ prepareRefusal, message }) => {
     await openCart()
     toggleLines(tea)
+    const storedQuantity = shownNumber(tea)
     prepareRefusal()
     await increaseNumber(tea)
+    expect(shownNumber(tea)).toBe(storedQuantity + 1)
+
     await tap('结算')
     await see(message)
-    await vi.waitFor(() => expect(shownNumber(tea)).toBe(1))
+    await vi.waitFor(() => expect(shownNumber(tea)).toBe(storedQuantity))
     expect(currentPage()).toBe(cartPage)
   },
 )
 
-it('sends a quantity again with the next attempt if it got no response', async () => {
+it('sends a changed quantity again with the next attempt to check out if it got no response', async () => {
   await openCart()
   toggleLines(tea)
   failNextRequest(numberUpdate)
+  // After a failure, the app reloads the cart.
   failNextRequest(/cart\/list/)
   await increaseNumber(tea)
   await tap('结算')
   await see('请求失败')
   expect(storedNumber(tea)).toBe(1)
+
   await tap('结算')
   await waitForPage(checkout)
   expect(storedNumber(tea)).toBe(2)
 })
 
 it('sends a changed quantity at once when the page is left', async () => {
-  // Otherwise the app waits for further changes.
-  const usualDelay = 500
   await openCart()
   await increaseNumber(tea)
   await tapByLabel('返回')
-  await vi.waitFor(() => expect(storedNumber(tea)).toBe(2), { timeout: usualDelay - 100 })
+  await vi.waitFor(() => expect(storedNumber(tea)).toBe(2), { timeout: storeDelay - 100 })
 })
 
 it('shows the total of the latest selection, whatever order the responses arrive in', async () => {
+  const [totalOfBoth, priceOfBoth, discount] = ['￥157.80', '￥167.80', '-￥10.00']
   await openCart()
   // The total of the tea alone arrives last.
   delayNextResponse(/calculate/, 150)
   toggleLines(tea)
   toggleLines(milk)
-  await see('￥157.80')
+  await see(totalOfBoth)
   await sleep(200)
-  await see('￥157.80')
+  await see(totalOfBoth)
   await tap('优惠明细')
-  const priceOfBoth = '￥167.80'
   await see(priceOfBoth)
-  await see('-￥10.00')
+  await see(discount)
 })
 
-it('hides a total that got no response, reloads it on demand or with the next selection, and never blocks the checkout', async () => {
+/** Runs an action whose request for the new total gets no response. The total disappears. */
+async function loseTotalOf(action: () => unknown) {
+  failNextRequest(/calculate/)
+  await action()
+  await vi.waitFor(() => expect(document.querySelector('.fixed .van-loading')).toBeNull())
+  await see('合计： 重试')
+  await waitUntilGone('优惠明细')
+}
+
+it('hides a total that got no response, and reloads it on demand', async () => {
   await openCart()
   toggleLines(tea, milk)
   await see('优惠明细')
-  /** Runs an action whose request for the new total gets no response. */
-  async function loseTotalOf(action: () => unknown) {
-    failNextRequest(/calculate/)
-    await action()
-    await vi.waitFor(() => expect(document.querySelector('.fixed .van-loading')).toBeNull())
-    await see('合计： 重试')
-    await waitUntilGone('优惠明细')
-  }
   await loseTotalOf(() => toggleLines(tablet))
   await loseTotalOf(() => tap('重试'))
   await tap('重试')
-  await see('￥1756.80')
+  const totalOfAllLines = '￥1756.80'
+  await see(totalOfAllLines)
+})
 
-  await loseTotalOf(() => toggleLines(tablet))
+it('reloads a total that got no response with the next selection', async () => {
+  await openCart()
+  await loseTotalOf(() => toggleLines(tea))
   toggleLines(milk)
-  await see('合计：￥68.00')
+  const totalOfBoth = '￥157.80'
+  await see(`合计：${totalOfBoth}`)
+})
 
-  await loseTotalOf(() => toggleLines(milk))
+it('opens the checkout even if the total got no response', async () => {
+  await openCart()
+  await loseTotalOf(() => toggleLines(tea))
   await tap('结算')
   await waitForPage(checkout)
 })
 
-it('renders a large cart page by page, selects and totals all of it, and keeps rendered lines after a return', async () => {
-  const linesInCart = 70
-  const linesPerPage = 30
+const linesPerPage = 30
+const countRenderedLines = () => findInCart('.van-stepper').length
+/** Opens a cart with this number of lines, each with two pieces of milk at 49.90. */
+async function openLargeCart(lineCount: number) {
   const milkLine = cart.lines[milk.position]
-  cart.lines = Array.from({ length: linesInCart }, (_, index) => ({ ...milkLine, id: index + 1 }))
+  cart.lines = Array.from({ length: lineCount }, (_, index) => ({ ...milkLine, id: index + 1 }))
   await openCart()
-  const countRenderedLines = () => findInCart('.van-stepper').length
   expect(countRenderedLines()).toBe(linesPerPage)
-  // Two pieces per line at 49.90, less the discount of 40.00.
-  await tap('全选')
-  await see('合计：￥6946.00')
-  await scrollToEnd()
-  await vi.waitFor(() => expect(countRenderedLines()).toBe(linesInCart))
-
+}
+const openGoodsOfFirstLine = async () => {
   await tap(findInCart('.van-swipe-cell button')[0])
   await waitForPage('/addon/shop/pages/goods/detail')
+}
+
+it('selects and totals all lines of a large cart, also those that are not rendered yet', async () => {
+  const lineCount = 70
+  await openLargeCart(lineCount)
+  await tap('全选')
+  const discount = 40
+  await see(`合计：￥${(lineCount * 2 * 49.9 - discount).toFixed(2)}`)
+  expect(countRenderedLines()).toBe(linesPerPage)
+})
+
+it('renders a large cart page by page, and keeps the rendered lines after a return', async () => {
+  const lineCount = 70
+  await openLargeCart(lineCount)
+  await scrollToEnd()
+  await vi.waitFor(() => expect(countRenderedLines()).toBe(lineCount))
+
+  const [firstCheckbox] = findInCart('.van-checkbox')
+  await tap(firstCheckbox)
+  await openGoodsOfFirstLine()
   await goBack()
+  // The return reloads the cart, which clears the selection.
   await see('合计：￥0.00')
-  expect(countRenderedLines()).toBe(linesInCart)
+  expect(countRenderedLines()).toBe(lineCount)
 })
 
 it('clears the selection on the way back from goods, but keeps one made while the cart is reloaded', async () => {
   await openCart()
   toggleLines(tea)
-  await tap(findInCart('.van-swipe-cell button')[0])
-  await waitForPage('/addon/shop/pages/goods/detail')
+  await openGoodsOfFirstLine()
   const releaseCart = delayRequest('cart/list')
   await goBack()
   toggleLines(milk)
@@ -221,31 +272,51 @@ it('clears the selection on the way back from goods, but keeps one made while th
   expect(handedOver()).toEqual({ cart_ids: [milk.lineId] })
 })
 
-it('deletes the unavailable lines, one line, and all lines, also after a refused deletion', async () => {
+it('deletes the unavailable lines at the second attempt if the server refuses the first one', async () => {
   await openCart()
   await see('已售罄')
   await see('已失效')
   refuseNextRequest(/delete/)
   await tap('清空')
   await see('系统繁忙')
+  await see('件失效商品')
   await tap('清空')
   await waitUntilGone('件失效商品')
+  expect(cart.lines.map(({ id }) => id)).toEqual([tea.lineId, milk.lineId, tablet.lineId])
+})
 
+it('deletes one line, and keeps the selection of another line', async () => {
+  await openCart()
   toggleLines(tablet)
-  const deleteFirstLine = findInCart('.van-swipe-cell__right button')[0]
-  await tap(deleteFirstLine)
+  const priceOfTablet = '￥1599.00'
+  await see(priceOfTablet)
+  const deleteTea = findInCart('.van-swipe-cell__right button')[tea.position]
+  await tap(deleteTea)
   await see('共2种商品')
-  await see('￥1599.00')
+  await see(priceOfTablet)
+  expect(storedNumber(tea)).toBeUndefined()
+})
 
+it('deletes all available lines', async () => {
+  await openCart()
   await tap('管理')
   await tap('全选')
   const deleteSelectedLines = findInCart('.fixed .van-button')[0]
   await tap(deleteSelectedLines)
-  await see('赶紧去逛逛, 购买心仪的商品吧')
-  expect(cart.lines).toEqual([])
+  await vi.waitFor(() => expect(findInCart('.van-stepper')).toEqual([]))
+  for (const line of [tea, milk, tablet]) expect(storedNumber(line)).toBeUndefined()
 })
 
-it('adds recommended goods to the cart, also goods just ordered, and despite a line whose goods are missing', async () => {
+it('shows that the cart is empty', async () => {
+  cart.lines = []
+  await openApp(cartPage)
+  await see('赶紧去逛逛, 购买心仪的商品吧')
+})
+
+const openRecommendedGoods = (index: number) => tap(findInCart('[aria-label=加入购物车]')[index])
+const confirmVariant = () => tap(findInCart('.van-popup .van-button').at(-1)!)
+
+it('adds recommended goods to the cart, even if the goods of another line are missing', async () => {
   const server = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await server(url, init)
@@ -254,19 +325,27 @@ it('adds recommended goods to the cart, also goods just ordered, and despite a l
     const lineWithoutGoods = { ...reply.data[0], id: 99, goods: null }
     return Response.json({ ...reply, data: [...reply.data, lineWithoutGoods] })
   })
+  await openCart()
+  await see('共3种商品')
+  await see('猜你喜欢')
+  await openRecommendedGoods(1)
+  await tap('月光白')
+  await confirmVariant()
+  await see('共4种商品')
+})
+
+it('adds recommended goods again after an order has removed them from the cart', async () => {
   const { length: linesBefore } = cart.lines
-  async function addRecommendedGoods() {
-    await tap(findInCart('[aria-label=加入购物车]')[1])
-    await tap('月光白')
-    await tap(findInCart('.van-popup .van-button').at(-1)!)
-    await vi.waitFor(() => expect(cart.lines).toHaveLength(linesBefore + 1))
-  }
   await openCart()
   await see('猜你喜欢')
+  async function addRecommendedGoods() {
+    await openRecommendedGoods(1)
+    await tap('月光白')
+    await confirmVariant()
+    await vi.waitFor(() => expect(cart.lines).toHaveLength(linesBefore + 1))
+  }
   await addRecommendedGoods()
-  await see('共4种商品')
-
-  // An order removes the goods from the cart. They can be added again.
+  // An order on another phone.
   cart.lines.shift()
   await addRecommendedGoods()
 })
@@ -274,13 +353,14 @@ it('adds recommended goods to the cart, also goods just ordered, and despite a l
 it('adds the goods tapped last to the cart, even if the goods tapped first load later', async () => {
   await openCart()
   await see('猜你喜欢')
-  delayNextResponse(/goods\/detail/, 200)
-  const [firstGoods, secondGoods] = findInCart('[aria-label=加入购物车]')
-  await tap(firstGoods)
-  await tap(secondGoods)
-  await tap('月光白')
+  const detailsOfFirstGoods = /goods\/detail/
+  delayNextResponse(detailsOfFirstGoods, 200)
+  await openRecommendedGoods(0)
+  await openRecommendedGoods(1)
+  const variantOfSecondGoods = '月光白'
+  await tap(variantOfSecondGoods)
   await sleep(250)
-  await tap(findInCart('.van-popup .van-button').at(-1)!)
+  await confirmVariant()
   await see('共4种商品')
   const secondGoodsId = 102
   expect(cart.lines[0].goods_id).toBe(secondGoodsId)

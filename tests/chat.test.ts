@@ -8,6 +8,8 @@ settings.fetch.interceptor = {
   beforeAsyncRequest: async ({ window }: any) => new window.Response(''),
 }
 
+/** Opens a page that shows the chat in a frame, and reconnects it after an interruption. */
+const chatPage = '/addon/shop/pages/clink/chat'
 /** Waits for the frame in which the chat service appears. */
 const waitForChat = () =>
   vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
@@ -17,55 +19,66 @@ const chatParameters = async () =>
 
 it.each([
   {
-    rule: 'returns to the agent of the last chat',
+    rule: 'the agent of the last chat',
     lastAgent: 'xiaolan',
     agentsOnline: { result: [{ name: 'xiaoqi' }, { name: 'xiaolan' }] },
-    agent: 'xiaolan',
+    openedAgent: 'xiaolan',
     storedAgent: 'xiaolan',
   },
   {
-    rule: 'chooses another agent if the last one has left',
+    rule: 'another agent if the last one has left',
     lastAgent: 'gone',
     agentsOnline: [{ id: 7 }],
-    agent: '7',
+    openedAgent: '7',
     storedAgent: '7',
   },
   {
-    rule: 'uses the default agent if nobody is online',
+    rule: 'the default agent if nobody is online',
     lastAgent: 'gone',
     agentsOnline: { result: [] },
-    agent: 'admin',
+    openedAgent: 'admin',
     storedAgent: 'gone',
   },
   {
-    rule: 'uses the default agent if the agent list fails to load',
+    rule: 'the default agent if the list fails',
     lastAgent: 'gone',
     agentsOnline: 'Internal Server Error',
-    agent: 'admin',
+    openedAgent: 'admin',
     storedAgent: 'gone',
   },
-])('$rule', async ({ lastAgent, agentsOnline, agent, storedAgent }) => {
-  const planetId = '91001'
-  setLocalItem('auth_planet_id', planetId)
-  setLocalItem(`gofly_last_agent_${planetId}`, lastAgent)
-  const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-    url.includes('online_kefu_list') ? Response.json(agentsOnline) : server(url, init),
-  )
-  await openApp('/addon/shop/pages/gofly/chat')
-  expect(await chatParameters()).toEqual({ user_id: agent, visitor_id: planetId })
-  expect(getLocalItem(`gofly_last_agent_${planetId}`)).toBe(storedAgent)
-})
+])(
+  'opens the chat with $rule, and stores the agent for the next chat unless it is the default one',
+  async ({ lastAgent, agentsOnline, openedAgent, storedAgent }) => {
+    const planetId = '91001'
+    const lastAgentKey = `gofly_last_agent_${planetId}`
+    setLocalItem('auth_planet_id', planetId)
+    setLocalItem(lastAgentKey, lastAgent)
+    const server = fetch
+    vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
+      url.includes('online_kefu_list') ? Response.json(agentsOnline) : server(url, init),
+    )
+    await openApp('/addon/shop/pages/gofly/chat')
+    expect(await chatParameters()).toEqual({ user_id: openedAgent, visitor_id: planetId })
+    expect(getLocalItem(lastAgentKey)).toBe(storedAgent)
+  },
+)
 
 it("passes the member's details to the chat, but prefers those in the page's query", async () => {
-  setLocalItem('wap_member_mobile', '13800138000')
-  const query = new URLSearchParams({ visitorName: '岚小栖', order: '5005', empty: '' })
-  await openApp(`/addon/shop/pages/clink/chat?${query}`)
-  expect(await chatParameters()).toEqual({
+  const phoneNumber = '13800138000'
+  setLocalItem('wap_member_mobile', phoneNumber)
+  await openApp(chatPage)
+  const defaultParameters = {
     language: 'zh_CN',
     webView: '1',
     visitorId: '91001',
-    // Instead of the phone number.
+    visitorName: phoneNumber,
+  }
+  expect(await chatParameters()).toEqual(defaultParameters)
+
+  const query = new URLSearchParams({ visitorName: '岚小栖', order: '5005', empty: '' })
+  await openApp(`${chatPage}?${query}`)
+  expect(await chatParameters()).toEqual({
+    ...defaultParameters,
     visitorName: '岚小栖',
     order: '5005',
   })
@@ -89,12 +102,13 @@ it.each([
 )
 
 it('reconnects the chat when the network is back, but not before', async () => {
-  await openApp('/addon/shop/pages/clink/chat')
+  await openApp(chatPage)
   await waitForChat()
   dispatchEvent(new Event('offline'))
   await tap('重新检测网络')
   await see('请检查网络连接后重试')
   expect(document.querySelector('iframe')).toBeNull()
+
   dispatchEvent(new Event('online'))
   await waitForChat()
   await waitUntilGone('请检查网络连接后重试')
@@ -107,13 +121,14 @@ it('reports that a chat on another host is down, and retries on demand', async (
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
     isDown && url.includes('chat.example') ? Promise.reject() : server(url, init),
   )
-  await openApp('/addon/shop/pages/clink/chat')
+  await openApp(chatPage)
   await see('客服链接暂时无法打开')
   vi.unstubAllEnvs()
+
   isDown = false
   await tap('重试')
-  await waitForChat()
   await waitUntilGone('正在连接客服')
+  // The frame stays once it has loaded.
   await waitForChat()
 })
 
@@ -152,9 +167,11 @@ it('shows the phone number of the customer service, or a notice if there is none
   await openApp('/app/pages/member/contact', { signedIn: false })
   await tap('联系客服')
   await see('400-800-1234')
+
   const { useSystemStore } = await import('@/stores/system')
   useSystemStore().site!.phone = ''
-  await see('抱歉，商家暂无客服，请线下联系')
+  const notice = '抱歉，商家暂无客服，请线下联系'
+  await see(notice)
   await tap('我知道了')
-  await waitUntilGone('抱歉，商家暂无客服，请线下联系')
+  await waitUntilGone(notice)
 })
