@@ -110,6 +110,25 @@ it('orders a pickup at the nearest store, with a time, an add-on item and a comp
   })
 })
 
+it('switches without an error to a store that is open on fewer days, after the member selected a late day', async () => {
+  const logError = vi.spyOn(console, 'error')
+  onTestFinished(() => logError.mockRestore())
+  await openCheckout(skus.plain, { isPickup: true })
+  await see('岚栖优选·文三路店')
+  await tap('选择提货时间')
+  const lastDay = await vi.waitUntil(() =>
+    document.querySelector('.van-popup li:last-child button'),
+  )
+  await tap(lastDay)
+  await tap('10:00-11:00')
+  await tap('岚栖优选·文三路店')
+  await tap('城西银泰店')
+  await tap('确认')
+  await see('联系电话：0571-88005678')
+  await see('选择提货时间')
+  expect(logError).not.toHaveBeenCalled()
+})
+
 it('keeps the store that the member selected if the default one loads later', async () => {
   // Only the first request, for the default store, is delayed.
   const originalFetch = fetch
