@@ -4,6 +4,8 @@ import { orders } from '../sandbox/state/orders'
 import { demoMember, goBack, openApp, recordRequests, see, tap, type, waitForPage } from './app'
 
 const pages = '/addon/shop/pages/refund'
+const statuses = { requested: '1', approved: '2', refused: '3', returned: '4', paid: '8' }
+const refundTypes = { moneyOnly: 1, withReturn: 2 }
 const findRefund = (status: string) => refunds.list.find(refund => refund.status === status)!
 const newestRefund = () => refunds.list[0]
 const answerAsShop = (shop_reason: string) =>
@@ -26,29 +28,52 @@ async function selectFirstReason() {
   await tap('确认')
 }
 
-it('refunds an order in all steps: requested, approved, returned, refused on arrival, corrected, paid', async () => {
-  const member = demoMember()
+/** Opens the refund form for goods that have cost 99 yuan. */
+async function requestReturn() {
   const [line] = orders.list.find(({ order_id }) => order_id === 5003)!.goods
-
-  // Requested
   await openApp(`${pages}/apply?order_id=5003&order_goods_id=${line.order_goods_id}`)
   await tap('退货退款')
+}
+
+it('requires a reason for a refund', async () => {
+  await requestReturn()
   await tap('提交')
   await see('请选择退款原因')
+})
+
+it.each([
+  { amount: '99.01', message: '退款金额不能超过￥99.00' },
+  { amount: '10.005', message: '退款金额最多两位小数' },
+])('rejects a refund of $amount for goods that have cost 99.00', async ({ amount, message }) => {
+  await requestReturn()
   await selectFirstReason()
-  await type('请输入退款金额', '99.01')
+  await type('请输入退款金额', amount)
   await tap('提交')
-  await see('退款金额不能超过￥99.00')
-  await type('请输入退款金额', '10.005')
+  await see(message)
+})
+
+it('requires a tracking number for goods that are sent back', async () => {
+  const { order_refund_no } = findRefund(statuses.approved)
+  await openApp(`${pages}/detail?order_refund_no=${order_refund_no}`)
+  await tap('填写发货物流')
+  await type('请输入物流公司', '岚山速运')
   await tap('提交')
-  await see('退款金额最多两位小数')
+  await see('请输入物流单号')
+})
+
+it('refunds an order in all steps: requested, approved, returned, refused on arrival, corrected, paid', async () => {
+  const balanceWithRefund = Number(demoMember().balance) + 88.5
+
+  // Requested
+  await requestReturn()
+  await selectFirstReason()
   await type('请输入退款金额', '88.5')
   await tap('提交')
   await waitForPage(`${pages}/list`)
   await see('待商家处理')
   expect(newestRefund()).toMatchObject({
-    status: '1',
-    refund_type: 2,
+    status: statuses.requested,
+    refund_type: refundTypes.withReturn,
     apply_money: '88.50',
     reason: '不想要了',
   })
@@ -58,13 +83,11 @@ it('refunds an order in all steps: requested, approved, returned, refused on arr
   await tap(newestRefund().order_goods.goods_name)
   await tap('填写发货物流')
   await type('请输入物流公司', '岚山速运')
-  await tap('提交')
-  await see('请输入物流单号')
   await type('请输入物流单号', 'LS1')
   await tap('提交')
   await waitForPage(`${pages}/list`)
   expect(newestRefund()).toMatchObject({
-    status: '4',
+    status: statuses.returned,
     delivery: { express_company: '岚山速运', express_number: 'LS1' },
   })
 
@@ -82,15 +105,15 @@ it('refunds an order in all steps: requested, approved, returned, refused on arr
   // Paid
   for (const _ of ['received', 'approved', 'paid']) await approveAsShop()
   expect(newestRefund()).toMatchObject({
-    status: '8',
+    status: statuses.paid,
     money: '88.50',
     delivery: { express_number: 'LS2' },
   })
-  expect(member.balance).toBe('976.50')
+  expect(Number(demoMember().balance)).toBe(balanceWithRefund)
 })
 
 it('edits a refused refund, and sends it again', async () => {
-  const refusedRefund = findRefund('3')
+  const refusedRefund = findRefund(statuses.refused)
   const voucher = ['upload/scratch.png']
   refusedRefund.voucher = voucher
   await openApp(`${pages}/detail?order_refund_no=${refusedRefund.order_refund_no}`)
@@ -109,8 +132,8 @@ it('edits a refused refund, and sends it again', async () => {
   await tap('提交')
   await waitForPage(`${pages}/list`)
   expect(refusedRefund).toMatchObject({
-    status: '1',
-    refund_type: 1,
+    status: statuses.requested,
+    refund_type: refundTypes.moneyOnly,
     apply_money: '200.00',
     reason: '不想要了',
     remark: '只试用了一次。',
@@ -119,7 +142,7 @@ it('edits a refused refund, and sends it again', async () => {
 })
 
 it('withdraws a refund only once, and allows a new request afterwards', async () => {
-  const { order_refund_no, order_id, order_goods_id } = findRefund('1')
+  const { order_refund_no, order_id, order_goods_id } = findRefund(statuses.requested)
   const requests = recordRequests('refund/close')
   await openApp(`${pages}/list`)
   const card = (await see(order_refund_no)).closest('article')!
@@ -137,7 +160,7 @@ it('withdraws a refund only once, and allows a new request afterwards', async ()
   await selectFirstReason()
   await tap('提交')
   await waitForPage(`${pages}/list`)
-  expect(newestRefund()).toMatchObject({ order_goods_id, status: '1' })
+  expect(newestRefund()).toMatchObject({ order_goods_id, status: statuses.requested })
 })
 
 it.each([

@@ -51,31 +51,40 @@ it('keeps a member signed in over a server restart, until they sign out', async 
   expect(await send(token, 'GET /member/member')).toMatchObject({ code: 401, msg: '请先登录' })
 })
 
-it('stores persons by member and partner service', async () => {
-  const token = signIn(demoMember)
-  const [shows, dentalCleaning] = [21, 27]
-  const getNames = async (channel: number) => {
-    const reply = await send(token, `GET /cps/member/list?channel_id=${channel}`)
-    return reply.data.map(({ name }: { name: string }) => name)
-  }
-  const person = {
-    id: '',
-    channel_id: String(dentalCleaning),
-    name: '林爷爷',
-    id_card: '330602195001010011',
-    phone: '13900001111',
-  }
-  const { id } = (await send(token, 'POST /cps/member/modify', person)).data
-  await send(token, 'POST /cps/member/modify', { ...person, id, name: '林松' })
-  expect(await getNames(dentalCleaning)).toEqual(['岚小栖', '林松'])
-  expect(await getNames(shows)).toEqual(['岚小栖', '林远山'])
+/** IDs of two partner services. */
+const [shows, dentalCleaning] = [21, 27]
+const person = {
+  id: '',
+  channel_id: String(dentalCleaning),
+  name: '林爷爷',
+  id_card: '330602195001010011',
+  phone: '13900001111',
+}
+async function addPerson(token: string): Promise<number> {
+  const reply = await send(token, 'POST /cps/member/modify', person)
+  return reply.data.id
+}
+async function getPersonNames(token: string, channel: number) {
+  const reply = await send(token, `GET /cps/member/list?channel_id=${channel}`)
+  return reply.data.map(({ name }: { name: string }) => name)
+}
 
+it('adds, changes and deletes a person for one partner service only', async () => {
+  const token = signIn(demoMember)
+  const id = await addPerson(token)
+  expect(await getPersonNames(token, dentalCleaning)).toEqual(['岚小栖', '林爷爷'])
+  await send(token, 'POST /cps/member/modify', { ...person, id, name: '林松' })
+  expect(await getPersonNames(token, dentalCleaning)).toEqual(['岚小栖', '林松'])
+  expect(await getPersonNames(token, shows)).toEqual(['岚小栖', '林远山'])
+  await send(token, 'POST /cps/member/del', { id, channel_id: person.channel_id })
+  expect(await getPersonNames(token, dentalCleaning)).toEqual(['岚小栖'])
+})
+
+it('does not return the persons of another member', async () => {
+  const id = await addPerson(signIn(demoMember))
   const getPerson = `GET /cps/member/info?id=${id}&channel_id=${dentalCleaning}`
   const refusal = { code: 0 }
   expect(await send(signIn(otherMember), getPerson)).toMatchObject(refusal)
-
-  await send(token, 'POST /cps/member/del', { id, channel_id: String(dentalCleaning) })
-  expect(await getNames(dentalCleaning)).toEqual(['岚小栖'])
 })
 
 it('rejects a second handler for the same endpoint', () => {
@@ -123,13 +132,14 @@ it('redeems the codes of a flash sale in any order, and completes the order with
     const reply = await send(token, `GET /verify?data[order_id]=${order.order_id}`)
     return reply.data.map(({ code }: { code: string }) => code)
   }
+  const [paid, completed] = ['2', '5']
   const [firstCode, secondCode] = await getUnusedCodes()
   await send(token, 'POST /verify', { code: secondCode })
   expect(await getUnusedCodes()).toEqual([firstCode])
-  expect(order.status).toBe('2')
+  expect(order.status).toBe(paid)
   await send(token, 'POST /verify', { code: firstCode })
   expect(await getUnusedCodes()).toEqual([])
-  expect(order.status).toBe('5')
+  expect(order.status).toBe(completed)
 })
 
 it('records payments from the balance', async () => {

@@ -3,6 +3,7 @@ import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
 import {
   createdOrders,
+  currentPage,
   delayRequest,
   demoMember,
   loseResponseOnce,
@@ -45,45 +46,75 @@ const findCreatedOrder = () =>
     return createdOrders()[0]
   })
 
-it('orders a pickup at the nearest store, with a time, an add-on item and a completed form, and pays', async () => {
-  await openCheckout(skus.engraved, { isPickup: true })
-  await see('岚栖优选·文三路店')
-  await see('刻字内容')
-
-  // The person who picks up the goods, and the time
-  const [nameField, phoneField] = [0, 1]
-  for (const { field, text, message } of [
-    { field: nameField, text: '', message: '请输入姓名' },
-    { field: nameField, text: '林小栖', message: '请选择自提时间' },
-    { field: phoneField, text: '12800138000', message: '请输入正确的手机号' },
-    { field: phoneField, text: '13700137000', message: '请选择自提时间' },
-  ]) {
-    const input = document.querySelectorAll<HTMLInputElement>('input[placeholder=请输入]')[field]
-    input.value = text
-    input.dispatchEvent(new Event('input'))
-    await waitForPrice()
-    await tap('提交订单')
-    await see(message)
+/** Types who picks up the goods. */
+async function typeRecipient({ name, phone }: { name: string; phone: string }) {
+  await waitForPrice()
+  const fields = document.querySelectorAll<HTMLInputElement>('input[placeholder=请输入]')
+  for (const [index, text] of [name, phone].entries()) {
+    fields[index].value = text
+    fields[index].dispatchEvent(new Event('input'))
   }
+  await waitForPrice()
+}
+async function selectPickupTime() {
   await tap('选择提货时间')
   await see('请选择自提时间')
   const [, secondDay] = document.querySelectorAll('.van-popup ul button')
   await tap(secondDay)
   await tap('10:00-11:00')
-
-  // Two quick taps trigger one price calculation, and the order cannot be submitted until the price
-  // is calculated.
-  const calculations = recordRequests('order_create/calculate')
+}
+/** Adds an add-on item, and at once a second piece of it. */
+async function addTwoAddOns() {
   await tap('一键购买')
   await tap(await vi.waitUntil(() => document.querySelector('.van-stepper__plus')))
-  await vi.waitFor(() => expect(submitButton().disabled).toBe(true))
+}
+const expectDisabledSubmission = () => vi.waitFor(() => expect(submitButton().disabled).toBe(true))
+
+it.each([
+  { missing: 'a name', name: '', phone: '13700137000', message: '请输入姓名' },
+  {
+    missing: 'a valid phone number',
+    name: '林小栖',
+    phone: '12800138000',
+    message: '请输入正确的手机号',
+  },
+  { missing: 'a time', name: '林小栖', phone: '13700137000', message: '请选择自提时间' },
+])('creates no order for a pickup without $missing', async ({ name, phone, message }) => {
+  await openCheckout(skus.plain, { isPickup: true })
+  await see('岚栖优选·文三路店')
+  await typeRecipient({ name, phone })
+  await tap('提交订单')
+  await see(message)
+  expect(createdOrders()).toEqual([])
+})
+
+it('calculates the price once after two quick taps, and disables the submission until then', async () => {
+  await openCheckout(skus.plain)
+  await waitForPrice()
+  const calculations = recordRequests('order_create/calculate')
+  await addTwoAddOns()
+  await expectDisabledSubmission()
   await waitForPrice()
   expect(calculations).toMatchObject([{ data: { is_need_recalculate: '1' } }])
+})
 
-  // The form of the engraved goods
+it('creates no order while a required field of the form for the goods is empty', async () => {
+  await openCheckout(skus.engraved)
+  await see('刻字内容')
+  await waitForPrice()
   await tap('提交订单')
   await see('请输入刻字内容')
   expect(createdOrders()).toEqual([])
+})
+
+it('sells a pickup at the nearest store, with a time, an add-on item and a completed form', async () => {
+  await openCheckout(skus.engraved, { isPickup: true })
+  await see('岚栖优选·文三路店')
+  await typeRecipient({ name: '林小栖', phone: '13700137000' })
+  await selectPickupTime()
+  await addTwoAddOns()
+  await expectDisabledSubmission()
+  await waitForPrice()
   await type('最多八个字', '平安')
   await tap('提交订单')
   await tap('确认支付')
@@ -177,28 +208,28 @@ it('submits no order while a required form field has failed to load', async () =
   expect(createdOrders()).toEqual([])
 })
 
-it('delivers at a booked time if immediate delivery is impossible, and resets the time with the delivery method', async () => {
+const localDeliveryFee = '￥6.00'
+/** Opens a checkout with local delivery, which is possible from tomorrow on. */
+async function openLocalDelivery() {
   localDelivery.advance_day = 1
-  // The delivery hours fail to load, which only matters for local delivery.
-  refuseOnce('order_create/local', '系统异常', 500)
-  const localDeliveryFee = '￥6.00'
-  const selectTime = async () => {
-    await tap('选择时间')
-    await tap('14:00-15:00')
-    await see('预约配送')
-  }
   await openCheckout(skus.plain)
   await tap('同城配送')
   await see(localDeliveryFee)
+}
+async function selectDeliveryTime() {
+  await tap('选择时间')
+  await tap('14:00-15:00')
+  await see('预约配送')
+}
+
+it('delivers at a booked time if immediate delivery is impossible', async () => {
+  // The delivery hours fail to load at first, which only matters for local delivery.
+  refuseOnce('order_create/local', '系统异常', 500)
+  await openLocalDelivery()
   await tap('提交订单')
   await see('当前时间不支持配送')
-  await selectTime()
-
-  await tap('物流配送')
-  await waitUntilGone(localDeliveryFee)
-  await tap('同城配送')
-  await see(localDeliveryFee)
-  await selectTime()
+  expect(createdOrders()).toEqual([])
+  await selectDeliveryTime()
   await tap('提交订单')
   const { more } = await findCreatedOrder()
   expect(more).toMatchObject({
@@ -207,9 +238,21 @@ it('delivers at a booked time if immediate delivery is impossible, and resets th
   })
 })
 
-it('removes an add-on item that the server refuses, and all selected add-on items when other offers are shown', async () => {
-  const priceWithoutAddOn = '54.00'
-  const priceWithAddOn = '77.33'
+it('resets the booked delivery time when another delivery method is selected', async () => {
+  await openLocalDelivery()
+  await selectDeliveryTime()
+  await tap('物流配送')
+  await waitUntilGone(localDeliveryFee)
+  await tap('同城配送')
+  await see(localDeliveryFee)
+  await see('选择时间')
+  await waitUntilGone('预约配送')
+})
+
+const priceWithoutAddOn = '54.00'
+const priceWithAddOn = '77.33'
+
+it('removes an add-on item that the server refuses', async () => {
   await openCheckout(skus.plain)
   await see(priceWithoutAddOn)
   refuseOnce('is_need_recalculate', '换购商品已抢光')
@@ -217,20 +260,29 @@ it('removes an add-on item that the server refuses, and all selected add-on item
   await see('换购商品已抢光')
   await vi.waitFor(() => expect(document.querySelector('.van-stepper')).toBeNull())
   await see(priceWithoutAddOn)
+})
 
+it('removes the selected add-on items when other offers are shown', async () => {
+  await openCheckout(skus.plain)
+  await see(priceWithoutAddOn)
   await tap('一键购买')
   await see(priceWithAddOn)
   await tap('换一换')
   await see(priceWithoutAddOn)
+  await waitForPrice()
+  await tap('提交订单')
+  const { goods } = await findCreatedOrder()
+  expect(goods).toMatchObject([{ sku_id: skus.plain }])
+})
 
-  // The browser's back button closes the rules of the offer, not the checkout.
+it("closes the rules of the add-on items with the browser's back button, but not the checkout", async () => {
+  await openCheckout(skus.plain)
   await tapByLabel('活动说明')
   await see('我知道了')
   history.back()
   await waitUntilGone('我知道了')
-  await tap('提交订单')
-  const { goods } = await findCreatedOrder()
-  expect(goods).toHaveLength(1)
+  await see('提交订单')
+  expect(currentPage()).toBe(checkout)
 })
 
 it('creates only one order after a lost response, even if the member changed the form and left the app meanwhile', async () => {
@@ -259,6 +311,7 @@ it('creates only one order after a lost response, even if the member changed the
 })
 
 it('exchanges goods for points alone', async () => {
+  const pointsBefore = demoMember().point
   const exchangeId = 3
   setSessionItem('orderCreateData', { sku_data: [{ id: exchangeId, num: 1 }] })
   await openApp(exchangeCheckout)
@@ -267,10 +320,11 @@ it('exchanges goods for points alone', async () => {
   const order = await findCreatedOrder()
   await waitForPage(`${orderPage}?order_id=${order.order_id}`)
   expect(order.more).toMatchObject({ activity_type: 'exchange', relate_id: exchangeId })
-  expect(demoMember().point).toBe(1260 - 390)
+  expect(demoMember().point).toBe(pointsBefore - 390)
 })
 
 it('exchanges goods for points and money, which no friend can pay', async () => {
+  const pointsBefore = demoMember().point
   const exchangeId = 2
   setSessionItem('orderCreateData', { sku_data: [{ id: exchangeId, num: 1 }] })
   await openApp(exchangeCheckout)
@@ -282,10 +336,11 @@ it('exchanges goods for points and money, which no friend can pay', async () => 
   const order = await findCreatedOrder()
   await waitForPage(`${orderPage}?order_id=${order.order_id}`)
   expect(order.more).toMatchObject({ activity_type: 'exchange', relate_id: exchangeId })
-  expect(demoMember().point).toBe(1260 - 300)
+  expect(demoMember().point).toBe(pointsBefore - 300)
 })
 
 it('refuses an exchange if the member has too few points', async () => {
+  // Three pieces cost more points than the member has.
   setSessionItem('orderCreateData', { sku_data: [{ id: 1, num: 3 }] })
   await openApp(exchangeCheckout)
   await tap('提交订单')

@@ -48,10 +48,10 @@ it('shows only the blocks that have data for the goods', async () => {
   await waitUntilGone('种草秀')
 })
 
-it("passes the selected variant, quantity, delivery and offer to the shop's checkout", async () => {
+/** Selects another variant and quantity of a newcomer offer, and pickup, and opens the checkout. */
+async function buyTwoBlueShirts() {
   await openApp(`${page}?${newcomerOffer}`)
   await see('￥19.90')
-  await waitUntilGone('加入购物车')
   await tap('配送方式')
   await tap('付款后到所选门店提货')
   await tap('立即购买')
@@ -62,18 +62,31 @@ it("passes the selected variant, quantity, delivery and offer to the shop's chec
   )!
   await tap(buyButton)
   await waitForPage('/addon/shop/pages/order/payment')
+}
+
+it('does not add a newcomer offer to the cart', async () => {
+  await openApp(`${page}?${newcomerOffer}`)
+  await see('￥19.90')
+  await waitUntilGone('加入购物车')
+})
+
+it("passes the selected variant, quantity, delivery and offer to the shop's checkout", async () => {
+  await buyTwoBlueShirts()
   expect(getLocalItem('orderCreateData')).toEqual({
     sku_data: [{ sku_id: 1081, num: 2 }],
     extend_data: { activity_type: 'newcomer_discount' },
   })
   expect(getLocalItem('distributionType')).toBe('门店自提')
+})
 
-  // Returning from the checkout reloads the goods, but keeps the selection.
+it('keeps the selected variant and delivery when the goods reload after a return from the checkout', async () => {
+  await buyTwoBlueShirts()
   const { useGoodsDetailStore } = await import('@/addon/shop/stores/goodsDetailStore')
   const goodsBefore = useGoodsDetailStore().goodsDetail
   await goBack('navigateBack')
   await vi.waitFor(() => expect(useGoodsDetailStore().goodsDetail).not.toBe(goodsBefore))
   expect(useGoodsDetailStore().goodsDetail).toMatchObject({ sku_id: 1081, delivery: '门店自提' })
+  await see('藏青')
 })
 
 it('offers to load reviews again that failed to load, instead of hiding them', async () => {
@@ -210,26 +223,35 @@ const couponButton = async (title: string) =>
 const expectCouponButton = (title: string, label: string) =>
   vi.waitFor(async () => expect((await couponButton(title)).textContent!.trim()).toBe(label))
 
-it('claims one coupon on a double tap, and links to its goods once the member has reached the limit', async () => {
-  const coupon = coupons.kinds.find(({ title }) => title === '满百优惠券')!
-  const countClaimed = () =>
-    coupons.claimed.filter(({ coupon_id }) => coupon_id === coupon.id).length
+/** A coupon that each member can claim twice. */
+const findCoupon = () => coupons.kinds.find(({ title }) => title === '满百优惠券')!
+const countClaimed = ({ id }: { id: number }) =>
+  coupons.claimed.filter(({ coupon_id }) => coupon_id === id).length
+
+it('claims one coupon on a double tap', async () => {
   await openApp(couponCentre)
   await tap(await couponButton('满百优惠券'))
   await tap(await couponButton('满百优惠券'))
   await see('领取成功')
   await expectCouponButton('满百优惠券', '立即领取')
-  expect(countClaimed()).toBe(1)
+  expect(countClaimed(findCoupon())).toBe(1)
+})
 
-  // After a return from the coupon's own page, the reloaded list counts the claimed coupon.
+it("links to the goods of a coupon once the member has reached the limit, also after a visit to the coupon's page", async () => {
+  const coupon = findCoupon()
+  await openApp(couponCentre)
+  await tap(await couponButton('满百优惠券'))
+  await see('领取成功')
+
   await tap('满百优惠券')
   await see('每人限领')
+  // The new title shows that the list has reloaded after the return.
   coupon.title = '满百优惠券（加赠）'
   await goBack('navigateBack')
   await see('加赠')
   await tap(await couponButton('满百优惠券'))
   await expectCouponButton('满百优惠券', '去使用')
-  expect(countClaimed()).toBe(coupon.limit_count)
+  expect(countClaimed(coupon)).toBe(coupon.limit_count)
 
   await tap(await couponButton('满百优惠券'))
   await waitForPage(`/addon/shop/pages/goods/list?coupon_id=${coupon.id}`)
