@@ -21,13 +21,15 @@ import {
   delayRequest,
   getLocalItem,
   recordRequests,
+  openPages,
 } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
 const addressForm = '/addon/saas_supply_chain/pages/payment/address_edit'
+const [shirtSku, ladderSku] = [1030, 1140]
 /** A T-shirt for 59.00, ordered without the cart. */
-const shirtCheckout = `${checkout}?sku_id=1030&num=1`
+const shirtCheckout = `${checkout}?sku_id=${shirtSku}&num=1`
 
 let ordersBefore: number
 beforeEach(() => (ordersBefore = orders.list.length))
@@ -53,14 +55,36 @@ function answerRequests(
   })
 }
 
-it('orders cart lines with the first coupon, charges the displayed total, and keeps the choices of the checkout', async () => {
-  const [teaSku, milkSku] = [1010, 1040]
-  await openApp(`${checkout}?cartIds=1,2&sku_id=1320&num=1`)
-  await see('满100减10元')
+/** Free goods, which need no payment. */
+const freeGoods = { query: 'sku_id=1320&num=1' }
+
+it('orders cart lines rather than other goods in the link, charges the displayed total, and removes the lines from the cart', async () => {
+  const [teaLine, milkLine, ...otherLines] = cart.lines
+  await openApp(`${checkout}?cartIds=${teaLine.id},${milkLine.id}&${freeGoods.query}`)
+  const firstCoupon = '满100减10元'
+  await see(firstCoupon)
   const displayedTotal = (await see('合计：')).parentElement!.textContent!.match(/[\d.]+/)![0]
+  await tap('提交订单')
+  await see('确认付款')
+  const order = newestOrder()
+  expect(order.order_money).toBe(displayedTotal)
+  expect(order.goods.map(({ sku_id }) => sku_id)).toEqual([teaLine.sku_id, milkLine.sku_id])
+  expect(cart.lines).toEqual(otherLines)
+})
+
+it('opens the order if the member closes its payment', async () => {
+  await openApp(shirtCheckout)
+  await tap('提交订单')
+  await see('确认付款')
+  await tap(document.querySelector('.van-popup__close-icon')!)
+  await waitForPage(`${orderPage}?order_id=${newestOrder().order_id}`)
+})
+
+it('orders with the remark and the invoice of the member, without a tax number on a personal invoice', async () => {
+  await openApp(shirtCheckout)
   await type('请输入留言信息给卖家', '请尽快发货')
 
-  // A change from a company's invoice to a personal one drops the tax number.
+  // Change the invoice of a company to a personal one.
   await tap('发票信息')
   await tap('企业')
   await type('请输入企业名称', '岚小栖')
@@ -72,40 +96,35 @@ it('orders cart lines with the first coupon, charges the displayed total, and ke
   await tap('确认')
 
   await tap('提交订单')
-  await see('确认付款')
-  const order = newestOrder()
-  expect(order).toMatchObject({
-    order_money: displayedTotal,
-    more: {
-      member_remark: '请尽快发货',
-      invoice: { type: 'personal', header_name: '岚小栖', tax_number: '' },
-      delivery_type: 'express',
-      taker_name: '岚小栖',
-    },
+  await waitForNewOrder()
+  expect(newestOrder().more).toMatchObject({
+    member_remark: '请尽快发货',
+    invoice: { type: 'personal', header_name: '岚小栖', tax_number: '' },
+    delivery_type: 'express',
+    taker_name: '岚小栖',
   })
-
-  // The cart lines take precedence over the other goods in the link, and leave the cart.
-  expect(order.goods.map(({ sku_id }) => sku_id)).toEqual([teaSku, milkSku])
-  expect(cart.lines.map(({ id }) => id)).toEqual([3, 4, 5])
-  await tap(document.querySelector('.van-popup__close-icon')!)
-  await waitForPage(`${orderPage}?order_id=${order.order_id}`)
 })
 
-it('orders for the member whose token is in the link, and skips the payment of a free order', async () => {
-  const otherMember = memberById(1002)!
-  addresses.list[0].member_id = otherMember.member_id
-  await openApp(`${checkout}?sku_id=1320&num=1&token=${signIn(otherMember)}`)
-  await tap('确定')
+it('skips the payment of a free order', async () => {
+  await openApp(`${checkout}?${freeGoods.query}`)
   await see('0.00')
   await tap('提交订单')
   await waitForNewOrder()
   await waitForPage(`${orderPage}?order_id=${newestOrder().order_id}`)
-  const isPaid = '2'
-  expect(newestOrder()).toMatchObject({
-    member_id: otherMember.member_id,
-    order_money: '0.00',
-    status: isPaid,
-  })
+  const paid = '2'
+  expect(newestOrder()).toMatchObject({ order_money: '0.00', status: paid })
+})
+
+it('orders for the member whose token is in the link', async () => {
+  const linkMember = memberById(1002)!
+  // Orders need an address.
+  addresses.list[0].member_id = linkMember.member_id
+  await openApp(`${shirtCheckout}&token=${signIn(linkMember)}`)
+  const agreeToChangeMember = '确定'
+  await tap(agreeToChangeMember)
+  await tap('提交订单')
+  await waitForNewOrder()
+  expect(newestOrder().member_id).toBe(linkMember.member_id)
 })
 
 it("leaves the payment of a partner channel's order to the channel, and submits the order once", async () => {
@@ -118,60 +137,94 @@ it("leaves the payment of a partner channel's order to the channel, and submits 
   await waitForNewOrder()
 })
 
-it('never orders at an outdated price: ignores stale responses and reverts a refused coupon', async () => {
-  const totalWithFirstCoupon = '111.00'
-  await openApp(`${checkout}?sku_id=1010&num=2`)
-  await see(totalWithFirstCoupon)
+/** The checkout of tea, with the totals and request parameters of its coupons. */
+const teaCheckout = `${checkout}?sku_id=1010&num=2`
+const firstCoupon = { title: '满100减10元', total: '111.00' }
+const secondCoupon = { title: '新人立减5元', parameter: 'discount[coupon_id]=2' }
+const noCoupon = { parameter: 'discount[coupon_id]=0' }
 
-  // No order can be submitted before the total with the second coupon has arrived.
-  const releaseSecondCoupon = delayRequest('discount[coupon_id]=2')
-  await chooseCoupon('新人立减5元')
+it('creates no order before the total with the selected coupon has arrived', async () => {
+  await openApp(teaCheckout)
+  await see(firstCoupon.total)
+  const releaseTotal = delayRequest(secondCoupon.parameter)
+  await chooseCoupon(secondCoupon.title)
   await tap('提交订单')
   await sleep(50)
   expect(orders.list).toHaveLength(ordersBefore)
 
-  // The server refuses the total without a coupon, so the first one applies again. The late total
-  // with the second coupon does not change that.
-  answerRequests('discount[coupon_id]=0', async () =>
-    Response.json({ code: 0, msg: '网络繁忙', data: null }),
-  )
-  await chooseCoupon('新人立减5元')
-  await see('网络繁忙')
-  releaseSecondCoupon()
-  await sleep(50)
-  await see(totalWithFirstCoupon)
+  releaseTotal()
+  await waitUntilGone(firstCoupon.total)
   await tap('提交订单')
   await waitForNewOrder()
-  expect(newestOrder().order_money).toBe(totalWithFirstCoupon)
+  expect(newestOrder().order_money).not.toBe(firstCoupon.total)
 })
 
-it('loads the discount of each item once, and again after a failure, a failed calculation or a refused order', async () => {
-  loseResponseOnce('getSupplyGoodsCoupon', 'GET')
-  refuseOnce('getSupplyGoodsCoupon', '暂无优惠')
-  const discountRequests = recordRequests('getSupplyGoodsCoupon')
-  /** Also waits for the requests that follow from the coupon. */
-  async function chooseAnotherCoupon(title: string) {
-    await chooseCoupon(title)
-    await sleep(100)
-  }
+it('orders at the last confirmed total if the server refuses a change of the coupon, and ignores stale totals', async () => {
+  await openApp(teaCheckout)
+  await see(firstCoupon.total)
+  const releaseStaleTotal = delayRequest(secondCoupon.parameter)
+  await chooseCoupon(secondCoupon.title)
+
+  // Deselect the second coupon again. The server refuses the total without a coupon.
+  answerRequests(noCoupon.parameter, async () =>
+    Response.json({ code: 0, msg: '网络繁忙', data: null }),
+  )
+  await chooseCoupon(secondCoupon.title)
+  await see('网络繁忙')
+  releaseStaleTotal()
+  await sleep(50)
+  await see(firstCoupon.total)
+  await tap('提交订单')
+  await waitForNewOrder()
+  expect(newestOrder().order_money).toBe(firstCoupon.total)
+})
+
+const discountPath = 'getSupplyGoodsCoupon'
+/** Opens the checkout of two cart lines. The app requests a discount for each. */
+async function openCheckoutOfTwoLines() {
   await openApp(`${checkout}?cartIds=1,2`)
-  await see('满100减10元')
+  await see(firstCoupon.title)
+}
+/** Also waits for the requests that follow from the coupon. */
+async function recalculateWith({ title }: { title: string }) {
+  await chooseCoupon(title)
+  await sleep(100)
+}
+
+it('requests the discounts of items again only if they failed to load', async () => {
+  loseResponseOnce(discountPath, 'GET')
+  refuseOnce(discountPath, '暂无优惠')
+  const discountRequests = recordRequests(discountPath)
+  await openCheckoutOfTwoLines()
   // Both requests fail at first. The calculation with the first coupon repeats them.
   await vi.waitFor(() => expect(discountRequests).toHaveLength(4))
-  await chooseAnotherCoupon('新人立减5元')
-  expect(discountRequests).toHaveLength(4)
 
+  await recalculateWith(secondCoupon)
+  expect(discountRequests).toHaveLength(4)
+})
+
+it('requests the discounts of items again after a failed calculation', async () => {
+  const discountRequests = recordRequests(discountPath)
+  await openCheckoutOfTwoLines()
+  await vi.waitFor(() => expect(discountRequests).toHaveLength(2))
   refuseOnce('order_create/calculate', '网络繁忙')
-  await chooseAnotherCoupon('满100减10元')
-  expect(discountRequests).toHaveLength(4)
-  await chooseAnotherCoupon('满100减10元')
-  expect(discountRequests).toHaveLength(6)
+  await recalculateWith(secondCoupon)
+  expect(discountRequests).toHaveLength(2)
 
+  await recalculateWith(secondCoupon)
+  expect(discountRequests).toHaveLength(4)
+})
+
+it('requests the discounts of items again after a refused order', async () => {
+  const discountRequests = recordRequests(discountPath)
+  await openCheckoutOfTwoLines()
+  await vi.waitFor(() => expect(discountRequests).toHaveLength(2))
   refuseOnce('order/detail', '商品已下架')
   await tap('提交订单')
   await see('商品已下架')
-  await chooseAnotherCoupon('新人立减5元')
-  expect(discountRequests).toHaveLength(8)
+
+  await recalculateWith(secondCoupon)
+  expect(discountRequests).toHaveLength(4)
 })
 
 it('reloads coupons that failed to load on demand', async () => {
@@ -192,7 +245,8 @@ it('ignores coupons of an outdated calculation', async () => {
   await vi.waitFor(() => expect(releaseCoupons).toHaveLength(1))
 
   // The only valid coupon is used on another phone, and another address starts a new calculation.
-  coupons.claimed[1].is_used = true
+  const [, validCoupon] = coupons.claimed
+  validCoupon.is_used = true
   await tap('文三路')
   await tap('林爷爷')
   await vi.waitFor(() => expect(releaseCoupons).toHaveLength(2))
@@ -218,12 +272,16 @@ it('creates an order without coupons if the server sends none', async () => {
 it('ships to the displayed address only, even if the address book changes on another phone', async () => {
   await openApp(shirtCheckout)
   await see('新人立减5元')
+  await see('岚小栖')
+
+  // The displayed address was deleted: order nothing, and display the next address.
   const deletedAddress = addresses.list.shift()!
   await tap('提交订单')
   await see('收货地址不存在')
   await see('林爷爷')
   expect(orders.list).toHaveLength(ordersBefore)
 
+  // The other address is the default one again, but not displayed.
   addresses.list.push(deletedAddress)
   await tap('提交订单')
   await waitForNewOrder()
@@ -231,17 +289,18 @@ it('ships to the displayed address only, even if the address book changes on ano
 })
 
 it('replaces a coupon that was used on another phone, after the order was refused', async () => {
-  await openApp(`${checkout}?sku_id=1010&num=2`)
-  await see('满100减10元')
-  coupons.claimed[0].is_used = true
+  await openApp(teaCheckout)
+  await see(firstCoupon.title)
+  const [usedCoupon] = coupons.claimed
+  usedCoupon.is_used = true
   await tap('提交订单')
   await see('优惠券不可用')
-  await see('新人立减5元')
+  await see(secondCoupon.title)
   await tap('提交订单')
   await waitForNewOrder()
 })
 
-it('orders for pickup at a store without an address, and reloads the store list after a failure', async () => {
+it('reloads the list of stores for pickup after a failure', async () => {
   setSessionItem('distributionType', '门店自提')
   let isDown = true
   await openApp(shirtCheckout)
@@ -252,6 +311,14 @@ it('orders for pickup at a store without an address, and reloads the store list 
   await see('加载失败')
   isDown = false
   await tap('加载失败')
+  await see('城西银泰店')
+})
+
+it('orders for pickup at the selected store, without an address, and uses this delivery only once', async () => {
+  setSessionItem('distributionType', '门店自提')
+  addresses.list = []
+  await openApp(shirtCheckout)
+  await tap('请选择自提点')
   await tap('城西银泰店')
   await vi.waitFor(() => {
     const selectedStore = document.querySelector('.van-popup [aria-pressed=true]')
@@ -260,17 +327,21 @@ it('orders for pickup at a store without an address, and reloads the store list 
   await tap('确认')
   await see('联系电话：0571-88005678')
 
-  addresses.list = []
   await tap('提交订单')
   await waitForNewOrder()
-  expect(newestOrder().more).toMatchObject({ delivery_type: 'store', store: { store_id: 2 } })
+  expect(newestOrder().more).toMatchObject({
+    delivery_type: 'store',
+    store: { store_name: '岚栖优选·城西银泰店' },
+  })
   // The next checkout starts with the default delivery.
   expect(getLocalItem('distributionType')).toBeNull()
 })
 
-it('requires a position on the map for a local delivery, and returns from the address form to the same checkout', async () => {
+it('requires an address with a position on the map for a local delivery, and uses the completed address for this order only', async () => {
   setSessionItem('distributionType', '同城配送')
   await openApp(shirtCheckout)
+
+  // The address of 林爷爷 has no position, so its form opens.
   await tap('文三路')
   await tap('林爷爷')
   await waitForPage(`${addressForm}?source=shop_order_payment&id=2&isSelectMap=1`)
@@ -281,6 +352,7 @@ it('requires a position on the map for a local delivery, and returns from the ad
   await tap('保存')
   await see('缺少经纬度，请在地图上重新选点')
 
+  // Select the position. The form then returns to the checkout below it.
   await tap(document.querySelector('[placeholder=请选择地址]')!)
   await type('搜索小区', '龙井')
   await tap('龙井山庄')
@@ -293,8 +365,8 @@ it('requires a position on the map for a local delivery, and returns from the ad
     district_id: 330106,
     full_address: '浙江省杭州市西湖区龙井山庄',
   })
-  const { pageStack } = await import('@/platform/pages')
-  expect(pageStack.value).toHaveLength(1)
+  expect(await openPages()).toEqual([checkout])
+
   await tap('提交订单')
   await waitForNewOrder()
   expect(newestOrder().more).toMatchObject({
@@ -349,9 +421,8 @@ it('reports each missing or invalid field of a new address, and saves it once it
   })
 })
 
-it('warns if goods do not support the chosen delivery, or their merchant offers none', async () => {
+it('warns if one of the goods does not support the selected delivery', async () => {
   // The ladder is only available by express.
-  const [shirtSku, ladderSku] = [1030, 1140]
   setSessionItem('orderCreateData', {
     sku_data: [
       { sku_id: shirtSku, num: 1 },
@@ -361,7 +432,10 @@ it('warns if goods do not support the chosen delivery, or their merchant offers 
   setSessionItem('distributionType', '门店自提')
   await openApp(checkout)
   await see('该商品不支持当前所选配送方式')
+})
 
+it('warns if the merchant offers no delivery, instead of asking for an address', async () => {
+  addresses.list = []
   findSku(shirtSku)!.goods.delivery_type_list = {}
   await openApp(shirtCheckout)
   await see('商家尚未配置配送方式')

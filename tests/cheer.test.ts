@@ -32,14 +32,14 @@ const [unverifiedMember, rushHourMember, codeOwner] = [1460, 1461, 1462]
 const [awaitsQuota, isUsable] = [3, 6]
 
 /** Waits until responses that have arrived are processed. */
-const settle = () => sleep(20)
+const processResponses = () => sleep(20)
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
 afterEach(() => void vi.useRealTimers())
 /** Lets the app check the status of the payment code, which it does every 3 seconds. */
 async function pollStatus(times = 1) {
   for (let poll = 0; poll < times; poll++) {
     vi.advanceTimersByTime(3000)
-    await settle()
+    await processResponses()
   }
 }
 /** Delays all requests to a path. Returns the functions that release them, in the order sent. */
@@ -72,6 +72,7 @@ async function leavePaymentCode(dialogButton: string) {
   )
   await tap(dialogButton)
 }
+/** Opens the form that applies for a payment code. */
 const openApplication = async () => tap((await see('开通支付码后')).nextElementSibling!)
 async function applyForCode() {
   await type('手机号', '13800138000')
@@ -80,8 +81,10 @@ async function applyForCode() {
   await type('身份证号码', '33010619900307124x')
   await tap('确认信息')
 }
+/** The page that orders payment codes for 100 to 500 yuan. */
+const codeOrderPage = `${page('place_order')}?status=${isUsable}&max=500&min=100`
 
-it('activates the payment code, even if a response is lost, and pays for refuelling with it', async () => {
+it('marks missing and invalid fields of the application for a payment code', async () => {
   await openApp(page('entrance'))
   await tap('立即下单')
   await openApplication()
@@ -90,14 +93,22 @@ it('activates the payment code, even if a response is lost, and pays for refuell
   await see('请输入正确的手机号')
   const requiredFields = ['手机号', '姓名', '邮箱', '身份证号码']
   expect(document.querySelectorAll('.van-field--error')).toHaveLength(requiredFields.length)
+})
 
+it('activates the payment code even if the response to the application is lost', async () => {
+  await openApp(page('cheer'))
+  await openApplication()
   loseResponseOnce('create_user')
   await applyForCode()
   await vi.waitUntil(() => payCodes[demoMemberId] === awaitsQuota)
-  await settle()
+  await processResponses()
   await pollStatus()
-  await waitForPage(`${page('place_order')}?status=${isUsable}&max=500&min=100`)
+  await waitForPage(codeOrderPage)
+})
 
+it('pays for a payment code, and completes its order when a petrol station has scanned the code', async () => {
+  payCodes[demoMemberId] = isUsable
+  await openApp(codeOrderPage)
   await payAmount('200')
   await payFromBalance()
   await waitForPage(`${page('payment_code')}?url=http`)
@@ -112,9 +123,13 @@ it('activates the payment code, even if a response is lost, and pays for refuell
   await waitUntilGone('优惠金额')
 })
 
-it('finds a station by its filters, and pays for the selected pump once', async () => {
+const stationsNearby = `${page('cheer')}?name=西湖文化广场&location=120.130,30.275`
+const stationPage = `${page('details')}?stationId=YZ101`
+
+it('finds petrol stations within a distance of the place in the link', async () => {
   const stationRequests = recordRequests('station_list')
-  await openApp(`${page('cheer')}?name=西湖文化广场&location=120.130,30.275`)
+  await openApp(stationsNearby)
+  // Long names of places are shortened.
   await see('西湖文.')
   await see('青禾加油站')
   await tap('距离')
@@ -128,7 +143,10 @@ it('finds a station by its filters, and pays for the selected pump once', async 
     oilId: '',
     filterDistance: '1',
   })
+})
 
+it('orders fuel at a station once although the response is lost, and shows the discount of the paid order', async () => {
+  await openApp(stationsNearby)
   await tap('畅行加油站')
   await see('直降￥0.38/L')
   await type('请输入金额', '99')
@@ -145,38 +163,53 @@ it('finds a station by its filters, and pays for the selected pump once', async 
   await see('￥15.20')
 })
 
-it('shows no price quote for another amount or fuel grade', async () => {
+it('shows the price quote of the latest amount, even if the quote of an earlier one arrives later', async () => {
   const quoteReleases = holdRequests('order_price')
-  await openApp(`${page('details')}?stationId=YZ101`)
+  await openApp(stationPage)
   await tap('200元')
   await tap('300元')
   await vi.waitUntil(() => quoteReleases.length === 2)
   await tap('提交订单')
   await see('正在计算价格，请稍候')
 
-  // The quote for 200 arrives after that for 300.
   const [releaseFor200, releaseFor300] = quoteReleases
+  const litresFor300 = '约40.00L'
   releaseFor300()
-  await see('约40.00L')
+  await see(litresFor300)
   releaseFor200()
-  await settle()
-  await see('约40.00L')
+  await processResponses()
+  await see(litresFor300)
+})
 
-  // A quote for 92# arrives after the change to 95#, which needs another pump. An amount below the
-  // minimum (15) gets no quote.
-  for (const amount of ['15', '150']) await type('请输入金额', amount)
-  await see('约0L')
-  await vi.waitUntil(() => quoteReleases.length === 3)
+it('requests no price quote for an amount below the minimum of the station', async () => {
+  const [belowMinimum, validAmount] = ['15', '150']
+  const quoteRequests = recordRequests('order_price')
+  await openApp(stationPage)
+  await type('请输入金额', belowMinimum)
+  // The app requests a quote one second after the last change.
+  await sleep(1100)
+  await type('请输入金额', validAmount)
+  await vi.waitUntil(() => quoteRequests.length)
+  expect(quoteRequests).toHaveLength(1)
+})
+
+it('selects another pump for another fuel grade, and ignores the price quote of the previous grade', async () => {
+  const quoteReleases = holdRequests('order_price')
+  await openApp(stationPage)
+  await type('请输入金额', '150')
+  await vi.waitUntil(() => quoteReleases.length === 1)
   await tap('选择油汽号')
   await tap('95#')
   await tap('确认')
+  // The pumps 3 and 7 have this grade.
   await see('7号')
   expect((await see('3号')).getAttribute('aria-checked')).toBe('true')
-  const releaseFor92 = quoteReleases[2]
-  releaseFor92()
-  await settle()
+
+  const [releaseForPreviousGrade] = quoteReleases
+  releaseForPreviousGrade()
+  await processResponses()
   await see('约0L')
-  expect(quoteReleases).toHaveLength(3)
+  expect(quoteReleases).toHaveLength(1)
 })
 
 it('applies for the quota once, and stops polling after 31 further status checks', async () => {
@@ -189,7 +222,8 @@ it('applies for the quota once, and stops polling after 31 further status checks
   const statusChecks = recordRequests('check_status')
   await openApp(page('cheer'))
   await see('加载中...')
-  await pollStatus(maxPolls + 4)
+  const furtherPolls = 4
+  await pollStatus(maxPolls + furtherPolls)
   await see('支付码正在处理中')
   expect(applications).toHaveLength(1)
   expect(statusChecks).toHaveLength(checksBeforePolling + maxPolls)
@@ -207,7 +241,7 @@ it.each([
   await openApplication()
   await applyForCode()
   await vi.waitUntil(() => payCodes[demoMemberId])
-  await settle()
+  await processResponses()
   const checkReleases = holdRequests('check_status')
   await pollStatus(2)
   expect(checkReleases).toHaveLength(2)
@@ -215,8 +249,8 @@ it.each([
   payCodes[demoMemberId] = isUsable
   if (hasLeft) await goBack('navigateBack')
   for (const release of checkReleases.slice(0, 2)) release()
-  await settle()
-  await settle()
+  await processResponses()
+  await processResponses()
   const { pageStack } = await import('@/platform/pages')
   const openPageNames = pageStack.value.map(({ route }) => route.split('/')[3])
   expect(openPageNames).toEqual(openPages)
@@ -227,7 +261,7 @@ it('returns from a busy payment channel to the home page, skipping the activatio
   await openApplication()
   await applyForCode()
   await vi.waitUntil(() => payCodes[demoMemberId])
-  await settle()
+  await processResponses()
   await pollStatus(2)
   await see('温馨提示')
   const channelBusy = 2001
@@ -259,13 +293,22 @@ it('resets the filter labels when the popup about a busy payment channel closes'
   await waitUntilGone('距离 1km')
 })
 
+const businessTravelPage = '/addon/cps/pages/cps/index?type=sl'
 it.each([
-  ['the application for a payment code', page('open_pay_code'), applyForCode],
-  ['business travel', '/addon/cps/pages/cps/index?type=sl', () => tap('知道了')],
+  {
+    service: 'the application for a payment code',
+    servicePage: page('open_pay_code'),
+    requestService: applyForCode,
+  },
+  {
+    service: 'business travel',
+    servicePage: businessTravelPage,
+    requestService: () => tap('知道了'),
+  },
 ])(
-  'asks a member without a verified name to verify it before %s',
-  async (_, path, requestService) => {
-    await openAppAs(unverifiedMember, path)
+  'asks a member without a verified name to verify it before $service',
+  async ({ servicePage, requestService }) => {
+    await openAppAs(unverifiedMember, servicePage)
     await requestService()
     await tap('去实名')
     await waitForPage(
@@ -277,24 +320,26 @@ it.each([
 it("renews a verified traveller's access after a return from another page", async () => {
   setLocalItem('isIndividual', '1')
   const accessRequests = recordRequests('xAccess')
-  await openApp('/addon/cps/pages/cps/index?type=sl')
+  await openApp(businessTravelPage)
   await tap('知道了')
   await vi.waitUntil(() => document.querySelector('iframe'))
   expect(accessRequests).toHaveLength(1)
-  await navigateTo('/addon/cheer/pages/result/index')
+
+  // The button of the other page returns to the page below.
+  await navigateTo(page('result'))
   await tap('重新支付')
   await vi.waitFor(() => expect(accessRequests).toHaveLength(2))
 })
 
 it.each([
-  ['50', '输入金额低于平台最小加油额度'],
-  ['600', '已超过单笔500元最大限制'],
-  ['200..', '请正确输入金额'],
-])('orders no payment code for the amount %s: %s', async (amount, message) => {
-  await openAppAs(codeOwner, `${page('place_order')}?status=${isUsable}&max=500&min=100`)
+  { problem: 'too low', amount: '50', message: '输入金额低于平台最小加油额度' },
+  { problem: 'too high', amount: '600', message: '已超过单笔500元最大限制' },
+  { problem: 'not a number', amount: '200..', message: '请正确输入金额' },
+])('orders no payment code if the amount is $problem', async ({ amount, message }) => {
+  await openAppAs(codeOwner, codeOrderPage)
   await payAmount(amount)
   await see(message)
-  await settle()
+  await processResponses()
   expect(createdOrders()).toEqual([])
 })
 
@@ -307,13 +352,17 @@ it('shows an unused code again, and refunds it only if the member confirms and t
   await tap('去使用')
   await waitForPage(page('payment_code'))
 
+  // The server refuses the refund while the code is in use.
   refuseOnce('order_return', '正在加油')
   await leavePaymentCode('退回并退款')
   await see('正在加油')
   expect(currentPage()).toContain(`orderNo=${unusedCode}`)
 
+  // The member keeps the code.
   await leavePaymentCode('保留付款码')
   await waitForPage(page('orderList'))
+
+  // The member returns the code.
   await tap('去使用')
   await leavePaymentCode('退回并退款')
   await waitForPage(page('orderList'))
