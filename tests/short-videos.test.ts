@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import { signIn } from '../sandbox/state/members'
@@ -75,7 +75,7 @@ it.each([
   { storedVideo: 'another video', storedIndex: 0 },
   { storedVideo: 'the tapped video with old likes', storedIndex: 1 },
 ])(
-  'shows a tapped video with its current likes if an earlier visit has stored $storedVideo',
+  'shows a tapped video with its current likes, and then the next one, although an earlier visit has stored $storedVideo',
   async ({ storedIndex }) => {
     const videos = findVideos()
     const [, tappedVideo, nextVideo] = videos
@@ -116,6 +116,7 @@ it('follows an author on all of their videos', async () => {
   await tapButton('关注')
   await see('关注成功')
   expect(isFollowed(demoMemberId, first.member_id)).toBe(true)
+  // The page below applies the stored change when it is shown again.
   expect(getLocalItem('featuredVideosItem')).toEqual({ is_follow: true })
   await scrollToVideo(1)
   await expectCurrentVideo(second)
@@ -129,7 +130,12 @@ it('likes a video on a double tap, but does not remove the like on the next one'
   storeFeed([video])
   await openApp(player)
   const screen = (await findButton('暂停'))!
-  for (const _ of ['first', 'double tap', 'second', 'double tap']) await tap(screen)
+  async function doubleTap() {
+    await tap(screen)
+    await tap(screen)
+  }
+  await doubleTap()
+  await doubleTap()
   await vi.waitFor(() => expect(likesOf(video.content_id)).toHaveLength(likesWithOwn))
   await expectLikes(likesWithOwn)
 })
@@ -252,17 +258,24 @@ it('lets authors edit or delete a rejected video', async () => {
   expect(community.posts).not.toContain(video)
 })
 
-it('lets the host app open members and goods, and opens them in this app if there is no host', async () => {
-  const video = findVideos().find(({ treasure_ids }) => treasure_ids.length)!
+const findVideoWithGoods = () => findVideos().find(({ treasure_ids }) => treasure_ids.length)!
+const hostedVideo = ({ content_id }: Post) => `${area}/video/min_detail?content_id=${content_id}`
+/** Opens a video in the web view of a host app, which adds the member's token to the link. */
+async function openInHostApp(video: Post) {
+  const postMessage = vi.fn()
+  Object.assign(window, { mobileApp: { postMessage } })
+  onTestFinished(() => void Reflect.deleteProperty(window, 'mobileApp'))
   const token = signIn(demoMember())
-  const hostApp = { postMessage: vi.fn() }
-  vi.stubGlobal('mobileApp', hostApp)
-  await openApp(`${area}/video/min_detail?content_id=${video.content_id}&saas_token=${token}`, {
-    signedIn: false,
-  })
+  await openApp(`${hostedVideo(video)}&saas_token=${token}`, { signedIn: false })
+  return { postMessage, token }
+}
+
+it('lets the host app open members and goods', async () => {
+  const video = findVideoWithGoods()
+  const { postMessage } = await openInHostApp(video)
   await tapButton(authorOf(video.member_id)!.nickname)
   await tap('购买')
-  const sentData = hostApp.postMessage.mock.calls.map(([message]) => message.detail.data)
+  const sentData = postMessage.mock.calls.map(([message]) => message.detail.data)
   expect(sentData).toEqual([
     { type: 'toUseInfo', member_id: video.member_id },
     {
@@ -271,11 +284,18 @@ it('lets the host app open members and goods, and opens them in this app if ther
       sow_content_member_id: video.member_id,
     },
   ])
+})
 
-  vi.stubGlobal('mobileApp', undefined)
+it('opens goods in this app if there is no host app', async () => {
+  await openApp(hostedVideo(findVideoWithGoods()))
   await tap('购买')
   await waitForPage('/addon/saas_supply_chain/pages/goods/detail')
-  // The token in the link has signed the member in, without a confirmation.
+})
+
+it('signs the member in with the token of the host app, without a confirmation', async () => {
+  const video = findVideoWithGoods()
+  const { token } = await openInHostApp(video)
+  await expectCurrentVideo(video)
   expect(getLocalItem('wapToken')).toBe(token)
   await waitUntilGone('授权登录')
 })

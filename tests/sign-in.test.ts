@@ -35,21 +35,31 @@ async function submitNumber(mobile: string) {
   await tap('下一步')
 }
 
-it('signs in with a password, creates a missing cloud account and opens the member tab', async () => {
-  // A link to an external website required the sign-in. The app cannot return there, and opens the
-  // member tab.
+async function signInWithPassword(password: string) {
+  await type('请输入密码', password)
+  await tap('立即登录')
+}
+
+it('rejects a wrong password', async () => {
+  await openAsVisitor(`${passwordPage}?mobile=${demoMobile}`)
+  await signInWithPassword('wrong')
+  await see('账号或密码错误')
+  expect(getLocalItem('wapToken')).toBeNull()
+})
+
+it('opens the member tab after a sign-in that a link to an external website required', async () => {
   setLocalItem('loginBack', { url: 'https://lanxi.example/' })
+  await openAsVisitor(`${passwordPage}?mobile=${demoMobile}`)
+  await signInWithPassword('123456')
+  await waitForPage(memberTab)
+})
+
+it('signs in with a password, and creates a missing cloud account', async () => {
   const accountState = 'cloud_exists=false&local_member=true&planet_id='
   await openAsVisitor(
     `${passwordPage}?mobile=${mobileWithoutCloud}&country_code=86&${accountState}`,
   )
-  await type('请输入密码', 'wrong')
-  await tap('立即登录')
-  await see('账号或密码错误')
-  expect(getLocalItem('wapToken')).toBeNull()
-
-  await type('请输入密码', '123456')
-  await tap('立即登录')
+  await signInWithPassword('123456')
   await waitForPage(memberTab)
   const token = getLocalItem('wapToken')
   expect(accounts.sessions[token]).toBe(memberByMobile(mobileWithoutCloud)!.member_id)
@@ -83,26 +93,31 @@ it('completes the sign-in even if the member has gone back to the phone number d
 it('completes a password sign-in even if the cloud account could not be created', async () => {
   refuseOnce('cloud/register', '繁忙')
   await openAsVisitor(`${passwordPage}?mobile=${mobileWithoutCloud}`)
-  await type('请输入密码', '123456')
-  await tap('立即登录')
+  await signInWithPassword('123456')
   await see('云商账号同步失败，可稍后在个人中心重试')
   await waitForPage(memberTab)
 })
 
-it('registers a new phone number once, and then retries only the cloud account', async () => {
-  refuseOnce('cloud/register', '云商服务繁忙')
+async function register(password: string) {
   await openAsVisitor(numberPage)
   await submitNumber(unknownMobile)
   await see('激活账号')
   await requestSmsCode()
   await type('验证码', '1234')
-  await type('请设置密码', 'abc12')
-  await type('请确认密码', 'abc123')
+  await type('请设置密码', password)
+  await type('请确认密码', password)
   await tap('立即激活')
-  await see('密码长度应为6-16位')
+}
 
-  await type('请设置密码', 'abc123')
-  await tap('立即激活')
+it('requires a password of at least six characters for a new account', async () => {
+  await register('abc12')
+  await see('密码长度应为6-16位')
+  expect(memberByMobile(unknownMobile)).toBeUndefined()
+})
+
+it('registers a new phone number once, and then retries only the cloud account', async () => {
+  refuseOnce('cloud/register', '云商服务繁忙')
+  await register('abc123')
   await see('云商服务繁忙')
   const newMember = memberByMobile(unknownMobile)!
   expect(newMember).toMatchObject({
@@ -138,12 +153,17 @@ it('clears the text entered for a captcha when a new picture appears', async () 
   await vi.waitFor(() => expect(captcha.value).toBe(''))
 })
 
-it('signs in with an SMS code, even if the phone ended the app after the code was requested', async () => {
-  const page = `${smsPage}?mobile=${mobileOnlyInCloud}`
-  await openAsVisitor(page)
+it('rejects an SMS code that was never requested', async () => {
+  await openAsVisitor(`${smsPage}?mobile=${mobileOnlyInCloud}`)
   await type('请输入验证码', '1234')
   await tap('立即登录')
   await see('手机验证码错误')
+  expect(getLocalItem('wapToken')).toBeNull()
+})
+
+it('signs in with an SMS code, even if the phone ended the app after the code was requested', async () => {
+  const page = `${smsPage}?mobile=${mobileOnlyInCloud}`
+  await openAsVisitor(page)
   await requestSmsCode()
 
   // The phone ended the app while the member was reading the SMS.
@@ -194,29 +214,40 @@ it('leads from a password reset to the password sign-in, unless the member has l
   await waitForPage(`${passwordPage}?mobile=${demoMobile}&country_code=86`)
 })
 
-const openPaymentPasswordPage = async () => {
+async function openPaymentPasswordPage() {
+  await openApp(memberTab)
   const { openPage } = await import('@/utils/navigation')
-  return openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: demoMobile } })
+  await openPage({ url: '/app/pages/auth/pay-resetpwd', param: { mobile: demoMobile } })
+}
+async function fillPaymentPassword(password: string, repeatedPassword: string) {
+  await type('请输入6位数字密码', password)
+  await type('请再次输入6位数字密码', repeatedPassword)
+  await type('请输入验证码', '1234')
+  await requestSmsCode()
 }
 
-it('sets a new payment password of six digits, and keeps the input if the session has ended', async () => {
-  await openApp(memberTab)
+it('requires a payment password of six digits', async () => {
   await openPaymentPasswordPage()
   await type('请输入6位数字密码', '65432')
   await tap('立即重置')
   await see('密码必须是6位数字')
-  await type('请输入6位数字密码', '654321')
-  await type('请再次输入6位数字密码', '654320')
-  await type('请输入验证码', '1234')
-  await requestSmsCode()
+})
+
+it('rejects two different payment passwords', async () => {
+  await openPaymentPasswordPage()
+  await fillPaymentPassword('654321', '654320')
   await tap('立即重置')
   await see('两次输入的密码不一致')
-  await type('请再次输入6位数字密码', '654321')
+})
 
-  // The sign-in opens above the form, so the form keeps its input.
+it('keeps a new payment password in the form if the member must sign in again, and then saves it', async () => {
+  await openPaymentPasswordPage()
+  await fillPaymentPassword('654321', '654321')
   refuseOnce('resetPwd', '请先登录', 401)
   await tap('立即重置')
   await waitForPage(numberPage)
+
+  // The sign-in has opened above the form, so the form is still filled in.
   await goBack()
   await tap('立即重置')
   await waitForPage(memberTab)
@@ -224,7 +255,6 @@ it('sets a new payment password of six digits, and keeps the input if the sessio
 })
 
 it('does not return to the payment password page after a sign-in with another phone number', async () => {
-  await openApp(memberTab)
   await openPaymentPasswordPage()
   const { setLoginBack } = await import('@/utils/navigation')
   setLoginBack()

@@ -40,13 +40,23 @@ async function tapTwice(text: string) {
   await tap(target)
 }
 
-it('writes a text and converts it to speech, and charges for each only once', async () => {
+it('requires a topic for a text', async () => {
+  await openApp(`${area}/gpt/index`)
+  await tap('点击立即生成')
+  await see('请输入文案主题')
+})
+
+it('requires a voice for a speech', async () => {
+  await openApp(`${speechForm}?text=春茶`)
+  await tap('生成音频')
+  await see('请选择音色')
+})
+
+it('writes a text and converts it to speech, each only once on a double tap', async () => {
   const textsBefore = digitalHumans.copies.length
   const speechesBefore = digitalHumans.speeches.length
   const pointsBefore = digitalHumans.points[demoMemberId]
   await openApp(`${area}/gpt/index`)
-  await tap('点击立即生成')
-  await see('请输入文案主题')
   await type('请输入文案主题', '龙井茶')
   await tapTwice('点击立即生成')
   await see('点击再次生成')
@@ -56,8 +66,6 @@ it('writes a text and converts it to speech, and charges for each only once', as
 
   await tap('合成音频')
   await waitForPage(speechForm)
-  await tap('生成音频')
-  await see('请选择音色')
   await tap('我的声音')
   await tapTwice('生成音频')
   await see('生成成功')
@@ -105,10 +113,19 @@ it("speaks a record's text without its HTML, and stays on the page while the spe
   expect(digitalHumans.speeches[0].content).toBe(plainText)
 })
 
-it('generates a talking video from an audio file once there are enough points, and plays and deletes it', async () => {
-  const pointsBefore = digitalHumans.points[demoMemberId]
-  const videosBefore = digitalHumans.videos.length
-  digitalHumans.points[demoMemberId] = 2
+/** A point for each of the three seconds of speech in the audio file. */
+const priceOfVideo = 3
+async function fillVideoForm() {
+  await openApp(videoForm)
+  await tap('带货达人')
+  await type('请输入视频标题', '龙井口播')
+  const threeSeconds = 'x'.repeat(48000)
+  pickFileOnce('自己说.mp3', { type: 'audio/mpeg', content: threeSeconds })
+  await tap('点击上传音频文件')
+  await see('自己说.mp3')
+}
+
+it('requires a title and an audio file for a talking video', async () => {
   await openApp(videoForm)
   await tap('带货达人')
   await tap('生成视频')
@@ -116,18 +133,26 @@ it('generates a talking video from an audio file once there are enough points, a
   await type('请输入视频标题', '龙井口播')
   await tap('生成视频')
   await see('请上传音频文件')
-  // Three seconds of speech, which cost a point each.
-  pickFileOnce('自己说.mp3', { type: 'audio/mpeg', content: 'x'.repeat(48000) })
-  await tap('点击上传音频文件')
-  await see('自己说.mp3')
+})
+
+it('generates no talking video without enough points', async () => {
+  const videosBefore = digitalHumans.videos.length
+  digitalHumans.points[demoMemberId] = priceOfVideo - 1
+  await fillVideoForm()
   await tap('生成视频')
   await see('点数不足')
-  digitalHumans.points[demoMemberId] = pointsBefore
+  expect(digitalHumans.videos).toHaveLength(videosBefore)
+})
+
+it('generates a talking video from an audio file once on a double tap, and plays it when it is finished', async () => {
+  const pointsBefore = digitalHumans.points[demoMemberId]
+  const videosBefore = digitalHumans.videos.length
+  await fillVideoForm()
   await tapTwice('生成视频')
   await waitForPage(`${area}/works/index?video_id=`)
   await see('龙井口播')
   expect(digitalHumans.videos).toHaveLength(videosBefore + 1)
-  expect(digitalHumans.points[demoMemberId]).toBe(pointsBefore - 3)
+  expect(digitalHumans.points[demoMemberId]).toBe(pointsBefore - priceOfVideo)
 
   finishJobs()
   await tap('我的作品')
@@ -135,12 +160,18 @@ it('generates a talking video from an audio file once there are enough points, a
   await vi.waitFor(() =>
     expect(document.querySelector('video')?.src).toContain(digitalHumans.videos[0].video_url),
   )
-  await tap('关闭')
+})
+
+it('deletes a talking video', async () => {
+  const video = digitalHumans.videos.find(({ video_url }) => video_url)!
+  digitalHumans.videos = [video]
+  await openApp(`${area}/works/index`)
+  await see(video.title)
   await tap(await findByLabel('更多'))
   await tap('删除')
   await tap('确定')
-  await waitUntilGone('龙井口播')
-  expect(digitalHumans.videos).toHaveLength(videosBefore)
+  await waitUntilGone(video.title)
+  expect(digitalHumans.videos).toEqual([])
 })
 
 it("shows the price of the selected avatar's model, even while the member looks at another model", async () => {
@@ -156,7 +187,7 @@ it("shows the price of the selected avatar's model, even while the member looks 
   await see('生成视频 1点/秒')
 })
 
-it('generates a video with a speech from the history, and shows why it failed', async () => {
+it('sends the selected speech of the history with a video, and shows that the server could not generate it', async () => {
   const speech = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
   speech.content = '周末来逛市集'
   await openApp(videoForm)
@@ -169,14 +200,16 @@ it('generates a video with a speech from the history, and shows why it failed', 
   await tap('确认选择')
   await see('重新合成音频')
 
-  refuseOnce('add_video_task', 'E3', 3)
+  const generationFailed = 3
+  refuseOnce('add_video_task', 'E3', generationFailed)
   const requests = recordRequests('add_video_task')
   await tap('生成视频')
   await see('视频生成失败')
+  const generatedSpeech = 3
   expect(requests).toMatchObject([
     {
       data: {
-        voice_type: 3,
+        voice_type: generatedSpeech,
         audio_id: speech.id,
         audio_oss_url: '',
         avatar_open_id: expect.stringContaining('avatar_'),

@@ -8,8 +8,9 @@ vi.mock('@/addon/turntable/utils/game', async original => ({
   highlightSteps: (index: number) => [{ index, delay: 200 }],
 }))
 const game = '/addon/turntable/pages/game/index?game_id=2'
+const costOfDraw = 10
 
-it('wins a prize, and stores its delivery address', async () => {
+it('stores the delivery address for a won prize once its phone number is valid', async () => {
   await openApp(game)
   await tap('立即抽奖')
   await see('恭喜您抽中蓝牙耳机')
@@ -28,19 +29,20 @@ it('wins a prize, and stores its delivery address', async () => {
 })
 
 it('draws once until the result is closed, and only then adds the won points', async () => {
+  const pointsAfterDraw = demoMember().point - costOfDraw
   const cellWithPoints = 1
   wheel.nextCell = cellWithPoints
   await openApp(game)
-  await see('我的积分：1260')
+  await see(`我的积分：${demoMember().point}`)
 
-  // A second tap while the wheel turns is ignored. A draw costs 10 points.
+  // A second tap while the wheel turns is ignored.
   await tap('立即抽奖')
   await see('剩余4次')
   await tap('立即抽奖')
   await see('恭喜您抽中20积分')
-  await see('我的积分：1250')
+  await see(`我的积分：${pointsAfterDraw}`)
   await tap('继续抽奖')
-  await see('我的积分：1270')
+  await see(`我的积分：${pointsAfterDraw + 20}`)
   expect(wheel.nextCell).toBe(cellWithPoints + 1)
 
   await tap('立即抽奖')
@@ -49,22 +51,23 @@ it('draws once until the result is closed, and only then adds the won points', a
 })
 
 it('shows the cost of a draw that got no response, and allows the next draw', async () => {
+  const pointsAfterDraw = demoMember().point - costOfDraw
   await openApp(game)
-  await see('我的积分：1260')
+  await see(`我的积分：${demoMember().point}`)
   loseResponseOnce('turntable/lottery')
   await tap('立即抽奖')
   await tap('知道了')
   await see('剩余4次')
-  await see('我的积分：1250')
+  await see(`我的积分：${pointsAfterDraw}`)
   await tap('立即抽奖')
   await tap('仍要提交')
   await see('恭喜您抽中20积分')
 })
 
 it('leads a member without enough points to the page for earning them', async () => {
-  demoMember().point = 5
+  demoMember().point = costOfDraw - 1
   await openApp(game)
-  await see('我的积分：5')
+  await see('我的积分：9')
   await tap('立即抽奖')
   await see('您可以参加活动去赚积分')
   await tap('去赚积分')

@@ -192,15 +192,20 @@ it('updates the comment count on the card of a post after a comment on its own p
   await expectCount(countBefore + 1)
 })
 
-it('updates the 发现 feed after a post was liked or deleted on its own page', async () => {
-  const { content_title } = community.posts.find(
+/** Finds a published picture post of the demo member. */
+const findOwnPost = () =>
+  community.posts.find(
     ({ member_id, content_type, status }) => member_id === 1001 && content_type === 1 && !status,
   )!
+const feed = '/addon/sow_community/pages/index'
+
+it('updates the 发现 feed after a post was liked on its own page', async () => {
+  const { content_title } = findOwnPost()
   const isLiked = async () => {
     const card = (await see(content_title)).closest('article')!
     return card.querySelector('[aria-pressed]')!.getAttribute('aria-pressed') === 'true'
   }
-  await openApp('/addon/sow_community/pages/index')
+  await openApp(feed)
   await scrollToEnd()
   const wasLiked = await isLiked()
   await tap(content_title)
@@ -210,14 +215,19 @@ it('updates the 发现 feed after a post was liked or deleted on its own page', 
   await tap(likeButton)
   await goBack()
   await vi.waitFor(async () => expect(await isLiked()).toBe(!wasLiked))
+})
 
+it('removes a post from the 发现 feed after it was deleted on its own page', async () => {
+  const { content_title } = findOwnPost()
+  await openApp(feed)
+  await scrollToEnd()
   await tap(content_title)
   await tap('管理')
   await tap('删除')
   await tap('确定')
   await waitForPage('/addon/sow_community/pages/member')
   await goBack()
-  await waitForPage('/addon/sow_community/pages/index')
+  await waitForPage(feed)
   await waitUntilGone(content_title)
 })
 

@@ -2,12 +2,16 @@ import { expect, it } from 'vitest'
 import { verification } from '../sandbox/app/verify'
 import { openApp, see, tap, type, waitForPage } from './app'
 
-it('finds a voucher code, redeems it once and lists it in the record', async () => {
-  const [ticket] = verification.tickets
+it('reports an unknown voucher code', async () => {
   await openApp('/app/pages/verify/index')
   await type('请输入核销码', '777')
   await tap('查询')
   await see('未查询到核销码信息')
+})
+
+it('redeems a voucher code, and lists it in the record', async () => {
+  const [ticket] = verification.tickets
+  await openApp('/app/pages/verify/index')
   await type('请输入核销码', ticket.code)
   await tap('查询')
   await waitForPage('/app/pages/verify/verify')

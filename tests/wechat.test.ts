@@ -46,6 +46,8 @@ it('asks the server for the outcome of a payment if the member returns to the ap
   useWechat = returnWithoutResponse
   await payOrderWithWechat()
   await see('未查到付款')
+
+  // This time, the member pays before they return.
   useWechat = request => {
     payInWechat(request)
     return returnWithoutResponse()
@@ -66,12 +68,15 @@ async function failToSignIn(wechatMessage: string) {
 }
 
 it.each([
-  ['WeChat is not installed on this device.', '请先安装微信'],
-  ['WeChat SDK is not configured. Call initialize() or set plugin config.', '未检测到微信'],
-  ['WeChat error (-1)', '登录失败，请稍后再试'],
-])('shows why a sign-in through WeChat failed: "%s"', async (wechatMessage, message) => {
+  { wechatMessage: 'WeChat is not installed on this device.', shown: '请先安装微信' },
+  {
+    wechatMessage: 'WeChat SDK is not configured. Call initialize() or set plugin config.',
+    shown: '未检测到微信',
+  },
+  { wechatMessage: 'WeChat error (-1)', shown: '登录失败，请稍后再试' },
+])('shows "$shown" if a sign-in fails with "$wechatMessage"', async ({ wechatMessage, shown }) => {
   await failToSignIn(wechatMessage)
-  await see(message)
+  await see(shown)
   await waitForPage('/app/pages/auth/index')
 })
 
