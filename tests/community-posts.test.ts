@@ -21,19 +21,20 @@ import {
 } from './app'
 
 const area = '/addon/sow_community/pages'
+const demoMemberId = 1001
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
 const [picturePost, videoPost] = [1, 2]
 const inReview = 1
 const findPost = (test: (post: Post) => unknown) => community.posts.find(test)!
 const findOwnPost = (type: number) =>
-  findPost(post => post.member_id === 1001 && post.content_type === type)
+  findPost(post => post.member_id === demoMemberId && post.content_type === type)
 /** Another member's picture post with comments and linked goods. */
 const findOrdinaryPost = () =>
   findPost(
     post =>
       post.content_type === picturePost &&
       !post.status &&
-      post.member_id !== 1001 &&
+      post.member_id !== demoMemberId &&
       !post.is_closed &&
       post.treasure_ids.length &&
       commentsOf(post.content_id).length > 20,
@@ -66,60 +67,92 @@ async function addTwoPictures() {
 
 // ---- publishing ----
 
-it('publishes pictures once, with a topic, goods and a category, after reporting missing fields', async () => {
-  await openApp(`${area}/create`)
+const createPage = `${area}/create`
+const outdoors = { name: '户外', categoryId: 6 }
+async function selectCategory({ name }: typeof outdoors) {
+  await tap('社区分类')
+  await tap(name)
+  await confirmPopup('社区分类')
+}
+/** Finds the button that publishes the post: the text appears several times on the page. */
+async function findPublishButton() {
   await see('社区分类')
-  const publishButton = [...document.querySelectorAll('footer button')].find(
+  return [...document.querySelectorAll('footer button')].find(
     button => button.textContent!.trim() === '发布',
   )!
+}
+
+it('reports one missing field of a new post after the other: pictures, text and category', async () => {
+  await openApp(createPage)
+  const publishButton = await findPublishButton()
   await tap(publishButton)
   await see('请上传图片')
+
   await addTwoPictures()
   await tap(publishButton)
   await see('请输入分享内容')
+
   await type('分享您的体验', '海风很大')
   await tap(publishButton)
   await see('请选择社区分类')
-  await tap('社区分类')
-  await tap('户外')
-  await confirmPopup('社区分类')
+})
+
+it('publishes pictures with a text, a category, a topic and goods', async () => {
+  const slowLiving = { name: '慢生活', topicId: 2 }
+  const shirt = { name: '纯棉圆领短袖T恤', goodsId: 103 }
+  await openApp(createPage)
+  await addTwoPictures()
+  await type('分享您的体验', '海风很大')
+  await selectCategory(outdoors)
 
   // A selection that was closed without confirmation does not count.
   await tap('# 话题')
   await tap('下午茶')
   await tapByLabel('关闭')
   await tap('# 话题')
-  await tap('慢生活')
+  await tap(slowLiving.name)
   await tap('确定(1/5)')
+
   await tap('关联宝贝')
-  await tap('纯棉圆领短袖T恤')
+  await tap(shirt.name)
   await confirmPopup('关联宝贝')
 
-  const [outdoors, slowLiving, shirt] = [6, 2, 103]
-  const { length: postsBefore } = community.posts
-  refuseOnce('sow_community/content', '内容含有广告')
-  await tap(publishButton)
-  await see('内容含有广告')
-  await vi.waitFor(() => expect(document.querySelector('footer .van-button--loading')).toBeNull())
-  await tap(publishButton)
-  await tap(publishButton)
+  await tap(await findPublishButton())
   await waitForPage(`${area}/index`)
-  expect(community.posts).toHaveLength(postsBefore + 1)
   const [newPost] = community.posts
   expect(newPost).toMatchObject({
     content_type: picturePost,
     content_title: '',
     content: '海风很大',
-    category_id: outdoors,
-    topic_ids: [slowLiving],
-    treasure_ids: [shirt],
+    category_id: outdoors.categoryId,
+    topic_ids: [slowLiving.topicId],
+    treasure_ids: [shirt.goodsId],
     status: inReview,
   })
   expect(newPost.content_image.split(',')).toHaveLength(2)
 })
 
+it('publishes a post that was refused at the next attempt, and only once on a double tap', async () => {
+  const { length: postsBefore } = community.posts
+  await openApp(createPage)
+  await addTwoPictures()
+  await type('分享您的体验', '海风很大')
+  await selectCategory(outdoors)
+  const publishButton = await findPublishButton()
+  refuseOnce('sow_community/content', '内容含有广告')
+  await tap(publishButton)
+  await see('内容含有广告')
+  await vi.waitFor(() => expect(document.querySelector('footer .van-button--loading')).toBeNull())
+  expect(community.posts).toHaveLength(postsBefore)
+
+  await tap(publishButton)
+  await tap(publishButton)
+  await waitForPage(`${area}/index`)
+  expect(community.posts).toHaveLength(postsBefore + 1)
+})
+
 it('ignores a drag that starts in the gap between two pictures', async () => {
-  await openApp(`${area}/create`)
+  await openApp(createPage)
   await addTwoPictures()
   const pictureGrid = document.querySelector('[aria-label=查看第1张]')!.closest('.flex')!
   const { className: classBefore } = pictureGrid
@@ -131,7 +164,7 @@ it('ignores a drag that starts in the gap between two pictures', async () => {
 })
 
 it('swaps two pictures by a drag, which a second finger neither moves nor ends', async () => {
-  await openApp(`${area}/create`)
+  await openApp(createPage)
   await addTwoPictures()
   const shownPictures = () =>
     [...document.querySelectorAll<HTMLImageElement>('[aria-label^=查看第] img')].map(
@@ -148,6 +181,8 @@ it('swaps two pictures by a drag, which a second finger neither moves nor ends',
   }
   touch('pointerdown', firstFinger, 0)
   touch('pointermove', firstFinger, tileDistance)
+
+  // The second finger touches, moves and leaves the screen during the drag.
   touch('pointerdown', secondFinger, 0)
   touch('pointermove', secondFinger, 10)
   touch('pointerup', secondFinger, 10)
@@ -160,14 +195,16 @@ it('swaps two pictures by a drag, which a second finger neither moves nor ends',
   expect(shownPictures()).toEqual([second, first])
 })
 
-it('rejects a video larger than 50 MB or without a cover', async () => {
-  await openApp(`${area}/create`)
+it('rejects a video larger than 50 MB', async () => {
+  await openApp(createPage)
   const largestSize = 50 * 1024 * 1024
   pickedFiles = [Object.defineProperty(new File([], 'a.mp4'), 'size', { value: largestSize + 1 })]
   await tap('添加视频')
   await see('文件大小超50M，请重新选择~')
+})
 
-  await openApp(`${area}/create?content_id=${findOwnPost(videoPost).content_id}`)
+it('publishes no video without a cover', async () => {
+  await openApp(`${createPage}?content_id=${findOwnPost(videoPost).content_id}`)
   await see('点击预览视频')
   await waitUntilGone('添加照片')
   const deleteCover = [...document.querySelectorAll('[aria-label=删除]')].at(-1)!
@@ -206,15 +243,15 @@ it('edits a post without losing any of its data, even if the app goes to the bac
 const countComments = (post: Post) => commentsOf(post.content_id).length
 const openCommentField = () => tap(document.querySelectorAll('footer button')[0])
 const commentField = () => document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!
-/** Opens a post and types the comment 好看, without sending it. */
+/** Opens a post and types the comment 颜色很正, without sending it. */
 async function draftComment(post: Post) {
   await openApp(detail(post))
   await see(`评论(${countComments(post)})`)
   await openCommentField()
-  await type('请输入关键字', '好看')
+  await type('请输入关键字', '颜色很正')
 }
 
-it("sends a comment once, replies to it, and deletes the member's own comment with its replies", async () => {
+it('rejects an empty comment, and sends a comment once on a double tap', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
   await openApp(detail(post))
@@ -222,29 +259,52 @@ it("sends a comment once, replies to it, and deletes the member's own comment wi
   await openCommentField()
   await tap('发送')
   await see('请输入评论内容')
+
   await type('请输入关键字', '已经下单了')
   await tap('发送')
   await tap('发送')
   await see('岚小栖')
   await see(`评论(${commentsBefore + 1})`)
+  expect(countComments(post)).toBe(commentsBefore + 1)
   expect(newestComment()).toMatchObject({
     comment_content: '已经下单了',
     parent_comment_id: 0,
     reply_member_id: 0,
     level: 0,
   })
+})
 
-  // The next reply, typed during the request, stays in the field.
-  await tap('已经下单了')
-  await type('回复：岚小栖', '很好喝')
+/** Opens a post, comments on it, and opens the field for a reply to this comment. */
+async function replyToOwnComment(post: Post) {
+  await draftComment(post)
+  await tap('发送')
+  await see('岚小栖')
+  await tap('颜色很正')
+}
+const replyPlaceholder = '回复：岚小栖'
+
+it('keeps a second reply that the member types while the first one is being sent', async () => {
+  const post = findOrdinaryPost()
+  await replyToOwnComment(post)
+  const commentsBefore = countComments(post)
+  await type(replyPlaceholder, '很好喝')
   const releaseReply = delayRequest('很好喝')
   await tap('发送')
-  await type('回复：岚小栖', '下次再来')
+  await type(replyPlaceholder, '下次再来')
   releaseReply()
-  await see(`评论(${commentsBefore + 2})`)
+  await see(`评论(${commentsBefore + 1})`)
   await see('评论成功')
-  const replyField = document.querySelector<HTMLInputElement>('[placeholder=回复：岚小栖]')!
+  const replyField = document.querySelector<HTMLInputElement>(`[placeholder=${replyPlaceholder}]`)!
   expect(replyField.value).toBe('下次再来')
+})
+
+it("deletes the member's own comment with its replies, and ends a reply to one of them", async () => {
+  const post = findOrdinaryPost()
+  const commentsBefore = countComments(post)
+  await replyToOwnComment(post)
+  await type(replyPlaceholder, '很好喝')
+  await tap('发送')
+  await see(`评论(${commentsBefore + 2})`)
 
   await tap('很好喝')
   const firstReply = document.querySelector('article article')!
@@ -252,23 +312,33 @@ it("sends a comment once, replies to it, and deletes the member's own comment wi
   await tap(deleteComment)
   await see('确定删除该评论吗')
   await tap('确定')
-  await waitUntilGone('已经下单了')
+  await waitUntilGone('颜色很正')
   await see(`评论(${commentsBefore})`)
-  // The comment being replied to was deleted, so the field must no longer be a reply field.
-  await type('请输入关键字', '')
+  const commentPlaceholder = '请输入关键字'
+  await type(commentPlaceholder, '')
 })
 
-it('counts a comment that was sent while the post reloaded, and removes one that was deleted elsewhere', async () => {
+it('counts a comment that was sent while the post reloaded', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
   await draftComment(post)
   const releasePost = delayResponse(`/content/${post.content_id}?`)
-  const releaseComment = delayResponse('好看')
+  const releaseComment = delayResponse('颜色很正')
   returnToApp()
   await tap('发送')
+
+  // The reloaded post, without the new comment, arrives first.
   releasePost()
   await sleep(100)
   releaseComment()
+  await see(`评论(${commentsBefore + 1})`)
+})
+
+it('removes a comment that was already deleted on another phone when the member deletes it', async () => {
+  const post = findOrdinaryPost()
+  const commentsBefore = countComments(post)
+  await draftComment(post)
+  await tap('发送')
   await see(`评论(${commentsBefore + 1})`)
 
   comments.list.shift()
@@ -295,9 +365,9 @@ it.each([
 
     const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
     await tap('去查看')
-    await see('好看')
+    await see('颜色很正')
     await openCommentField()
-    await vi.waitFor(() => expect(commentField().value).toBe(isStored ? '' : '好看'))
+    await vi.waitFor(() => expect(commentField().value).toBe(isStored ? '' : '颜色很正'))
     expect(scrollIntoView).toHaveBeenCalledTimes(isStored ? 1 : 0)
   },
 )
@@ -305,7 +375,7 @@ it.each([
 it('keeps the text of a comment that got no response if an older one with the same text was still loading', async () => {
   const post = findOrdinaryPost()
   const [olderComment] = commentsOf(post.content_id)
-  Object.assign(olderComment, { member_id: 1001, comment_content: '好看' })
+  Object.assign(olderComment, { member_id: demoMemberId, comment_content: '颜色很正' })
   const releaseOlderComments = delayRequest('sow_community/comment?')
   await draftComment(post)
   loseResponseOnce('/comment')
@@ -315,12 +385,12 @@ it('keeps the text of a comment that got no response if an older one with the sa
   comments.list.shift()
   releaseOlderComments()
   await tap('去查看')
-  await see('好看')
+  await see('颜色很正')
 
   await openCommentField()
   await tap('发送')
   await see('仍要提交')
-  expect(commentField().value).toBe('好看')
+  expect(commentField().value).toBe('颜色很正')
 })
 
 it('does not mistake an older comment, loaded during the request, for the new comment that got no response', async () => {
@@ -329,10 +399,10 @@ it('does not mistake an older comment, loaded during the request, for the new co
   const olderComment = commentsOf(post.content_id).filter(
     ({ parent_comment_id }) => !parent_comment_id,
   )[indexOnSecondPage]
-  Object.assign(olderComment, { member_id: 1001, comment_content: '好看' })
+  Object.assign(olderComment, { member_id: demoMemberId, comment_content: '颜色很正' })
   await draftComment(post)
   loseResponseOnce('/comment')
-  const releaseComment = delayRequest('好看')
+  const releaseComment = delayRequest('颜色很正')
   await tap('发送')
   await scrollToEnd()
   await see('岚小栖')
@@ -353,14 +423,16 @@ it('expands replies page by page without duplicates, keeps them during a reload,
   await openApp(detail(post))
   const thread = (await see('展开23条回复')).closest('article')!
   const countShownReplies = () => thread.querySelectorAll('article').length
+  // The first reply is always shown. 23 more follow, in pages of 20.
   const firstReply = 1
+  expect(countShownReplies()).toBe(firstReply)
   await tap('展开23条回复')
   await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 20))
   await tap('展开更多')
   await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 23))
   await waitUntilGone('展开更多')
 
-  // Another phone has deleted the last reply: keep the others expanded.
+  // The last reply was deleted on another phone. Liking it reloads the thread, which stays expanded.
   comments.list.splice(comments.list.indexOf(commentsOf(post.content_id)[24]), 1)
   const lastReply = [...thread.querySelectorAll('article')].at(-1)!
   await tap(lastReply.querySelector('[aria-label*=赞]')!)
@@ -377,7 +449,7 @@ it('expands replies page by page without duplicates, keeps them during a reload,
 it.each([
   {
     rule: 'accepts no comments on a post that is in review',
-    postChange: { status: inReview, member_id: 1001 },
+    postChange: { status: inReview, member_id: demoMemberId },
     message: '内容在审核中',
     newComments: 0,
   },
@@ -417,30 +489,32 @@ async function mountComments(
     .mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
 }
 
-it('sends the IDs of the comment and the member replied to, in the form that each comment view uses', async () => {
-  const post = findOrdinaryPost()
-  const [comment, reply] = comments.list.filter(({ content_id }) => content_id === post.content_id)
-  reply.level = 3
-  /** Replies to the comment with this text, and returns the IDs that the server has received. */
-  async function replyTo({ comment_content }: typeof comment) {
-    await tap(comment_content)
-    await type('回复', '同感')
-    await tap('发送')
-    await vi.waitFor(() =>
-      expect(newestComment()).toMatchObject({
-        content_id: post.content_id,
-        comment_content: '同感',
-      }),
-    )
-    const { parent_comment_id, reply_member_id, level } = newestComment()
-    comments.list.shift()
-    return { parent_comment_id, reply_member_id, level }
-  }
+/** Loads a post and its first two comments: a comment, and a reply to it on this level. */
+async function loadThread({ replyLevel }: { replyLevel: number }) {
+  const { content_id } = findOrdinaryPost()
+  const [comment, reply] = comments.list.filter(other => other.content_id === content_id)
+  reply.level = replyLevel
+  const { getContentDetail } = await import('@/addon/sow_community/api')
+  const loadedPost = (await getContentDetail(content_id)).data as any
+  return { loadedPost, comment, reply }
+}
+/** Replies to a comment, and returns the IDs that the server has received. */
+async function replyTo({ comment_content, content_id }: (typeof comments.list)[number]) {
+  await tap(comment_content)
+  await type('回复', '同感')
+  await tap('发送')
+  await vi.waitFor(() =>
+    expect(newestComment()).toMatchObject({ content_id, comment_content: '同感' }),
+  )
+  const { parent_comment_id, reply_member_id, level } = newestComment()
+  comments.list.shift()
+  return { parent_comment_id, reply_member_id, level }
+}
 
+it('comment sheet: names the recipient only in a reply to a reply, and reports the new number of comments', async () => {
   const onConfirm = vi.fn()
   const sheet = await mountComments('evaluate-popup', { onConfirm })
-  const { getContentDetail } = await import('@/addon/sow_community/api')
-  const loadedPost = (await getContentDetail(post.content_id)).data as any
+  const { loadedPost, comment, reply } = await loadThread({ replyLevel: 3 })
   sheet.open(loadedPost)
   await see(`${loadedPost.comment_num}条评论`)
   expect(await replyTo(comment)).toEqual({
@@ -450,14 +524,20 @@ it('sends the IDs of the comment and the member replied to, in the form that eac
   })
   expect(onConfirm).toHaveBeenLastCalledWith({
     count: loadedPost.comment_num + 1,
-    content_id: post.content_id,
+    content_id: loadedPost.content_id,
   })
+
   expect(await replyTo(reply)).toEqual({
     parent_comment_id: comment.comment_id,
     reply_member_id: reply.member_id,
     level: 3,
   })
+})
 
+it('comment panel: names the recipient in every reply, and tells replies to comments and to replies apart by the level', async () => {
+  // The post is loaded by a running app.
+  await openApp(`${area}/scan_result`)
+  const { loadedPost, comment, reply } = await loadThread({ replyLevel: 3 })
   await mountComments('comment-scrollview', { post: loadedPost })
   expect(await replyTo(reply)).toEqual({
     parent_comment_id: comment.comment_id,
@@ -471,12 +551,18 @@ it('sends the IDs of the comment and the member replied to, in the form that eac
   })
 })
 
-it('blocks the comment panel during a request, keeps the text after a refusal without a message, and updates the count', async () => {
+/** Opens the comment panel of a post, and types a reply to its first comment. */
+async function draftReplyInPanel() {
   const { content_id } = findOrdinaryPost()
   const post = { content_id, community_comments_status: 1, comment_num: 30 }
   await mountComments('comment-scrollview', { post })
   await tap(comments.list.find(comment => comment.content_id === content_id)!.comment_content)
   await type('回复', '同感')
+  return post
+}
+
+it('comment panel: is blocked during a request, and keeps the text after a refusal without a message', async () => {
+  await draftReplyInPanel()
   const server = fetch
   let refuseComment = () => {}
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
@@ -492,14 +578,17 @@ it('blocks the comment panel during a request, keeps the text after a refusal wi
   await see('评论失败')
   await waitUntilGone('正在发送...')
   await see('同感')
+})
 
-  vi.stubGlobal('fetch', server)
+it('comment panel: updates the number of comments of the post after a reply and its deletion', async () => {
+  const post = await draftReplyInPanel()
+  const { comment_num: commentsBefore } = post
   await tap('发送')
   await see('评论成功')
-  expect(post.comment_num).toBe(31)
+  expect(post.comment_num).toBe(commentsBefore + 1)
   await tap('删除')
   await tap('确定')
-  await vi.waitFor(() => expect(post.comment_num).toBe(30))
+  await vi.waitFor(() => expect(post.comment_num).toBe(commentsBefore))
 })
 
 // ---- sharing and selling ----
@@ -507,7 +596,7 @@ it('blocks the comment panel during a request, keeps the text after a refusal wi
 /** The end of a shared link with the demo member's invitation code. */
 const linkWithOwnCode = /image\/detail\?content_id=\d+&inviteCode=LX1001$/
 
-it('lets members with a bound invitation code share, and asks the others to bind one', async () => {
+it("counts a share, and copies a link with the sharing member's invitation code, also after a failed attempt", async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockClear().mockResolvedValue()
   const post = findOrdinaryPost()
   const { shares: sharesBefore } = post
@@ -515,15 +604,18 @@ it('lets members with a bound invitation code share, and asks the others to bind
   await tap('转发')
   await see('分享到朋友圈')
   expect(post.shares).toBe(sharesBefore + 1)
+
   writeText.mockRejectedValueOnce(new Error('Write permission denied.'))
   await tap('复制链接')
   await see('复制失败')
   await tap('复制链接')
   await vi.waitFor(() => expect(writeText).toHaveBeenCalledTimes(2))
   expect(writeText.mock.lastCall![0]).toMatch(linkWithOwnCode)
+})
 
+it('asks members who have not bound an invitation code to bind one before they share a post', async () => {
   demoMember().bind_code = ''
-  await openApp(detail(post))
+  await openApp(detail(findOrdinaryPost()))
   await tap('转发')
   await tap('立即绑定')
   await waitForPage('/addon/shop/pages/member/index')
@@ -531,23 +623,23 @@ it('lets members with a bound invitation code share, and asks the others to bind
 })
 
 it.each([
-  [
-    "its own page, opened by another member's link",
-    () => `${detail(findOrdinaryPost())}&inviteCode=LX2002`,
-    () => see('转发'),
-  ],
-  [
-    'the follow feed',
-    () => '/addon/sow_community/pages/index?is_follow=1',
-    () =>
+  {
+    place: "another member's link",
+    getPath: () => `${detail(findOrdinaryPost())}&inviteCode=LX2002`,
+    findShareButton: () => see('转发'),
+  },
+  {
+    place: 'the follow feed',
+    getPath: () => `${area}/index?is_follow=1`,
+    findShareButton: () =>
       vi.waitFor(
         () => document.querySelector('article [aria-label^=分享]') ?? Promise.reject('no post'),
         12000,
       ),
-  ],
+  },
 ])(
-  "shares a post to Moments with the sharing member's invitation code: %s",
-  async (_, getPath, findShareButton) => {
+  "shares a post from $place to Moments with its title and the sharing member's invitation code",
+  async ({ getPath, findShareButton }) => {
     community.posts = community.posts.filter(post => post.content_type === picturePost)
     await openApp(getPath())
     const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
@@ -602,7 +694,8 @@ it("adds goods to the member's promotion list, and removes them again", async ()
   )
   await tap(firstAddButton)
   await see('带货收藏成功')
-  expect(community.collected).toEqual([{ member_id: 1001, goods_id: 101 }])
+  const firstGoodsId = 101
+  expect(community.collected).toEqual([{ member_id: demoMemberId, goods_id: firstGoodsId }])
   await tap('已收藏')
   await see('取消收藏')
   expect(community.collected).toEqual([])
