@@ -394,13 +394,16 @@ it('lets a picture be touched as soon as it appears', async () => {
   await waitForElementAtFinger(phone, '.van-image-preview')
 })
 
-/** Returns the ID of a published video that the demo member has not liked. */
+/**
+ * Returns the ID of the oldest published video that the demo member has not liked. Other tests of
+ * this file like the newest post.
+ */
 function findUnlikedVideo() {
   const videoType = 2
   const publishedStatus = 0
   const isLikedByDemoMember = (contentId: number) =>
     likesOf(contentId).some(({ member_id }) => member_id === 1001)
-  return community.posts.find(
+  return community.posts.findLast(
     ({ content_id, content_type, status }) =>
       content_type === videoType && status === publishedStatus && !isLikedByDemoMember(content_id),
   )!.content_id

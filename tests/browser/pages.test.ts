@@ -276,26 +276,27 @@ it('keeps the scroll position while more merchants load', async () => {
 })
 
 it.each([
-  { path: '/addon/cjszr/pages/assets/index', tab: '我的音色', listStart: 0 },
-  { path: '/addon/sow_community/pages/search', tab: '搜索', listStart: 0 },
+  { path: '/addon/cjszr/pages/assets/index', button: '我的音色', listStart: 0 },
+  { path: '/addon/sow_community/pages/search', button: '搜索', listStart: 0 },
   {
     path: '/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶',
-    tab: '最热',
+    button: '最热',
     listStart: 0,
   },
   // This list starts a few pixels below the top of its container.
-  { path: '/addon/cake/pages/search/index', tab: '搜索', listStart: 10 },
+  { path: '/addon/cake/pages/search/index', button: '搜索', listStart: 10 },
   // The tabs are below a header that scrolls away.
-  { path: '/addon/zv_sora/pages/fenxiao/order', tab: '二级订单', listStart: 250 },
+  { path: '/addon/zv_sora/pages/fenxiao/order', button: '二级订单', listStart: 250 },
 ])(
-  'scrolls back to the start of a list after a tap that reloads it: $path',
-  async ({ path, tab, listStart }) => {
+  'scrolls back to the start of a list after a tap on a button that reloads it: $path, $button',
+  async ({ path, button, listStart }) => {
     const phone = await openSignedIn(path)
     const scroller = phone.locator('.page-scroller').last()
     const scrollTop = () => scroller.evaluate(page => page.scrollTop)
     await phone.mouse.move(180, 500)
     while ((await scrollTop()) < 300) await phone.mouse.wheel(0, 1200)
-    await scroller.getByText(tab, { exact: true }).first().tap()
+    // Not the title of the page, which may have the same text.
+    await scroller.locator('button', { hasText: button }).first().tap()
     await scroller.locator('.skeleton').waitFor({ state: 'detached' })
     expect(await scrollTop()).toBeLessThanOrEqual(listStart)
   },
@@ -449,30 +450,26 @@ it('shows the tab bar of 我的 before its code has loaded, and then the tab wit
   expect(await hasReloaded()).toBe(false)
 })
 
-/** Waits until the app has preloaded the code of these pages. */
-const waitUntilPreloaded = (phone: Page, routes: string[]) =>
-  phone.waitForFunction(routes => {
+/**
+ * Waits until the app has preloaded the code of the goods page and of all tabs. It preloads one page
+ * after the other, so they are complete when the files of the last page in the list arrive.
+ */
+const waitUntilPreloaded = (phone: Page) =>
+  phone.waitForFunction(() => {
     const nextPages: [route: string, files: string[]][] = JSON.parse(
       document.getElementById('next-pages')!.textContent!,
     )
-    const files = nextPages
-      .filter(([route]) => routes.includes(route))
-      .flatMap(([, files]) => files)
+    const [, filesOfLastPage] = nextPages.at(-1)!
     const loadedFiles = performance
       .getEntriesByType('resource')
       .map(entry => entry.name.split('/wap/')[1])
-    // A preloaded file is listed twice: it is first fetched, and then imported.
-    const isPreloaded = (file: string) => loadedFiles.indexOf(file) < loadedFiles.lastIndexOf(file)
-    return files.length > 0 && files.every(isPreloaded)
-  }, routes)
+    return filesOfLastPage.every(file => loadedFiles.includes(file))
+  })
 
 it('preloads the code of the goods page and of 我的', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
-  await waitUntilPreloaded(phone, [
-    'addon/saas_supply_chain/pages/goods/detail',
-    'addon/shop/pages/member/index',
-  ])
+  await waitUntilPreloaded(phone)
 
   // Both pages open although no more code can be loaded.
   await phone.route(/assets/, route => route.abort())

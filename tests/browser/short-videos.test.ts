@@ -54,7 +54,7 @@ it('seeks to the tapped position of the progress bar', async () => {
 
 it('pauses a video on a tap', async () => {
   const { phone, playingVideos } = await openVideos()
-  const middleOfVideo = { x: 180, y: 300 }
-  await phone.touchscreen.tap(middleOfVideo.x, middleOfVideo.y)
+  // Unlike `touchscreen.tap`, this waits until the new page accepts taps.
+  await phone.getByRole('button', { name: '暂停' }).first().tap()
   await expect.poll(playingVideos, patience).toEqual([])
 })
