@@ -69,7 +69,7 @@ it.each([
   { link: 'isShow=0&model_id=13&key=zv_sy', hasRatio: true },
   { link: '', hasRatio: true },
 ])(
-  'requires an uploaded picture for a model that edits pictures, whether the form offers a ratio or not: "$link"',
+  'requires an uploaded picture for a model that edits pictures, whether the form offers a ratio or not: $link',
   async ({ link, hasRatio }) => {
     await openApp(`/addon/ai_image/pages/picture/index?${link}`)
     await type('', '白色连衣裙')

@@ -361,7 +361,7 @@ it('keeps the consultations on the screen if a reload fails', async () => {
 it.each([
   { link: 'with an order number', query: `?orderNo=${orderNumber(6901)}`, shown: '订单金额' },
   { link: 'without an order number', query: '', shown: '暂无订单信息' },
-])('shows "$shown" when a consultation is paid from a link $link', async ({ query, shown }) => {
+])('shows $shown when a consultation is paid from a link $link', async ({ query, shown }) => {
   await openApp(consultations + query)
   await tap('支付须知')
   await tap('立即支付')

@@ -44,12 +44,12 @@ const ledgerEntry = (id: number, amount: number, time: string, overrides = {}) =
 })
 
 it.each([
-  ['', '请输入提现金额'],
-  ['1.234', '提现金额格式错误'],
-  ['0', '提现金额格式错误'],
-  ['9.99', '提现金额小于最低提现金额'],
-  ['120.51', '提现金额超出可提现金额'],
-])('rejects a withdrawal of "%s" from a balance of 120.50', async (amount, message) => {
+  { amount: '', message: '请输入提现金额' },
+  { amount: '1.234', message: '提现金额格式错误' },
+  { amount: '0', message: '提现金额格式错误' },
+  { amount: '9.99', message: '提现金额小于最低提现金额' },
+  { amount: '120.51', message: '提现金额超出可提现金额' },
+])('rejects a withdrawal of $amount from a balance of 120.50', async ({ amount, message }) => {
   await openApp(withdrawalForm)
   await see('可提现余额 ￥120.50')
   await type('请输入提现金额', amount)

@@ -66,11 +66,12 @@ const editableFields = () => [
 ]
 
 it.each([
-  [20240131, '2024-01-31'],
-  ['2019年6月8日', '2019-06-08'],
-  ['2024-01-31T23:00:00Z', '2024-01-31'],
-  ['长期', '长期'],
-])('parses the date %s by its digits', (text, date) => expect(toIsoDate(text)).toBe(date))
+  { text: 20240131, date: '2024-01-31' },
+  { text: '2019年6月8日', date: '2019-06-08' },
+  { text: '2024-01-31T23:00:00Z', date: '2024-01-31' },
+  // "Indefinitely" is not a date.
+  { text: '长期', date: '长期' },
+])('reads $text as $date', ({ text, date }) => expect(toIsoDate(text)).toBe(date))
 
 it('submits an application across all tabs, with the data read from its certificates', async () => {
   await openAppAs(merchants.new, `${intake}?business_types=agent&resultUrl=${intakeReview}`)
@@ -146,10 +147,10 @@ it('lets the member leave a submitted form without a confirmation', async () => 
 })
 
 it.each([
-  ['the back arrow', () => goBack()],
-  ['the back key', pressBackKey],
-  ["the browser's back button", async () => history.back()],
-])('asks before %s leaves a form, but only if the form has changed', async (_, leave) => {
+  { button: 'the back arrow', leave: () => goBack() },
+  { button: 'the back key', leave: pressBackKey },
+  { button: "the browser's back button", leave: async () => history.back() },
+])('asks before $button leaves a form, but only if the form has changed', async ({ leave }) => {
   // The field turns this stored number into text, which does not count as a change.
   Object.assign(intakes.saved[merchants.rejected]!.record, { phone: 13800138202 })
   await openAppAs(merchants.rejected, intakeReview)

@@ -194,7 +194,7 @@ it.each([
   { stage: 'expired', page: 'audit/audit', text: '已过有效期' },
   { stage: 'signingFailed', page: 'audit/audit', text: '常见问题' },
 ] as const)(
-  'leads a supplier at the stage "$stage" to $page, also after a failed request',
+  'leads a supplier at the stage $stage to $page, also after a failed request',
   async ({ stage, page, text }) => {
     refuseOnce('getMerchantStatus', '系统繁忙')
     await openAs(demoSellers[stage], 'entryPage/index')

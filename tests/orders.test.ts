@@ -19,6 +19,7 @@ import {
 
 const orderList = '/addon/shop/pages/order/list'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
+const statuses = { shipped: '3', completed: '5', closed: '-1' } as const
 const unpaidOrderId = 5001
 const orderIdOfTwoSuppliers = 5002
 const shippedOrderId = 5003
@@ -44,7 +45,7 @@ it('removes a shipped order from the list of its status when its receipt is conf
   await see('您确定物品已收到吗？')
   await tap('确定')
   await see('暂无订单')
-  expect(findOrder(shippedOrderId).status).toBe('5')
+  expect(findOrder(shippedOrderId).status).toBe(statuses.completed)
 })
 
 it('loads the order list up to its end', async () => {
@@ -71,7 +72,7 @@ it('removes an order from the list after it was closed on its own page', async (
   history.back()
   await waitForPage(`${orderList}?status=1`)
   await see('暂无订单')
-  expect(findOrder(unpaidOrderId).status).toBe('-1')
+  expect(findOrder(unpaidOrderId).status).toBe(statuses.closed)
 })
 
 it('removes a closed order from the list, even if the member left its page before the response', async () => {
@@ -82,7 +83,7 @@ it('removes a closed order from the list, even if the member left its page befor
   await waitForPage(`${orderList}?status=1`)
   sendRequest()
   await see('暂无订单')
-  expect(findOrder(unpaidOrderId).status).toBe('-1')
+  expect(findOrder(unpaidOrderId).status).toBe(statuses.closed)
 })
 
 it("requests the payment methods for the sales zone of the order's goods", async () => {
@@ -141,10 +142,10 @@ it('offers no parcel tracking for an order that was opened from a commission lis
 })
 
 it.each([
-  ['an unknown ID', '?order_id=5900', '订单不存在'],
-  ['an unknown number', '?orderNo=LX1', '订单不存在'],
-  ['no order', '', '暂无订单信息'],
-])('stops loading if the link contains %s', async (_, query, message) => {
+  { order: 'an unknown ID', query: '?order_id=5900', message: '订单不存在' },
+  { order: 'an unknown number', query: '?orderNo=LX1', message: '订单不存在' },
+  { order: 'no order', query: '', message: '暂无订单信息' },
+])('shows $message if the link contains $order', async ({ query, message }) => {
   await openApp(orderPage + query)
   await see(message)
   expect(document.querySelector('[aria-label=加载中]')).toBeNull()
@@ -173,8 +174,7 @@ it('offers parcel tracking even if the status of the order is a number instead o
 
 it('completes an order only after the receipt was confirmed for each supplier', async () => {
   const order = findOrder(orderIdOfTwoSuppliers)
-  const shipped = '3'
-  order.status = shipped
+  order.status = statuses.shipped
   const receiptButtons = () => document.querySelectorAll('section section .van-button')
   await openApp(`${orderPage}?order_id=${orderIdOfTwoSuppliers}`)
   await see('确认收货')
@@ -182,7 +182,7 @@ it('completes an order only after the receipt was confirmed for each supplier', 
   await tap(receiptButtons()[0])
   await tap('确定')
   await vi.waitFor(() => expect(receiptButtons()).toHaveLength(1))
-  expect(order.status).toBe(shipped)
+  expect(order.status).toBe(statuses.shipped)
   await tap(receiptButtons()[0])
   await tap('确定')
   await see('已完成')

@@ -69,7 +69,7 @@ it.each([
     failedRequest: 'voice_model_list',
   },
 ])(
-  'reloads all failed data of $page with one tap, and requests "$failedRequest" only once',
+  'reloads all failed data of $page with one tap, and requests $failedRequest only once',
   async ({ page, retryButton, failedRequest }) => {
     const originalFetch = fetch
     vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>

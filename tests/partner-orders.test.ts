@@ -53,8 +53,11 @@ it('lists only the orders of one service', async () => {
   const requests = recordRequests('/cps/order_list')
   await openApp(cleaningOrders)
   await see('共2件，实付款￥78.00')
+  await waitUntilGone(orderNumber(flowers.unpaid))
+  const allStatuses = '1,2,3,5,6'
+  const cleaningChannel = '14'
   expect(requests.map(({ data }) => data)).toEqual([
-    { page: '1', limit: '20', status: '1,2,3,5,6', channelId: '14' },
+    { page: '1', limit: '20', status: allStatuses, channelId: cleaningChannel },
   ])
 })
 
@@ -276,7 +279,8 @@ function replacePage(
   onTestFinished(() => void vi.doUnmock(page))
 }
 
-it('supports a service with its own API calls, an empty status for "全部" and a required cancellation reason', async () => {
+/** Shows the order list of a service with its own API calls, whose statuses never load. */
+async function openOrdersOfOwnService() {
   const order = {
     id: 1,
     orderNo: 'A1',
@@ -302,9 +306,18 @@ it('supports a service with its own API calls, an empty status for "全部" and 
   }))
 
   await openApp('/addon/cps/pages/order/index')
+  return { order, requestOrders: source.orders, sendCancellation }
+}
+
+it('lists the orders of a service with its own API calls, which gets an empty status for "全部"', async () => {
+  const { requestOrders } = await openOrdersOfOwnService()
   await see('书籍')
   await see('待揽收')
-  expect(source.orders).toHaveBeenCalledWith({ page: 1, limit: 20, status: '' })
+  expect(requestOrders).toHaveBeenCalledWith({ page: 1, limit: 20, status: '' })
+})
+
+it('requires a reason for a cancellation if the service needs one', async () => {
+  const { order, sendCancellation } = await openOrdersOfOwnService()
   await tap('取消订单')
   await tap('确定')
   await see('请输入取消原因')

@@ -20,7 +20,10 @@ import {
   waitUntilGone,
 } from './app'
 
+/** Values of an order's `status`. */
+const [unpaid, paid] = ['1', '2']
 const unpaidOrder = () => orders.list.find(({ order_id }) => order_id === 5001)!
+const unpaidShopOrder = '/addon/shop/pages/order/detail?order_id=5021'
 const orderList = '/addon/shop/pages/order/list'
 const result = '/addon/saas_supply_chain/pages/payment/result'
 const resultOfUnpaidOrder = `${result}?trade_type=supply&trade_id=5001`
@@ -59,7 +62,7 @@ it.each([
   await startPaying(method)
   for (const { field, text } of steps) await typeAndConfirm(field, text)
   await waitForPage(`${resultOfUnpaidOrder}&status=2`)
-  expect(unpaidOrder()).toMatchObject({ status: '2', pay: { type: paymentType } })
+  expect(unpaidOrder()).toMatchObject({ status: paid, pay: { type: paymentType } })
 })
 
 it('shows that the payment methods are loading', async () => {
@@ -108,14 +111,14 @@ it('reports that the balance is no longer sufficient', async () => {
   demoMember().balance = '1.00'
   await typeAndConfirm('请输入支付密码', '123456')
   await see('余额不足')
-  expect(unpaidOrder().status).toBe('1')
+  expect(unpaidOrder().status).toBe(unpaid)
 })
 
 it('reports a wrong SMS code', async () => {
   await startPaying('银行卡快捷支付二')
   await typeAndConfirm('请输入验证码', '1')
   await see('验证码错误')
-  expect(unpaidOrder().status).toBe('1')
+  expect(unpaidOrder().status).toBe(unpaid)
 })
 
 it('counts down until another SMS code can be requested', async () => {
@@ -128,7 +131,7 @@ it('counts down until another SMS code can be requested', async () => {
 it('stays on the order list if UnionPay refuses a payment', async () => {
   await startPaying('云闪付')
   await see('银联支付失败')
-  expect(unpaidOrder().status).toBe('1')
+  expect(unpaidOrder().status).toBe(unpaid)
   expect(currentPage()).toBe(orderList)
 })
 
@@ -140,7 +143,7 @@ it('lets a member without a payment password set one, and pays with it', async (
   await typeAndConfirm('请输入支付密码', '246810')
   await waitForPage(result)
   expect(member.pay_password).toBe('246810')
-  expect(unpaidOrder().status).toBe('2')
+  expect(unpaidOrder().status).toBe(paid)
 })
 
 it('lets a member set a payment password even if the app did not know that there is none', async () => {
@@ -159,7 +162,7 @@ it('pays with a new payment password even if the response that confirms it is lo
   loseResponseOnce('setPwd')
   await typeAndConfirm('请输入支付密码', '246810')
   await waitForPage(result)
-  expect(unpaidOrder().status).toBe('2')
+  expect(unpaidOrder().status).toBe(paid)
 })
 
 it('removes an order from the list instead of its payment if the order was closed elsewhere', async () => {
@@ -210,7 +213,7 @@ it('opens the result when the sheet of an unconfirmed payment is closed', async 
 })
 
 it('opens the result when the sheet of an unconfirmed shop payment is closed', async () => {
-  await openApp('/addon/shop/pages/order/detail?order_id=5021')
+  await openApp(unpaidShopOrder)
   await tap('去支付')
   await tap('余额支付')
   loseResponseOnce('/pay')
@@ -269,7 +272,7 @@ it('pays the order opened last, whatever responses for the previous one arrive l
   await tap('确认支付')
   await typeAndConfirm('请输入支付密码', '123456')
   await waitForPage(`${result}?trade_type=supply&trade_id=${lastOrder.order_id}`)
-  expect(unpaidOrder().status).toBe('1')
+  expect(unpaidOrder().status).toBe(unpaid)
   expect(lastOrder.pay?.type).toBe('balancepay')
 })
 
@@ -340,20 +343,23 @@ it('opens the result of an outside payment after the phone has ended the app', a
 })
 
 it.each([
-  [orderList, '支付'],
-  ['/addon/shop/pages/order/detail?order_id=5021', '去支付'],
-])('stays on %s if the member declined to open the outside payment', async (page, button) => {
-  // Without a recent tap, the browser blocks new windows, so the app asks first.
-  Object.assign(navigator, { userActivation: { isActive: false } })
-  onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
-  await openApp(page)
-  for (const label of [button, '支付宝', '确认支付']) await tap(label)
-  await see('打开 localhost')
-  await tap('取消')
-  returnToApp()
-  await sleep(50)
-  expect(currentPage()).toBe(page)
-})
+  { page: orderList, payButton: '支付' },
+  { page: unpaidShopOrder, payButton: '去支付' },
+])(
+  'stays on $page if the member declined to open the outside payment',
+  async ({ page, payButton }) => {
+    // Without a recent tap, the browser blocks new windows, so the app asks first.
+    Object.assign(navigator, { userActivation: { isActive: false } })
+    onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
+    await openApp(page)
+    for (const label of [payButton, '支付宝', '确认支付']) await tap(label)
+    await see('打开 localhost')
+    await tap('取消')
+    returnToApp()
+    await sleep(50)
+    expect(currentPage()).toBe(page)
+  },
+)
 
 it.each([
   'javascript:alert(1)',
@@ -414,7 +420,7 @@ it('lets a friend pay through a copied link', async () => {
   await see('支付成功')
   await tap('完成')
   await see('该订单已完成')
-  expect(order.status).toBe('2')
+  expect(order.status).toBe(paid)
   expect(Number(friend().balance)).toBe(balanceAfterPayment)
 })
 

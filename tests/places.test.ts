@@ -157,7 +157,7 @@ it.each([
     choice: '重新定位',
     list: 'housewifery/pages/list/index',
   },
-])('the place picker $picker opens $list for "$choice"', async ({ picker, choice, list }) => {
+])('the place picker $picker opens $list for $choice', async ({ picker, choice, list }) => {
   await openApp(`/addon/${picker}address=上海市`)
   await see(choice)
   // The map service returns missing fields as empty lists, which must not appear as text.

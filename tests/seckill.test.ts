@@ -27,6 +27,10 @@ const pages = '/addon/seckill/pages'
 /** IDs of goods in the flash sale. */
 const goods = { tea: 1, lastPiece: 3, withoutLimit: 4, soldOut: 5, free: 7, limitedToOne: 9 }
 const currentSession = 3
+/** IDs of the demo member's orders. */
+const orderIds = { unpaid: 7201, delivered: 7204, withRefund: 7211 }
+/** Values of `refund_status`. */
+const refundStatuses = { requested: 1, withdrawn: -1 }
 const findOrder = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 /** Opens the checkout for one piece, as the goods page does. */
 function openCheckout(seckill_id: number) {
@@ -137,6 +141,7 @@ it('does not exceed the limit per member', async () => {
   await tapIncrease()
   await tapIncrease()
   await see('每人限购2件')
+  expect(document.querySelector<HTMLInputElement>('.van-stepper__input')!.value).toBe('2')
 })
 
 it('keeps the selected variant after a return to the app, and updates its stock', async () => {
@@ -305,8 +310,8 @@ it('closes an unpaid order', async () => {
   await tap('关闭订单')
   await see('您确定要关闭该订单吗？')
   await tap('确定')
-  const unpaidOrder = findOrder(7201)
-  await vi.waitFor(() => expect(unpaidOrder.status).toBe('-1'))
+  const closed = '-1'
+  await vi.waitFor(() => expect(findOrder(orderIds.unpaid).status).toBe(closed))
   await waitUntilGone('关闭订单')
 })
 
@@ -353,7 +358,7 @@ it('redirects to the list if an order does not exist, but not if it failed to lo
 })
 
 it('refunds an order in all steps: requested, refused, corrected, paid', async () => {
-  const order = findOrder(7204)
+  const order = findOrder(orderIds.delivered)
 
   // Requested
   await openApp(`${pages}/order/detail?order_id=${order.order_id}`)
@@ -368,7 +373,10 @@ it('refunds an order in all steps: requested, refused, corrected, paid', async (
   await type('补充描述', '还没拆封')
   await tap('提交')
   await vi.waitFor(() =>
-    expect(order.more).toMatchObject({ refund_status: 1, refund_type_name: '退货退款' }),
+    expect(order.more).toMatchObject({
+      refund_status: refundStatuses.requested,
+      refund_type_name: '退货退款',
+    }),
   )
   await see('查看退款')
   // Going back does not open the submitted form again.
@@ -384,7 +392,7 @@ it('refunds an order in all steps: requested, refused, corrected, paid', async (
   await tap('提交')
   await waitForPage(`${pages}/order/detail`)
   expect(order.more).toMatchObject({
-    refund_status: 1,
+    refund_status: refundStatuses.requested,
     refund_type_name: '仅退款',
     refund_reason: '不想要了',
     refund_remark: '还没拆封',
@@ -400,12 +408,12 @@ it('refunds an order in all steps: requested, refused, corrected, paid', async (
 })
 
 it('withdraws a refund from the refund list', async () => {
-  const orderWithRefund = findOrder(7211)
+  const orderWithRefund = findOrder(orderIds.withRefund)
   await openApp(`${pages}/refund/list`)
   await see(`退款编号:${orderWithRefund.order_no}`)
   await tap('取消退款')
   await see('撤销之后本次申请将会关闭')
   await tap('确定')
   await waitUntilGone('待商家处理')
-  expect(orderWithRefund.more.refund_status).toBe(-1)
+  expect(orderWithRefund.more.refund_status).toBe(refundStatuses.withdrawn)
 })

@@ -121,8 +121,9 @@ it('sells a pickup at the nearest store, with a time, an add-on item and a compl
   await see('支付成功')
 
   const order = await findCreatedOrder()
+  const paid = '2'
   expect(order).toMatchObject({
-    status: '2',
+    status: paid,
     goods: [
       { sku_id: skus.engraved, num: 1 },
       { sku_id: skus.addOn, num: 2 },

@@ -23,6 +23,8 @@ import {
 
 const orderPage = '/addon/shop/pages/order/detail'
 const reviewForm = '/addon/shop/pages/evaluate/order_evaluate'
+/** IDs of the demo member's orders. The completed ones have not been reviewed yet. */
+const orderIds = { unpaid: 5021, sentByParcel: 5023, completed: 5026, completedExchange: 5029 }
 const findOrder = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 
 /** Returns the row of an item, which contains its picture, name, price and quantity. */
@@ -31,8 +33,8 @@ const findGoodsLine = async (goodsName: string) => (await see(goodsName)).closes
 const [itemId, refundNumber] = [900, 'TK900']
 it.each([
   'order/list?status=5',
-  'order/detail?order_id=5026',
-  `refund/apply?order_id=5026&order_goods_id=${itemId}`,
+  `order/detail?order_id=${orderIds.completed}`,
+  `refund/apply?order_id=${orderIds.completed}&order_goods_id=${itemId}`,
   'refund/list',
   `refund/detail?order_refund_no=${refundNumber}`,
 ])('shows the newcomer price of an item on the page %s', async page => {
@@ -40,7 +42,7 @@ it.each([
     goods_name: '新人茶',
     extend: { is_newcomer: 1, newcomer_price: '9.90' },
   }
-  const [orderedItem] = findOrder(5026).goods
+  const [orderedItem] = findOrder(orderIds.completed).goods
   Object.assign(orderedItem, { ...newcomerItem, order_goods_id: itemId, is_enable_refund: 1 })
   const [refund] = refunds.list
   refund.order_refund_no = refundNumber
@@ -54,7 +56,7 @@ it.each([
 it('returns to the order after its payment, whatever return page another window has stored', async () => {
   await openApp('/addon/shop/pages/order/list?status=1')
   await tap('纯棉圆领短袖T恤')
-  await waitForPage(`${orderPage}?order_id=5021`)
+  await waitForPage(`${orderPage}?order_id=${orderIds.unpaid}`)
   await tap('去支付')
   await tap('余额支付')
   const pageOfOtherWindow = '%2Faddon%2Fshop%2Fpages%2Fpoint%2Findex'
@@ -62,40 +64,42 @@ it('returns to the order after its payment, whatever return page another window 
   await tap('确认支付')
   await waitForPage('/app/pages/pay/result')
   await tap('完成')
-  await waitForPage(`${orderPage}?order_id=5021`)
+  await waitForPage(`${orderPage}?order_id=${orderIds.unpaid}`)
   await see('待发货')
 })
 
 it('offers a review once the receipt of an order is confirmed', async () => {
-  await openApp(`${orderPage}?order_id=5023`)
+  await openApp(`${orderPage}?order_id=${orderIds.sentByParcel}`)
   await tap('确认收货')
   await tap('确定')
   await tap('评价')
-  await waitForPage(`${reviewForm}?order_id=5023`)
+  await waitForPage(`${reviewForm}?order_id=${orderIds.sentByParcel}`)
 })
 
 it('rejects a blank review', async () => {
-  await openApp(`${reviewForm}?order_id=5029`)
+  await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
   await type('请在此处输入你的评价', '   ')
   await tap('提交')
   await see('请输入你的评价')
-  expect(evaluations.list).not.toContainEqual(expect.objectContaining({ order_id: 5029 }))
+  expect(evaluations.list).not.toContainEqual(
+    expect.objectContaining({ order_id: orderIds.completedExchange }),
+  )
 })
 
 it('shows the anonymous review of an order with its goods, once the server has accepted it', async () => {
-  const { goods } = findOrder(5026)
+  const { goods } = findOrder(orderIds.completed)
   // Each item needs a review, so leave only one.
   goods.length = 1
-  await openApp(`${orderPage}?order_id=5026`)
+  await openApp(`${orderPage}?order_id=${orderIds.completed}`)
   await tap('评价')
-  await waitForPage(`${reviewForm}?order_id=5026`)
+  await waitForPage(`${reviewForm}?order_id=${orderIds.completed}`)
   await type('请在此处输入你的评价', ' 版型很正 ')
   await tap('匿名')
   refuseOnce('shop/order/evaluate', '系统繁忙')
   await tap('提交')
   await see('系统繁忙')
   await tap('提交')
-  await waitForPage(`${reviewForm}_view?order_id=5026`)
+  await waitForPage(`${reviewForm}_view?order_id=${orderIds.completed}`)
   await see('版型很正')
   await tapByLabel('返回')
   await see('查看评价')
@@ -112,11 +116,11 @@ it.each([
   'offers a review of refunded goods only for orders of the supply chain: $area',
   async ({ area, goods }) => {
     const refunding = 2
-    const refundedItem = findOrder(5026).goods.find(
+    const refundedItem = findOrder(orderIds.completed).goods.find(
       ({ goods_name }) => goods_name === '草莓味软糖礼盒',
     )!
     refundedItem.status = refunding
-    await openApp(`/addon/${area}/pages/evaluate/order_evaluate?order_id=5026`)
+    await openApp(`/addon/${area}/pages/evaluate/order_evaluate?order_id=${orderIds.completed}`)
     await see(goods[0])
     const listedGoods = [...document.querySelectorAll('section p.truncate')]
     expect(listedGoods.map(({ textContent }) => textContent!.trim())).toEqual(goods)
@@ -126,7 +130,7 @@ it.each([
 it('sends a review only after its pictures have been uploaded', async () => {
   const finishUpload = delayRequest('file/image')
   pickFileOnce('tea.png')
-  await openApp(`${reviewForm}?order_id=5029`)
+  await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
   await type('请在此处输入你的评价', '茶汤清亮')
   await tap('添加照片')
   await see('上传中')
@@ -144,7 +148,7 @@ it('sends a review only after its pictures have been uploaded', async () => {
 })
 
 it('asks before a review that was not sent is discarded', async () => {
-  await openApp(`${reviewForm}?order_id=5029`)
+  await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
   await type('请在此处输入你的评价', '茶汤清亮')
   await goBack()
   await tap('继续填写')
@@ -152,16 +156,16 @@ it('asks before a review that was not sent is discarded', async () => {
 })
 
 it('shows the existing review if the order has been reviewed on another phone', async () => {
-  const order = findOrder(5029)
-  await openApp(`${reviewForm}?order_id=5029`)
+  const order = findOrder(orderIds.completedExchange)
+  await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
   await type('请在此处输入你的评价', '茶汤清亮')
   order.more.is_evaluate = 1
   await tap('提交')
   await see('该订单已评价')
 
   // The form does not open again, either.
-  await openApp(`${reviewForm}?order_id=5029`)
-  await waitForPage(`${reviewForm}_view?order_id=5029`)
+  await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
+  await waitForPage(`${reviewForm}_view?order_id=${orderIds.completedExchange}`)
 })
 
 it.each([
@@ -173,7 +177,7 @@ it.each([
   },
   {
     order: 'sent by parcel',
-    id: 5023,
+    id: orderIds.sentByParcel,
     shown: ['查看物流', '确认收货'],
     hidden: ['关闭订单', '核销信息'],
   },
@@ -197,7 +201,7 @@ it.each([
   },
   {
     order: 'paid with points',
-    id: 5029,
+    id: orderIds.completedExchange,
     shown: ['300积分+38.00元', '300积分+￥38.00'],
     hidden: ['￥0'],
   },
@@ -209,8 +213,8 @@ it.each([
 
 it('offers no review of goods with a refund, but a link to that refund', async () => {
   const refund = { status: 2, order_refund_no: 'TK1' }
-  for (const line of findOrder(5026).goods) Object.assign(line, refund)
-  await openApp(`${orderPage}?order_id=5026`)
+  for (const line of findOrder(orderIds.completed).goods) Object.assign(line, refund)
+  await openApp(`${orderPage}?order_id=${orderIds.completed}`)
   await see('查看退款')
   await waitUntilGone('评价')
   await tap('查看退款')
@@ -219,8 +223,8 @@ it('offers no review of goods with a refund, but a link to that refund', async (
 
 it('numbers parcels by their position in the order', async () => {
   const trackingNumberOfThirdParcel = 'LS502320086'
-  findOrder(5023).more.parcels = 3
-  await openApp(`${orderPage}?order_id=5023`)
+  findOrder(orderIds.sentByParcel).more.parcels = 3
+  await openApp(`${orderPage}?order_id=${orderIds.sentByParcel}`)
   await tap('查看物流')
   await tap('包裹3')
   await see(trackingNumberOfThirdParcel)
@@ -228,8 +232,8 @@ it('numbers parcels by their position in the order', async () => {
 
 it('does not show the tracking of the previous parcel if that of the next one fails to load', async () => {
   const trackingNumberOfFirstParcel = 'LS502300086'
-  findOrder(5023).more.parcels = 3
-  await openApp(`${orderPage}?order_id=5023`)
+  findOrder(orderIds.sentByParcel).more.parcels = 3
+  await openApp(`${orderPage}?order_id=${orderIds.sentByParcel}`)
   await tap('查看物流')
   await see(trackingNumberOfFirstParcel)
   refuseOnce('shop/order/logistics', '物流公司没有回应')
@@ -241,10 +245,10 @@ it('does not show the tracking of the previous parcel if that of the next one fa
 })
 
 it.each([
-  [orderPage, '/addon/shop/pages/order/list'],
-  [reviewForm, '/addon/shop/pages/order/list?status=5'],
-  [`${reviewForm}_view`, '/addon/shop/pages/evaluate/list'],
-])('redirects from %s to %s if the link contains no order', async (page, list) => {
+  { page: orderPage, list: '/addon/shop/pages/order/list' },
+  { page: reviewForm, list: '/addon/shop/pages/order/list?status=5' },
+  { page: `${reviewForm}_view`, list: '/addon/shop/pages/evaluate/list' },
+])('redirects from $page to $list if the link contains no order', async ({ page, list }) => {
   await openApp(page)
   await waitForPage(list)
 })
@@ -270,7 +274,11 @@ it('leads from the points mall to the exchange of the selected quantity', async 
 })
 
 it('lists only exchange orders of the selected status', async () => {
-  const [shippedExchange, completedExchange, shippedPurchase] = [5028, 5029, 5003].map(orderNumber)
+  const [shippedExchange, completedExchange, shippedPurchase] = [
+    5028,
+    orderIds.completedExchange,
+    5003,
+  ].map(orderNumber)
   await openApp('/addon/shop/pages/point/order_list?status=3')
   await see(shippedExchange)
   await waitUntilGone(completedExchange)

@@ -30,6 +30,9 @@ const showOrder = '/addon/performance/pages/create_order/index'
 const orderForOneViewer = `${showOrder}?performance_id=101&session_id=1&ticket_id=1&quotation_id=Q1&quantity=1&money=380`
 const orderForTwoViewers = `${showOrder}?performance_id=102&session_id=1&ticket_id=2&quotation_id=Q2&quotation_source_type=0&quantity=2&issuance_type=2&money=430.00`
 
+/** IDs of two partner services. */
+const channels = { sights: 16, shows: 21 } as const
+
 const setPosition = (geolocation?: object) =>
   void Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
 compileAppFirst()
@@ -128,12 +131,12 @@ it('sells a show to two viewers, and shows their vouchers', async () => {
 })
 
 it.each([
-  ['list/index', '杭州站'],
-  ['list/index?location=121.49,31.23', '上海站'],
-  ['search/index?location=104.08,30.65', '成都站'],
+  { page: 'list/index', station: '杭州站' },
+  { page: 'list/index?location=121.49,31.23', station: '上海站' },
+  { page: 'search/index?location=104.08,30.65', station: '成都站' },
 ])(
-  'lists only shows of the city in the link, otherwise of the stored one: %s',
-  async (page, station) => {
+  'lists only shows of the city in the link, otherwise of the stored one: $page',
+  async ({ page, station }) => {
     const hangzhou = '330100'
     setLocalItem('performanceAdcode', hangzhou)
     await openApp(`/addon/performance/pages/${page}`)
@@ -212,14 +215,21 @@ it.each([
   },
 )
 
-async function openVillageBooking() {
+async function openVillage() {
   await openApp('/addon/scenic_area/pages/buyTicket/index')
   await tap('门票预订')
   await tap('富春山居古村')
   await see('简介')
+}
+/** Opens the booking from the page of a sight. */
+async function openBooking() {
   await tap('订')
   await see('使用说明')
   await tap('立即购买')
+}
+async function openVillageBooking() {
+  await openVillage()
+  await openBooking()
 }
 async function addTourist() {
   await tap('新增')
@@ -270,7 +280,7 @@ it('books a sight for a new tourist, and refunds the booking when it is cancelle
     order_money: '90.00',
     more: { productList: { useDate: dateInDays(1) } },
   })
-  const balanceWithRefund = Number(demoMember().balance) + 90
+  const balanceWithRefund = Number(demoMember().balance) + Number(order.order_money)
 
   const card = (await see('实付款￥90.00')).closest('article')!
   const cancelButton = card.querySelector('footer button')!
@@ -283,14 +293,9 @@ it('books a sight for a new tourist, and refunds the booking when it is cancelle
 })
 
 it('books a sight under its name, even if its details failed to load', async () => {
-  await openApp('/addon/scenic_area/pages/buyTicket/index')
-  await tap('门票预订')
-  await tap('富春山居古村')
-  await see('简介')
+  await openVillage()
   refuseOnce('scenic_info', '系统繁忙')
-  await tap('订')
-  await see('使用说明')
-  await tap('立即购买')
+  await openBooking()
   await tap('明天')
   await tap('岚小栖')
   await tap('提交订单')
@@ -308,14 +313,14 @@ it('keeps the selected day and time slot while prices reload, and creates one or
   await openApp(sightBooking)
   await tap('岚小栖')
   await tap('明天')
-  const secondSlot = '12:00-16:30'
-  await tap(secondSlot)
+  const secondSlot = { id: 2, time: '12:00-16:30' }
+  await tap(secondSlot.time)
   refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
   await see('票价已变动')
   await expectOneOrderDespiteLostResponse('提交订单', 'ticket/order_create')
   expect(createdOrders()).toMatchObject([
-    { more: { resource_id: 2, productList: { useDate: dateInDays(1) } } },
+    { more: { resource_id: secondSlot.id, productList: { useDate: dateInDays(1) } } },
   ])
 })
 
@@ -334,7 +339,8 @@ it('leads a member to the payment of their own unpaid ticket if that ticket bloc
   await waitForPage('/addon/scenic_area/pages/myOrder/index')
   await tap('去支付')
   await payFromBalance()
-  await vi.waitFor(() => expect(createdOrders()).toMatchObject([{ status: '2' }]))
+  const paid = '2'
+  await vi.waitFor(() => expect(createdOrders()).toMatchObject([{ status: paid }]))
 })
 
 /** An open dialog would keep the button in its loading state. */
@@ -342,7 +348,7 @@ const waitUntilNoDialog = () => vi.waitUntil(() => !document.querySelector('.van
 
 it('does not blame a refusal on an unpaid ticket for another show', async () => {
   addPartnerOrder({ member_id: 1001 }, '430.00', {
-    channelId: 21,
+    channelId: channels.shows,
     productList: { performanceName: '《明日序曲》' },
   })
   await openApp(orderForOneViewer)
@@ -358,7 +364,7 @@ it('does not blame a refusal on an unpaid ticket for another show', async () => 
 
 it('does not blame a refusal on an unpaid ticket for another day', async () => {
   addPartnerOrder({ member_id: 1001 }, '80.00', {
-    channelId: 16,
+    channelId: channels.sights,
     productList: { useDate: dateInDays(4) },
   })
   await openApp(sightBooking)
@@ -405,7 +411,6 @@ it('opens a form for a new viewer after another one was edited', async () => {
 })
 
 it('never fills a new form with the late response for an edited person', async () => {
-  const sights = 16
   await openApp(sightBooking)
   await tap('岚小栖')
   const sendRequest = delayRequest('tourist_info')
@@ -418,6 +423,6 @@ it('never fills a new form with the late response for an edited person', async (
   await type('请输入手机号码', '13900002222')
   await tap('保存')
   await see('保存成功')
-  const tourists = persons.list.filter(({ channel_id }) => Number(channel_id) === sights)
+  const tourists = persons.list.filter(({ channel_id }) => Number(channel_id) === channels.sights)
   expect(tourists.map(({ name }) => name)).toEqual(['岚小栖', '林小满'])
 })

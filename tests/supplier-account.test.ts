@@ -213,7 +213,7 @@ it.each([
   { status: 1, result: '审核中' },
   { status: 2, result: '审核通过' },
 ])(
-  'shows the result "$result" instead of the form of a qualification',
+  'shows the result $result instead of the form of a qualification',
   async ({ status, result }) => {
     supplierOf(newSupplier).account.status = status
     await openAsNewSupplier('aptitude/aptitude?type=0')

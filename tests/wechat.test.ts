@@ -74,7 +74,7 @@ it.each([
     shown: '未检测到微信',
   },
   { wechatMessage: 'WeChat error (-1)', shown: '登录失败，请稍后再试' },
-])('shows "$shown" if a sign-in fails with "$wechatMessage"', async ({ wechatMessage, shown }) => {
+])('shows $shown if a sign-in fails with $wechatMessage', async ({ wechatMessage, shown }) => {
   await failToSignIn(wechatMessage)
   await see(shown)
   await waitForPage('/app/pages/auth/index')
