@@ -33,7 +33,7 @@ export function useCoupon(getCoupon: () => ShopCoupon | undefined) {
     return hasClaimedLast ? 'using' : couponState(coupon(), !!isLoggedIn())
   })
 
-  const { submit: press, busy } = useSubmit(async () => {
+  const { submit: claimOrUse, busy } = useSubmit(async () => {
     const { id } = coupon()
     if (state.value === 'using')
       return openPage({ url: '/addon/shop/pages/goods/list', param: { coupon_id: id } })
@@ -43,5 +43,11 @@ export function useCoupon(getCoupon: () => ShopCoupon | undefined) {
     const claimed = coupon()
     claimed.newClaims = (claimed.newClaims ?? 0) + 1
   })
-  return { state, text: computed(() => buttonTexts[state.value]), press, busy }
+  return {
+    canUse: computed(() => state.value === 'using'),
+    isOutOfStock: computed(() => state.value === 'collected'),
+    buttonText: computed(() => buttonTexts[state.value]),
+    claimOrUse,
+    busy,
+  }
 }
