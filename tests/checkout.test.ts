@@ -19,7 +19,6 @@ import {
   type,
   sleep,
   delayRequest,
-  getLocalItem,
   recordRequests,
   openPages,
 } from './app'
@@ -58,8 +57,9 @@ function answerRequests(
 /** Free goods, which need no payment. */
 const freeGoods = { query: 'sku_id=1320&num=1' }
 
-it('orders cart lines rather than other goods in the link, charges the displayed total, and removes the lines from the cart', async () => {
+it('orders the cart lines of a link at the displayed total, and removes them from the cart', async () => {
   const [teaLine, milkLine, ...otherLines] = cart.lines
+  // The link also contains other goods, which are ignored.
   await openApp(`${checkout}?cartIds=${teaLine.id},${milkLine.id}&${freeGoods.query}`)
   const firstCoupon = '满100减10元'
   await see(firstCoupon)
@@ -80,11 +80,20 @@ it('opens the order if the member closes its payment', async () => {
   await waitForPage(`${orderPage}?order_id=${newestOrder().order_id}`)
 })
 
-it('orders with the remark and the invoice of the member, without a tax number on a personal invoice', async () => {
+it('orders an express delivery to the default address, with the remark of the member', async () => {
   await openApp(shirtCheckout)
   await type('请输入留言信息给卖家', '请尽快发货')
+  await tap('提交订单')
+  await waitForNewOrder()
+  expect(newestOrder().more).toMatchObject({
+    member_remark: '请尽快发货',
+    delivery_type: 'express',
+    taker_name: '岚小栖',
+  })
+})
 
-  // Change the invoice of a company to a personal one.
+it('orders without a tax number if the member changes the invoice of a company to a personal one', async () => {
+  await openApp(shirtCheckout)
   await tap('发票信息')
   await tap('企业')
   await type('请输入企业名称', '岚小栖')
@@ -98,10 +107,7 @@ it('orders with the remark and the invoice of the member, without a tax number o
   await tap('提交订单')
   await waitForNewOrder()
   expect(newestOrder().more).toMatchObject({
-    member_remark: '请尽快发货',
     invoice: { type: 'personal', header_name: '岚小栖', tax_number: '' },
-    delivery_type: 'express',
-    taker_name: '岚小栖',
   })
 })
 
@@ -127,14 +133,16 @@ it('orders for the member whose token is in the link', async () => {
   expect(newestOrder().member_id).toBe(linkMember.member_id)
 })
 
-it("leaves the payment of a partner channel's order to the channel, and submits the order once", async () => {
+it('opens no payment for the order of a partner channel, and submits the order only once', async () => {
   await openApp(`${shirtCheckout}&channel_id=7`)
-  await see('新人立减5元')
   await tap('提交订单')
   // The button has changed its text, and sends nothing any more.
   await tap('订单已提交')
+  const timeToOpenPayment = 100
+  await sleep(timeToOpenPayment)
+  expect(document.body.textContent).not.toContain('确认付款')
   expect(currentPage()).toContain(checkout)
-  await waitForNewOrder()
+  expect(orders.list).toHaveLength(ordersBefore + 1)
 })
 
 /** The checkout of tea, with the totals and request parameters of its coupons. */
@@ -185,49 +193,51 @@ async function openCheckoutOfTwoLines() {
   await openApp(`${checkout}?cartIds=1,2`)
   await see(firstCoupon.title)
 }
-/** Also waits for the requests that follow from the coupon. */
+const onceForTwoLines = 2
+const twiceForTwoLines = 4
+/** Selects another coupon, and waits for the requests that follow from it. */
 async function recalculateWith({ title }: { title: string }) {
   await chooseCoupon(title)
   await sleep(100)
 }
 
 it('requests the discounts of items again only if they failed to load', async () => {
+  // Both requests fail at first. The calculation with the first coupon repeats them.
   loseResponseOnce(discountPath, 'GET')
   refuseOnce(discountPath, '暂无优惠')
   const discountRequests = recordRequests(discountPath)
   await openCheckoutOfTwoLines()
-  // Both requests fail at first. The calculation with the first coupon repeats them.
-  await vi.waitFor(() => expect(discountRequests).toHaveLength(4))
+  await vi.waitFor(() => expect(discountRequests).toHaveLength(twiceForTwoLines))
 
   await recalculateWith(secondCoupon)
-  expect(discountRequests).toHaveLength(4)
+  expect(discountRequests).toHaveLength(twiceForTwoLines)
 })
 
-it('requests the discounts of items again after a failed calculation', async () => {
+it('requests the discounts of items again with the next calculation after a failed one', async () => {
   const discountRequests = recordRequests(discountPath)
   await openCheckoutOfTwoLines()
-  await vi.waitFor(() => expect(discountRequests).toHaveLength(2))
+  await vi.waitFor(() => expect(discountRequests).toHaveLength(onceForTwoLines))
   refuseOnce('order_create/calculate', '网络繁忙')
   await recalculateWith(secondCoupon)
-  expect(discountRequests).toHaveLength(2)
+  expect(discountRequests).toHaveLength(onceForTwoLines)
 
   await recalculateWith(secondCoupon)
-  expect(discountRequests).toHaveLength(4)
+  expect(discountRequests).toHaveLength(twiceForTwoLines)
 })
 
-it('requests the discounts of items again after a refused order', async () => {
+it('requests the discounts of items again with the next calculation after a refused order', async () => {
   const discountRequests = recordRequests(discountPath)
   await openCheckoutOfTwoLines()
-  await vi.waitFor(() => expect(discountRequests).toHaveLength(2))
+  await vi.waitFor(() => expect(discountRequests).toHaveLength(onceForTwoLines))
   refuseOnce('order/detail', '商品已下架')
   await tap('提交订单')
   await see('商品已下架')
 
   await recalculateWith(secondCoupon)
-  expect(discountRequests).toHaveLength(4)
+  expect(discountRequests).toHaveLength(twiceForTwoLines)
 })
 
-it('reloads coupons that failed to load on demand', async () => {
+it('lets the member reload coupons that failed to load', async () => {
   refuseOnce('order_create/coupon', '网络繁忙')
   await openApp(shirtCheckout)
   await tap('加载失败，点击重试')
@@ -261,9 +271,7 @@ it('ignores coupons of an outdated calculation', async () => {
 })
 
 it('creates an order without coupons if the server sends none', async () => {
-  // A successful response without data.
-  const success = 1
-  refuseOnce('order_create/coupon', '', success)
+  answerRequests('order_create/coupon', async () => Response.json({ code: 1, msg: '', data: null }))
   await openApp(shirtCheckout)
   await tap('提交订单')
   await waitForNewOrder()
@@ -314,7 +322,7 @@ it('reloads the list of stores for pickup after a failure', async () => {
   await see('城西银泰店')
 })
 
-it('orders for pickup at the selected store, without an address, and uses this delivery only once', async () => {
+it('orders for pickup at the selected store, without an address', async () => {
   setSessionItem('distributionType', '门店自提')
   addresses.list = []
   await openApp(shirtCheckout)
@@ -333,15 +341,25 @@ it('orders for pickup at the selected store, without an address, and uses this d
     delivery_type: 'store',
     store: { store_name: '岚栖优选·城西银泰店' },
   })
-  // The next checkout starts with the default delivery.
-  expect(getLocalItem('distributionType')).toBeNull()
 })
 
-it('requires an address with a position on the map for a local delivery, and uses the completed address for this order only', async () => {
+it('uses the delivery that was selected on the goods page for one checkout only', async () => {
+  setSessionItem('distributionType', '门店自提')
+  await openApp(shirtCheckout)
+  await see('请选择自提点')
+  await openApp(shirtCheckout)
+  const defaultAddress = '文三路 100 号'
+  await see(defaultAddress)
+  await waitUntilGone('请选择自提点')
+})
+
+/**
+ * Selects an address without a position on the map for a local delivery, which opens the address
+ * form.
+ */
+async function selectAddressWithoutPosition() {
   setSessionItem('distributionType', '同城配送')
   await openApp(shirtCheckout)
-
-  // The address of 林爷爷 has no position, so its form opens.
   await tap('文三路')
   await tap('林爷爷')
   await waitForPage(`${addressForm}?source=shop_order_payment&id=2&isSelectMap=1`)
@@ -349,24 +367,39 @@ it('requires an address with a position on the map for a local delivery, and use
     const nameField = document.querySelector<HTMLInputElement>('[placeholder=请输入收货人姓名]')!
     expect(nameField.value).toBe('林爷爷')
   })
-  await tap('保存')
-  await see('缺少经纬度，请在地图上重新选点')
-
-  // Select the position. The form then returns to the checkout below it.
+}
+/** Selects a position on the map, and saves the address. */
+async function completeAddress() {
   await tap(document.querySelector('[placeholder=请选择地址]')!)
   await type('搜索小区', '龙井')
   await tap('龙井山庄')
   await tap('保存')
+}
+
+it('requires a position on the map for the address of a local delivery', async () => {
+  await selectAddressWithoutPosition()
+  await tap('保存')
+  await see('缺少经纬度，请在地图上重新选点')
+})
+
+it('saves an address with its position on the map, and returns to the checkout below the form', async () => {
+  await selectAddressWithoutPosition()
+  await completeAddress()
   await waitForPage(checkout)
   await see('龙井山庄')
-  expect(addresses.list.find(({ id }) => id === 2)).toMatchObject({
+  expect(await openPages()).toEqual([checkout])
+  expect(addresses.list.find(({ name }) => name === '林爷爷')).toMatchObject({
     lat: '30.224',
     lng: '120.112',
     district_id: 330106,
     full_address: '浙江省杭州市西湖区龙井山庄',
   })
-  expect(await openPages()).toEqual([checkout])
+})
 
+it('orders a local delivery to the selected address, and starts the next checkout with the default address', async () => {
+  await selectAddressWithoutPosition()
+  await completeAddress()
+  await waitForPage(checkout)
   await tap('提交订单')
   await waitForNewOrder()
   expect(newestOrder().more).toMatchObject({
@@ -374,13 +407,14 @@ it('requires an address with a position on the map for a local delivery, and use
     taker_name: '林爷爷',
   })
 
-  // The next checkout starts with the default address.
   await openApp(shirtCheckout)
-  await see('岚小栖')
+  const [defaultAddress] = addresses.list
+  await see(defaultAddress.name)
 })
 
 it('keeps the coordinates of an address whose street was edited', async () => {
-  await openApp(`${addressForm}?id=1`)
+  const [{ id, lat, lng }] = addresses.list
+  await openApp(`${addressForm}?id=${id}`)
   await vi.waitFor(() => {
     const regionField = document.querySelector<HTMLInputElement>('[placeholder=请选择地区]')!
     expect(regionField.value).toBe('浙江省杭州市西湖区')
@@ -388,13 +422,15 @@ it('keeps the coordinates of an address whose street was edited', async () => {
   await type('请填写详细地址', '文二路 1 号')
   await tap('保存')
   await see('保存成功')
-  expect(addresses.list.find(({ id }) => id === 1)).toMatchObject({
-    lat: '30.275',
+  expect(addresses.list.find(address => address.id === id)).toMatchObject({
+    lat,
+    lng,
     full_address: '浙江省杭州市西湖区文二路 1 号',
   })
 })
 
-it('reports each missing or invalid field of a new address, and saves it once it is complete', async () => {
+it('reports each missing or invalid field of a new address, and saves the complete address', async () => {
+  const addressesBefore = addresses.list
   await openApp(addressForm)
   const [nameField, phoneField] = ['请输入收货人姓名', '请输入手机号码']
   for (const { field, text, message } of [
@@ -413,12 +449,12 @@ it('reports each missing or invalid field of a new address, and saves it once it
   await type('请填写详细地址', '西溪路 1 号')
   await tap('保存')
   await waitForPage('/app/pages/member/address')
-  expect(addresses.list.at(-1)).toMatchObject({
-    id: 3,
+  const newAddress = {
     name: '张三',
     district_id: 330106,
     full_address: '浙江省杭州市西湖区西溪路 1 号',
-  })
+  }
+  expect(addresses.list).toEqual([...addressesBefore, expect.objectContaining(newAddress)])
 })
 
 it('warns if one of the goods does not support the selected delivery', async () => {

@@ -35,6 +35,11 @@ async function chooseAddress(formRow: string, recipient: string) {
   await tap(recipient)
   await waitUntilGone('编辑')
 }
+/** Opens a link with the member's token, and agrees to the sign-in. */
+async function openWithToken(link: string, member: ReturnType<typeof demoMember>) {
+  await openApp(`${link}token=${signIn(member)}`, { signedIn: false })
+  await tap('确定')
+}
 const dateInDays = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
 /** Fills in the order form for two cakes of the larger size, up to the address. */
@@ -74,18 +79,21 @@ it('requires at least one cake', async () => {
   await see('最少购买一个')
 })
 
-it('never orders a cake to the displayed address with the position of an earlier one', async () => {
+it('orders no cake if the map finds only the previously selected address, not the current one', async () => {
   await fillCakeForm()
   const releasePosition = delayRequest('geocode/geo')
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await tap('立即支付')
-  // The map cannot find the position of the second address.
+
+  // Replace the address before its position arrives. The map does not know the new address.
   await chooseAddress('文三路', '林爷爷')
   releasePosition()
   await see('请选择正确地址')
   expect(createdOrders()).toEqual([])
 })
 
+const increaseWeight = () => tapByLabel('增加')
+const decreaseWeight = () => tapByLabel('减少')
 /** Fills in the order form for a parcel of 1 kg from 岚小栖 to 林爷爷, at 12.00. */
 async function fillParcelForm(open = openApp) {
   await open('/addon/express_delivery/pages/place_order/index')
@@ -102,7 +110,7 @@ async function fillParcelForm(open = openApp) {
   await see('请输入标签名称')
   await type('请输入标签名称', '茶具')
   await tap('确定')
-  await tapByLabel('增加')
+  await increaseWeight()
   await see('1 kg')
   await tap('完成')
   await see('茶具 / 1Kg')
@@ -115,11 +123,8 @@ async function fillParcelForm(open = openApp) {
 const findTrackButton = async (cardText: string) =>
   [...(await see(cardText)).closest('article')!.querySelectorAll('button')].at(-1)!
 
-it("sends a parcel for a member who came through a host's link", async () => {
-  await fillParcelForm(async page => {
-    await openApp(`${page}?token=${signIn(demoMember())}`, { signedIn: false })
-    await tap('确定')
-  })
+it('orders a parcel for the member whose token is in the link', async () => {
+  await fillParcelForm(page => openWithToken(`${page}?`, demoMember()))
   await tap('立即下单')
   await payFromBalance()
   await waitForPage('/addon/express_delivery/pages/my_order/index')
@@ -149,6 +154,7 @@ it('tracks a parcel once the courier has collected it', async () => {
   // The courier collects the parcel.
   applyDueChanges(order, Infinity)
   await vi.waitFor(async () => {
+    // The button ignores taps until the first request has ended.
     await tap(trackButton)
     expect(document.querySelector('iframe')?.src).toContain('/partner/parcel')
   })
@@ -160,49 +166,58 @@ it('has no tracking for a cancelled parcel', async () => {
   await see('暂无物流信息')
 })
 
-it('requires a weight for a parcel, and creates only one order if the response is lost', async () => {
+it('requires a weight for a parcel', async () => {
   await fillParcelForm()
-  await tapByLabel('减少')
+  await decreaseWeight()
   await see('茶具 / 0Kg')
   await tap('立即下单')
   await see('请选择预估重量')
-  await tapByLabel('增加')
-  await see('￥12.00')
+})
+
+it('creates only one order for a parcel if the response is lost', async () => {
+  await fillParcelForm()
   await expectOneOrderDespiteLostResponse('立即下单', 'order_create')
 })
 
-it('shows the price of a parcel for its current route and weight only, and orders none without a price', async () => {
+it('orders no parcel whose price has failed to load, and loads the price again on demand', async () => {
   await fillParcelForm()
-  refuseOnce('express_price', '该线路暂不支持')
+  const refusal = '该线路暂不支持'
+  refuseOnce('express_price', refusal)
   await tapByLabel('交换寄件人和收件人')
   await see('重新获取运费')
   await waitUntilGone('￥12.00')
+
+  // The toast has disappeared, and must appear again after the tap.
+  await waitUntilGone(refusal)
   await tap('立即下单')
+  await see(refusal)
+  expect(createdOrders()).toEqual([])
+
   await tap('重新获取运费')
   await see('￥12.00')
-  await tapByLabel('增加')
+})
+
+it('updates the price of a parcel when its weight or its sender changes', async () => {
+  await fillParcelForm()
+  await increaseWeight()
   await see('￥14.00')
 
   const [home] = addressesOf(demoMember())
-  addresses.list.push({
-    ...home,
-    id: 99,
-    name: '王小北',
-    full_address: '上海市黄浦区人民大道 1 号',
-  })
-  await chooseAddress('岚小栖', '王小北')
+  const farSender = { name: '王小北', full_address: '上海市黄浦区人民大道 1 号' }
+  addresses.list.push({ ...home, id: 99, ...farSender })
+  await chooseAddress(home.name, farSender.name)
   await see('￥20.00')
-  expect(createdOrders()).toEqual([])
 })
 
-it('updates the addresses of a parcel that were renamed or deleted in the address book', async () => {
+it('updates the sender of a parcel who was renamed in the address book, and removes the deleted recipient', async () => {
   await fillParcelForm()
   const [sender, recipient] = addresses.list
   addresses.list = [{ ...sender, name: '岚大栖' }]
-  await tap(recipient.name)
+  const openAddressBook = () => tap(recipient.name)
+  await openAddressBook()
   await goBack()
   await see('岚大栖')
-  await see('收件人信息')
+  await waitUntilGone(recipient.name)
   await tap('立即下单')
   await see('请选择收件人信息')
 })
@@ -217,7 +232,7 @@ it('finds factories without a search term', async () => {
   expect(currentPage()).toBe(factoryPage)
 })
 
-it("sorts a factory's goods by price, and shows its licence", async () => {
+it("sorts a factory's goods by price", async () => {
   const shownPrices = () =>
     [...document.querySelectorAll('article .text-price')].map(price =>
       Number(price.textContent!.trim().slice('￥'.length)),
@@ -226,6 +241,10 @@ it("sorts a factory's goods by price, and shows its licence", async () => {
   await vi.waitUntil(() => shownPrices().length)
   await tap('价格')
   await vi.waitFor(() => expect(shownPrices().slice(0, 3)).toEqual([0.01, 19.9, 29.9]))
+})
+
+it("shows the validity of a factory's licence", async () => {
+  await openApp(factoryPage)
   await tap('资质')
   await see('2014-03-18至长期')
 })
@@ -305,7 +324,7 @@ async function orderAgainAfter(changeAddress: (address: MemberAddress) => unknow
 
 it.each([
   {
-    state: 'is unchanged',
+    state: 'is no longer the default one',
     changeAddress: (address: MemberAddress) => (address.is_default = 0),
   },
   {
@@ -315,7 +334,8 @@ it.each([
 ])('opens the existing order of a cleaning if its address $state', async ({ changeAddress }) => {
   await orderAgainAfter(changeAddress)
   await see('余额支付')
-  expect(document.body.textContent).not.toContain('接口请求错误')
+  const errorMessage = '接口请求错误'
+  expect(document.body.textContent).not.toContain(errorMessage)
   expect(createdOrders()).toHaveLength(1)
   await goBack('navigateBack')
   await see('文三路 100 号')
@@ -354,7 +374,8 @@ it('keeps the consultations on the screen if a reload fails', async () => {
   loseResponseOnce('ordernum')
   returnToApp()
   await vi.waitUntil(() => reloads.length)
-  await sleep(50)
+  const timeToHandleFailure = 50
+  await sleep(timeToHandleFailure)
   await see('已付费咨询1')
 })
 
@@ -370,10 +391,7 @@ it.each([
 
 it('shows an unpaid consultation to a member without earlier consultations', async () => {
   const memberWithoutConsultations = memberById(1002)!
-  await openApp(
-    `/addon/doctor/pages/diagnose/index?orderNo=CONSULT&token=${signIn(memberWithoutConsultations)}`,
-    { signedIn: false },
-  )
-  await tap('确定')
-  await see('¥39.00')
+  await openWithToken(`${consultations}?orderNo=CONSULT&`, memberWithoutConsultations)
+  const price = '¥39.00'
+  await see(price)
 })
