@@ -218,17 +218,17 @@ answer<typeof api.getRefuelOrder>('GET /cps/union_pay/order_info', ({ member, pa
  * Status of the payment code, by member ID. 1 (default): no account; 2: account is being created;
  * 3: account is ready, but has no quota; 6: payment code can be used.
  */
-export const payCodes = seeded<Record<number, number>>(() => ({
+export const payCodeStatuses = seeded<Record<number, number>>(() => ({
   [rushHourMember.member_id]: 6,
   [codeMember.member_id]: 6,
 }))
 const limits = { min: 100, max: 500 }
-const statusOf = ({ member_id }: Member) => payCodes[member_id] ?? 1
+const statusOf = ({ member_id }: Member) => payCodeStatuses[member_id] ?? 1
 
 answer<typeof api.unionPayCheckStatus>('POST /cps/union_pay/check_status', ({ member }) => {
   const status = statusOf(member)
   // An account that is being created (2) is ready (3) at the next check.
-  if (status === 2) payCodes[member.member_id] = 3
+  if (status === 2) payCodeStatuses[member.member_id] = 3
   const hasUnused = channelOrders<api.RefuelOrder>(member, 'refuelling').some(
     order => order.is_pay_auth,
   )
@@ -241,11 +241,11 @@ answer<typeof api.unionPayCheckStatus>('POST /cps/union_pay/check_status', ({ me
 answer<typeof api.createPayCodeUser>('POST /cps/union_pay/create_user', ({ member }) => {
   if (statusOf(member) !== 1) return
   demand(isVerified(member), '请先完成实名认证', 1002)
-  payCodes[member.member_id] = 2
+  payCodeStatuses[member.member_id] = 2
 })
 answer<typeof api.unionPayApplyQuota>('POST /cps/union_pay/apply_quota', ({ member }) => {
   demand(statusOf(member) === 3, '当前无法申请额度')
-  payCodes[member.member_id] = 6
+  payCodeStatuses[member.member_id] = 6
 })
 answer<typeof api.createPayCodeOrder>(
   'POST /cps/union_pay/create_order',

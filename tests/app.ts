@@ -328,16 +328,18 @@ export async function goOffline() {
   }
 }
 
-/** Makes the server refuse one request, once. */
-export function refuseOnce(path: string, msg: string, code = 0) {
+/** Answers the next request to this path with a reply of the test. The server does not see it. */
+export function replyOnce(path: string, reply: { code: number; msg?: string; data?: unknown }) {
   const originalFetch = fetch
-  let isRefused = false
+  let hasReplied = false
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-    if (isRefused || !url.includes(path)) return originalFetch(url, init)
-    isRefused = true
-    return Promise.resolve(Response.json({ code, msg, data: null }))
+    if (hasReplied || !url.includes(path)) return originalFetch(url, init)
+    hasReplied = true
+    return Promise.resolve(Response.json({ msg: '', data: null, ...reply }))
   })
 }
+/** Makes the server refuse one request, once. */
+export const refuseOnce = (path: string, msg: string, code = 0) => replyOnce(path, { code, msg })
 
 /**
  * Delays all requests with this text in their URL or body before they reach the server, until the

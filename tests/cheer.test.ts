@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { orderNumber } from '../sandbox/basics'
-import { payCodes } from '../sandbox/cheer'
+import { payCodeStatuses } from '../sandbox/cheer'
 import {
   currentPage,
   loseResponseOnce,
@@ -10,6 +10,7 @@ import {
   openApp,
   payFromBalance,
   refuseOnce,
+  replyOnce,
   see,
   waitUntilGone,
   tap,
@@ -81,18 +82,27 @@ async function applyForCode() {
   await type('身份证号码', '33010619900307124x')
   await tap('确认信息')
 }
+/** Applies for a payment code, and waits until the server has created the account. */
+async function createAccount() {
+  await openApp(page('cheer'))
+  await openApplication()
+  await applyForCode()
+  await vi.waitUntil(() => payCodeStatuses[demoMemberId])
+  await processResponses()
+}
 /** The page that orders payment codes for 100 to 500 yuan. */
 const codeOrderPage = `${page('place_order')}?status=${isUsable}&max=500&min=100`
 
 it('marks missing and invalid fields of the application for a payment code', async () => {
+  const invalidPhone = '12800138000'
   await openApp(page('entrance'))
   await tap('立即下单')
   await openApplication()
-  await type('手机号', '12800138000')
+  await type('手机号', invalidPhone)
   await tap('确认信息')
   await see('请输入正确的手机号')
-  const requiredFields = ['手机号', '姓名', '邮箱', '身份证号码']
-  expect(document.querySelectorAll('.van-field--error')).toHaveLength(requiredFields.length)
+  const wrongFields = ['手机号', '姓名', '邮箱', '身份证号码']
+  expect(document.querySelectorAll('.van-field--error')).toHaveLength(wrongFields.length)
 })
 
 it('activates the payment code even if the response to the application is lost', async () => {
@@ -100,67 +110,104 @@ it('activates the payment code even if the response to the application is lost',
   await openApplication()
   loseResponseOnce('create_user')
   await applyForCode()
-  await vi.waitUntil(() => payCodes[demoMemberId] === awaitsQuota)
+  await vi.waitUntil(() => payCodeStatuses[demoMemberId] === awaitsQuota)
   await processResponses()
   await pollStatus()
+  // The account is ready, so the member can order a code.
   await waitForPage(codeOrderPage)
 })
 
-it('pays for a payment code, and completes its order when a petrol station has scanned the code', async () => {
-  payCodes[demoMemberId] = isUsable
+/** Buys a payment code, up to the page that shows it. */
+async function buyPaymentCode(amount: string) {
+  payCodeStatuses[demoMemberId] = isUsable
   await openApp(codeOrderPage)
-  await payAmount('200')
+  await payAmount(amount)
   await payFromBalance()
   await waitForPage(`${page('payment_code')}?url=http`)
+}
+
+it('opens the order list when the member leaves a new payment code and keeps it', async () => {
+  await buyPaymentCode('200')
   await leavePaymentCode('保留付款码')
   await waitForPage(page('orderList'))
+})
 
-  // The petrol station scans the code.
-  const [order] = createdOrders()
-  await sandbox.request(`/partner/fuel/${order.order_no}`, { method: 'POST' })
-  await openApp(`${page('orderDetails')}?order_id=${order.order_id}`)
+it('shows the order of a payment code as completed once a petrol station has scanned the code', async () => {
+  await buyPaymentCode('200')
+  const [{ order_no, order_id }] = createdOrders()
+  const scanCode = () => sandbox.request(`/partner/fuel/${order_no}`, { method: 'POST' })
+  await scanCode()
+  await openApp(`${page('orderDetails')}?order_id=${order_id}`)
   for (const text of ['已完成', '支付码加油', '￥200.00']) await see(text)
+  // A payment code is paid in full: no line for a discount of ￥0.
   await waitUntilGone('优惠金额')
 })
 
 const stationsNearby = `${page('cheer')}?name=西湖文化广场&location=120.130,30.275`
 const stationPage = `${page('details')}?stationId=YZ101`
 
-it('finds petrol stations within a distance of the place in the link', async () => {
-  const stationRequests = recordRequests('station_list')
-  await openApp(stationsNearby)
-  // Long names of places are shortened.
-  await see('西湖文.')
-  await see('青禾加油站')
+/** Lists only the stations within 1 km. This is the first option, which the picker preselects. */
+async function filterWithinOneKilometre() {
   await tap('距离')
   await see('3km')
   await tap('确认')
   await see('距离 1km')
-  await waitUntilGone('青禾加油站')
+}
+
+it('shortens the long name of a place in the link', async () => {
+  await openApp(stationsNearby)
+  await see('西湖文.')
+})
+
+it('finds petrol stations within a distance of the place in the link', async () => {
+  const distantStation = '青禾加油站'
+  const stationRequests = recordRequests('station_list')
+  await openApp(stationsNearby)
+  await see(distantStation)
+  await filterWithinOneKilometre()
+  await waitUntilGone(distantStation)
+  const anyFuel = ''
   expect(stationRequests.at(-1)!.data).toMatchObject({
     longitude: '120.130',
     latitude: '30.275',
-    oilId: '',
+    oilId: anyFuel,
     filterDistance: '1',
   })
 })
 
-it('orders fuel at a station once although the response is lost, and shows the discount of the paid order', async () => {
-  await openApp(stationsNearby)
-  await tap('畅行加油站')
-  await see('直降￥0.38/L')
+it('orders no fuel for less than 100 yuan', async () => {
+  await openApp(stationPage)
   await type('请输入金额', '99')
   await tap('提交订单')
   await see('订单金额不能小于100元')
+  expect(createdOrders()).toEqual([])
+})
+
+it('orders fuel at a station once although the response is lost, and shows the discount before and after the payment', async () => {
+  await openApp(stationsNearby)
+  await tap('畅行加油站')
+  await see('直降￥0.38/L')
   await tap('300元')
   await see('约40.00L')
   await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
   await payFromBalance()
   await waitForPage(page('orderList'))
-  const discountedPrice = '284.80'
-  await tap(discountedPrice)
+
+  const [discountedPrice, discount] = ['284.80', '15.20']
+  const openOrder = () => tap(discountedPrice)
+  await openOrder()
   await see('共预计 40.00L')
-  await see('￥15.20')
+  await see(`￥${discount}`)
+})
+
+it('orders no fuel while its price is being calculated', async () => {
+  const quoteReleases = holdRequests('order_price')
+  await openApp(stationPage)
+  await tap('300元')
+  await vi.waitUntil(() => quoteReleases.length === 1)
+  await tap('提交订单')
+  await see('正在计算价格，请稍候')
+  expect(createdOrders()).toEqual([])
 })
 
 it('shows the price quote of the latest amount, even if the quote of an earlier one arrives later', async () => {
@@ -169,8 +216,6 @@ it('shows the price quote of the latest amount, even if the quote of an earlier 
   await tap('200元')
   await tap('300元')
   await vi.waitUntil(() => quoteReleases.length === 2)
-  await tap('提交订单')
-  await see('正在计算价格，请稍候')
 
   const [releaseFor200, releaseFor300] = quoteReleases
   const litresFor300 = '约40.00L'
@@ -181,11 +226,11 @@ it('shows the price quote of the latest amount, even if the quote of an earlier 
   await see(litresFor300)
 })
 
-it('requests no price quote for an amount below the minimum of the station', async () => {
-  const [belowMinimum, validAmount] = ['15', '150']
+it('requests no price quote for less than 20 yuan', async () => {
+  const [tooLittle, validAmount] = ['15', '150']
   const quoteRequests = recordRequests('order_price')
   await openApp(stationPage)
-  await type('请输入金额', belowMinimum)
+  await type('请输入金额', tooLittle)
   // The app requests a quote one second after the last change.
   await sleep(1100)
   await type('请输入金额', validAmount)
@@ -193,107 +238,120 @@ it('requests no price quote for an amount below the minimum of the station', asy
   expect(quoteRequests).toHaveLength(1)
 })
 
-it('selects another pump for another fuel grade, and ignores the price quote of the previous grade', async () => {
+/** Selects the fuel grade 95, which only the pumps 3 and 7 have. */
+async function selectGrade95() {
+  await tap('选择油汽号')
+  await tap('95#')
+  await tap('确认')
+  await see('7号')
+}
+
+it('selects the first pump with the new fuel grade, and clears the amount', async () => {
+  await openApp(stationPage)
+  await type('请输入金额', '150')
+  await selectGrade95()
+  expect((await see('3号')).getAttribute('aria-checked')).toBe('true')
+  const amountField = document.querySelector<HTMLInputElement>('[placeholder=请输入金额]')!
+  expect(amountField.value).toBe('')
+})
+
+it('ignores a price quote for the previous fuel grade', async () => {
   const quoteReleases = holdRequests('order_price')
   await openApp(stationPage)
   await type('请输入金额', '150')
   await vi.waitUntil(() => quoteReleases.length === 1)
-  await tap('选择油汽号')
-  await tap('95#')
-  await tap('确认')
-  // The pumps 3 and 7 have this grade.
-  await see('7号')
-  expect((await see('3号')).getAttribute('aria-checked')).toBe('true')
-
+  await selectGrade95()
   const [releaseForPreviousGrade] = quoteReleases
   releaseForPreviousGrade()
   await processResponses()
   await see('约0L')
+  // The new grade has no amount yet, so the app requests no quote for it.
   expect(quoteReleases).toHaveLength(1)
 })
 
-it('applies for the quota once, and stops polling after 31 further status checks', async () => {
-  const checksBeforePolling = 2
-  const maxPolls = 31
-  payCodes[demoMemberId] = awaitsQuota
+it('applies for the quota of a payment code once, and polls the status at most 31 times', async () => {
+  payCodeStatuses[demoMemberId] = awaitsQuota
   // The server accepts the application, but continues to report the quota as missing.
-  refuseOnce('apply_quota', '', 1)
+  const accepted = { code: 1 }
+  replyOnce('apply_quota', accepted)
   const applications = recordRequests('apply_quota')
   const statusChecks = recordRequests('check_status')
   await openApp(page('cheer'))
   await see('加载中...')
-  const furtherPolls = 4
-  await pollStatus(maxPolls + furtherPolls)
+  // One check when the page opens, and one after the application.
+  const checksBeforePolling = 2
+  expect(statusChecks).toHaveLength(checksBeforePolling)
+
+  const maxPolls = 31
+  await pollStatus(maxPolls + 4)
   await see('支付码正在处理中')
-  expect(applications).toHaveLength(1)
   expect(statusChecks).toHaveLength(checksBeforePolling + maxPolls)
+  expect(applications).toHaveLength(1)
 })
 
 it.each([
   {
-    outcome: 'opens the form once',
+    outcome: 'opens the order form once',
     hasLeft: false,
     openPages: ['cheer', 'open_pay_code', 'place_order'],
   },
   { outcome: 'opens no page after the member has left', hasLeft: true, openPages: ['cheer'] },
 ])('when two status checks return at the same time, $outcome', async ({ hasLeft, openPages }) => {
-  await openApp(page('cheer'))
-  await openApplication()
-  await applyForCode()
-  await vi.waitUntil(() => payCodes[demoMemberId])
-  await processResponses()
+  await createAccount()
   const checkReleases = holdRequests('check_status')
   await pollStatus(2)
   expect(checkReleases).toHaveLength(2)
 
-  payCodes[demoMemberId] = isUsable
+  payCodeStatuses[demoMemberId] = isUsable
   if (hasLeft) await goBack('navigateBack')
-  for (const release of checkReleases.slice(0, 2)) release()
+  const [releaseFirst, releaseSecond] = checkReleases
+  releaseFirst()
+  releaseSecond()
   await processResponses()
+  // Another page would have opened by now.
   await processResponses()
   const { pageStack } = await import('@/platform/pages')
   const openPageNames = pageStack.value.map(({ route }) => route.split('/')[3])
   expect(openPageNames).toEqual(openPages)
 })
 
-it('returns from a busy payment channel to the home page, skipping the activation page', async () => {
-  await openApp(page('cheer'))
-  await openApplication()
-  await applyForCode()
-  await vi.waitUntil(() => payCodes[demoMemberId])
-  await processResponses()
+/** Code of a refusal because too many members pay at the moment. */
+const channelBusy = 2001
+
+it('returns from the order form to the home page if the payment channel is busy, skipping the application', async () => {
+  await createAccount()
+  // The account is ready at the second check, so the order form opens above the application.
   await pollStatus(2)
-  await see('温馨提示')
-  const channelBusy = 2001
   refuseOnce('create_order', '通道繁忙', channelBusy)
   await payAmount('300')
   await waitForPage(page('cheer'))
   await see('支付异常')
   await see('立即加油')
+  // The home page has removed the order form's note, so that it reports the problem only once.
   expect(getLocalItem('payCodeOpened')).toBeNull()
 })
 
-it('resets the filter labels when the popup about a busy payment channel closes', async () => {
+it('resets the filter of the stations when the popup about a busy payment channel closes', async () => {
+  const stationsTab = '其他石油'
   await openAppAs(rushHourMember, page('cheer'))
   await see('每笔最高只能提交500元')
-  await tap(document.querySelector('[aria-label=关闭]')!)
-  await tap('其他石油')
-  await tap('距离')
-  await see('3km')
-  await tap('确认')
-  await see('距离 1km')
+  const closeNotice = () => tap(document.querySelector('[aria-label=关闭]')!)
+  await closeNotice()
+  await tap(stationsTab)
+  await filterWithinOneKilometre()
 
-  // The first tab is that of the payment code, whose channel is busy now.
-  const channelBusy = 2001
   refuseOnce('check_status', '通道繁忙', channelBusy)
-  await tap(document.querySelector('[role=tab]')!)
+  const paymentCodeTab = document.querySelector('[role=tab]')!
+  await tap(paymentCodeTab)
   await tap('返回到加油站')
-  await tap('其他石油')
+  await tap(stationsTab)
   await see('青禾加油站')
   await waitUntilGone('距离 1km')
 })
 
 const businessTravelPage = '/addon/cps/pages/cps/index?type=sl'
+/** Closes the notice of the page, which then requests access to the travel company. */
+const enterBusinessTravel = () => tap('知道了')
 it.each([
   {
     service: 'the application for a payment code',
@@ -303,7 +361,7 @@ it.each([
   {
     service: 'business travel',
     servicePage: businessTravelPage,
-    requestService: () => tap('知道了'),
+    requestService: enterBusinessTravel,
   },
 ])(
   'asks a member without a verified name to verify it before $service',
@@ -317,11 +375,12 @@ it.each([
   },
 )
 
-it("renews a verified traveller's access after a return from another page", async () => {
-  setLocalItem('isIndividual', '1')
+it("renews a member's access to business travel after a return from another page", async () => {
+  const hasVerifiedName = '1'
+  setLocalItem('isIndividual', hasVerifiedName)
   const accessRequests = recordRequests('xAccess')
   await openApp(businessTravelPage)
-  await tap('知道了')
+  await enterBusinessTravel()
   await vi.waitUntil(() => document.querySelector('iframe'))
   expect(accessRequests).toHaveLength(1)
 
@@ -343,26 +402,37 @@ it.each([
   expect(createdOrders()).toEqual([])
 })
 
-it('shows an unused code again, and refunds it only if the member confirms and the server agrees', async () => {
-  const unusedCode = orderNumber(6611)
-  await openAppAs(codeOwner, page('cheer'))
-  await tap('立即加油')
-  await tap('去使用')
+const unusedCode = orderNumber(6611)
+/** Opens the unused payment code from the list of orders. */
+async function openUnusedCode() {
+  await openAppAs(codeOwner, page('orderList'))
   await see(unusedCode)
   await tap('去使用')
   await waitForPage(page('payment_code'))
+}
 
-  // The server refuses the refund while the code is in use.
+it('leads a member with an unused payment code to this code instead of the order form', async () => {
+  await openAppAs(codeOwner, page('cheer'))
+  await tap('立即加油')
+  const acceptUnusedCode = () => tap('去使用')
+  await acceptUnusedCode()
+  await waitForPage(page('orderList'))
+  await see(unusedCode)
+})
+
+it('keeps an unused payment code open if the server refuses the refund', async () => {
+  await openUnusedCode()
   refuseOnce('order_return', '正在加油')
   await leavePaymentCode('退回并退款')
   await see('正在加油')
   expect(currentPage()).toContain(`orderNo=${unusedCode}`)
+})
 
-  // The member keeps the code.
+it('refunds an unused payment code only if the member selects this when leaving it', async () => {
+  await openUnusedCode()
   await leavePaymentCode('保留付款码')
   await waitForPage(page('orderList'))
 
-  // The member returns the code.
   await tap('去使用')
   await leavePaymentCode('退回并退款')
   await waitForPage(page('orderList'))

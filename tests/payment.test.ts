@@ -9,7 +9,9 @@ import {
   demoMember,
   loseResponseOnce,
   openApp,
+  recordRequests,
   refuseOnce,
+  replyOnce,
   returnToApp,
   see,
   setLocalItem,
@@ -21,13 +23,16 @@ import {
 } from './app'
 
 /** Values of an order's `status`. */
-const [unpaid, paid] = ['1', '2']
+const [unpaid, paid] = ['1', '2'] as const
 const unpaidOrder = () => orders.list.find(({ order_id }) => order_id === 5001)!
 const unpaidShopOrder = '/addon/shop/pages/order/detail?order_id=5021'
 const orderList = '/addon/shop/pages/order/list'
 const result = '/addon/saas_supply_chain/pages/payment/result'
-const resultOfUnpaidOrder = `${result}?trade_type=supply&trade_id=5001`
+const resultOfOrder = `${result}?trade_type=supply&trade_id=5001`
+const successfulResult = `${resultOfOrder}&status=${paid}`
 
+/** Waits until responses that have arrived are processed. */
+const waitForResponses = () => sleep(50)
 /** Opens the payment of the unpaid order from the list, and confirms a payment method. */
 async function startPaying(method: string) {
   await openApp(orderList)
@@ -39,11 +44,17 @@ async function typeAndConfirm(placeholder: string, text: string) {
   await type(placeholder, text)
   await tap('确认')
 }
-const closeSheet = () => tap(document.querySelector('.van-popup__close-icon')!)
+const correctPassword = '123456'
+const enterPassword = (text: string) => typeAndConfirm('请输入支付密码', text)
+const enterSmsCode = (text: string) => typeAndConfirm('请输入验证码', text)
+/** Taps the button that closes the payment sheet. During a payment, the sheet stays open. */
+const tapCloseButton = () => tap(document.querySelector('.van-popup__close-icon')!)
+/** Starts the app again at the page on which it was ended. */
+const restartApp = () => openApp(currentPage())
 /** Pays on the page of the payment company, which the app has opened outside. */
 const payOutside = (url: unknown) => fetch(String(url), { method: 'POST' })
 
-const password = { field: '请输入支付密码', text: '123456' }
+const password = { field: '请输入支付密码', text: correctPassword }
 const authorisationCode = { field: '请输入授权码', text: '1234' }
 it.each([
   { method: '余额支付', type: 'balancepay', steps: [password] },
@@ -61,21 +72,21 @@ it.each([
 ])('pays with $method in its steps', async ({ method, type: paymentType, steps }) => {
   await startPaying(method)
   for (const { field, text } of steps) await typeAndConfirm(field, text)
-  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
+  await waitForPage(successfulResult)
   expect(unpaidOrder()).toMatchObject({ status: paid, pay: { type: paymentType } })
 })
 
 it('shows that the payment methods are loading', async () => {
   await openApp(orderList)
   await see('待付款')
-  const sendRequest = delayRequest('getPayType')
+  const releaseMethods = delayRequest('getPayType')
   await tap('支付')
   await see('确认付款')
   const confirmButton = [...document.querySelectorAll('.van-popup button')].find(
     ({ textContent }) => textContent!.trim() === '确认支付',
   )!
   await vi.waitFor(() => expect(confirmButton.className).toContain('van-button--loading'))
-  sendRequest()
+  releaseMethods()
   await see('余额支付')
 })
 
@@ -90,33 +101,33 @@ it('loads the payment methods again if they failed to load and the member taps t
 
 it('opens the result when the sheet of a successful payment is closed', async () => {
   await startPaying('余额支付')
-  await typeAndConfirm('请输入支付密码', '123456')
+  await enterPassword(correctPassword)
   await see('支付成功')
-  await closeSheet()
-  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
+  await tapCloseButton()
+  await waitForPage(successfulResult)
 })
 
-it('lets the member correct a wrong password in the same dialog', async () => {
+it('keeps the password dialog open after a wrong password, even if the member taps beside the dialog', async () => {
   await startPaying('余额支付')
-  await typeAndConfirm('请输入支付密码', '000000')
+  await enterPassword('000000')
   await see('支付密码错误')
-  // A tap outside the password dialog does not close it.
-  await tap([...document.querySelectorAll('.van-overlay')].at(-1)!)
-  await typeAndConfirm('请输入支付密码', '123456')
-  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
+  const overlay = [...document.querySelectorAll('.van-overlay')].at(-1)!
+  await tap(overlay)
+  await enterPassword(correctPassword)
+  await waitForPage(successfulResult)
 })
 
 it('reports that the balance is no longer sufficient', async () => {
   await startPaying('余额支付')
   demoMember().balance = '1.00'
-  await typeAndConfirm('请输入支付密码', '123456')
+  await enterPassword(correctPassword)
   await see('余额不足')
   expect(unpaidOrder().status).toBe(unpaid)
 })
 
 it('reports a wrong SMS code', async () => {
   await startPaying('银行卡快捷支付二')
-  await typeAndConfirm('请输入验证码', '1')
+  await enterSmsCode('1')
   await see('验证码错误')
   expect(unpaidOrder().status).toBe(unpaid)
 })
@@ -140,18 +151,18 @@ it('lets a member without a payment password set one, and pays with it', async (
   member.pay_password = ''
   await startPaying('余额支付')
   await see('首次使用，请设置6位支付密码')
-  await typeAndConfirm('请输入支付密码', '246810')
+  await enterPassword('246810')
   await waitForPage(result)
   expect(member.pay_password).toBe('246810')
   expect(unpaidOrder().status).toBe(paid)
 })
 
-it('lets a member set a payment password even if the app did not know that there is none', async () => {
+it('lets a member set a payment password even if the app could not look up that there is none', async () => {
   demoMember().pay_password = ''
-  // The app requests whether there is a password, and gets no response.
   loseResponseOnce('validatePwd', 'GET')
   await startPaying('余额支付')
-  await typeAndConfirm('请输入支付密码', '111111')
+  // The app asks for the password. The server then reports that there is none.
+  await enterPassword('111111')
   await see('首次使用，请设置6位支付密码')
 })
 
@@ -160,18 +171,17 @@ it('pays with a new payment password even if the response that confirms it is lo
   await startPaying('余额支付')
   await see('首次使用，请设置6位支付密码')
   loseResponseOnce('setPwd')
-  await typeAndConfirm('请输入支付密码', '246810')
+  await enterPassword('246810')
   await waitForPage(result)
   expect(unpaidOrder().status).toBe(paid)
 })
 
-it('removes an order from the list instead of its payment if the order was closed elsewhere', async () => {
-  await openApp(`${orderList}?status=1`)
-  await see('支付')
+it('removes an order that was closed elsewhere from the unpaid orders when the member tries to pay it', async () => {
+  await openApp(`${orderList}?status=${unpaid}`)
+  await see('云雾绿茶')
   unpaidOrder().status = '-1'
   // For a closed order, the server returns a successful reply without payment data.
-  const successCode = 1
-  refuseOnce('pay/info', '', successCode)
+  replyOnce('pay/info', { code: 1, data: null })
   await tap('支付')
   await waitUntilGone('云雾绿茶')
 })
@@ -188,6 +198,7 @@ it('preselects another payment method if the balance is too low', async () => {
 it('finds a payment whose response was lost, and opens its result', async () => {
   const member = demoMember()
   const balanceAfterPayment = Number(member.balance) - Number(unpaidOrder().order_money)
+  // The server receives the payment, but the app gets no response.
   const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const response = await originalFetch(url, init)
@@ -195,19 +206,20 @@ it('finds a payment whose response was lost, and opens its result', async () => 
     return response
   })
   await startPaying('余额支付')
-  await typeAndConfirm('请输入支付密码', '123456')
-  await waitForPage(`${resultOfUnpaidOrder}&status=2`)
+  await enterPassword(correctPassword)
+  await waitForPage(successfulResult)
   expect(Number(member.balance)).toBe(balanceAfterPayment)
 })
 
 it('opens the result when the sheet of an unconfirmed payment is closed', async () => {
   await startPaying('余额支付')
   await see('请输入支付密码')
+  // Neither the payment nor the request for its result gets a response.
   loseResponseOnce('aggregate_payment/pay')
   loseResponseOnce('pay/info', 'GET')
-  await typeAndConfirm('请输入支付密码', '123456')
+  await enterPassword(correctPassword)
   await waitUntilGone('请输入支付密码')
-  await closeSheet()
+  await tapCloseButton()
   await waitForPage(result)
   await see('支付成功')
 })
@@ -216,11 +228,12 @@ it('opens the result when the sheet of an unconfirmed shop payment is closed', a
   await openApp(unpaidShopOrder)
   await tap('去支付')
   await tap('余额支付')
+  // Neither the payment nor the request for its result gets a response.
   loseResponseOnce('/pay')
   loseResponseOnce('pay/info', 'GET')
   await tap('确认支付')
   await waitUntilGone('去支付')
-  await closeSheet()
+  await tapCloseButton()
   await see('支付成功')
 })
 
@@ -230,11 +243,12 @@ it('keeps the sheet open during a payment without further steps, and offers to o
   await openApp(orderList)
   await tap('支付')
   await tap('免密支付')
-  const sendRequest = delayRequest('aggregate_payment/pay')
+  const sendPayment = delayRequest('aggregate_payment/pay')
+  const payments = recordRequests('aggregate_payment/pay')
   await tap('确认支付')
-  await sleep(50)
-  await closeSheet()
-  sendRequest()
+  await vi.waitUntil(() => payments.length)
+  await tapCloseButton()
+  sendPayment()
   await see('支付成功')
   // The sheet is still open, so the dialog offers to return to it.
   await see('继续支付')
@@ -242,7 +256,7 @@ it('keeps the sheet open during a payment without further steps, and offers to o
   await waitForPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
 })
 
-it('pays the order opened last, whatever responses for the previous one arrive later', async () => {
+it('pays the order that was opened last, even if the price of the previous one arrives later', async () => {
   const { goods, ...previousOrder } = unpaidOrder()
   const lastOrder = addOrder({
     ...previousOrder,
@@ -250,7 +264,7 @@ it('pays the order opened last, whatever responses for the previous one arrive l
     order_money: '20.00',
   })
   await openApp(orderList)
-  const sendRequest = delayRequest(`getOrderPayMoney?order_no=${previousOrder.order_no}`)
+  const releasePreviousPrice = delayRequest(`getOrderPayMoney?order_no=${previousOrder.order_no}`)
   const payButtons = () =>
     [...document.querySelectorAll('button')].filter(
       ({ textContent }) => textContent!.trim() === '支付',
@@ -261,16 +275,16 @@ it('pays the order opened last, whatever responses for the previous one arrive l
   const payPreviousOrder = payButtons().at(-1)!
   await tap(payPreviousOrder)
   await tap('通证支付')
-  await closeSheet()
+  await tapCloseButton()
 
   await tap(payLastOrder)
-  await see('20.00')
+  await see('￥20.00')
   await see('余额支付')
-  sendRequest()
-  await sleep(50)
+  releasePreviousPrice()
+  await waitForResponses()
   await see('￥20.00')
   await tap('确认支付')
-  await typeAndConfirm('请输入支付密码', '123456')
+  await enterPassword(correctPassword)
   await waitForPage(`${result}?trade_type=supply&trade_id=${lastOrder.order_id}`)
   expect(unpaidOrder().status).toBe(unpaid)
   expect(lastOrder.pay?.type).toBe('balancepay')
@@ -283,7 +297,7 @@ it('checks the result after a return from an outside payment', async () => {
   await vi.waitFor(() => expect(openWindow).toHaveBeenCalledOnce())
   await payOutside(openWindow.mock.lastCall![0])
   returnToApp()
-  await waitForPage(resultOfUnpaidOrder)
+  await waitForPage(resultOfOrder)
   await see('获取支付结果中')
   await see('支付成功')
 })
@@ -299,7 +313,7 @@ it('opens an outside payment after another tap if the browser blocks the first w
   await vi.waitFor(() => expect(openWindow).toHaveBeenCalledTimes(2))
   await payOutside(openWindow.mock.lastCall![0])
   returnToApp()
-  await waitForPage(resultOfUnpaidOrder)
+  await waitForPage(resultOfOrder)
   await see('支付成功')
 })
 
@@ -318,7 +332,7 @@ it('opens an outside payment in the same tab if the browser blocks all windows',
   await vi.waitFor(() => expect(openInSameTab).toHaveBeenCalledOnce())
   await payOutside(openInSameTab.mock.lastCall![0])
   returnToApp()
-  await waitForPage(resultOfUnpaidOrder)
+  await waitForPage(resultOfOrder)
   await see('支付成功')
 })
 
@@ -326,9 +340,9 @@ it('returns to the order list when the sheet of an outside payment is closed', a
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
   onTestFinished(() => openWindow.mockRestore())
   await startPaying('支付宝')
-  await waitForPage(resultOfUnpaidOrder)
+  await waitForPage(resultOfOrder)
   await see('确认付款')
-  await closeSheet()
+  await tapCloseButton()
   expect(currentPage()).toBe(orderList)
 })
 
@@ -338,7 +352,7 @@ it('opens the result of an outside payment after the phone has ended the app', a
   await startPaying('支付宝')
   await waitForPage(result)
   await payOutside(openWindow.mock.lastCall![0])
-  await openApp(currentPage())
+  await restartApp()
   await see('支付成功')
 })
 
@@ -356,7 +370,8 @@ it.each([
     await see('打开 localhost')
     await tap('取消')
     returnToApp()
-    await sleep(50)
+    // The app would have opened the result by now.
+    await waitForResponses()
     expect(currentPage()).toBe(page)
   },
 )
@@ -372,8 +387,9 @@ it.each([
   expect(await openAppLink(link)).toBe(false)
 })
 
-it('shows the result of a payment even if the server returns no details', async () => {
-  await openApp(`${result}?trade_type=supply&trade_id=5900&status=2`)
+it('shows a successful payment without its amount if the server returns no details, and leads on to the orders', async () => {
+  const unknownOrderId = 5900
+  await openApp(`${result}?trade_type=supply&trade_id=${unknownOrderId}&status=${paid}`)
   await see('支付成功')
   await waitUntilGone('￥')
   await tap('完成')
@@ -426,22 +442,21 @@ it('lets a friend pay through a copied link', async () => {
 
 it("keeps the sheet open during a friend's payment, so that the friend sees the result", async () => {
   await openPaymentAsFriend(await copyLinkForFriend())
-  const sendRequest = delayRequest('/pay')
+  const sendPayment = delayRequest('/pay')
   await tap('确认支付')
-  await closeSheet()
+  await tapCloseButton()
+  // The sheet would have closed by now.
   await sleep(50)
   await see('确认付款')
-  sendRequest()
+  sendPayment()
   await waitForPage('/app/pages/pay/result?trade_type=friendspay')
 })
 
-it('offers to load a result again that failed to load', async () => {
-  await startPaying('余额支付')
-  await typeAndConfirm('请输入支付密码', '123456')
-  await waitForPage(result)
+it('offers to load the result of a payment again if it failed to load', async () => {
+  unpaidOrder().status = paid
   refuseOnce('pay/info', '系统繁忙')
-  const pageWithoutStatus = currentPage().replace('&status=2', '')
-  await openApp(pageWithoutStatus)
+  // The link contains no status, so the page has to load the result.
+  await openApp(resultOfOrder)
   await tap('重新查询')
   await see('支付成功')
 })
