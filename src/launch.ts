@@ -1,9 +1,10 @@
+import { hasInjectionContext, inject } from 'vue'
 import type { Visit } from '@/api/visit'
 import { buildSettings } from '@/config/settings'
 import { setRouteSource } from '@/locale'
 import { showToast } from '@/platform/messages'
 import { onNetworkChange } from '@/platform/network'
-import { firstScreenShown, nextPaint } from '@/platform/page'
+import { firstScreenShown, nextPaint, pageKey } from '@/platform/page'
 import {
   emit,
   getCurrentRoute,
@@ -108,13 +109,24 @@ async function shareAndReport(visit?: Visit) {
   if (visit) reportVisit(visit)
 }
 
+/**
+ * Returns the routes of the pages whose texts `translate` uses: the pages on screen and, while a page
+ * is being set up or rendered, that page. It may still be hidden: on a slow network, a tab's code may
+ * arrive after the member has left the tab.
+ */
+function findTextRoutes(): string[] {
+  const renderedPage = hasInjectionContext() ? inject(pageKey, undefined) : undefined
+  const routes = [renderedPage?.route, useSystemStore().currRoute, pageTransition.value?.page.route]
+  return routes.filter(route => route !== undefined)
+}
+
 /** Sets up the app once, before the first page is rendered. */
 export function launch() {
   const launchTime = Date.now()
   const system = useSystemStore()
   const member = useMemberStore()
   connectApiClients()
-  setRouteSource(() => [system.currRoute, pageTransition.value?.page.route ?? ''])
+  setRouteSource(findTextRoutes)
   setPageWatcher(globalPageMixin)
   system.readSystemInfo()
   if (member.token) setStorage('saas_token', member.token)

@@ -5,6 +5,7 @@ import {
   goBack,
   waitForPage,
   openApp,
+  openTab,
   refuseOnce,
   scrollToEnd,
   see,
@@ -38,6 +39,16 @@ const findInCard = (cardText: string, selector: string) =>
   )
 /** The button that likes a post or follows a member. */
 const toggleButton = '[aria-pressed]'
+
+it('shows the names of its feeds even if its code has arrived after a change to another tab', async () => {
+  await openApp('/addon/shop/pages/goods/cart')
+  const hasOpened = openTab(home)
+  await openTab('/addon/shop/pages/member/index')
+  await hasOpened
+  await vi.waitUntil(() => document.querySelector(`[data-page="${home.slice(1)}"] header`), 12000)
+  await openTab(home)
+  await see('关注 发现 精选')
+})
 
 it('loads posts page by page, and shows those of one category', async () => {
   await openApp(home)

@@ -106,20 +106,20 @@ export class LanguageLoader {
 
 export const languageLoader = new LanguageLoader(messageStore)
 
-let getVisibleRoutes = () => ['']
+let getRoutes = () => ['']
 
 /**
- * Sets the callback that returns the routes on screen, without a leading "/". During a page
- * transition, there are two routes. The callback is needed because this file cannot import the page
- * stack, which belongs to a higher layer.
+ * Sets the callback that returns the routes of the pages whose texts `translate` uses, without a
+ * leading "/". The callback is needed because this file cannot import the page stack, which belongs
+ * to a higher layer.
  */
 export function setRouteSource(source: () => string[]) {
-  getVisibleRoutes = source
+  getRoutes = source
 }
 
-/** Returns the app-wide text of a key, else the text of the page on screen, else the key itself. */
+/** Returns the app-wide text of a key, else the page's text, else the key itself. */
 export function translate(key: string): string {
-  const pageKeys = getVisibleRoutes().map(route => {
+  const pageKeys = getRoutes().map(route => {
     const { fileKey } = languageLoader.getFileKey(`/${route}`)
     return `${fileKey}.${key}`
   })
